@@ -1,0 +1,49 @@
+namespace Engine;
+
+/// <summary>Euler angles in degrees, applied about z, then x, then y, and the rotations that they mean.</summary>
+public static class Angles
+{
+    private const float TO_RADIANS = MathF.PI / 180;
+
+    public static Quaternion ToRotation(Vector3 degrees) =>
+        Quaternion.CreateFromYawPitchRoll(degrees.Y * TO_RADIANS, degrees.X * TO_RADIANS, degrees.Z * TO_RADIANS);
+
+    /// <summary>The angles of a rotation, each from 0 up to 360.</summary>
+    public static Vector3 FromRotation(Quaternion q)
+    {
+        float sinX = 2 * (q.W * q.X - q.Y * q.Z);
+        float x, y, z;
+        if (Math.Abs(sinX) > 0.99999f)
+        {
+            x = MathF.CopySign(MathF.PI / 2, sinX);
+            y = 2 * MathF.Atan2(q.Y, q.W);
+            z = 0;
+        }
+        else
+        {
+            x = MathF.Asin(sinX);
+            y = MathF.Atan2(2 * (q.W * q.Y + q.X * q.Z), 1 - 2 * (q.X * q.X + q.Y * q.Y));
+            z = MathF.Atan2(2 * (q.W * q.Z + q.X * q.Y), 1 - 2 * (q.X * q.X + q.Z * q.Z));
+        }
+        return new(Wrap(x / TO_RADIANS), Wrap(y / TO_RADIANS), Wrap(z / TO_RADIANS));
+    }
+
+    /// <summary>The rotation whose forward axis looks along a direction; none for a direction without length.</summary>
+    public static Quaternion Look(Vector3 forward, Vector3 up)
+    {
+        if (forward.LengthSquared() < 1e-12f) return Quaternion.Identity;
+        Vector3 z = Vector3.Normalize(forward);
+        Vector3 x = Vector3.Cross(up, z);
+        if (x.LengthSquared() < 1e-10f) x = Vector3.Cross(Math.Abs(z.Y) > 0.9f ? -Vector3.UnitZ * MathF.Sign(z.Y) : Vector3.UnitY, z);
+        x = Vector3.Normalize(x);
+        Vector3 y = Vector3.Cross(z, x);
+        return Quaternion.CreateFromRotationMatrix(new Matrix4x4(
+            x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, 0, 0, 0, 1));
+    }
+
+    private static float Wrap(float degrees)
+    {
+        degrees %= 360;
+        return degrees < 0 ? degrees + 360 : degrees;
+    }
+}

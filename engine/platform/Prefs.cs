@@ -1,0 +1,16 @@
+namespace Engine;
+
+/// <summary>What the game remembers of its player between runs; saved atomically.</summary>
+public static class Prefs
+{
+    public static int GetInt(string key, int fallback = 0) => throw new NotImplementedException();
+    public static float GetFloat(string key, float fallback = 0) => throw new NotImplementedException();
+    public static string GetText(string key, string fallback = "") => throw new NotImplementedException();
+    public static void Set(string key, int value) => throw new NotImplementedException();
+    public static void Set(string key, float value) => throw new NotImplementedException();
+    public static void Set(string key, string value) => throw new NotImplementedException();
+    public static bool Has(string key) => throw new NotImplementedException();
+    public static void Remove(string key) => throw new NotImplementedException();
+    public static void RemoveAll() => throw new NotImplementedException();
+    public static void Save() => throw new NotImplementedException();
+}
