@@ -1,0 +1,30 @@
+using System.Numerics;
+
+namespace Kestrun;
+
+/// <summary>The logging entry points that all client code uses.</summary>
+public static class LogHelper
+{
+    public static void Info(object? message, object? context = null) => Console.WriteLine(message);
+
+    public static void Warning(object? message, object? context = null) => Console.WriteLine(message);
+
+    public static void Error(object? message, object? context = null) => Console.Error.WriteLine(message);
+
+    public static void Exception(Exception exception, object? context = null) => Console.Error.WriteLine(exception);
+
+    /// <summary>Logs the message as an error when the condition does not hold.</summary>
+    public static void Assert(bool condition, object? message)
+    {
+        if (!condition)
+            Error(message);
+    }
+
+    /// <summary>Logs the texts of all arguments, each followed by a comma and a space.</summary>
+    public static void InfoObjs(params object?[] objects) => Info(string.Concat(objects.Select(o => $"{o}, ")));
+
+    public static string LogV3(Vector3 v) => $"({v.X:F6},{v.Y:F6},{v.Z:F6})";
+
+    /// <summary>The position on the ground plane.</summary>
+    public static string LogV2(Vector3 v) => $"({v.X:F6},{v.Z:F6})";
+}
