@@ -1,0 +1,169 @@
+using System.Numerics;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>
+/// Typed reads of JSON. A member of the wrong kind is logged, and the read goes on and may then fail; only the
+/// conversions to numbers and vectors and the reading of whole files turn a bad input into a default.
+/// </summary>
+public static partial class JsonHelper
+{
+    private const string NOT_AN_OBJECT = "JsonHelper {0} 传的jsonData只能是个字典";
+    private const string NOT_AN_ARRAY = "JsonHelper GetArray 对应的key值不是array类型";
+    private const string NOT_A_FLOAT = "JsonHelper GetFloat 参数jsonData必须是int或者double类型";
+    private const string NOT_A_VECTOR = "JsonHelper:ConvertToVector3 failure";
+
+    public static bool ContainsKey(JsonValue? jsonData, string key) => jsonData != null && jsonData.Has(key);
+
+    public static int GetInt(JsonValue jsonData, string key)
+    {
+        if (GetMember(jsonData, key, nameof(GetInt)) is not { } member) return 0;
+        if (member.Kind != JsonKind.Int)
+            LogHelper.Error("JsonHelper GetInt 对应的key值不是int类型");
+        return member.ToInt();
+    }
+
+    /// <summary>A missing member is -1, not 0: rules of the tables tell it from a number that is set to 0.</summary>
+    public static float GetFloat(JsonValue? jsonData, string key) =>
+        ContainsKey(jsonData, key) ? ConvertToFloat(jsonData![key]) : -1;
+
+    public static double GetDouble(JsonValue jsonData, string key)
+    {
+        if (GetMember(jsonData, key, nameof(GetDouble)) is not { } member) return 0;
+        if (member.Kind != JsonKind.Double)
+            LogHelper.Error("JsonHelper GetDouble 对应的key值不是double类型");
+        return member.ToDouble();
+    }
+
+    public static bool GetBool(JsonValue jsonData, string key)
+    {
+        if (GetMember(jsonData, key, nameof(GetBool)) is not { } member) return false;
+        if (member.Kind != JsonKind.Boolean)
+            LogHelper.Error("JsonHelper GetBool 对应的key值不是boolean类型");
+        return member.ToBool();
+    }
+
+    public static string? GetString(JsonValue? jsonData, string key)
+    {
+        if (!ContainsKey(jsonData, key) || jsonData![key] is not { } member) return null;
+        if (member.Kind != JsonKind.String)
+            LogHelper.Error("JsonHelper GetString 对应的key值不是string类型");
+        return member.ToString();
+    }
+
+    /// <summary>A member that should be an object; it is returned whatever it is.</summary>
+    public static JsonValue? GetObject(JsonValue? jsonData, string? key)
+    {
+        if (key == null || !ContainsKey(jsonData, key)) return null;
+        JsonValue? member = jsonData![key];
+        if (member is not { IsObject: true })
+            LogHelper.Error("JsonHelper GetObject 对应的key值不是object类型");
+        return member;
+    }
+
+    /// <summary>A member that should be an array; it is returned whatever it is.</summary>
+    public static JsonValue? GetArray(JsonValue jsonData, string key)
+    {
+        JsonValue? member = GetMember(jsonData, key, nameof(GetArray));
+        if (member is { IsArray: false })
+            LogHelper.Error(NOT_AN_ARRAY);
+        return member;
+    }
+
+    public static Vector3 GetVector3(JsonValue jsonData, string key) =>
+        GetArray(jsonData, key) is { } member ? ConvertToVector3(member) : Vector3.Zero;
+
+    /// <summary>The number, where 64-bit integers count as a mistake of the table: they give 0.</summary>
+    public static float ConvertToFloat(JsonValue? jsonData)
+    {
+        if (jsonData == null) return 0;
+        if (jsonData.Kind is JsonKind.Int or JsonKind.Double) return (float)jsonData.ToDouble();
+        LogHelper.Error(NOT_A_FLOAT);
+        return 0;
+    }
+
+    public static float ConvertToFloat(JToken? token)
+    {
+        if (token == null) return 0;
+        if (token.Type is JTokenType.Integer or JTokenType.Float) return (float)token;
+        LogHelper.Error(NOT_A_FLOAT);
+        return 0;
+    }
+
+    /// <summary>Reads [x, y, z] or an object of x, y and z.</summary>
+    public static Vector3 ConvertToVector3(JsonValue jsonData)
+    {
+        if (jsonData.IsArray && jsonData.Count > 2)
+            return new(ConvertToFloat(jsonData[0]), ConvertToFloat(jsonData[1]), ConvertToFloat(jsonData[2]));
+        if (jsonData.IsObject)
+            return new(ConvertToFloat(jsonData["x"]), ConvertToFloat(jsonData["y"]), ConvertToFloat(jsonData["z"]));
+        LogHelper.Error(NOT_A_VECTOR);
+        return Vector3.Zero;
+    }
+
+    /// <inheritdoc cref="ConvertToVector3(JsonValue)"/>
+    public static Vector3 ConvertToVector3(JToken token)
+    {
+        if (token is JArray { Count: > 2 } array)
+            return new(ConvertToFloat(array[0]), ConvertToFloat(array[1]), ConvertToFloat(array[2]));
+        if (token is JObject members)
+            return new(ConvertToFloat(members["x"]), ConvertToFloat(members["y"]), ConvertToFloat(members["z"]));
+        LogHelper.Error(NOT_A_VECTOR);
+        return Vector3.Zero;
+    }
+
+    public static bool[]? GetBoolArray(JsonValue? jsonData) =>
+        jsonData is { IsArray: true } ? ReadElements(jsonData, element => element!.ToBool()) : null;
+
+    public static bool[]? GetBoolArray(JsonValue jsonData, string key) =>
+        GetMember(jsonData, key, nameof(GetArray)) is { } member ? GetBoolArray(member) : null;
+
+    public static int[]? GetIntArray(JsonValue? jsonData) =>
+        jsonData is { IsArray: true } ? ReadElements(jsonData, element => element!.ToInt()) : null;
+
+    public static int[]? GetIntArray(JsonValue jsonData, string key) => GetIntArray(GetArray(jsonData, key));
+
+    public static float[] GetFloatArray(JsonValue jsonData)
+    {
+        if (!jsonData.IsArray)
+            LogHelper.Error(NOT_AN_ARRAY);
+        return ReadElements(jsonData, ConvertToFloat);
+    }
+
+    public static float[]? GetFloatArray(JsonValue jsonData, string key) =>
+        GetMember(jsonData, key, nameof(GetArray)) is { } member ? GetFloatArray(member) : null;
+
+    public static string?[] ConvertStringArray(JsonValue jsonData)
+    {
+        if (!jsonData.IsArray)
+            LogHelper.Error(NOT_AN_ARRAY);
+        return ReadElements(jsonData, element => element?.ToString());
+    }
+
+    public static string?[]? ConvertStringArray(JsonValue jsonData, string key) =>
+        GetMember(jsonData, key, nameof(GetArray)) is { } member ? ConvertStringArray(member) : null;
+
+    /// <summary>An object of any type from its JSON text.</summary>
+    public static T? ToObject<T>(string text) => JsonConvert.DeserializeObject<T>(text);
+
+    /// <summary>The JSON text of any object, over several lines or in one.</summary>
+    public static string PrettyPrintJson(object? obj, bool pretty = true) =>
+        JsonConvert.SerializeObject(obj, pretty ? Formatting.Indented : Formatting.None);
+
+    private static JsonValue? GetMember(JsonValue jsonData, string key, string operation)
+    {
+        if (jsonData.IsObject) return jsonData[key];
+        LogHelper.Error(string.Format(NOT_AN_OBJECT, operation));
+        return null;
+    }
+
+    private static T[] ReadElements<T>(JsonValue jsonData, Func<JsonValue?, T> read)
+    {
+        var result = new T[jsonData.Count];
+        for (int i = 0; i < result.Length; i++)
+            result[i] = read(jsonData[i]);
+        return result;
+    }
+}

@@ -1,0 +1,70 @@
+using System.Globalization;
+using Newtonsoft.Json;
+
+namespace Kestrun;
+
+/// <summary>Lets the JSON mapper read and write a <see cref="JsonValue"/>, alone or as a part of any other object.</summary>
+internal sealed class JsonValueConverter : JsonConverter<JsonValue>
+{
+    public override void WriteJson(JsonWriter writer, JsonValue? value, JsonSerializer serializer) =>
+        value!.WriteTo(writer);
+
+    public override JsonValue? ReadJson(JsonReader reader, Type objectType, JsonValue? existingValue,
+        bool hasExistingValue, JsonSerializer serializer)
+    {
+        // Texts that look like dates stay texts.
+        reader.DateParseHandling = DateParseHandling.None;
+        return Read(reader);
+    }
+
+    private static JsonValue? Read(JsonReader reader) => reader.TokenType switch
+    {
+        JsonToken.StartObject => ReadObject(reader),
+        JsonToken.StartArray => ReadArray(reader),
+        JsonToken.Integer => ReadInteger(reader),
+        JsonToken.Float => Convert.ToDouble(reader.Value, CultureInfo.InvariantCulture),
+        JsonToken.String => (string)reader.Value!,
+        JsonToken.Boolean => (bool)reader.Value!,
+        JsonToken.Null => null,
+        _ => throw new JsonSerializationException($"Unexpected {reader.TokenType} at '{reader.Path}'."),
+    };
+
+    private static JsonValue ReadObject(JsonReader reader)
+    {
+        JsonValue result = JsonValue.NewObject();
+        while (ReadOn(reader) != JsonToken.EndObject)
+        {
+            string name = (string)reader.Value!;
+            ReadOn(reader);
+            result[name] = Read(reader);
+        }
+        return result;
+    }
+
+    private static JsonValue ReadArray(JsonReader reader)
+    {
+        JsonValue result = JsonValue.NewArray();
+        while (ReadOn(reader) != JsonToken.EndArray)
+            result.Add(Read(reader));
+        return result;
+    }
+
+    private static JsonValue ReadInteger(JsonReader reader) => reader.Value switch
+    {
+        long value and >= int.MinValue and <= int.MaxValue => (JsonValue)(int)value,
+        long value => value,
+        _ => Convert.ToDouble(reader.Value, CultureInfo.InvariantCulture),
+    };
+
+    /// <summary>Moves to the next token, over comments.</summary>
+    private static JsonToken ReadOn(JsonReader reader)
+    {
+        do
+        {
+            if (!reader.Read())
+                throw new JsonSerializationException($"The text ends inside '{reader.Path}'.");
+        }
+        while (reader.TokenType == JsonToken.Comment);
+        return reader.TokenType;
+    }
+}

@@ -1,0 +1,75 @@
+namespace Kestrun;
+
+/// <summary>How a parameter is compared. Where several comparisons are set, the lowest one counts.</summary>
+[Flags]
+public enum ConditionType
+{
+    None = 0,
+    Less = 1,
+    LessEquals = 2,
+    Equals = 4,
+    Greater = 8,
+    GreaterEquals = 16,
+    NotEquals = 32,
+    Func = 64,
+}
+
+/// <summary>
+/// Compares one parameter with a constant. It knows no machine, so one condition serves all machines of a kind.
+/// </summary>
+public sealed class Condition(int paramName, object? args, ConditionType conditionType)
+{
+    public int ParamName { get; } = paramName;
+    public object? Args { get; } = args;
+    public ConditionType ConditionType { get; } = conditionType;
+
+    public bool Check(StateMachine fsm)
+    {
+        if (ParamName <= 0 || fsm.GetParam(ParamName) is not { } param) return false;
+
+        return param.Type switch
+        {
+            ParamType.Int => CheckInt(param.intValue, Convert.ToInt32(Args), ConditionType),
+            ParamType.Long => CheckLong(param.longValue, Convert.ToInt64(Args), ConditionType),
+            ParamType.Boolean => CheckBool(param.boolValue, Convert.ToBoolean(Args), ConditionType),
+            ParamType.Func => param.funcValue != null && param.funcValue(),
+            _ => throw new StateMachineParamInvalidatedException(
+                $"PipelineCondition.Check(StateMachine fsm) paramName : {ParamName}, paramType : {param.Type} unhandler!"),
+        };
+    }
+
+    public static bool CheckValueAndTarget(double value, double target, ConditionType type)
+    {
+        int lowestBit = (int)type & -(int)type;
+        return (ConditionType)lowestBit switch
+        {
+            ConditionType.Less => value < target,
+            ConditionType.LessEquals => value <= target,
+            ConditionType.Equals => value == target,
+            ConditionType.Greater => value > target,
+            ConditionType.GreaterEquals => value >= target,
+            ConditionType.NotEquals => value != target,
+            _ => false,
+        };
+    }
+
+    public static bool CheckInt(int a, int b, ConditionType type) => CheckValueAndTarget(a, b, type);
+
+    /// <summary>Compares as doubles, so numbers above 2^53 that lie close together count as equal.</summary>
+    public static bool CheckLong(long a, long b, ConditionType type) => CheckValueAndTarget(a, b, type);
+
+    public static bool CheckFloat(float a, float b, ConditionType type) => CheckValueAndTarget(a, b, type);
+
+    public static bool CheckDouble(double a, double b, ConditionType type) => CheckValueAndTarget(a, b, type);
+
+    /// <summary>Knows only equal and not equal; any combination of comparisons fails.</summary>
+    public static bool CheckBool(bool a, bool b, ConditionType type) => type switch
+    {
+        ConditionType.Equals => a == b,
+        ConditionType.NotEquals => a != b,
+        _ => false,
+    };
+
+    public static bool ContainType(ConditionType type, ConditionType beContainedType) =>
+        (type & beContainedType) == beContainedType;
+}

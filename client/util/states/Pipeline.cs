@@ -1,0 +1,43 @@
+namespace Kestrun;
+
+/// <summary>Conditions that must all hold for a change of state.</summary>
+public sealed class Pipeline(int srcStateName, int targetStateName)
+{
+    private readonly List<Condition> mConditions = [];
+
+    public int SrcStateName { get; set; } = srcStateName;
+    public int TargetStateName { get; set; } = targetStateName;
+
+    public Condition AddCondition(int name, object? args, ConditionType type)
+    {
+        var condition = new Condition(name, args, type);
+        mConditions.Add(condition);
+        return condition;
+    }
+
+    /// <summary>Adds a condition that isn't in the list yet.</summary>
+    public void AddCondition(Condition condition)
+    {
+        if (!mConditions.Contains(condition))
+            mConditions.Add(condition);
+    }
+
+    public void AddConditions(IReadOnlyList<Condition> conditions)
+    {
+        foreach (Condition condition in conditions)
+            AddCondition(condition);
+    }
+
+    public void RemoveCondition(int idx) => mConditions.RemoveAt(idx);
+
+    public void RemoveCondition(Condition condition) => mConditions.Remove(condition);
+
+    public bool Check(StateMachine fsm)
+    {
+        foreach (Condition condition in mConditions)
+        {
+            if (!condition.Check(fsm)) return false;
+        }
+        return true;
+    }
+}
