@@ -1,0 +1,78 @@
+using System.Numerics;
+using Engine;
+
+namespace Kestrun;
+
+/// <content>
+/// Boxes before an object: as wide as twice the width, reaching forward by the distance, from JuLi below the object up
+/// by the height.
+/// </content>
+public static partial class MathHelper
+{
+    /// <summary>Corners by three bits: 1 right, 2 up, 4 forward.</summary>
+    private static void GetCorners(Transform transform, float width, float distance, float height, float juLi,
+        Span<Vector3> corners)
+    {
+        Vector3 bottom = transform.Position - transform.Up * juLi;
+        for (int i = 0; i < corners.Length; i++)
+        {
+            corners[i] = bottom + transform.Right * ((i & 1) == 0 ? -width : width);
+            if ((i & 2) != 0) corners[i] += transform.Up * height;
+            if ((i & 4) != 0) corners[i] += transform.Forward * distance;
+        }
+    }
+
+    /// <summary>Whether a position lies in the box before an object.</summary>
+    public static bool Cubecollision(Transform transform, Vector3 targetPos, float width, float distance, float height,
+        float JuLi)
+    {
+        Span<Vector3> c = stackalloc Vector3[8];
+        GetCorners(transform, width, distance, height, JuLi, c);
+        return Cubedetection(targetPos, c[6], c[7], c[2], c[3], c[4], c[5], c[0], c[1]);
+    }
+
+    /// <inheritdoc cref="Cubecollision"/>
+    public static bool IsCollision(Transform transform, Vector3 targetPos, float width, float distance, float height,
+        float JuLi) => Cubecollision(transform, targetPos, width, distance, height, JuLi);
+
+    /// <summary>
+    /// Whether a point lies in the box of eight corners, however it is turned. Four of them say all: the upper left one
+    /// at the back and its three neighbours.
+    /// </summary>
+    public static bool Cubedetection(Vector3 Point, Vector3 UpLeftforward, Vector3 UpRightforward, Vector3 UpLeftback,
+        Vector3 UpRightback, Vector3 DownLeftforward, Vector3 DownRightforward, Vector3 DownLeftback,
+        Vector3 DownRightback)
+    {
+        Vector3 offset = Point - UpLeftback;
+        bool inside = IsAlong(offset, UpLeftforward - UpLeftback) && IsAlong(offset, UpRightback - UpLeftback) &&
+            IsAlong(offset, DownLeftback - UpLeftback);
+        Log.Plain(inside ? "对方在立方体内" : "对方不在立方体内");
+        return inside;
+    }
+
+    private static bool IsAlong(Vector3 offset, Vector3 edge)
+    {
+        float along = System.Numerics.Vector3.Dot(offset, edge);
+        return along >= 0 && along <= edge.LengthSquared();
+    }
+
+    /// <summary>Draws the edges of the box before an object.</summary>
+    public static void Cubedrawingline(Transform transform, float width, float distance, float hight, float JuLi)
+    {
+        Span<Vector3> corners = stackalloc Vector3[8];
+        GetCorners(transform, width, distance, hight, JuLi, corners);
+        Span<Vector3> lines = stackalloc Vector3[24];
+        int count = 0;
+        for (int i = 0; i < corners.Length; i++)
+        {
+            // To each neighbour that differs from this corner in one bit, once.
+            for (int bit = 1; bit < corners.Length; bit <<= 1)
+            {
+                if ((i & bit) != 0) continue;
+                lines[count++] = corners[i];
+                lines[count++] = corners[i | bit];
+            }
+        }
+        Graphics.DrawLines(lines, Engine.Color.White);
+    }
+}

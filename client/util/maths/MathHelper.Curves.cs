@@ -1,0 +1,40 @@
+using System.Numerics;
+
+namespace Kestrun;
+
+/// <content>Bezier curves and crossing lines.</content>
+public static partial class MathHelper
+{
+    /// <summary>The point of a cubic Bezier curve at t, from 0 to 1.</summary>
+    public static Vector3 GetBezierPoint(Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3, float t)
+    {
+        t = Math.Clamp(t, 0, 1);
+        float u = 1 - t;
+        return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
+    }
+
+    public static Vector3 GetBezierVelocity(Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3, float t)
+    {
+        t = Math.Clamp(t, 0, 1);
+        float u = 1 - t;
+        return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
+    }
+
+    /// <summary>Where the lines from p1 to p2 and from p3 to p4 cross. Touching ends count, parallel lines never do.</summary>
+    public static bool LineSegmentsIntersection(Vector2 p1, Vector2 p2, Vector2 p3, Vector3 p4, out Vector2 intersection)
+    {
+        intersection = default;
+        Vector2 a = p2 - p1;
+        Vector2 b = Vector2(p4) - p3;
+        Vector2 between = p3 - p1;
+        float d = a.X * b.Y - a.Y * b.X;
+        if (d == 0) return false;
+
+        float alongB = (a.Y * between.X - a.X * between.Y) / d;
+        float alongA = (between.X * b.Y - between.Y * b.X) / d;
+        if (alongA is < 0 or > 1 || alongB is < 0 or > 1) return false;
+
+        intersection = p1 + a * alongA;
+        return true;
+    }
+}
