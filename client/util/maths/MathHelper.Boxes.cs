@@ -52,7 +52,7 @@ public static partial class MathHelper
 
     private static bool IsAlong(Vector3 offset, Vector3 edge)
     {
-        float along = System.Numerics.Vector3.Dot(offset, edge);
+        float along = Vector3.Dot(offset, edge);
         return along >= 0 && along <= edge.LengthSquared();
     }
 
