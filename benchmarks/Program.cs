@@ -1,10 +1,4 @@
-namespace Kestrun.Benchmarks;
+using BenchmarkDotNet.Running;
 
-internal static class Program
-{
-    private static int Main(string[] args)
-    {
-        Console.Error.WriteLine($"unknown arguments: {string.Join(' ', args)}");
-        return 2;
-    }
-}
+// Everything: dotnet run -c Release --project benchmarks -- --filter '*'
+BenchmarkSwitcher.FromAssembly(typeof(Program).Assembly).Run(args);

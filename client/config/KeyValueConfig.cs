@@ -1,0 +1,109 @@
+using System.Globalization;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>
+/// A flat table of named settings with typed getters. A key that is missing never fails: it gives the getter's default.
+/// </summary>
+public class KeyValueConfig
+{
+    /// <summary>The member that holds a comment in a settings file.</summary>
+    public static readonly string COMMENT_KEY = "--";
+
+    private readonly Dictionary<string, object> mKeyValues = [];
+    private readonly string mPath = "";
+
+    /// <summary>An empty table.</summary>
+    public KeyValueConfig()
+    {
+    }
+
+    /// <param name="path">A text resource that holds one JSON object.</param>
+    public KeyValueConfig(string path)
+    {
+        mPath = path;
+        Parse();
+    }
+
+    public virtual void Parse()
+    {
+        if (mPath != "")
+            AddAll(JsonHelper.ParseJsonFileEx(mPath, false)!);
+    }
+
+    /// <summary>
+    /// Adds the members of a JSON object. It only ever adds: the first value of a key stays, wherever it came from.
+    /// </summary>
+    public void Merge(JToken data) => AddAll((JObject)data);
+
+    public void AddKeyValue(string key, JToken? value)
+    {
+        if (value is JObject)
+            LogHelper.Error("json not support object");
+        else if (ToValue(value) is { } stored)
+            mKeyValues.TryAdd(key, stored);
+    }
+
+    public void SetValue(string key, string value) => mKeyValues[key] = value;
+
+    public object? GetObj(string key) => mKeyValues.GetValueOrDefault(key);
+
+    public string GetValue(string key) => Convert.ToString(GetObj(key), CultureInfo.InvariantCulture) ?? "";
+
+    public int GetInt(string key, int nValue) =>
+        GetValue(key) is { Length: > 0 } text ? int.Parse(text, CultureInfo.InvariantCulture) : nValue;
+
+    public float GetFloat(string key) => Convert.ToSingle(GetObj(key), CultureInfo.InvariantCulture);
+
+    public bool GetBool(string key) => Convert.ToBoolean(GetObj(key), CultureInfo.InvariantCulture);
+
+    public string[] GetValues(string key) => GetArray(key, Convert.ToString)!;
+
+    public int[] GetInts(string key) => GetArray(key, Convert.ToInt32);
+
+    public float[] GetFloats(string key) => GetArray(key, Convert.ToSingle);
+
+    public bool[] GetBools(string key) => GetArray(key, Convert.ToBoolean);
+
+    private T[] GetArray<T>(string key, Func<object, IFormatProvider, T> convert) =>
+        GetObj(key) is List<object> list ? [.. list.Select(e => convert(e, CultureInfo.InvariantCulture))] : [];
+
+    private void AddAll(IEnumerable<KeyValuePair<string, JToken?>> members)
+    {
+        foreach (var (key, value) in members)
+        {
+            if (key != COMMENT_KEY)
+                AddKeyValue(key, value);
+        }
+    }
+
+    private static object? ToValue(JToken? value) => value?.Type switch
+    {
+        JTokenType.Integer => (long)value,
+        JTokenType.Float => (double)value,
+        JTokenType.String => (string)value!,
+        JTokenType.Boolean => (bool)value,
+        JTokenType.Array => ToList((JArray)value),
+        _ => null,
+    };
+
+    /// <summary>The first element decides what the list holds; whole and broken numbers go together.</summary>
+    private static List<object> ToList(JArray array)
+    {
+        var list = new List<object>(array.Count);
+        foreach (var element in array)
+        {
+            if (Kind(element) != Kind(array[0]))
+                LogHelper.Error("array must same type");
+            else if (ToValue(element) is { } value)
+                list.Add(value);
+            else
+                LogHelper.Error("base type element in array is invalid");
+        }
+
+        return list;
+
+        static JTokenType Kind(JToken token) => token.Type == JTokenType.Integer ? JTokenType.Float : token.Type;
+    }
+}

@@ -1,0 +1,161 @@
+namespace Kestrun;
+
+/// <summary>The names by which the client finds its tables, schemas, texts and the few assets it shows by itself.</summary>
+public static class ResourceDefine
+{
+    public const string LoadingMsg = "loadingmsg";
+    public const string MaterialCfg = "material";
+    public const string SoundCfg = "sound";
+    public const string LoadingPicture = "loadingpicture";
+    public const string ResourceCfg = "initial_package";
+    public const string AbListCfg = "ablist";
+    public const string PackInitCfg = "packInitList";
+    public const string FuncAssetsCfg = "functionablist";
+    public const string BehitEffectCfg = "behit_effect";
+    public const string BuffCfg = "buff";
+    public const string BuffEffectCfg = "buff_effect";
+    public const string EffectCfg = "effect";
+    public const string FeatureCfg = "feature";
+    public const string FeatureJudgeCfg = "feature_judge";
+    public const string FeatureEffectCfg = "feature_effect";
+    public const string MotionCompatibleCfg = "motion_compatible";
+    public const string BulletCfg = "frame_bullet";
+    public const string ActionCfg = "frame_action";
+    public const string PropsType = "prop_type";
+    public const string ExpreCfg = "expression_skill";
+    public const string InitiativeSkillLvlCfg = "initiative_skill_level";
+    public const string InitiativeSkillCfg = "initiative_skill";
+    public const string StateMotionMapCfg = "state_motion_map";
+    public const string JumpPathCfg = "jump_path";
+    public const string DoodadCfg = "doodad";
+    public const string ModelCfg = "model";
+    public const string MonsterCfg = "monster";
+    public const string NpcCfg = "npc";
+    public const string PlayerCfg = "player";
+    public const string PlayerLvCfg = "level_attribute";
+    public const string PlantCfg = "plant";
+    public const string PetAttrCfg = "pet_base";
+    public const string DeputyCfg = "deputy";
+    public const string LootCfg = "loot_type";
+    public const string GoodsCfg = "goods_type";
+    public const string WorldCfg = "world";
+    public const string LevelCfg = "level";
+    public const string SceneCfg = "scene";
+    public const string MonsterFixCfg = "monster_fix";
+    public const string MagicCfg = "magical_list";
+
+    public const string ConfigCfg = "config";
+    public const string TestCfg = "test";
+    public const string PlatformCfg = "platform";
+
+    public const string DefMsgProto = "defmsg";
+    public const string AoiMsgProto = "aoimsg";
+    public const string PushMsgProto = "pushmsg";
+    public const string CommonProto = "common";
+    public const string PlayerProto = "player";
+    public const string PushProto = "push";
+    public const string SceneProto = "scene";
+
+    public const string MainHint = "main";
+
+    public const string reswindowPath = "Loading/reswindow.prefab";
+    public const string loadingWindowPath = "Loading/loading.prefab";
+    public const string loadingCanvasPath = "Loading/Canvas.prefab";
+    public const string loadingDefaultPath = "Loading/loadingDefault.jpg";
+    public const string msgPanelPath = "Loading/msgPanel.prefab";
+    public const string imageEffectCameraPath = "Prefab/Effect/General/image_effect_camera.prefab";
+    public const string heroPointLightPath = "Prefab/Role/Common/hero_point_light.prefab";
+    public const string characterSetPath = "CharacterSet/characters.txt";
+    public const string shaderVariantCollection = "Shader/shaderVariants.shadervariants";
+    public const string imageEffectNoneShader = "Shader/Kestrun/ImageEffect/ScreenTexture.shader";
+    public const string imageEffectGrayScaleShader = "Shader/Kestrun/ImageEffect/ScreenTextureGrayScale.shader";
+    public const string imageEffectBCSShader = "Shader/Kestrun/ImageEffect/ScreenTextureBCS.shader";
+    public const string imageEffectRadialBlurShader = "Shader/Kestrun/ImageEffect/ScreenTextureRadialBlur.shader";
+    public const string imageEffectHDRShader = "Shader/Kestrun/ImageEffect/ScreenTextureHDR.shader";
+    public const string postEffectBloomShader = "Shader/Kestrun/PostEffect/BloomEffect.shader";
+    public const string postEffectCatlikeBloomShader = "Shader/Kestrun/PostEffect/CatlikeBloom.shader";
+    public const string postEffectWaterWaveShader = "Shader/Kestrun/PostEffect/WaterWaveEffect.shader";
+    public const string postEffectRadialBlurShader = "Shader/Kestrun/ImageEffect/RadialBlur.shader";
+
+    /// <summary>Every configuration table with the name of its record class, in the order in which they load.</summary>
+    public static readonly OrderedDictionary<string, string> configDefines = [];
+
+    /// <summary>The tables that are there before all others, where a store loads in two steps.</summary>
+    public static readonly OrderedDictionary<string, string> firstConfigDefines = [];
+
+    /// <summary>Tables whose records are all decoded when they load. Only the keys count.</summary>
+    public static readonly Dictionary<string, bool> loadAllList = [];
+
+    public static readonly List<string> protoDefines = [];
+
+    /// <summary>The files of message texts, without their extension.</summary>
+    public static readonly List<string> hintDefines = [];
+
+    private static readonly (string Table, string Record)[] mTables =
+    [
+        (LoadingMsg, "LoadingMsgConfig"),
+        (MaterialCfg, "MaterialConfig"),
+        (SoundCfg, "SoundConfig"),
+        (LoadingPicture, "LoadingPictureConfig"),
+        (ResourceCfg, "ResourceConfig"),
+        (AbListCfg, "CustomAbListConfig"),
+        (PackInitCfg, "PackInitConfig"),
+        (FuncAssetsCfg, "FuncAssetsConfig"),
+        (BehitEffectCfg, "BehitEffectConfig"),
+        (BuffCfg, "BuffConfig"),
+        (BuffEffectCfg, "BuffEffectConfig"),
+        (EffectCfg, "EffectConfig"),
+        (FeatureCfg, "FeatureListConfig"),
+        (FeatureJudgeCfg, "FeatureJudgeConfig"),
+        (FeatureEffectCfg, "FeatureEffectConfig"),
+        (MotionCompatibleCfg, "MotionCompatibleConfig"),
+        (BulletCfg, "BulletConfig"),
+        (ActionCfg, "ActionListConfig"),
+        (PropsType, "PropsTypeConfig"),
+        (ExpreCfg, "ExpreSkillConfig"),
+        (InitiativeSkillLvlCfg, "InitiativeSkillLevelConfig"),
+        (InitiativeSkillCfg, "InitiativeSkillConfig"),
+        (StateMotionMapCfg, "StateMotionMapConfig"),
+        (JumpPathCfg, "JumpPathConfig"),
+        (DoodadCfg, "DoodadConfig"),
+        (ModelCfg, "ModelConfig"),
+        (MonsterCfg, "MonsterConfig"),
+        (NpcCfg, "NpcConfig"),
+        (PlayerCfg, "PlayerConfig"),
+        (PlayerLvCfg, "PlayerLvConfig"),
+        (PlantCfg, "PlantConfig"),
+        (PetAttrCfg, "PetConfig"),
+        (DeputyCfg, "DeputyConfig"),
+        (LootCfg, "LootConfig"),
+        (GoodsCfg, "DropConfig"),
+        (WorldCfg, "WorldConfig"),
+        (LevelCfg, "LevelConfig"),
+        (SceneCfg, "SceneConfig"),
+        (MonsterFixCfg, "MonsterFixListConfig"),
+        (MagicCfg, "MagicalConfig"),
+    ];
+
+    private static readonly string[] mFirstTables = [LoadingMsg, ResourceCfg, AbListCfg, PackInitCfg, FuncAssetsCfg];
+
+    private static readonly string[] mWholeTables = [ResourceCfg, AbListCfg, PackInitCfg, FuncAssetsCfg];
+
+    /// <summary>Fills the lists. Runs before anything reads configuration; once more changes nothing.</summary>
+    public static void Init()
+    {
+        configDefines.Clear();
+        firstConfigDefines.Clear();
+        loadAllList.Clear();
+        protoDefines.Clear();
+        hintDefines.Clear();
+
+        foreach (var (table, record) in mTables)
+            configDefines.Add(table, record);
+        foreach (string table in mFirstTables)
+            firstConfigDefines.Add(table, configDefines[table]);
+        foreach (string table in mWholeTables)
+            loadAllList.Add(table, true);
+        protoDefines.AddRange(
+            [DefMsgProto, AoiMsgProto, PushMsgProto, CommonProto, PlayerProto, PushProto, SceneProto]);
+        hintDefines.Add(MainHint);
+    }
+}

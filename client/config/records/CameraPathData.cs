@@ -1,0 +1,36 @@
+namespace Kestrun.Config;
+
+/// <summary>A flight of the camera along a curve. Every point has a value in each of the five point lists.</summary>
+public sealed class CameraPathData : BaseBlockData
+{
+    public int targetType;
+    public int roleTargetIndex;
+    public float[]? targetPos;
+    public float[]? offsetPos;
+    public float[][]? pos;
+    public float[][]? rot;
+    public float[][]? controlPoint1;
+    public float[][]? controlPoint2;
+    public int[]? controlPointType;
+
+    /// <summary>A straight flight of one second with a point every three metres, two of them at least.</summary>
+    public static CameraPathData New(int pointCount)
+    {
+        const int SPACING = 3;
+        int count = Math.Max(pointCount, 2);
+        return new CameraPathData
+        {
+            duration = 1,
+            targetPos = [0, 0, 0],
+            offsetPos = [0, 0, 0],
+            pos = Points(0),
+            rot = [.. Enumerable.Range(0, count).Select(_ => new float[3])],
+            controlPoint1 = Points(-1),
+            controlPoint2 = Points(1),
+            controlPointType = new int[count],
+        };
+
+        float[][] Points(int offset) =>
+            [.. Enumerable.Range(0, count).Select(k => new float[] { SPACING * k + offset, 0, 0 })];
+    }
+}

@@ -1,0 +1,38 @@
+namespace Kestrun.Config;
+
+/// <summary>An entity that a level brings along: which one, where and when.</summary>
+public class BaseDistributeConfig : KxConfig
+{
+    public int id;
+    public int configId;
+    public int groupId;
+    public float[]? spawnPos;
+    public float[]? spawnRot;
+    public bool spawnOnStart;
+    public int patrolPathId;
+    public bool clientOnly;
+}
+
+public sealed class MonsterDistributeConfig : BaseDistributeConfig;
+
+public sealed class NpcDistributeConfig : BaseDistributeConfig;
+
+public sealed class PlantDistributeConfig : BaseDistributeConfig;
+
+public enum PatrolType
+{
+    Local = 1,
+    Wander = 2,
+    Points = 3,
+}
+
+public enum NpcType
+{
+    Default = 1,
+    Patrol = 2,
+}
+
+public enum PlantType
+{
+    Default = 1,
+}

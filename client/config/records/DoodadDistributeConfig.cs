@@ -1,0 +1,46 @@
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Config;
+
+/// <summary>A doodad of a level. What its data holds depends on its type.</summary>
+public sealed class DoodadDistributeConfig : BaseDistributeConfig
+{
+    public PatrolType patrolType;
+    public float patrolSpeed;
+    public bool isReBron;
+    public float reBronTime;
+    public DoodadType type;
+    public BlockData? data;
+
+    public override void ProcessOnLoad(JToken data)
+    {
+        base.ProcessOnLoad(data);
+        if (type == DoodadType.JumpBlock)
+            this.data = data["data"]?.ToObject<JumpBlockData>(ConfigHelper.jsonSerializer);
+        else if (type == DoodadType.Teleporter)
+            this.data = data["data"]?.ToObject<TeleporterBlockData>(ConfigHelper.jsonSerializer);
+    }
+}
+
+public class BlockData;
+
+public sealed class JumpBlockData : BlockData
+{
+    /// <summary>The key of the jump's path.</summary>
+    public int jumpId;
+}
+
+public sealed class TeleporterBlockData : BlockData
+{
+    public TeleporterData[]? teleporters;
+}
+
+public sealed class TeleporterData
+{
+    public int sceneId;
+    public bool isToSpawnPos;
+    public float[]? toPos;
+    public int storyId;
+    public bool isToForward;
+    public float[]? forward;
+}

@@ -1,0 +1,55 @@
+namespace Kestrun.Config;
+
+/// <summary>A visual effect: where on whom it appears and when it goes.</summary>
+public sealed class EffectConfig : KxConfig
+{
+    public int effectId;
+    public int modelId;
+    public string? effectName;
+    public EffectLocType effectType;
+    public EffectBindRoleType bindRoleType;
+    public float[]? selfPos;
+    public float[]? targetPos;
+    public float[]? selfRot;
+    public int soundId;
+    public float duration;
+    public bool isStickFloor;
+    public bool isPartEffect;
+    public bool isMotionBreakRemove;
+    public bool isMotionEndBreak;
+    public bool isMovePlay;
+    public bool isBillboard;
+}
+
+public enum EffectLocType
+{
+    Self = 1,
+    Target = 2,
+    Back = 3,
+    Head = 4,
+    LeftHand = 5,
+    RightHand = 6,
+    LeftWeapon = 7,
+    RightWeapon = 8,
+}
+
+/// <summary>What of its role's pose an effect follows.</summary>
+public enum EffectBindRoleType
+{
+    None = 0,
+    All = 1,
+    PosHorizontalRot = 2,
+    Pos = 3,
+}
+
+/// <summary>The special effects that an entity can be given.</summary>
+public enum SpecialEffect
+{
+    None = 0,
+    BehitColor = 1,
+    WhiteScreen = 4,
+    RadialBlur = 5,
+    ShakeCamera = 7,
+    Fade = 8,
+    UIPlayer = 9,
+}

@@ -1,0 +1,40 @@
+namespace Kestrun.Config;
+
+public sealed class FeatureEffectConfig : KxConfig
+{
+    public int id;
+    public FeaEffectType type;
+    public string? value;
+    public EffectTargetType effectTarget;
+    public int area;
+}
+
+public enum FeaEffectType
+{
+    ADD_PROP = 0,
+    ADD_BUFF = 1,
+    REMOVE_BUFF = 2,
+    REMOVE_BUFFS = 3,
+    ADD_BUFF_CHECK = 4,
+}
+
+/// <summary>Whom a feature judges or acts on. The names are those of the tables.</summary>
+public enum EffectTargetType
+{
+    NONE = 0,
+    SELF = 1,
+    TARGET = 2,
+    TEAM = 3,
+    ALL_ATTACK = 4,
+    RANDOM_ATTACK = 5,
+    SELF_TEAM = 6,
+    TARGET_OWNER = 7,
+    TARGET_OWNER_TEAM = 8,
+    TARGET_ENEMY = 9,
+    TARGER_TEAM = 10,
+    SELF_PET = 11,
+    ALL_PLAYER = 12,
+    RANDOM_ATTACK_PLAYER = 13,
+    ALL_MONSTER = 14,
+    RANDOM_MONSTER = 15,
+}

@@ -1,0 +1,32 @@
+namespace Kestrun.Config;
+
+/// <summary>The conditions that decide between a feature's two effects.</summary>
+public sealed class FeatureJudgeConfig : KxListConfig<FeatureJudgeOneConfig>
+{
+    public readonly List<FeatureJudgeOneConfig> judges = [];
+
+    protected override void AddRow(FeatureJudgeOneConfig row) => judges.Add(row);
+}
+
+public sealed class FeatureJudgeOneConfig
+{
+    public int judgeId;
+    public FeaJudgeType judgeMethod;
+    public EffectTargetType judgeTarget;
+    public string? parameter1;
+    public string? parameter2;
+    public string? parameter3;
+}
+
+public enum FeaJudgeType
+{
+    NONE = 0,
+    HAVE_BUFF = 1,
+    HAVE_BUFF_TYPES = 2,
+    PROP_BIGGER = 3,
+    PROP_COMPARE = 4,
+    SKILL = 5,
+    USE_TYPE_SKILL = 6,
+    COUNT_TARGET = 7,
+    IS_LOVER_IN_TEAM = 8,
+}

@@ -1,0 +1,58 @@
+namespace Kestrun.Config;
+
+public sealed class AudioStruct : KxFrame
+{
+    public int audioId;
+}
+
+/// <summary>The box in which an attack looks for those it hits.</summary>
+public sealed class CheckBoxStruct : KxFrame
+{
+    public bool targetCheck;
+    public float hurtRate = 1;
+    public float[]? hitBoxCenter = [0, 0, 0];
+    public float[]? hitBoxSize = [0, 0, 0];
+}
+
+public sealed class ShakeStruct : KxFrame
+{
+    public int shakeID;
+    public bool forceShake;
+}
+
+public sealed class BlurStruct : KxFrame
+{
+    public float duration;
+    public float dist;
+    public float strength;
+}
+
+public sealed class FlickWhiteStruct : KxFrame
+{
+    public float duration;
+}
+
+public sealed class EffectStruct : KxFrame
+{
+    public int[]? effectIds = [];
+}
+
+public sealed class OffsetStruct : KxFrame
+{
+    public float[]? offset = [0, 0, 0];
+    public float duration;
+}
+
+public sealed class WeaponHideStruct : KxFrame
+{
+    public bool isHide;
+}
+
+public sealed class BulletStruct : KxFrame
+{
+    public int bulletId;
+    public bool targetCheck;
+    public bool findWeekBuddy;
+    public float[]? relativePos;
+    public float[]? relativeRot;
+}

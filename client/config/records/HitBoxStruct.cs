@@ -1,0 +1,42 @@
+namespace Kestrun.Config;
+
+/// <summary>The moment at which a blow lands, and what it does to whom it hits.</summary>
+public sealed class HitBoxStruct : KxFrame
+{
+    public string? targetMotion;
+    public float hurtRate = 1;
+    public int hitEffectId;
+    public BeHitFlyParams? flyParams;
+    public ShakeParams? shakeParams;
+    public FlickWhiteParams? flickParams;
+    public BlurParams? blurParams;
+    public int mDelayCount;
+
+    /// <summary>Frames by which the attacker puts off the damage.</summary>
+    public void SetDelayCount(int count) => mDelayCount = count;
+
+    public int GetDelayCount() => mDelayCount;
+}
+
+public sealed class BeHitFlyParams
+{
+    public float dis;
+    public float duration;
+}
+
+public sealed class ShakeParams
+{
+    public int id;
+}
+
+public sealed class FlickWhiteParams
+{
+    public float duration;
+}
+
+public sealed class BlurParams
+{
+    public float duration;
+    public float dist;
+    public float strength;
+}

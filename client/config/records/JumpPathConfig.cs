@@ -1,0 +1,18 @@
+namespace Kestrun.Config;
+
+/// <summary>The leaps of which a jump consists, in order.</summary>
+public sealed class JumpPathConfig : KxListConfig<JumpPathInfoConfig>
+{
+    public readonly List<JumpPathInfoConfig> paths = [];
+
+    protected override void AddRow(JumpPathInfoConfig row) => paths.Add(row);
+}
+
+public sealed class JumpPathInfoConfig
+{
+    public float continueTime;
+    public float[]? downPos;
+    public int jumpMotion;
+    public int jumpType;
+    public float gravitySpeed;
+}

@@ -1,0 +1,11 @@
+namespace Kestrun.Config;
+
+/// <summary>Something that happens at a moment on the timeline of an action or a bullet.</summary>
+public abstract class KxFrame : KxConfig
+{
+    /// <summary>Seconds from the start of the timeline.</summary>
+    public float time;
+
+    /// <summary>A copy that shares no list and no parameter object with this one.</summary>
+    public virtual KxFrame Clone() => MathHelper.DeepClone<KxFrame>(this);
+}

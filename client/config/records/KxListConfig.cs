@@ -1,0 +1,27 @@
+using Newtonsoft.Json.Linq;
+using Stream;
+
+namespace Kestrun.Config;
+
+/// <summary>A record that is a list of rows, which it turns into whatever its users look things up in.</summary>
+public abstract class KxListConfig<TRow> : KxConfig where TRow : class, new()
+{
+    public sealed override void ProcessOnLoad(JToken data)
+    {
+        base.ProcessOnLoad(data);
+        foreach (var element in data as JArray ?? [])
+        {
+            if (element.ToObject<TRow>(ConfigHelper.jsonSerializer) is { } row)
+                AddRow(row);
+        }
+    }
+
+    public sealed override void StreamOnLoad(bool isArray, object? data)
+    {
+        base.StreamOnLoad(isArray, data);
+        foreach (var row in data as IReadOnlyList<StreamRow> ?? [])
+            AddRow(StreamCfgTool.ParseStream<TRow>(row));
+    }
+
+    protected abstract void AddRow(TRow row);
+}

@@ -1,0 +1,9 @@
+namespace Kestrun.Config;
+
+/// <summary>A tip for the loading windows, with the range of player levels that see it.</summary>
+public sealed class LoadingMsgConfig : KxConfig
+{
+    public int id;
+    public string? msg;
+    public int[]? level;
+}

@@ -1,0 +1,46 @@
+using System.Numerics;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Config;
+
+/// <summary>A model: where its assets lie, and the places on it where things appear.</summary>
+public sealed class ModelConfig : KxConfig
+{
+    public int modelId;
+    public string? modelName;
+    public float modelScale;
+    public string? modelPath;
+    public string? motionPath;
+    public string? path;
+    public string? modelPrefabName;
+    public string? motionPrefabName;
+    public float[]? beHitEffectPosition;
+    public float[]? lifePosition;
+    public Vector3 behitPos;
+    public Vector3 lifePos;
+    public int soundId;
+
+    public override void ProcessOnLoad(JToken data)
+    {
+        base.ProcessOnLoad(data);
+        DerivePathsAndPlaces();
+    }
+
+    public override void StreamOnLoad(bool isArray, object? data)
+    {
+        base.StreamOnLoad(isArray, data);
+        DerivePathsAndPlaces();
+    }
+
+    private void DerivePathsAndPlaces()
+    {
+        behitPos = MathHelper.ToVector3(beHitEffectPosition);
+        lifePos = MathHelper.ToVector3(lifePosition);
+        if (string.IsNullOrEmpty(path))
+            return;
+        if (!string.IsNullOrEmpty(modelPrefabName))
+            modelPath = $"{path}/{modelPrefabName}";
+        if (!string.IsNullOrEmpty(motionPrefabName))
+            motionPath = $"{path}/{motionPrefabName}";
+    }
+}

@@ -1,0 +1,58 @@
+namespace Kestrun.Config;
+
+/// <summary>A kind of monster. The base_ texts are formulas over its level.</summary>
+public sealed class MonsterConfig : EntityConfig
+{
+    /// <summary>One of <see cref="MonsterType"/>.</summary>
+    public int monsterType;
+
+    public int fixType;
+    public string? base_speed;
+    public int[]? skillIds;
+    public int[]? featureId;
+    public bool isEndure;
+    public int showProbability;
+    public bool isUseAppearMotion;
+    public bool isUseFormula;
+    public int fixDamage;
+    public int appearEffectID;
+    public float dieFlyRate;
+    public int monsterLevel;
+    public int clientConsumeHp;
+    public string? base_routRate;
+    public string? base_block;
+    public string? base_blockImmunity;
+    public string? base_tenacity;
+    public string? base_routImmunity;
+    public string? base_dodgeRate;
+    public string? base_absorb;
+    public string? base_crit;
+    public string? base_eleAtk;
+    public string? base_absorbImmunity;
+    public string? base_revengeImmunity;
+    public string? base_revenge;
+    public string? base_sunder;
+    public string? base_damageReduction;
+    public string? base_damagePlus;
+    public string? base_critDamage;
+    public string? base_eleDef;
+    public string? base_atk;
+    public string? base_hpMax;
+    public string? base_critRate;
+    public string? base_dodge;
+    public string? base_critImmunity;
+    public string? base_hit;
+    public string? base_reversion;
+    public string? base_def;
+    public float awayRecover;
+    public float awayRecoverInterval;
+    public int monsterCamp = -1;
+}
+
+public static class MonsterType
+{
+    public const int NORMAL = 1;
+    public const int POWER = 2;
+    public const int BOSS = 3;
+    public const int SPECIAL = 4;
+}

@@ -1,0 +1,21 @@
+namespace Kestrun.Config;
+
+/// <summary>A profession.</summary>
+public sealed class PlayerConfig : EntityConfig
+{
+    public int normalSkillId;
+    public int[]? keyboardSkillIds;
+    public float base_speed;
+    public float quickRunSpeed;
+    public int sex;
+}
+
+/// <summary>A player's attributes at a level.</summary>
+public sealed class PlayerLvConfig : KxConfig
+{
+    public int level;
+    public int base_hpMax;
+    public int base_atk;
+    public int base_def;
+    public int base_sunder;
+}

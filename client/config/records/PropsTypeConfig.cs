@@ -1,0 +1,19 @@
+namespace Kestrun.Config;
+
+/// <summary>How the value of an entity's property is stored and sent.</summary>
+public sealed class PropsTypeConfig : KxConfig
+{
+    public string? name;
+    public PropValueType type;
+    public PropValueType secType;
+    public bool isFix;
+}
+
+public enum PropValueType
+{
+    FLOAT = 1,
+    INT = 2,
+    STRING = 3,
+    LONG = 4,
+    BOOL = 5,
+}

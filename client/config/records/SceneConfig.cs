@@ -1,0 +1,8 @@
+namespace Kestrun.Config;
+
+public sealed class SceneConfig : KxConfig
+{
+    public string? sceneName;
+    public string? scenePath;
+    public bool enableChunkLoad;
+}

@@ -1,0 +1,11 @@
+namespace Kestrun.Config;
+
+public sealed class SoundConfig : KxConfig
+{
+    public int soundId;
+    public bool isLoop;
+    public string? soundPath;
+    public float delayTime;
+    public bool isRemoveOnMotionEnd;
+    public bool isRemoveOnMotionInterrupt;
+}

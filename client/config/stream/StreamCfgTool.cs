@@ -1,0 +1,106 @@
+using System.Globalization;
+using Newtonsoft.Json;
+
+namespace Kestrun;
+
+/// <summary>
+/// Fills records from decoded rows. The list forms are as plain as the tables that use them: numbers and texts split at
+/// every comma, with no escapes, and a text of fewer than three characters is no list at all.
+/// </summary>
+public static class StreamCfgTool
+{
+    private const int SHORTEST_LIST = 3;
+
+    public enum StreamCfgType
+    {
+        IntArray = 1,
+        FloatArray = 2,
+        StringArray = 3,
+        BoolArray = 4,
+    }
+
+    /// <summary>
+    /// Sets every public field that has a column of its name; the others keep what the constructor gave them.
+    /// </summary>
+    public static void ParseConfig<T>(T record, IReadOnlyDictionary<string, object?>? row) where T : class
+    {
+        if (row is null)
+            return;
+
+        foreach (var field in RecordField.Of(record.GetType()))
+        {
+            if (row.TryGetValue(field.Name, out var value) && value is not null)
+                field.Set(record, value);
+        }
+    }
+
+    public static void ParseConfig<T>(T record, object? row) where T : class =>
+        ParseConfig(record, row as IReadOnlyDictionary<string, object?>);
+
+    public static T ParseStream<T>(IReadOnlyDictionary<string, object?>? row) where T : class, new()
+    {
+        var record = new T();
+        ParseConfig(record, row);
+        return record;
+    }
+
+    public static T ParseStream<T>(object? row) where T : class, new() =>
+        ParseStream<T>(row as IReadOnlyDictionary<string, object?>);
+
+    public static T? ParseStream<T>(string json) => JsonConvert.DeserializeObject<T>(json);
+
+    public static T[]? ParseStruct<T>(string json) => JsonConvert.DeserializeObject<T[]>(json);
+
+    public static int[]? GetIntArray(string text) =>
+        ParseNumbers(text, static piece => int.Parse(piece, NumberStyles.Integer, CultureInfo.InvariantCulture));
+
+    public static float[]? GetFloatArray(string text) =>
+        ParseNumbers(text, static piece => float.Parse(piece, NumberStyles.Float, CultureInfo.InvariantCulture));
+
+    /// <summary>Flags stand in lists as 0 and 1, and stay so.</summary>
+    public static int[]? GetBoolArray(string text) => GetIntArray(text);
+
+    /// <summary>Reads ["a","b"]: what stands between the quotes is taken as it is.</summary>
+    public static string[]? GetStringArray(string text)
+    {
+        if (text.Length < SHORTEST_LIST)
+            return null;
+
+        var elements = text[1..^1].Split(',');
+        for (int i = 0; i < elements.Length; i++)
+        {
+            if (elements[i].Length < 2)
+                throw new FormatException("a list of texts needs each of them in double quotes");
+            elements[i] = elements[i][1..^1];
+        }
+
+        return elements;
+    }
+
+    public static float[][]? GetFloatArrays(string text) =>
+        text.Length < SHORTEST_LIST ? null : ParseStruct<float[]>(text);
+
+    public static object? GetArrayValue(string text, StreamCfgType type) => type switch
+    {
+        StreamCfgType.IntArray => GetIntArray(text),
+        StreamCfgType.FloatArray => GetFloatArray(text),
+        StreamCfgType.StringArray => GetStringArray(text),
+        StreamCfgType.BoolArray => GetBoolArray(text),
+        _ => null,
+    };
+
+    private delegate T NumberParser<T>(ReadOnlySpan<char> piece);
+
+    private static T[]? ParseNumbers<T>(string text, NumberParser<T> parse)
+    {
+        if (text.Length < SHORTEST_LIST)
+            return null;
+
+        var list = text.AsSpan(1, text.Length - 2);
+        var numbers = new T[list.Count(',') + 1];
+        int i = 0;
+        foreach (var piece in list.Split(','))
+            numbers[i++] = parse(list[piece]);
+        return numbers;
+    }
+}
