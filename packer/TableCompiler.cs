@@ -1,0 +1,145 @@
+using System.Globalization;
+using System.Reflection;
+using Kestrun.Config;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+using Stream;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// Turns a JSON table into the binary one that the game opens. The JSON is an object of records by their keys; a record
+/// is an object of fields, or a list of such rows for record classes that are lists. Whatever the game couldn't read is
+/// refused here, with file, line and record.
+/// </summary>
+public sealed class TableCompiler
+{
+    private static readonly JsonSerializer mMapper = JsonSerializer.Create(new JsonSerializerSettings
+    {
+        MissingMemberHandling = MissingMemberHandling.Error,
+        ObjectCreationHandling = ObjectCreationHandling.Replace,
+    });
+
+    private readonly string mFile;
+    private readonly string mClassName;
+    private readonly Type mRowType;
+    private readonly bool mIsList;
+
+    private TableCompiler(string file, string className)
+    {
+        mFile = file;
+        mClassName = className;
+        var type = KxConfig.FindClass(className) ?? throw new InvalidDataException($"{file}: no record class {className}");
+        var list = type.BaseType!;
+        mIsList = list.IsGenericType && list.GetGenericTypeDefinition() == typeof(KxListConfig<>);
+        mRowType = mIsList ? list.GetGenericArguments()[0] : type;
+    }
+
+    /// <param name="file">The JSON table; its name without the extension is the table's.</param>
+    /// <exception cref="InvalidDataException">Says what is wrong and where.</exception>
+    public static byte[] Compile(string file)
+    {
+        string table = Path.GetFileNameWithoutExtension(file);
+        ResourceDefine.Init();
+        if (!ResourceDefine.configDefines.TryGetValue(table, out string? className))
+            throw new InvalidDataException($"{file}: the game has no table '{table}'");
+        return Compile(file, className, File.ReadAllText(file));
+    }
+
+    /// <param name="file">For the messages.</param>
+    public static byte[] Compile(string file, string className, string json) =>
+        new TableCompiler(file, className).Write(json);
+
+    private byte[] Write(string json)
+    {
+        var records = Parse(json).Properties().Select(record => (record, Rows: RowsOf(record))).ToList();
+        var used = records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(m => m.Name);
+        FieldInfo[] columns = [.. mRowType.GetFields().Where(field => used.Contains(field.Name))];
+        if (used.FirstOrDefault(name => !columns.Any(column => column.Name == name.Key)) is { } unknown)
+            throw Error(unknown.First(), $"isn't a field of {mRowType.Name}");
+
+        var writer = new StreamCommonWriter(mIsList);
+        foreach (var column in columns)
+            writer.AddColumn(column.Name, ColumnType(column));
+        foreach (var (record, rows) in records)
+            AtRecord(record, () => writer.AddRecord(record.Name, [.. rows.Select(row => ReadRow(row, columns))]));
+
+        byte[] bytes = writer.ToArray();
+        var table = new StreamCfgData(bytes, mClassName);
+        foreach (var (record, _) in records)
+            AtRecord(record, () => table.GetConfig(record.Name));
+        return bytes;
+    }
+
+    private JObject Parse(string json)
+    {
+        try
+        {
+            using var reader = new JsonTextReader(new StringReader(json)) { DateParseHandling = DateParseHandling.None };
+            return JObject.Load(reader, new() { DuplicatePropertyNameHandling = DuplicatePropertyNameHandling.Error });
+        }
+        catch (JsonException error)
+        {
+            throw new InvalidDataException($"{mFile}: {error.Message}", error);
+        }
+    }
+
+    private JObject[] RowsOf(JProperty record) => (mIsList, record.Value) switch
+    {
+        (true, JArray rows) when rows.All(row => row is JObject) => [.. rows.Cast<JObject>()],
+        (false, JObject row) => [row],
+        _ => throw Error(record, mIsList ? "a list of rows is wanted" : "an object of fields is wanted"),
+    };
+
+    private static StreamType ColumnType(FieldInfo field)
+    {
+        var type = field.FieldType;
+        if (type == typeof(int) || type.IsEnum) return StreamType.Int;
+        if (type == typeof(long)) return StreamType.Long;
+        if (type == typeof(float)) return StreamType.Float;
+        if (type == typeof(double)) return StreamType.Double;
+        return type == typeof(bool) ? StreamType.Bool : StreamType.String;
+    }
+
+    /// <summary>A row's value for each column; where it has none, what the record class begins with.</summary>
+    private object?[] ReadRow(JObject row, FieldInfo[] columns)
+    {
+        object fields = row.ToObject(mRowType, mMapper)!;
+        return [.. columns.Select(column => ToColumn(column, column.GetValue(fields), row[column.Name]))];
+    }
+
+    private static object ToColumn(FieldInfo field, object? value, JToken? json) => value switch
+    {
+        null => "",
+        Enum choice => Convert.ToInt32(choice, CultureInfo.InvariantCulture),
+        int or long or float or double or bool or string => value,
+        int[] numbers => $"[{string.Join(',', numbers)}]",
+        float[] numbers => $"[{string.Join(',', numbers.Select(n => n.ToString(CultureInfo.InvariantCulture)))}]",
+        string[] texts => ToTextList(field, texts),
+        Array => json?.ToString(Formatting.None) ?? "",
+        _ => throw new InvalidDataException($"{field.Name} has no form in a table"),
+    };
+
+    /// <summary>The game splits such lists at every comma and knows no escapes.</summary>
+    private static string ToTextList(FieldInfo field, string?[] texts)
+    {
+        if (Array.Exists(texts, text => text is null || text.Contains(',')))
+            throw new InvalidDataException($"{field.Name}: a text in its list is missing or has a comma");
+        return texts.Length == 0 ? "" : $"[\"{string.Join("\",\"", texts)}\"]";
+    }
+
+    private void AtRecord(JProperty record, Action action)
+    {
+        try
+        {
+            action();
+        }
+        catch (Exception error) when (error is InvalidDataException or JsonException or ArgumentException)
+        {
+            throw Error(record, error.Message);
+        }
+    }
+
+    private InvalidDataException Error(JProperty member, string problem) =>
+        new($"{mFile}({((IJsonLineInfo)member).LineNumber}): record {member.Path}: {problem}");
+}
