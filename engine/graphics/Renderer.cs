@@ -21,6 +21,9 @@ public abstract class Renderer : Component
     public Vector4 LightMapOffset { get; set; } = new(1, 1, 0, 0);
     /// <summary>Breaks ties between transparent renderers of one queue; higher is drawn later.</summary>
     public int Order { get; set; }
+
+    /// <summary>Puts what is to be drawn into the camera's list; called for each camera that sees the bounds.</summary>
+    internal virtual void Collect(Camera camera, DrawList list) { }
 }
 
 public sealed class MeshRenderer : Renderer
