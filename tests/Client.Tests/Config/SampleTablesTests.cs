@@ -1,0 +1,32 @@
+using System.Runtime.CompilerServices;
+using Kestrun.Packer;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Tests.Config;
+
+public class SampleTablesTests
+{
+    private static readonly string mContent = Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content");
+
+    public static TheoryData<string> Tables => [.. Directory.GetFiles(Path.Combine(mContent, "tables"), "*.json")
+        .Select(file => Path.GetFileName(file))];
+
+    [Theory]
+    [MemberData(nameof(Tables))]
+    public void Every_table_of_the_sample_game_compiles(string table) =>
+        Assert.NotEmpty(TableCompiler.Compile(Path.Combine(mContent, "tables", table)));
+
+    [Theory]
+    [InlineData("en")]
+    [InlineData("cn")]
+    public void Every_message_code_has_a_text(string language)
+    {
+        string file = Path.Combine(mContent, "resources/Config/Msg", language, "main.txt");
+        var texts = JObject.Parse(File.ReadAllText(file));
+
+        foreach (var code in typeof(MessageCode).GetFields())
+            Assert.True(texts.ContainsKey($"{code.GetValue(null)}"), $"{code.Name} has no text in {language}");
+    }
+
+    private static string ThisFile([CallerFilePath] string path = "") => path;
+}
