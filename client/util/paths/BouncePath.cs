@@ -1,0 +1,125 @@
+using System.Numerics;
+using Engine;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>
+/// Bounces in ever smaller arcs and slides to rest. Parameters: the starting speed, gravity, what is left of the speed
+/// upwards and of the speed forward after each bounce, and the speed upwards below which it slides.
+/// </summary>
+public sealed class BouncePath(Transform transform, JToken? data = null) : BasePath(PathType.Bounce, transform, data)
+{
+    private Vector3 mInitSpeed;
+    private float mGrav;
+    private float mYSpeedFadeRate;
+    private float mXZSpeedFadeRate;
+    private float mMinYSpeed;
+    private int mBounceTime;
+
+    /// <summary>The arc or slide that runs now.</summary>
+    private BasePath? mChildPath;
+
+    protected override void ReadParameters(JArray parameters)
+    {
+        mInitSpeed = GetVector3(parameters, 0);
+        mGrav = GetFloat(parameters, 1);
+        mYSpeedFadeRate = GetFloat(parameters, 2);
+        mXZSpeedFadeRate = GetFloat(parameters, 3);
+        mMinYSpeed = GetFloat(parameters, 4);
+    }
+
+    public override void Start()
+    {
+        base.Start();
+        OnBounce();
+    }
+
+    /// <summary>Starts the next arc, or the slide when there is too little speed left for one.</summary>
+    public void OnBounce()
+    {
+        float forward = MathF.Pow(mXZSpeedFadeRate, mBounceTime);
+        Vector3 speed = mInitSpeed * new Vector3(forward, MathF.Pow(mYSpeedFadeRate, mBounceTime), forward);
+        mBounceTime++;
+        EndChild();
+        if (speed.Y > mMinYSpeed)
+            StartArc(speed);
+        else
+            StartSlide(speed with { Y = 0 });
+    }
+
+    private void StartArc(Vector3 speed)
+    {
+        var parameters = new JArray(new JArray(speed.X, speed.Y, speed.Z), mGrav, true);
+        mChildPath = PathFactory.Create(PathType.Parabola, transform, parameters)!;
+        mChildPath.onHitGround = OnSubPathHitGruond;
+        mChildPath.SetLimitToMesh(true, false, true, true);
+        mChildPath.Start();
+    }
+
+    private void StartSlide(Vector3 speed)
+    {
+        float deceleration = ConfigHelper.GetParamConfig().GetFloat("resistanceAtten");
+        float pace = speed.Length();
+        if (pace <= 0 || deceleration <= 0)
+        {
+            // Nothing to slide with, or nothing that would ever end it.
+            Stop();
+            return;
+        }
+        Vector3 brake = speed * (-deceleration / pace);
+        var parameters = new JArray(speed.X, speed.Z, brake.X, brake.Z, pace / deceleration);
+        mChildPath = PathFactory.Create(PathType.Linear, transform, parameters)!;
+        mChildPath.onStop = OnSubPathStop;
+        mChildPath.SetLimitToMesh(true, true, true, false);
+        mChildPath.Start();
+    }
+
+    private void EndChild()
+    {
+        BasePath? child = mChildPath;
+        mChildPath = null;
+        child?.Stop();
+        child?.Destroy();
+    }
+
+    private void OnSubPathHitGruond(object?[] args)
+    {
+        OnBounce();
+        onHitGround?.Invoke(args);
+    }
+
+    private void OnSubPathStop(object?[] args)
+    {
+        if (status != PathStatus.Destroy)
+            Stop();
+    }
+
+    public override bool Loop(Vector3 targetPos) =>
+        base.Loop(targetPos) && (mChildPath == null || mChildPath.Loop(targetPos));
+
+    public override void Stop()
+    {
+        base.Stop();
+        mChildPath?.Stop();
+    }
+
+    public override void Pause()
+    {
+        base.Pause();
+        mChildPath?.Pause();
+    }
+
+    public override void UnPause()
+    {
+        base.UnPause();
+        mChildPath?.UnPause();
+    }
+
+    public override void Destroy()
+    {
+        mChildPath?.Destroy();
+        mChildPath = null;
+        base.Destroy();
+    }
+}

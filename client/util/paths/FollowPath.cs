@@ -1,0 +1,55 @@
+using System.Numerics;
+using Engine;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>
+/// Runs forward and turns towards its target on the way. Parameters: speed, acceleration, and how many degrees it turns
+/// for each unit of the way.
+/// </summary>
+public sealed class FollowPath(Transform transform, JToken? data, Vector3 target)
+    : TargetPath(PathType.Follow, transform, data, target)
+{
+    private float mAngleSpeed;
+    private float mV0;
+    private float mA;
+    private float mPreZ;
+
+    protected override void ReadParameters(JArray parameters)
+    {
+        mV0 = GetFloat(parameters, 0);
+        mA = GetFloat(parameters, 1);
+        mAngleSpeed = GetFloat(parameters, 2);
+    }
+
+    public override void Start()
+    {
+        mPreZ = 0;
+        base.Start();
+    }
+
+    public override bool Loop(Vector3 targetPos)
+    {
+        if (!base.Loop(targetPos)) return false;
+
+        float way = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
+        float step = way - mPreZ;
+        mPreZ = way;
+        TurnTo(GetAim(), step * mAngleSpeed);
+        SetPosOffset(new(0, 0, step));
+        return true;
+    }
+
+    private void TurnTo(Vector3 aim, float degrees)
+    {
+        if (aim == Vector3.Zero) return;
+        SetLimitToMesh(true, true, true, false);
+        float angle = MathHelper.Angle(transform.Forward, aim);
+        Vector3 level = aim with { Y = 0 };
+        if (level == Vector3.Zero) return;
+
+        float part = angle > 0 ? MathF.Min(1, degrees / angle) : 1;
+        transform.Rotation = Quaternion.Lerp(transform.Rotation, Angles.Look(level, Vector3.UnitY), part);
+    }
+}

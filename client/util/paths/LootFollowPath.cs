@@ -1,0 +1,51 @@
+using System.Numerics;
+using Engine;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>
+/// Flies straight at its target and ends close to it. Parameters: speed, acceleration, a turn rate that plays no part,
+/// the distance at which it ends, and a speed limit, 0 for none.
+/// </summary>
+public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 target)
+    : TargetPath(PathType.LootFollowPath, transform, data, target)
+{
+    private float mV0;
+    private float mA;
+    private float mStopDistance;
+    private float mLimitSpeed;
+    private float mPreZ;
+
+    protected override void ReadParameters(JArray parameters)
+    {
+        mV0 = GetFloat(parameters, 0);
+        mA = GetFloat(parameters, 1);
+        mStopDistance = GetFloat(parameters, 3);
+        mLimitSpeed = GetFloat(parameters, 4);
+    }
+
+    public override void Start()
+    {
+        mPreZ = 0;
+        base.Start();
+    }
+
+    public override bool Loop(Vector3 targetPos)
+    {
+        if (!base.Loop(targetPos)) return false;
+
+        float way = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
+        float step = way - mPreZ;
+        mPreZ = way;
+        if (mLimitSpeed > 0)
+            step = MathF.Min(step, mLimitSpeed * Time.Delta);
+
+        // Never beyond the target: a fast one would jump to and fro over it for ever.
+        Vector3 aim = GetAim();
+        SetPosOffset(Unit(aim) * MathF.Min(step, aim.Length()));
+        if (GetAim().Length() > mStopDistance) return true;
+        Stop();
+        return false;
+    }
+}

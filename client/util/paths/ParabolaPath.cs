@@ -1,0 +1,61 @@
+using System.Numerics;
+using Engine;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>
+/// Flies like a thrown stone, until its owner ends it. Parameters: how far it flies and how high, gravity, and whether
+/// the first one is the starting speed instead.
+/// </summary>
+public class ParabolaPath : SampledPath
+{
+    private bool mIsInitFromSpeed;
+    private Vector3 mSpeed;
+    private bool mIsPassHightestPoint;
+
+    public ParabolaPath(Transform transform, JToken? data) : this(PathType.Parabola, transform, data, true) { }
+
+    private protected ParabolaPath(PathType type, Transform transform, JToken? data, bool isWalking)
+        : base(type, transform, data, isWalking) { }
+
+    protected Vector3 moveData { get; set; }
+    protected float mGrav { get; set; }
+
+    protected override void ReadParameters(JArray parameters)
+    {
+        moveData = GetVector3(parameters, 0);
+        mGrav = GetFloat(parameters, 1);
+        mIsInitFromSpeed = parameters.Count > 2 && (bool)parameters[2];
+        InitXYZV0();
+    }
+
+    /// <summary>Works out the starting speed.</summary>
+    public void InitXYZV0()
+    {
+        if (mIsInitFromSpeed)
+        {
+            mSpeed = moveData;
+            return;
+        }
+        float rise = MathF.Sqrt(2 * moveData.Y / mGrav);
+        mSpeed = rise > 0 ? new(moveData.X / (2 * rise), rise * mGrav, moveData.Z / (2 * rise)) : Vector3.Zero;
+    }
+
+    public float GetXSpeed() => mSpeed.X;
+    public float GetZSpeed() => mSpeed.Z;
+    public float GetXZSpeed() => MathF.Sqrt(mSpeed.X * mSpeed.X + mSpeed.Z * mSpeed.Z);
+
+    /// <summary>The speed upwards by now.</summary>
+    public float GetYSpeed() => mSpeed.Y - mGrav * intervalTime;
+    public float GetG() => mGrav;
+
+    public override Vector3 SamplePosition(float t) => mSpeed * t - Vector3.UnitY * (mGrav * 0.5f * t * t);
+
+    protected override void OnMoved(Vector3 before, Vector3 sample)
+    {
+        if (mIsPassHightestPoint || onAtHighest == null || sample.Y >= before.Y) return;
+        mIsPassHightestPoint = true;
+        onAtHighest([]);
+    }
+}

@@ -1,0 +1,10 @@
+namespace Kestrun;
+
+public enum PathStatus
+{
+    Play = 0,
+    Pause = 1,
+
+    /// <summary>The path has ended, and its owner drops it.</summary>
+    Destroy = 2,
+}

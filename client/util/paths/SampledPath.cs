@@ -1,0 +1,32 @@
+using System.Numerics;
+using Engine;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>A path that a formula over time describes.</summary>
+public abstract class SampledPath(PathType type, Transform transform, JToken? data, bool isWalking = true)
+    : BasePath(type, transform, data, isWalking)
+{
+    private Vector3 mPrePos;
+
+    public abstract override Vector3 SamplePosition(float t);
+
+    public override void Start()
+    {
+        mPrePos = Vector3.Zero;
+        base.Start();
+    }
+
+    public override bool Loop(Vector3 targetPos)
+    {
+        if (!base.Loop(targetPos)) return false;
+        Vector3 before = mPrePos;
+        mPrePos = SamplePosition(intervalTime);
+        SetPosOffset(mPrePos - before);
+        OnMoved(before, mPrePos);
+        return true;
+    }
+
+    protected virtual void OnMoved(Vector3 before, Vector3 sample) { }
+}

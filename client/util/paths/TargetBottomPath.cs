@@ -1,0 +1,17 @@
+using System.Numerics;
+using Engine;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>Puts the object on the ground under its target, and has ended with that.</summary>
+public sealed class TargetBottomPath(Transform transform, JToken? data, Vector3 target)
+    : TargetPath(PathType.TargetBottom, transform, data, target)
+{
+    public override void Start()
+    {
+        base.Start();
+        transform.Position = CommonHelper.GetGroundPosition(mTargetPos);
+        Stop();
+    }
+}

@@ -1,0 +1,122 @@
+using System.Numerics;
+using Engine;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>
+/// Circles its target while it rises, hovers, and is flung away. Parameters: [turn speed, speed towards the circle,
+/// radius], [height of the rise, greatest height], [speed up, speed down, time of hovering], [what is left of its speed
+/// each second after it touched the ground].
+/// </summary>
+public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 target)
+    : TargetPath(PathType.Whirlwind, transform, data, target)
+{
+    private const float LEAVING_RADIUS = 100;
+    private const float LEAVING_HASTE = 2;
+    private const float IN_THE_CENTER = 0.1f;
+    private const float AT_REST = 0.1f;
+
+    private float mAngleSpeed;
+    private float mToTargetCircleSpeed;
+    private float mRadius;
+    private float mOneHitHeight;
+    private float mMaxHeight;
+    private float mUpSpeed;
+    private float mDownSpeed;
+    private float mStayTime;
+    private float mOnGroundAtten;
+    private float mHitGroundTime;
+    private float mGroundY;
+
+    private enum Phase { Rising, Hovering, Leaving }
+
+    protected override void ReadParameters(JArray parameters)
+    {
+        float Read(int group, int index) => GetFloat((JArray)parameters[group], index);
+        mAngleSpeed = Read(0, 0);
+        mToTargetCircleSpeed = Read(0, 1);
+        mRadius = Read(0, 2);
+        mOneHitHeight = Read(1, 0);
+        mMaxHeight = Read(1, 1);
+        mUpSpeed = Read(2, 0);
+        mDownSpeed = Read(2, 1);
+        mStayTime = Read(2, 2);
+        mOnGroundAtten = Read(3, 0);
+    }
+
+    public override void Start()
+    {
+        base.Start();
+        mGroundY = CommonHelper.GetGroundPosition(transform.Position).Y;
+        mHitGroundTime = 0;
+    }
+
+    public override bool Loop(Vector3 targetPos)
+    {
+        if (!base.Loop(targetPos)) return false;
+
+        Vector3 position = transform.Position;
+        Vector3 center = targetPos;
+        if (MathHelper.Vector3EqualNoY(position, center, IN_THE_CENTER))
+            center.Z += 1;
+
+        Phase phase = GetPhase(intervalTime);
+        Vector3 offset = GetRadialPart(position, center, phase) + GetTurningPart(position, center);
+        offset.Y += GetVerticalPart(position.Y - mGroundY, phase);
+        if (mHitGroundTime != 0)
+        {
+            float left = MathF.Pow(mOnGroundAtten, intervalTime - mHitGroundTime);
+            if (left < AT_REST)
+            {
+                Stop();
+                return true;
+            }
+            offset *= left;
+        }
+        SetPosOffset(offset);
+        onForward?.Invoke([center]);
+        return true;
+    }
+
+    private Phase GetPhase(float t)
+    {
+        float riseTime = mOneHitHeight / mUpSpeed;
+        if (t < riseTime) return Phase.Rising;
+        return t <= riseTime + mStayTime ? Phase.Hovering : Phase.Leaving;
+    }
+
+    /// <summary>Towards the circle around the centre, at the centre's height.</summary>
+    private Vector3 GetRadialPart(Vector3 position, Vector3 center, Phase phase)
+    {
+        bool isLeaving = phase == Phase.Leaving;
+        float radius = isLeaving ? LEAVING_RADIUS : mRadius;
+        float speed = isLeaving ? mToTargetCircleSpeed * LEAVING_HASTE : mToTargetCircleSpeed;
+        Vector3 level = position with { Y = center.Y };
+        Vector3 way = center + Unit(level - center) * radius - level;
+        return Unit(way) * MathF.Min(speed * deltaTime, way.Length());
+    }
+
+    /// <summary>Around the centre, the slower the farther away.</summary>
+    private Vector3 GetTurningPart(Vector3 position, Vector3 center)
+    {
+        Vector3 arm = position - center;
+        float degrees = mAngleSpeed * deltaTime / (arm with { Y = 0 }).Length();
+        Vector3 turned = Vector3.Transform(arm, Quaternion.CreateFromAxisAngle(Vector3.UnitY, float.DegreesToRadians(degrees)));
+        return turned - arm;
+    }
+
+    private float GetVerticalPart(float height, Phase phase) => phase switch
+    {
+        Phase.Rising => Math.Clamp(mMaxHeight - height, -mUpSpeed * deltaTime, mUpSpeed * deltaTime),
+        Phase.Leaving => -mDownSpeed * deltaTime,
+        _ => 0,
+    };
+
+    protected override void OnHitGround(Vector3 point)
+    {
+        base.OnHitGround(point);
+        mHitGroundTime = intervalTime;
+        SetLimitToMesh(true, true, true, false);
+    }
+}

@@ -1,0 +1,19 @@
+namespace Kestrun;
+
+/// <summary>Runs its children together. It finishes in the frame after the last of them.</summary>
+public sealed class ParallelTween() : ComposeTween(TweenType.Parallel)
+{
+    protected override void OnStep()
+    {
+        bool allFinished = true;
+        for (int i = mChild.Count - 1; i >= 0; i--)
+        {
+            BaseTween child = mChild[i];
+            if (!child.finished)
+                child.ExecuteInternal();
+            allFinished &= child.finished;
+            child.Loop();
+        }
+        finished = allFinished;
+    }
+}

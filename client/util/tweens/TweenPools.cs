@@ -1,0 +1,53 @@
+namespace Kestrun;
+
+/// <summary>The idle tweens, by type.</summary>
+internal sealed class TweenPools
+{
+    private const int MAX_POOL_COUNT = 200;
+
+    private readonly Stack<BaseTween>[] mPools = [.. Enum.GetValues<TweenType>().Select(_ => new Stack<BaseTween>())];
+
+    /// <summary>An idle tween, the last that came back first, or a new one; null for an unknown type.</summary>
+    public BaseTween? Take(TweenType type)
+    {
+        if ((uint)type >= mPools.Length) return null;
+        if (!mPools[(int)type].TryPop(out BaseTween? tween)) return Create(type);
+        tween.MarkTaken();
+        return tween;
+    }
+
+    private static BaseTween? Create(TweenType type) => type switch
+    {
+        TweenType.Parallel => new ParallelTween(),
+        TweenType.Sequence => new SequenceTween(),
+        TweenType.Material => new MaterialTween(),
+        TweenType.Position => new PositionTween(),
+        TweenType.Callback => new CallbackTween(),
+        TweenType.ParamsCallback => new ParamsCallbackTween(),
+        TweenType.Interval => new IntervalTween(),
+        TweenType.Jump => new JumpTween(),
+        _ => null,
+    };
+
+    /// <summary>Takes back a tween and the children of a composite. What is too much goes, but emptied as well.</summary>
+    public void Return(BaseTween tween)
+    {
+        if (tween.IsPooled) return;
+        tween.MarkPooled();
+        if (tween is ComposeTween parent)
+        {
+            for (int i = 0; i < parent.childCount; i++)
+                Return(parent.GetChild(i)!);
+        }
+        tween.Clear();
+        Stack<BaseTween> pool = mPools[(int)tween.tweenType];
+        if (pool.Count < MAX_POOL_COUNT)
+            pool.Push(tween);
+    }
+
+    public void Clear()
+    {
+        foreach (Stack<BaseTween> pool in mPools)
+            pool.Clear();
+    }
+}
