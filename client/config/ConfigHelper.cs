@@ -11,6 +11,9 @@ public static class ConfigHelper
     public static JsonSerializer jsonSerializer { get; } =
         JsonSerializer.Create(new JsonSerializerSettings { ObjectCreationHandling = ObjectCreationHandling.Replace });
 
+    /// <summary>The parameter table; null until the configuration begins to load.</summary>
+    public static KeyValueConfig? GetParamConfig() => null;
+
     /// <summary>A record from its JSON value. An array is left to the record itself.</summary>
     public static T ParseConfig<T>(JToken token) where T : KxConfig => (T)ParseConfig(typeof(T), token);
 

@@ -190,7 +190,4 @@ public abstract class BasePath
         mIsHitGround = true;
         onHitGround?.Invoke([point]);
     }
-
-    /// <summary>The direction of a vector with length 1; none of one without length.</summary>
-    protected static Vector3 Unit(Vector3 vector) => vector == Vector3.Zero ? vector : Vector3.Normalize(vector);
 }

@@ -59,7 +59,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
 
     private void StartSlide(Vector3 speed)
     {
-        float deceleration = ConfigHelper.GetParamConfig().GetFloat("resistanceAtten");
+        float deceleration = ConfigHelper.GetParamConfig()?.GetFloat("resistanceAtten") ?? 0;
         float pace = speed.Length();
         if (pace <= 0 || deceleration <= 0)
         {
@@ -77,10 +77,11 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
 
     private void EndChild()
     {
-        BasePath? child = mChildPath;
+        if (mChildPath == null) return;
+        mChildPath.onStop = null;
+        mChildPath.Stop();
+        mChildPath.Destroy();
         mChildPath = null;
-        child?.Stop();
-        child?.Destroy();
     }
 
     private void OnSubPathHitGruond(object?[] args)

@@ -21,15 +21,7 @@ public sealed class LinearPath(Transform transform, JToken? data) : SampledPath(
         mDuration = GetFloat(parameters, 4);
     }
 
-    public override bool Loop(Vector3 targetPos)
-    {
-        if (status == PathStatus.Play && mDuration > 0 && intervalTime > mDuration)
-        {
-            Stop();
-            return false;
-        }
-        return base.Loop(targetPos);
-    }
+    protected override bool IsOver() => mDuration > 0 && intervalTime > mDuration;
 
     public override Vector3 SamplePosition(float t) => mSpeed * t + mAcceleration * (0.5f * t * t);
 }

@@ -19,13 +19,14 @@ public class ParabolaPath : SampledPath
     private protected ParabolaPath(PathType type, Transform transform, JToken? data, bool isWalking)
         : base(type, transform, data, isWalking) { }
 
-    protected Vector3 moveData { get; set; }
-    protected float mGrav { get; set; }
+    /// <summary>How far it flies along x and z, and how high.</summary>
+    protected Vector3 MoveData { get; set; }
+    protected float Gravity { get; set; }
 
     protected override void ReadParameters(JArray parameters)
     {
-        moveData = GetVector3(parameters, 0);
-        mGrav = GetFloat(parameters, 1);
+        MoveData = GetVector3(parameters, 0);
+        Gravity = GetFloat(parameters, 1);
         mIsInitFromSpeed = parameters.Count > 2 && (bool)parameters[2];
         InitXYZV0();
     }
@@ -35,11 +36,11 @@ public class ParabolaPath : SampledPath
     {
         if (mIsInitFromSpeed)
         {
-            mSpeed = moveData;
+            mSpeed = MoveData;
             return;
         }
-        float rise = MathF.Sqrt(2 * moveData.Y / mGrav);
-        mSpeed = rise > 0 ? new(moveData.X / (2 * rise), rise * mGrav, moveData.Z / (2 * rise)) : Vector3.Zero;
+        float rise = MathF.Sqrt(2 * MoveData.Y / Gravity);
+        mSpeed = rise > 0 ? new(MoveData.X / (2 * rise), rise * Gravity, MoveData.Z / (2 * rise)) : Vector3.Zero;
     }
 
     public float GetXSpeed() => mSpeed.X;
@@ -47,10 +48,10 @@ public class ParabolaPath : SampledPath
     public float GetXZSpeed() => MathF.Sqrt(mSpeed.X * mSpeed.X + mSpeed.Z * mSpeed.Z);
 
     /// <summary>The speed upwards by now.</summary>
-    public float GetYSpeed() => mSpeed.Y - mGrav * intervalTime;
-    public float GetG() => mGrav;
+    public float GetYSpeed() => mSpeed.Y - Gravity * intervalTime;
+    public float GetG() => Gravity;
 
-    public override Vector3 SamplePosition(float t) => mSpeed * t - Vector3.UnitY * (mGrav * 0.5f * t * t);
+    public override Vector3 SamplePosition(float t) => mSpeed * t - Vector3.UnitY * (Gravity * 0.5f * t * t);
 
     protected override void OnMoved(Vector3 before, Vector3 sample)
     {

@@ -48,7 +48,7 @@ public sealed class PatrolPath : BasePath
     }
 
     /// <summary>Works out the step towards the next place.</summary>
-    public void GetDirSpeed() => mDirSpeed = Unit(mPatrolDatas[NextIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
+    public void GetDirSpeed() => mDirSpeed = MathHelper.Unit(mPatrolDatas[NextIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
 
     public override bool Loop(Vector3 targetPos)
     {

@@ -21,12 +21,20 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
     public override bool Loop(Vector3 targetPos)
     {
         if (!base.Loop(targetPos)) return false;
+        if (IsOver())
+        {
+            Stop();
+            return false;
+        }
         Vector3 before = mPrePos;
         mPrePos = SamplePosition(intervalTime);
         SetPosOffset(mPrePos - before);
         OnMoved(before, mPrePos);
         return true;
     }
+
+    /// <summary>Whether the path ends here, before it moves on.</summary>
+    protected virtual bool IsOver() => false;
 
     protected virtual void OnMoved(Vector3 before, Vector3 sample) { }
 }

@@ -11,7 +11,7 @@ public sealed class TargetBottomPath(Transform transform, JToken? data, Vector3 
     public override void Start()
     {
         base.Start();
-        transform.Position = CommonHelper.GetGroundPosition(mTargetPos);
+        transform.Position = CommonHelper.GetGroundPosition(Target);
         Stop();
     }
 }

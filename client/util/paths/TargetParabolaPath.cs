@@ -15,7 +15,7 @@ public sealed class TargetParabolaPath(Transform transform, JToken? data, Vector
     protected override void ReadParameters(JArray parameters)
     {
         mHeight = GetFloat(parameters, 0);
-        mGrav = GetFloat(parameters, 1);
+        Gravity = GetFloat(parameters, 1);
     }
 
     public override void Start()
@@ -25,7 +25,7 @@ public sealed class TargetParabolaPath(Transform transform, JToken? data, Vector
         float distance = target == Vector3.Zero ? 0 : new Vector2(way.X, way.Z).Length();
         if (target != Vector3.Zero && way != Vector3.Zero)
             transform.Rotation = Angles.Look(way, Vector3.UnitY);
-        moveData = new(0, mHeight, distance);
+        MoveData = new(0, mHeight, distance);
         InitXYZV0();
     }
 }

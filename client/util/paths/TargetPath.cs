@@ -11,15 +11,15 @@ public abstract class TargetPath(PathType type, Transform transform, JToken? dat
     /// <summary>How far above the target's feet a follower aims.</summary>
     private const float AIM_HEIGHT = 1;
 
-    protected Vector3 mTargetPos { get; private set; } = target;
+    protected Vector3 Target { get; private set; } = target;
 
     public override bool Loop(Vector3 targetPos)
     {
         if (!base.Loop(targetPos)) return false;
-        mTargetPos = targetPos;
+        Target = targetPos;
         return true;
     }
 
     /// <summary>From the object to the target's middle.</summary>
-    protected Vector3 GetAim() => mTargetPos + Vector3.UnitY * AIM_HEIGHT - transform.Position;
+    protected Vector3 GetAim() => Target + Vector3.UnitY * AIM_HEIGHT - transform.Position;
 }

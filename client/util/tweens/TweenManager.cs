@@ -4,16 +4,17 @@ namespace Kestrun.Game;
 /// Hands out tweens, steps those that run once a frame, and takes them back when they are done. Running tweens don't
 /// survive a scene change.
 /// </summary>
-public sealed class TweenManager : FrameSingleton<TweenManager>
+public sealed class TweenManager
 {
+    public static TweenManager Instance { get; } = new();
+
     private readonly TweenPools mTweenPools = new();
     private readonly List<BaseTween?> mTweenList = [];
     private readonly List<BaseTween> mCollected = [];
     private bool mIsStepping;
 
-    public override void Uninit()
+    public void Uninit()
     {
-        base.Uninit();
         mTweenPools.Clear();
     }
 
@@ -55,9 +56,8 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
             mTweenPools.Return(tween);
     }
 
-    public override void Loop()
+    public void Loop()
     {
-        base.Loop();
         mIsStepping = true;
         for (int i = mTweenList.Count - 1; i >= 0; i--)
         {
@@ -103,9 +103,8 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
         mTweenList.RemoveRange(count, mTweenList.Count - count);
     }
 
-    public override void DoChangeBefore()
+    public void DoChangeBefore()
     {
-        base.DoChangeBefore();
         for (int i = mTweenList.Count - 1; i >= 0; i--)
         {
             if (mTweenList[i] is { } tween)

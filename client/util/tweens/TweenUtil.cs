@@ -25,6 +25,7 @@ public static partial class TweenUtil
     private static float Ease(EaseType type, float t)
     {
         if (type == EaseType.Linear) return t;
+        if (type is < EaseType.Linear or > EaseType.InOutCirc) return 0;
         (int shape, int way) = Math.DivRem((int)type - (int)EaseType.InQuad, 3);
         return way switch
         {

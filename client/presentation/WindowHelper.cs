@@ -1,0 +1,72 @@
+using Engine;
+
+namespace Kestrun;
+
+/// <summary>
+/// Fits the design area, 1136 by 640 units, to the real screen: a wider or taller one adds borders around it.
+/// </summary>
+public static class WindowHelper
+{
+    public const float DesignWidth = 1136;
+    public const float DesignHeight = 640;
+
+    private const float DESIGN_ASPECT = 1.775f;
+
+    /// <summary>Pixels beyond the screen's edge within which something still counts as seen.</summary>
+    private const float MARGIN = 200;
+
+    /// <summary>Units added on the left and on the right.</summary>
+    public static float BorderWidth { get; private set; }
+
+    /// <summary>Units added at the top and at the bottom.</summary>
+    public static float BorderHeight { get; private set; }
+    public static float Left => -Right;
+    public static float Right { get; private set; }
+    public static float Bottom => -Top;
+    public static float Top { get; private set; }
+    public static int ViewportWidth { get; private set; }
+    public static int ViewportHeight { get; private set; }
+
+    public static void InitResolution()
+    {
+        InitSceen();
+        LogHelper.Info($"InitResolution width = {Screen.Width} ,height = {Screen.Height}");
+    }
+
+    public static void InitSceen()
+    {
+        float aspect = (float)Screen.Width / Screen.Height;
+        bool isWide = aspect > DESIGN_ASPECT;
+        BorderWidth = isWide ? (aspect - DESIGN_ASPECT) * DesignHeight * 0.5f : 0;
+        BorderHeight = isWide ? 0 : (1 / aspect - DesignHeight / DesignWidth) * DesignWidth * 0.5f;
+        Right = Screen.Width * 0.5f + MARGIN;
+        Top = Screen.Height * 0.5f + MARGIN;
+        GetFullScreenSize(out float width, out float height);
+        ViewportWidth = (int)MathF.Floor(width);
+        ViewportHeight = (int)MathF.Floor(height);
+    }
+
+    public static void GetFullScreenSize(out float width, out float height)
+    {
+        width = BorderWidth * 2 + DesignWidth;
+        height = BorderHeight * 2 + DesignHeight;
+    }
+
+    /// <summary>The full screen grown to the proportions of something else, so that this covers it.</summary>
+    public static void GetAspectFullScreenSize(float srcWidth, float srcHeight, out float width, out float height)
+    {
+        GetFullScreenSize(out width, out height);
+        float srcAspect = srcWidth / srcHeight;
+        float fullAspect = width / height;
+        if (srcAspect > fullAspect)
+            width += (srcAspect - fullAspect) * DesignHeight;
+        else
+            height += (1 / srcAspect - 1 / fullAspect) * DesignWidth;
+    }
+
+    public static void GetDesignSize(out float width, out float height)
+    {
+        width = DesignWidth;
+        height = DesignHeight;
+    }
+}

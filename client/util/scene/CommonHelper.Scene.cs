@@ -1,0 +1,153 @@
+using System.Numerics;
+using Engine;
+
+namespace Kestrun;
+
+/// <summary>What an object keeps when it gets another parent.</summary>
+public enum SetParentStyle
+{
+    KeepWorldTransform = 0,
+    KeepLocalTransform = 1,
+}
+
+/// <content>The tree of scene objects.</content>
+public static partial class CommonHelper
+{
+    public enum ShaderPropertyType
+    {
+        Texture = 0,
+        Color = 1,
+        Vector = 2,
+        Float = 3,
+    }
+
+    /// <summary>Puts a tree on a layer. It stops at objects that are there already, with all that is below them.</summary>
+    public static void SetGOLayer(Transform? t, int layer)
+    {
+        if (t == null || t.SceneObject.Layer == layer) return;
+        t.SceneObject.Layer = layer;
+        for (int i = 0; i < t.ChildCount; i++)
+            SetGOLayer(t.GetChild(i), layer);
+    }
+
+    /// <summary>The first node below that has the name or relative path, the nearest level first.</summary>
+    public static Transform? FindChild(Transform? t, string childName)
+    {
+        if (t == null) return null;
+        Transform? found = t.Find(childName);
+        for (int i = 0; found == null && i < t.ChildCount; i++)
+            found = FindChild(t.GetChild(i), childName);
+        return found;
+    }
+
+    /// <summary>All active nodes of a tree that have the name.</summary>
+    public static List<Transform>? FindChildList(Transform? t, string childName)
+    {
+        if (t == null) return null;
+        List<Transform> nodes = [];
+        t.SceneObject.GetInChildren(nodes);
+        nodes.RemoveAll(node => node.Name != childName);
+        return nodes;
+    }
+
+    /// <summary>An object by a path that begins with its root's own name.</summary>
+    public static SceneObject? TransformFind(SceneObject? go, string childPath)
+    {
+        if (go == null) return null;
+        if (childPath == go.Name) return go;
+        if (!childPath.StartsWith(go.Name + "/", StringComparison.Ordinal)) return null;
+        Transform? child = go.Transform.Find(childPath[(go.Name.Length + 1)..]);
+        return child == null ? null : child.SceneObject;
+    }
+
+    /// <summary>Calls back with every object of a tree, parents before their children.</summary>
+    public static void ForEachChildren(SceneObject? obj, Action<SceneObject> action, bool includeRoot)
+    {
+        if (obj == null) return;
+        if (includeRoot)
+            action(obj);
+        for (int i = 0; i < obj.Transform.ChildCount; i++)
+            ForEachChildren(obj.Transform.GetChild(i).SceneObject, action, true);
+    }
+
+    public static void ForEachChildren(SceneObject? obj, string url, Action<SceneObject, string> action, bool includeRoot) =>
+        ForEachChildren(obj, child => action(child, url), includeRoot);
+
+    /// <summary>Replaces the list's content by the active objects of a tree that have the tag.</summary>
+    public static void FindGameObjectsWithTag(SceneObject go, List<SceneObject> resultGOs, string tag)
+    {
+        resultGOs.Clear();
+        List<Transform> nodes = ListPool<Transform>.Get();
+        go.GetInChildren(nodes);
+        foreach (Transform node in nodes)
+        {
+            if (node.SceneObject.Tag == tag)
+                resultGOs.Add(node.SceneObject);
+        }
+        ListPool<Transform>.Release(nodes);
+    }
+
+    public static void SetParent(Transform? t, Transform? parent, SetParentStyle style = SetParentStyle.KeepWorldTransform)
+    {
+        if (t != null && parent != null)
+            t.SetParent(parent, style == SetParentStyle.KeepWorldTransform);
+    }
+
+    /// <summary>Puts a node to where its parent is.</summary>
+    public static void ResetTransform(Transform t, bool changeScale = true)
+    {
+        t.LocalPosition = Vector3.Zero;
+        t.LocalRotation = Quaternion.Identity;
+        if (changeScale)
+            t.LocalScale = Vector3.One;
+    }
+
+    public static void DestroyChildren(Transform? t, bool immediate = false)
+    {
+        if (t == null) return;
+        for (int i = t.ChildCount - 1; i >= 0; i--)
+        {
+            SceneObject child = t.GetChild(i).SceneObject;
+            if (immediate)
+                EngineObject.DestroyNow(child);
+            else
+                EngineObject.Destroy(child);
+        }
+    }
+
+    /// <summary>The object's component of a type, which it gets if it has none.</summary>
+    public static T AddComponent<T>(SceneObject go) where T : Component => go.GetOrAdd<T>();
+
+    public static AnimationClip[] GetAnimationClips(SceneObject go) =>
+        go.GetComponent<AnimationPlayer>() is { } player ? [.. player.Select(state => state.Clip)] : [];
+
+    /// <summary>The sprite's part of its texture, from 0 to 1.</summary>
+    public static Vector4 GetSpriteUVRect(Sprite sprite)
+    {
+        Rect rect = sprite.Rect;
+        float width = sprite.Texture.Width, height = sprite.Texture.Height;
+        return new(rect.XMin / width, rect.YMin / height, rect.Width / width, rect.Height / height);
+    }
+
+    /// <summary>Copies one property when both materials have it.</summary>
+    public static void CopyMaterialProperty(Material material, Material initialMaterial, string propertyName,
+        ShaderPropertyType propertyType)
+    {
+        if (!material.Has(propertyName) || !initialMaterial.Has(propertyName)) return;
+        switch (propertyType)
+        {
+            case ShaderPropertyType.Texture:
+                material.Set(propertyName, initialMaterial.GetTexture(propertyName));
+                break;
+            case ShaderPropertyType.Color:
+                material.Set(propertyName, initialMaterial.GetColor(propertyName));
+                break;
+            case ShaderPropertyType.Vector:
+                material.Set(propertyName, initialMaterial.GetVector(propertyName));
+                break;
+            case ShaderPropertyType.Float:
+                material.Set(propertyName, initialMaterial.GetFloat(propertyName));
+                break;
+        }
+    }
+}

@@ -1,0 +1,153 @@
+using System.Collections;
+using System.Numerics;
+using Engine;
+
+namespace Kestrun;
+
+/// <content>The few pieces of interface that the client shows without its scripts.</content>
+public static partial class CommonHelper
+{
+    private const string LOADING_CAMERA = "Canvas/LoadingUICamera";
+    private const string GAME_CAMERA = "UICamera";
+    private const string MESSAGE_PANEL = "Loading/msgPanel.prefab";
+    private const float NO_CAMERA_DEPTH = -999;
+
+    /// <summary>Seconds after which a question that can't be shown counts as answered.</summary>
+    private const float UNSEEN_CONFIRM_DELAY = 3;
+
+    public static SceneObject? GetLoadingUICameraGO() => SceneObject.Find(LOADING_CAMERA);
+
+    /// <summary>Where popups go: below the interface camera that is on top.</summary>
+    public static SceneObject? GetUIPopupParent()
+    {
+        SceneObject? loading = GetLoadingUICameraGO();
+        SceneObject? game = SceneObject.Find(GAME_CAMERA);
+        SceneObject? top = loading != null && GetCameraDepth(loading) >= GetCameraDepth(game) ? loading : game;
+        if (top == null)
+        {
+            LogHelper.Error("GetUIPopupParent: can not find UI camera in scene!");
+            return null;
+        }
+        Transform? layer = top.Transform.Find("PopupLayer");
+        return layer == null ? top : layer.SceneObject;
+    }
+
+    private static float GetCameraDepth(SceneObject? go)
+    {
+        Camera? camera = go == null ? null : go.GetComponent<Camera>();
+        return camera == null ? NO_CAMERA_DEPTH : camera.Depth;
+    }
+
+    /// <summary>
+    /// Shows a message with a button to confirm, and one to cancel if there is something to do then. Pressing either
+    /// closes the panel, unless it is to stay.
+    /// </summary>
+    public static SceneObject? ShowMsgPanel(string text, Action? action = null, Action? cancelAction = null,
+        bool dontDestroy = false)
+    {
+        SceneObject? parent = GetUIPopupParent();
+        if (parent == null) return null;
+        SceneObject? panel = ResourceHelper.LoadGoInstance(MESSAGE_PANEL);
+        if (panel == null)
+        {
+            LogHelper.Error("ShowMsgPanel: can not create msg panel!");
+            return null;
+        }
+        Transform t = panel.Transform;
+        t.SetParent(parent.Transform);
+        t.LocalPosition = Vector3.Zero;
+        t.LocalScale = Vector3.One;
+        t.Rotation = Quaternion.Identity;
+        t.Find("msgText")!.GetComponent<Text>()!.Value = text;
+
+        Button confirm = t.Find("btnPanel/sureBtn")!.GetComponent<Button>()!;
+        Button cancel = t.Find("btnPanel/cancelBtn")!.GetComponent<Button>()!;
+        confirm.Clicked += () => Answer(action);
+        cancel.Clicked += () => Answer(cancelAction);
+        cancel.SceneObject.SetActive(cancelAction != null);
+        return panel;
+
+        void Answer(Action? answer)
+        {
+            if (!dontDestroy)
+                EngineObject.Destroy(panel);
+            answer?.Invoke();
+        }
+    }
+
+    /// <summary>A routine that ends when the player has confirmed a message.</summary>
+    public static IEnumerator WaitForConfirm(string tips)
+    {
+        bool isConfirmed = false;
+        if (ShowMsgPanel(tips, () => isConfirmed = true) == null)
+        {
+            // Nobody can answer what nobody sees. Whoever asks tries again after the answer, so let them, but slowly.
+            LogHelper.Error($"Nobody could be asked to confirm: {tips}");
+            yield return Wait.RealSeconds(UNSEEN_CONFIRM_DELAY);
+            yield break;
+        }
+        while (!isConfirmed)
+            yield return null;
+    }
+
+    /// <summary>Covers the whole screen with something invisible that catches every touch.</summary>
+    public static SceneObject? ShowClickableMask(Action? action)
+    {
+        SceneObject? parent = GetUIPopupParent();
+        if (parent == null) return null;
+        var mask = new SceneObject("clickableMask", typeof(RectTransform), typeof(Image), typeof(Button));
+        mask.Transform.SetParent(parent.Transform, false);
+        SetSizeFullScreen((RectTransform)mask.Transform);
+        mask.GetComponent<Image>()!.Color = Color.Clear;
+        mask.GetComponent<Button>()!.Clicked += () => action?.Invoke();
+        return mask;
+    }
+
+    /// <summary>Lets the interface hear the player, or not.</summary>
+    public static void SetEventSystemInputEnabled(bool enabled)
+    {
+        // A disabled one isn't the current one any more, so it is looked for.
+        EventSystem? events = SceneObject.FindComponent<EventSystem>();
+        if (events != null)
+            events.Enabled = enabled;
+    }
+
+    /// <summary>Grows a picture in its own proportions until it covers the loading screen's background.</summary>
+    public static void SetSameRateScreenBg(RectTransform? rt)
+    {
+        if (rt == null || GetBackgroundSize() is not { } background) return;
+        Vector2 size = rt.Rect.Size;
+        rt.SetSize(size * MathF.Max(background.X / size.X, background.Y / size.Y));
+        rt.LocalPosition = Vector3.Zero;
+    }
+
+    /// <summary>Makes a rectangle as wide as the loading screen's background.</summary>
+    public static void SetAssemblyLengthAdaptScreen(RectTransform? rt)
+    {
+        if (rt != null && GetBackgroundSize() is { } background)
+            rt.SetSize(rt.Rect.Size with { X = background.X });
+    }
+
+    private static Vector2? GetBackgroundSize()
+    {
+        SceneObject? camera = GetLoadingUICameraGO();
+        Transform? background = camera == null ? null : camera.Transform.Find("bg");
+        return background == null ? null : ((RectTransform)background).Rect.Size;
+    }
+
+    /// <summary>As wide as the screen and as high as the design.</summary>
+    public static void SetSizeFitScreen(RectTransform? rt)
+    {
+        if (rt == null) return;
+        WindowHelper.GetFullScreenSize(out float width, out _);
+        WindowHelper.GetDesignSize(out _, out float height);
+        rt.SetSize(new(width, height));
+    }
+
+    public static void SetSizeFullScreen(RectTransform? rt)
+    {
+        if (rt == null) return;
+        WindowHelper.GetFullScreenSize(out float width, out float height);
+        rt.SetSize(new(width, height));
+    }
+}
