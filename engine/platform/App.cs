@@ -1,41 +1,107 @@
+using System.Diagnostics;
+using System.Net.NetworkInformation;
+using System.Runtime.InteropServices;
+using System.Security.Cryptography;
+using System.Text;
+
 namespace Engine;
 
-public enum AppPlatform { Linux, Windows, MacOS, Android, IOS }
-public enum Reachability { None, Mobile, Local }
-
+/// <summary>The running application and the machine that it runs on.</summary>
 public static class App
 {
-    public static AppPlatform Platform => throw new NotImplementedException();
-    public static string Version { get; set; } = "1.0";
-    /// <summary>The package's own files, read only.</summary>
-    public static string PackagePath => throw new NotImplementedException();
-    /// <summary>The game's data folder.</summary>
-    public static string DataPath => throw new NotImplementedException();
-    /// <summary>Where the game may write.</summary>
-    public static string PersistentPath => throw new NotImplementedException();
-    public static bool IsQuitting => throw new NotImplementedException();
-    /// <summary>Ends the run after this frame, quit hooks first.</summary>
-    public static void Quit() => throw new NotImplementedException();
-    /// <summary>http and https only; false for anything else.</summary>
-    public static bool OpenUrl(string url) => throw new NotImplementedException();
-    /// <summary>Loopback counts as a local network.</summary>
-    public static Reachability Reachability => throw new NotImplementedException();
-    public static bool RunInBackground { get; set; } = true;
-    public static string DeviceModel => throw new NotImplementedException();
-    public static string DeviceId => throw new NotImplementedException();
-    public static string SystemName => throw new NotImplementedException();
-    public static int SystemMemoryMegabytes => throw new NotImplementedException();
-    public static float BatteryLevel => throw new NotImplementedException();
-}
+    private const string FIRST_VERSION = "1.0";
+    private const int MEGABYTE = 1 << 20;
 
-/// <summary>The window's inside, in pixels; fixed from the start on.</summary>
-public static class Screen
-{
-    public static int Width => throw new NotImplementedException();
-    public static int Height => throw new NotImplementedException();
-    public static bool KeepAwake { get; set; }
-    /// <summary>Writes the finished frame as a .png; false without a window.</summary>
-    public static bool Capture(string file) => throw new NotImplementedException();
-    /// <summary>The finished frame's pixels, row 0 the lowest.</summary>
-    public static Color32[] ReadPixels() => throw new NotImplementedException();
+    private static readonly Lazy<string> mDeviceId = new(MakeDeviceId);
+
+    public static AppPlatform Platform { get; } =
+        OperatingSystem.IsAndroid() ? AppPlatform.Android
+        : OperatingSystem.IsIOS() ? AppPlatform.IOS
+        : OperatingSystem.IsWindows() ? AppPlatform.Windows
+        : OperatingSystem.IsMacOS() ? AppPlatform.MacOS
+        : AppPlatform.Linux;
+
+    public static string Version { get; set; } = FIRST_VERSION;
+
+    /// <summary>The package's own files, read only.</summary>
+    public static string PackagePath => Options.PackagePath ?? Path.Combine(AppContext.BaseDirectory, "package");
+
+    /// <summary>The game's data folder.</summary>
+    public static string DataPath => Path.Combine(Root, "data");
+
+    /// <summary>Where the game may write. Not below <see cref="DataPath"/>, but next to it.</summary>
+    public static string PersistentPath => Path.Combine(Root, "persistent");
+
+    public static bool IsQuitting { get; private set; }
+
+    /// <summary>Losing the focus never pauses the game; lying in the task bar does, unless this is set.</summary>
+    public static bool RunInBackground { get; set; } = true;
+
+    /// <summary>Loopback counts as a local network.</summary>
+    public static Reachability Reachability =>
+        NetworkInterface.GetAllNetworkInterfaces().Any(n => n.OperationalStatus != OperationalStatus.Down)
+            ? Reachability.Local
+            : Reachability.None;
+
+    public static string DeviceModel => RuntimeInformation.OSArchitecture.ToString();
+
+    /// <summary>Stays the same on this machine, and tells nothing about it.</summary>
+    public static string DeviceId => mDeviceId.Value;
+
+    public static string SystemName => RuntimeInformation.OSDescription;
+    public static int SystemMemoryMegabytes => (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes / MEGABYTE);
+
+    /// <summary>0 to 1, or −1 where there is none.</summary>
+    public static float BatteryLevel => Battery.Level();
+
+    private static HostOptions Options => Host.Current?.Options ?? mNoHost;
+    private static readonly HostOptions mNoHost = new();
+
+    private static string Root => Options.DataPath ?? Path.Combine(
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create),
+        Options.Title.Length > 0 ? Options.Title : "engine");
+
+    /// <summary>Ends the run after this frame, quit hooks first.</summary>
+    public static void Quit() => IsQuitting = true;
+
+    /// <summary>Shows a page in the player's browser: http and https only; false for anything else.</summary>
+    public static bool OpenUrl(string url)
+    {
+        if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? page) ||
+            page.Scheme != Uri.UriSchemeHttp && page.Scheme != Uri.UriSchemeHttps)
+            return false;
+
+        try
+        {
+            using Process? browser = Process.Start(Browser(page.AbsoluteUri));
+            return true;
+        }
+        catch (Exception e) when (e is System.ComponentModel.Win32Exception or FileNotFoundException)
+        {
+            Log.Warning($"No browser shows {page.AbsoluteUri}: {e.Message}");
+            return false;
+        }
+    }
+
+    internal static void Reset()
+    {
+        IsQuitting = false;
+        RunInBackground = true;
+        Version = FIRST_VERSION;
+    }
+
+    private static ProcessStartInfo Browser(string address)
+    {
+        if (OperatingSystem.IsWindows())
+            return new ProcessStartInfo(address) { UseShellExecute = true };
+        return new ProcessStartInfo(OperatingSystem.IsMacOS() ? "open" : "xdg-open", [address]);
+    }
+
+    private static string MakeDeviceId()
+    {
+        const string MACHINE_ID = "/etc/machine-id";
+        string machine = File.Exists(MACHINE_ID) ? File.ReadAllText(MACHINE_ID).Trim() : Environment.MachineName;
+        byte[] hash = SHA256.HashData(Encoding.UTF8.GetBytes($"{machine}/{Environment.UserName}"));
+        return Convert.ToHexStringLower(hash.AsSpan(0, 16));
+    }
 }

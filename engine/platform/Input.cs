@@ -1,44 +1,144 @@
+using System.Text;
+
 namespace Engine;
 
-public enum TouchPhase { Began, Moved, Stationary, Ended, Canceled }
-public record struct Touch(int Id, Vector2 Position, Vector2 Delta, TouchPhase Phase);
-
-/// <summary>Keys by their place on a US keyboard.</summary>
-public enum Key
-{
-    None, Escape, Enter, Tab, Backspace, Delete, Space, Left, Right, Up, Down, Home, End, PageUp, PageDown,
-    LeftShift, RightShift, LeftControl, RightControl, LeftAlt, RightAlt,
-    A, B, C, D, E, F, G, H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z,
-    D0, D1, D2, D3, D4, D5, D6, D7, D8, D9,
-    F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11, F12, Minus, Equal,
-}
-
 /// <summary>What the player does, as it stands in this frame. Positions in pixels from the lower left.</summary>
+/// <remarks>
+/// Devices and <see cref="Simulate"/> write into one queue, which each frame takes up. A button, key or finger changes
+/// at most once in a frame; what follows waits. So even the shortest click is seen going down, then up.
+/// </remarks>
 public static class Input
 {
-    public static Vector2 MousePosition => throw new NotImplementedException();
-    public static Vector2 Scroll => throw new NotImplementedException();
-    /// <summary>0 left, 1 right, 2 middle.</summary>
-    public static bool GetMouseButton(int button) => throw new NotImplementedException();
-    public static bool GetMouseButtonDown(int button) => throw new NotImplementedException();
-    public static bool GetMouseButtonUp(int button) => throw new NotImplementedException();
-    public static bool GetKey(Key key) => throw new NotImplementedException();
-    public static bool GetKeyDown(Key key) => throw new NotImplementedException();
-    public static bool GetKeyUp(Key key) => throw new NotImplementedException();
+    private const int BUTTONS = 3;
+
+    private static readonly Queue<InputEvent> mQueue = new();
+    private static readonly Switches mButtons = new(BUTTONS);
+    private static readonly Switches mKeys = new(Enum.GetValues<Key>().Length);
+    private static readonly List<Touch> mTouches = [];
+    private static readonly StringBuilder mText = new();
+
+    public static Vector2 MousePosition { get; private set; }
+    public static Vector2 Scroll { get; private set; }
     /// <summary>What was typed in this frame.</summary>
-    public static string Typed => throw new NotImplementedException();
-    public static int TouchCount => throw new NotImplementedException();
-    public static Touch GetTouch(int index) => throw new NotImplementedException();
+    public static string Typed { get; private set; } = "";
+    public static int TouchCount => MultiTouch ? mTouches.Count : Math.Min(mTouches.Count, 1);
     public static bool MultiTouch { get; set; } = true;
+
+    /// <summary>0 left, 1 right, 2 middle.</summary>
+    public static bool GetMouseButton(int button) => mButtons.IsOn(button);
+    public static bool GetMouseButtonDown(int button) => mButtons.WentOn(button);
+    public static bool GetMouseButtonUp(int button) => mButtons.WentOff(button);
+
+    public static bool GetKey(Key key) => mKeys.IsOn((int)key);
+    public static bool GetKeyDown(Key key) => mKeys.WentOn((int)key);
+    public static bool GetKeyUp(Key key) => mKeys.WentOff((int)key);
+
+    public static Touch GetTouch(int index) => mTouches[index];
 
     /// <summary>Feeds the same road as the devices, for journeys and tests; takes effect in the next frame.</summary>
     public static class Simulate
     {
-        public static void Mouse(Vector2 position) => throw new NotImplementedException();
-        public static void Button(int button, bool down) => throw new NotImplementedException();
-        public static void Wheel(Vector2 delta) => throw new NotImplementedException();
-        public static void Press(Key key, bool down) => throw new NotImplementedException();
-        public static void Type(string text) => throw new NotImplementedException();
-        public static void Finger(int id, Vector2 position, TouchPhase phase) => throw new NotImplementedException();
+        public static void Mouse(Vector2 position) => Add(new(InputEventKind.Mouse, Value: position));
+        public static void Button(int button, bool down) => Add(new(InputEventKind.Button, button, down));
+        public static void Wheel(Vector2 delta) => Add(new(InputEventKind.Wheel, Value: delta));
+        public static void Press(Key key, bool down) => Add(new(InputEventKind.Key, (int)key, down));
+        public static void Type(string text) => Add(new(InputEventKind.Text, Text: text));
+
+        public static void Finger(int id, Vector2 position, TouchPhase phase) =>
+            Add(new(InputEventKind.Finger, id, Value: position, Phase: phase));
+    }
+
+    internal static void Add(in InputEvent happened) => mQueue.Enqueue(happened);
+
+    /// <summary>Moves on to the next frame.</summary>
+    internal static void Advance()
+    {
+        mButtons.Advance();
+        mKeys.Advance();
+        AdvanceTouches();
+        Scroll = Vector2.Zero;
+        mText.Clear();
+
+        while (mQueue.TryPeek(out InputEvent next) && Take(next))
+            mQueue.Dequeue();
+
+        if (mText.Length > 0 || Typed.Length > 0)
+            Typed = mText.ToString();
+    }
+
+    internal static void Reset()
+    {
+        mQueue.Clear();
+        mButtons.Clear();
+        mKeys.Clear();
+        mTouches.Clear();
+        MousePosition = Scroll = Vector2.Zero;
+        Typed = "";
+        MultiTouch = true;
+    }
+
+    /// <summary>False when this must wait for the next frame.</summary>
+    private static bool Take(in InputEvent e)
+    {
+        switch (e.Kind)
+        {
+            case InputEventKind.Button:
+                return mButtons.Set(e.Code, e.Down);
+            case InputEventKind.Key:
+                return mKeys.Set(e.Code, e.Down);
+            case InputEventKind.Finger:
+                return MoveTouch(e);
+            case InputEventKind.Mouse:
+                // A press belongs to the place where it happened.
+                if (mButtons.AnyChanged && e.Value != MousePosition)
+                    return false;
+                MousePosition = e.Value;
+                return true;
+            case InputEventKind.Wheel:
+                Scroll += e.Value;
+                return true;
+            default:
+                mText.Append(e.Text);
+                return true;
+        }
+    }
+
+    private static void AdvanceTouches()
+    {
+        for (int i = mTouches.Count - 1; i >= 0; i--)
+        {
+            Touch touch = mTouches[i];
+            if (touch.Phase is TouchPhase.Ended or TouchPhase.Canceled)
+                mTouches.RemoveAt(i);
+            else
+                mTouches[i] = touch with { Delta = Vector2.Zero, Phase = TouchPhase.Stationary };
+        }
+    }
+
+    private static bool MoveTouch(in InputEvent e)
+    {
+        int at = IndexOfTouch(e.Code);
+        if (at < 0)
+        {
+            // A finger that never came down can't move or leave.
+            if (e.Phase == TouchPhase.Began)
+                mTouches.Add(new Touch(e.Code, e.Value, Vector2.Zero, TouchPhase.Began));
+            return true;
+        }
+
+        Touch touch = mTouches[at];
+        bool sameMove = touch.Phase == TouchPhase.Moved && e.Phase == TouchPhase.Moved;
+        if (touch.Phase != TouchPhase.Stationary && !sameMove)
+            return false;
+        mTouches[at] = new Touch(e.Code, e.Value, touch.Delta + e.Value - touch.Position, e.Phase);
+        return true;
+    }
+
+    private static int IndexOfTouch(int id)
+    {
+        for (int i = 0; i < mTouches.Count; i++)
+            if (mTouches[i].Id == id)
+                return i;
+        return -1;
     }
 }

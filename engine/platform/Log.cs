@@ -1,16 +1,79 @@
+using System.Collections.Concurrent;
+
 namespace Engine;
 
-public enum LogLevel { Plain, Warning, Error, Exception }
-
-/// <summary>One line of the log; errors come with their stack.</summary>
-public readonly record struct LogLine(LogLevel Level, string Text, string Stack, DateTime Time);
-
-/// <summary>Takes lines from any thread and hands them on, on the main thread.</summary>
+/// <summary>
+/// Takes lines from any thread. They reach the console at once, and <see cref="Received"/> on the main thread early in
+/// the next frame. Without a host they wait for the next one.
+/// </summary>
 public static class Log
 {
+    // What nobody collects, for want of frames, must not fill the memory. The console had those lines.
+    private const int MOST_WAITING = 10_000;
+
+    private static readonly ConcurrentQueue<LogLine> mWaiting = new();
+    private static bool mHandingOn;
+
     public static event Action<LogLine>? Received;
-    public static void Plain(string text) => throw new NotImplementedException();
-    public static void Warning(string text) => throw new NotImplementedException();
-    public static void Error(string text) => throw new NotImplementedException();
-    public static void Exception(Exception exception) => throw new NotImplementedException();
+
+    public static void Plain(string text) => Add(LogLevel.Plain, text, "");
+    public static void Warning(string text) => Add(LogLevel.Warning, text, "");
+    public static void Error(string text) => Add(LogLevel.Error, text, Environment.StackTrace);
+
+    public static void Exception(Exception exception) =>
+        Add(LogLevel.Exception, $"{exception.GetType().Name}: {exception.Message}", exception.ToString());
+
+    /// <summary>Gives the waiting lines to <see cref="Received"/>; those written meanwhile wait for the next time.</summary>
+    internal static void HandOn()
+    {
+        if (mHandingOn)
+            return;
+        mHandingOn = true;
+        try
+        {
+            for (int left = mWaiting.Count; left > 0 && mWaiting.TryDequeue(out LogLine line); left--)
+                HandOn(line);
+        }
+        finally
+        {
+            mHandingOn = false;
+        }
+    }
+
+    internal static void Reset()
+    {
+        HandOn();
+        Received = null;
+        mWaiting.Clear();
+    }
+
+    private static void HandOn(in LogLine line)
+    {
+        try
+        {
+            Received?.Invoke(line);
+        }
+        catch (Exception e)
+        {
+            // Logged as a line of its own it would come back here, and fail again.
+            Console.Error.WriteLine($"A receiver of the log failed: {e}");
+        }
+    }
+
+    private static void Add(LogLevel level, string text, string stack)
+    {
+        var line = new LogLine(level, text, stack, DateTime.Now);
+        Print(line);
+        mWaiting.Enqueue(line);
+        if (mWaiting.Count > MOST_WAITING)
+            mWaiting.TryDequeue(out _);
+    }
+
+    private static void Print(in LogLine line)
+    {
+        if (line.Level is LogLevel.Plain)
+            Console.Out.WriteLine(line.Text);
+        else
+            Console.Error.WriteLine(line.Level is LogLevel.Exception ? line.Stack : line.Text);
+    }
 }

@@ -1,9 +1,72 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using Raylib_cs;
+
 namespace Engine;
 
 /// <summary>The native window and its OpenGL context, both bound to the thread that opened them.</summary>
-internal static class Window
+internal static unsafe class Window
 {
-    public static bool IsOpen => throw new NotImplementedException();
-    public static void Open(HostOptions options) => throw new NotImplementedException();
-    public static void Close() => throw new NotImplementedException();
+    public static bool IsOpen { get; private set; }
+
+    /// <summary>The window lies in the task bar; the game pauses then. Losing the focus doesn't count.</summary>
+    public static bool IsMinimized => IsOpen && Raylib.IsWindowMinimized();
+
+    /// <exception cref="InvalidOperationException">There is no display, or it has no OpenGL 3.3.</exception>
+    public static void Open(HostOptions options)
+    {
+        if (IsOpen)
+            throw new InvalidOperationException("the window is open already");
+
+        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
+        Raylib.SetTraceLogCallback(&OnNativeLog);
+        Raylib.InitWindow(options.Width, options.Height, options.Title);
+        if (!Raylib.IsWindowReady())
+            throw new InvalidOperationException("no window can be opened: is there a display with OpenGL 3.3?");
+
+        Raylib.SetExitKey(KeyboardKey.Null);
+        IsOpen = true;
+        DeviceInput.Start();
+    }
+
+    public static void Close()
+    {
+        if (!IsOpen)
+            return;
+        IsOpen = false;
+        Raylib.CloseWindow();
+    }
+
+    /// <summary>Takes what happened to the window since the last frame.</summary>
+    public static void Poll()
+    {
+        if (!IsOpen)
+            return;
+        Raylib.PollInputEvents();
+        if (Raylib.WindowShouldClose())
+            App.Quit();
+        DeviceInput.Pump();
+    }
+
+    /// <summary>
+    /// Shows what was drawn. The host calls it when everything else in the frame is done, so that routines that wait
+    /// for the frame's end can still capture the picture.
+    /// </summary>
+    public static void Present()
+    {
+        if (!IsOpen)
+            return;
+        Rlgl.DrawRenderBatchActive();
+        Raylib.SwapScreenBuffer();
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void OnNativeLog(int level, sbyte* text, sbyte* arguments)
+    {
+        string line = Logging.GetLogMessage((nint)text, (nint)arguments);
+        if (level >= (int)TraceLogLevel.Error)
+            Log.Error(line);
+        else
+            Log.Warning(line);
+    }
 }

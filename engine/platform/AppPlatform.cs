@@ -1,0 +1,4 @@
+namespace Engine;
+
+public enum AppPlatform { Linux, Windows, MacOS, Android, IOS }
+public enum Reachability { None, Mobile, Local }

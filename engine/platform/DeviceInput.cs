@@ -1,0 +1,84 @@
+using Raylib_cs;
+
+namespace Engine;
+
+/// <summary>Turns what the window's devices did since the last frame into <see cref="Input"/>'s events.</summary>
+internal static class DeviceInput
+{
+    private static readonly KeyboardKey[] mKeys = NativeKeys();
+    private static readonly bool[] mDown = new bool[mKeys.Length];
+    private static Vector2 mMouse;
+
+    public static void Start()
+    {
+        Array.Clear(mDown);
+        mMouse = Raylib.GetMousePosition();
+    }
+
+    public static void Pump()
+    {
+        Vector2 mouse = Raylib.GetMousePosition();
+        if (mouse != mMouse)
+        {
+            mMouse = mouse;
+            Input.Add(new(InputEventKind.Mouse, Value: new(mouse.X, Screen.Height - mouse.Y)));
+        }
+
+        for (int button = 0; button < 3; button++)
+        {
+            if (Raylib.IsMouseButtonPressed((MouseButton)button))
+                Input.Add(new(InputEventKind.Button, button, true));
+            if (Raylib.IsMouseButtonReleased((MouseButton)button))
+                Input.Add(new(InputEventKind.Button, button, false));
+        }
+
+        Vector2 wheel = Raylib.GetMouseWheelMoveV();
+        if (wheel != Vector2.Zero)
+            Input.Add(new(InputEventKind.Wheel, Value: wheel));
+
+        PumpKeys();
+
+        for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
+            Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(letter)));
+    }
+
+    private static void PumpKeys()
+    {
+        // Keys that went down and up again between two frames stand only in this list.
+        for (int pressed = Raylib.GetKeyPressed(); pressed != 0; pressed = Raylib.GetKeyPressed())
+        {
+            int key = Array.IndexOf(mKeys, (KeyboardKey)pressed);
+            if (key <= 0 || mDown[key])
+                continue;
+            mDown[key] = true;
+            Input.Add(new(InputEventKind.Key, key, true));
+        }
+
+        for (int key = 1; key < mKeys.Length; key++)
+        {
+            bool down = Raylib.IsKeyDown(mKeys[key]);
+            if (down == mDown[key])
+                continue;
+            mDown[key] = down;
+            Input.Add(new(InputEventKind.Key, key, down));
+        }
+    }
+
+    private static KeyboardKey[] NativeKeys()
+    {
+        Key[] keys = Enum.GetValues<Key>();
+        var native = new KeyboardKey[keys.Length];
+        foreach (Key key in keys)
+            native[(int)key] = Native(key);
+        return native;
+    }
+
+    private static KeyboardKey Native(Key key) => key switch
+    {
+        Key.None => KeyboardKey.Null,
+        >= Key.A and <= Key.Z => KeyboardKey.A + (key - Key.A),
+        >= Key.D0 and <= Key.D9 => KeyboardKey.Zero + (key - Key.D0),
+        >= Key.F1 and <= Key.F12 => KeyboardKey.F1 + (key - Key.F1),
+        _ => Enum.Parse<KeyboardKey>(key.ToString()),
+    };
+}

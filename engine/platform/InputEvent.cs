@@ -1,0 +1,8 @@
+namespace Engine;
+
+internal enum InputEventKind { Mouse, Button, Wheel, Key, Text, Finger }
+
+/// <summary>One thing that the player did. <see cref="Code"/> is the button, key or finger.</summary>
+internal readonly record struct InputEvent(
+    InputEventKind Kind, int Code = 0, bool Down = false, Vector2 Value = default, string Text = "",
+    TouchPhase Phase = default);
