@@ -1,3 +1,5 @@
+using System.Collections;
+
 namespace Engine;
 
 /// <summary>
@@ -6,30 +8,108 @@ namespace Engine;
 /// </summary>
 public sealed class Routine
 {
-    internal Routine() { }
-    public bool IsDone => throw new NotImplementedException();
-}
+    private readonly Stack<IEnumerator> mSteps = [];
+    private readonly List<Routine> mWaiters = [];
+    private object? mWait;
+    private double mDue;
+    private int mFrame;
+    private bool mAtFrameEnd;
+    private bool mIsRunning;
+    private bool mIsStopped;
 
-/// <summary>What a routine yields to wait for something other than the next frame.</summary>
-public sealed class Wait
-{
-    private Wait() { }
-    /// <summary>Scaled seconds.</summary>
-    public static Wait Seconds(float seconds) => throw new NotImplementedException();
-    public static Wait RealSeconds(float seconds) => throw new NotImplementedException();
-    public static Wait FrameEnd => throw new NotImplementedException();
-}
+    internal Routine(Behaviour owner, IEnumerator steps)
+    {
+        Owner = owner;
+        mSteps.Push(steps);
+    }
 
-/// <summary>Work that finishes on a later frame, never inside the call that asked for it.</summary>
-public abstract class AsyncRequest
-{
-    public virtual bool IsDone { get; protected internal set; }
-    public virtual float Progress { get; protected internal set; }
-}
+    public bool IsDone { get; private set; }
+    internal Behaviour Owner { get; }
 
-/// <summary>A repeated call; see <see cref="Behaviour.Every"/>.</summary>
-public sealed class Repeat
-{
-    internal Repeat() { }
-    public void Cancel() => throw new NotImplementedException();
+    /// <summary>Goes on until it has to wait again, or ends.</summary>
+    internal void Advance()
+    {
+        mIsRunning = true;
+        while (!mIsStopped && Step()) { }
+        mIsRunning = false;
+        if (mIsStopped) Finish();
+    }
+
+    internal void Stop()
+    {
+        mIsStopped = true;
+        // A running iterator can't be disposed: it ends when it comes to its next wait.
+        if (!mIsRunning) Finish();
+    }
+
+    /// <summary>Whether its wait is over, in the pass of the frame that is running.</summary>
+    internal bool IsReady()
+    {
+        if (mWait is Wait { IsFrameEnd: true }) return Routines.IsFrameEnd && !(mAtFrameEnd && mFrame == Time.Frame);
+        if (Routines.IsFrameEnd || mFrame == Time.Frame) return false;
+        return mWait switch
+        {
+            Routine => false,
+            Wait { IsReal: true } => Time.RealNow >= mDue,
+            Wait => Time.ExactNow >= mDue,
+            AsyncRequest request => request.IsDone,
+            _ => true,
+        };
+    }
+
+    /// <summary>One step of the innermost iterator; false when the routine has to wait or is through.</summary>
+    private bool Step()
+    {
+        IEnumerator steps = mSteps.Peek();
+        try
+        {
+            if (steps.MoveNext()) return !HasToWait(steps.Current);
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+            mIsStopped = true;
+        }
+        if (mSteps.Count == 1) mIsStopped = true;
+        else if (!mIsStopped) Dispose(mSteps.Pop());
+        return !mIsStopped;
+    }
+
+    /// <summary>What is over already costs no frame.</summary>
+    private bool HasToWait(object? wait)
+    {
+        switch (wait)
+        {
+            case Routine { IsDone: true } or AsyncRequest { IsDone: true }:
+                return false;
+            case IEnumerator nested:
+                mSteps.Push(nested);
+                return false;
+            case Routine other:
+                other.mWaiters.Add(this);
+                break;
+            case Wait time:
+                mDue = time.Due;
+                break;
+        }
+        mWait = wait;
+        mFrame = Time.Frame;
+        mAtFrameEnd = Routines.IsFrameEnd;
+        return true;
+    }
+
+    private void Finish()
+    {
+        if (IsDone) return;
+        IsDone = true;
+        while (mSteps.TryPop(out IEnumerator? steps)) Dispose(steps);
+        foreach (Routine waiter in mWaiters) Routines.Wake(waiter);
+        mWaiters.Clear();
+    }
+
+    private static void Dispose(IEnumerator steps)
+    {
+        try { (steps as IDisposable)?.Dispose(); }
+        catch (Exception e) { Log.Exception(e); }
+    }
 }

@@ -26,14 +26,21 @@ internal enum FrameStage
 /// </summary>
 internal static class Stages
 {
-    private static readonly Action?[] mSteps = new Action?[Enum.GetValues<FrameStage>().Length];
-    private static Action? mReset;
+    private static readonly List<Action>[] mSteps = [.. Enum.GetValues<FrameStage>().Select(_ => new List<Action>())];
+    private static readonly List<Action> mResets = [];
 
-    public static void Add(FrameStage stage, Action step) => mSteps[(int)stage] += step;
+    public static void Add(FrameStage stage, Action step) => mSteps[(int)stage].Add(step);
 
     /// <summary>Called when a host ends: puts statics back to their start.</summary>
-    public static void AddReset(Action reset) => mReset += reset;
+    public static void AddReset(Action reset) => mResets.Add(reset);
 
-    public static void Run(FrameStage stage) => mSteps[(int)stage]?.Invoke();
-    public static void Reset() => mReset?.Invoke();
+    public static void Run(FrameStage stage)
+    {
+        foreach (Action step in mSteps[(int)stage]) Guard.Run(step);
+    }
+
+    public static void Reset()
+    {
+        foreach (Action reset in mResets) Guard.Run(reset);
+    }
 }

@@ -4,13 +4,39 @@ namespace Engine;
 public static class Time
 {
     /// <summary>Since the start, scaled.</summary>
-    public static float Now { get; internal set; }
-    public static float Delta { get; internal set; }
-    public static float FixedDelta { get; set; } = 0.02f;
-    public static float Scale { get; set; } = 1;
-    public static double RealNow { get; internal set; }
-    public static float RealDelta { get; internal set; }
-    public static int Frame { get; internal set; }
+    public static float Now => (float)ExactNow;
+    public static float Delta { get; private set; }
+    public static float FixedDelta { get; set; }
+    public static float Scale { get; set; }
+    public static double RealNow { get; private set; }
+    public static float RealDelta { get; private set; }
+    public static int Frame { get; private set; }
     /// <summary>Frames a second that the host aims for; 0 for as many as it can.</summary>
-    public static int TargetRate { get; set; } = 30;
+    public static int TargetRate { get; set; }
+
+    /// <summary><see cref="Now"/> for long runs: a float of many hours has no milliseconds any more.</summary>
+    internal static double ExactNow { get; private set; }
+
+    static Time() => Reset();
+
+    /// <param name="real">What passed on the real clock.</param>
+    /// <param name="played">What the game sees of it, before scaling.</param>
+    internal static void Advance(float real, float played)
+    {
+        Frame++;
+        RealDelta = real;
+        RealNow += real;
+        Delta = played * Scale;
+        ExactNow += Delta;
+    }
+
+    internal static void Reset()
+    {
+        ExactNow = RealNow = 0;
+        Delta = RealDelta = 0;
+        Frame = 0;
+        Scale = 1;
+        FixedDelta = 0.02f;
+        TargetRate = 30;
+    }
 }

@@ -8,8 +8,32 @@ namespace Engine;
 /// </summary>
 public class Behaviour : Component
 {
-    public bool Enabled { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public bool IsActiveAndEnabled => throw new NotImplementedException();
+    private bool mEnabled = true;
+    private bool mIsCreated;
+    private bool mIsAwake;
+
+    protected Behaviour() => Hooks = HookKinds.Of(GetType());
+
+    public bool Enabled
+    {
+        get => mEnabled;
+        set
+        {
+            if (mEnabled == value) return;
+            mEnabled = value;
+            if (SceneObject is not null) SettleEnabled();
+        }
+    }
+
+    public bool IsActiveAndEnabled => mEnabled && !IsDestroyed && SceneObject.ActiveInHierarchy;
+
+    /// <summary>The hooks that its type overrides.</summary>
+    internal HookKind Hooks { get; }
+    /// <summary>The lists that it stands in; see <see cref="HookList"/>.</summary>
+    internal HookKind Listed { get; set; }
+    internal bool HasStarted { get; set; }
+    /// <summary>Enabled, on an active object, and told so: the state in which its frame hooks run.</summary>
+    internal bool IsAwake => mIsAwake && !IsDestroyed;
 
     /// <summary>Runs inside AddComponent, on inactive objects too.</summary>
     protected internal virtual void OnCreated() { }
@@ -30,11 +54,64 @@ public class Behaviour : Component
     protected internal virtual void OnImage(RenderTexture source, RenderTexture? destination) { }
     protected internal virtual void OnGui() { }
 
-    /// <summary>Runs the steps at once up to their first wait, then one a frame.</summary>
-    public Routine StartRoutine(IEnumerator steps) => throw new NotImplementedException();
-    public void StopRoutine(Routine? routine) => throw new NotImplementedException();
-    public void StopRoutines() => throw new NotImplementedException();
+    /// <summary>
+    /// Runs the steps at once up to their first wait, then one a frame, also while the behaviour is switched off.
+    /// </summary>
+    public Routine StartRoutine(IEnumerator steps) => Routines.Start(this, steps);
+    public void StopRoutine(Routine? routine) => routine?.Stop();
+    public void StopRoutines() => Routines.StopAll(this);
 
     /// <summary>Calls back again and again by real time, at most once a frame; goes on after exceptions.</summary>
-    public Repeat Every(float delay, float period, Action call) => throw new NotImplementedException();
+    public Repeat Every(float delay, float period, Action call) => Repeats.Start(this, delay, period, call);
+
+    internal override void Create()
+    {
+        mIsCreated = true;
+        try { OnCreated(); }
+        catch (Exception e) { Log.Exception(e); }
+    }
+
+    internal override void SettleEnabled()
+    {
+        // A destroyed behaviour hears of it at the frame's end, one that is being created afterwards.
+        if (IsDestroyed || !mIsCreated || mIsAwake == IsActiveAndEnabled) return;
+        mIsAwake = !mIsAwake;
+        if (!mIsAwake)
+        {
+            RunOnDisabled();
+            return;
+        }
+        try { OnEnabled(); }
+        catch (Exception e) { Log.Exception(e); }
+        Behaviours.Join(this);
+    }
+
+    internal override void Withdraw()
+    {
+        base.Withdraw();
+        StopRoutines();
+        Repeats.StopAll(this);
+        Behaviours.Leave(this);
+    }
+
+    internal override void RunDisabled()
+    {
+        if (!mIsAwake) return;
+        mIsAwake = false;
+        RunOnDisabled();
+    }
+
+    private protected override void RunLastHook()
+    {
+        if (!mIsCreated) return;
+        try { OnDestroyed(); }
+        catch (Exception e) { Log.Exception(e); }
+    }
+
+    private void RunOnDisabled()
+    {
+        Behaviours.Leave(this);
+        try { OnDisabled(); }
+        catch (Exception e) { Log.Exception(e); }
+    }
 }

@@ -19,4 +19,6 @@ public static class Layers
             if (IndexOf(name) is >= 0 and int layer) mask |= 1 << layer;
         return mask;
     }
+
+    internal static void Reset() => Array.Clear(mNames);
 }

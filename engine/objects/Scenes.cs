@@ -6,12 +6,58 @@ namespace Engine;
 /// </summary>
 public static class Scenes
 {
-    public static string ActiveName => throw new NotImplementedException();
+    private static readonly Dictionary<string, Action> mDefined = [];
+    private static readonly Queue<SceneRequest> mWanted = [];
+
+    public static string ActiveName { get; private set; } = "";
     public static event Action<string>? Loaded;
 
     /// <summary>A scene out of an open scene bundle, or an empty one registered with <see cref="Define"/>.</summary>
-    public static AsyncRequest Load(string name) => throw new NotImplementedException();
+    public static AsyncRequest Load(string name)
+    {
+        var request = new SceneRequest(name);
+        mWanted.Enqueue(request);
+        return request;
+    }
 
     /// <summary>A scene that code builds instead of a file; for tests and for the first scene of a program.</summary>
-    public static void Define(string name, Action build) => throw new NotImplementedException();
+    public static void Define(string name, Action build) => mDefined[name] = build;
+
+    /// <summary>Does the changes that were asked for so far; those asked for meanwhile wait for the next frame.</summary>
+    internal static void Change()
+    {
+        for (int left = mWanted.Count; left > 0; left--) Change(mWanted.Dequeue());
+    }
+
+    internal static void Reset()
+    {
+        mDefined.Clear();
+        mWanted.Clear();
+        ActiveName = "";
+        Loaded = null;
+    }
+
+    private static void Change(SceneRequest request)
+    {
+        if (mDefined.TryGetValue(request.Name, out Action? build))
+        {
+            SceneTree.Clear(persistentToo: false);
+            ActiveName = request.Name;
+            Guard.Run(build);
+            Guard.Run(Loaded, request.Name);
+        }
+        else Log.Error($"There is no scene \"{request.Name}\" to load.");
+        request.Finish();
+    }
+
+    private sealed class SceneRequest(string name) : AsyncRequest
+    {
+        public string Name { get; } = name;
+
+        public void Finish()
+        {
+            Progress = 1;
+            IsDone = true;
+        }
+    }
 }

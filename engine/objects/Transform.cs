@@ -1,46 +1,185 @@
 namespace Engine;
 
 /// <summary>Where an object stands, and its place in the tree. World matrices are cached and renewed on demand.</summary>
-public class Transform : Component
+public partial class Transform : Component
 {
-    public Vector3 Position { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Vector3 LocalPosition { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Vector3 LocalScale { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Vector3 LossyScale => throw new NotImplementedException();
-    public Vector3 EulerAngles { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Vector3 LocalEulerAngles { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
+    private const float ROUNDING = 1e-5f;
+
+    private Vector3 mLocalPosition;
+    private Quaternion mLocalRotation = Quaternion.Identity;
+    private Vector3 mLocalScale = Vector3.One;
+
+    private bool mIsCurrent;
+    private int mVersion;
+    private int mInverseVersion = -1;
+    private Quaternion mRotation;
+    private Matrix4x4 mMatrix;
+    private Matrix4x4 mInverse;
+
+    public Vector3 Position
+    {
+        get => LocalToWorld.Translation;
+        set => LocalPosition = mParent is null ? value : mParent.InverseTransformPoint(value);
+    }
+
+    public Vector3 LocalPosition
+    {
+        get => Place;
+        set
+        {
+            if (Place == value) return;
+            Place = value;
+            MarkMoved();
+        }
+    }
+
+    public Vector3 LocalScale
+    {
+        get => mLocalScale;
+        set
+        {
+            if (mLocalScale == value) return;
+            mLocalScale = value;
+            MarkMoved();
+        }
+    }
+
+    /// <summary>The scale in the world, as far as three numbers can say it.</summary>
+    public Vector3 LossyScale => ScaleOf(LocalToWorld, Rotation);
+    public Vector3 EulerAngles { get => Angles.FromRotation(Rotation); set => Rotation = Angles.ToRotation(value); }
+    public Vector3 LocalEulerAngles
+    {
+        get => Angles.FromRotation(LocalRotation);
+        set => LocalRotation = Angles.ToRotation(value);
+    }
 
     /// <summary>The zero quaternion counts as identity.</summary>
-    public Quaternion Rotation { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Quaternion LocalRotation { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
+    public Quaternion Rotation
+    {
+        get
+        {
+            Renew();
+            return mRotation;
+        }
+        set => LocalRotation = mParent is null ? value : Quaternion.Conjugate(mParent.Rotation) * Sound(value);
+    }
 
-    public Vector3 Right => throw new NotImplementedException();
-    public Vector3 Up => throw new NotImplementedException();
-    public Vector3 Forward { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Matrix4x4 LocalToWorld => throw new NotImplementedException();
-    public Matrix4x4 WorldToLocal => throw new NotImplementedException();
+    public Quaternion LocalRotation
+    {
+        get => mLocalRotation;
+        set
+        {
+            value = Sound(value);
+            if (mLocalRotation == value) return;
+            mLocalRotation = value;
+            MarkMoved();
+        }
+    }
+
+    public Vector3 Right => TransformDirection(Vector3.UnitX);
+    public Vector3 Up => TransformDirection(Vector3.UnitY);
+    public Vector3 Forward
+    {
+        get => TransformDirection(Vector3.UnitZ);
+        set => Rotation = Angles.Look(value, Vector3.UnitY);
+    }
+
+    public Matrix4x4 LocalToWorld
+    {
+        get
+        {
+            Renew();
+            return mMatrix;
+        }
+    }
+
+    /// <summary>All zero but for the corner where the object is flat and no way leads back.</summary>
+    public Matrix4x4 WorldToLocal
+    {
+        get
+        {
+            Renew();
+            if (mInverseVersion != mVersion)
+            {
+                mInverseVersion = mVersion;
+                if (!Matrix4x4.Invert(mMatrix, out mInverse)) mInverse = new Matrix4x4 { M44 = 1 };
+            }
+            return mInverse;
+        }
+    }
 
     /// <summary>Grows whenever the world matrix may have changed, so that users can cache what they derive from it.</summary>
-    public int Version => throw new NotImplementedException();
+    public int Version
+    {
+        get
+        {
+            Renew();
+            return mVersion;
+        }
+    }
 
-    public Vector3 TransformPoint(Vector3 point) => throw new NotImplementedException();
+    /// <summary>Where it stands in its parent; rectangles derive it from their anchors.</summary>
+    private protected virtual Vector3 Place { get => mLocalPosition; set => mLocalPosition = value; }
+
+    public Vector3 TransformPoint(Vector3 point) => Vector3.Transform(point, LocalToWorld);
     /// <summary>Turned, not scaled.</summary>
-    public Vector3 TransformDirection(Vector3 direction) => throw new NotImplementedException();
+    public Vector3 TransformDirection(Vector3 direction) => Vector3.Transform(direction, Rotation);
     /// <summary>Turned and scaled.</summary>
-    public Vector3 TransformVector(Vector3 vector) => throw new NotImplementedException();
-    public Vector3 InverseTransformPoint(Vector3 point) => throw new NotImplementedException();
-    public Vector3 InverseTransformDirection(Vector3 direction) => throw new NotImplementedException();
-    public void Rotate(Vector3 axis, float degrees, bool world = false) => throw new NotImplementedException();
-    public void LookAt(Vector3 target) => throw new NotImplementedException();
+    public Vector3 TransformVector(Vector3 vector) => Vector3.TransformNormal(vector, LocalToWorld);
+    public Vector3 InverseTransformPoint(Vector3 point) => Vector3.Transform(point, WorldToLocal);
+    public Vector3 InverseTransformDirection(Vector3 direction) =>
+        Vector3.Transform(direction, Quaternion.Conjugate(Rotation));
 
-    public Transform? Parent { get => throw new NotImplementedException(); set => SetParent(value); }
-    public Transform Root => throw new NotImplementedException();
-    public void SetParent(Transform? parent, bool keepWorld = true) => throw new NotImplementedException();
-    public bool IsChildOf(Transform other) => throw new NotImplementedException();
-    public int ChildCount => throw new NotImplementedException();
-    public Transform GetChild(int index) => throw new NotImplementedException();
-    public int SiblingIndex { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
+    public void Rotate(Vector3 axis, float degrees, bool world = false)
+    {
+        if (axis == Vector3.Zero) return;
+        var turn = Quaternion.CreateFromAxisAngle(Vector3.Normalize(axis), degrees * (MathF.PI / 180));
+        if (world) Rotation = turn * Rotation;
+        else LocalRotation = LocalRotation * turn;
+    }
 
-    /// <summary>A child by name, or a descendant by path from here ("Bip001/Bip001 Spine"); inactive ones too.</summary>
-    public Transform? Find(string nameOrPath) => throw new NotImplementedException();
+    public void LookAt(Vector3 target) => Rotation = Angles.Look(target - Position, Vector3.UnitY);
+
+    /// <summary>To be called when something changed from which the world matrix follows.</summary>
+    internal void MarkMoved()
+    {
+        // Whoever isn't current has no descendant that is.
+        if (!mIsCurrent) return;
+        mIsCurrent = false;
+        foreach (Transform child in mChildren) child.MarkMoved();
+    }
+
+    private void Renew()
+    {
+        if (mIsCurrent) return;
+        Matrix4x4 local = Matrix4x4.CreateFromQuaternion(mLocalRotation);
+        if (mLocalScale != Vector3.One) local = Matrix4x4.CreateScale(mLocalScale) * local;
+        local.Translation = Place;
+        if (mParent is null)
+        {
+            mMatrix = local;
+            mRotation = mLocalRotation;
+        }
+        else
+        {
+            mParent.Renew();
+            mMatrix = local * mParent.mMatrix;
+            mRotation = mParent.mRotation * mLocalRotation;
+        }
+        mVersion++;
+        mIsCurrent = true;
+    }
+
+    private static Quaternion Sound(Quaternion rotation)
+    {
+        float length = rotation.LengthSquared();
+        if (length == 0) return Quaternion.Identity;
+        return Math.Abs(length - 1) > ROUNDING ? Quaternion.Normalize(rotation) : rotation;
+    }
+
+    private static Vector3 ScaleOf(in Matrix4x4 matrix, Quaternion rotation)
+    {
+        Matrix4x4 scale = matrix * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(rotation));
+        return new(scale.M11, scale.M22, scale.M33);
+    }
 }

@@ -1,0 +1,104 @@
+using System.Collections;
+using Xunit;
+
+namespace Engine.Tests.Frame;
+
+public sealed class HostTests : WorldTest
+{
+    private static readonly List<string> mNotes = [];
+
+    public HostTests() => mNotes.Clear();
+
+    [Fact]
+    public void A_frame_runs_its_parts_in_order()
+    {
+        var all = new SceneObject("all").AddComponent<Everything>();
+        all.Every(0, 1, () => mNotes.Add("repeat"));
+        all.StartRoutine(Steps());
+        Step(1, 0.04f);
+        Assert.Equal("start fixed fixed frame repeat routine late gui end", string.Join(' ', mNotes));
+
+        static IEnumerator Steps()
+        {
+            yield return null;
+            mNotes.Add("routine");
+            yield return Wait.FrameEnd;
+            mNotes.Add("end");
+        }
+    }
+
+    [Fact]
+    public void Clocks_move_by_what_the_step_says()
+    {
+        Step(2, 0.25f);
+        Time.Scale = 2;
+        Step(1, 0.25f);
+        Assert.Equal((1, 0.5f, 0.75, 0.25f, 3), (Time.Now, Time.Delta, Time.RealNow, Time.RealDelta, Time.Frame));
+    }
+
+    [Fact]
+    public void Fixed_steps_keep_their_own_rate()
+    {
+        new SceneObject("all").AddComponent<Everything>();
+        Step(100, 0.01f);
+        Assert.Equal(50, mNotes.Count(note => note == "fixed"));
+    }
+
+    [Fact]
+    public void Quit_hooks_run_once_after_the_frame()
+    {
+        new SceneObject("all").AddComponent<Everything>();
+        Step();
+        App.Quit();
+        Step(2);
+        Assert.Equal(1, mNotes.Count(note => note == "quit"));
+    }
+
+    [Fact]
+    public void A_disposed_host_leaves_nothing_behind()
+    {
+        EngineObject.Persist(new SceneObject("all", typeof(Everything)));
+        Time.Scale = 3;
+        Layers.Define(3, "Entity");
+        Assert.Throws<InvalidOperationException>(() => new Host(new()));
+        Host.Dispose();
+        Assert.Equal(["destroyed"], mNotes);
+        using var next = new Host(new());
+        Assert.Null(SceneObject.Find("all"));
+        Assert.Equal((1, 0, -1, ""), (Time.Scale, Time.Frame, Layers.IndexOf("Entity"), Scenes.ActiveName));
+    }
+
+    [Fact]
+    public void A_steady_frame_allocates_nothing()
+    {
+        for (int i = 0; i < 100; i++)
+        {
+            Mover mover = new SceneObject("mover").AddComponent<Mover>();
+            mover.StartRoutine(Idle());
+            mover.Every(0, 0, static () => { });
+        }
+        Allocations.AssertNone(() => Host.Step());
+
+        static IEnumerator Idle()
+        {
+            while (true) yield return null;
+        }
+    }
+
+    private sealed class Mover : Behaviour
+    {
+        protected internal override void OnFrame() => Transform.Position += Vector3.UnitX * Time.Delta;
+        protected internal override void OnLate() => Transform.Rotate(Vector3.UnitY, 1);
+    }
+
+    private sealed class Everything : Behaviour
+    {
+        protected internal override void OnStart() => mNotes.Add("start");
+        protected internal override void OnFixed() => mNotes.Add("fixed");
+        protected internal override void OnFrame() => mNotes.Add("frame");
+        protected internal override void OnLate() => mNotes.Add("late");
+        protected internal override void OnGui() => mNotes.Add("gui");
+        protected internal override void OnAppQuit() => mNotes.Add("quit");
+        protected internal override void OnDestroyed() => mNotes.Add("destroyed");
+    }
+}
