@@ -1,16 +1,85 @@
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+
 namespace Engine;
 
-/// <summary>What the game remembers of its player between runs; saved atomically.</summary>
+/// <summary>
+/// What the game remembers of its player between runs. <see cref="Save"/> replaces the file in one step, so that a
+/// crash leaves the old one or the new one; the host saves when it ends.
+/// </summary>
 public static class Prefs
 {
-    public static int GetInt(string key, int fallback = 0) => throw new NotImplementedException();
-    public static float GetFloat(string key, float fallback = 0) => throw new NotImplementedException();
-    public static string GetText(string key, string fallback = "") => throw new NotImplementedException();
-    public static void Set(string key, int value) => throw new NotImplementedException();
-    public static void Set(string key, float value) => throw new NotImplementedException();
-    public static void Set(string key, string value) => throw new NotImplementedException();
-    public static bool Has(string key) => throw new NotImplementedException();
-    public static void Remove(string key) => throw new NotImplementedException();
-    public static void RemoveAll() => throw new NotImplementedException();
-    public static void Save() => throw new NotImplementedException();
+    private static JObject? mValues;
+    private static bool mIsChanged;
+
+    private static string File => Path.Combine(App.PersistentPath, "prefs.json");
+    private static JObject Values => mValues ??= Read();
+
+    /// <summary>The fallback also where something other than a whole number stands.</summary>
+    public static int GetInt(string key, int fallback = 0) =>
+        Values[key] is { Type: JTokenType.Integer } value && (long)value is >= int.MinValue and <= int.MaxValue
+            ? (int)value
+            : fallback;
+
+    public static float GetFloat(string key, float fallback = 0) =>
+        Values[key] is { Type: JTokenType.Float } value ? (float)value : fallback;
+
+    public static string GetText(string key, string fallback = "") =>
+        Values[key] is { Type: JTokenType.String } value ? (string)value! : fallback;
+
+    public static void Set(string key, int value) => Put(key, value);
+    public static void Set(string key, float value) => Put(key, value);
+    public static void Set(string key, string value) => Put(key, value);
+
+    public static bool Has(string key) => Values.ContainsKey(key);
+
+    public static void Remove(string key) => mIsChanged |= Values.Remove(key);
+
+    public static void RemoveAll()
+    {
+        mIsChanged = true;
+        Values.RemoveAll();
+    }
+
+    public static void Save()
+    {
+        if (!mIsChanged)
+            return;
+        Directory.CreateDirectory(App.PersistentPath);
+        string unfinished = File + ".part";
+        System.IO.File.WriteAllText(unfinished, Values.ToString(Formatting.Indented));
+        System.IO.File.Move(unfinished, File, overwrite: true);
+        mIsChanged = false;
+    }
+
+    internal static void Reset()
+    {
+        Save();
+        mValues = null;
+    }
+
+    private static void Put(string key, JToken value)
+    {
+        Values[key] = value;
+        mIsChanged = true;
+    }
+
+    private static JObject Read()
+    {
+        if (!System.IO.File.Exists(File))
+            return [];
+        try
+        {
+            // Texts that look like dates stay texts.
+            using var reader = new JsonTextReader(new StreamReader(File)) { DateParseHandling = DateParseHandling.None };
+            return JObject.Load(reader);
+        }
+        catch (JsonException e)
+        {
+            string aside = File + ".broken";
+            System.IO.File.Move(File, aside, overwrite: true);
+            Log.Error($"{File} can't be read and was put aside as {aside}: {e.Message}");
+            return [];
+        }
+    }
 }

@@ -1,3 +1,6 @@
+using System.Net.Http.Headers;
+using System.Text;
+
 namespace Engine;
 
 /// <summary>
@@ -6,40 +9,131 @@ namespace Engine;
 /// </summary>
 public sealed class WebRequest : AsyncRequest, IDisposable
 {
-    private WebRequest() { }
+    private readonly Transfer mTransfer;
+    private string? mFile;
+    private bool mIsSent;
+    private int mEnded;
+    private volatile bool mIsDone;
 
-    public static WebRequest Get(string address) => throw new NotImplementedException();
-    public static WebRequest Post(string address, IReadOnlyDictionary<string, string> form) => throw new NotImplementedException();
-    public static WebRequest Post(string address, byte[] body, string contentType) => throw new NotImplementedException();
+    private WebRequest(string address, HttpMethod method, HttpContent? body)
+    {
+        Address = address;
+        if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) ||
+            uri.Scheme != Uri.UriSchemeHttp && uri.Scheme != Uri.UriSchemeHttps && !uri.IsFile)
+            throw new ArgumentException($"not a http, https or file address: {address}");
+        mTransfer = new Transfer(uri) { Method = method, Body = body };
+    }
 
-    public string Address => throw new NotImplementedException();
-    public WebRequest Header(string name, string value) => throw new NotImplementedException();
+    public string Address { get; }
+
+    public override bool IsDone { get => mIsDone; protected internal set => mIsDone = value; }
+
+    /// <summary>0 to 1; stays 0 until the end where the sender doesn't tell the length.</summary>
+    public override float Progress
+    {
+        get => IsDone ? 1 : mTransfer.Total > 0 ? Math.Min((float)mTransfer.Received / mTransfer.Total, 1) : 0;
+        protected internal set => throw new NotSupportedException();
+    }
+
+    /// <summary>Null when all went well; any status but a success is an error too.</summary>
+    public string? Error { get; private set; }
+    /// <summary>0 until an answer came. Files answer 200 or 404.</summary>
+    public int Status { get; private set; }
+    public byte[] Bytes { get; private set; } = [];
+    public string Text => Encoding.UTF8.GetString(Bytes.AsSpan(Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? 3 : 0));
+    public long BytesReceived => mTransfer.Received;
+
+    /// <exception cref="ArgumentException">The address is no http, https or file address.</exception>
+    public static WebRequest Get(string address) => new(address, HttpMethod.Get, null);
+
+    public static WebRequest Post(string address, IReadOnlyDictionary<string, string> form) =>
+        new(address, HttpMethod.Post, new FormUrlEncodedContent(form));
+
+    public static WebRequest Post(string address, byte[] body, string contentType)
+    {
+        var content = new ByteArrayContent(body);
+        content.Headers.ContentType = MediaTypeHeaderValue.Parse(contentType);
+        return new WebRequest(address, HttpMethod.Post, content);
+    }
+
+    public WebRequest Header(string name, string value)
+    {
+        mTransfer.Headers.Add((name, value));
+        return this;
+    }
+
     /// <summary>Writes the answer into a file instead of memory; the file appears only when it is whole.</summary>
-    public WebRequest Into(string file) => throw new NotImplementedException();
-    public WebRequest Timeout(float seconds) => throw new NotImplementedException();
+    public WebRequest Into(string file)
+    {
+        mFile = file;
+        return this;
+    }
+
+    /// <summary>How long to wait for the answer, and for each further piece of it.</summary>
+    public WebRequest Timeout(float seconds)
+    {
+        mTransfer.Patience = TimeSpan.FromSeconds(seconds);
+        return this;
+    }
+
     /// <summary>Begins the transfer.</summary>
-    public WebRequest Send() => throw new NotImplementedException();
+    public WebRequest Send()
+    {
+        if (mIsSent)
+            throw new InvalidOperationException($"{Address} was asked for already");
+        mIsSent = true;
+        _ = Task.Run(Run);
+        return this;
+    }
 
-    /// <summary>Null when all went well; a status from 400 on is an error too.</summary>
-    public string? Error => throw new NotImplementedException();
-    public int Status => throw new NotImplementedException();
-    public string Text => throw new NotImplementedException();
-    public byte[] Bytes => throw new NotImplementedException();
-    public long BytesReceived => throw new NotImplementedException();
-    public string? ResponseHeader(string name) => throw new NotImplementedException();
-    public void Abort() => throw new NotImplementedException();
-    public void Dispose() => throw new NotImplementedException();
-}
+    public string? ResponseHeader(string name)
+    {
+        if (!IsDone || mTransfer.Answer is not { } answer)
+            return null;
+        return answer.Headers.TryGetValues(name, out IEnumerable<string>? values) ||
+            answer.Content.Headers.TryGetValues(name, out values) ? string.Join(", ", values) : null;
+    }
 
-/// <summary>Downloads straight to a file. Its events are raised on background threads.</summary>
-public sealed class FileDownload : IDisposable
-{
-    public event Action<long, long>? ProgressChanged;
-    /// <summary>The error, or null; and whether it was cancelled.</summary>
-    public event Action<Exception?, bool>? Completed;
-    public float TimeoutSeconds { get; set; } = 30;
-    public bool IsBusy => throw new NotImplementedException();
-    public void Start(string address, string file) => throw new NotImplementedException();
-    public void Cancel() => throw new NotImplementedException();
-    public void Dispose() => throw new NotImplementedException();
+    /// <summary>Ends the transfer at once, with an error; harmless when it is over.</summary>
+    public void Abort()
+    {
+        mTransfer.Stop();
+        End("aborted");
+    }
+
+    public void Dispose() => Abort();
+
+    private async Task Run()
+    {
+        try
+        {
+            Stream from = await mTransfer.Open();
+            bool isGood = mTransfer.Answer!.IsSuccessStatusCode;
+            var bytes = new MemoryStream();
+            if (isGood && mFile is not null)
+                await mTransfer.Save(from, mFile);
+            else
+                await mTransfer.Copy(from, bytes);
+            End(isGood ? null : $"{(int)mTransfer.Answer.StatusCode} {mTransfer.Answer.ReasonPhrase}", bytes.ToArray());
+        }
+        catch (Exception e)
+        {
+            End(mTransfer.Describe(e));
+        }
+        finally
+        {
+            mTransfer.Dispose();
+        }
+    }
+
+    /// <summary>The first end counts: an abort and the last piece may come at the same time.</summary>
+    private void End(string? error, byte[]? bytes = null)
+    {
+        if (Interlocked.Exchange(ref mEnded, 1) != 0)
+            return;
+        Error = error;
+        Status = (int)(mTransfer.Answer?.StatusCode ?? 0);
+        Bytes = bytes ?? [];
+        IsDone = true;
+    }
 }

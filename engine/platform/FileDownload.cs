@@ -1,0 +1,57 @@
+namespace Engine;
+
+/// <summary>
+/// Downloads straight to a file, which appears only when it is whole. Its events are raised on background threads.
+/// </summary>
+public sealed class FileDownload : IDisposable
+{
+    private Transfer? mTransfer;
+
+    /// <summary>Bytes received, and those expected (−1 where the sender doesn't say).</summary>
+    public event Action<long, long>? ProgressChanged;
+    /// <summary>The error, or null; and whether it was cancelled. The next download may start from here.</summary>
+    public event Action<Exception?, bool>? Completed;
+
+    /// <summary>For the answer, and for each further piece of it.</summary>
+    public float TimeoutSeconds { get; set; } = 30;
+    public bool IsBusy => mTransfer is not null;
+
+    public void Start(string address, string file)
+    {
+        var transfer = new Transfer(new Uri(address)) { Patience = TimeSpan.FromSeconds(TimeoutSeconds) };
+        if (Interlocked.CompareExchange(ref mTransfer, transfer, null) is not null)
+            throw new InvalidOperationException("a download is running already");
+        transfer.Progressed = () => ProgressChanged?.Invoke(transfer.Received, transfer.Total);
+        _ = Task.Run(() => Run(transfer, file));
+    }
+
+    public void Cancel() => mTransfer?.Stop();
+    public void Dispose() => Cancel();
+
+    private async Task Run(Transfer transfer, string file)
+    {
+        Exception? error = null;
+        try
+        {
+            Stream from = await transfer.Open();
+            transfer.Answer!.EnsureSuccessStatusCode();
+            await transfer.Save(from, file);
+        }
+        catch (Exception e)
+        {
+            error = e is OperationCanceledException ? new TimeoutException(transfer.Describe(e), e) : e;
+        }
+
+        bool isCancelled = error is not null && transfer.IsStopped;
+        transfer.Dispose();
+        mTransfer = null;
+        try
+        {
+            Completed?.Invoke(isCancelled ? null : error, isCancelled);
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
+    }
+}

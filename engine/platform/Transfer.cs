@@ -1,0 +1,128 @@
+using System.Net;
+
+namespace Engine;
+
+/// <summary>
+/// Fetches one address, over http, https or from a file. Both for the answer and for each further piece of it the
+/// sender has <see cref="Patience"/>.
+/// </summary>
+internal sealed class Transfer(Uri address) : IDisposable
+{
+    private static readonly HttpClient mClient = new(new SocketsHttpHandler
+    {
+        AutomaticDecompression = DecompressionMethods.All,
+        Proxy = new OutsideProxy(),
+        PooledConnectionLifetime = TimeSpan.FromMinutes(5),
+    })
+    { Timeout = System.Threading.Timeout.InfiniteTimeSpan };
+
+    private readonly CancellationTokenSource mStop = new();
+    private CancellationTokenSource? mPatience;
+    private long mReceived;
+
+    public TimeSpan Patience { get; set; } = System.Threading.Timeout.InfiniteTimeSpan;
+    public HttpMethod Method { get; set; } = HttpMethod.Get;
+    public HttpContent? Body { get; set; }
+    public List<(string Name, string Value)> Headers { get; } = [];
+
+    public HttpResponseMessage? Answer { get; private set; }
+    public long Received => Interlocked.Read(ref mReceived);
+    /// <summary>−1 until it is known, and where the sender doesn't say.</summary>
+    public long Total { get; private set; } = -1;
+    /// <summary>Called on a pool thread whenever a piece has arrived.</summary>
+    public Action? Progressed { get; set; }
+    public bool IsStopped => mStop.IsCancellationRequested;
+
+    public void Stop() => mStop.Cancel();
+
+    public void Dispose()
+    {
+        Answer?.Dispose();
+        Body?.Dispose();
+        mPatience?.Dispose();
+    }
+
+    /// <summary>Waits for the beginning of the answer; <see cref="Answer"/> then says what came.</summary>
+    public async Task<Stream> Open()
+    {
+        mPatience = CancellationTokenSource.CreateLinkedTokenSource(mStop.Token);
+        mPatience.CancelAfter(Patience);
+        Answer = address.IsFile ? OpenFile() : await mClient.SendAsync(
+            Request(), HttpCompletionOption.ResponseHeadersRead, mPatience.Token);
+        Total = Answer.Content.Headers.ContentLength ?? -1;
+        return await Answer.Content.ReadAsStreamAsync(mPatience.Token);
+    }
+
+    /// <summary>Takes the rest of the answer into a stream.</summary>
+    public async Task Copy(Stream from, Stream to)
+    {
+        byte[] piece = new byte[64 * 1024];
+        while (true)
+        {
+            mPatience!.CancelAfter(Patience);
+            int count = await from.ReadAsync(piece, mPatience.Token);
+            if (count == 0)
+                return;
+            await to.WriteAsync(piece.AsMemory(0, count), mPatience.Token);
+            Interlocked.Add(ref mReceived, count);
+            Progressed?.Invoke();
+        }
+    }
+
+    /// <summary>Takes the rest of the answer into a file, which appears only when it is whole.</summary>
+    public async Task Save(Stream from, string file)
+    {
+        if (Path.GetDirectoryName(Path.GetFullPath(file)) is { } folder)
+            Directory.CreateDirectory(folder);
+        // A name of its own: two transfers into one file must not write into each other.
+        string unfinished = $"{file}.{Guid.NewGuid():N}.part";
+        try
+        {
+            await using (FileStream to = File.Create(unfinished))
+                await Copy(from, to);
+            mStop.Token.ThrowIfCancellationRequested();
+            File.Move(unfinished, file, overwrite: true);
+        }
+        finally
+        {
+            File.Delete(unfinished);
+        }
+    }
+
+    /// <summary>What went wrong, for people.</summary>
+    public string Describe(Exception e) => e switch
+    {
+        OperationCanceledException when IsStopped => "aborted",
+        OperationCanceledException => $"nothing came for {Patience.TotalSeconds:0.#} seconds",
+        _ => e.Message,
+    };
+
+    private HttpRequestMessage Request()
+    {
+        var request = new HttpRequestMessage(Method, address) { Content = Body };
+        foreach ((string name, string value) in Headers)
+        {
+            if (request.Headers.TryAddWithoutValidation(name, value))
+                continue;
+            request.Content?.Headers.Remove(name);
+            if (request.Content?.Headers.TryAddWithoutValidation(name, value) != true)
+                throw new HttpRequestException($"the header {name} can't be sent");
+        }
+        return request;
+    }
+
+    private HttpResponseMessage OpenFile()
+    {
+        if (!File.Exists(address.LocalPath))
+            return new HttpResponseMessage(HttpStatusCode.NotFound);
+        return new HttpResponseMessage(HttpStatusCode.OK) { Content = new StreamContent(File.OpenRead(address.LocalPath)) };
+    }
+
+    /// <summary>The machine's proxy, but never for the machine itself.</summary>
+    private sealed class OutsideProxy : IWebProxy
+    {
+        public ICredentials? Credentials { get; set; }
+        public Uri? GetProxy(Uri destination) => HttpClient.DefaultProxy.GetProxy(destination);
+        public bool IsBypassed(Uri host) => host.IsLoopback || HttpClient.DefaultProxy.IsBypassed(host);
+    }
+}

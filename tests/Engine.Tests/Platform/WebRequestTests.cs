@@ -1,0 +1,133 @@
+using Xunit;
+
+namespace Engine.Tests.Platform;
+
+public sealed class WebRequestTests : IDisposable
+{
+    private const string OK = "HTTP/1.1 200 OK\r\nX-Kind: test\r\n";
+
+    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-web").FullName;
+
+    private string Target => Path.Combine(mFolder, "deep", "file.bin");
+
+    public void Dispose() => Directory.Delete(mFolder, recursive: true);
+
+    [Theory]
+    [InlineData(OK + "Content-Length: 5\r\n\r\nhello", 200, "hello", null)]
+    [InlineData("HTTP/1.1 404 Not Found\r\nContent-Length: 4\r\n\r\ngone", 404, "gone", "404 Not Found")]
+    public void An_answer_tells_its_status_text_and_error(string answer, int status, string text, string? error)
+    {
+        using var server = new AnswerServer(answer);
+        using WebRequest request = Finished(WebRequest.Get(server.Address));
+        Assert.Equal((status, text, error), (request.Status, request.Text, request.Error));
+    }
+
+    [Fact]
+    public void A_server_cannot_lead_to_the_players_files()
+    {
+        string secret = Path.Combine(mFolder, "secret");
+        File.WriteAllText(secret, "secret");
+        using var server = new AnswerServer($"HTTP/1.1 302 Found\r\nLocation: file://{secret}\r\nContent-Length: 0\r\n\r\n");
+        using WebRequest request = Finished(WebRequest.Get(server.Address));
+        Assert.NotNull(request.Error);
+        Assert.Empty(request.Text);
+    }
+
+    [Fact]
+    public void A_form_and_headers_reach_the_server()
+    {
+        using var server = new AnswerServer(OK + "Content-Length: 0\r\n\r\n");
+        var form = new Dictionary<string, string> { ["name"] = "a&b" };
+        using WebRequest request = Finished(WebRequest.Post(server.Address, form).Header("X-Token", "7"));
+        Assert.Null(request.Error);
+        Assert.Equal("test", request.ResponseHeader("X-Kind"));
+        Assert.StartsWith("POST / ", server.Asked);
+        Assert.Contains("X-Token: 7", server.Asked);
+        Assert.EndsWith("name=a%26b", server.Asked);
+    }
+
+    [Fact]
+    public void A_file_appears_only_when_it_is_whole()
+    {
+        using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
+        using WebRequest request = WebRequest.Get(server.Address).Into(Target).Send();
+        SpinWait.SpinUntil(() => request.BytesReceived == 5);
+        Assert.Equal(0.5f, request.Progress);
+        Assert.False(File.Exists(Target));
+
+        server.Release();
+        Finished(request, isSent: true);
+        Assert.Equal("helloworld", File.ReadAllText(Target));
+    }
+
+    [Fact]
+    public void What_breaks_off_is_an_error_and_leaves_no_file()
+    {
+        using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello");
+        using WebRequest request = Finished(WebRequest.Get(server.Address).Into(Target));
+        Assert.NotNull(request.Error);
+        Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(Target)!));
+    }
+
+    [Fact]
+    public void Silence_is_an_error_after_the_time_out()
+    {
+        using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
+        using WebRequest request = Finished(WebRequest.Get(server.Address).Timeout(0.1f));
+        Assert.Equal("nothing came for 0.1 seconds", request.Error);
+    }
+
+    [Fact]
+    public void An_aborted_request_is_over_at_once()
+    {
+        using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
+        using WebRequest request = WebRequest.Get(server.Address).Send();
+        request.Abort();
+        Assert.True(request.IsDone);
+        Assert.Equal("aborted", request.Error);
+    }
+
+    [Fact]
+    public void Files_answer_like_servers_and_other_schemes_are_refused()
+    {
+        string file = Path.Combine(mFolder, "a b#.txt");
+        File.WriteAllText(file, "\ufeffhere");
+        using WebRequest found = Finished(WebRequest.Get(new UriBuilder("file", "") { Path = file }.Uri.AbsoluteUri));
+        Assert.Equal((200, "here", null), (found.Status, found.Text, found.Error));
+        using WebRequest missing = Finished(WebRequest.Get($"file://{mFolder}/none"));
+        Assert.Equal(404, missing.Status);
+        Assert.Throws<ArgumentException>(() => WebRequest.Get("ftp://127.0.0.1/x"));
+    }
+
+    [Theory]
+    [InlineData(OK + "Content-Length: 10\r\n\r\nhelloworld", false, null)]
+    [InlineData("HTTP/1.1 500 Broken\r\nContent-Length: 0\r\n\r\n", false, typeof(HttpRequestException))]
+    [InlineData(OK + "Content-Length: 20\r\n\r\nhelloworld", true, null)]
+    public async Task A_download_says_how_it_ended(string answer, bool isCancelled, Type? error)
+    {
+        using var server = new AnswerServer(answer, held: " ");
+        using var download = new FileDownload();
+        var ended = new TaskCompletionSource<(Exception? Error, bool IsCancelled)>();
+        download.Completed += (e, cancelled) => ended.SetResult((e, cancelled));
+        download.ProgressChanged += (received, _) =>
+        {
+            if (isCancelled && received == 10)
+                download.Cancel();
+        };
+        download.Start(server.Address, Target);
+
+        (Exception? Error, bool IsCancelled) end = await ended.Task;
+        Assert.Equal((error, isCancelled), (end.Error?.GetType(), end.IsCancelled));
+        Assert.Equal(error is null && !isCancelled, File.Exists(Target));
+        Assert.False(download.IsBusy);
+    }
+
+    /// <summary>Waits as the main thread does where it has to.</summary>
+    private static WebRequest Finished(WebRequest request, bool isSent = false)
+    {
+        if (!isSent)
+            request.Send();
+        Assert.True(SpinWait.SpinUntil(() => request.IsDone, TimeSpan.FromSeconds(30)), "the request never ends");
+        return request;
+    }
+}
