@@ -116,6 +116,7 @@ public sealed class Host : IDisposable
         Stages.Run(FrameStage.Present);
 
         Routines.RunFrameEnd();
+        Window.Present();
         Scenes.Change();
         Doomed.BuryAll();
         Routines.FinishFrame();

@@ -1,0 +1,44 @@
+using Xunit;
+
+namespace Engine.Tests.Platform;
+
+public sealed class PrefsTests : WorldTest
+{
+    private static readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-prefs").FullName;
+
+    protected override HostOptions Options => new() { DataPath = mFolder };
+
+    [Fact]
+    public void Values_outlive_the_host()
+    {
+        Prefs.Set("count", 3);
+        Prefs.Set("volume", 0.5f);
+        Prefs.Set("name", "2026-01-02T03:04:05Z");
+        Host.Dispose();
+
+        using var next = new Host(Options);
+        Assert.Equal((3, 0.5f, "2026-01-02T03:04:05Z"),
+            (Prefs.GetInt("count"), Prefs.GetFloat("volume"), Prefs.GetText("name")));
+        Assert.Equal(9, Prefs.GetInt("name", 9));
+        Prefs.RemoveAll();
+        Assert.False(Prefs.Has("count"));
+    }
+
+    [Fact]
+    public void A_broken_file_is_put_aside()
+    {
+        string file = Path.Combine(App.PersistentPath, "prefs.json");
+        Directory.CreateDirectory(App.PersistentPath);
+        File.WriteAllText(file, "{ \"count\": ");
+        Assert.Equal(0, Prefs.GetInt("count"));
+        Assert.Contains("put aside", Assert.Single(Errors));
+        Assert.True(File.Exists(file + ".broken"));
+        Prefs.RemoveAll();
+    }
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+    }
+}

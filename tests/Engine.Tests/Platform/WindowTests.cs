@@ -1,0 +1,33 @@
+using Raylib_cs;
+using Xunit;
+
+namespace Engine.Tests.Platform;
+
+[Collection(WorldTest.NAME)]
+public sealed class WindowTests : IDisposable
+{
+    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-window").FullName;
+
+    public void Dispose() => Directory.Delete(mFolder, recursive: true);
+
+    [WindowFact]
+    public void The_finished_frame_is_captured_with_its_lowest_row_first()
+    {
+        string file = Path.Combine(mFolder, "deep", "frame.png");
+        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "test" });
+        Rlgl.ClearColor(0, 0, 255, 255);
+        Rlgl.ClearScreenBuffers();
+        Raylib.DrawRectangle(0, 0, 64, 10, new Raylib_cs.Color(255, 0, 0));
+
+        Color32[] pixels = Screen.ReadPixels();
+        Assert.Equal((64, 48), (Screen.Width, Screen.Height));
+        Assert.Equal(new Color32(0, 0, 255), pixels[0]);
+        Assert.Equal(new Color32(255, 0, 0), pixels[^1]);
+        Assert.True(Screen.Capture(file));
+
+        Raylib_cs.Image picture = Raylib.LoadImage(file);
+        Raylib_cs.Color top = Raylib.GetImageColor(picture, 5, 5);
+        Raylib.UnloadImage(picture);
+        Assert.Equal((255, 0, 0, 255), (top.R, top.G, top.B, top.A));
+    }
+}
