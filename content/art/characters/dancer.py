@@ -1,0 +1,426 @@
+"""The spear dancer: her parts, her weapons and her clips."""
+
+import math
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
+
+from mathutils import Vector
+
+from kit import glb, human
+from kit.clips import Solid, Strand, Track, bake
+from kit.human import GRIP, RIGHT_GRIP, SKELETON, both
+from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.stance import REST, heading, stand
+from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
+
+FOLDER = "Prefab/Role/Dancer"
+HAIR = mix(NIGHT, INK, 0.35)
+CLOTH = mix(PARCHMENT, GOLD, 0.08)
+TROUSERS = mix(NIGHT, MANA, 0.22)
+LEATHER = mix(TERRACOTTA, INK, 0.55)
+
+
+def tail_colour(point):
+    """Dark at the root, lit by the sky at the tip."""
+    return mix(HAIR, MANA, 0.55 * smooth(1.5, 1.2, point.z))
+
+
+def make_head():
+    shape = human.head(Shape())
+    tree = shape.tree()
+    human.face(shape, brow=HAIR)
+    human.hair_cap(shape, tree, HAIR, lambda a: 50 + 50 * smooth(30, 90, a) + 32 * smooth(95, 145, a))
+    shape.join(both(human.ears))
+    # From a parting left of the middle the fringe sweeps to both sides.
+    for line, widths in (([(12, 14), (-4, 38), (-28, 60), (-56, 78), (-82, 104)], [0.03, 0.05, 0.052, 0.04]),
+                         ([(10, 28), (-4, 50), (-17, 66), (-36, 84)], [0.025, 0.04, 0.032]),
+                         ([(12, 14), (24, 38), (42, 60), (64, 78), (84, 104)], [0.03, 0.046, 0.048, 0.036]),
+                         ([(14, 28), (20, 48), (31, 64), (48, 80)], [0.022, 0.034, 0.028])):
+        human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, HAIR)
+    for s in (-1, 1):
+        roots = [human.on_head(tree, s * a, d, 0.016) for a, d in ((70, 68), (72, 86), (70, 104))]
+        human.lock(shape, roots + [(s * 0.17, -0.078, 1.385), (s * 0.158, -0.095, 1.275)], [0.018, 0.028, 0.027, 0.021], 0.0125, tail_colour,
+                   SKELETON.along("Bip001 Head", f"Bip001 {'L' if s > 0 else 'R'} Hair", soft=0.08))
+    tail = SKELETON.along("Bip001 Head", "Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13", soft=0.07)
+    tube(shape, [((0, 0.125, 1.62), 0.03, 0.03), ((0, 0.19, 1.637), 0.044, 0.04), ((0, 0.24, 1.636), 0.062, 0.054), ((0, 0.288, 1.605), 0.074, 0.062),
+                 ((0, 0.325, 1.55), 0.08, 0.066), ((0, 0.347, 1.48), 0.077, 0.062), ((0, 0.354, 1.4), 0.064, 0.051), ((0, 0.35, 1.31), 0.042, 0.034),
+                 ((0, 0.335, 1.2), 0.006, 0.006)],
+         tail_colour, tail, sides=10, round_end=0.5)
+    tube(shape, [((0, 0.148, 1.622), 0.04, 0.04), ((0, 0.155, 1.624), 0.048, 0.048), ((0, 0.175, 1.628), 0.048, 0.048), ((0, 0.182, 1.63), 0.04, 0.04)],
+         GOLD, "Bip001 Ponytail1", sides=10)
+    return shape
+
+
+def hem(point):
+    """The tunic hangs from the hips and is carried a little by the thighs."""
+    low = smooth(0.93, 0.79, point.z) * 0.62
+    left = smooth(-0.08, 0.08, point.x)
+    return {"Bip001 Pelvis": 1 - low, "Bip001 L Thigh": low * left, "Bip001 R Thigh": low * (1 - left)}
+
+
+def make_body():
+    shape = Shape()
+    trunk = SKELETON.along("Bip001 Pelvis", "Bip001 Spine", "Bip001 Spine1", soft=0.08)
+    x, y = Vector((1, 0, 0)), Vector((0, 1, 0))
+
+    def rings(rows, sides=16, square=2.2):
+        return [ring(Vector((0, front, z)), x, y, width, depth, sides, square) for z, front, width, depth in rows]
+
+    loft(shape, rings([(0.9, 0, 0.1, 0.08), (0.97, 0, 0.094, 0.074), (1.03, -0.002, 0.1, 0.078), (1.11, -0.004, 0.118, 0.088), (1.17, 0.004, 0.128, 0.084),
+                       (1.215, 0.01, 0.112, 0.07), (1.245, 0.012, 0.06, 0.055)]), CLOTH, trunk)
+    loft(shape, rings([(0.95, 0, 0.098, 0.08), (0.9, 0, 0.128, 0.108), (0.84, 0, 0.158, 0.138), (0.8, 0, 0.174, 0.156), (0.775, 0, 0.18, 0.162),
+                       (0.78, 0, 0.168, 0.15), (0.86, 0, 0.13, 0.11)]), [CLOTH, CLOTH, CLOTH, TERRACOTTA, TERRACOTTA, LEATHER], hem)
+    # The scarf, wound thick around the neck.
+    loft(shape, [*rings([(1.205, 0.004, 0.085, 0.075), (1.215, 0, 0.112, 0.1), (1.25, -0.004, 0.118, 0.108), (1.285, -0.002, 0.1, 0.094), (1.298, 0, 0.078, 0.07),
+                         (1.27, 0, 0.05, 0.05)], 14, 2)], TERRACOTTA, SKELETON.along("Bip001 Spine1", "Bip001 Neck", soft=0.1))
+    for aside, low, wide in ((0.045, 1.075, 0.03), (0.088, 1.11, 0.026)):
+        ribbon(shape, [(aside * 0.8, -0.104, 1.225), (aside, -0.108, 1.17), (aside * 1.1, -0.102, low)], [wide * 0.7, wide, wide * 1.15], 0.013, (0.15, -1, 0),
+               mix(TERRACOTTA, INK, 0.1), "Bip001 Spine1", tip=0.025)
+    tube(shape, [((0.05, -0.1, 1.236), 0.026, 0.026), ((0.051, -0.117, 1.236), 0.026, 0.026), ((0.052, -0.124, 1.236), 0.018, 0.018)], GOLD, "Bip001 Spine1", sides=10)
+    # The sash with its knot behind and the two tails that fly from it.
+    loft(shape, rings([(0.905, 0, 0.108, 0.09), (0.915, 0, 0.124, 0.103), (0.945, 0, 0.122, 0.101), (0.975, 0, 0.112, 0.092), (0.985, 0, 0.096, 0.078)]),
+         TERRACOTTA, "Bip001 Pelvis")
+    tube(shape, [((-0.05, 0.112, 0.945), 0.03, 0.022), ((0, 0.118, 0.945), 0.024, 0.026), ((0.05, 0.112, 0.945), 0.03, 0.022)], TERRACOTTA, "Bip001 Pelvis",
+         sides=8, across=(0, 0, 1), round_start=0.7, round_end=0.7)
+    shape.join(both(sash_tail)).join(both(arm)).join(both(human.hand)).join(both(leg))
+    return shape
+
+
+def sash_tail(shape):
+    bones = [f"Bip001 L Sash{i}" for i in (1, 2, 3, 4)]
+    line = [SKELETON.heads[bones[0]]]
+    for bone in bones:
+        head, tail = SKELETON.heads[bone], SKELETON.tails[bone]
+        line += [head.lerp(tail, 0.5), tail]
+    widths = [0.03, 0.038, 0.046, 0.052, 0.056, 0.058, 0.058, 0.056, 0.05]
+    return ribbon(shape, line, widths, 0.012, (0.25, 1, 0.1), Bands(lambda p: GOLD if p.z < 0.5 else TERRACOTTA),
+                  SKELETON.along("Bip001 Pelvis", *bones, soft=0.06), tip=0.05)
+
+
+def arm(shape):
+    upper, lower = SKELETON.heads["Bip001 L UpperArm"], SKELETON.heads["Bip001 L Forearm"]
+    wrist = SKELETON.heads["Bip001 L Hand"]
+    skin = SKELETON.along("Bip001 L Clavicle", "Bip001 L UpperArm", "Bip001 L Forearm", soft=0.06)
+    tube(shape, [(upper.lerp(lower, -0.12), 0.048, 0.046), (upper.lerp(lower, 0.2), 0.051, 0.05), (upper.lerp(lower, 0.54), 0.05, 0.05),
+                 (upper.lerp(lower, 0.64), 0.049, 0.049),
+                 (upper.lerp(lower, 0.63), 0.036, 0.036)], [CLOTH, CLOTH, TERRACOTTA, TERRACOTTA], skin, sides=10, across=(0, 1, 0), round_start=0.8)
+    tube(shape, [(upper.lerp(lower, 0.4), 0.03, 0.03), (upper.lerp(lower, 0.8), 0.031, 0.031), (lower, 0.031, 0.031), (lower.lerp(wrist, 0.3), 0.033, 0.033),
+                 (lower.lerp(wrist, 0.95), 0.029, 0.027)], human.SKIN, skin, sides=9, across=(0, 1, 0))
+    return tube(shape, [(lower.lerp(wrist, 0.28), 0.034, 0.034), (lower.lerp(wrist, 0.31), 0.041, 0.041), (lower.lerp(wrist, 0.42), 0.042, 0.042),
+                        (lower.lerp(wrist, 0.84), 0.043, 0.04), (lower.lerp(wrist, 0.97), 0.045, 0.042), (lower.lerp(wrist, 1.0), 0.034, 0.032)],
+                [GOLD, GOLD, LEATHER, GOLD, GOLD], "Bip001 L Forearm", sides=10, across=(0, 1, 0))
+
+
+def leg(shape):
+    """Wide trousers gathered below the knee, and a soft boot."""
+    hip, knee, ankle = (SKELETON.heads[f"Bip001 L {b}"] for b in ("Thigh", "Calf", "Foot"))
+    skin = SKELETON.along("Bip001 Pelvis", "Bip001 L Thigh", "Bip001 L Calf", soft=0.08)
+    tube(shape, [(hip + Vector((-0.014, 0, 0.08)), 0.05, 0.06), (hip + Vector((-0.006, 0, 0.01)), 0.072, 0.084), (hip.lerp(knee, 0.25), 0.081, 0.09),
+                 (hip.lerp(knee, 0.5), 0.09, 0.096), (hip.lerp(knee, 0.74), 0.093, 0.097), (hip.lerp(knee, 0.92), 0.08, 0.084), (knee.lerp(ankle, 0.06), 0.062, 0.064),
+                 (knee.lerp(ankle, 0.24), 0.05, 0.052)],
+         TROUSERS, skin, sides=12, turn=0.5)
+    foot = SKELETON.along("Bip001 L Calf", "Bip001 L Foot", soft=0.05)
+    tube(shape, [(knee.lerp(ankle, 0.13), 0.05, 0.052), (knee.lerp(ankle, 0.15), 0.063, 0.065), (knee.lerp(ankle, 0.18), 0.067, 0.069), (knee.lerp(ankle, 0.28), 0.064, 0.066),
+                 (knee.lerp(ankle, 0.31), 0.057, 0.059), (knee.lerp(ankle, 0.7), 0.047, 0.05), (ankle, 0.049, 0.056), (ankle + Vector((0, -0.005, -0.05)), 0.05, 0.06)],
+         [GOLD, GOLD, GOLD, GOLD, LEATHER, LEATHER, LEATHER], foot, sides=10)
+    toes = SKELETON.along("Bip001 L Foot", "Bip001 L Toe0", soft=0.05)
+    heel = Vector((0.1, 0.06, 0.048))
+    return tube(shape, [(heel, 0.046, 0.046), (heel + Vector((0.002, -0.07, 0.006)), 0.056, 0.054), (heel + Vector((0.006, -0.145, 0.0)), 0.066, 0.048),
+                        (heel + Vector((0.01, -0.205, -0.004)), 0.062, 0.044)], LEATHER, toes, sides=10, square=2.5, round_start=0.5, round_end=0.8)
+
+
+def make_spear():
+    """A long leaf of a blade, a ring of gold, and a pennant that the wind takes."""
+    shape = Shape()
+    grip, bone = RIGHT_GRIP, "Bip001 Prop1"
+
+    def at(along, x=0.0, z=0.0):
+        return grip + Vector((x, -along, z))
+
+    wood = mix(LEATHER, GOLD, 0.25)
+    tube(shape, [(at(-0.95), 0.011, 0.011), (at(-0.9), 0.017, 0.017), (at(0.86), 0.016, 0.016)], [GOLD, wood], bone, sides=8, round_start=0.8)
+    tube(shape, [(at(0.82), 0.02, 0.02), (at(0.83), 0.028, 0.028), (at(0.86), 0.028, 0.028), (at(0.9), 0.018, 0.018)], GOLD, bone, sides=8)
+    blade = [(0.87, 0.014, 0.012), (0.92, 0.05, 0.014), (0.97, 0.058, 0.014), (1.06, 0.042, 0.012)]
+    rings = [[at(a, w), at(a, 0, t), at(a, -w), at(a, 0, -t)] for a, w, t in blade]
+    loft(shape, rings + [[at(1.2)]], mix(PARCHMENT, SKY, 0.35), bone)
+    steps = (0.0, 0.06, 0.12, 0.18, 0.24, 0.3, 0.36, 0.42, 0.48, 0.54)
+    ribbon(shape, [at(0.78, z=z) for z in steps], [0.022, 0.04, 0.056, 0.066, 0.072, 0.076, 0.078, 0.078, 0.076, 0.072], 0.01, (1, 0, 0),
+           Bands(lambda p: GOLD if p.z > grip.z + 0.42 else SKY), SKELETON.along("Bip001 Prop1", "Bip001 Banner1", "Bip001 Banner2", "Bip001 Banner3", soft=0.08),
+           tip=-0.06, notch=0.03)
+    tube(shape, [(at(0.75), 0.019, 0.019), (at(0.76), 0.024, 0.024), (at(0.8), 0.024, 0.024), (at(0.81), 0.019, 0.019)], TERRACOTTA, bone, sides=8)
+    return shape
+
+
+def make_crescent():
+    """Another weapon for the same hand: a moon of a blade over a tassel of leaf green."""
+    shape = Shape()
+    grip, bone = RIGHT_GRIP, "Bip001 Prop1"
+
+    def at(along, x=0.0, z=0.0):
+        return grip + Vector((x, -along, z))
+
+    tube(shape, [(at(-0.95), 0.012, 0.012), (at(-0.86), 0.02, 0.02), (at(-0.84), 0.015, 0.015), (at(0.82), 0.015, 0.015)], [GOLD, GOLD, mix(NIGHT, INK, 0.3)], bone,
+         sides=8, round_start=0.8)
+    tube(shape, [(at(0.78), 0.018, 0.018), (at(0.8), 0.03, 0.03), (at(0.88), 0.03, 0.03), (at(0.91), 0.018, 0.018)], GOLD, bone, sides=8)
+    # The moon, drawn from one horn to the other; its middle sits on the shaft.
+    rings = []
+    for i in range(11):
+        angle = math.radians(-118 + 236 * i / 10)
+        middle = at(1.06 - 0.135 * math.cos(angle), 0.135 * math.sin(angle))
+        out = Vector((math.sin(angle), math.cos(angle), 0))
+        thick = 0.052 * math.cos(math.radians(-86 + 172 * i / 10)) + 0.002
+        rings.append([middle + out * thick, middle + Vector((0, 0, 0.013)) * min(1, thick * 40), middle - out * thick * 0.8, middle - Vector((0, 0, 0.013)) * min(1, thick * 40)])
+    loft(shape, rings, mix(PARCHMENT, SKY, 0.5), bone)
+    tube(shape, [(at(1.06), 0.001, 0.001), (at(1.09), 0.026, 0.026), (at(1.12), 0.026, 0.026), (at(1.15), 0.001, 0.001)], GOLD, bone, sides=8)
+    steps = (0.0, 0.09, 0.18, 0.27, 0.36, 0.45)
+    for side in (-1, 1):
+        ribbon(shape, [at(0.78 + side * 0.022, z=z) for z in steps], [0.012, 0.022, 0.03, 0.034, 0.034, 0.028], 0.01, (1, 0, 0), LEAF if side > 0 else mix(LEAF, PARCHMENT, 0.45),
+               SKELETON.along("Bip001 Prop1", "Bip001 Banner1", "Bip001 Banner2", "Bip001 Banner3", soft=0.08), tip=0.05)
+    return shape
+
+
+def make_traveller():
+    """Another head: red braids under a wide straw hat."""
+    red, straw = mix(TERRACOTTA, INK, 0.12), mix(GOLD, PARCHMENT, 0.35)
+    shape = human.head(Shape())
+    tree = shape.tree()
+    human.face(shape, brow=red)
+    human.hair_cap(shape, tree, red, lambda a: 54 + 46 * smooth(30, 90, a) + 36 * smooth(95, 140, a))
+    for line, widths in (([(0, 20), (-14, 46), (-30, 64), (-50, 84)], [0.03, 0.046, 0.04]), ([(0, 20), (14, 46), (30, 64), (50, 84)], [0.03, 0.046, 0.04]),
+                         ([(0, 24), (-3, 52), (-8, 74)], [0.03, 0.036]), ([(-30, 50), (-52, 72), (-76, 96)], [0.04, 0.04]), ([(30, 50), (52, 72), (76, 96)], [0.04, 0.04])):
+        human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, red)
+    return shape.join(both(lambda left: braid(left, red))).join(hat(straw))
+
+
+def braid(shape, colour):
+    """The left braid hangs before the shoulder, knot by knot, and ends in a ribbon."""
+    sway = SKELETON.along("Bip001 Head", "Bip001 L Hair", soft=0.1)
+    top = Vector((0.158, -0.03, 1.4))
+    stations = []
+    for i in range(4):
+        knot = top + Vector((0.006 * i, -0.03 * min(i, 2), -0.062 * i))
+        fat = 0.036 - 0.003 * i
+        stations += [(knot, fat * 0.7, fat * 0.62), (knot + Vector((0, -0.006, -0.028)), fat, fat * 0.85)]
+    end = stations[-1][0]
+    tube(shape, stations + [(end + Vector((0, 0, -0.03)), 0.016, 0.016)], colour, sway, sides=8)
+    tube(shape, [(end + Vector((0, 0, -0.018)), 0.02, 0.02), (end + Vector((0, 0, -0.04)), 0.021, 0.021)], SKY, sway, sides=8)
+    return tube(shape, [(end + Vector((0, 0, -0.036)), 0.014, 0.014), (end + Vector((0, 0, -0.062)), 0.024, 0.02), (end + Vector((0, 0, -0.105)), 0.003, 0.003)], colour, sway, sides=8)
+
+
+def hat(colour):
+    """A straw hat, tipped back a little, with a band and a feather."""
+    shape, x = Shape(), Vector((1, 0, 0))
+    up = Vector((0, 0.2, 1)).normalized()
+    back = x.cross(up) * -1
+    base = Vector((0, 0.018, 1.595))
+    rows = [(0.0, 0.15), (-0.008, 0.21), (-0.026, 0.264), (-0.02, 0.271), (-0.008, 0.265), (0.016, 0.212), (0.026, 0.182), (0.05, 0.178), (0.062, 0.176), (0.115, 0.142), (0.15, 0.085)]
+    rings = [ring(base + up * h, x, back, r, r, 22) for h, r in rows]
+    band = mix(TERRACOTTA, INK, 0.05)
+    loft(shape, rings + [[base + up * 0.166]], [mix(colour, INK, 0.25)] * 2 + [GOLD] * 2 + [colour] * 2 + [band] * 2 + [colour] * 4, "Bip001 Head")
+    root = base + up * 0.05 + Vector((0.165, -0.03, 0))
+    ribbon(shape, [root, root + Vector((0.035, 0.04, 0.07)), root + Vector((0.05, 0.1, 0.13)), root + Vector((0.045, 0.17, 0.17))], [0.012, 0.03, 0.032, 0.018], 0.01,
+           (1, -0.2, -0.4), SKY, "Bip001 Head", tip=0.04)
+    return shape
+
+
+def make_buckler():
+    """A small round shield on the left forearm."""
+    lower, wrist = SKELETON.heads["Bip001 L Forearm"], SKELETON.heads["Bip001 L Hand"]
+    way = (wrist - lower).normalized()
+    out = Vector((-way.z, 0, way.x)) * (1 if way.z < 0 else -1)
+    middle = lower.lerp(wrist, 0.6)
+    rows = [(0.04, 0.1), (0.045, 0.128), (0.055, 0.14), (0.066, 0.138), (0.072, 0.122), (0.07, 0.115), (0.084, 0.07), (0.088, 0.046), (0.104, 0.034)]
+    rings = [ring(middle + out * o, way, Vector((0, 1, 0)), r, r, 16) for o, r in rows]
+    return loft(Shape(), rings + [[middle + out * 0.112]], [GOLD, GOLD, GOLD, GOLD, TERRACOTTA, SKY, GOLD, GOLD, GOLD], "Bip001 L Forearm")
+
+
+STRANDS = [
+    Strand(["Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13"], stiff=0.07, drag=0.1, weight=0.5, airy=0.75, radius=0.05),
+    Strand(["Bip001 L Hair"], stiff=0.2, weight=0.3, airy=0.4),
+    Strand(["Bip001 R Hair"], stiff=0.2, weight=0.3, airy=0.4),
+    Strand([f"Bip001 L Sash{i}" for i in (1, 2, 3, 4)], stiff=0.02, even=0.04, drag=0.07, weight=0.8, airy=0.8, radius=0.025),
+    Strand([f"Bip001 R Sash{i}" for i in (1, 2, 3, 4)], stiff=0.02, even=0.04, drag=0.07, weight=0.8, airy=0.8, radius=0.025),
+    Strand([f"Bip001 Banner{i}" for i in (1, 2, 3)], stiff=0.003, even=0.12, drag=0.12, weight=0.3, airy=1.0),
+]
+
+SOLIDS = [
+    Solid("Bip001 Head", (0, 0.02, 1.44), (0, 0.01, 1.52), 0.175),
+    Solid("Bip001 Spine1", (0, 0.0, 1.0), (0, 0.01, 1.2), 0.1),
+    Solid("Bip001 Pelvis", (-0.05, 0, 0.84), (0.05, 0, 0.84), 0.14),
+    Solid("Bip001 L Thigh", SKELETON.heads["Bip001 L Thigh"], SKELETON.tails["Bip001 L Thigh"], 0.09),
+    Solid("Bip001 R Thigh", SKELETON.heads["Bip001 R Thigh"], SKELETON.tails["Bip001 R Thigh"], 0.09),
+    Solid("Bip001 L Calf", SKELETON.heads["Bip001 L Calf"], SKELETON.tails["Bip001 L Calf"], 0.08),
+    Solid("Bip001 R Calf", SKELETON.heads["Bip001 R Calf"], SKELETON.tails["Bip001 R Calf"], 0.08),
+]
+
+# Her easy stand, which all other clips set out from: the spear planted beside her, a hand on her hip.
+EASY = {
+    **REST, "hips": (-0.018, 0, -0.012), "hipsTurn": (0, -4, -8), "spine": (-1, 3, 4), "chest": (1, 3, 4), "look": (2, -3, 0),
+    "footL": (0.05, -0.03, 0), "footLTurn": (0, 0, 24), "footR": (-0.02, 0.02, 0), "footRTurn": (0, 0, -12), "kneeL": 6,
+    "spear": (-0.31, -0.13, 0.962), "way": (0, 89), "carried": 0, "elbowR": (-0.8, 0.6, -0.5),
+    "handL": (0.178, 0.005, 0.9), "fingersL": (-0.35, -1, -0.35), "thumbL": (0, -0.3, 1), "elbowL": (1, 0.55, 0.1), "fistL": 0.3,
+}
+
+
+def breeze(seconds, strength=2.6):
+    """A wind from her front right that swells and sinks, runs along the cloth in waves, and closes with the loop."""
+    def wind(time, link):
+        t = 2 * math.pi * time / seconds
+        wave = math.sin(3 * t - 1.3 * link) * (0.5 + 0.5 * link)
+        return Vector((0.75 + 0.3 * math.sin(t) - 0.5 * wave, 1 + 0.2 * math.sin(2 * t) + 0.4 * wave, 0.55 + 0.25 * math.sin(2 * t - link))) * strength
+    return wind
+
+
+def change(key, **figures):
+    return {**key, **figures}
+
+
+def stand_clip(armature):
+    length = 3.2
+    track = Track({
+        0.0: EASY,
+        1.5: {"hips": (-0.02, 0, -0.019), "spine": (-2.5, 3, 4), "chest": (-1, 2.5, 4.5), "look": (1, -3, 3), "handL": (0.184, 0.005, 0.906),
+              "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
+        2.3: {"look": (2, -2, 2)},
+    }, length, REST)
+    bake(armature, "stand", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, breeze(length))
+
+
+def run_clip(armature):
+    """Fits a pace of 4 metres a second: so fast does a foot on the ground move back."""
+    length = 0.6667
+    foot = [(0.0, (0, -0.25, 0.0), -14), (0.04, (0, -0.17, 0), 0), (0.1, (0, -0.01, 0), 2), (0.22, (0, 0.3, 0), 32), (0.34, (0, 0.44, 0.2), 68),
+            (0.5, (0, 0.3, 0.37), 66), (0.66, (0, -0.06, 0.3), 34), (0.82, (0, -0.36, 0.16), -4), (0.94, (0, -0.34, 0.04), -18)]
+    keys = {}
+    for side, shift in (("L", 0.0), ("R", 0.5)):
+        inward = -0.035 if side == "L" else 0.035
+        for phase, place, pitch in foot:
+            keys.setdefault((phase + shift) % 1 * length, {}).update(
+                {"foot" + side: (inward, place[1], place[2]), f"foot{side}Turn": (pitch, 0, 0)})
+    body = {
+        0.1: {"hips": (0.012, -0.02, -0.085), "hipsTurn": (17, -2.5, 2), "chest": (6, 2, 3)},
+        0.25: {"hips": (0, -0.02, -0.045), "hipsTurn": (16, 0, 11), "chest": (4, 0, -20), "shrugL": (0, 0, 8), "shrugR": (0, 0, 8)},
+        0.37: {"hips": (0, -0.02, 0.0), "hipsTurn": (14, 1, 9), "chest": (3, 0, -17)},
+        0.6: {"hips": (-0.012, -0.02, -0.085), "hipsTurn": (17, 2.5, -2), "chest": (6, -2, -3)},
+        0.75: {"hips": (0, -0.02, -0.045), "hipsTurn": (16, 0, -11), "chest": (4, 0, 20), "shrugL": (0, 0, -8), "shrugR": (0, 0, -8)},
+        0.87: {"hips": (0, -0.02, 0.0), "hipsTurn": (14, -1, -9), "chest": (3, 0, 17)},
+        # The arms swing against the legs; the spear rides low in the right hand.
+        0.22: {"spear": (-0.26, -0.17, 0.97), "way": (6, 16), "handL": (0.27, 0.17, 0.98), "fingersL": (0.05, -0.3, -1), "thumbL": (-0.2, -1, 0.3)},
+        0.72: {"spear": (-0.29, 0.05, 0.92), "way": (2, 9), "handL": (0.15, -0.27, 1.08), "fingersL": (-0.25, -1, 0.45), "thumbL": (-0.3, 0.4, 1)},
+    }
+    for phase, figures in body.items():
+        keys.setdefault(phase * length, {}).update(figures)
+    track = Track(keys, length, change(REST, look=(5, 0, 0), spine=(4, 0, 0), elbowL=(0.35, 1, -0.3), elbowR=(-0.4, 1, -0.2), fistL=0.85))
+    bake(armature, "run", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((3 * math.sin(4 * math.pi * t / length - link), 24, 5 + 2 * math.sin(8 * math.pi * t / length - 1.2 * link))))
+
+
+def attack_clip(armature):
+    """She winds up over her right shoulder and sweeps the spear across in front of her."""
+    both_hands = {"hold": 1, "carried": 0.0, "elbowL": (0.5, 0.2, -0.8), "elbowR": (-0.6, 0.5, -0.5)}
+    track = Track({
+        0.0: EASY,
+        0.1: {"hold": 0},
+        0.24: change(both_hands, hips=(-0.06, 0.09, -0.12), hipsTurn=(0, -5, -40), spine=(0, -5, -18), chest=(-4, -5, -24), look=(4, 0, -8),
+                     footL=(0.03, -0.1, 0.0), footLTurn=(8, 0, 10), footR=(-0.06, 0.16, 0), footRTurn=(0, 0, -50),
+                     spear=(-0.3, 0.0, 1.16), way=(-132, 16), slide=0.05, gap=0.36),
+        0.31: {"hips": (-0.06, 0.11, -0.14), "way": (-142, 18), "spear": (-0.3, 0.03, 1.17), "footL": (0.05, -0.2, 0.07), "footLTurn": (-8, 0, 14), "chest": (0, -4, -26)},
+        0.39: {"hips": (0.02, -0.1, -0.15), "hipsTurn": (12, 0, 4), "way": (-70, 4), "spear": (-0.21, -0.33, 1.05), "slide": 0.3, "footL": (0.06, -0.34, 0),
+               "footLTurn": (0, 0, 16), "spine": (6, 0, 0), "chest": (4, 0, -6), "footR": (-0.06, 0.16, 0)},
+        0.46: {"way": (24, -4), "spear": (0.1, -0.43, 0.99), "hipsTurn": (10, 3, 24), "chest": (4, 0, 16), "slide": 0.36, "gap": 0.34},
+        0.54: {"hips": (0.05, -0.16, -0.17), "way": (98, 0), "spear": (0.27, -0.31, 1.0), "hipsTurn": (14, 4, 40), "spine": (8, 0, 16), "chest": (4, 2, 26), "look": (4, 0, 16),
+               "footR": (-0.04, 0.16, 0), "footRTurn": (34, 0, -14), "slide": 0.32},
+        0.68: {"way": (118, 10), "spear": (0.27, -0.26, 1.04), "hipsTurn": (8, 4, 40), "hips": (0.05, -0.12, -0.12), "hold": 1, "gap": 0.34, "look": (3, 0, 10)},
+        0.8: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "way": (60, 50), "spear": (-0.02, -0.38, 1.08), "slide": 0.12},
+        1.05: change(EASY, hold=0, slide=0, gap=0.42),
+    }, None, REST)
+    bake(armature, "attack", 1.05, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
+def hit_clip(armature):
+    track = Track({
+        0.0: EASY,
+        0.09: {"hips": (-0.03, 0.09, -0.05), "hipsTurn": (-12, -6, -16), "spine": (-10, -4, -8), "chest": (-12, -4, -10), "look": (-16, 8, -20), "shrugL": (0, -12, 0),
+               "shrugR": (0, 12, 0), "handL": (0.17, -0.26, 1.14), "fingersL": (-0.5, -0.1, 1), "thumbL": (1, 0, 0.4), "elbowL": (0.8, 0.2, -0.7), "footR": (-0.03, 0.12, 0.03), "footRTurn": (12, 0, -20),
+               "spear": (-0.36, -0.14, 1.04), "way": (30, 72), "fistL": 0.5},
+        0.2: {"hips": (-0.03, 0.11, -0.08), "hipsTurn": (-2, -5, -14), "chest": (4, -2, -4), "look": (6, 4, -10), "footR": (-0.04, 0.19, 0), "footRTurn": (0, 0, -26),
+              "way": (22, 79), "handL": (0.17, -0.27, 1.1)},
+        0.34: {"footR": (-0.03, 0.1, 0.025)},
+        0.5: EASY,
+    }, None, REST)
+    bake(armature, "hit", 0.5, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
+def die_clip(armature):
+    """Her knees give way and she falls on her back; the spear stays behind, stands a moment, and topples."""
+    back = {"footR": (-0.03, -0.16, 0), "footL": (0.05, -0.42, 0), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6}
+    track = Track({
+        0.0: EASY,
+        0.13: {"hips": (-0.01, 0.06, -0.05), "hipsTurn": (-8, -2, -6), "spine": (-10, 2, 2), "chest": (-14, 2, 2), "look": (-24, 4, 4), "fistR": 0.2,
+               "spear": (-0.36, -0.24, 1.12), "way": (-30, 60), "carried": 0.5, "handL": (0.3, -0.2, 1.15), "fingersL": (0.3, -0.6, 0.8), "thumbL": (0.4, 0.3, 0.5)},
+        0.42: {"hips": (0, 0.06, -0.3), "hipsTurn": (4, 0, -4), "spine": (10, 0, 0), "chest": (12, 0, 0), "look": (24, 0, -4), "spear": (-0.34, -0.1, 0.98), "way": (-10, 20),
+               "carried": 1, "handL": (0.32, -0.12, 0.95), "footL": (0.06, -0.08, 0), "footR": (-0.03, 0, 0), "kneeL": 10, "kneeR": -10},
+        0.68: change(back, hips=(0, 0.2, -0.66), hipsTurn=(-34, 0, 0), spine=(-2, 0, 0), chest=(4, 0, 0), look=(-18, 0, 0), footL=(0.06, -0.3, 0.06)),
+        0.86: {"hips": (0, 0.25, -0.685), "hipsTurn": (-84, 0, 4), "spine": (-2, 0, 0), "chest": (2, 0, 0), "look": (-72, 0, 6), "spear": (-0.44, -0.06, 1.24), "way": (-60, 10),
+                "handL": (0.46, -0.06, 1.2), "fingersL": (1, -0.1, 0.25), "thumbL": (0.1, 0, -1), "elbowL": (0.2, 0.1, -1), "elbowR": (-0.2, 0.1, -1)},
+        0.96: {"hips": (0, 0.25, -0.67), "hipsTurn": (-80, 0, 4), "look": (-62, 0, 10), "footL": (0.06, -0.42, 0.03)},
+        1.1: change(back, hips=(0, 0.25, -0.69), hipsTurn=(-86, 0, 4), spine=(-3, 0, 0), chest=(0, 0, 0), look=(-70, 0, 16), spear=(-0.44, 0.03, 1.26), way=(-80, 0),
+                    handL=(0.47, 0.06, 1.24), fistR=0.3, fistL=0.3),
+        1.6: {"look": (-71, 0, 22), "footR": (-0.02, -0.2, 0), "hips": (0, 0.25, -0.695)},
+    }, None, REST)
+    fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 1.2}, 1.02: {"up": 5}, 1.1: {"up": 1.2}})
+    start = stand(track, 0)
+    place, held = start.at("Bip001 Prop1")
+    butt = place - heading((0, 89)) * 0.95
+
+    def pose_at(time):
+        pose = stand(track, time)
+        way = heading((-112, fall("up", time)))
+        swing = heading((0, 89)).rotation_difference(way)
+        pose.set_world("Bip001 Prop1", swing @ held, butt + way * 0.95 + Vector((0, 0, 0.018)) * smooth(50, 0, fall("up", time)))
+        return pose
+
+    bake(armature, "die", 1.6, pose_at, STRANDS, SOLIDS, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
+
+
+def show_clip(armature):
+    """For the role window: the spear whirls before her, she leaps around with it, plants it and smiles."""
+    front = {"carried": 0.3, "fistR": 0.85, "elbowR": (-0.9, 0.2, -0.6)}
+    track = Track({
+        0.0: EASY,
+        0.28: change(front, hips=(0, 0, -0.06), hipsTurn=(4, 0, 4), chest=(2, 0, 8), look=(4, 0, -4), spear=(-0.14, -0.4, 1.2), way=(90, 82), slide=-0.12, twirl=0,
+                     handL=(0.3, 0.14, 1.0), fingersL=(0.5, 0.3, -1), thumbL=(0, -1, -0.2), elbowL=(0.4, 1, -0.2), footL=(0.08, -0.02, 0), footR=(-0.06, 0.02, 0)),
+        0.75: {"hips": (0.01, 0, -0.03), "twirl": 380, "spear": (-0.1, -0.43, 1.24), "look": (2, 0, 0)},
+        1.15: {"hips": (0, 0, -0.05), "twirl": 720, "spear": (-0.16, -0.38, 1.2), "way": (60, 80), "chest": (2, 0, 4), "look": (4, 0, 0), "whirl": 0},
+        1.34: {"hips": (0, 0.02, -0.16), "hipsTurn": (10, 0, -14), "chest": (6, 0, -22), "look": (6, 0, -10), "spear": (-0.42, -0.12, 1.12), "way": (-90, 10), "slide": 0.1,
+               "whirl": -8, "handL": (0.3, -0.2, 1.1), "fingersL": (0.6, -1, 0), "thumbL": (0, 0, 1), "footL": (0.08, -0.02, 0), "footR": (-0.06, 0.02, 0), "footLTurn": (0, 0, 24),
+               "footRTurn": (0, 0, -12)},
+        1.5: {"hips": (0, 0, 0.1), "hipsTurn": (0, 0, 0), "chest": (-4, 0, 10), "footL": (0.0, 0.0, 0.12), "footR": (0.02, 0.12, 0.24), "footLTurn": (30, 0, 4), "footRTurn": (50, 0, 0),
+              "look": (0, 0, 14), "handL": (0.42, 0.05, 1.25), "fingersL": (1, 0, 0.3), "thumbL": (0, -0.4, 1), "whirl": 120},
+        1.66: {"hips": (0, 0, 0.1), "footL": (0.02, 0.0, 0.14), "footR": (0.0, 0.1, 0.2), "way": (-80, 20), "spear": (-0.42, -0.12, 1.16), "whirl": 270},
+        1.84: {"hips": (0, 0.02, -0.17), "hipsTurn": (12, 0, -6), "chest": (8, 0, 0), "look": (14, 0, 0), "footL": (0.1, -0.05, 0), "footR": (-0.07, 0.05, 0), "footLTurn": (0, 0, 26),
+               "footRTurn": (0, 0, -20), "whirl": 360, "spear": (-0.36, -0.2, 0.962), "way": (-20, 84), "slide": 0, "carried": 0, "handL": (0.36, 0.1, 1.1)},
+        2.12: change(EASY, hips=(-0.03, 0, 0.0), chest=(-6, 6, 10), look=(-7, -8, 8), twirl=720, whirl=360, fistL=0, shrugL=(0, -8, 0),
+                     handL=(0.47, -0.14, 1.38), fingersL=(0.8, -0.3, 0.7), thumbL=(-0.4, -0.9, 0.3), elbowL=(0.3, 0.5, -1)),
+        2.45: {"hips": (-0.026, 0, -0.004), "look": (-2, -10, 6), "handL": (0.48, -0.13, 1.35), "fistL": 0.05},
+        3.0: change(EASY, twirl=720, whirl=360),
+    }, None, REST)
+    bake(armature, "show", 3.0, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
+def main():
+    glb.start()
+    armature = SKELETON.to_armature("dancer")
+    parts = {"head": make_head(), "body": make_body(), "weaponLeft": make_buckler(), "weaponRight": make_spear()}
+    objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
+    for clip in (stand_clip, run_clip, attack_clip, hit_clip, die_clip, show_clip):
+        clip(armature)
+    glb.save(f"{FOLDER}/dancer.glb", objects)
+    for file, name, shape in (("head_traveller", "head", make_traveller()), ("weapon_crescent", "weaponRight", make_crescent())):
+        glb.start()
+        armature = SKELETON.to_armature(file)
+        glb.save(f"{FOLDER}/{file}.glb", [armature, shape.to_object(name, armature)], clips=False)
+
+
+main()

@@ -1,0 +1,135 @@
+"""Writes models as `.glb`, small and in the form in which the engine wants them."""
+
+import json
+import os
+import struct
+
+import bpy
+import numpy
+
+RESOURCES = os.path.join(os.path.dirname(__file__), "..", "..", "resources")
+COMPONENTS = {5121: numpy.uint8, 5123: numpy.uint16, 5125: numpy.uint32, 5126: numpy.float32}
+WIDTHS = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}
+
+
+def corner_colours(creator, attribute):
+    """Reads colours by face corner. Blender 3.4's own version picks them by the point's number, which mixes them up."""
+    mesh = creator.blender_mesh
+    colours = numpy.empty(len(mesh.loops) * 4, numpy.float32)
+    mesh.color_attributes[mesh.color_attributes.render_color_index].data.foreach_get("color", colours)
+    for i in range(4):
+        creator.dots[attribute["gltf_attribute_name"] + str(i)] = colours[i::4]
+
+
+def start():
+    """An empty scene."""
+    bpy.ops.wm.read_factory_settings(use_empty=True)
+    bpy.context.scene.render.fps = 30
+
+
+def save(path, objects, clips=True):
+    """Writes objects under a path of content/resources and says how large the result is."""
+    target = os.path.normpath(os.path.join(RESOURCES, path))
+    os.makedirs(os.path.dirname(target), exist_ok=True)
+    from io_scene_gltf2.blender.exp.gltf2_blender_gather_primitives_extract import PrimitiveCreator
+    PrimitiveCreator._PrimitiveCreator__get_color_attribute = corner_colours
+    bpy.ops.object.select_all(action='DESELECT')
+    for item in objects:
+        item.select_set(True)
+    bpy.ops.export_scene.gltf(
+        filepath=target, export_format='GLB', use_selection=True, export_texcoords=False, export_colors=True,
+        export_animations=clips, export_nla_strips=True, export_optimize_animation_size=True, export_apply=False)
+    document, data = read(target)
+    fit_skins(document, data)
+    drop_still_channels(document, data)
+    write(target, document, data)
+    triangles = sum(document["accessors"][p["indices"]]["count"] // 3 for m in document.get("meshes", []) for p in m["primitives"])
+    print(f"{path}: {triangles} triangles, {os.path.getsize(target) // 1024} KB")
+
+
+def read(target):
+    """A file's description, and the numbers of each accessor as an array."""
+    with open(target, "rb") as file:
+        raw = file.read()
+    length = struct.unpack_from("<I", raw, 12)[0]
+    document, binary = json.loads(raw[20:20 + length]), raw[28 + length:]
+    data = []
+    for accessor in document.get("accessors", []):
+        view = document["bufferViews"][accessor["bufferView"]]
+        width = WIDTHS[accessor["type"]]
+        offset = view.get("byteOffset", 0) + accessor.get("byteOffset", 0)
+        data.append(numpy.frombuffer(binary, COMPONENTS[accessor["componentType"]], accessor["count"] * width, offset)
+                    .reshape(-1, width).copy())
+    return document, data
+
+
+def fit_skins(document, data):
+    """
+    Gives each mesh a skin with only the bones that move it, so that joined parts stay within few bones. The root stays,
+    for by it other programs know the skeleton.
+    """
+    skins = []
+    for node in document["nodes"]:
+        if "skin" not in node:
+            continue
+        whole = document["skins"][node["skin"]]
+        attributes = [p["attributes"] for p in document["meshes"][node["mesh"]]["primitives"]]
+        below = {child for joint in whole["joints"] for child in document["nodes"][joint].get("children", [])}
+        root = next(place for place, joint in enumerate(whole["joints"]) if joint not in below)
+        used = sorted({root} | {int(j) for a in attributes for j in data[a["JOINTS_0"]][data[a["WEIGHTS_0"]] > 0]})
+        places = {joint: place for place, joint in enumerate(used)}
+        for a in attributes:
+            joints = data[a["JOINTS_0"]]
+            data[a["JOINTS_0"]] = numpy.vectorize(lambda j: places.get(j, 0))(joints).astype(joints.dtype)
+        data.append(data[whole["inverseBindMatrices"]][used])
+        document["accessors"].append({"componentType": 5126, "type": "MAT4"})
+        node["skin"] = len(skins)
+        skins.append({"joints": [whole["joints"][j] for j in used], "inverseBindMatrices": len(data) - 1, "name": node["name"]})
+    if skins:
+        document["skins"] = skins
+
+
+def drop_still_channels(document, data):
+    """Leaves out scales, and places of bones that stay where the rest pose has them."""
+    for clip in document.get("animations", []):
+        kept = []
+        for channel in clip["channels"]:
+            path, node = channel["target"]["path"], document["nodes"][channel["target"]["node"]]
+            values = data[clip["samplers"][channel["sampler"]]["output"]]
+            if path == "scale" or path == "translation" and abs(values - node.get("translation", [0, 0, 0])).max() < 1e-4:
+                continue
+            kept.append(channel)
+        clip["samplers"] = [clip["samplers"][c["sampler"]] for c in kept]
+        clip["channels"] = [{**c, "sampler": i} for i, c in enumerate(kept)]
+
+
+def write(target, document, data):
+    """Writes only the accessors that are still in use."""
+    used = {}
+
+    def keep(index):
+        return used.setdefault(index, len(used))
+
+    for mesh in document.get("meshes", []):
+        for part in mesh["primitives"]:
+            part["attributes"] = {name: keep(i) for name, i in part["attributes"].items()}
+            part["indices"] = keep(part["indices"])
+    for skin in document.get("skins", []):
+        skin["inverseBindMatrices"] = keep(skin["inverseBindMatrices"])
+    for clip in document.get("animations", []):
+        for sampler in clip["samplers"]:
+            sampler["input"], sampler["output"] = keep(sampler["input"]), keep(sampler["output"])
+    binary, accessors, views = b"", [], []
+    for index in used:
+        accessor, values = document["accessors"][index], data[index]
+        raw = values.tobytes()
+        accessors.append({**accessor, "bufferView": len(views), "count": len(values)})
+        views.append({"buffer": 0, "byteOffset": len(binary), "byteLength": len(raw)})
+        binary += raw + b"\0" * (-len(raw) % 4)
+    document["accessors"], document["bufferViews"], document["buffers"] = accessors, views, [{"byteLength": len(binary)}]
+    text = json.dumps(document, separators=(",", ":")).encode()
+    text += b" " * (-len(text) % 4)
+    with open(target, "wb") as file:
+        file.write(struct.pack("<III", 0x46546C67, 2, 28 + len(text) + len(binary)))
+        file.write(struct.pack("<II", len(text), 0x4E4F534A) + text)
+        file.write(struct.pack("<II", len(binary), 0x004E4942) + binary)

@@ -1,0 +1,152 @@
+"""
+Pictures of finished models, to look at while working on them: a turnaround and eight moments of every clip.
+
+    xvfb-run -a blender -b --factory-startup --python content/art/kit/preview.py -- model.glb out/folder [part.glb …] [clip …]
+
+Reads the file that the game reads, so it also shows what the export did to it.
+"""
+
+import math
+import os
+import sys
+
+import bpy
+import numpy
+from mathutils import Matrix, Vector
+
+
+numpy.bool = bool  # Blender 3.4 reads models by this name, which newer numpy has dropped
+
+
+def stage():
+    scene = bpy.context.scene
+    scene.render.engine = 'BLENDER_EEVEE'
+    scene.eevee.taa_render_samples = 8
+    scene.eevee.use_gtao = False
+    scene.view_settings.view_transform = 'Standard'
+    scene.world = bpy.data.worlds.new("sky")
+    scene.world.use_nodes = True
+    scene.world.node_tree.nodes["Background"].inputs[0].default_value = (0.33, 0.47, 0.36, 1)
+    for turn, colour, power in (((50, 0, -38), (1, 0.95, 0.85), 2.6), ((60, 0, 140), (0.6, 0.75, 1), 0.5)):
+        sun = bpy.data.objects.new("sun", bpy.data.lights.new("sun", 'SUN'))
+        sun.rotation_euler = [math.radians(a) for a in turn]
+        sun.data.color, sun.data.energy = colour, power
+        scene.collection.objects.link(sun)
+
+
+def toon(material):
+    """Two steps of light over the vertices' colours, much as the game shades them."""
+    nodes, links = material.node_tree.nodes, material.node_tree.links
+    nodes.clear()
+    add = nodes.new
+    light, rgb, ramp = add("ShaderNodeBsdfDiffuse"), add("ShaderNodeShaderToRGB"), add("ShaderNodeValToRGB")
+    colour, times = add("ShaderNodeVertexColor"), add("ShaderNodeMixRGB")
+    glow, out = add("ShaderNodeEmission"), add("ShaderNodeOutputMaterial")
+    light.inputs[0].default_value = (1, 1, 1, 1)
+    ramp.color_ramp.elements[0].position, ramp.color_ramp.elements[0].color = 0.6, (0.42, 0.45, 0.62, 1)
+    ramp.color_ramp.elements[1].position, ramp.color_ramp.elements[1].color = 0.68, (1, 1, 1, 1)
+    times.blend_type, times.inputs[0].default_value = 'MULTIPLY', 1
+    colour.layer_name = bpy.data.meshes[0].color_attributes[0].name
+    links.new(light.outputs[0], rgb.inputs[0])
+    links.new(rgb.outputs[0], ramp.inputs[0])
+    links.new(ramp.outputs[0], times.inputs[1])
+    links.new(colour.outputs[0], times.inputs[2])
+    links.new(times.outputs[0], glow.inputs[0])
+    links.new(glow.outputs[0], out.inputs[0])
+
+
+def frozen(models, where, turn):
+    """A still copy of the models as they stand, set down somewhere else."""
+    graph = bpy.context.evaluated_depsgraph_get()
+    copies = []
+    for model in models:
+        done = model.evaluated_get(graph)
+        copy = bpy.data.objects.new("copy", bpy.data.meshes.new_from_object(done))
+        copy.matrix_world = Matrix.Translation(where) @ Matrix.Rotation(math.radians(turn), 4, 'Z') @ done.matrix_world
+        bpy.context.scene.collection.objects.link(copy)
+        copies.append(copy)
+    return copies
+
+
+def shoot(target, left, right, bottom, top, pixels, tilt=8):
+    camera = bpy.data.objects.new("camera", bpy.data.cameras.new("camera"))
+    camera.data.type, camera.data.clip_end = 'ORTHO', 200
+    camera.data.ortho_scale = max(right - left, top - bottom)
+    angle = math.radians(tilt)
+    middle = Vector(((left + right) / 2, 0, (bottom + top) / 2))
+    camera.location = middle + Vector((0, -50 * math.cos(angle), 50 * math.sin(angle)))
+    camera.rotation_euler = (math.pi / 2 - angle, 0, 0)
+    scene = bpy.context.scene
+    scene.collection.objects.link(camera)
+    scene.camera = camera
+    scene.render.resolution_x = pixels
+    scene.render.resolution_y = round(pixels * (top - bottom) / (right - left))
+    scene.render.filepath = os.path.abspath(target)
+    bpy.ops.render.render(write_still=True)
+    bpy.data.objects.remove(camera)
+
+
+def main():
+    words = sys.argv[sys.argv.index("--") + 1:]
+    model, folder = words[:2]
+    swaps, wanted = [w for w in words[2:] if w.endswith(".glb")], [w for w in words[2:] if not w.endswith(".glb")]
+    bpy.ops.wm.read_factory_settings(use_empty=True)
+    bpy.context.scene.render.fps = 30
+    bpy.ops.import_scene.gltf(filepath=model)
+    armature = next(o for o in bpy.data.objects if o.type == 'ARMATURE')
+    models = [o for o in bpy.data.objects if o.type == 'MESH' and o.parent == armature]
+    clips = {t.name: t.strips[0].action for t in armature.animation_data.nla_tracks} if armature.animation_data else {}
+    for swap in swaps:
+        old = set(bpy.data.objects)
+        bpy.ops.import_scene.gltf(filepath=swap)
+        for part in [o for o in set(bpy.data.objects) - old if o.type == 'MESH' and o.parent]:
+            name = part.name.split(".")[0]
+            gone = [m for m in models if m.name.split(".")[0] == name]
+            models = [m for m in models if m not in gone] + [part]
+            part.modifiers[0].object = armature
+            for m in gone:
+                m.hide_render = True
+    print("bones", len(armature.data.bones), "triangles", {m.name: sum(len(p.vertices) - 2 for p in m.data.polygons) for m in models})
+    stage()
+    for material in bpy.data.materials:
+        toon(material)
+    if armature.animation_data:
+        armature.animation_data.action = None
+        for track in armature.animation_data.nla_tracks:
+            track.mute = True
+    low, high = -0.15, max((m.matrix_world @ Vector(c)).z for m in models for c in m.bound_box) + 0.2
+    width = max(high - low, max(m.dimensions.y for m in models)) * 0.95 if not armature.animation_data else 2.2
+    os.makedirs(folder, exist_ok=True)
+    for o in models:
+        o.hide_render = True
+    if not wanted or "turn" in wanted:
+        action = clips.get("stand")
+        if action:
+            armature.animation_data.action = action
+        bpy.context.scene.frame_set(0)
+        copies = []
+        for i, turn in enumerate((0, 45, 90, 180, 225)):
+            copies += frozen(models, Vector((i * width, 0, 0)), turn)
+        shoot(f"{folder}/turn.png", -width / 2, 4.5 * width, low, high, 2000)
+        for name, middle in (("front", 0), ("side", 1), ("back", 4)):
+            shoot(f"{folder}/{name}.png", (middle - 0.5) * width, (middle + 0.5) * width, low, high, 1000)
+        for copy in copies:
+            bpy.data.objects.remove(copy)
+    for name, action in clips.items():
+        if wanted and name not in wanted:
+            continue
+        armature.animation_data.action = action
+        first, last = action.frame_range
+        wide, tall = 2.1, high + 0.1
+        for view, turn in (("", 35), ("-side", 110)):
+            copies = []
+            for i in range(8):
+                time = first + (last - first) * i / (7 if name not in ("stand", "run") else 8)
+                bpy.context.scene.frame_set(int(time), subframe=time % 1)
+                copies += frozen(models, Vector((i % 4 * wide, 0, -(i // 4) * tall)), turn)
+            shoot(f"{folder}/{name}{view}.png", -wide / 2, 3.5 * wide, low - tall, high, 1560)
+            for copy in copies:
+                bpy.data.objects.remove(copy)
+
+
+main()
