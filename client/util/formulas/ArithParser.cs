@@ -21,7 +21,9 @@ public abstract class ArithParser
 
     public abstract void SetValue(string word, float value);
 
-    /// <summary>Evaluates a formula, stores its result under its key and returns it. A malformed one is worth 0.</summary>
+    /// <summary>
+    /// Evaluates a formula, stores its result under its key and returns it. A malformed one is worth 0.
+    /// </summary>
     public virtual float Parse(string? expression)
     {
         if (string.IsNullOrEmpty(expression)) return 0;

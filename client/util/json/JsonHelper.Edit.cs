@@ -84,7 +84,9 @@ public static partial class JsonHelper
         deletion.Names.Add(names[^1]);
     }
 
-    /// <summary>An array without the elements whose member <paramref name="checkKey"/> reads as one of the keys.</summary>
+    /// <summary>
+    /// An array without the elements whose member <paramref name="checkKey"/> reads as one of the keys.
+    /// </summary>
     public static JsonValue DeleteArrKey(JsonValue data, IReadOnlyList<string>? keys, string checkKey)
     {
         if (keys == null || keys.Count == 0) return data;

@@ -3,7 +3,9 @@ using Newtonsoft.Json;
 
 namespace Kestrun;
 
-/// <summary>Lets the JSON mapper read and write a <see cref="JsonValue"/>, alone or as a part of any other object.</summary>
+/// <summary>
+/// Lets the JSON mapper read and write a <see cref="JsonValue"/>, alone or as a part of any other object.
+/// </summary>
 internal sealed class JsonValueConverter : JsonConverter<JsonValue>
 {
     public override void WriteJson(JsonWriter writer, JsonValue? value, JsonSerializer serializer) =>

@@ -43,7 +43,9 @@ public static partial class MathHelper
 
     public static bool ByteArrayEqual(byte[] a, byte[] b) => a.AsSpan().SequenceEqual(b);
 
-    /// <summary>An object's types and values as bytes, which are good for one thing: to be compared with others.</summary>
+    /// <summary>
+    /// An object's types and values as bytes, which are good for one thing: to be compared with others.
+    /// </summary>
     public static byte[] SerializedByteArray(object? obj)
     {
         var stream = new MemoryStream();
@@ -78,7 +80,8 @@ public static partial class MathHelper
             Write(writer, field.GetValue(obj), written);
     }
 
-    private static bool IsPlain(object obj) => obj is string || obj.GetType() is { IsPrimitive: true } or { IsEnum: true };
+    private static bool IsPlain(object obj) =>
+        obj is string || obj.GetType() is { IsPrimitive: true } or { IsEnum: true };
 
     /// <summary>The fields of a type and of all that it derives from.</summary>
     private static IEnumerable<FieldInfo> FieldsOf(Type? type)

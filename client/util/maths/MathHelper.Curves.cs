@@ -20,8 +20,11 @@ public static partial class MathHelper
         return 3 * u * u * (p1 - p0) + 6 * u * t * (p2 - p1) + 3 * t * t * (p3 - p2);
     }
 
-    /// <summary>Where the lines from p1 to p2 and from p3 to p4 cross. Touching ends count, parallel lines never do.</summary>
-    public static bool LineSegmentsIntersection(Vector2 p1, Vector2 p2, Vector2 p3, Vector3 p4, out Vector2 intersection)
+    /// <summary>
+    /// Where the lines from p1 to p2 and from p3 to p4 cross. Touching ends count, parallel lines never do.
+    /// </summary>
+    public static bool LineSegmentsIntersection(Vector2 p1, Vector2 p2, Vector2 p3, Vector3 p4,
+        out Vector2 intersection)
     {
         intersection = default;
         Vector2 a = p2 - p1;

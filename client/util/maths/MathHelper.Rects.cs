@@ -2,7 +2,9 @@ using Engine;
 
 namespace Kestrun;
 
-/// <content>Rectangles of the debug views, in which y grows downwards: the top is the edge with the smaller y.</content>
+/// <content>
+/// Rectangles of the debug views, in which y grows downwards: the top is the edge with the smaller y.
+/// </content>
 public static partial class MathHelper
 {
     public static Rect Offset(Rect rect, float x, float y) => rect with { X = rect.X + x, Y = rect.Y + y };
@@ -11,8 +13,10 @@ public static partial class MathHelper
 
     /// <summary>Grown by the size on every side.</summary>
     public static Rect OffsetPath(Rect rect, float size) => OffsetPathY(OffsetPathX(rect, size), size);
-    public static Rect OffsetPathX(Rect rect, float size) => rect with { X = rect.X - size, Width = rect.Width + 2 * size };
-    public static Rect OffsetPathY(Rect rect, float size) => rect with { Y = rect.Y - size, Height = rect.Height + 2 * size };
+    public static Rect OffsetPathX(Rect rect, float size) =>
+        rect with { X = rect.X - size, Width = rect.Width + 2 * size };
+    public static Rect OffsetPathY(Rect rect, float size) =>
+        rect with { Y = rect.Y - size, Height = rect.Height + 2 * size };
 
     /// <summary>With one edge moved.</summary>
     public static Rect OffsetTop(Rect rect, float size) => rect with { Y = rect.Y + size, Height = rect.Height - size };

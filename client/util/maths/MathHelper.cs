@@ -15,7 +15,8 @@ public static partial class MathHelper
         FloatEqual(vec1.X, vec2.X, epsilon) && FloatEqual(vec1.Y, vec2.Y, epsilon);
 
     public static bool Vector3Equal(Vector3 vec1, Vector3 vec2, float epsilon = EPSILON) =>
-        FloatEqual(vec1.X, vec2.X, epsilon) && FloatEqual(vec1.Y, vec2.Y, epsilon) && FloatEqual(vec1.Z, vec2.Z, epsilon);
+        FloatEqual(vec1.X, vec2.X, epsilon) && FloatEqual(vec1.Y, vec2.Y, epsilon) &&
+        FloatEqual(vec1.Z, vec2.Z, epsilon);
 
     /// <summary>Compares on the ground plane.</summary>
     public static bool Vector3EqualNoY(Vector3 vec1, Vector3 vec2, float epsilon = EPSILON) =>
@@ -69,7 +70,8 @@ public static partial class MathHelper
     }
 
     /// <summary>The vector of three numbers, zero for any other array.</summary>
-    public static Vector3 ToVector3(float[]? floatArray) => floatArray is [var x, var y, var z] ? new(x, y, z) : default;
+    public static Vector3 ToVector3(float[]? floatArray) =>
+        floatArray is [var x, var y, var z] ? new(x, y, z) : default;
 
     public static Vector4 ToVector4(Vector2 vec2) => new(vec2, 0, 0);
 
@@ -77,7 +79,9 @@ public static partial class MathHelper
 
     public static float[] Float3Array(Vector3 vector3) => [vector3.X, vector3.Y, vector3.Z];
 
-    /// <summary>The colour of four numbers from 0 to 255, of which the lowest 8 bits count; white when some are missing.</summary>
+    /// <summary>
+    /// The colour of four numbers from 0 to 255, of which the lowest 8 bits count; white when some are missing.
+    /// </summary>
     public static Color Color(int[]? intArray) => intArray is [var r, var g, var b, var a, ..]
         ? new Color32((byte)r, (byte)g, (byte)b, (byte)a)
         : Engine.Color.White;

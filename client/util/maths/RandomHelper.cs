@@ -19,7 +19,9 @@ public static class RandomHelper
     /// <summary>From 0 up to 1.</summary>
     public static float RandomFloat() => (float)globalRandom.NextDouble();
 
-    /// <summary>From <paramref name="min"/> up to <paramref name="max"/>; the maximum where there is no range.</summary>
+    /// <summary>
+    /// From <paramref name="min"/> up to <paramref name="max"/>; the maximum where there is no range.
+    /// </summary>
     public static float RandomFloat(float max, float min = 0) => max > min ? (max - min) * RandomFloat() + min : max;
 
     /// <summary>Any integer from 0 up, or of either sign.</summary>
@@ -30,7 +32,9 @@ public static class RandomHelper
         return negative ? -magnitude : magnitude;
     }
 
-    /// <summary>From <paramref name="min"/> up to below <paramref name="max"/>; the minimum where there is no range.</summary>
+    /// <summary>
+    /// From <paramref name="min"/> up to below <paramref name="max"/>; the minimum where there is no range.
+    /// </summary>
     public static int RandomInt(int max, int min = 0) => min < max ? globalRandom.Next(min, max) : min;
 
     public static bool RandomBool() => RandomInt(2, 0) != 0;
@@ -55,7 +59,9 @@ public static class RandomHelper
         return min + middle % (max - min);
     }
 
-    /// <summary>A seeded fraction in steps of 0.0001; -0.0001 where <see cref="RandomIntA"/> refuses the bounds.</summary>
+    /// <summary>
+    /// A seeded fraction in steps of 0.0001; -0.0001 where <see cref="RandomIntA"/> refuses the bounds.
+    /// </summary>
     public static float RandomFloatA(int seed, float max, float min = 0) =>
         RandomIntA(seed, (int)MathF.Floor(max * FRACTIONS), (int)MathF.Floor(min * FRACTIONS)) * FRACTION;
 }

@@ -5,8 +5,8 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun;
 
 /// <summary>
-/// Swings from side to side on its way forward. Parameters: speed, acceleration, the way from one crossing of the middle
-/// to the next, and the width of the whole wave.
+/// Swings from side to side on its way forward. Parameters: speed, acceleration, the way from one crossing of the
+/// middle to the next, and the width of the whole wave.
 /// </summary>
 public sealed class CurvePath(Transform transform, JToken? data) : SampledPath(PathType.Curve, transform, data)
 {

@@ -8,8 +8,8 @@ public static class PathFactory
 {
     /// <summary>Makes a path that moves a transform as its JSON parameters say.</summary>
     /// <param name="args">
-    /// The transform and the parameters, then the target's position for the kinds that have one. A patrol has its list of
-    /// waypoints and its speed there.
+    /// The transform and the parameters, then the target's position for the kinds that have one. A patrol has its list
+    /// of waypoints and its speed there.
     /// </param>
     /// <returns>Null for a kind that doesn't move.</returns>
     public static BasePath? Create(PathType type, params object?[] args)

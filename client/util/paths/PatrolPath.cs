@@ -16,7 +16,9 @@ public sealed class PatrolPathNode
     public float stayTime;
 }
 
-/// <summary>Walks from place to place for ever, and stays at each for a while. The speed is a way for each step.</summary>
+/// <summary>
+/// Walks from place to place for ever, and stays at each for a while. The speed is a way for each step.
+/// </summary>
 public sealed class PatrolPath : BasePath
 {
     private readonly record struct PatrolData(Vector3 Pos, float StayTime);
@@ -48,7 +50,8 @@ public sealed class PatrolPath : BasePath
     }
 
     /// <summary>Works out the step towards the next place.</summary>
-    public void GetDirSpeed() => mDirSpeed = MathHelper.Unit(mPatrolDatas[NextIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
+    public void GetDirSpeed() =>
+        mDirSpeed = MathHelper.Unit(mPatrolDatas[NextIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
 
     public override bool Loop(Vector3 targetPos)
     {

@@ -102,8 +102,8 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
     {
         Vector3 arm = position - center;
         float degrees = mAngleSpeed * deltaTime / (arm with { Y = 0 }).Length();
-        Vector3 turned = Vector3.Transform(arm, Quaternion.CreateFromAxisAngle(Vector3.UnitY, float.DegreesToRadians(degrees)));
-        return turned - arm;
+        Quaternion turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, float.DegreesToRadians(degrees));
+        return Vector3.Transform(arm, turn) - arm;
     }
 
     private float GetVerticalPart(float height, Phase phase) => phase switch

@@ -11,8 +11,8 @@ public static partial class CommonHelper
         NavMesh.Sample(sourcePos, maxDistance, NavMesh.ALL_AREAS, out NavHit hit) ? hit.Position : sourcePos;
 
     /// <summary>
-    /// Whether a body that moves so far would run into another one. If so, it gets the place where it comes to stand, or
-    /// to which it slides along the other.
+    /// Whether a body that moves so far would run into another one. If so, it gets the place where it comes to stand,
+    /// or to which it slides along the other.
     /// </summary>
     /// <param name="centerCollider">The moving body. Only capsules are in its way.</param>
     public static bool IsRaycastOtherCollider(Collider centerCollider, Vector3 direction, float distance,
@@ -43,7 +43,9 @@ public static partial class CommonHelper
         return overlap > 0 ? target + MathHelper.Unit(apart) * overlap : target;
     }
 
-    /// <summary>The place at the body's radius before the contact; where it is when the contact is out of reach.</summary>
+    /// <summary>
+    /// The place at the body's radius before the contact; where it is when the contact is out of reach.
+    /// </summary>
     private static Vector3 StopBefore(Vector3 contact, Vector3 center, float radius, float distance)
     {
         // Bodies that overlap from the start have no point of contact, which reads as zero.

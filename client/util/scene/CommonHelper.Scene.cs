@@ -21,7 +21,9 @@ public static partial class CommonHelper
         Float = 3,
     }
 
-    /// <summary>Puts a tree on a layer. It stops at objects that are there already, with all that is below them.</summary>
+    /// <summary>
+    /// Puts a tree on a layer. It stops at objects that are there already, with all that is below them.
+    /// </summary>
     public static void SetGOLayer(Transform? t, int layer)
     {
         if (t == null || t.SceneObject.Layer == layer) return;
@@ -70,7 +72,8 @@ public static partial class CommonHelper
             ForEachChildren(obj.Transform.GetChild(i).SceneObject, action, true);
     }
 
-    public static void ForEachChildren(SceneObject? obj, string url, Action<SceneObject, string> action, bool includeRoot) =>
+    public static void ForEachChildren(SceneObject? obj, string url, Action<SceneObject, string> action,
+        bool includeRoot) =>
         ForEachChildren(obj, child => action(child, url), includeRoot);
 
     /// <summary>Replaces the list's content by the active objects of a tree that have the tag.</summary>
@@ -87,7 +90,8 @@ public static partial class CommonHelper
         ListPool<Transform>.Release(nodes);
     }
 
-    public static void SetParent(Transform? t, Transform? parent, SetParentStyle style = SetParentStyle.KeepWorldTransform)
+    public static void SetParent(Transform? t, Transform? parent,
+        SetParentStyle style = SetParentStyle.KeepWorldTransform)
     {
         if (t != null && parent != null)
             t.SetParent(parent, style == SetParentStyle.KeepWorldTransform);

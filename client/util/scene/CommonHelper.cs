@@ -8,8 +8,8 @@ namespace Kestrun;
 public static partial class CommonHelper
 {
     /// <summary>
-    /// An object of one of the client's own classes by the class's name; null when there is no such class or it can't be
-    /// made.
+    /// An object of one of the client's own classes by the class's name; null when there is no such class or it can't
+    /// be made.
     /// </summary>
     public static object? CreateInstance(string className, object?[]? parameters = null, string nameSpace = "Kestrun")
     {

@@ -34,7 +34,8 @@ public sealed class Condition(int paramName, object? args, ConditionType conditi
             ParamType.Boolean => CheckBool(param.boolValue, Convert.ToBoolean(Args), ConditionType),
             ParamType.Func => param.funcValue != null && param.funcValue(),
             _ => throw new StateMachineParamInvalidatedException(
-                $"PipelineCondition.Check(StateMachine fsm) paramName : {ParamName}, paramType : {param.Type} unhandler!"),
+                $"PipelineCondition.Check(StateMachine fsm) paramName : {ParamName}, " +
+                $"paramType : {param.Type} unhandler!"),
         };
     }
 

@@ -3,7 +3,8 @@ namespace Kestrun;
 /// <summary>Builds the transitions between a machine's states.</summary>
 public static class SMHelper
 {
-    public static void TransitionTo(StateMachine fsm, int srcStateName, int targetStateName, params Condition[] conditions) =>
+    public static void TransitionTo(StateMachine fsm, int srcStateName, int targetStateName,
+        params Condition[] conditions) =>
         TransitionTo(fsm, srcStateName, targetStateName, conditions, true);
 
     /// <summary>Lets the source state give way to the target when all conditions hold.</summary>
@@ -21,7 +22,9 @@ public static class SMHelper
         pipeline?.AddConditions(conditions);
     }
 
-    /// <summary>Finds or makes the transition and the pipeline of a pair; none when the source state is unknown.</summary>
+    /// <summary>
+    /// Finds or makes the transition and the pipeline of a pair; none when the source state is unknown.
+    /// </summary>
     public static void GetTransitionAndPipeline(StateMachine fsm, int srcStateName, int targetName,
         bool addInSameStateNameTransition, out Transition? transition, out Pipeline? pipeline)
     {

@@ -22,7 +22,9 @@ public sealed class StateMachine
     /// <summary>Setting it leaves and enters nothing; <see cref="SetCurState"/> does.</summary>
     public BaseState? CurState { get; set; }
 
-    /// <summary>Defines a parameter, or finds the one that is there. The same id with another type is an error.</summary>
+    /// <summary>
+    /// Defines a parameter, or finds the one that is there. The same id with another type is an error.
+    /// </summary>
     public Param AddParam(int name, ParamType type)
     {
         if (!mParams.TryGetValue(name, out Param? param))
@@ -97,7 +99,9 @@ public sealed class StateMachine
 
     public BaseState? GetState(int name) => mStates.GetValueOrDefault(name);
 
-    /// <summary>One step: the current state works, then whichever state is current by now tests its transitions.</summary>
+    /// <summary>
+    /// One step: the current state works, then whichever state is current by now tests its transitions.
+    /// </summary>
     public void Update()
     {
         CurState?.Excute(this);

@@ -29,7 +29,9 @@ public sealed class Transition(int srcStateName, int targetStateName)
 
     public void ClearPipelines() => mPipelines.Clear();
 
-    /// <summary>Switches the machine to the target of the first pipeline that passes, and says whether one did.</summary>
+    /// <summary>
+    /// Switches the machine to the target of the first pipeline that passes, and says whether one did.
+    /// </summary>
     public bool Update(StateMachine fsm)
     {
         foreach (Pipeline pipeline in mPipelines)

@@ -31,7 +31,9 @@ public abstract class BaseTween(TweenType type)
     /// <summary>Seconds since the start.</summary>
     public float time { get; set; }
 
-    /// <summary>Grows when the tween goes back to its pool, so that handles of its former owner lose their hold.</summary>
+    /// <summary>
+    /// Grows when the tween goes back to its pool, so that handles of its former owner lose their hold.
+    /// </summary>
     internal int Serial { get; private set; }
 
     /// <summary>True from the return to the pool until somebody gets it again.</summary>

@@ -26,7 +26,8 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
     public EmptyDelegate? onFinish;
 
     /// <summary>
-    /// A jump up takes the given time. Any other falls with <paramref name="dropGrav"/>, which decides how long it takes.
+    /// A jump up takes the given time. Any other falls with <paramref name="dropGrav"/>, which decides how long it
+    /// takes.
     /// </summary>
     public void SetParam(Vector3 from, Vector3 to, float time, JumpTweenType t, float dropGrav)
     {

@@ -2,7 +2,9 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>Moves one number of a material. It ends early when the material goes or doesn't have the property.</summary>
+/// <summary>
+/// Moves one number of a material. It ends early when the material goes or doesn't have the property.
+/// </summary>
 public sealed class MaterialTween() : BaseTween(TweenType.Material)
 {
     private Material? mMat;

@@ -2,7 +2,9 @@ using System.Numerics;
 
 namespace Kestrun;
 
-/// <summary>Moves a point from one place to another, straight or thrown over a height, and reports it on every step.</summary>
+/// <summary>
+/// Moves a point from one place to another, straight or thrown over a height, and reports it on every step.
+/// </summary>
 public sealed class PositionTween() : BaseTween(TweenType.Position)
 {
     private const float NOTHING = 0.00001f;

@@ -1,8 +1,8 @@
 namespace Kestrun;
 
 /// <summary>
-/// An owner's hold on a tween that it started. Once the tween has gone back to its pool, where others get it, the handle
-/// does nothing.
+/// An owner's hold on a tween that it started. Once the tween has gone back to its pool, where others get it, the
+/// handle does nothing.
 /// </summary>
 public readonly struct TweenHandle
 {

@@ -29,7 +29,9 @@ internal sealed class TweenPools
         _ => null,
     };
 
-    /// <summary>Takes back a tween and the children of a composite. What is too much goes, but emptied as well.</summary>
+    /// <summary>
+    /// Takes back a tween and the children of a composite. What is too much goes, but emptied as well.
+    /// </summary>
     public void Return(BaseTween tween)
     {
         if (tween.IsPooled) return;

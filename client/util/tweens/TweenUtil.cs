@@ -19,8 +19,8 @@ public static partial class TweenUtil
         from + (to - from) * Ease(type, timeFactor);
 
     /// <summary>
-    /// The curve from 0 to 1. The types come in threes of one shape: speeding up, slowing down (the same backwards), and
-    /// both in halves.
+    /// The curve from 0 to 1. The types come in threes of one shape: speeding up, slowing down (the same backwards),
+    /// and both in halves.
     /// </summary>
     private static float Ease(EaseType type, float t)
     {

@@ -76,7 +76,7 @@ public class MathHelperTests
     [Fact]
     public void Lines_cross_also_at_their_ends()
     {
-        Assert.True(MathHelper.LineSegmentsIntersection(new(0, 0), new(2, 0), new(1, -1), new(1, 1, 9), out Vector2 at));
+        Assert.True(MathHelper.LineSegmentsIntersection(new(0, 0), new(2, 0), new(1, -1), new(1, 1, 9), out var at));
         Assert.Equal(new(1, 0), at);
         Assert.True(MathHelper.LineSegmentsIntersection(new(0, 0), new(2, 0), new(2, 0), new(2, 5, 0), out _));
         Assert.False(MathHelper.LineSegmentsIntersection(new(0, 0), new(2, 0), new(3, -1), new(3, 1, 0), out _));

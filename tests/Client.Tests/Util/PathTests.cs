@@ -33,7 +33,7 @@ public class PathTests : WorldTest
     }
 
     private void AssertAt(Vector3 expected, float tolerance = 0.01f) =>
-        Assert.True(Vector3.Distance(expected, mBody.Position) <= tolerance, $"expected {expected}, is {mBody.Position}");
+        Assert.True(Vector3.Distance(expected, mBody.Position) <= tolerance, $"{mBody.Position} instead of {expected}");
 
     private float AngleToStart() => float.RadiansToDegrees(MathF.Acos(Math.Clamp(mBody.Forward.Z, -1, 1)));
 

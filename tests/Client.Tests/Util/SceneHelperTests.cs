@@ -42,7 +42,8 @@ public class SceneHelperTests : WorldTest
         Transform a = root.Transform.Find("A")!;
         a.SceneObject.Layer = 5;
         CommonHelper.SetGOLayer(root.Transform, 5);
-        Assert.Equal((5, 0, 5), (root.Layer, a.GetChild(0).SceneObject.Layer, root.Transform.Find("C")!.SceneObject.Layer));
+        Transform c = root.Transform.Find("C")!;
+        Assert.Equal((5, 0, 5), (root.Layer, a.GetChild(0).SceneObject.Layer, c.SceneObject.Layer));
     }
 
     [Fact]

@@ -109,7 +109,8 @@ public class StateMachineTests
         Assert.False(new Condition(ENEMY, true, ConditionType.Equals | ConditionType.NotEquals).Check(mMachine));
 
         mMachine.AddParam(8, ParamType.Float);
-        Assert.Throws<StateMachineParamInvalidatedException>(() => new Condition(8, 0, ConditionType.Less).Check(mMachine));
+        var condition = new Condition(8, 0, ConditionType.Less);
+        Assert.Throws<StateMachineParamInvalidatedException>(() => condition.Check(mMachine));
         Assert.Throws<StateMachineParamInvalidatedException>(() => mMachine.AddParam(8, ParamType.Int));
     }
 
