@@ -18,7 +18,11 @@ public sealed class NavMesh : EngineObject
     public static NavMesh? Active { get; set; }
 
     /// <summary>The nearest point of the surface within a distance.</summary>
-    public static bool Sample(Vector3 point, float distance, int areas, out NavHit hit) => throw new NotImplementedException();
+    public static bool Sample(Vector3 point, float distance, int areas, out NavHit hit)
+    {
+        hit = default;
+        return Active == null ? false : throw new NotImplementedException();
+    }
     /// <summary>False only when no path can be said at all; a partial one ends at the nearest reachable point.</summary>
     public static bool CalculatePath(Vector3 from, Vector3 to, int areas, NavPath path) => throw new NotImplementedException();
     public static bool ClosestEdge(Vector3 point, int areas, out NavHit hit) => throw new NotImplementedException();
