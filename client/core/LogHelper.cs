@@ -1,17 +1,18 @@
 using System.Numerics;
+using Engine;
 
 namespace Kestrun;
 
 /// <summary>The logging entry points that all client code uses.</summary>
 public static class LogHelper
 {
-    public static void Info(object? message, object? context = null) => Console.WriteLine(message);
+    public static void Info(object? message, object? context = null) => Log.Plain($"{message}");
 
-    public static void Warning(object? message, object? context = null) => Console.WriteLine(message);
+    public static void Warning(object? message, object? context = null) => Log.Warning($"{message}");
 
-    public static void Error(object? message, object? context = null) => Console.Error.WriteLine(message);
+    public static void Error(object? message, object? context = null) => Log.Error($"{message}");
 
-    public static void Exception(Exception exception, object? context = null) => Console.Error.WriteLine(exception);
+    public static void Exception(Exception exception, object? context = null) => Log.Exception(exception);
 
     /// <summary>Logs the message as an error when the condition does not hold.</summary>
     public static void Assert(bool condition, object? message)

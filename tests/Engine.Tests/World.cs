@@ -17,9 +17,11 @@ public abstract class WorldTest : IDisposable
     protected WorldTest()
     {
         Host = new Host(Options);
+        // Tests without a world may have left lines that wait for the first one.
+        DateTime start = DateTime.Now;
         Log.Received += line =>
         {
-            if (line.Level is LogLevel.Error or LogLevel.Exception) mErrors.Add(line);
+            if (line.Level is LogLevel.Error or LogLevel.Exception && line.Time >= start) mErrors.Add(line);
         };
     }
 

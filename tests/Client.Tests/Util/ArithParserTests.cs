@@ -2,8 +2,7 @@ using Xunit;
 
 namespace Kestrun.Tests.Util;
 
-[Collection(LogCollection.NAME)]
-public class ArithParserTests
+public class ArithParserTests : WorldTest
 {
     [Theory]
     [InlineData("atk = base * 2 + 1", 7)]
@@ -35,13 +34,12 @@ public class ArithParserTests
     [InlineData("x =", 0)]
     public void Values_without_an_operator_between_them_give_the_last_one(string formula, float expected)
     {
-        using var log = new LogProbe();
         var parser = new DefalutParser();
         parser.SetProp("hp", 50);
 
         Assert.Equal(expected, parser.Parse(formula));
         Assert.Equal(expected, parser.GetValue("x"));
-        Assert.Equal(1, log.Count("表达式格式错误"));
+        Assert.Equal(1, CountErrors("表达式格式错误"));
     }
 
     [Theory]
@@ -52,7 +50,6 @@ public class ArithParserTests
     [InlineData("x = 5 ( 3", "未知操作符 (")]
     public void A_malformed_formula_is_reported_each_time_and_worth_0(string formula, string error)
     {
-        using var log = new LogProbe();
         var parser = new DefalutParser();
         parser.SetProp("y", 1);
         parser.SetProp("x", 9);
@@ -60,7 +57,7 @@ public class ArithParserTests
         parser.Parse(formula);
         Assert.Equal(0, parser.Parse(formula));
         Assert.Equal(0, parser.GetValue("x"));
-        Assert.Equal(2, log.Count(error));
+        Assert.Equal(2, CountErrors(error));
     }
 
     [Fact]
@@ -84,11 +81,10 @@ public class ArithParserTests
     [Fact]
     public void Variables_are_looked_up_afresh_each_time()
     {
-        using var log = new LogProbe();
         var parser = new DefalutParser();
 
         Assert.Equal(1, parser.Parse("dmg = unset_power + 1"));
-        Assert.Equal(1, log.Count("Can't find the keyword unset_power"));
+        Assert.Equal(1, CountErrors("Can't find the keyword unset_power"));
         parser.SetProp("unset_power", 4);
         Assert.Equal(5, parser.Parse("dmg = unset_power + 1"));
     }

@@ -5,8 +5,7 @@ using Xunit;
 
 namespace Kestrun.Tests.Util;
 
-[Collection(LogCollection.NAME)]
-public class JsonHelperTests
+public class JsonHelperTests : WorldTest
 {
     private static JsonValue Json(string text) => JsonValue.Parse(text)!;
 
@@ -43,15 +42,14 @@ public class JsonHelperTests
     [Fact]
     public void A_member_of_the_wrong_kind_is_logged()
     {
-        using var log = new LogProbe();
         JsonValue data = Json("""{"big":5000000000,"short":[1,2],"v":{"x":1,"y":2,"z":3},"s":"x"}""");
 
         Assert.Equal(0, JsonHelper.GetFloat(data, "big"));
-        Assert.Equal(1, log.Count("JsonHelper GetFloat 参数jsonData必须是int或者double类型"));
+        Assert.Equal(1, CountErrors("JsonHelper GetFloat 参数jsonData必须是int或者double类型"));
         Assert.Equal(Vector3.Zero, JsonHelper.GetVector3(data, "short"));
-        Assert.Equal(1, log.Count("JsonHelper:ConvertToVector3 failure"));
+        Assert.Equal(1, CountErrors("JsonHelper:ConvertToVector3 failure"));
         Assert.Equal(new Vector3(1, 2, 3), JsonHelper.GetVector3(data, "v"));
-        Assert.Equal(1, log.Count("JsonHelper GetArray 对应的key值不是array类型"));
+        Assert.Equal(1, CountErrors("JsonHelper GetArray 对应的key值不是array类型"));
         Assert.Throws<InvalidOperationException>(() => JsonHelper.GetBool(data, "s"));
         Assert.Throws<InvalidOperationException>(() => JsonHelper.GetFloatArray(data, "s"));
         Assert.Null(JsonHelper.GetIntArray(data["s"]));
@@ -64,8 +62,10 @@ public class JsonHelperTests
     [InlineData("7", 0, 0, 0)]
     public void Both_kinds_of_JSON_give_the_same_vector(string text, float x, float y, float z)
     {
+        bool isVector = new Vector3(x, y, z) != Vector3.Zero;
         Assert.Equal(new Vector3(x, y, z), JsonHelper.ConvertToVector3(Json(text)));
         Assert.Equal(new Vector3(x, y, z), JsonHelper.ConvertToVector3(JToken.Parse(text)));
+        Assert.Equal(isVector ? 0 : 2, CountErrors("JsonHelper:ConvertToVector3 failure"));
     }
 
     [Fact]
@@ -118,7 +118,6 @@ public class JsonHelperTests
     [Fact]
     public void Text_resources_become_dictionaries()
     {
-        using var log = new LogProbe();
         ResourceHelper.Loader = (path, _, _) => path switch
         {
             "good.txt" => new TextAsset("good", """{"b":[1],"a":2}"""u8.ToArray()),
@@ -132,8 +131,8 @@ public class JsonHelperTests
             Assert.Empty(JsonHelper.ParseJsonFile("missing.txt"));
             Assert.Empty(JsonHelper.ParseJsonFile("bad.txt"));
             Assert.Empty(JsonHelper.ParseJsonFileEx("bad.txt"));
-            Assert.Equal(1, log.Count("JsonHelper: ParseJsonFile bad.txt error "));
-            Assert.Equal(1, log.Count("JsonHelper: ParseJsonFileEx bad.txt error "));
+            Assert.Equal(1, CountErrors("JsonHelper: ParseJsonFile bad.txt error "));
+            Assert.Equal(1, CountErrors("JsonHelper: ParseJsonFileEx bad.txt error "));
         }
         finally
         {

@@ -4,8 +4,7 @@ using Xunit;
 
 namespace Kestrun.Tests.Util;
 
-[Collection(LogCollection.NAME)]
-public class MathHelperTests
+public class MathHelperTests : WorldTest
 {
     [Fact]
     public void Numbers_are_equal_when_less_than_epsilon_apart()
@@ -31,12 +30,11 @@ public class MathHelperTests
     [Fact]
     public void Arrays_of_the_right_length_are_vectors_and_colours()
     {
-        using var log = new LogProbe();
         Assert.Equal(new Vector3(1, 2, 3), MathHelper.ToVector3([1, 2, 3]));
         Assert.Equal(Vector3.Zero, MathHelper.ToVector3([1, 2, 3, 4]));
         Assert.Equal(new Vector2(1, 2), MathHelper.Vector2([1f, 2f]));
         Assert.Equal(Vector2.Zero, MathHelper.Vector2([1f, 2f, 3f]));
-        Assert.Equal(1, log.Count("传入的float[]无法转为Vector2."));
+        Assert.Equal(1, CountErrors("传入的float[]无法转为Vector2."));
         Assert.Equal(new Color(1, 0, 128 / 255f, 0), MathHelper.Color([255, 0, 128, 256, 7]));
         Assert.Equal(Color.White, MathHelper.Color([255, 0, 128]));
         Assert.Equal([255, 127, 254, 0], MathHelper.Int4Array(new(1, 0.5f, 0.999f, 0)));

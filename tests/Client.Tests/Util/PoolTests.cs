@@ -2,8 +2,7 @@ using Xunit;
 
 namespace Kestrun.Tests.Util;
 
-[Collection(LogCollection.NAME)]
-public class PoolTests
+public class PoolTests : WorldTest
 {
     private sealed class Thing
     {
@@ -29,13 +28,12 @@ public class PoolTests
     [Fact]
     public void An_object_returned_twice_in_a_row_is_kept_once()
     {
-        using var log = new LogProbe();
         var pool = new ObjectPool<Thing>();
         Thing thing = pool.Get();
         pool.Release(thing);
         pool.Release(thing);
 
-        Assert.Equal(1, log.Count("Internal error. Trying to destroy object that is already released to pool."));
+        Assert.Equal(1, CountErrors("Internal error. Trying to destroy object that is already released to pool."));
         Assert.Same(thing, pool.Get());
         Assert.NotSame(thing, pool.Get());
     }

@@ -92,9 +92,10 @@ public class SceneHelperTests : WorldTest
     {
         Assert.IsType<DefalutParser>(CommonHelper.CreateInstance("DefalutParser"));
         Assert.Equal(7, ((ParamValue)CommonHelper.CreateInstance("ParamValue", [7, ParamType.Long])!).Name);
-        Assert.Null(CommonHelper.CreateInstance("ParamValue", ["text"]));
         Assert.Null(CommonHelper.CreateInstance("NoSuchClass"));
+        Assert.Null(CommonHelper.CreateInstance("ParamValue", ["text"]));
         Assert.Null(CommonHelper.CreateInstance("ArithParser"));
+        Assert.Equal(2, Errors.Count);
         Assert.Contains(nameof(Classes_of_the_client_are_made_by_name), CommonHelper.GetStackTraceInfo());
     }
 }

@@ -2,8 +2,7 @@ using Xunit;
 
 namespace Kestrun.Tests.Util;
 
-[Collection(LogCollection.NAME)]
-public class StateMachineTests
+public class StateMachineTests : WorldTest
 {
     private const int IDLE = 1;
     private const int WALK = 2;
@@ -117,12 +116,11 @@ public class StateMachineTests
     [Fact]
     public void An_unknown_state_stops_the_machine_and_a_known_one_starts_it_again()
     {
-        using var log = new LogProbe();
         mMachine.SetCurState(IDLE);
         mMachine.SetCurState(404);
         mMachine.SetCurState(404);
         mMachine.Update();
-        Assert.Equal(1, log.Count("StateMachine:SetCurState() can't Find State404"));
+        Assert.Equal(1, CountErrors("StateMachine:SetCurState() can't Find State404"));
 
         mMachine.SetCurState(WALK);
         Assert.Equal(["enter 1", "leave 1", "enter 2"], mCalls);

@@ -4,8 +4,7 @@ using Xunit;
 
 namespace Kestrun.Tests.Util;
 
-[Collection(LogCollection.NAME)]
-public class TweenTests
+public class TweenTests : WorldTest
 {
     private readonly TweenManager mManager = TweenManager.Instance;
     private readonly List<string> mCalls = [];
@@ -14,9 +13,9 @@ public class TweenTests
 
     private T Create<T>(TweenType type) where T : BaseTween => (T)mManager.CreateTween(type)!;
 
-    private void Step(double seconds = 0.1)
+    private void Pass(double seconds = 0.1)
     {
-        EngineClock.Advance(seconds);
+        Step(1, (float)seconds);
         mManager.Loop();
     }
 
@@ -33,11 +32,11 @@ public class TweenTests
     public void A_position_goes_to_its_end_and_reports_it_once()
     {
         mManager.ExecuteTween(Move(1));
-        Step(0.25);
-        Step(0.5);
-        Step(0.5);
-        Step();
-        Step();
+        Pass(0.25);
+        Pass(0.5);
+        Pass(0.5);
+        Pass();
+        Pass();
         Assert.Equal(["0", "0.25", "0.75", "1", "end"], mCalls);
     }
 
@@ -45,7 +44,7 @@ public class TweenTests
     public void A_tween_without_a_duration_ends_where_it_should()
     {
         mManager.ExecuteTween(Move(0));
-        Step();
+        Pass();
         Assert.Equal(["1", "end"], mCalls);
     }
 
@@ -63,11 +62,11 @@ public class TweenTests
         tween.onChange = points.Add;
         mManager.ExecuteTween(tween);
         for (int i = 0; i < 100; i++)
-            Step(0.00999);
+            Pass(0.00999);
 
         Assert.Equal(10 + endY, points[^1].Y, 0.1f);
         Assert.Equal(10 + Math.Max(height, endY), points.Max(p => p.Y), 0.01f);
-        Step();
+        Pass();
         Assert.Equal(new(4, 10 + endY, 0), points[^1]);
     }
 
@@ -81,7 +80,7 @@ public class TweenTests
         Vector3 last = default;
         tween.onChange = point => last = point;
         mManager.ExecuteTween(tween);
-        Step(0.9999);
+        Pass(0.9999);
         Assert.True(Vector3.Distance(new(2, endY, 4), last) < 0.01f, $"{last}");
     }
 
@@ -94,15 +93,15 @@ public class TweenTests
         sequence.AppendOneParamCallback(args => mCalls.Add($"call {((int[])args[0]!).Length}"), new int[3]);
         sequence.onFinish = () => mCalls.Add("end");
         mManager.ExecuteTween(sequence);
-        Step(0.4);
-        Step(0.2);
+        Pass(0.4);
+        Pass(0.2);
         Assert.Empty(mCalls);
-        Step();
+        Pass();
         Assert.Equal(["call a 2"], mCalls);
-        Step();
-        Step();
+        Pass();
+        Pass();
         Assert.Equal(["call a 2", "call 3"], mCalls);
-        Step();
+        Pass();
         Assert.Equal(["call a 2", "call 3", "end"], mCalls);
     }
 
@@ -113,9 +112,9 @@ public class TweenTests
         parallel.AppendInterval(0.1f);
         parallel.AppendInterval(0.5f);
         TweenHandle handle = mManager.ExecuteTween(parallel);
-        Step(0.6);
+        Pass(0.6);
         Assert.True(handle.IsRunning);
-        Step();
+        Pass();
         Assert.False(handle.IsRunning);
 
         ParallelTween calls = Create<ParallelTween>(TweenType.Parallel);
@@ -134,20 +133,19 @@ public class TweenTests
         mManager.ExecuteTween(tween);
         mManager.ExecuteTween(tween);
         mCalls.Clear();
-        Step(0.5);
+        Pass(0.5);
         Assert.Equal(["0.5"], mCalls);
     }
 
     [Fact]
     public void A_former_owner_cant_touch_what_others_use_by_now()
     {
-        using var log = new LogProbe();
         PositionTween tween = Move(0.1f);
         TweenHandle former = mManager.ExecuteTween(tween);
-        Step(0.2);
-        Step();
+        Pass(0.2);
+        Pass();
         mManager.ExecuteTween(tween);
-        Assert.Equal(1, log.Count("A Position tween was executed after it had gone back to its pool."));
+        Assert.Equal(1, CountErrors("A Position tween was executed after it had gone back to its pool."));
 
         PositionTween again = Move(1);
         Assert.Same(tween, again);
@@ -162,7 +160,6 @@ public class TweenTests
     [Fact]
     public void A_callback_that_throws_stops_nothing_else()
     {
-        using var log = new LogProbe();
         mManager.ExecuteTween(Move(1));
         SequenceTween broken = Create<SequenceTween>(TweenType.Sequence);
         broken.AppendInterval(0.1f);
@@ -171,9 +168,10 @@ public class TweenTests
         mManager.ExecuteTween(broken);
         mCalls.Clear();
         for (int i = 0; i < 5; i++)
-            Step(0.15);
+            Pass(0.15);
 
         Assert.Equal(["0.15", "0.3", "0.45", "0.6", "0.75", "after"], mCalls.Order());
+        Assert.Equal(1, CountErrors("InvalidOperationException: broken"));
     }
 
     [Fact]
@@ -187,7 +185,7 @@ public class TweenTests
         mManager.ExecuteTween(change);
         mCalls.Clear();
         for (int i = 0; i < 5; i++)
-            Step();
+            Pass();
         Assert.Equal(["0.01"], mCalls);
     }
 
