@@ -1,0 +1,16 @@
+namespace Kestrun;
+
+/// <summary>The base of the logic objects that the client steps itself.</summary>
+public abstract class KxObject
+{
+    protected long mId;
+    protected bool mIsActive;
+
+    public long id { get => mId; set => mId = value; }
+    public bool isActive => mIsActive;
+
+    public virtual void Init() { }
+    public virtual void Uninit() => mIsActive = false;
+    public abstract void Loop();
+    public virtual void SetActive(bool value) => mIsActive = value;
+}
