@@ -8,6 +8,14 @@ public enum ClearMode { Sky, Color, Depth, Nothing }
 /// </summary>
 public sealed class Camera : Behaviour
 {
+    private const float TO_RADIANS = MathF.PI / 180;
+
+    private static readonly List<Camera> mActive = [];
+    private static readonly List<Camera> mEnabledOnes = [];
+
+    private float? mAspect;
+    private Matrix4x4? mView, mProjection;
+
     public float Depth { get; set; }
     public ClearMode Clear { get; set; } = ClearMode.Color;
     public Color Background { get; set; } = Color.Black;
@@ -21,33 +29,156 @@ public sealed class Camera : Behaviour
     public float Far { get; set; } = 1000;
     /// <summary>The part of the target that it covers, from 0 to 1.</summary>
     public Rect Viewport { get; set; } = new(0, 0, 1, 1);
-    public RenderTexture? Target { get; set; }
+    /// <summary>Null, or destroyed, for the window.</summary>
+    public RenderTexture? Target { get => field == null ? null : field; set; }
     /// <summary>Keeps a depth texture for shaders ("_CameraDepthTexture").</summary>
     public bool DepthTexture { get; set; }
-    public float Aspect { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public void ResetAspect() => throw new NotImplementedException();
-    public int PixelWidth => throw new NotImplementedException();
-    public int PixelHeight => throw new NotImplementedException();
 
-    /// <summary>Set, they stay until the reset.</summary>
-    public Matrix4x4 View { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Matrix4x4 Projection { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public void ResetView() => throw new NotImplementedException();
-    public void ResetProjection() => throw new NotImplementedException();
+    /// <summary>Width by height; the target's unless set.</summary>
+    public float Aspect
+    {
+        get => mAspect ?? (float)Math.Max(PixelWidth, 1) / Math.Max(PixelHeight, 1);
+        set => mAspect = value;
+    }
+
+    public void ResetAspect() => mAspect = null;
+    public int PixelWidth => (int)PixelArea.Width;
+    public int PixelHeight => (int)PixelArea.Height;
+
+    /// <summary>What it covers of its target, in pixels from the lower left.</summary>
+    internal Rect PixelArea
+    {
+        get
+        {
+            RenderTexture? target = Target;
+            int width = target is null ? Screen.Width : target.Width, height = target is null ? Screen.Height : target.Height;
+            int left = Pixel(Viewport.XMin, width), bottom = Pixel(Viewport.YMin, height);
+            return new(left, bottom, Pixel(Viewport.XMax, width) - left, Pixel(Viewport.YMax, height) - bottom);
+        }
+    }
+
+    /// <summary>
+    /// From the world to the camera's own space, which looks along its negative z axis, as shaders want it. Set, it stays
+    /// until the reset.
+    /// </summary>
+    public Matrix4x4 View
+    {
+        get
+        {
+            if (mView is { } view) return view;
+            // The object's scale doesn't matter. The mirrored z is the world's only step from left-handed to right-handed.
+            Quaternion rotation = Quaternion.Conjugate(Transform.Rotation);
+            Matrix4x4 m = Matrix4x4.CreateTranslation(-Transform.Position) * Matrix4x4.CreateFromQuaternion(rotation);
+            return m * Matrix4x4.CreateScale(1, 1, -1);
+        }
+        set => mView = value;
+    }
+
+    /// <summary>From the camera's space to the picture, depth from -1 to 1. Set, it stays until the reset.</summary>
+    public Matrix4x4 Projection
+    {
+        get => mProjection ?? (Orthographic ? Parallel() : Perspective());
+        set => mProjection = value;
+    }
+
+    public void ResetView() => mView = null;
+    public void ResetProjection() => mProjection = null;
 
     /// <summary>The first enabled camera tagged "MainCamera".</summary>
-    public static Camera? Main => throw new NotImplementedException();
-    public static IReadOnlyList<Camera> All => throw new NotImplementedException();
+    public static Camera? Main
+    {
+        get
+        {
+            foreach (Camera camera in mActive)
+                if (camera.IsActiveAndEnabled && camera.SceneObject.Tag == "MainCamera") return camera;
+            return null;
+        }
+    }
+
+    /// <summary>The enabled ones on active objects; a list that the next call fills anew.</summary>
+    public static IReadOnlyList<Camera> All
+    {
+        get
+        {
+            mEnabledOnes.Clear();
+            foreach (Camera camera in mActive)
+                if (camera.IsActiveAndEnabled) mEnabledOnes.Add(camera);
+            return mEnabledOnes;
+        }
+    }
 
     /// <summary>Draws now, also when it isn't enabled.</summary>
-    public void Render() => throw new NotImplementedException();
+    public void Render() => CameraRenderer.Draw(this);
     /// <summary>Draws everything with the shader in place of its own, matched by a tag's value when one is named.</summary>
-    public void RenderWith(Shader shader, string tag = "") => throw new NotImplementedException();
+    public void RenderWith(Shader shader, string tag = "") => CameraRenderer.Draw(this, shader, tag);
+
+    /// <summary>Takes over every setting of another camera, but not its place.</summary>
+    public void CopyFrom(Camera other)
+    {
+        (Depth, Clear, Background, CullingMask) = (other.Depth, other.Clear, other.Background, other.CullingMask);
+        (Orthographic, OrthographicSize, FieldOfView) = (other.Orthographic, other.OrthographicSize, other.FieldOfView);
+        (Near, Far, Viewport, Target, DepthTexture) = (other.Near, other.Far, other.Viewport, other.Target, other.DepthTexture);
+        (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
+    }
 
     /// <summary>Viewport points lie between 0 and 1, screen points in pixels of the target; z is the distance.</summary>
-    public Vector3 WorldToViewport(Vector3 world) => throw new NotImplementedException();
-    public Vector3 ViewportToWorld(Vector3 viewport) => throw new NotImplementedException();
-    public Vector3 WorldToScreen(Vector3 world) => throw new NotImplementedException();
-    public Vector3 ScreenToWorld(Vector3 screen) => throw new NotImplementedException();
-    public Ray ScreenToRay(Vector2 screen) => throw new NotImplementedException();
+    public Vector3 WorldToViewport(Vector3 world)
+    {
+        Vector3 seen = Vector3.Transform(world, View);
+        Vector4 clip = Vector4.Transform(seen, Projection);
+        float w = clip.W == 0 ? float.Epsilon : clip.W;
+        return new(clip.X / w / 2 + 0.5f, clip.Y / w / 2 + 0.5f, -seen.Z);
+    }
+
+    public Vector3 ViewportToWorld(Vector3 viewport)
+    {
+        Matrix4x4 p = Projection;
+        float z = -viewport.Z;
+        float w = z * p.M34 + p.M44;
+        float x = ((viewport.X * 2 - 1) * w - z * p.M31 - p.M41) / p.M11;
+        float y = ((viewport.Y * 2 - 1) * w - z * p.M32 - p.M42) / p.M22;
+        Matrix4x4.Invert(View, out Matrix4x4 toWorld);
+        return Vector3.Transform(new Vector3(x, y, z), toWorld);
+    }
+
+    public Vector3 WorldToScreen(Vector3 world)
+    {
+        Vector3 v = WorldToViewport(world);
+        Rect area = PixelArea;
+        return new(area.X + v.X * area.Width, area.Y + v.Y * area.Height, v.Z);
+    }
+
+    public Vector3 ScreenToWorld(Vector3 screen)
+    {
+        Rect area = PixelArea;
+        return ViewportToWorld(new((screen.X - area.X) / area.Width, (screen.Y - area.Y) / area.Height, screen.Z));
+    }
+
+    /// <summary>From the near plane on.</summary>
+    public Ray ScreenToRay(Vector2 screen)
+    {
+        Vector3 start = ScreenToWorld(new(screen, Near));
+        return new(start, Vector3.Normalize(ScreenToWorld(new(screen, Near + 1)) - start));
+    }
+
+    internal override void Activated() => mActive.Add(this);
+    internal override void Deactivated() => mActive.Remove(this);
+
+    private static int Pixel(float part, int size) => (int)MathF.Round(Math.Clamp(part, 0, 1) * size);
+
+    private Matrix4x4 Perspective()
+    {
+        float scale = 1 / MathF.Tan(FieldOfView * TO_RADIANS / 2);
+        return new(
+            scale / Aspect, 0, 0, 0,
+            0, scale, 0, 0,
+            0, 0, -(Far + Near) / (Far - Near), -1,
+            0, 0, -2 * Far * Near / (Far - Near), 0);
+    }
+
+    private Matrix4x4 Parallel() => new(
+        1 / (OrthographicSize * Aspect), 0, 0, 0,
+        0, 1 / OrthographicSize, 0, 0,
+        0, 0, -2 / (Far - Near), 0,
+        0, 0, -(Far + Near) / (Far - Near), 1);
 }

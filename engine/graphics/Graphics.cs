@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
 public enum FogMode { Linear, Exponential, ExponentialSquared }
@@ -5,6 +7,13 @@ public enum FogMode { Linear, Exponential, ExponentialSquared }
 /// <summary>What holds for all drawing, and drawing without renderers.</summary>
 public static class Graphics
 {
+    private static readonly DrawList mList = new();
+    private static Material? mBlit, mLines, mSky;
+    private static Mesh? mQuad;
+    private static DrawBuffer? mLineBuffer;
+    private static UIVertex[] mLineVertices = [];
+    private static int[] mLineIndices = [];
+
     public static bool Fog { get; set; }
     public static FogMode FogMode { get; set; }
     public static Color FogColor { get; set; }
@@ -12,25 +21,122 @@ public static class Graphics
     public static float FogEnd { get; set; } = 300;
     public static float FogDensity { get; set; } = 0.01f;
     public static Color Ambient { get; set; } = new(0.3f, 0.3f, 0.3f);
+    /// <summary>What cameras that clear to the sky draw behind everything; null for the engine's own gradient.</summary>
+    public static Material? Sky { get; set; }
     public static Texture?[] LightMaps { get; set; } = [];
     /// <summary>For mirrored views.</summary>
     public static bool InvertCulling { get; set; }
     public static int DetailLevel { get; set; } = int.MaxValue;
 
-    public static void SetGlobal(string name, float value) => throw new NotImplementedException();
-    public static void SetGlobal(string name, Color value) => throw new NotImplementedException();
-    public static void SetGlobal(string name, Vector4 value) => throw new NotImplementedException();
-    public static void SetGlobal(string name, Matrix4x4 value) => throw new NotImplementedException();
-    public static void SetGlobal(string name, Texture? value) => throw new NotImplementedException();
-    public static Texture? GetGlobalTexture(string name) => throw new NotImplementedException();
-    public static void SetGlobalKeyword(string keyword, bool on) => throw new NotImplementedException();
+    /// <summary>Values that shaders see where a material has none of that name.</summary>
+    internal static PropertySheet Globals { get; } = new();
+    internal static KeywordSet Keywords { get; } = new();
+    internal static Material SkyOrOwn => Sky != null ? Sky : Own(ref mSky, "Engine/Sky");
+
+    public static void SetGlobal(string name, float value) => Globals.Set(PropertyIds.Of(name), new Vector4(value, 0, 0, 0));
+    public static void SetGlobal(string name, Color value) => Globals.Set(PropertyIds.Of(name), new Vector4(value.R, value.G, value.B, value.A));
+    public static void SetGlobal(string name, Vector4 value) => Globals.Set(PropertyIds.Of(name), value);
+    public static void SetGlobal(string name, Matrix4x4 value) => Globals.Set(PropertyIds.Of(name), value);
+    public static void SetGlobal(string name, Texture? value) => Globals.Set(PropertyIds.Of(name), value);
+    public static Texture? GetGlobalTexture(string name) => Globals.GetTexture(PropertyIds.Of(name));
+    public static void SetGlobalKeyword(string keyword, bool on) => Keywords.Set(keyword, on);
+    public static bool HasGlobalKeyword(string keyword) => Keywords.Has(keyword);
 
     /// <summary>Draws a texture over the whole of another (null: the window), through one pass or all of them.</summary>
-    public static void Blit(Texture source, RenderTexture? destination, Material? material = null, int pass = -1) => throw new NotImplementedException();
+    /// <param name="material">Finds the source as "_MainTex"; null copies.</param>
+    public static void Blit(Texture source, RenderTexture? destination, Material? material = null, int pass = -1)
+    {
+        DrawTarget.Set(destination);
+        if (!Gpu.IsReady) return;
+        (int width, int height) = DrawTarget.Size;
+        CameraRenderer.Use(CameraBlock.Flat(width, height));
+        DrawOver(source, material == null ? Own(ref mBlit, "Engine/Blit") : material, pass);
+    }
+
     /// <summary>Where the next drawing by hand goes.</summary>
-    public static void SetTarget(RenderTexture? color, RenderTexture? depth = null) => throw new NotImplementedException();
-    public static void Clear(bool depth, bool color, Color background) => throw new NotImplementedException();
-    public static void DrawMesh(Mesh mesh, Matrix4x4 transform, Material material, int submesh = 0, int pass = 0) => throw new NotImplementedException();
+    /// <param name="depth">Whose depth buffer to draw by; null for the target's own.</param>
+    public static void SetTarget(RenderTexture? color, RenderTexture? depth = null) => DrawTarget.Set(color, depth);
+
+    public static void Clear(bool depth, bool color, Color background) => DrawTarget.Clear(depth, color, background);
+
+    /// <summary>
+    /// Draws at once: as the camera sees it while one is drawing, otherwise with the target's corners at -1 and 1.
+    /// </summary>
+    public static void DrawMesh(Mesh mesh, Matrix4x4 transform, Material material, int submesh = 0, int pass = 0)
+    {
+        if (!Gpu.IsReady || mesh == null) return;
+        Begin();
+        mList.Add(mesh, submesh, material, transform);
+        mList.Upload();
+        mList.Draw(onlyPass: pass);
+    }
+
     /// <summary>Pairs of world points, drawn by the camera that is drawing now.</summary>
-    public static void DrawLines(ReadOnlySpan<Vector3> points, Color color) => throw new NotImplementedException();
+    public static void DrawLines(ReadOnlySpan<Vector3> points, Color color)
+    {
+        if (!Gpu.IsReady || points.Length < 2) return;
+        if (mLineVertices.Length < points.Length)
+        {
+            mLineVertices = new UIVertex[points.Length * 2];
+            mLineIndices = [.. Enumerable.Range(0, points.Length * 2)];
+        }
+        for (int i = 0; i < points.Length; i++) mLineVertices[i] = new UIVertex { Position = points[i], Color = color };
+        mLineBuffer ??= new DrawBuffer();
+        mLineBuffer.Fill(mLineVertices.AsSpan(0, points.Length), mLineIndices.AsSpan(0, points.Length), MeshTopology.Lines);
+
+        Begin();
+        mList.Add(mLineBuffer, 0, points.Length & ~1, Matrix4x4.Identity, default, Own(ref mLines, "Engine/Lines"));
+        mList.Upload();
+        mList.Draw();
+    }
+
+    /// <summary>Covers the target, as far as nothing nearer was drawn where the material asks for depth.</summary>
+    internal static void DrawOver(Texture? source, Material material, int pass = -1)
+    {
+        mList.Begin(default, Vector3.UnitZ, orthographic: true);
+        mList.Add(Quad, 0, material, Matrix4x4.Identity, source);
+        mList.Upload();
+        mList.Draw(onlyPass: pass, overAll: true);
+    }
+
+    private static void Begin()
+    {
+        (int width, int height) = DrawTarget.Size;
+        CameraRenderer.Use(CameraRenderer.Current is null ? CameraBlock.Flat(width, height) : CameraRenderer.CurrentBlock);
+        mList.Begin(default, Vector3.UnitZ, orthographic: true);
+    }
+
+    /// <summary>The whole target, for shaders that place it by the camera's matrices or take it as it is.</summary>
+    private static Mesh Quad
+    {
+        get
+        {
+            if (mQuad != null) return mQuad;
+            mQuad = new Mesh { Name = "quad", Positions = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)] };
+            mQuad.SetCoordinates(0, [new(0, 0), new(0, 1), new(1, 1), new(1, 0)]);
+            mQuad.SetTriangles(0, [0, 1, 2, 0, 2, 3]);
+            return mQuad;
+        }
+    }
+
+    private static Material Own(ref Material? material, string shader) =>
+        material != null && material.Shader != null ? material : material = new Material(Shader.Find(shader)) { Name = shader };
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.AddReset(Reset);
+
+    private static void Reset()
+    {
+        Fog = InvertCulling = false;
+        FogMode = default;
+        FogColor = default;
+        (FogStart, FogEnd, FogDensity) = (0, 300, 0.01f);
+        Ambient = new(0.3f, 0.3f, 0.3f);
+        Sky = null;
+        LightMaps = [];
+        DetailLevel = int.MaxValue;
+        Globals.Clear();
+        Keywords.Replace([]);
+        RenderTexture.TrimPool(all: true);
+    }
 }

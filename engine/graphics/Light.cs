@@ -2,11 +2,18 @@ namespace Engine;
 
 public enum LightKind { Directional, Point }
 
+/// <summary>Lights the layers of its culling mask: from far away along its forward axis, or from where it stands.</summary>
 public sealed class Light : Behaviour
 {
+    /// <summary>Those on active objects.</summary>
+    internal static readonly List<Light> Active = [];
+
     public LightKind Kind { get; set; }
     public Color Color { get; set; } = Color.White;
     public float Intensity { get; set; } = 1;
     public float Range { get; set; } = 10;
     public int CullingMask { get; set; } = -1;
+
+    internal override void Activated() => Active.Add(this);
+    internal override void Deactivated() => Active.Remove(this);
 }

@@ -1,43 +1,134 @@
 namespace Engine;
 
-/// <summary>A shader with values. Values that the shader doesn't declare are kept too.</summary>
+/// <summary>
+/// A shader with values. Values that the shader doesn't declare are kept too, and count again when a shader that does
+/// takes its place.
+/// </summary>
 public sealed class Material : EngineObject
 {
-    public Material(Shader? shader) => throw new NotImplementedException();
-    public Material(Material source) => throw new NotImplementedException();
+    private static readonly List<WeakReference<Material>> mInMemory = [];
+    private static int mNextCleaning = 256;
 
-    public Shader? Shader { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
+    private readonly PropertySheet mValues = new();
+    private readonly KeywordSet mKeywords = new();
+    private Shader? mShader;
+    private int mQueue = -1;
+    private int mShaderChanges;
+    private (Shader? Shader, int Own, int Global) mVariantOf;
+    private uint mVariant;
+
+    public Material(Shader? shader)
+    {
+        mShader = shader;
+        Remember();
+    }
+
+    /// <summary>A copy with the same name, shader, values and keywords.</summary>
+    public Material(Material source)
+    {
+        Name = source.Name;
+        mShader = source.mShader;
+        CopyPropertiesFrom(source);
+        Remember();
+    }
+
+    public Shader? Shader
+    {
+        get => mShader == null ? null : mShader;
+        set
+        {
+            mShader = value;
+            mShaderChanges++;
+        }
+    }
+
     /// <summary>The shader's unless set; -1 gives it back to the shader.</summary>
-    public int Queue { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public int PassCount => throw new NotImplementedException();
-    public Color Color { get => GetColor("_Color"); set => Set("_Color", value); }
-    public Texture? MainTexture { get => GetTexture("_MainTex"); set => Set("_MainTex", value); }
+    public int Queue
+    {
+        get => mQueue >= 0 ? mQueue : mShader == null ? 2000 : mShader.Queue;
+        set => mQueue = value;
+    }
 
-    public bool Has(string name) => Has(Shader.PropertyId(name));
-    public bool Has(int id) => throw new NotImplementedException();
-    public float GetFloat(string name) => GetFloat(Shader.PropertyId(name));
-    public float GetFloat(int id) => throw new NotImplementedException();
-    public Color GetColor(string name) => GetColor(Shader.PropertyId(name));
-    public Color GetColor(int id) => throw new NotImplementedException();
-    public Vector4 GetVector(string name) => GetVector(Shader.PropertyId(name));
-    public Vector4 GetVector(int id) => throw new NotImplementedException();
-    public Texture? GetTexture(string name) => GetTexture(Shader.PropertyId(name));
-    public Texture? GetTexture(int id) => throw new NotImplementedException();
-    public void Set(string name, float value) => Set(Shader.PropertyId(name), value);
-    public void Set(int id, float value) => throw new NotImplementedException();
-    public void Set(string name, Color value) => Set(Shader.PropertyId(name), value);
-    public void Set(int id, Color value) => throw new NotImplementedException();
-    public void Set(string name, Vector4 value) => Set(Shader.PropertyId(name), value);
-    public void Set(int id, Vector4 value) => throw new NotImplementedException();
-    public void Set(string name, Texture? value) => Set(Shader.PropertyId(name), value);
-    public void Set(int id, Texture? value) => throw new NotImplementedException();
-    public Vector2 GetTextureScale(string name) => throw new NotImplementedException();
-    public Vector2 GetTextureOffset(string name) => throw new NotImplementedException();
-    public void SetTextureScale(string name, Vector2 scale) => throw new NotImplementedException();
-    public void SetTextureOffset(string name, Vector2 offset) => throw new NotImplementedException();
+    public int PassCount => mShader == null ? 0 : mShader.PassCount;
+    public Color Color { get => GetColor(PropertyIds.Color); set => Set(PropertyIds.Color, value); }
+    public Texture? MainTexture { get => GetTexture(PropertyIds.MainTexture); set => Set(PropertyIds.MainTexture, value); }
 
-    public string[] Keywords { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public void SetKeyword(string keyword, bool on) => throw new NotImplementedException();
-    public bool HasKeyword(string keyword) => throw new NotImplementedException();
-    public void CopyPropertiesFrom(Material source) => throw new NotImplementedException();
+    /// <summary>Whether the shader declares the value.</summary>
+    public bool Has(string name) => Has(PropertyIds.Of(name));
+    public bool Has(int id) => mShader != null && mShader.HasProperty(id);
+
+    public float GetFloat(string name) => GetFloat(PropertyIds.Of(name));
+    public float GetFloat(int id) => GetVector(id).X;
+    public Color GetColor(string name) => GetColor(PropertyIds.Of(name));
+    public Color GetColor(int id) => GetVector(id) is var v ? new(v.X, v.Y, v.Z, v.W) : default;
+    public Vector4 GetVector(string name) => GetVector(PropertyIds.Of(name));
+    public Vector4 GetVector(int id) => FindValue(id, out Vector4 value) ? value : default;
+    public Texture? GetTexture(string name) => GetTexture(PropertyIds.Of(name));
+    public Texture? GetTexture(int id) => mValues.GetTexture(id);
+
+    public void Set(string name, float value) => Set(PropertyIds.Of(name), value);
+    public void Set(int id, float value) => mValues.Set(id, new Vector4(value, 0, 0, 0));
+    public void Set(string name, Color value) => Set(PropertyIds.Of(name), value);
+    public void Set(int id, Color value) => mValues.Set(id, new Vector4(value.R, value.G, value.B, value.A));
+    public void Set(string name, Vector4 value) => Set(PropertyIds.Of(name), value);
+    public void Set(int id, Vector4 value) => mValues.Set(id, value);
+    public void Set(string name, Texture? value) => Set(PropertyIds.Of(name), value);
+    public void Set(int id, Texture? value) => mValues.Set(id, value);
+
+    public Vector2 GetTextureScale(string name) => Placement(name) is var v ? new(v.X, v.Y) : default;
+    public Vector2 GetTextureOffset(string name) => Placement(name) is var v ? new(v.Z, v.W) : default;
+    public void SetTextureScale(string name, Vector2 scale) =>
+        mValues.Set(PropertyIds.Placement(name), Placement(name) with { X = scale.X, Y = scale.Y });
+    public void SetTextureOffset(string name, Vector2 offset) =>
+        mValues.Set(PropertyIds.Placement(name), Placement(name) with { Z = offset.X, W = offset.Y });
+
+    public string[] Keywords { get => [.. mKeywords.Names]; set => mKeywords.Replace(value); }
+    public void SetKeyword(string keyword, bool on) => mKeywords.Set(keyword, on);
+    public bool HasKeyword(string keyword) => mKeywords.Has(keyword);
+
+    /// <summary>Takes over all values, the keywords and the queue; the shader stays.</summary>
+    public void CopyPropertiesFrom(Material source)
+    {
+        mValues.CopyFrom(source.mValues);
+        mKeywords.Replace(source.mKeywords.Names);
+        mQueue = source.mQueue;
+    }
+
+    /// <summary>Grows with every change that a compiled shader has to be told.</summary>
+    internal int Version => mValues.Version + mShaderChanges;
+
+    /// <summary>Its own value, or what the shader declares.</summary>
+    internal bool FindValue(int id, out Vector4 value)
+    {
+        if (mValues.TryGetValue(id, out value)) return true;
+        return mShader != null && mShader.Defaults.TryGetValue(id, out value);
+    }
+
+    /// <summary>The keywords that are on here or for everything, as a shader counts them.</summary>
+    internal uint VariantOf(Shader shader)
+    {
+        (Shader, int, int) key = (shader, mKeywords.Version, Graphics.Keywords.Version);
+        if (mVariantOf.Own == key.Item2 && mVariantOf.Global == key.Item3 && ReferenceEquals(mVariantOf.Shader, shader)) return mVariant;
+        mVariantOf = key;
+        return mVariant = mKeywords.MaskIn(shader.Keywords) | Graphics.Keywords.MaskIn(shader.Keywords);
+    }
+
+    internal static IEnumerable<Material> InMemory()
+    {
+        foreach (WeakReference<Material> reference in mInMemory.ToArray())
+            if (reference.TryGetTarget(out Material? material) && material != null) yield return material;
+    }
+
+    private Vector4 Placement(string texture) =>
+        FindValue(PropertyIds.Placement(texture), out Vector4 value) ? value : new(1, 1, 0, 0);
+
+    private void Remember()
+    {
+        if (mInMemory.Count >= mNextCleaning)
+        {
+            mInMemory.RemoveAll(r => !r.TryGetTarget(out Material? m) || m.IsDestroyed);
+            mNextCleaning = mInMemory.Count * 2 + 256;
+        }
+        mInMemory.Add(new WeakReference<Material>(this));
+    }
 }

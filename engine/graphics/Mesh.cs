@@ -3,36 +3,151 @@ namespace Engine;
 /// <summary>Up to four bones that move a vertex, by their index in the mesh's bind poses.</summary>
 public record struct BoneWeight(int Bone0, int Bone1, int Bone2, int Bone3, float Weight0, float Weight1, float Weight2, float Weight3);
 
-/// <summary>One mesh to join into another; see <see cref="Mesh.Combine"/>.</summary>
-public record struct CombineEntry(Mesh Mesh, int Submesh, Matrix4x4 Transform);
-
 public enum MeshTopology { Triangles, Lines }
 
-/// <summary>Triangles, clockwise from the front. Lists that a mesh doesn't use are empty.</summary>
+/// <summary>
+/// Triangles, clockwise from the front. Lists that a mesh doesn't use are empty. The lists are the mesh's own, not
+/// copies: whoever changes one in place assigns it again, and the change shows.
+/// </summary>
 public sealed class Mesh : EngineObject
 {
-    public Vector3[] Positions { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Vector3[] Normals { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Vector4[] Tangents { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Color32[] Colors { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public BoneWeight[] BoneWeights { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Matrix4x4[] BindPoses { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
+    public const int COORDINATE_CHANNELS = 4;
+
+    private readonly Vector2[][] mCoordinates = [[], [], [], []];
+    private readonly List<Submesh> mSubmeshes = [];
+    private Bounds mBounds;
+    private bool mBoundsKnown;
+    private VertexArray? mGpu;
+    private int mUploaded;
+
+    public Vector3[] Positions
+    {
+        get;
+        set
+        {
+            field = value;
+            mBoundsKnown = false;
+            Version++;
+        }
+    } = [];
+
+    public Vector3[] Normals { get; set => Assign(ref field, value); } = [];
+    /// <summary>The fourth component is the side of the second tangent, 1 or -1.</summary>
+    public Vector4[] Tangents { get; set => Assign(ref field, value); } = [];
+    public Color32[] Colors { get; set => Assign(ref field, value); } = [];
+    public BoneWeight[] BoneWeights { get; set => Assign(ref field, value); } = [];
+    /// <summary>From the mesh's space to that of each bone, as it was when the mesh was bound.</summary>
+    public Matrix4x4[] BindPoses { get; set => Assign(ref field, value); } = [];
+
     /// <summary>Four pairs of texture coordinates, channels 0 to 3.</summary>
-    public Vector2[] GetCoordinates(int channel) => throw new NotImplementedException();
-    public void SetCoordinates(int channel, Vector2[] coordinates) => throw new NotImplementedException();
+    public Vector2[] GetCoordinates(int channel) => mCoordinates[channel];
+    public void SetCoordinates(int channel, Vector2[] coordinates) => Assign(ref mCoordinates[channel], coordinates);
 
-    public int VertexCount => throw new NotImplementedException();
-    public int SubmeshCount { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public int[] GetTriangles(int submesh) => throw new NotImplementedException();
-    public void SetTriangles(int submesh, int[] indices, MeshTopology topology = MeshTopology.Triangles) => throw new NotImplementedException();
+    public int VertexCount => Positions.Length;
 
-    public Bounds Bounds { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public void RecalculateBounds() => throw new NotImplementedException();
-    public void RecalculateNormals() => throw new NotImplementedException();
+    /// <summary>Fewer drops the last ones, more adds empty ones.</summary>
+    public int SubmeshCount
+    {
+        get => mSubmeshes.Count;
+        set
+        {
+            if (value < mSubmeshes.Count) mSubmeshes.RemoveRange(value, mSubmeshes.Count - value);
+            while (mSubmeshes.Count < value) mSubmeshes.Add(new([], MeshTopology.Triangles, 0));
+            Version++;
+        }
+    }
+
+    public int[] GetTriangles(int submesh) => mSubmeshes[submesh].Indices;
+    public MeshTopology GetTopology(int submesh) => mSubmeshes[submesh].Topology;
+
+    /// <summary>Three indices a triangle, or two a line. A submesh that isn't there yet is added.</summary>
+    public void SetTriangles(int submesh, int[] indices, MeshTopology topology = MeshTopology.Triangles)
+    {
+        if (submesh >= mSubmeshes.Count) SubmeshCount = submesh + 1;
+        mSubmeshes[submesh] = new(indices, topology, 0);
+        Version++;
+    }
+
+    /// <summary>Around all positions, unless a box was set.</summary>
+    public Bounds Bounds
+    {
+        get
+        {
+            if (!mBoundsKnown) RecalculateBounds();
+            return mBounds;
+        }
+        set
+        {
+            mBounds = value;
+            mBoundsKnown = true;
+            Version++;
+        }
+    }
+
+    /// <summary>Grows with every change, so that users can cache what they derive from the mesh.</summary>
+    internal int Version { get; private set; } = 1;
+
+    internal bool IsDynamic { get; private set; }
+
+    public void RecalculateBounds()
+    {
+        mBounds = MeshMaths.BoundsOf(Positions);
+        mBoundsKnown = true;
+        Version++;
+    }
+
+    /// <summary>Smooth over triangles that share a vertex, the larger ones counting more.</summary>
+    public void RecalculateNormals() => Normals = MeshMaths.NormalsOf(this);
+
     /// <summary>Says that the mesh changes often.</summary>
-    public void MarkDynamic() => throw new NotImplementedException();
-    public void Clear() => throw new NotImplementedException();
+    public void MarkDynamic() => IsDynamic = true;
+
+    public void Clear()
+    {
+        Positions = Normals = [];
+        Tangents = [];
+        Colors = [];
+        BoneWeights = [];
+        BindPoses = [];
+        Array.Fill(mCoordinates, []);
+        mSubmeshes.Clear();
+    }
 
     /// <summary>Replaces this mesh by the given ones, each a submesh of its own or all merged into one.</summary>
-    public void Combine(IReadOnlyList<CombineEntry> entries, bool mergeSubmeshes, bool useTransforms) => throw new NotImplementedException();
+    public void Combine(IReadOnlyList<CombineEntry> entries, bool mergeSubmeshes, bool useTransforms) =>
+        new MeshCombiner(entries, useTransforms).WriteTo(this, mergeSubmeshes);
+
+    /// <summary>The mesh on the GPU as it is now; only with a window.</summary>
+    internal VertexArray Upload()
+    {
+        if (mGpu is { IsLost: false } && mUploaded == Version) return mGpu;
+        if (mGpu is null or { IsLost: true }) mGpu = new VertexArray();
+        MeshUpload.Write(this, mGpu);
+        mUploaded = Version;
+        return mGpu;
+    }
+
+    /// <summary>Where a submesh's indices lie in the uploaded ones.</summary>
+    internal (int First, int Count, MeshTopology Topology) RangeOf(int submesh)
+    {
+        if (submesh >= mSubmeshes.Count) return default;
+        Submesh s = mSubmeshes[submesh];
+        return (s.First, s.Indices.Length, s.Topology);
+    }
+
+    internal void SetFirst(int submesh, int first) => mSubmeshes[submesh] = mSubmeshes[submesh] with { First = first };
+
+    internal override void Released()
+    {
+        mGpu?.Free();
+        mGpu = null;
+    }
+
+    private void Assign<T>(ref T[] field, T[] value)
+    {
+        field = value;
+        Version++;
+    }
+
+    private readonly record struct Submesh(int[] Indices, MeshTopology Topology, int First);
 }

@@ -3,13 +3,87 @@ namespace Engine;
 /// <summary>A picture that cameras and blits draw into.</summary>
 public sealed class RenderTexture : Texture
 {
-    public RenderTexture(int width, int height, int depthBits = 24, bool highRange = false) => throw new NotImplementedException();
+    private const int POOL_FRAMES = 10;
 
-    public int DepthBits => throw new NotImplementedException();
-    public void Release() => throw new NotImplementedException();
+    private static readonly List<(RenderTexture Texture, int Frame)> mPool = [];
+
+    private readonly bool mHighRange;
+    private GpuTarget? mGpu;
+
+    /// <param name="depthBits">0 for none; any other value gives a full depth buffer, and smooth edges where the window has them.</param>
+    /// <param name="highRange">Keeps colours above 1.</param>
+    public RenderTexture(int width, int height, int depthBits = 24, bool highRange = false)
+    {
+        (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
+        (DepthBits, mHighRange) = (depthBits, highRange);
+    }
+
+    public override int Width { get; }
+    public override int Height { get; }
+    public int DepthBits { get; }
+
+    /// <summary>Frees its memory; drawn into again, it is made anew.</summary>
+    public void Release()
+    {
+        mGpu?.Free();
+        mGpu = null;
+    }
+
     /// <summary>Waits for the GPU: for captures and tests, not for every frame.</summary>
-    public Color32[] ReadPixels() => throw new NotImplementedException();
+    public Color32[] ReadPixels()
+    {
+        var pixels = new Color32[Width * Height];
+        if (Gpu.IsReady) Target.ReadPixels(pixels);
+        return pixels;
+    }
 
-    public static RenderTexture GetTemporary(int width, int height, int depthBits = 0, bool highRange = false) => throw new NotImplementedException();
-    public static void ReturnTemporary(RenderTexture texture) => throw new NotImplementedException();
+    public override Color32[] GetPixels() => ReadPixels();
+
+    /// <summary>One for a moment, out of a pool; its content is whatever was in it.</summary>
+    public static RenderTexture GetTemporary(int width, int height, int depthBits = 0, bool highRange = false)
+    {
+        (width, height) = (Math.Max(1, width), Math.Max(1, height));
+        for (int i = mPool.Count - 1; i >= 0; i--)
+        {
+            RenderTexture texture = mPool[i].Texture;
+            if (texture.Width != width || texture.Height != height || texture.mHighRange != highRange) continue;
+            if (texture.DepthBits != depthBits) continue;
+            mPool.RemoveAt(i);
+            texture.Filter = TextureFilter.Linear;
+            texture.Wrap = TextureWrap.Clamp;
+            return texture;
+        }
+        return new RenderTexture(width, height, depthBits, highRange) { Name = "temporary" };
+    }
+
+    public static void ReturnTemporary(RenderTexture texture)
+    {
+        if (texture == null || mPool.Exists(p => ReferenceEquals(p.Texture, texture))) return;
+        mPool.Add((texture, Time.Frame));
+    }
+
+    /// <summary>Lets go what no one has asked for in a while.</summary>
+    internal static void TrimPool(bool all = false)
+    {
+        for (int i = mPool.Count - 1; i >= 0; i--)
+        {
+            if (!all && Time.Frame - mPool[i].Frame <= POOL_FRAMES) continue;
+            mPool[i].Texture.Release();
+            mPool.RemoveAt(i);
+        }
+    }
+
+    /// <summary>Its side on the GPU; only with a window.</summary>
+    internal GpuTarget Target
+    {
+        get
+        {
+            if (mGpu is null or { IsLost: true }) mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, smooth: DepthBits > 0);
+            return mGpu;
+        }
+    }
+
+    internal override uint Upload() => Target.PrepareForReading(Filter, Wrap);
+
+    internal override void Released() => Release();
 }

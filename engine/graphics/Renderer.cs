@@ -3,18 +3,52 @@ namespace Engine;
 /// <summary>Something that cameras draw. Works the same without a window, visibility included.</summary>
 public abstract class Renderer : Component
 {
+    private Material?[] mMaterials = [];
+    /// <summary>Which of the materials are this renderer's own, and which of those it made and has to destroy.</summary>
+    private readonly List<Material> mOwn = [], mCopies = [];
+
     public bool Enabled { get; set; } = true;
+
     /// <summary>Active, enabled and inside a camera's view when cameras last looked.</summary>
-    public bool IsVisible => throw new NotImplementedException();
+    public bool IsVisible => Enabled && SeenRound == Renderers.Round && !IsDestroyed && SceneObject.ActiveInHierarchy;
+
     /// <summary>In world space, from the transform as it is now.</summary>
     public abstract Bounds Bounds { get; }
 
     /// <summary>As assigned, one a submesh; holes are allowed.</summary>
-    public Material?[] SharedMaterials { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Material? SharedMaterial { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
+    public Material?[] SharedMaterials { get => [.. mMaterials]; set => mMaterials = [.. value]; }
+
+    public Material? SharedMaterial
+    {
+        get => MaterialOf(0);
+        set => SetFirst(value);
+    }
+
     /// <summary>This renderer's own copies, made on the first read and destroyed with it.</summary>
-    public Material?[] Materials { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Material? Material { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
+    public Material?[] Materials
+    {
+        get
+        {
+            for (int i = 0; i < mMaterials.Length; i++) mMaterials[i] = Owned(mMaterials[i]);
+            return [.. mMaterials];
+        }
+        set
+        {
+            SharedMaterials = value;
+            foreach (Material? material in mMaterials)
+                if (material != null && !mOwn.Contains(material)) mOwn.Add(material);
+        }
+    }
+
+    public Material? Material
+    {
+        get => mMaterials.Length == 0 ? null : mMaterials[0] = Owned(mMaterials[0]);
+        set
+        {
+            SetFirst(value);
+            if (value != null && !mOwn.Contains(value)) mOwn.Add(value);
+        }
+    }
 
     public int LightMapIndex { get; set; } = -1;
     /// <summary>Scale in x and y, offset in z and w.</summary>
@@ -22,23 +56,36 @@ public abstract class Renderer : Component
     /// <summary>Breaks ties between transparent renderers of one queue; higher is drawn later.</summary>
     public int Order { get; set; }
 
+    internal int ActiveIndex { get; set; } = -1;
+    internal int SeenRound { get; set; }
+
     /// <summary>Puts what is to be drawn into the camera's list; called for each camera that sees the bounds.</summary>
     internal virtual void Collect(Camera camera, DrawList list) { }
-}
 
-public sealed class MeshRenderer : Renderer
-{
-    public Mesh? Mesh { get; set; }
-    public override Bounds Bounds => throw new NotImplementedException();
-}
+    internal override void Activated() => Renderers.Add(this);
+    internal override void Deactivated() => Renderers.Remove(this);
 
-/// <summary>A mesh that bones move.</summary>
-public sealed class SkinnedMeshRenderer : Renderer
-{
-    public Mesh? Mesh { get; set; }
-    /// <summary>One for each bind pose; a hole counts as this renderer's own transform.</summary>
-    public Transform?[] Bones { get; set; } = [];
-    public Transform? RootBone { get; set; }
-    /// <summary>Around the bones as they stand now.</summary>
-    public override Bounds Bounds => throw new NotImplementedException();
+    internal override void Released()
+    {
+        foreach (Material copy in mCopies) Destroy(copy);
+        mCopies.Clear();
+    }
+
+    private protected Material? MaterialOf(int submesh) =>
+        submesh < mMaterials.Length && mMaterials[submesh] is { IsDestroyed: false } material ? material : null;
+
+    private void SetFirst(Material? material)
+    {
+        if (mMaterials.Length == 0) mMaterials = [material];
+        else mMaterials[0] = material;
+    }
+
+    private Material? Owned(Material? material)
+    {
+        if (material == null || mOwn.Contains(material)) return material;
+        var copy = new Material(material);
+        mOwn.Add(copy);
+        mCopies.Add(copy);
+        return copy;
+    }
 }

@@ -1,20 +1,115 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
 /// <summary>How things are drawn: passes in GLSL with render states, properties, tags and keywords.</summary>
 public sealed class Shader : EngineObject
 {
-    private Shader() { }
+    private static readonly Dictionary<string, Shader> mLoaded = [];
+    private static int mLastSortId;
+
+    private readonly ShaderSource mSource;
+    /// <summary>By pass and keywords; null for one that doesn't compile.</summary>
+    private readonly Dictionary<(int Pass, uint Keywords), ShaderProgram?> mPrograms = [];
+
+    private Shader(ShaderSource source)
+    {
+        mSource = source;
+        Name = source.Name;
+        foreach (ShaderProperty property in source.Properties)
+        {
+            if (property.Kind == PropertyKind.Texture) Defaults.Set(PropertyIds.Placement(property.Name), new Vector4(1, 1, 0, 0));
+            else Defaults.Set(property.Id, property.Value);
+        }
+        mLoaded[Name] = this;
+    }
+
+    public int Queue => mSource.Queue;
+    public int PassCount => mSource.Passes.Count;
+    /// <summary>Shaders with a higher level of detail than <see cref="Graphics.DetailLevel"/> aren't drawn, but what they fall back to.</summary>
+    public int Detail => mSource.Detail;
+
+    /// <summary>What shows, in magenta, that a shader is missing or doesn't compile.</summary>
+    internal static Shader Broken => Find("Engine/Broken")!;
+
+    internal PropertySheet Defaults { get; } = new();
+    internal List<string> Keywords => mSource.Keywords;
+    /// <summary>Brings things that are drawn alike together.</summary>
+    internal int SortId { get; } = ++mLastSortId;
 
     /// <summary>By its own name ("Kestrun/Role/KxCharacter"), out of those that are loaded.</summary>
-    public static Shader? Find(string name) => throw new NotImplementedException();
-    public static int PropertyId(string name) => throw new NotImplementedException();
+    public static Shader? Find(string name)
+    {
+        if (mLoaded.Count == 0) LoadOwn();
+        return mLoaded.GetValueOrDefault(name);
+    }
 
-    public int Queue => throw new NotImplementedException();
-    public int PassCount => throw new NotImplementedException();
-    /// <summary>Shaders with a higher level of detail than <see cref="Graphics.DetailLevel"/> aren't drawn.</summary>
-    public int Detail => throw new NotImplementedException();
-    public string? Tag(string name) => throw new NotImplementedException();
-    public bool HasProperty(string name) => throw new NotImplementedException();
+    public static int PropertyId(string name) => PropertyIds.Of(name);
+
+    /// <summary>A tag's value, of this shader or the next one it falls back to that has it.</summary>
+    public string? Tag(string name)
+    {
+        if (mSource.Tags.TryGetValue(name, out string? value)) return value;
+        Shader? fallback = Fallback;
+        return fallback == null ? null : fallback.Tag(name);
+    }
+
+    public bool HasProperty(string name) => HasProperty(PropertyIds.Of(name));
+    internal bool HasProperty(int id) => mSource.Properties.Exists(p => p.Id == id);
+
     /// <summary>Compiles every keyword variant that materials in memory use, ahead of their first drawing.</summary>
-    public static void WarmUp() => throw new NotImplementedException();
+    public static void WarmUp()
+    {
+        if (!Gpu.IsReady) return;
+        foreach (Material material in Material.InMemory())
+        {
+            Shader? shader = material.Shader;
+            if (shader == null) continue;
+            for (int pass = 0; pass < shader.PassCount; pass++) shader.Program(pass, material.VariantOf(shader));
+        }
+    }
+
+    /// <summary>A shader from the text of its file.</summary>
+    /// <exception cref="AssetException">Names the line that can't be understood.</exception>
+    internal static Shader Parse(string file, string text)
+    {
+        if (mLoaded.Count == 0) LoadOwn();
+        return new Shader(ShaderParser.Parse(file, text));
+    }
+
+    /// <summary>What is drawn of it at today's level of detail; null for nothing.</summary>
+    internal Shader? ForDetail(int level)
+    {
+        Shader? shader = this;
+        // The count ends a ring of shaders that fall back to one another.
+        for (int i = 0; i < 8 && shader != null && shader.Detail > level; i++) shader = shader.Fallback;
+        return shader == null || shader.Detail > level ? null : shader;
+    }
+
+    internal PassSource Pass(int index) => mSource.Passes[index];
+
+    /// <summary>The compiled variant; only with a window. Null when it doesn't compile, which the log has said.</summary>
+    internal ShaderProgram? Program(int pass, uint keywords)
+    {
+        if (mPrograms.TryGetValue((pass, keywords), out ShaderProgram? program) && program is null or { IsLost: false }) return program;
+        program = ShaderProgram.Compile(mSource, pass, Keywords.Where((_, i) => (keywords & 1u << i) != 0));
+        return mPrograms[(pass, keywords)] = program;
+    }
+
+    internal override void Released()
+    {
+        foreach (ShaderProgram? program in mPrograms.Values) program?.Free();
+        mPrograms.Clear();
+        if (mLoaded.TryGetValue(Name, out Shader? loaded) && ReferenceEquals(loaded, this)) mLoaded.Remove(Name);
+    }
+
+    private Shader? Fallback => mSource.Fallback == "" ? null : Find(mSource.Fallback);
+
+    private static void LoadOwn()
+    {
+        foreach ((string file, string text) in EmbeddedShaders.All()) _ = new Shader(ShaderParser.Parse(file, text));
+    }
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.AddReset(mLoaded.Clear);
 }

@@ -1,3 +1,6 @@
+using StbImageSharp;
+using StbImageWriteSharp;
+
 namespace Engine;
 
 public enum TextureFilter { Point, Linear, Trilinear }
@@ -6,23 +9,112 @@ public enum TextureWrap { Repeat, Clamp }
 /// <summary>A picture. Row 0 of its pixels is the lowest. Reaches the GPU when it is first drawn.</summary>
 public class Texture : EngineObject
 {
-    protected Texture() { }
-    public Texture(int width, int height, bool mipmaps = false) => throw new NotImplementedException();
+    private static Texture? mWhite, mBlack, mBump;
 
-    public virtual int Width => throw new NotImplementedException();
-    public virtual int Height => throw new NotImplementedException();
+    private readonly Color32[] mPixels = [];
+    private readonly bool mMipmaps;
+    private GpuTexture? mGpu;
+    /// <summary>The rows that the GPU doesn't have yet.</summary>
+    private int mDirtyFrom, mDirtyTo;
+
+    protected Texture() { }
+
+    public Texture(int width, int height, bool mipmaps = false)
+    {
+        ArgumentOutOfRangeException.ThrowIfLessThan(width, 1);
+        ArgumentOutOfRangeException.ThrowIfLessThan(height, 1);
+        (Width, Height, mMipmaps) = (width, height, mipmaps);
+        mPixels = new Color32[width * height];
+        mDirtyTo = height;
+    }
+
+    public virtual int Width { get; }
+    public virtual int Height { get; }
     public TextureFilter Filter { get; set; } = TextureFilter.Linear;
     public TextureWrap Wrap { get; set; } = TextureWrap.Clamp;
 
-    public Color32[] GetPixels() => throw new NotImplementedException();
-    public void SetPixels(ReadOnlySpan<Color32> pixels) => throw new NotImplementedException();
-    public void SetPixels(int x, int y, int width, int height, ReadOnlySpan<Color32> pixels) => throw new NotImplementedException();
-    /// <summary>From the bytes of a .png or .jpg; null when they are neither.</summary>
-    public static Texture? Decode(byte[] file) => throw new NotImplementedException();
-    public byte[] EncodePng() => throw new NotImplementedException();
-
-    public static Texture White => throw new NotImplementedException();
-    public static Texture Black => throw new NotImplementedException();
+    /// <summary>What shaders get in place of a picture that isn't there.</summary>
+    public static Texture White => Plain(ref mWhite, "white", new(255, 255, 255));
+    public static Texture Black => Plain(ref mBlack, "black", new(0, 0, 0));
     /// <summary>A flat normal map.</summary>
-    public static Texture Bump => throw new NotImplementedException();
+    public static Texture Bump => Plain(ref mBump, "bump", new(128, 128, 255));
+
+    public virtual Color32[] GetPixels() => [.. mPixels];
+
+    public void SetPixels(ReadOnlySpan<Color32> pixels) => SetPixels(0, 0, Width, Height, pixels);
+
+    public void SetPixels(int x, int y, int width, int height, ReadOnlySpan<Color32> pixels)
+    {
+        if (x < 0 || y < 0 || x + width > Width || y + height > Height || pixels.Length < width * height)
+            throw new ArgumentException($"{pixels.Length} pixels for {width} x {height} at ({x}, {y}) don't fit the texture of {Width} x {Height}.");
+        for (int row = 0; row < height; row++)
+            pixels.Slice(row * width, width).CopyTo(mPixels.AsSpan((y + row) * Width + x));
+        bool isClean = mDirtyFrom >= mDirtyTo;
+        mDirtyFrom = isClean ? y : Math.Min(mDirtyFrom, y);
+        mDirtyTo = isClean ? y + height : Math.Max(mDirtyTo, y + height);
+    }
+
+    /// <summary>From the bytes of a .png or .jpg; null when they are neither.</summary>
+    public static Texture? Decode(byte[] file) => Decode(file, mipmaps: false);
+
+    internal static Texture? Decode(byte[] file, bool mipmaps)
+    {
+        ImageResult image;
+        try { image = ImageResult.FromMemory(file, StbImageSharp.ColorComponents.RedGreenBlueAlpha); }
+        // The decoder says so in exceptions of many types, for a damaged file also in that of a wrong index.
+        catch (Exception) { return null; }
+
+        var texture = new Texture(image.Width, image.Height, mipmaps);
+        ReadOnlySpan<Color32> pixels = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(image.Data);
+        for (int y = 0; y < image.Height; y++)
+            pixels.Slice(y * image.Width, image.Width).CopyTo(texture.mPixels.AsSpan((image.Height - 1 - y) * image.Width));
+        return texture;
+    }
+
+    public byte[] EncodePng() => EncodePng(Width, Height, GetPixels());
+
+    /// <param name="pixels">Row 0 the lowest.</param>
+    internal static byte[] EncodePng(int width, int height, Color32[] pixels)
+    {
+        var topDown = new byte[pixels.Length * 4];
+        ReadOnlySpan<byte> bytes = System.Runtime.InteropServices.MemoryMarshal.AsBytes<Color32>(pixels);
+        int row = width * 4;
+        for (int y = 0; y < height; y++)
+            bytes.Slice(y * row, row).CopyTo(topDown.AsSpan((height - 1 - y) * row));
+        using var stream = new MemoryStream();
+        new ImageWriter().WritePng(topDown, width, height, StbImageWriteSharp.ColorComponents.RedGreenBlueAlpha, stream);
+        return stream.ToArray();
+    }
+
+    /// <summary>The GPU's name for it as it is now; only with a window.</summary>
+    internal virtual uint Upload()
+    {
+        if (mGpu is null or { IsLost: true })
+        {
+            mGpu = new GpuTexture();
+            (mDirtyFrom, mDirtyTo) = (0, Height);
+            mGpu.Allocate(Width, Height, GL.RGBA8, GL.RGBA, GL.UNSIGNED_BYTE);
+        }
+        if (mDirtyFrom < mDirtyTo)
+        {
+            mGpu.Write(mDirtyFrom, Width, mDirtyTo - mDirtyFrom, mPixels.AsSpan(mDirtyFrom * Width), mMipmaps);
+            mDirtyFrom = mDirtyTo = 0;
+        }
+        mGpu.SetSampling(Filter, Wrap, mMipmaps);
+        return mGpu.Name;
+    }
+
+    internal override void Released()
+    {
+        mGpu?.Free();
+        mGpu = null;
+    }
+
+    private static Texture Plain(ref Texture? texture, string name, Color32 color)
+    {
+        if (texture != null) return texture;
+        texture = new Texture(4, 4) { Name = name };
+        Array.Fill(texture.mPixels, color);
+        return texture;
+    }
 }

@@ -1,0 +1,99 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>What every shader knows while a camera draws; laid out as "EngineCamera" in engine.glsl.</summary>
+[StructLayout(LayoutKind.Sequential)]
+internal struct CameraBlock
+{
+    public const int MAX_LIGHTS = 16;
+
+    public Matrix4x4 ViewProjection, View, Projection;
+    public Vector4 Position, Forward, Clip, Screen, Time, Ambient, FogColor, FogRange, LightCount;
+    public Lights LightPositions, LightColors;
+    public Masks LightMasks;
+
+    [InlineArray(MAX_LIGHTS)]
+    public struct Lights { private Vector4 mFirst; }
+
+    [InlineArray(MAX_LIGHTS)]
+    public struct Masks { private (int Layers, int, int, int) mFirst; }
+
+    /// <summary>For drawing that isn't a camera's: positions are the target's corners, from -1 to 1.</summary>
+    public static CameraBlock Flat(int width, int height)
+    {
+        var block = new CameraBlock
+        {
+            ViewProjection = Matrix4x4.Identity,
+            View = Matrix4x4.Identity,
+            Projection = Matrix4x4.Identity,
+            Forward = new(0, 0, 1, 1),
+            Clip = new(-1, 1, 0, 0),
+        };
+        block.SetCommon(width, height);
+        block.FogRange = default;
+        return block;
+    }
+
+    public static CameraBlock Of(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, int width, int height)
+    {
+        Matrix4x4.Invert(view, out Matrix4x4 toWorld);
+        var block = new CameraBlock
+        {
+            ViewProjection = view * projection,
+            View = view,
+            Projection = projection,
+            Position = new(toWorld.Translation, 1),
+            // The view space looks along its negative z axis.
+            Forward = new(-toWorld.M31, -toWorld.M32, -toWorld.M33, projection.M34 == 0 ? 1 : 0),
+            Clip = new(camera.Near, camera.Far, 0, 0),
+        };
+        block.SetCommon(width, height);
+        block.AddLights(camera.CullingMask);
+        return block;
+    }
+
+    private void SetCommon(int width, int height)
+    {
+        Screen = new(width, height, 1f / width, 1f / height);
+        Time = new(Engine.Time.Now, Engine.Time.Delta, (float)Engine.Time.RealNow, Engine.Time.RealDelta);
+        Ambient = Numbers(Graphics.Ambient);
+        FogColor = Numbers(Graphics.FogColor);
+        float mode = Graphics.Fog ? 1 + (int)Graphics.FogMode : 0;
+        FogRange = new(mode, Graphics.FogStart, Graphics.FogEnd, Graphics.FogDensity);
+    }
+
+    /// <summary>Far lights first, then the nearest others, as many as there is room for.</summary>
+    private void AddLights(int layers)
+    {
+        var position = new Vector3(Position.X, Position.Y, Position.Z);
+        Span<float> distances = stackalloc float[MAX_LIGHTS];
+        int count = 0;
+        foreach (Light light in Light.Active)
+        {
+            if (!light.Enabled || light.Intensity <= 0 || (light.CullingMask & layers) == 0) continue;
+            bool isFar = light.Kind == LightKind.Directional;
+            float distance = isFar ? -1 : Math.Max(0, Vector3.Distance(position, light.Transform.Position) - light.Range);
+            int at = count;
+            while (at > 0 && distances[at - 1] > distance) at--;
+            if (at == MAX_LIGHTS) continue;
+
+            if (count < MAX_LIGHTS) count++;
+            for (int i = count - 1; i > at; i--)
+            {
+                distances[i] = distances[i - 1];
+                LightPositions[i] = LightPositions[i - 1];
+                LightColors[i] = LightColors[i - 1];
+                LightMasks[i] = LightMasks[i - 1];
+            }
+            distances[at] = distance;
+            LightPositions[at] = isFar ? new(-light.Transform.Forward, 0) : new(light.Transform.Position, 1);
+            LightColors[at] = Numbers(light.Color * light.Intensity) with { W = light.Range };
+            LightMasks[at] = (light.CullingMask, 0, 0, 0);
+        }
+        LightCount.X = count;
+    }
+
+    private static Vector4 Numbers(Color c) => new(c.R, c.G, c.B, c.A);
+}

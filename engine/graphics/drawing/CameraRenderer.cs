@@ -1,0 +1,177 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine;
+
+/// <summary>Lets cameras look at the scene and draw it, with the hooks of their objects around that.</summary>
+internal static class CameraRenderer
+{
+    private static readonly List<Camera> mCameras = [];
+    private static readonly Stack<List<Behaviour>> mHookLists = new();
+    private static readonly DrawList mList = new();
+    private static readonly DepthTexture mDepth = new();
+    private static readonly int mDepthName = PropertyIds.Of("_CameraDepthTexture");
+    private static UniformBuffer? mBlock;
+
+    /// <summary>The camera that draws now, and its view.</summary>
+    public static Camera? Current { get; private set; }
+    public static CameraBlock CurrentBlock { get; private set; }
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.Add(FrameStage.Cameras, DrawAll);
+
+    /// <summary>Every enabled camera in the order of depth.</summary>
+    public static void DrawAll()
+    {
+        Gpu.BeginFrame();
+        RenderTexture.TrimPool();
+        Renderers.BeginFrame();
+
+        mCameras.Clear();
+        foreach (Camera camera in Camera.All)
+        {
+            int at = mCameras.Count;
+            while (at > 0 && mCameras[at - 1].Depth > camera.Depth) at--;
+            mCameras.Insert(at, camera);
+        }
+        if (mCameras.Count == 0)
+        {
+            DrawTarget.Set(null);
+            DrawTarget.Clear(true, true, Color.Black);
+        }
+        foreach (Camera camera in mCameras)
+            if (camera.IsActiveAndEnabled) Draw(camera);
+        DrawTarget.Set(null);
+    }
+
+    /// <param name="replacement">Takes the place of every shader whose tag has the same value.</param>
+    public static void Draw(Camera camera, Shader? replacement = null, string tag = "")
+    {
+        (Camera? outer, CameraBlock outerBlock) = (Current, CurrentBlock);
+        List<Behaviour> hooks = mHookLists.TryPop(out List<Behaviour>? free) ? free : [];
+        camera.SceneObject.GetComponents(hooks);
+        try
+        {
+            Current = camera;
+            Call(hooks, HookKind.BeforeRender, camera);
+            DrawScene(camera, hooks, replacement, tag);
+        }
+        catch (Exception e) { Log.Exception(e); }
+        finally
+        {
+            hooks.Clear();
+            mHookLists.Push(hooks);
+            (Current, CurrentBlock) = (outer, outerBlock);
+        }
+    }
+
+    /// <summary>Tells shaders where the camera stands, what lights there are, and so on.</summary>
+    public static void Use(in CameraBlock block)
+    {
+        if (mBlock is null or { IsLost: true }) mBlock = new UniformBuffer();
+        mBlock.Write(block);
+    }
+
+    /// <summary>Finds what the camera sees; with a list, also what is to be drawn, in its order.</summary>
+    public static void Look(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list, Shader? replacement = null, string tag = "")
+    {
+        Matrix4x4.Invert(view, out Matrix4x4 toWorld);
+        list?.Begin(toWorld.Translation, -new Vector3(toWorld.M31, toWorld.M32, toWorld.M33), projection.M34 == 0, replacement, tag);
+        Renderers.Look(camera, new Frustum(view * projection), list);
+        list?.Sort();
+    }
+
+    private static void DrawScene(Camera camera, List<Behaviour> hooks, Shader? replacement, string tag)
+    {
+        // A hook before this may have changed the target or the view.
+        RenderTexture? target = camera.Target;
+        Rect area = camera.PixelArea;
+        bool hasImageHooks = Next(hooks, HookKind.Image, 0) >= 0;
+        bool isDetour = hasImageHooks || camera.DepthTexture && target == null;
+        RenderTexture? canvas = isDetour ? RenderTexture.GetTemporary((int)area.Width, (int)area.Height, 24) : target;
+        Rect canvasArea = isDetour ? new Rect(0, 0, area.Width, area.Height) : area;
+
+        Matrix4x4 view = camera.View, projection = camera.Projection;
+        CurrentBlock = CameraBlock.Of(camera, view, projection, (int)area.Width, (int)area.Height);
+        Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag);
+        if (isDetour && camera.Clear > ClearMode.Color) CopyWhatIsThere(target, area, canvas!);
+        DrawTarget.Set(canvas, null, canvasArea);
+        if (Gpu.IsReady) DrawList(camera, canvas, canvasArea);
+
+        Call(hooks, HookKind.AfterScene, camera);
+        Call(hooks, HookKind.AfterRender, camera);
+        if (!isDetour) return;
+
+        DrawTarget.Reserve(target, area);
+        try { PassThroughHooks(hooks, canvas!, target); }
+        finally { DrawTarget.EndReserve(); }
+    }
+
+    private static void DrawList(Camera camera, RenderTexture? canvas, Rect area)
+    {
+        bool isPart = area.Size != (canvas is null ? new Vector2(Screen.Width, Screen.Height) : new Vector2(canvas.Width, canvas.Height));
+        if (camera.Clear != ClearMode.Nothing)
+            DrawTarget.Clear(true, camera.Clear <= ClearMode.Color, camera.Background, isPart ? area : null);
+
+        Use(CurrentBlock);
+        if (camera.Clear == ClearMode.Sky) Graphics.DrawOver(null, Graphics.SkyOrOwn);
+        mList.Upload();
+        mList.Draw(0, SortKey.FIRST_TRANSPARENT);
+        if (camera.DepthTexture && canvas is not null && canvas.DepthBits > 0)
+        {
+            mDepth.CopyFrom(canvas);
+            Graphics.Globals.Set(mDepthName, mDepth);
+            DrawTarget.Set(canvas, null, area);
+        }
+        mList.Draw(SortKey.FIRST_TRANSPARENT);
+        Gpu.SetScissor(null);
+    }
+
+    /// <summary>The picture wanders from hook to hook; the last one draws into the camera's own target.</summary>
+    private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target)
+    {
+        int hook = Next(hooks, HookKind.Image, 0);
+        if (hook < 0) Graphics.Blit(picture, target);
+        while (hook >= 0)
+        {
+            int next = Next(hooks, HookKind.Image, hook + 1);
+            RenderTexture? destination = next < 0 ? target : RenderTexture.GetTemporary(picture.Width, picture.Height);
+            try { hooks[hook].OnImage(picture, destination); }
+            catch (Exception e) { Log.Exception(e); }
+            RenderTexture.ReturnTemporary(picture);
+            if (next >= 0) picture = destination!;
+            hook = next;
+        }
+    }
+
+    /// <summary>A camera that doesn't clear draws on top of what earlier ones left.</summary>
+    private static void CopyWhatIsThere(RenderTexture? target, Rect area, RenderTexture canvas)
+    {
+        if (!Gpu.IsReady) return;
+        RenderTexture copy = RenderTexture.GetTemporary((int)area.Width, (int)area.Height);
+        copy.Target.CopyFrom(target?.Target, (int)area.X, (int)area.Y);
+        Graphics.Blit(copy, canvas);
+        RenderTexture.ReturnTemporary(copy);
+    }
+
+    private static void Call(List<Behaviour> hooks, HookKind kind, Camera camera)
+    {
+        for (int i = Next(hooks, kind, 0); i >= 0; i = Next(hooks, kind, i + 1))
+        {
+            try
+            {
+                if (kind == HookKind.BeforeRender) hooks[i].OnBeforeRender(camera);
+                else if (kind == HookKind.AfterScene) hooks[i].OnAfterScene(camera);
+                else hooks[i].OnAfterRender(camera);
+            }
+            catch (Exception e) { Log.Exception(e); }
+        }
+    }
+
+    /// <summary>The next behaviour from an index on that is on and has a hook; -1 when there is none.</summary>
+    private static int Next(List<Behaviour> hooks, HookKind kind, int from)
+    {
+        for (int i = from; i < hooks.Count; i++)
+            if ((hooks[i].Hooks & kind) != 0 && hooks[i].IsActiveAndEnabled) return i;
+        return -1;
+    }
+}

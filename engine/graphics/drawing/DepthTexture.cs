@@ -1,0 +1,24 @@
+namespace Engine;
+
+/// <summary>The depth that a camera has drawn so far, for shaders to read while it draws on.</summary>
+internal sealed class DepthTexture : Texture
+{
+    private GpuTarget? mCopy;
+    private int mWidth = 1, mHeight = 1;
+
+    public override int Width => mWidth;
+    public override int Height => mHeight;
+
+    public void CopyFrom(RenderTexture source)
+    {
+        if (mCopy is null or { IsLost: true } || mWidth != source.Width || mHeight != source.Height)
+        {
+            mCopy?.Free();
+            mCopy = new GpuTarget(source.Width, source.Height, depth: true, highRange: false, smooth: false);
+            (mWidth, mHeight) = (source.Width, source.Height);
+        }
+        source.Target.CopyDepthTo(mCopy);
+    }
+
+    internal override uint Upload() => mCopy is null or { IsLost: true } ? White.Upload() : mCopy.DepthName;
+}

@@ -1,0 +1,230 @@
+namespace Engine;
+
+/// <summary>
+/// What one camera is about to draw. A renderer puts its parts in when it is in view (<see cref="Renderer.Collect"/>);
+/// the list sorts them and draws alike ones in one call.
+/// </summary>
+internal sealed class DrawList
+{
+    /// <summary>Vectors that shaders read for each object and for each bone.</summary>
+    private const int OBJECT_SIZE = 5, BONE_SIZE = 3;
+
+    private static readonly Vector4 mNoLightMap = new(1, 1, 0, 0);
+    private static TexelBuffer? mObjectBuffer, mBoneBuffer;
+
+    private DrawPart[] mParts = new DrawPart[64];
+    private ulong[] mKeys = new ulong[64];
+    private int[] mOrder = new int[64];
+    private Vector4[] mObjects = new Vector4[64 * OBJECT_SIZE];
+    private Vector4[] mBones = new Vector4[64 * BONE_SIZE];
+    private int mBoneCount;
+    private int mLastCount;
+    private Vector3 mEye, mForward;
+    private bool mIsOrthographic;
+    private Shader? mReplacement;
+    private string mReplacementTag = "";
+
+    public int Count { get; private set; }
+
+    /// <summary>Empties the list for a camera that looks from a place along a direction.</summary>
+    /// <param name="replacement">Takes the place of every shader whose tag has the same value.</param>
+    public void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "")
+    {
+        // What was in it last time mustn't keep assets alive.
+        if (Count < mLastCount) mParts.AsSpan(Count, mLastCount - Count).Clear();
+        mLastCount = Count;
+        Count = mBoneCount = 0;
+        (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
+        (mReplacement, mReplacementTag) = (replacement, tag);
+    }
+
+    /// <summary>Adds a submesh of a renderer.</summary>
+    /// <param name="firstBone">What <see cref="AddBone"/> gave for the first one; -1 for a mesh that no bones move.</param>
+    public void Add(Renderer renderer, Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Vector3 center, int firstBone = -1)
+    {
+        if (!FindShader(material, out Shader? shader)) return;
+        ref DrawPart part = ref Next(material!, shader!, transform, center, renderer.Order, mesh.InstanceId);
+        part.Mesh = mesh;
+        part.First = submesh;
+        part.Layer = renderer.SceneObject.Layer;
+        part.LightMap = renderer.LightMapIndex;
+        part.LightMapOffset = renderer.LightMapOffset;
+        part.FirstBone = firstBone;
+    }
+
+    /// <summary>Adds a submesh that no renderer stands for.</summary>
+    public void Add(Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Texture? texture = null)
+    {
+        if (!FindShader(material, out Shader? shader)) return;
+        ref DrawPart part = ref Next(material!, shader!, transform, default, 0, mesh.InstanceId);
+        part.Mesh = mesh;
+        part.First = submesh;
+        part.Texture = texture;
+    }
+
+    /// <summary>Adds a run of a buffer's indices, such as particles, a band or a canvas that stands in the world.</summary>
+    /// <param name="transform">From the vertices' space to the world.</param>
+    /// <param name="center">A point in the world by whose distance transparent parts are sorted.</param>
+    /// <param name="order">Comes before the distance among transparent parts of one queue; higher is drawn later.</param>
+    /// <param name="texture">Takes the place of the material's "_MainTex"; null keeps it.</param>
+    /// <param name="scissor">In pixels of the target; null for all of it.</param>
+    public void Add(DrawBuffer buffer, int first, int count, in Matrix4x4 transform, Vector3 center, Material? material,
+        int order = 0, Texture? texture = null, Rect? scissor = null)
+    {
+        if (count == 0 || !FindShader(material, out Shader? shader)) return;
+        ref DrawPart part = ref Next(material!, shader!, transform, center, order, 0);
+        part.Buffer = buffer;
+        part.First = first;
+        part.Count = count;
+        part.Texture = texture;
+        if (scissor is { } s) part.Scissor = ((int)s.X, (int)s.Y, (int)s.Width, (int)s.Height);
+    }
+
+    /// <summary>Adds a bone's way from the mesh to the world; gives its number.</summary>
+    public int AddBone(in Matrix4x4 matrix)
+    {
+        int at = mBoneCount * BONE_SIZE;
+        if (at + BONE_SIZE > mBones.Length) Array.Resize(ref mBones, mBones.Length * 2);
+        WriteMatrix(mBones.AsSpan(at), matrix);
+        return mBoneCount++;
+    }
+
+    public void Sort() => Array.Sort(mKeys, mOrder, 0, Count);
+
+    /// <summary>Sends the objects' places to the GPU, in the order in which they will be drawn.</summary>
+    public void Upload()
+    {
+        if (mObjects.Length < Count * OBJECT_SIZE) mObjects = new Vector4[mParts.Length * OBJECT_SIZE];
+        for (int i = 0; i < Count; i++)
+        {
+            ref DrawPart part = ref mParts[mOrder[i]];
+            Span<Vector4> target = mObjects.AsSpan(i * OBJECT_SIZE);
+            WriteMatrix(target, part.Transform);
+            target[3] = part.LightMapOffset;
+            target[4] = new(part.Layer, part.FirstBone, LightMapOf(part) == null ? 0 : 1, 0);
+        }
+        if (mObjectBuffer is null or { IsLost: true }) (mObjectBuffer, mBoneBuffer) = (new(), new());
+        mObjectBuffer.Write(mObjects.AsSpan(0, Count * OBJECT_SIZE), ShaderProgram.OBJECTS_UNIT);
+        mBoneBuffer!.Write(mBones.AsSpan(0, mBoneCount * BONE_SIZE), ShaderProgram.BONES_UNIT);
+    }
+
+    /// <summary>Draws the parts from one queue up to another, after <see cref="Upload"/>.</summary>
+    /// <param name="onlyPass">One pass of every shader; -1 for all.</param>
+    public void Draw(int fromQueue = 0, int toQueue = int.MaxValue, int onlyPass = -1, bool overAll = false)
+    {
+        int i = IndexOf(fromQueue), end = toQueue == int.MaxValue ? Count : IndexOf(toQueue);
+        while (i < end)
+        {
+            ref DrawPart part = ref mParts[mOrder[i]];
+            int next = i + 1;
+            // Several passes of something transparent belong together, before the next object begins.
+            if (part.Shader.PassCount == 1 || mKeys[i] < SortKey.First(SortKey.FIRST_TRANSPARENT))
+                while (next < end && mParts[mOrder[next]].IsLike(part)) next++;
+            DrawRun(part, i, next - i, onlyPass, overAll);
+            i = next;
+        }
+    }
+
+    private static void DrawRun(in DrawPart part, int first, int instances, int onlyPass, bool overAll)
+    {
+        uint topology;
+        int firstIndex = part.First, count = part.Count;
+        VertexArray? vertices;
+        if (part.Mesh is not null)
+        {
+            vertices = part.Mesh.Upload();
+            (firstIndex, count, MeshTopology kind) = part.Mesh.RangeOf(part.First);
+            topology = kind == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES;
+        }
+        else
+        {
+            vertices = part.Buffer!.Vertices;
+            topology = part.Buffer.Topology == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES;
+        }
+        if (vertices is null || count == 0) return;
+
+        uint variant = part.Material.VariantOf(part.Shader);
+        Texture? lightMap = LightMapOf(part);
+        Gpu.SetScissor(part.Scissor);
+        for (int pass = Math.Max(onlyPass, 0); pass < part.Shader.PassCount; pass++)
+        {
+            ShaderProgram program = part.Shader.Program(pass, variant) ?? Shader.Broken.Program(0, 0)!;
+            program.Use(part.Material, part.Texture, lightMap);
+            program.SetFirstObject(first);
+            RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
+            if (overAll) state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
+            Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
+            vertices.Draw(topology, firstIndex, count, instances);
+            if (onlyPass >= 0) return;
+        }
+    }
+
+    /// <summary>False when nothing is to be drawn: a hole, too fine a detail, or left out by the replacement's tag.</summary>
+    private bool FindShader(Material? material, out Shader? shader)
+    {
+        shader = null;
+        if (material == null) return false;
+        Shader? own = material.Shader;
+        if (mReplacement is not null)
+        {
+            shader = mReplacement;
+            if (mReplacementTag == "") return true;
+            return own != null && own.Tag(mReplacementTag) is { } value && value == mReplacement.Tag(mReplacementTag);
+        }
+        shader = own == null ? Shader.Broken : own.ForDetail(Graphics.DetailLevel);
+        return shader is not null;
+    }
+
+    private ref DrawPart Next(Material material, Shader shader, in Matrix4x4 transform, Vector3 center, int order, int mesh)
+    {
+        if (Count == mParts.Length)
+        {
+            Array.Resize(ref mParts, Count * 2);
+            Array.Resize(ref mKeys, Count * 2);
+            Array.Resize(ref mOrder, Count * 2);
+        }
+        int queue = material.Queue;
+        mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT
+            ? SortKey.Solid(queue, shader.SortId, material.InstanceId, mesh)
+            : SortKey.Transparent(queue, order, DistanceTo(center), Count);
+        mOrder[Count] = Count;
+        ref DrawPart part = ref mParts[Count++];
+        part = new DrawPart
+        {
+            Material = material,
+            Shader = shader,
+            Transform = transform,
+            IsMirrored = IsMirrored(transform),
+            FirstBone = -1,
+            LightMap = -1,
+            LightMapOffset = mNoLightMap,
+        };
+        return ref part;
+    }
+
+    private float DistanceTo(Vector3 center) =>
+        mIsOrthographic ? Vector3.Dot(center - mEye, mForward) : Vector3.Distance(center, mEye);
+
+    private int IndexOf(int queue)
+    {
+        if (queue == 0) return 0;
+        int i = Array.BinarySearch(mKeys, 0, Count, SortKey.First(queue));
+        if (i < 0) return ~i;
+        while (i > 0 && mKeys[i - 1] == mKeys[i]) i--;
+        return i;
+    }
+
+    private static Texture? LightMapOf(in DrawPart part) =>
+        (uint)part.LightMap < (uint)Graphics.LightMaps.Length && Graphics.LightMaps[part.LightMap] is { } map && map != null ? map : null;
+
+    private static bool IsMirrored(in Matrix4x4 m) =>
+        m.M11 * (m.M22 * m.M33 - m.M23 * m.M32) - m.M12 * (m.M21 * m.M33 - m.M23 * m.M31) + m.M13 * (m.M21 * m.M32 - m.M22 * m.M31) < 0;
+
+    /// <summary>As three columns, for the fourth is always (0, 0, 0, 1).</summary>
+    private static void WriteMatrix(Span<Vector4> target, in Matrix4x4 m)
+    {
+        target[0] = new(m.M11, m.M21, m.M31, m.M41);
+        target[1] = new(m.M12, m.M22, m.M32, m.M42);
+        target[2] = new(m.M13, m.M23, m.M33, m.M43);
+    }
+}

@@ -1,0 +1,30 @@
+namespace Engine;
+
+/// <summary>One thing to draw: a submesh, or a run of a buffer's indices.</summary>
+internal struct DrawPart
+{
+    public Mesh? Mesh;
+    public DrawBuffer? Buffer;
+    /// <summary>The submesh, or the first index in the buffer.</summary>
+    public int First;
+    public int Count;
+    public Material Material;
+    public Shader Shader;
+    /// <summary>Takes the place of the material's "_MainTex".</summary>
+    public Texture? Texture;
+    public Matrix4x4 Transform;
+    public int Layer;
+    /// <summary>In the list's bones; -1 for what no bones move.</summary>
+    public int FirstBone;
+    public int LightMap;
+    public Vector4 LightMapOffset;
+    public bool IsMirrored;
+    public (int X, int Y, int Width, int Height)? Scissor;
+
+    /// <summary>Whether both can be drawn in one call.</summary>
+    public readonly bool IsLike(in DrawPart other) =>
+        Mesh is not null && ReferenceEquals(Mesh, other.Mesh) && First == other.First
+        && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
+        && ReferenceEquals(Texture, other.Texture) && LightMap == other.LightMap
+        && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
+}

@@ -1,0 +1,28 @@
+namespace Engine;
+
+/// <summary>The part of the world that a camera sees, as six planes that face inwards.</summary>
+internal readonly struct Frustum
+{
+    private readonly Vector4 mLeft, mRight, mBottom, mTop, mNear, mFar;
+
+    public Frustum(in Matrix4x4 m)
+    {
+        var x = new Vector4(m.M11, m.M21, m.M31, m.M41);
+        var y = new Vector4(m.M12, m.M22, m.M32, m.M42);
+        var z = new Vector4(m.M13, m.M23, m.M33, m.M43);
+        var w = new Vector4(m.M14, m.M24, m.M34, m.M44);
+        (mLeft, mRight, mBottom, mTop, mNear, mFar) = (w + x, w - x, w + y, w - y, w + z, w - z);
+    }
+
+    /// <summary>False only when the box lies wholly outside one plane, so a box near a corner may count as seen.</summary>
+    public bool Sees(in Bounds box)
+    {
+        var center = new Vector4(box.Center, 1);
+        var extents = new Vector4(box.Extents, 0);
+        return Reaches(mLeft, center, extents) && Reaches(mRight, center, extents) && Reaches(mNear, center, extents)
+            && Reaches(mBottom, center, extents) && Reaches(mTop, center, extents) && Reaches(mFar, center, extents);
+    }
+
+    private static bool Reaches(Vector4 plane, Vector4 center, Vector4 extents) =>
+        Vector4.Dot(plane, center) + Vector4.Dot(Vector4.Abs(plane), extents) >= 0;
+}

@@ -1,0 +1,46 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine;
+
+/// <summary>All renderers on active objects, and which of them cameras saw.</summary>
+internal static class Renderers
+{
+    private static readonly List<Renderer> mActive = [];
+
+    /// <summary>The number of the last time that cameras looked.</summary>
+    public static int Round { get; private set; } = 1;
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.AddReset(mActive.Clear);
+
+    public static void Add(Renderer renderer)
+    {
+        renderer.ActiveIndex = mActive.Count;
+        mActive.Add(renderer);
+    }
+
+    /// <summary>The last one takes the place, so that leaving costs the same in a scene of any size.</summary>
+    public static void Remove(Renderer renderer)
+    {
+        int index = renderer.ActiveIndex;
+        if ((uint)index >= (uint)mActive.Count || !ReferenceEquals(mActive[index], renderer)) return;
+        mActive[index] = mActive[^1];
+        mActive[index].ActiveIndex = index;
+        mActive.RemoveAt(mActive.Count - 1);
+        renderer.ActiveIndex = -1;
+    }
+
+    public static void BeginFrame() => Round++;
+
+    public static void Look(Camera camera, in Frustum frustum, DrawList? list)
+    {
+        int mask = camera.CullingMask;
+        for (int i = 0; i < mActive.Count; i++)
+        {
+            Renderer renderer = mActive[i];
+            if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0 || !frustum.Sees(renderer.Bounds)) continue;
+            renderer.SeenRound = Round;
+            if (list is not null) renderer.Collect(camera, list);
+        }
+    }
+}

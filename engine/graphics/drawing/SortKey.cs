@@ -1,0 +1,33 @@
+namespace Engine;
+
+/// <summary>
+/// The order of drawing in one number. The queue comes first. Solid things follow by shader, material and mesh, so that
+/// alike ones meet; see-through ones by their order, then from far to near, then as they were added.
+/// </summary>
+internal static class SortKey
+{
+    public const int FIRST_TRANSPARENT = 3000;
+
+    private const int QUEUE_BITS = 13, ORDER_BITS = 13, DISTANCE_BITS = 22, ADDED_BITS = 16;
+    private const int SHADER_BITS = 11, MATERIAL_BITS = 20, MESH_BITS = 20;
+
+    public static ulong Solid(int queue, int shader, int material, int mesh) =>
+        (Queue(queue) << SHADER_BITS | Low(shader, SHADER_BITS)) << MATERIAL_BITS + MESH_BITS
+        | Low(material, MATERIAL_BITS) << MESH_BITS | Low(mesh, MESH_BITS);
+
+    public static ulong Transparent(int queue, int order, float distance, int added)
+    {
+        const int HALF = 1 << ORDER_BITS - 1;
+        // The bits of positive floats sort as the floats do; the sign's bit falls off.
+        ulong far = BitConverter.SingleToUInt32Bits(Math.Max(distance, 0)) >> 31 - DISTANCE_BITS;
+        ulong near = (1ul << DISTANCE_BITS) - 1 - far;
+        ulong place = Queue(queue) << ORDER_BITS | Low(Math.Clamp(order, -HALF, HALF - 1) + HALF, ORDER_BITS);
+        return (place << DISTANCE_BITS | near) << ADDED_BITS | Low(added, ADDED_BITS);
+    }
+
+    /// <summary>The smallest key of a queue.</summary>
+    public static ulong First(int queue) => Queue(queue) << 64 - QUEUE_BITS;
+
+    private static ulong Queue(int queue) => (ulong)Math.Clamp(queue, 0, (1 << QUEUE_BITS) - 1);
+    private static ulong Low(int value, int bits) => (uint)value & (1ul << bits) - 1;
+}

@@ -1,0 +1,225 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine;
+
+/// <summary>
+/// What OpenGL is set to now, so that only changes reach the driver. Nothing but this class binds or switches anything.
+/// </summary>
+internal static unsafe class Gpu
+{
+    /// <summary>Where textures are bound to be written, so that those for the next drawing stay where they are.</summary>
+    public const int UPLOAD_UNIT = 13;
+    private const int TEXTURE_UNITS = 16;
+
+    private static readonly uint[] mTextures = new uint[TEXTURE_UNITS];
+    private static bool mIsOpen;
+    private static int mActiveUnit;
+    private static uint mProgram, mVertexArray, mFramebuffer;
+    private static RenderState mState;
+    private static bool mStateKnown, mInverted;
+    private static (int X, int Y, int Width, int Height) mViewport;
+    private static (int X, int Y, int Width, int Height)? mScissor;
+
+    /// <summary>False without a window: then nothing is uploaded or drawn.</summary>
+    public static bool IsReady => mIsOpen || Open();
+
+    /// <summary>Grows with every window: what belongs to an earlier one is lost.</summary>
+    public static int Context { get; private set; }
+
+    /// <summary>How many samples a pixel of the window has; 1 without smoothing of edges.</summary>
+    public static int Samples { get; private set; } = 1;
+
+    /// <summary>Draw calls since the frame began.</summary>
+    public static int DrawCalls { get; set; }
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.AddReset(Close);
+
+    /// <summary>Forgets what is bound, for the window library may have bound something since the last frame.</summary>
+    public static void BeginFrame()
+    {
+        DrawCalls = 0;
+        if (!IsReady) return;
+        GpuResource.DeleteFreed();
+        Forget();
+    }
+
+    private static bool Open()
+    {
+        if (!Window.IsOpen) return false;
+        GL.Load();
+        mIsOpen = true;
+        Context++;
+        Samples = Math.Max(1, GL.GetInteger(GL.SAMPLES));
+        Forget();
+        return true;
+    }
+
+    private static void Close()
+    {
+        mIsOpen = false;
+        Context++;
+    }
+
+    private static void Forget()
+    {
+        Array.Fill(mTextures, uint.MaxValue);
+        mActiveUnit = -1;
+        mProgram = mVertexArray = mFramebuffer = uint.MaxValue;
+        mStateKnown = false;
+        mViewport = (-1, -1, -1, -1);
+        mScissor = null;
+        GL.Disable(GL.SCISSOR_TEST);
+        GL.Enable(GL.DEPTH_TEST);
+        GL.PixelStorei(GL.UNPACK_ALIGNMENT, 4);
+        GL.PixelStorei(GL.PACK_ALIGNMENT, 4);
+        VertexAttributes.SetMissing();
+    }
+
+    public static void UseProgram(uint program)
+    {
+        if (mProgram == program) return;
+        mProgram = program;
+        GL.UseProgram(program);
+    }
+
+    public static void ForgetProgram(uint program)
+    {
+        if (mProgram == program) mProgram = uint.MaxValue;
+    }
+
+    public static void BindVertexArray(uint vertexArray)
+    {
+        if (mVertexArray == vertexArray) return;
+        mVertexArray = vertexArray;
+        GL.BindVertexArray(vertexArray);
+    }
+
+    public static void BindTexture(int unit, uint texture, uint target = GL.TEXTURE_2D)
+    {
+        if (mTextures[unit] == texture) return;
+        mTextures[unit] = texture;
+        if (mActiveUnit != unit)
+        {
+            mActiveUnit = unit;
+            GL.ActiveTexture(GL.TEXTURE0 + (uint)unit);
+        }
+        GL.BindTexture(target, texture);
+    }
+
+    /// <summary>A name that OpenGL gives anew must not count as bound.</summary>
+    public static void ForgetTexture(uint texture)
+    {
+        for (int i = 0; i < TEXTURE_UNITS; i++)
+            if (mTextures[i] == texture) mTextures[i] = uint.MaxValue;
+    }
+
+    public static void ForgetVertexArray(uint vertexArray)
+    {
+        if (mVertexArray == vertexArray) mVertexArray = uint.MaxValue;
+    }
+
+    public static void ForgetFramebuffer() => mFramebuffer = uint.MaxValue;
+
+    public static void BindFramebuffer(uint framebuffer)
+    {
+        if (mFramebuffer == framebuffer) return;
+        mFramebuffer = framebuffer;
+        GL.BindFramebuffer(GL.FRAMEBUFFER, framebuffer);
+    }
+
+    /// <summary>Copies between framebuffers; the one that was bound stays bound.</summary>
+    public static void CopyFramebuffer(uint source, uint destination, int x, int y, int width, int height, uint what)
+    {
+        uint bound = mFramebuffer;
+        (int, int, int, int)? scissor = mScissor;
+        SetScissor(null);
+        GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
+        GL.BindFramebuffer(GL.DRAW_FRAMEBUFFER, destination);
+        GL.BlitFramebuffer(x, y, x + width, y + height, 0, 0, width, height, what, GL.NEAREST);
+        mFramebuffer = uint.MaxValue;
+        if (bound != uint.MaxValue) BindFramebuffer(bound);
+        SetScissor(scissor);
+    }
+
+    public static void SetViewport(int x, int y, int width, int height)
+    {
+        if (mViewport == (x, y, width, height)) return;
+        mViewport = (x, y, width, height);
+        GL.Viewport(x, y, width, height);
+    }
+
+    public static void SetScissor((int X, int Y, int Width, int Height)? area)
+    {
+        if (mScissor == area) return;
+        if (area is { } a)
+        {
+            if (mScissor == null) GL.Enable(GL.SCISSOR_TEST);
+            GL.Scissor(a.X, a.Y, Math.Max(0, a.Width), Math.Max(0, a.Height));
+        }
+        else
+        {
+            GL.Disable(GL.SCISSOR_TEST);
+        }
+        mScissor = area;
+    }
+
+    /// <param name="inverted">Fronts run the other way round: in a mirrored view, or on a mirrored object.</param>
+    public static void SetState(in RenderState state, bool inverted)
+    {
+        if (!mStateKnown || mInverted != inverted) GL.FrontFace(inverted ? GL.CCW : GL.CW);
+        mInverted = inverted;
+        if (mStateKnown && mState == state) return;
+
+        if (!mStateKnown || mState.Cull != state.Cull)
+        {
+            if (state.Cull == CullMode.Off) GL.Disable(GL.CULL_FACE);
+            else GL.Enable(GL.CULL_FACE);
+            if (state.Cull != CullMode.Off) GL.CullFace(state.Cull == CullMode.Front ? GL.FRONT : GL.BACK);
+        }
+        if (!mStateKnown || mState.Write != state.Write) GL.DepthMask(state.Write ? (byte)1 : (byte)0);
+        if (!mStateKnown || mState.Test != state.Test) GL.DepthFunc((uint)state.Test);
+        if (!mStateKnown || mState.Blend != state.Blend) SetBlend(state.Blend);
+        if (!mStateKnown || mState.Color != state.Color)
+        {
+            byte color = state.Color ? (byte)1 : (byte)0;
+            GL.ColorMask(color, color, color, color);
+        }
+        if (!mStateKnown || mState.Offset != state.Offset)
+        {
+            if (state.Offset == 0) GL.Disable(GL.POLYGON_OFFSET_FILL);
+            else GL.Enable(GL.POLYGON_OFFSET_FILL);
+            GL.PolygonOffset(state.Offset, state.Offset);
+        }
+        mState = state;
+        mStateKnown = true;
+    }
+
+    private static void SetBlend(BlendMode blend)
+    {
+        if (blend == BlendMode.Off)
+        {
+            GL.Disable(GL.BLEND);
+            return;
+        }
+        const uint ZERO = 0, ONE = 1, SOURCE_ALPHA = 0x302, ONE_MINUS_SOURCE_ALPHA = 0x303, DESTINATION_COLOR = 0x306;
+        (uint source, uint destination, uint sourceAlpha) = blend switch
+        {
+            BlendMode.Add => (SOURCE_ALPHA, ONE, ZERO),
+            BlendMode.Multiply => (DESTINATION_COLOR, ZERO, ZERO),
+            BlendMode.Premultiplied => (ONE, ONE_MINUS_SOURCE_ALPHA, ONE),
+            _ => (SOURCE_ALPHA, ONE_MINUS_SOURCE_ALPHA, ONE),
+        };
+        GL.Enable(GL.BLEND);
+        // The target's own alpha grows with what covers it, so that a texture drawn this way can be drawn on again.
+        GL.BlendFuncSeparate(source, destination, sourceAlpha, sourceAlpha == ZERO ? ONE : ONE_MINUS_SOURCE_ALPHA);
+    }
+
+    public static void Clear(bool depth, bool color, Color background)
+    {
+        if (!depth && !color) return;
+        SetState(RenderState.Default, mInverted);
+        GL.ClearColor(background.R, background.G, background.B, background.A);
+        GL.Clear((depth ? GL.DEPTH_BUFFER_BIT : 0) | (color ? GL.COLOR_BUFFER_BIT : 0));
+    }
+}

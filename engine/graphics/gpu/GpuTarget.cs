@@ -1,0 +1,129 @@
+namespace Engine;
+
+/// <summary>
+/// A render texture on the GPU. Where the window smooths edges, one with a depth buffer does too: it is drawn with
+/// several samples a pixel, which are joined when somebody reads it.
+/// </summary>
+internal sealed unsafe class GpuTarget : GpuResource
+{
+    private readonly int mWidth, mHeight;
+    private readonly GpuTexture mColor = new();
+    private readonly GpuTexture? mDepth;
+    private readonly uint mPlain, mSmooth;
+    private readonly uint mSmoothColor, mSmoothDepth;
+    private readonly List<(GpuTexture? Depth, uint Framebuffer)> mMixed = [];
+    /// <summary>Which of the joined pictures, colour and depth, are older than what was drawn.</summary>
+    private uint mStale;
+
+    public GpuTarget(int width, int height, bool depth, bool highRange, bool smooth)
+    {
+        (mWidth, mHeight) = (width, height);
+        uint format = highRange ? GL.RGBA16F : GL.RGBA8;
+        mColor.Allocate(width, height, format, GL.RGBA, highRange ? GL.HALF_FLOAT : GL.UNSIGNED_BYTE);
+        if (depth)
+        {
+            mDepth = new GpuTexture();
+            mDepth.Allocate(width, height, GL.DEPTH24_STENCIL8, GL.DEPTH_STENCIL, GL.UNSIGNED_INT_24_8);
+            mDepth.SetSampling(TextureFilter.Point, TextureWrap.Clamp, mipmaps: false);
+        }
+        mPlain = MakeFramebuffer(mColor, mDepth);
+        if (smooth && Gpu.Samples > 1)
+        {
+            mSmoothColor = MakeRenderbuffer(format);
+            mSmoothDepth = MakeRenderbuffer(GL.DEPTH24_STENCIL8);
+            uint name;
+            GL.GenFramebuffers(1, &name);
+            mSmooth = name;
+            Gpu.BindFramebuffer(name);
+            GL.FramebufferRenderbuffer(GL.FRAMEBUFFER, GL.COLOR_ATTACHMENT0, GL.RENDERBUFFER, mSmoothColor);
+            GL.FramebufferRenderbuffer(GL.FRAMEBUFFER, GL.DEPTH_STENCIL_ATTACHMENT, GL.RENDERBUFFER, mSmoothDepth);
+        }
+    }
+
+    /// <summary>Makes it the target of what is drawn next.</summary>
+    /// <param name="depth">Another target of the same size, by whose depth to draw; null for its own.</param>
+    public void BindForDrawing(GpuTarget? depth = null)
+    {
+        if (depth != null && depth != this)
+        {
+            Join(GL.COLOR_BUFFER_BIT);
+            depth.Join(GL.DEPTH_BUFFER_BIT);
+            Gpu.BindFramebuffer(MixedWith(depth));
+            return;
+        }
+        mStale = mSmooth != 0 ? GL.COLOR_BUFFER_BIT | GL.DEPTH_BUFFER_BIT : 0;
+        Gpu.BindFramebuffer(mSmooth != 0 ? mSmooth : mPlain);
+    }
+
+    public uint PrepareForReading(TextureFilter filter, TextureWrap wrap)
+    {
+        Join(GL.COLOR_BUFFER_BIT);
+        mColor.SetSampling(filter, wrap, mipmaps: false);
+        return mColor.Name;
+    }
+
+    /// <summary>Copies the depth drawn so far into another target of the same size.</summary>
+    public void CopyDepthTo(GpuTarget other) =>
+        Gpu.CopyFramebuffer(mSmooth != 0 ? mSmooth : mPlain, other.mPlain, 0, 0, mWidth, mHeight, GL.DEPTH_BUFFER_BIT);
+
+    /// <summary>The texture of the joined depth.</summary>
+    public uint DepthName => mDepth!.Name;
+
+    /// <summary>Takes the colours of a part of another target, or of the window (null).</summary>
+    public void CopyFrom(GpuTarget? source, int x, int y) =>
+        Gpu.CopyFramebuffer(source == null ? 0 : source.mSmooth != 0 ? source.mSmooth : source.mPlain, mPlain, x, y, mWidth, mHeight, GL.COLOR_BUFFER_BIT);
+
+    public void ReadPixels(Span<Color32> pixels)
+    {
+        Join(GL.COLOR_BUFFER_BIT);
+        GL.BindFramebuffer(GL.READ_FRAMEBUFFER, mPlain);
+        fixed (Color32* start = pixels) GL.ReadPixels(0, 0, mWidth, mHeight, GL.RGBA, GL.UNSIGNED_BYTE, start);
+        Gpu.ForgetFramebuffer();
+    }
+
+    private void Join(uint what)
+    {
+        if ((mStale & what) == 0) return;
+        mStale &= ~what;
+        Gpu.CopyFramebuffer(mSmooth, mPlain, 0, 0, mWidth, mHeight, what);
+    }
+
+    private uint MixedWith(GpuTarget depth)
+    {
+        foreach ((GpuTexture? texture, uint framebuffer) in mMixed)
+            if (texture == depth.mDepth) return framebuffer;
+        mMixed.Add((depth.mDepth, MakeFramebuffer(mColor, depth.mDepth)));
+        return mMixed[^1].Framebuffer;
+    }
+
+    private static uint MakeFramebuffer(GpuTexture color, GpuTexture? depth)
+    {
+        uint name;
+        GL.GenFramebuffers(1, &name);
+        Gpu.BindFramebuffer(name);
+        GL.FramebufferTexture2D(GL.FRAMEBUFFER, GL.COLOR_ATTACHMENT0, GL.TEXTURE_2D, color.Name, 0);
+        if (depth != null) GL.FramebufferTexture2D(GL.FRAMEBUFFER, GL.DEPTH_STENCIL_ATTACHMENT, GL.TEXTURE_2D, depth.Name, 0);
+        return name;
+    }
+
+    private uint MakeRenderbuffer(uint format)
+    {
+        uint name;
+        GL.GenRenderbuffers(1, &name);
+        GL.BindRenderbuffer(GL.RENDERBUFFER, name);
+        GL.RenderbufferStorageMultisample(GL.RENDERBUFFER, Gpu.Samples, format, mWidth, mHeight);
+        return name;
+    }
+
+    protected override void Delete()
+    {
+        mColor.Free();
+        mDepth?.Free();
+        uint* framebuffers = stackalloc uint[2] { mPlain, mSmooth };
+        uint* renderbuffers = stackalloc uint[2] { mSmoothColor, mSmoothDepth };
+        Gpu.ForgetFramebuffer();
+        GL.DeleteFramebuffers(2, framebuffers);
+        foreach ((_, uint mixed) in mMixed) GL.DeleteFramebuffers(1, &mixed);
+        GL.DeleteRenderbuffers(2, renderbuffers);
+    }
+}

@@ -1,0 +1,54 @@
+namespace Engine;
+
+/// <summary>A texture's pixels on the GPU.</summary>
+internal sealed unsafe class GpuTexture : GpuResource
+{
+    private readonly uint mName;
+    private (TextureFilter, TextureWrap)? mSampling;
+
+    public GpuTexture()
+    {
+        uint name;
+        GL.GenTextures(1, &name);
+        mName = name;
+    }
+
+    public uint Name => mName;
+
+    public void Allocate(int width, int height, uint format, uint dataFormat, uint dataType)
+    {
+        Gpu.BindTexture(Gpu.UPLOAD_UNIT, mName);
+        GL.TexImage2D(GL.TEXTURE_2D, 0, (int)format, width, height, 0, dataFormat, dataType, null);
+    }
+
+    /// <summary>Replaces whole rows.</summary>
+    public void Write(int firstRow, int width, int rows, ReadOnlySpan<Color32> pixels, bool mipmaps)
+    {
+        Gpu.BindTexture(Gpu.UPLOAD_UNIT, mName);
+        fixed (Color32* start = pixels)
+            GL.TexSubImage2D(GL.TEXTURE_2D, 0, 0, firstRow, width, rows, GL.RGBA, GL.UNSIGNED_BYTE, start);
+        if (mipmaps) GL.GenerateMipmap(GL.TEXTURE_2D);
+    }
+
+    public void SetSampling(TextureFilter filter, TextureWrap wrap, bool mipmaps)
+    {
+        if (mSampling == (filter, wrap)) return;
+        mSampling = (filter, wrap);
+        uint near = filter == TextureFilter.Point ? GL.NEAREST : GL.LINEAR;
+        uint far = !mipmaps || filter == TextureFilter.Point ? near
+            : filter == TextureFilter.Trilinear ? GL.LINEAR_MIPMAP_LINEAR : GL.LINEAR_MIPMAP_NEAREST;
+        uint edge = wrap == TextureWrap.Repeat ? GL.REPEAT : GL.CLAMP_TO_EDGE;
+        Gpu.BindTexture(Gpu.UPLOAD_UNIT, mName);
+        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_MAG_FILTER, (int)near);
+        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_MIN_FILTER, (int)far);
+        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_WRAP_S, (int)edge);
+        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_WRAP_T, (int)edge);
+    }
+
+    protected override void Delete()
+    {
+        uint name = mName;
+        Gpu.ForgetTexture(name);
+        GL.DeleteTextures(1, &name);
+    }
+}

@@ -1,0 +1,82 @@
+using System.Runtime.CompilerServices;
+using System.Text;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+
+namespace Engine;
+
+/// <summary>
+/// Reads .mat files:
+/// <code>
+/// { "shader": "Engine/Lit", "queue": 2450, "keywords": ["CUTOUT"],
+///   "values": { "_Color": "#E0B15A", "_RimPower": 3, "_Offset": [0, 0.5], "_MainTex": "Scene/Leaf.png" } }
+/// </code>
+/// The shader is named by its own name or by its file's path.
+/// </summary>
+internal sealed class MaterialReader : AssetReader
+{
+    [ModuleInitializer]
+    internal static void Hook() => Register(new MaterialReader(), ".mat");
+
+    public override void Read(AssetSource source)
+    {
+        JObject root;
+        try { root = JObject.Parse(Encoding.UTF8.GetString(source.Bytes)); }
+        catch (JsonException e) { throw new AssetException(source.Path, "", e.Message); }
+
+        var material = new Material(FindShader(source, root)) { Name = Path.GetFileNameWithoutExtension(source.Path) };
+        foreach ((string key, JToken? value) in root)
+        {
+            switch (key)
+            {
+                case "shader": break;
+                case "queue": material.Queue = Read<int>(source, value!); break;
+                case "keywords": material.Keywords = Read<string[]>(source, value!); break;
+                case "values" when value is JObject values:
+                    foreach ((string name, JToken? v) in values) SetValue(source, material, name, v!);
+                    break;
+                default: throw Error(source, value!, $"\"{key}\" isn't known here");
+            }
+        }
+        source.Add(material);
+    }
+
+    private static Shader FindShader(AssetSource source, JObject root)
+    {
+        string name = root["shader"]?.ToString() ?? throw new AssetException(source.Path, "", "\"shader\" is missing");
+        EngineObject? shader = name.EndsWith(".shader", StringComparison.OrdinalIgnoreCase) ? source.Find(name, typeof(Shader)) : Shader.Find(name);
+        return shader as Shader ?? throw Error(source, root["shader"]!, $"there is no shader \"{name}\"");
+    }
+
+    private static void SetValue(AssetSource source, Material material, string name, JToken value)
+    {
+        switch (value.Type)
+        {
+            case JTokenType.Integer or JTokenType.Float:
+                material.Set(name, value.Value<float>());
+                break;
+            case JTokenType.Array when Read<float[]>(source, value) is { Length: <= 4 } numbers:
+                Vector4 vector = default;
+                for (int i = 0; i < numbers.Length; i++) vector[i] = numbers[i];
+                material.Set(name, vector);
+                break;
+            case JTokenType.String when value.ToString() is var text && text.StartsWith('#'):
+                if (!Color.TryParse(text, out Color color)) throw Error(source, value, $"\"{text}\" is no colour");
+                material.Set(name, color);
+                break;
+            case JTokenType.String:
+                material.Set(name, source.Find(value.ToString(), typeof(Texture)) as Texture ?? throw Error(source, value, $"there is no picture \"{value}\""));
+                break;
+            default: throw Error(source, value, $"\"{name}\" is neither a number, up to four numbers, a colour nor a picture");
+        }
+    }
+
+    private static T Read<T>(AssetSource source, JToken value)
+    {
+        try { return value.ToObject<T>()!; }
+        catch (Exception e) when (e is JsonException or FormatException or ArgumentException or OverflowException) { throw Error(source, value, e.Message); }
+    }
+
+    private static AssetException Error(AssetSource source, JToken at, string problem) =>
+        new(source.Path, $"line {((IJsonLineInfo)at).LineNumber}", problem);
+}

@@ -1,0 +1,83 @@
+using System.Runtime.CompilerServices;
+using System.Text;
+using Newtonsoft.Json;
+
+namespace Engine;
+
+/// <summary>
+/// Reads .png and .jpg files. A ".sprites.json" beside the picture says how it is sampled and which sprites it has;
+/// without one the whole picture is its only sprite.
+/// </summary>
+internal sealed class PictureReader : AssetReader
+{
+    private const string SETTINGS = ".sprites.json";
+
+    /// <summary>A misspelt setting is an error, not a setting that does nothing.</summary>
+    private static readonly JsonSerializerSettings mStrict = new() { MissingMemberHandling = MissingMemberHandling.Error };
+
+    [ModuleInitializer]
+    internal static void Hook() => Register(new PictureReader(), ".png", ".jpg");
+
+    public override void Read(AssetSource source)
+    {
+        string name = Path.GetFileNameWithoutExtension(source.Path);
+        Settings settings = ReadSettings(source);
+        Texture texture = Texture.Decode(source.Bytes, settings.Mipmaps)
+            ?? throw new AssetException(source.Path, "", "the file is no .png or .jpg, or it is damaged");
+        texture.Name = name;
+        texture.Filter = settings.Filter;
+        texture.Wrap = settings.Wrap;
+        source.Add(texture);
+
+        if (settings.Sprites.Count == 0) settings.Sprites.Add(new SpriteEntry());
+        foreach (SpriteEntry entry in settings.Sprites)
+            source.Add(entry.Make(source, texture, name, settings.PixelsPerUnit));
+    }
+
+    private static Settings ReadSettings(AssetSource source)
+    {
+        if (source.Beside(SETTINGS) is not { } bytes) return new Settings();
+        string file = Path.ChangeExtension(source.Path, null) + SETTINGS;
+        try
+        {
+            return JsonConvert.DeserializeObject<Settings>(Encoding.UTF8.GetString(bytes), mStrict)
+                ?? throw new AssetException(file, "", "the file is empty");
+        }
+        catch (JsonException e) { throw new AssetException(file, "", e.Message); }
+    }
+
+    private sealed class Settings
+    {
+        public TextureFilter Filter = TextureFilter.Linear;
+        public TextureWrap Wrap = TextureWrap.Clamp;
+        public bool Mipmaps;
+        public float PixelsPerUnit = 100;
+        public List<SpriteEntry> Sprites = [];
+    }
+
+    private sealed class SpriteEntry
+    {
+        /// <summary>The picture's unless given.</summary>
+        public string? Name;
+        /// <summary>Left, bottom, width, height in pixels; all of the picture unless given.</summary>
+        public float[]? Rect;
+        /// <summary>Left, bottom, right, top.</summary>
+        public float[]? Border;
+        public float[]? Pivot;
+
+        public Sprite Make(AssetSource source, Texture texture, string picture, float pixelsPerUnit)
+        {
+            string name = Name ?? picture;
+            float[] r = Numbers(source, name, "rect", Rect, 4) ?? [0, 0, texture.Width, texture.Height];
+            float[] b = Numbers(source, name, "border", Border, 4) ?? [0, 0, 0, 0];
+            float[] p = Numbers(source, name, "pivot", Pivot, 2) ?? [0.5f, 0.5f];
+            if (r[0] < 0 || r[1] < 0 || r[0] + r[2] > texture.Width || r[1] + r[3] > texture.Height)
+                throw new AssetException(source.Path, $"sprite \"{name}\"", $"its rectangle leaves the picture of {texture.Width} x {texture.Height}");
+            return new Sprite(texture, new(r[0], r[1], r[2], r[3]), new(b[0], b[1], b[2], b[3]), new(p[0], p[1]), pixelsPerUnit) { Name = name };
+        }
+
+        private static float[]? Numbers(AssetSource source, string sprite, string what, float[]? values, int count) =>
+            values is null || values.Length == count ? values
+                : throw new AssetException(source.Path, $"sprite \"{sprite}\"", $"\"{what}\" needs {count} numbers, not {values.Length}");
+    }
+}

@@ -1,0 +1,44 @@
+// The surface of most things: vertex colours times a texture, in storybook light.
+shader "Engine/Lit"
+queue 2000
+property texture _MainTex white
+property color _Color FFFFFF
+property color _RimColor 40403A
+property float _RimPower 2
+property float _Cutoff 0.5
+property float _Cull 2
+keyword CUTOUT
+pass
+  cull _Cull
+
+shared
+#include "engine"
+varying vec3 vWorld;
+varying vec3 vNormal;
+varying vec4 vColor;
+varying vec2 vCoord;
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    vWorld = v.position;
+    vNormal = v.normal;
+    vColor = v.color * _Color;
+    vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
+    gl_Position = ToClip(v.position);
+}
+
+fragment
+#include "look"
+out vec4 oColor;
+void main()
+{
+    vec4 base = texture(_MainTex, vCoord) * vColor;
+#ifdef CUTOUT
+    if (base.a < _Cutoff) discard;
+#endif
+    vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
+    vec3 color = base.rgb * GatherLight(vWorld, normal) + RimLight(vWorld, normal, _RimColor.rgb, _RimPower);
+    oColor = vec4(Fog(Soften(color), vWorld), 1.0);
+}

@@ -1,0 +1,44 @@
+// Glass, water, veils: lit like everything else, and seen through by its alpha.
+shader "Engine/Transparent"
+queue 3000
+property texture _MainTex white
+property color _Color FFFFFF
+property color _RimColor 606060
+property float _RimPower 2
+property float _Cull 2
+pass
+  cull _Cull
+  blend alpha
+  write off
+
+shared
+#include "engine"
+varying vec3 vWorld;
+varying vec3 vNormal;
+varying vec4 vColor;
+varying vec2 vCoord;
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    vWorld = v.position;
+    vNormal = v.normal;
+    vColor = v.color * _Color;
+    vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
+    gl_Position = ToClip(v.position);
+}
+
+fragment
+#include "look"
+out vec4 oColor;
+void main()
+{
+    vec4 base = texture(_MainTex, vCoord) * vColor;
+    vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
+    vec3 rim = RimLight(vWorld, normal, _RimColor.rgb, _RimPower);
+    vec3 color = base.rgb * GatherLight(vWorld, normal) + rim;
+    // The outline catches light, and so it covers more of what is behind.
+    float alpha = clamp(base.a + max(rim.r, max(rim.g, rim.b)), 0.0, 1.0);
+    oColor = vec4(Fog(Soften(color), vWorld), alpha);
+}

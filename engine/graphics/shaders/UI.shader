@@ -1,0 +1,30 @@
+// Elements of the interface: their picture times their colour.
+shader "Engine/UI"
+queue 3000
+property texture _MainTex white
+property color _Color FFFFFF
+pass
+  cull off
+  write off
+  blend alpha
+
+shared
+#include "engine"
+varying vec4 vColor;
+varying vec2 vCoord;
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    vColor = v.color * _Color;
+    vCoord = v.coord;
+    gl_Position = ToClip(v.position);
+}
+
+fragment
+out vec4 oColor;
+void main()
+{
+    oColor = texture(_MainTex, vCoord) * vColor;
+}

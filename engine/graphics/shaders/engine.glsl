@@ -1,0 +1,162 @@
+// What every shader can use after #include "engine". In a "shared" section "varying" stands for what the vertex section
+// writes and the fragment section reads.
+
+#define MAX_LIGHTS 16
+
+layout(std140) uniform EngineCamera
+{
+    mat4 _ViewProjection;
+    mat4 _View;
+    mat4 _Projection;
+    vec4 _CameraPosition;   // xyz
+    vec4 _CameraForward;    // xyz; w is 1 for an orthographic camera
+    vec4 _CameraClip;       // near, far
+    vec4 _Screen;           // width and height of the target in pixels, 1 / width, 1 / height
+    vec4 _Time;             // seconds since the start, seconds since the last frame, the same two unscaled
+    vec4 _Ambient;
+    vec4 _FogColor;
+    vec4 _FogRange;         // mode (0 off, 1 linear, 2 exponential, 3 squared), start, end, density
+    vec4 _LightCount;       // x
+    vec4 _LightPosition[MAX_LIGHTS];    // xyz; w is 0 where xyz is the direction towards a far light
+    vec4 _LightColor[MAX_LIGHTS];       // rgb with its intensity; w is the range
+    ivec4 _LightMask[MAX_LIGHTS];       // x: the layers that it lights
+};
+
+varying vec3 vLightMap;     // xy in the light map; z is 0 without one
+flat varying int vLayer;
+
+#ifdef VERTEX
+
+in vec3 aPosition;
+in vec3 aNormal;
+in vec4 aTangent;
+in vec4 aColor;
+in vec2 aCoord0;
+in vec2 aCoord1;
+in vec2 aCoord2;
+in vec2 aCoord3;
+in ivec4 aBones;
+in vec4 aWeights;
+
+uniform samplerBuffer _Objects;     // five texels an object: world matrix, light map, layer and first bone
+uniform samplerBuffer _Bones;       // three texels a bone
+uniform int _FirstObject;
+
+struct Vertex
+{
+    vec3 position;      // this and the next two in the world
+    vec3 normal;
+    vec4 tangent;
+    vec4 color;
+    vec2 coord;
+};
+
+// From the mesh to the world, for a position written in front of it: vec4(p, 1) * matrix.
+mat3x4 ObjectMatrix(int object, int firstBone)
+{
+    if (firstBone < 0)
+        return mat3x4(texelFetch(_Objects, object), texelFetch(_Objects, object + 1), texelFetch(_Objects, object + 2));
+    mat3x4 sum = mat3x4(0.0);
+    for (int i = 0; i < 4; i++)
+    {
+        if (aWeights[i] == 0.0) continue;
+        int bone = (firstBone + aBones[i]) * 3;
+        sum += aWeights[i] * mat3x4(texelFetch(_Bones, bone), texelFetch(_Bones, bone + 1), texelFetch(_Bones, bone + 2));
+    }
+    return sum;
+}
+
+// The vertex as its object, or the object's bones, place it.
+Vertex ReadVertex()
+{
+    int object = (_FirstObject + gl_InstanceID) * 5;
+    vec4 lightMap = texelFetch(_Objects, object + 3);
+    vec4 more = texelFetch(_Objects, object + 4);
+    mat3x4 matrix = ObjectMatrix(object, int(more.y));
+
+    // The rows' cross products turn normals rightly also where an object is stretched or mirrored.
+    vec3 x = matrix[0].xyz, y = matrix[1].xyz, z = matrix[2].xyz;
+    vec3 nx = cross(y, z);
+    vec3 normal = vec3(dot(nx, aNormal), dot(cross(z, x), aNormal), dot(cross(x, y), aNormal)) * sign(dot(x, nx));
+
+    Vertex v;
+    v.position = vec4(aPosition, 1.0) * matrix;
+    v.normal = normalize(normal);
+    v.tangent = vec4(normalize(vec4(aTangent.xyz, 0.0) * matrix), aTangent.w);
+    v.color = aColor;
+    v.coord = aCoord0;
+    vLayer = int(more.x);
+    vLightMap = vec3(aCoord1 * lightMap.xy + lightMap.zw, more.z);
+    return v;
+}
+
+vec4 ToClip(vec3 world)
+{
+    return _ViewProjection * vec4(world, 1.0);
+}
+
+#else
+
+uniform sampler2D _LightMap;
+
+struct Light
+{
+    vec3 direction;     // towards the light
+    vec3 color;
+    float strength;     // 1 at the light, 0 at the end of its range
+    bool isFar;
+};
+
+int LightCount()
+{
+    return int(_LightCount.x);
+}
+
+// False when the light leaves this object's layer out, or is too far away.
+bool GetLight(int i, vec3 world, out Light light)
+{
+    light.color = _LightColor[i].rgb;
+    light.isFar = _LightPosition[i].w == 0.0;
+    light.direction = _LightPosition[i].xyz;
+    light.strength = 1.0;
+    if ((_LightMask[i].x & (1 << vLayer)) == 0) return false;
+    if (light.isFar) return true;
+
+    vec3 toLight = light.direction - world;
+    float range = _LightColor[i].w;
+    float part = dot(toLight, toLight) / (range * range);
+    if (part >= 1.0) return false;
+    light.direction = normalize(toLight);
+    light.strength = (1.0 - part) * (1.0 - part);
+    return true;
+}
+
+vec3 ToCamera(vec3 world)
+{
+    return _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - world);
+}
+
+// 0 at the camera, 1 where nothing but fog is left.
+float FogAmount(vec3 world)
+{
+    if (_FogRange.x == 0.0) return 0.0;
+    float distance = length(world - _CameraPosition.xyz);
+    if (_FogRange.x == 1.0) return clamp((distance - _FogRange.y) / max(_FogRange.z - _FogRange.y, 0.0001), 0.0, 1.0);
+    float depth = distance * _FogRange.w;
+    return 1.0 - exp(_FogRange.x == 2.0 ? -depth : -depth * depth);
+}
+
+vec3 Fog(vec3 color, vec3 world)
+{
+    return mix(color, _FogColor.rgb, FogAmount(world));
+}
+
+// Distance along the camera's view from a value of "_CameraDepthTexture".
+float LinearDepth(float depth)
+{
+    float near = _CameraClip.x, far = _CameraClip.y;
+    if (_CameraForward.w == 1.0) return mix(near, far, depth);
+    return near * far / (far - depth * (far - near));
+}
+
+#endif

@@ -1,0 +1,257 @@
+using System.Globalization;
+using System.Text;
+using System.Text.RegularExpressions;
+
+namespace Engine;
+
+/// <summary>One compiled variant of a pass, which remembers the values it was last given.</summary>
+internal sealed unsafe partial class ShaderProgram : GpuResource
+{
+    /// <summary>Texture units of their own for what the engine reads in every vertex shader.</summary>
+    public const int OBJECTS_UNIT = 14, BONES_UNIT = 15;
+
+    public const uint CAMERA_BLOCK = 0;
+
+    private static readonly int mLightMap = PropertyIds.Of("_LightMap");
+
+    private readonly uint mName;
+    private readonly int mFirstObject;
+    private readonly Value[] mValues;
+    private readonly Sampler[] mSamplers;
+    private Material? mMaterial;
+    private int mMaterialVersion, mGlobalVersion;
+
+    private ShaderProgram(uint name, ShaderSource source)
+    {
+        mName = name;
+        Gpu.UseProgram(name);
+        mFirstObject = LocationOf("_FirstObject");
+        fixed (byte* block = GL.Text("EngineCamera"))
+            if (GL.GetUniformBlockIndex(name, block) is var index and not GL.INVALID_INDEX) GL.UniformBlockBinding(name, index, CAMERA_BLOCK);
+        (mValues, mSamplers) = FindUniforms(source);
+    }
+
+    /// <summary>Null, with the driver's words in the log, when it doesn't compile.</summary>
+    public static ShaderProgram? Compile(ShaderSource source, int passIndex, IEnumerable<string> keywords)
+    {
+        PassSource pass = source.Passes[passIndex];
+        string defines = string.Concat(keywords.Select(k => $"#define {k} 1\n"));
+        uint vertex = CompileStage(source, pass.Vertex!, GL.VERTEX_SHADER, defines);
+        uint fragment = CompileStage(source, pass.Fragment!, GL.FRAGMENT_SHADER, defines);
+        if (vertex == 0 || fragment == 0) return null;
+
+        uint program = GL.CreateProgram();
+        GL.AttachShader(program, vertex);
+        GL.AttachShader(program, fragment);
+        foreach ((string attribute, uint location) in VertexAttributes.Names)
+            fixed (byte* text = GL.Text(attribute)) GL.BindAttribLocation(program, location, text);
+        GL.LinkProgram(program);
+        GL.DeleteShader(vertex);
+        GL.DeleteShader(fragment);
+
+        int linked;
+        GL.GetProgramiv(program, GL.LINK_STATUS, &linked);
+        if (linked != 0) return new ShaderProgram(program, source);
+        LogErrors(source, pass.Vertex!, program, GL.GetProgramiv, GL.GetProgramInfoLog);
+        GL.DeleteProgram(program);
+        return null;
+    }
+
+    /// <summary>Makes it the current one, with all values as the material and the globals have them now.</summary>
+    /// <param name="mainTexture">Takes the place of the material's "_MainTex".</param>
+    public void Use(Material material, Texture? mainTexture, Texture? lightMap)
+    {
+        Gpu.UseProgram(mName);
+        if (!ReferenceEquals(mMaterial, material) || mMaterialVersion != material.Version || mGlobalVersion != Graphics.Globals.Version)
+        {
+            (mMaterial, mMaterialVersion, mGlobalVersion) = (material, material.Version, Graphics.Globals.Version);
+            foreach (ref Value value in mValues.AsSpan()) value.Set(material);
+        }
+        for (int i = 0; i < mSamplers.Length; i++)
+        {
+            ref Sampler sampler = ref mSamplers[i];
+            Texture? texture = sampler.Property == PropertyIds.MainTexture && mainTexture != null ? mainTexture
+                : sampler.Property == mLightMap ? lightMap
+                : material.GetTexture(sampler.Property);
+            if (texture == null) texture = Graphics.Globals.GetTexture(sampler.Property);
+            if (texture == null) texture = sampler.Missing;
+            Gpu.BindTexture(i, texture.Upload());
+            if (sampler.TexelSize.Location >= 0)
+                sampler.TexelSize.Set(new Vector4(1f / texture.Width, 1f / texture.Height, texture.Width, texture.Height));
+        }
+    }
+
+    /// <summary>Where the objects that are drawn next begin in the list of objects.</summary>
+    public void SetFirstObject(int index)
+    {
+        if (mFirstObject >= 0) GL.Uniform1i(mFirstObject, index);
+    }
+
+    private static uint CompileStage(ShaderSource source, ShaderCode code, uint stage, string defines)
+    {
+        string text = StageText(source, code, stage == GL.VERTEX_SHADER, defines);
+        uint shader = GL.CreateShader(stage);
+        fixed (byte* start = GL.Text(text))
+        {
+            byte* p = start;
+            GL.ShaderSource(shader, 1, &p, null);
+        }
+        GL.CompileShader(shader);
+        int compiled;
+        GL.GetShaderiv(shader, GL.COMPILE_STATUS, &compiled);
+        if (compiled != 0) return shader;
+        LogErrors(source, code, shader, GL.GetShaderiv, GL.GetShaderInfoLog);
+        GL.DeleteShader(shader);
+        return 0;
+    }
+
+    private static string StageText(ShaderSource source, ShaderCode code, bool isVertex, string defines)
+    {
+        var text = new StringBuilder("#version 330 core\n");
+        text.Append(isVertex ? "#define VERTEX 1\n#define varying out\n" : "#define FRAGMENT 1\n#define varying in\n");
+        text.Append(defines);
+        foreach (ShaderProperty property in source.Properties) text.Append(Declaration(property)).Append('\n');
+        if (source.Shared != null) AppendCode(text, source.Shared);
+        AppendCode(text, code);
+        return text.ToString();
+    }
+
+    private static string Declaration(ShaderProperty property) => property.Kind switch
+    {
+        PropertyKind.Float => $"uniform float {property.Name};",
+        PropertyKind.Texture => $"uniform sampler2D {property.Name}; uniform vec4 {property.Name}_ST, {property.Name}_TexelSize;",
+        _ => $"uniform vec4 {property.Name};",
+    };
+
+    /// <summary>Numbers the lines as in the file, so that the driver's complaints name the right ones.</summary>
+    private static void AppendCode(StringBuilder text, ShaderCode code)
+    {
+        text.Append(CultureInfo.InvariantCulture, $"#line {code.FirstLine} 0\n");
+        int line = code.FirstLine;
+        foreach (string codeLine in code.Text.Split('\n'))
+        {
+            line++;
+            if (Include().Match(codeLine) is { Success: true } include) AppendInclude(text, include.Groups[1].Value, line);
+            else text.Append(codeLine).Append('\n');
+        }
+    }
+
+    /// <summary>Only the first time in a program.</summary>
+    private static void AppendInclude(StringBuilder text, string name, int nextLine)
+    {
+        string guard = "HAS_" + name.ToUpperInvariant();
+        text.Append(CultureInfo.InvariantCulture, $"#ifndef {guard}\n#define {guard}\n#line 1 1\n");
+        text.Append(EmbeddedShaders.Include(name) ?? $"#error there is no \"{name}\" to include");
+        text.Append(CultureInfo.InvariantCulture, $"\n#endif\n#line {nextLine} 0\n");
+    }
+
+    private static void LogErrors(ShaderSource source, ShaderCode code, uint name, delegate* unmanaged<uint, uint, int*, void> getLength,
+        delegate* unmanaged<uint, int, int*, byte*, void> getLog)
+    {
+        int length;
+        getLength(name, GL.INFO_LOG_LENGTH, &length);
+        var log = new byte[Math.Max(length, 1)];
+        fixed (byte* start = log) getLog(name, log.Length, &length, start);
+        string words = Encoding.UTF8.GetString(log, 0, length).Trim();
+        // Drivers write "0:12(5)", "0(12)" or "0:12:"; source 0 is the file, 1 the engine's own code.
+        Match place = Place().Match(words);
+        string line = place.Success ? place.Groups[1].Value : code.FirstLine.ToString(CultureInfo.InvariantCulture);
+        Log.Error($"{source.File} (line {line}): shader \"{source.Name}\" doesn't compile:\n{words}");
+    }
+
+    private (Value[], Sampler[]) FindUniforms(ShaderSource source)
+    {
+        int count;
+        GL.GetProgramiv(mName, GL.ACTIVE_UNIFORMS, &count);
+        var values = new List<Value>();
+        var samplers = new List<Sampler>();
+        byte* text = stackalloc byte[256];
+        for (uint i = 0; i < count; i++)
+        {
+            int length, size;
+            uint type;
+            GL.GetActiveUniform(mName, i, 256, &length, &size, &type, text);
+            string name = Encoding.UTF8.GetString(text, length);
+            int location = LocationOf(name);
+            if (location < 0 || name == "_FirstObject" || name.EndsWith("_TexelSize", StringComparison.Ordinal)) continue;
+
+            if (type == GL.SAMPLER_BUFFER)
+            {
+                GL.Uniform1i(location, name == "_Bones" ? BONES_UNIT : OBJECTS_UNIT);
+            }
+            else if (type == GL.SAMPLER_2D)
+            {
+                GL.Uniform1i(location, samplers.Count);
+                samplers.Add(new Sampler(PropertyIds.Of(name), Missing(source, name), new Value(LocationOf(name + "_TexelSize"), GL.FLOAT_VEC4, -1)));
+            }
+            else
+            {
+                values.Add(new Value(location, type, PropertyIds.Of(name)));
+            }
+        }
+        return ([.. values], [.. samplers]);
+    }
+
+    private static Texture Missing(ShaderSource source, string name) =>
+        source.Properties.Find(p => p.Name == name)?.Texture switch
+        {
+            "black" => Texture.Black,
+            "bump" => Texture.Bump,
+            _ => Texture.White,
+        };
+
+    protected override void Delete()
+    {
+        Gpu.ForgetProgram(mName);
+        GL.DeleteProgram(mName);
+    }
+
+    private int LocationOf(string name)
+    {
+        fixed (byte* text = GL.Text(name)) return GL.GetUniformLocation(mName, text);
+    }
+
+    [GeneratedRegex("^\\s*#include\\s+\"(\\w+)\"")]
+    private static partial Regex Include();
+
+    [GeneratedRegex(@"\b0[:(](\d+)")]
+    private static partial Regex Place();
+
+    private struct Sampler(int property, Texture missing, Value texelSize)
+    {
+        public readonly int Property = property;
+        public readonly Texture Missing = missing;
+        public Value TexelSize = texelSize;
+    }
+
+    /// <summary>One number of the program, sent only when it changes.</summary>
+    private struct Value(int location, uint type, int property)
+    {
+        private Vector4 mLast;
+        private bool mIsSet;
+
+        public readonly int Location => location;
+
+        public void Set(Material material)
+        {
+            if (type == GL.FLOAT_MAT4) SetMatrix(Graphics.Globals.GetMatrix(property));
+            else Set(material.FindValue(property, out Vector4 value) ? value : Graphics.Globals.GetValue(property));
+        }
+
+        public void Set(Vector4 value)
+        {
+            if (mIsSet && mLast == value) return;
+            (mIsSet, mLast) = (true, value);
+            switch (type)
+            {
+                case GL.FLOAT: GL.Uniform1f(location, value.X); break;
+                case GL.FLOAT_VEC2: GL.Uniform2f(location, value.X, value.Y); break;
+                case GL.FLOAT_VEC3: GL.Uniform3f(location, value.X, value.Y, value.Z); break;
+                case GL.FLOAT_VEC4: GL.Uniform4f(location, value.X, value.Y, value.Z, value.W); break;
+                default: GL.Uniform1i(location, (int)value.X); break;
+            }
+        }
+
+        private readonly void SetMatrix(Matrix4x4 matrix) => GL.UniformMatrix4fv(location, 1, 0, &matrix.M11);
+    }
+}
