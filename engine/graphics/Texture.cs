@@ -11,8 +11,9 @@ public class Texture : EngineObject
 {
     private static Texture? mWhite, mBlack, mBump;
 
-    private readonly Color32[] mPixels = [];
+    private Color32[] mPixels = [];
     private readonly bool mMipmaps;
+    private int mWidth, mHeight;
     private GpuTexture? mGpu;
     /// <summary>The rows that the GPU doesn't have yet.</summary>
     private int mDirtyFrom, mDirtyTo;
@@ -23,13 +24,13 @@ public class Texture : EngineObject
     {
         ArgumentOutOfRangeException.ThrowIfLessThan(width, 1);
         ArgumentOutOfRangeException.ThrowIfLessThan(height, 1);
-        (Width, Height, mMipmaps) = (width, height, mipmaps);
+        (mWidth, mHeight, mMipmaps) = (width, height, mipmaps);
         mPixels = new Color32[width * height];
         mDirtyTo = height;
     }
 
-    public virtual int Width { get; }
-    public virtual int Height { get; }
+    public virtual int Width => mWidth;
+    public virtual int Height => mHeight;
     public TextureFilter Filter { get; set; } = TextureFilter.Linear;
     public TextureWrap Wrap { get; set; } = TextureWrap.Clamp;
 
@@ -52,6 +53,17 @@ public class Texture : EngineObject
         bool isClean = mDirtyFrom >= mDirtyTo;
         mDirtyFrom = isClean ? y : Math.Min(mDirtyFrom, y);
         mDirtyTo = isClean ? y + height : Math.Max(mDirtyTo, y + height);
+    }
+
+    /// <summary>Keeps what fits of the picture, at its lower left.</summary>
+    internal void Resize(int width, int height)
+    {
+        var pixels = new Color32[width * height];
+        for (int row = 0; row < Math.Min(height, Height); row++)
+            mPixels.AsSpan(row * Width, Math.Min(width, Width)).CopyTo(pixels.AsSpan(row * width));
+        (mWidth, mHeight, mPixels) = (width, height, pixels);
+        mGpu?.Free();
+        mGpu = null;
     }
 
     /// <summary>From the bytes of a .png or .jpg; null when they are neither.</summary>

@@ -1,40 +1,180 @@
+using System.Runtime.InteropServices;
+
 namespace Engine;
-
-/// <summary>Across: left, centre, right. Down: upper, middle, lower.</summary>
-public enum TextAlign { UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight, LowerLeft, LowerCenter, LowerRight }
-
-public record struct TextSettings
-{
-    public Font Font;
-    public int Size;
-    public FontStyle Style;
-    public Color Color;
-    public TextAlign Align;
-    public float LineSpacing;
-    public bool Rich, Wrap, Overflow, BestFit;
-    public int MinSize;
-    public Vector2 Extents;
-    public Vector2 Pivot;
-    /// <summary>Pixels of the target for one unit, so that glyphs are drawn at their true size.</summary>
-    public float Scale;
-}
-
-public record struct TextLine(int Start, float Top, float Height, float Width);
 
 /// <summary>
 /// Lays out text: four vertices for every character of the string, those of tags included (with no area), so that
-/// position i × 4 belongs to character i.
+/// position i × 4 belongs to character i. Each four go upper left, upper right, lower right, lower left. Four more
+/// stand for the end of the text and are never drawn.
 /// </summary>
 public sealed class TextGenerator
 {
+    private string? mText;
+    private TextSettings mSettings;
+    private int mFontVersion;
+    private Vector2 mOrigin;
+
     public List<UIVertex> Vertices { get; } = [];
+    /// <summary>Those that are shown.</summary>
     public List<TextLine> Lines { get; } = [];
-    /// <summary>Cursor position in front of every character, and after the last.</summary>
+    /// <summary>Cursor position in front of every character, and after the last: at the top of its line.</summary>
     public List<Vector2> Carets { get; } = [];
-    public int VisibleCharacters => throw new NotImplementedException();
+
+    /// <summary>Characters up to the last line that fits.</summary>
+    public int VisibleCharacters { get; private set; }
+
+    /// <summary>The size that a text to be shrunk was given.</summary>
+    public int FittedSize { get; private set; }
+
+    /// <summary>All glyphs lie at whole pixels from this point, so that the text is sharp where the point is on one.</summary>
+    internal Vector2 PixelOrigin { get; private set; }
+
     /// <summary>False when nothing had to be done.</summary>
-    public bool Populate(string text, in TextSettings settings) => throw new NotImplementedException();
-    public float PreferredWidth(string text, in TextSettings settings) => throw new NotImplementedException();
-    public float PreferredHeight(string text, in TextSettings settings) => throw new NotImplementedException();
-    public void Invalidate() => throw new NotImplementedException();
+    public bool Populate(string text, in TextSettings settings)
+    {
+        if (text == mText && settings == mSettings && settings.Font.Version == mFontVersion) return false;
+        mText = text;
+        mSettings = settings;
+
+        float scale = ScaleOf(settings);
+        float fit = FittingScale(text, settings, scale);
+        FittedSize = Math.Max(1, (int)MathF.Round(settings.Size * fit));
+        TextLayout layout = TextLayout.Shared;
+        layout.Run(text, settings, scale * fit, settings.Wrap ? settings.Extents.X * scale : 0);
+        Arrange(layout, settings, scale);
+        do
+        {
+            // New glyphs can move those that were placed before them.
+            mFontVersion = settings.Font.Version;
+            FillVertices(text, layout, settings, scale);
+        }
+        while (mFontVersion != settings.Font.Version);
+        return true;
+    }
+
+    /// <summary>Of the longest line, were the text not wrapped.</summary>
+    public float PreferredWidth(string text, in TextSettings settings)
+    {
+        float scale = ScaleOf(settings);
+        TextLayout.Shared.Run(text, settings, scale, 0);
+        return TextLayout.Shared.Width / scale;
+    }
+
+    /// <summary>Of all lines, wrapped at the width of the extents.</summary>
+    public float PreferredHeight(string text, in TextSettings settings)
+    {
+        float scale = ScaleOf(settings);
+        TextLayout.Shared.Run(text, settings, scale, settings.Wrap ? settings.Extents.X * scale : 0);
+        return TextLayout.Shared.Height / scale;
+    }
+
+    /// <summary>Makes the next call lay out anew.</summary>
+    public void Invalidate() => mText = null;
+
+    private static float ScaleOf(in TextSettings settings) => settings.Scale > 0 ? settings.Scale : 1;
+
+    /// <summary>By how much the text must shrink to fit into its extents, found by halving the range of sizes.</summary>
+    private static float FittingScale(string text, in TextSettings settings, float scale)
+    {
+        if (!settings.BestFit || Fits(text, settings, scale, settings.Size)) return 1;
+        int low = Math.Clamp(settings.MinSize, 1, settings.Size), high = settings.Size;
+        while (high - low > 1)
+        {
+            int middle = (low + high) / 2;
+            if (Fits(text, settings, scale, middle)) low = middle;
+            else high = middle;
+        }
+        return (float)low / settings.Size;
+    }
+
+    private static bool Fits(string text, in TextSettings settings, float scale, int size)
+    {
+        TextLayout layout = TextLayout.Shared;
+        float maxWidth = settings.Extents.X * scale;
+        layout.Run(text, settings, scale * size / settings.Size, settings.Wrap ? maxWidth : 0);
+        return !layout.CutsWords && layout.Width <= maxWidth + 0.5f && layout.Height <= settings.Extents.Y * scale + 0.5f;
+    }
+
+    /// <summary>Finds the lines that are shown, and where the block of them begins.</summary>
+    private void Arrange(TextLayout layout, in TextSettings settings, float scale)
+    {
+        Vector2 extents = settings.Extents * scale;
+        float height = 0, shown = 0;
+        int lines = 0;
+        foreach (ref readonly LayoutLine line in layout.Lines)
+        {
+            // The first line is always shown: a label that is a little too low must not go blank.
+            if (!settings.Overflow && lines > 0 && extents.Y > 0 && height + line.Height > extents.Y + 0.5f) break;
+            shown = height + line.Height;
+            height += line.Advance;
+            lines++;
+        }
+        mOrigin = new Vector2(-settings.Pivot.X * extents.X, (1 - settings.Pivot.Y) * extents.Y
+            - (extents.Y - shown) * (1 - settings.Align.Anchor().Y));
+        PixelOrigin = mOrigin / scale;
+        CollectionsMarshal.SetCount(Lines, lines);
+        VisibleCharacters = layout.Lines[lines - 1].End;
+    }
+
+    private void FillVertices(string text, TextLayout layout, in TextSettings settings, float scale)
+    {
+        CollectionsMarshal.SetCount(Vertices, (text.Length + 1) * 4);
+        CollectionsMarshal.SetCount(Carets, text.Length + 1);
+        Span<UIVertex> vertices = CollectionsMarshal.AsSpan(Vertices);
+        Span<Vector2> carets = CollectionsMarshal.AsSpan(Carets);
+        Span<TextLine> shown = CollectionsMarshal.AsSpan(Lines);
+        int size = Math.Max(1, (int)MathF.Round(FittedSize * scale));
+        float toUnits = 1 / scale, top = mOrigin.Y, lineX = 0;
+        Vector2 pen = default;
+        for (int l = 0; l < layout.Lines.Length; l++)
+        {
+            LayoutLine line = layout.Lines[l];
+            lineX = mOrigin.X + MathF.Round((settings.Extents.X * scale - line.Width) * settings.Align.Anchor().X);
+            if (l < shown.Length) shown[l] = new TextLine(line.Start, top * toUnits, line.Height * toUnits, line.Width * toUnits);
+            for (int i = line.Start; i < line.End; i++)
+            {
+                ref TextCell cell = ref layout.Cells[i];
+                carets[i] = new Vector2(lineX + cell.X, top) * toUnits;
+                if (l < shown.Length) pen = new Vector2(lineX + cell.X, top - line.Ascent);
+                Span<UIVertex> corners = vertices.Slice(i * 4, 4);
+                if (l >= shown.Length) Collapse(corners, pen * toUnits, cell.Color);
+                else if (cell.Kind == TextCellKind.Glyph) PlaceGlyph(corners, text, i, cell, settings.Font, pen, toUnits);
+                else if (cell.Kind == TextCellKind.Box) PlaceBox(corners, cell, settings.Font, size, pen, toUnits);
+                else Collapse(corners, pen * toUnits, cell.Color);
+            }
+            if (l < layout.Lines.Length - 1) top -= line.Advance;
+        }
+        LayoutLine last = layout.Lines[^1];
+        float end = last.End > last.Start ? layout.Cells[last.End - 1].X + layout.Cells[last.End - 1].Advance : 0;
+        carets[^1] = new Vector2(lineX + end, top) * toUnits;
+        Collapse(vertices[^4..], pen * toUnits, settings.Color);
+    }
+
+    private static void PlaceGlyph(Span<UIVertex> corners, string text, int index, in TextCell cell, Font font, Vector2 pen, float toUnits)
+    {
+        font.Glyph(Font.CharacterAt(text, index), cell.Size, cell.Style, out Glyph glyph);
+        Place(corners, (pen + new Vector2(glyph.MinX, glyph.MinY)) * toUnits, (pen + new Vector2(glyph.MaxX, glyph.MaxY)) * toUnits, cell.Color);
+        corners[0].Coordinates = glyph.UpperLeft;
+        corners[1].Coordinates = glyph.UpperRight;
+        corners[2].Coordinates = glyph.LowerRight;
+        corners[3].Coordinates = glyph.LowerLeft;
+    }
+
+    private static void PlaceBox(Span<UIVertex> corners, in TextCell cell, Font font, int lineSize, Vector2 pen, float toUnits)
+    {
+        Vector2 lower = pen + new Vector2(0, TextLayout.BoxBottom(font, lineSize, cell.Size));
+        Place(corners, lower * toUnits, (lower + new Vector2(cell.Advance, cell.Size)) * toUnits, cell.Color);
+    }
+
+    private static void Collapse(Span<UIVertex> corners, Vector2 point, Color32 color) => Place(corners, point, point, color);
+
+    private static void Place(Span<UIVertex> corners, Vector2 lower, Vector2 upper, Color32 color)
+    {
+        var vertex = new UIVertex { Color = color, Normal = -Vector3.UnitZ, Tangent = new Vector4(1, 0, 0, -1) };
+        corners.Fill(vertex);
+        corners[0].Position = new Vector3(lower.X, upper.Y, 0);
+        corners[1].Position = new Vector3(upper, 0);
+        corners[2].Position = new Vector3(upper.X, lower.Y, 0);
+        corners[3].Position = new Vector3(lower, 0);
+    }
 }

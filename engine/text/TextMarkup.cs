@@ -1,0 +1,167 @@
+using System.Globalization;
+
+namespace Engine;
+
+internal enum TextCellKind : byte { Glyph, Space, LineEnd, Box, Hidden }
+
+/// <summary>One character of a text on its way to the screen. Lengths in pixels.</summary>
+internal struct TextCell
+{
+    public TextCellKind Kind;
+    public FontStyle Style;
+    public Color32 Color;
+    /// <summary>Of the glyph, or the height of a box.</summary>
+    public int Size;
+    public float Advance;
+    public float X;
+}
+
+/// <summary>
+/// Reads the tags b, i, color, size and quad. What isn't a sound tag stays text, so that players can write "&lt;3".
+/// </summary>
+internal sealed class TextMarkup
+{
+    private const int LONGEST_TAG = 256;
+
+    private static readonly Dictionary<string, Color32> mColors = new(StringComparer.OrdinalIgnoreCase)
+    {
+        ["aqua"] = new(0, 255, 255), ["black"] = new(0, 0, 0), ["blue"] = new(0, 0, 255), ["brown"] = new(165, 42, 42),
+        ["cyan"] = new(0, 255, 255), ["darkblue"] = new(0, 0, 160), ["fuchsia"] = new(255, 0, 255),
+        ["gray"] = new(128, 128, 128), ["green"] = new(0, 128, 0), ["grey"] = new(128, 128, 128),
+        ["lightblue"] = new(173, 216, 230), ["lime"] = new(0, 255, 0), ["magenta"] = new(255, 0, 255),
+        ["maroon"] = new(128, 0, 0), ["navy"] = new(0, 0, 128), ["olive"] = new(128, 128, 0),
+        ["orange"] = new(255, 165, 0), ["purple"] = new(128, 0, 128), ["red"] = new(255, 0, 0),
+        ["silver"] = new(192, 192, 192), ["teal"] = new(0, 128, 128), ["white"] = new(255, 255, 255),
+        ["yellow"] = new(255, 255, 0),
+    };
+    private static readonly Dictionary<string, Color32>.AlternateLookup<ReadOnlySpan<char>> mColorLookup =
+        mColors.GetAlternateLookup<ReadOnlySpan<char>>();
+
+    private readonly List<Color32> mOpenColors = [];
+    private readonly List<int> mOpenSizes = [];
+    private int mBold, mItalic;
+    private Color32 mBaseColor;
+    private float mScale;
+    /// <summary>Width and height of the gap that the last tag asked for.</summary>
+    private (int Width, int Height) mBox;
+
+    /// <summary>Gives every character its kind, style, colour and size.</summary>
+    /// <param name="scale">Pixels for one unit of size.</param>
+    public void Read(string text, in TextSettings settings, float scale, Span<TextCell> cells)
+    {
+        mOpenColors.Clear();
+        mOpenSizes.Clear();
+        mBold = (settings.Style & FontStyle.Bold) != 0 ? 1 : 0;
+        mItalic = (settings.Style & FontStyle.Italic) != 0 ? 1 : 0;
+        mBaseColor = settings.Color;
+        mScale = scale;
+        mOpenColors.Add(mBaseColor);
+        mOpenSizes.Add(ToPixels(settings.Size));
+
+        for (int i = 0; i < text.Length;)
+        {
+            int tag = settings.Rich && text[i] == '<' ? TagLength(text.AsSpan(i)) : 0;
+            mBox = default;
+            if (tag > 0 && TryRead(text.AsSpan(i + 1, tag - 2)))
+            {
+                TextCell hidden = Cell(TextCellKind.Hidden);
+                cells.Slice(i, tag).Fill(hidden);
+                if (mBox.Width > 0)
+                    cells[i] = hidden with { Kind = TextCellKind.Box, Size = mBox.Height, Advance = mBox.Width };
+                i += tag;
+                continue;
+            }
+            cells[i] = Cell(KindOf(text[i]));
+            i++;
+        }
+    }
+
+    private static TextCellKind KindOf(char c) => c switch
+    {
+        '\n' => TextCellKind.LineEnd,
+        '\r' => TextCellKind.Hidden,
+        _ => LineBreaks.IsSpace(c) ? TextCellKind.Space : TextCellKind.Glyph,
+    };
+
+    private TextCell Cell(TextCellKind kind) => new()
+    {
+        Kind = kind,
+        Style = (mBold > 0 ? FontStyle.Bold : 0) | (mItalic > 0 ? FontStyle.Italic : 0),
+        Color = mOpenColors[^1],
+        Size = mOpenSizes[^1],
+    };
+
+    private int ToPixels(float size) => Math.Max(1, (int)MathF.Round(size * mScale));
+
+    private static int TagLength(ReadOnlySpan<char> text) => text[..Math.Min(text.Length, LONGEST_TAG)].IndexOf('>') + 1;
+
+    /// <summary>Takes the tag's effect; false when it isn't one.</summary>
+    private bool TryRead(ReadOnlySpan<char> tag)
+    {
+        int equals = tag.IndexOf('=');
+        ReadOnlySpan<char> name = equals < 0 ? tag : tag[..equals];
+        ReadOnlySpan<char> value = equals < 0 ? "" : tag[(equals + 1)..].Trim("\"' ");
+        switch (name)
+        {
+            case "b": mBold++; return true;
+            case "i": mItalic++; return true;
+            case "/b": return Close(ref mBold);
+            case "/i": return Close(ref mItalic);
+            case "/color": return Close(mOpenColors);
+            case "/size": return Close(mOpenSizes);
+            case "color" when TryReadColor(value, out Color32 color):
+                mOpenColors.Add(color with { A = (byte)(color.A * mBaseColor.A / 255) });
+                return true;
+            case "size" when TryReadNumber(value, out float size) && size > 0:
+                mOpenSizes.Add(ToPixels(size));
+                return true;
+        }
+        return tag.StartsWith("quad ") && TryReadBox(tag);
+    }
+
+    private static bool Close(ref int depth)
+    {
+        if (depth == 0) return false;
+        depth--;
+        return true;
+    }
+
+    private static bool Close<T>(List<T> open)
+    {
+        if (open.Count == 1) return false;
+        open.RemoveAt(open.Count - 1);
+        return true;
+    }
+
+    private static bool TryReadColor(ReadOnlySpan<char> text, out Color32 color)
+    {
+        if (mColorLookup.TryGetValue(text, out color)) return true;
+        if (!text.StartsWith("#") || text.Length is not (7 or 9)) return false;
+        if (!uint.TryParse(text[1..], NumberStyles.AllowHexSpecifier, null, out uint v)) return false;
+        if (text.Length == 7) v = v << 8 | 0xFF;
+        color = new Color32((byte)(v >> 24), (byte)(v >> 16), (byte)(v >> 8), (byte)v);
+        return true;
+    }
+
+    private static bool TryReadNumber(ReadOnlySpan<char> text, out float number) =>
+        float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
+
+    /// <summary>"quad name=gold size=20 width=1.5": a gap so high, and so many times as wide, for a picture.</summary>
+    private bool TryReadBox(ReadOnlySpan<char> tag)
+    {
+        if (!TryReadAttribute(tag, " size=", out float size) || size <= 0) return false;
+        if (!TryReadAttribute(tag, " width=", out float ratio)) ratio = 1;
+        mBox = (ToPixels(size * ratio), ToPixels(size));
+        return true;
+    }
+
+    private static bool TryReadAttribute(ReadOnlySpan<char> tag, string name, out float value)
+    {
+        value = 0;
+        int start = tag.IndexOf(name);
+        if (start < 0) return false;
+        ReadOnlySpan<char> rest = tag[(start + name.Length)..];
+        int end = rest.IndexOfAny(' ', '/');
+        return TryReadNumber(end < 0 ? rest : rest[..end], out value);
+    }
+}

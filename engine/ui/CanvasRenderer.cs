@@ -1,0 +1,25 @@
+namespace Engine;
+
+/// <summary>Brings a canvas that stands in the world before its cameras.</summary>
+internal sealed class CanvasRenderer : Renderer
+{
+    public override Bounds Bounds
+    {
+        get
+        {
+            Span<Vector3> corners = stackalloc Vector3[4];
+            RectTransform.Of(SceneObject).GetWorldCorners(corners);
+            Vector3 min = corners[0], max = corners[0];
+            foreach (Vector3 corner in corners) (min, max) = (Vector3.Min(min, corner), Vector3.Max(max, corner));
+            return Bounds.FromMinMax(min, max);
+        }
+    }
+
+    internal override void Collect(Camera camera, DrawList list)
+    {
+        Canvas? canvas = GetComponent<Canvas>();
+        if (canvas == null || !canvas.Enabled || !canvas.Page.IsDrawnItself) return;
+        Canvas root = canvas.RootCanvas;
+        if (root.Mode == CanvasMode.World || (root.Mode == CanvasMode.Camera && root.ViewCamera == camera)) canvas.Page.Collect(list);
+    }
+}

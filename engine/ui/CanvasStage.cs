@@ -1,0 +1,86 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine;
+
+/// <summary>All canvases that are shown, and their part in the frame.</summary>
+internal static class CanvasStage
+{
+    /// <summary>New glyphs can move the old ones, after which texts that were done must be done again.</summary>
+    private const int MOST_ROUNDS = 4;
+
+    private static readonly Comparison<CanvasPage> mByOrder = (a, b) =>
+        a.Canvas.Order != b.Canvas.Order ? a.Canvas.Order.CompareTo(b.Canvas.Order) : a.Serial.CompareTo(b.Serial);
+
+    private static readonly List<Canvas> mCanvases = [];
+    private static readonly List<CanvasPage> mPages = [];
+    private static Material? mDefaultMaterial;
+    private static int mSerial;
+    private static bool mAgain;
+
+    /// <summary>Those drawn by themselves, lowest first.</summary>
+    public static IReadOnlyList<CanvasPage> Pages => mPages;
+
+    public static Material DefaultMaterial =>
+        mDefaultMaterial == null ? mDefaultMaterial = new Material(Shader.Find("Engine/UI")) : mDefaultMaterial;
+
+    [ModuleInitializer]
+    internal static void Register()
+    {
+        Stages.Add(FrameStage.Layout, Update);
+        Stages.Add(FrameStage.Canvases, Paint);
+        Stages.AddReset(Reset);
+    }
+
+    public static void Add(Canvas canvas)
+    {
+        canvas.Page.Serial = ++mSerial;
+        mCanvases.Add(canvas);
+    }
+
+    public static void Remove(Canvas canvas) => mCanvases.Remove(canvas);
+
+    /// <summary>Makes a running update look through everything once more.</summary>
+    public static void AskAgain() => mAgain = true;
+
+    public static void Update()
+    {
+        SortPages();
+        LayoutPass.Run();
+        for (int round = 0; round < MOST_ROUNDS; round++)
+        {
+            mAgain = false;
+            foreach (CanvasPage page in mPages) page.Update();
+            if (!mAgain) break;
+        }
+    }
+
+    private static void SortPages()
+    {
+        mPages.Clear();
+        foreach (Canvas canvas in mCanvases)
+        {
+            if (!canvas.Enabled) continue;
+            if (canvas.RootCanvas == canvas) canvas.Fit();
+            if (canvas.Page.IsDrawnItself) mPages.Add(canvas.Page);
+        }
+        mPages.Sort(mByOrder);
+    }
+
+    private static void Paint()
+    {
+        if (!Window.IsOpen) return;
+        Painter.Begin(null);
+        foreach (CanvasPage page in mPages)
+            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen) page.Paint();
+        Painter.SetScissor(null);
+        Painter.End();
+    }
+
+    private static void Reset()
+    {
+        mCanvases.Clear();
+        mPages.Clear();
+        mDefaultMaterial = null;
+        mSerial = 0;
+    }
+}

@@ -1,0 +1,12 @@
+namespace Engine;
+
+/// <summary>Does something when it is clicked.</summary>
+public sealed class Button : Selectable, IPointerClick
+{
+    public event Action? Clicked;
+
+    public void OnPointerClick(PointerEvent e)
+    {
+        if (e.PointerId >= -1 && IsInteractable) Clicked?.Invoke();
+    }
+}

@@ -1,0 +1,277 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine;
+
+/// <summary>
+/// Finds the topmost graphic under each pointer and tells it, or its nearest ancestor that listens, what happens. On
+/// release: release, click, drop, end drag. A pressed element becomes the selected one.
+/// </summary>
+public sealed class EventSystem : Behaviour
+{
+    private const int MOUSE = -1;
+    private const int BUTTONS = 3;
+    private const float DOUBLE_CLICK_SECONDS = 0.3f;
+
+    private static readonly List<EventSystem> mEnabled = [];
+
+    private readonly List<PointerEvent> mPointers = [];
+    private readonly List<SceneObject> mHits = [];
+    private bool mInputEnabled = true;
+
+    /// <summary>The one that was enabled last.</summary>
+    public static EventSystem? Current => mEnabled.Count > 0 ? mEnabled[^1] : null;
+
+    public SceneObject? Selected { get; private set; }
+    /// <summary>Pixels that a press may move before it is a drag.</summary>
+    public float DragThreshold { get; set; } = 5;
+
+    /// <summary>Whether pointers and keys reach the interface. Switching it off lets go of whatever is held.</summary>
+    public bool InputEnabled
+    {
+        get => mInputEnabled;
+        set
+        {
+            if (mInputEnabled && !value) ReleaseAll();
+            mInputEnabled = value;
+        }
+    }
+
+    [ModuleInitializer]
+    internal static void Register()
+    {
+        // After the input of the frame, before the first behaviour.
+        Stages.Add(FrameStage.Requests, () => Current?.Process());
+        Stages.AddReset(mEnabled.Clear);
+    }
+
+    public void Select(SceneObject? element)
+    {
+        if (element == null) element = null;
+        if (ReferenceEquals(element, Selected)) return;
+        SceneObject? before = Selected;
+        Selected = element;
+        if (before != null) Send<IDeselected>(before, null, (handler, _) => handler.OnDeselected());
+        if (element != null && Selected == element) Send<ISelected>(element, null, (handler, _) => handler.OnSelected());
+    }
+
+    /// <summary>Whether the pointer is over any element; -1 is the mouse.</summary>
+    public bool IsPointerOver(int pointerId = MOUSE)
+    {
+        foreach (PointerEvent pointer in mPointers)
+            if (pointer.PointerId == pointerId) return pointer.Entered != null;
+        return false;
+    }
+
+    /// <summary>All elements at a point of the screen, topmost first.</summary>
+    public void RaycastAll(Vector2 screen, List<SceneObject> hits)
+    {
+        hits.Clear();
+        Find(screen, false, hits);
+    }
+
+    /// <summary>Calls all handlers of a kind on one element; false when it has none.</summary>
+    public static bool Send<T>(SceneObject element, PointerEvent? e, Action<T, PointerEvent> call) where T : class
+    {
+        bool any = false;
+        for (int i = 0; i < element.Components.Count; i++)
+        {
+            Component component = element.Components[i];
+            if (component is not T handler || !IsListening(component)) continue;
+            any = true;
+            try { call(handler, e!); }
+            catch (Exception x) { Log.Exception(x); }
+        }
+        return any;
+    }
+
+    /// <summary>The element, or its nearest ancestor, that has a handler of a kind.</summary>
+    public static SceneObject? FindHandler<T>(SceneObject? element) where T : class
+    {
+        for (Transform? at = element == null ? null : element!.Transform; at is not null; at = at.Parent)
+            foreach (Component component in at.SceneObject.Components)
+                if (component is T && IsListening(component)) return at.SceneObject;
+        return null;
+    }
+
+    protected internal override void OnEnabled() => mEnabled.Add(this);
+
+    protected internal override void OnDisabled()
+    {
+        mEnabled.Remove(this);
+        ReleaseAll();
+    }
+
+    private static bool IsListening(Component component) =>
+        component is Behaviour behaviour ? behaviour.IsActiveAndEnabled : !component.IsDestroyed;
+
+    private static SceneObject? Bubble<T>(SceneObject? element, PointerEvent e, Action<T, PointerEvent> call) where T : class
+    {
+        SceneObject? target = FindHandler<T>(element);
+        if (target != null) Send(target!, e, call);
+        return target;
+    }
+
+    private static Camera? Find(Vector2 screen, bool onlyFirst, List<SceneObject> hits)
+    {
+        IReadOnlyList<CanvasPage> pages = CanvasStage.Pages;
+        for (int i = pages.Count - 1; i >= 0; i--)
+        {
+            Canvas canvas = pages[i].Canvas;
+            if (canvas == null || !canvas.IsActiveAndEnabled) continue;
+            Camera? camera = canvas.ViewCamera;
+            pages[i].Find(screen, camera, onlyFirst, hits);
+            if (onlyFirst && hits.Count > 0) return camera;
+        }
+        return null;
+    }
+
+    private void Process()
+    {
+        if (Selected == null) Selected = null;
+        if (!mInputEnabled) return;
+        for (int i = 0; i < Input.TouchCount; i++) ProcessTouch(Input.GetTouch(i));
+        if (Input.TouchCount == 0)
+            for (int button = 0; button < BUTTONS; button++) ProcessMouse(button);
+        if (Selected != null) Send<IUpdateSelected>(Selected!, null, (handler, _) => handler.OnUpdateSelected());
+    }
+
+    private void ProcessMouse(int button)
+    {
+        PointerEvent e = PointerOf(MOUSE - button);
+        Move(e, Input.MousePosition, hovers: button == 0);
+        if (Input.GetMouseButtonDown(button)) Press(e);
+        Drag(e);
+        if (Input.GetMouseButtonUp(button)) Release(e);
+        e.Scroll = Input.Scroll;
+        if (button == 0 && e.Scroll != Vector2.Zero) Bubble<IScroll>(e.Entered, e, (handler, x) => handler.OnScroll(x));
+    }
+
+    private void ProcessTouch(in Touch touch)
+    {
+        PointerEvent e = PointerOf(touch.Id);
+        Move(e, touch.Position, hovers: true);
+        if (touch.Phase == TouchPhase.Began) Press(e);
+        Drag(e);
+        if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled)) return;
+        if (touch.Phase == TouchPhase.Canceled) e.EligibleForClick = false;
+        Release(e);
+        Enter(e, null);
+        mPointers.Remove(e);
+    }
+
+    private PointerEvent PointerOf(int id)
+    {
+        foreach (PointerEvent pointer in mPointers)
+            if (pointer.PointerId == id) return pointer;
+        var added = new PointerEvent { PointerId = id, Position = id < 0 ? Input.MousePosition : default };
+        mPointers.Add(added);
+        return added;
+    }
+
+    private void Move(PointerEvent e, Vector2 position, bool hovers)
+    {
+        e.Delta = position - e.Position;
+        e.Position = position;
+        mHits.Clear();
+        Camera? camera = Find(position, true, mHits);
+        SceneObject? hit = mHits.Count > 0 ? mHits[0] : null;
+        if (e.Pressed == null && !e.Dragging) e.Camera = camera;
+        if (hit != null && ((RectTransform)hit!.Transform).FromScreen(position, camera, out Vector2 local))
+            e.WorldPosition = hit.Transform.TransformPoint(new Vector3(local, 0));
+        if (hovers) Enter(e, hit);
+        else e.Entered = hit;
+    }
+
+    /// <summary>Tells those that the pointer left, from the inside out, then those that it came to, from the outside in.</summary>
+    private static void Enter(PointerEvent e, SceneObject? hit)
+    {
+        SceneObject? before = e.Entered;
+        if (before == null) before = null;
+        if (ReferenceEquals(before, hit)) return;
+        e.Entered = hit;
+        for (Transform? at = before?.Transform; at is not null; at = at.Parent)
+        {
+            if (hit is not null && hit.Transform.IsChildOf(at)) break;
+            Send<IPointerExit>(at.SceneObject, e, (handler, x) => handler.OnPointerExit(x));
+        }
+        if (hit is not null) EnterFrom(hit.Transform, before?.Transform, e);
+    }
+
+    private static void EnterFrom(Transform at, Transform? before, PointerEvent e)
+    {
+        if (before is not null && before.IsChildOf(at)) return;
+        if (at.Parent is { } parent) EnterFrom(parent, before, e);
+        Send<IPointerEnter>(at.SceneObject, e, (handler, x) => handler.OnPointerEnter(x));
+    }
+
+    private void Press(PointerEvent e)
+    {
+        SceneObject? hit = e.Entered;
+        e.PressPosition = e.Position;
+        e.Delta = Vector2.Zero;
+        e.Dragging = false;
+        e.EligibleForClick = true;
+
+        SceneObject? selectable = FindHandler<ISelected>(hit);
+        Select(selectable == null ? FindHandler<IUpdateSelected>(hit) : selectable);
+
+        SceneObject? clickTarget = FindHandler<IPointerClick>(hit);
+        bool again = clickTarget != null && clickTarget == e.ClickTarget && Time.RealNow - e.ClickTime < DOUBLE_CLICK_SECONDS;
+        e.ClickCount = again ? e.ClickCount + 1 : 1;
+        e.ClickTime = Time.RealNow;
+        e.ClickTarget = clickTarget;
+        e.Dragged = FindHandler<IDrag>(hit);
+        if (e.Dragged != null) Send<IPressedWithin>(e.Dragged!, e, (handler, _) => handler.OnPressedWithin());
+        e.Pressed = FindHandler<IPointerDown>(hit);
+        if (e.Pressed == null) e.Pressed = clickTarget;
+        if (e.Pressed != null) Send<IPointerDown>(e.Pressed!, e, (handler, x) => handler.OnPointerDown(x));
+    }
+
+    private void Drag(PointerEvent e)
+    {
+        if (e.Dragged == null || e.Delta == Vector2.Zero) return;
+        if (!e.Dragging)
+        {
+            if (Vector2.Distance(e.Position, e.PressPosition) < DragThreshold) return;
+            e.Dragging = true;
+            Send<IBeginDrag>(e.Dragged!, e, (handler, x) => handler.OnBeginDrag(x));
+            LetGoOfOthers(e);
+        }
+        if (e.Dragged != null) Send<IDrag>(e.Dragged!, e, (handler, x) => handler.OnDrag(x));
+    }
+
+    /// <summary>A list that begins to move takes the press away from the button in it.</summary>
+    private static void LetGoOfOthers(PointerEvent e)
+    {
+        if (e.Pressed == null || e.Pressed == e.Dragged) return;
+        Send<IPointerUp>(e.Pressed!, e, (handler, x) => handler.OnPointerUp(x));
+        e.EligibleForClick = false;
+        e.Pressed = null;
+    }
+
+    private static void Release(PointerEvent e)
+    {
+        if (e.Pressed != null) Send<IPointerUp>(e.Pressed!, e, (handler, x) => handler.OnPointerUp(x));
+        SceneObject? clickTarget = FindHandler<IPointerClick>(e.Entered);
+        if (e.EligibleForClick && clickTarget != null && clickTarget == e.ClickTarget)
+            Send<IPointerClick>(clickTarget!, e, (handler, x) => handler.OnPointerClick(x));
+        else if (e.Dragging)
+            Bubble<IDrop>(e.Entered, e, (handler, x) => handler.OnDrop(x));
+        if (e.Dragging && e.Dragged != null) Send<IEndDrag>(e.Dragged!, e, (handler, x) => handler.OnEndDrag(x));
+        e.EligibleForClick = e.Dragging = false;
+        e.Pressed = e.Dragged = null;
+    }
+
+    private void ReleaseAll()
+    {
+        for (int i = mPointers.Count - 1; i >= 0; i--)
+        {
+            PointerEvent e = mPointers[i];
+            e.EligibleForClick = false;
+            Enter(e, null);
+            Release(e);
+        }
+        mPointers.Clear();
+        Select(null);
+    }
+}

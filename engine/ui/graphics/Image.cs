@@ -1,0 +1,174 @@
+namespace Engine;
+
+public enum ImageKind { Simple, Sliced, Tiled, Filled }
+public enum FillMethod { Horizontal, Vertical, Radial360 }
+
+/// <summary>A sprite, or a plain rectangle of its colour when it has none.</summary>
+public sealed class Image : Graphic
+{
+    /// <summary>Sprite pixels for one unit of the interface, unless the sprite is made for sharper screens.</summary>
+    private const float DESIGN_PIXELS_PER_UNIT = 100;
+    private const int MOST_TILES = 4096;
+
+    private Sprite? mSprite;
+    private ImageKind mKind;
+    private FillMethod mFillMethod;
+    private bool mFillReversed;
+    private float mFillAmount = 1;
+    private bool mPreserveAspect;
+
+    public Sprite? Sprite { get => mSprite; set => Change(ref mSprite, value); }
+    public ImageKind Kind { get => mKind; set => Change(ref mKind, value); }
+    public FillMethod FillMethod { get => mFillMethod; set => Change(ref mFillMethod, value); }
+    /// <summary>From left, bottom or the top clockwise; reversed when set.</summary>
+    public bool FillReversed { get => mFillReversed; set => Change(ref mFillReversed, value); }
+    public float FillAmount { get => mFillAmount; set => Change(ref mFillAmount, Math.Clamp(value, 0, 1)); }
+    /// <summary>Shows all of the sprite, undistorted, in the middle of the rectangle.</summary>
+    public bool PreserveAspect { get => mPreserveAspect; set => Change(ref mPreserveAspect, value); }
+    public override Texture? MainTexture => mSprite == null ? null : mSprite.Texture;
+
+    /// <summary>In units of the interface.</summary>
+    private float UnitsPerPixel => mSprite == null ? 1 : DESIGN_PIXELS_PER_UNIT / mSprite.PixelsPerUnit;
+
+    public void SetNativeSize()
+    {
+        if (mSprite != null) Rect.SetSize(mSprite.Rect.Size * UnitsPerPixel);
+    }
+
+    protected override void OnFillMesh(VertexBuilder builder)
+    {
+        Rect place = PreservedPlace();
+        Rect coordinates = CoordinatesOf(mSprite);
+        switch (mKind)
+        {
+            case ImageKind.Sliced when mSprite != null && mSprite.Border != default: FillSliced(builder, place, mSprite); break;
+            case ImageKind.Tiled when mSprite != null: FillTiled(builder, place, coordinates, mSprite.Rect.Size * UnitsPerPixel); break;
+            case ImageKind.Filled: FillPart(builder, place, coordinates); break;
+            default: builder.AddQuad(place, coordinates, Color); break;
+        }
+    }
+
+    internal override PixelSnap SnapAt(float scale, out Vector2 origin)
+    {
+        origin = default;
+        return mKind == ImageKind.Filled && mFillMethod == FillMethod.Radial360 ? PixelSnap.None : PixelSnap.Corners;
+    }
+
+    private static Rect CoordinatesOf(Sprite? sprite)
+    {
+        if (sprite == null || sprite.Texture == null) return new Rect(0, 0, 1, 1);
+        float u = 1f / sprite.Texture.Width, v = 1f / sprite.Texture.Height;
+        return new Rect(sprite.Rect.X * u, sprite.Rect.Y * v, sprite.Rect.Width * u, sprite.Rect.Height * v);
+    }
+
+    private Rect PreservedPlace()
+    {
+        Rect rect = Rect.Rect;
+        if (!mPreserveAspect || mSprite == null || mKind is ImageKind.Sliced or ImageKind.Tiled) return rect;
+        Vector2 size = mSprite.Rect.Size;
+        size *= Math.Min(rect.Width / size.X, rect.Height / size.Y);
+        return new Rect(rect.Center.X - size.X / 2, rect.Center.Y - size.Y / 2, size.X, size.Y);
+    }
+
+    private void FillSliced(VertexBuilder builder, Rect place, Sprite sprite)
+    {
+        Rect source = sprite.Rect;
+        Vector4 border = sprite.Border, width = BorderWidths(border, place.Size);
+        Span<float> x = [place.XMin, place.XMin + width.X, place.XMax - width.Z, place.XMax];
+        Span<float> y = [place.YMin, place.YMin + width.Y, place.YMax - width.W, place.YMax];
+        Span<float> u = [source.XMin, source.XMin + border.X, source.XMax - border.Z, source.XMax];
+        Span<float> v = [source.YMin, source.YMin + border.Y, source.YMax - border.W, source.YMax];
+        Vector2 texel = new(1f / sprite.Texture.Width, 1f / sprite.Texture.Height);
+        for (int row = 0; row < 3; row++)
+            for (int column = 0; column < 3; column++)
+            {
+                var part = new Rect(x[column], y[row], x[column + 1] - x[column], y[row + 1] - y[row]);
+                if (part.Width <= 0 || part.Height <= 0) continue;
+                var from = new Rect(u[column] * texel.X, v[row] * texel.Y,
+                    (u[column + 1] - u[column]) * texel.X, (v[row + 1] - v[row]) * texel.Y);
+                builder.AddQuad(part, from, Color);
+            }
+    }
+
+    /// <summary>
+    /// In units, but whole pixels wide, so that thin edges look alike on all sides; less where there is no room.
+    /// </summary>
+    private Vector4 BorderWidths(Vector4 border, Vector2 room)
+    {
+        Canvas? canvas = Canvas;
+        float scale = canvas == null ? 1 : canvas.ScaleFactor;
+        Vector4 width = Vector4.Round(border * UnitsPerPixel * scale) / scale;
+        float across = width.X + width.Z, up = width.Y + width.W;
+        if (across > room.X) (width.X, width.Z) = (width.X * room.X / across, width.Z * room.X / across);
+        if (up > room.Y) (width.Y, width.W) = (width.Y * room.Y / up, width.W * room.Y / up);
+        return width;
+    }
+
+    private void FillTiled(VertexBuilder builder, Rect place, Rect coordinates, Vector2 tile)
+    {
+        if (tile.X <= 0 || tile.Y <= 0) return;
+        if (place.Width / tile.X * (place.Height / tile.Y) > MOST_TILES) tile = place.Size;
+        for (float y = 0; y < place.Height; y += tile.Y)
+            for (float x = 0; x < place.Width; x += tile.X)
+            {
+                Vector2 size = Vector2.Min(tile, place.Size - new Vector2(x, y));
+                Vector2 share = size / tile;
+                builder.AddQuad(new Rect(place.X + x, place.Y + y, size.X, size.Y),
+                    coordinates with { Width = coordinates.Width * share.X, Height = coordinates.Height * share.Y }, Color);
+            }
+    }
+
+    private void FillPart(VertexBuilder builder, Rect place, Rect coordinates)
+    {
+        if (mFillAmount <= 0) return;
+        if (mFillAmount >= 1) builder.AddQuad(place, coordinates, Color);
+        else if (mFillMethod == FillMethod.Radial360) FillRadial(builder, place, coordinates);
+        else builder.AddQuad(PartOf(place), PartOf(coordinates), Color);
+    }
+
+    private Rect PartOf(Rect whole)
+    {
+        if (mFillMethod == FillMethod.Horizontal)
+        {
+            float width = whole.Width * mFillAmount;
+            return whole with { X = mFillReversed ? whole.XMax - width : whole.X, Width = width };
+        }
+        float height = whole.Height * mFillAmount;
+        return whole with { Y = mFillReversed ? whole.YMax - height : whole.Y, Height = height };
+    }
+
+    /// <summary>A fan around the middle, from the top over the corners that it passes to where the amount ends.</summary>
+    private void FillRadial(VertexBuilder builder, Rect place, Rect coordinates)
+    {
+        Span<float> stops = [0, 0.125f, 0.375f, 0.625f, 0.875f, 1];
+        AddPoint(builder, place, coordinates, new Vector2(0.5f));
+        int points = 0;
+        foreach (float stop in stops)
+        {
+            AddPoint(builder, place, coordinates, EdgePoint(Math.Min(stop, mFillAmount)));
+            if (++points > 1)
+            {
+                if (mFillReversed) builder.AddTriangle(0, points, points - 1);
+                else builder.AddTriangle(0, points - 1, points);
+            }
+            if (stop >= mFillAmount) break;
+        }
+    }
+
+    /// <summary>Where a hand that has gone so much of its round points at the edge of the unit square.</summary>
+    private Vector2 EdgePoint(float turn)
+    {
+        (float sin, float cos) = MathF.SinCos(turn * MathF.Tau);
+        Vector2 direction = new Vector2(mFillReversed ? -sin : sin, cos);
+        return new Vector2(0.5f) + direction * (0.5f / Math.Max(Math.Abs(direction.X), Math.Abs(direction.Y)));
+    }
+
+    private void AddPoint(VertexBuilder builder, Rect place, Rect coordinates, Vector2 part) => builder.Vertices.Add(new UIVertex
+    {
+        Position = new Vector3(place.X + place.Width * part.X, place.Y + place.Height * part.Y, 0),
+        Coordinates = new Vector2(coordinates.X + coordinates.Width * part.X, coordinates.Y + coordinates.Height * part.Y),
+        Color = Color,
+        Normal = -Vector3.UnitZ,
+        Tangent = new Vector4(1, 0, 0, -1),
+    });
+}

@@ -1,0 +1,173 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>Text with the tags color, size, b, i and quad.</summary>
+public class Text : Graphic, ILayoutContent
+{
+    private string mValue = "";
+    private Font? mFont, mHeardFont;
+    private int mFontSize = 20;
+    private FontStyle mStyle;
+    private TextAlign mAlign;
+    private float mLineSpacing = 1;
+    private bool mRich = true, mWrap = true, mOverflow = true, mBestFit;
+    private int mMinSize = 12;
+    private float mPixelsPerUnit = 1;
+    private Vector2? mWindow;
+    private float mPreferredWidth = -1, mPreferredHeight = -1, mMeasuredWidth;
+
+    public virtual string Value { get => mValue; set => ChangeText(ref mValue, value ?? ""); }
+    /// <summary>None for the engine's own.</summary>
+    public Font? Font { get => mFont; set => ChangeText(ref mFont, value); }
+    public int FontSize { get => mFontSize; set => ChangeText(ref mFontSize, Math.Max(1, value)); }
+    public FontStyle Style { get => mStyle; set => ChangeText(ref mStyle, value); }
+    public TextAlign Align { get => mAlign; set => ChangeText(ref mAlign, value); }
+    /// <summary>Times the font's own distance between lines.</summary>
+    public float LineSpacing { get => mLineSpacing; set => ChangeText(ref mLineSpacing, value); }
+    /// <summary>Reads tags.</summary>
+    public bool Rich { get => mRich; set => ChangeText(ref mRich, value); }
+    /// <summary>Breaks lines at the edge of the rectangle.</summary>
+    public bool Wrap { get => mWrap; set => ChangeText(ref mWrap, value); }
+    /// <summary>Shows lines that go beyond the lower edge.</summary>
+    public bool Overflow { get => mOverflow; set => ChangeText(ref mOverflow, value); }
+    /// <summary>Shrinks the text until it fits, not below <see cref="MinSize"/>.</summary>
+    public bool BestFit { get => mBestFit; set => ChangeText(ref mBestFit, value); }
+    public int MinSize { get => mMinSize; set => ChangeText(ref mMinSize, value); }
+    public override Texture? MainTexture => FontOrDefault.Texture;
+
+    /// <summary>Of the text on one line.</summary>
+    public virtual float PreferredWidth
+    {
+        get
+        {
+            if (mPreferredWidth < 0) mPreferredWidth = Generator.PreferredWidth(Value, GetSettings(default));
+            return mPreferredWidth;
+        }
+    }
+
+    /// <summary>Of the text wrapped at the width of the rectangle.</summary>
+    public virtual float PreferredHeight
+    {
+        get
+        {
+            float width = Rect.Rect.Width;
+            if (mPreferredHeight >= 0 && (mMeasuredWidth == width || !mWrap)) return mPreferredHeight;
+            mMeasuredWidth = width;
+            return mPreferredHeight = Generator.PreferredHeight(Value, GetSettings(new Vector2(width, 0)));
+        }
+    }
+
+    public TextGenerator Generator { get; } = new();
+
+    /// <summary>How far the text is moved behind its rectangle, which then cuts it off; for fields that scroll.</summary>
+    internal Vector2? Window { get => mWindow; set => Change(ref mWindow, value); }
+
+    private Font FontOrDefault => mFont == null ? Engine.Font.Default : mFont;
+
+    /// <summary>How this element lays out a text in a rectangle of a size.</summary>
+    public TextSettings GetSettings(Vector2 extents) => new()
+    {
+        Font = FontOrDefault,
+        Size = mFontSize,
+        Style = mStyle,
+        Color = Color,
+        Align = mAlign,
+        LineSpacing = mLineSpacing,
+        Rich = mRich,
+        Wrap = mWrap,
+        Overflow = mOverflow,
+        BestFit = mBestFit,
+        MinSize = mMinSize,
+        Extents = extents,
+        Pivot = Rect.Pivot,
+        Scale = mPixelsPerUnit,
+    };
+
+    protected override void OnFillMesh(VertexBuilder builder)
+    {
+        Generator.Populate(Value, GetSettings(Rect.Rect.Size));
+        // The last four stand for the end of the text.
+        ReadOnlySpan<UIVertex> vertices = CollectionsMarshal.AsSpan(Generator.Vertices)[..^4];
+        for (int i = 0; i < vertices.Length; i += 4)
+        {
+            if (mWindow is { } scroll) AddCut(builder, vertices.Slice(i, 4), scroll);
+            else builder.AddQuad(vertices.Slice(i, 4));
+        }
+    }
+
+    internal override void Activated()
+    {
+        base.Activated();
+        Listen(FontOrDefault);
+        if (Canvas is { } canvas) mPixelsPerUnit = canvas.ScaleFactor;
+        LayoutPass.MarkAround(Transform);
+    }
+
+    internal override void Deactivated()
+    {
+        base.Deactivated();
+        Listen(null);
+    }
+
+    internal override PixelSnap SnapAt(float scale, out Vector2 origin)
+    {
+        origin = Generator.PixelOrigin;
+        return scale == mPixelsPerUnit ? PixelSnap.Whole : PixelSnap.None;
+    }
+
+    /// <summary>Draws the glyphs anew for a new scale, but only once that stays: not all along while a window grows.</summary>
+    internal override void SettledAt(float scale)
+    {
+        if (scale == mPixelsPerUnit || scale <= 0) return;
+        mPixelsPerUnit = scale;
+        ForgetSizes();
+        MarkDirty();
+    }
+
+    /// <summary>Adds the part of a glyph that lies inside the rectangle.</summary>
+    private void AddCut(VertexBuilder builder, ReadOnlySpan<UIVertex> corners, Vector2 scroll)
+    {
+        Rect rect = Rect.Rect;
+        Vector2 min = new Vector2(corners[3].Position.X, corners[3].Position.Y) + scroll, size = new(
+            corners[1].Position.X - corners[3].Position.X, corners[1].Position.Y - corners[3].Position.Y);
+        if (size.X <= 0 || size.Y <= 0) return;
+        Vector2 from = Vector2.Clamp((new Vector2(rect.XMin, rect.YMin) - min) / size, Vector2.Zero, Vector2.One);
+        Vector2 to = Vector2.Clamp((new Vector2(rect.XMax, rect.YMax) - min) / size, Vector2.Zero, Vector2.One);
+        if (from.X >= to.X || from.Y >= to.Y) return;
+        Vector2 source = corners[3].Coordinates, extent = corners[1].Coordinates - source, part = to - from;
+        builder.AddQuad(
+            new Rect(min.X + size.X * from.X, min.Y + size.Y * from.Y, size.X * part.X, size.Y * part.Y),
+            new Rect(source.X + extent.X * from.X, source.Y + extent.Y * from.Y, extent.X * part.X, extent.Y * part.Y),
+            corners[0].Color);
+    }
+
+    private void ChangeText<T>(ref T field, T value)
+    {
+        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        field = value;
+        ForgetSizes();
+        MarkDirty();
+        if (SceneObject is not null && SceneObject.ActiveInHierarchy) Listen(FontOrDefault);
+    }
+
+    private void ForgetSizes()
+    {
+        mPreferredWidth = mPreferredHeight = -1;
+        if (SceneObject is not null) LayoutPass.MarkAround(Transform);
+    }
+
+    private void Listen(Font? font)
+    {
+        if (ReferenceEquals(mHeardFont, font)) return;
+        if (mHeardFont is not null) mHeardFont.Rebuilt -= OnFontRebuilt;
+        mHeardFont = font;
+        if (font is not null) font.Rebuilt += OnFontRebuilt;
+    }
+
+    private void OnFontRebuilt(Font font)
+    {
+        MarkDirty();
+        CanvasStage.AskAgain();
+    }
+}
