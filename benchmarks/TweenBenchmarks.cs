@@ -1,5 +1,6 @@
 using System.Numerics;
 using BenchmarkDotNet.Attributes;
+using Engine;
 using Kestrun.Game;
 
 namespace Kestrun.Benchmarks;
@@ -10,8 +11,14 @@ public class TweenBenchmarks
 {
     private const int COUNT = 1000;
 
-    private readonly TweenManager mManager = TweenManager.Instance;
+    private readonly Host mHost = new(new HostOptions());
+    private readonly TweenManager mManager;
     private float mSum;
+
+    public TweenBenchmarks() => mManager = TweenManager.Instance;
+
+    [GlobalCleanup]
+    public void End() => mHost.Dispose();
 
     [GlobalSetup(Target = nameof(StepThousand))]
     public void Start()

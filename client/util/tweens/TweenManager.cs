@@ -4,17 +4,17 @@ namespace Kestrun.Game;
 /// Hands out tweens, steps those that run once a frame, and takes them back when they are done. Running tweens don't
 /// survive a scene change.
 /// </summary>
-public sealed class TweenManager
+public sealed class TweenManager : FrameSingleton<TweenManager>
 {
-    public static TweenManager Instance { get; } = new();
 
     private readonly TweenPools mTweenPools = new();
     private readonly List<BaseTween?> mTweenList = [];
     private readonly List<BaseTween> mCollected = [];
     private bool mIsStepping;
 
-    public void Uninit()
+    public override void Uninit()
     {
+        base.Uninit();
         mTweenPools.Clear();
     }
 
@@ -56,8 +56,9 @@ public sealed class TweenManager
             mTweenPools.Return(tween);
     }
 
-    public void Loop()
+    public override void Loop()
     {
+        base.Loop();
         mIsStepping = true;
         for (int i = mTweenList.Count - 1; i >= 0; i--)
         {
@@ -103,8 +104,9 @@ public sealed class TweenManager
         mTweenList.RemoveRange(count, mTweenList.Count - count);
     }
 
-    public void DoChangeBefore()
+    public override void DoChangeBefore()
     {
+        base.DoChangeBefore();
         for (int i = mTweenList.Count - 1; i >= 0; i--)
         {
             if (mTweenList[i] is { } tween)

@@ -9,15 +9,9 @@ public class TweenTests : WorldTest
     private readonly TweenManager mManager = TweenManager.Instance;
     private readonly List<string> mCalls = [];
 
-    public TweenTests() => mManager.DoChangeBefore();
-
     private T Create<T>(TweenType type) where T : BaseTween => (T)mManager.CreateTween(type)!;
 
-    private void Pass(double seconds = 0.1)
-    {
-        Step(1, (float)seconds);
-        mManager.Loop();
-    }
+    private void Pass(float seconds = 0.1f) => Step(1, seconds);
 
     private PositionTween Move(float time, Vector3 to = default)
     {
@@ -32,9 +26,9 @@ public class TweenTests : WorldTest
     public void A_position_goes_to_its_end_and_reports_it_once()
     {
         mManager.ExecuteTween(Move(1));
-        Pass(0.25);
-        Pass(0.5);
-        Pass(0.5);
+        Pass(0.25f);
+        Pass(0.5f);
+        Pass(0.5f);
         Pass();
         Pass();
         Assert.Equal(["0", "0.25", "0.75", "1", "end"], mCalls);
@@ -62,7 +56,7 @@ public class TweenTests : WorldTest
         tween.onChange = points.Add;
         mManager.ExecuteTween(tween);
         for (int i = 0; i < 100; i++)
-            Pass(0.00999);
+            Pass(0.00999f);
 
         Assert.Equal(10 + endY, points[^1].Y, 0.1f);
         Assert.Equal(10 + Math.Max(height, endY), points.Max(p => p.Y), 0.01f);
@@ -80,7 +74,7 @@ public class TweenTests : WorldTest
         Vector3 last = default;
         tween.onChange = point => last = point;
         mManager.ExecuteTween(tween);
-        Pass(0.9999);
+        Pass(0.9999f);
         Assert.True(Vector3.Distance(new(2, endY, 4), last) < 0.01f, $"{last}");
     }
 
@@ -93,8 +87,8 @@ public class TweenTests : WorldTest
         sequence.AppendOneParamCallback(args => mCalls.Add($"call {((int[])args[0]!).Length}"), new int[3]);
         sequence.onFinish = () => mCalls.Add("end");
         mManager.ExecuteTween(sequence);
-        Pass(0.4);
-        Pass(0.2);
+        Pass(0.4f);
+        Pass(0.2f);
         Assert.Empty(mCalls);
         Pass();
         Assert.Equal(["call a 2"], mCalls);
@@ -112,7 +106,7 @@ public class TweenTests : WorldTest
         parallel.AppendInterval(0.1f);
         parallel.AppendInterval(0.5f);
         TweenHandle handle = mManager.ExecuteTween(parallel);
-        Pass(0.6);
+        Pass(0.6f);
         Assert.True(handle.IsRunning);
         Pass();
         Assert.False(handle.IsRunning);
@@ -133,7 +127,7 @@ public class TweenTests : WorldTest
         mManager.ExecuteTween(tween);
         mManager.ExecuteTween(tween);
         mCalls.Clear();
-        Pass(0.5);
+        Pass(0.5f);
         Assert.Equal(["0.5"], mCalls);
     }
 
@@ -142,7 +136,7 @@ public class TweenTests : WorldTest
     {
         PositionTween tween = Move(0.1f);
         TweenHandle former = mManager.ExecuteTween(tween);
-        Pass(0.2);
+        Pass(0.2f);
         Pass();
         mManager.ExecuteTween(tween);
         Assert.Equal(1, CountErrors("A Position tween was executed after it had gone back to its pool."));
@@ -168,7 +162,7 @@ public class TweenTests : WorldTest
         mManager.ExecuteTween(broken);
         mCalls.Clear();
         for (int i = 0; i < 5; i++)
-            Pass(0.15);
+            Pass(0.15f);
 
         Assert.Equal(["0.15", "0.3", "0.45", "0.6", "0.75", "after"], mCalls.Order());
         Assert.Equal(1, CountErrors("InvalidOperationException: broken"));
