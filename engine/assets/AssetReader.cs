@@ -8,6 +8,13 @@ public abstract class AssetReader
 {
     private static readonly Dictionary<string, AssetReader> mByExtension = new(StringComparer.OrdinalIgnoreCase);
 
+    /// <summary>
+    /// Work on the bytes that needs nothing else, such as unpacking a picture. May run on any thread; the result comes
+    /// back as <see cref="AssetSource.Prepared"/>.
+    /// </summary>
+    /// <exception cref="AssetException">The file can't be used; says where and why.</exception>
+    public virtual object? Prepare(string path, byte[] bytes) => null;
+
     /// <summary>Reads the file and hands each asset to <see cref="AssetSource.Add"/>, the main one first.</summary>
     /// <exception cref="AssetException">The file can't be used; says where and why.</exception>
     public abstract void Read(AssetSource source);
@@ -25,17 +32,33 @@ public abstract class AssetSource
 {
     /// <summary>The path below the resources root, such as "UI/Icon/Item01.png".</summary>
     public abstract string Path { get; }
+    /// <summary>The file's name without its last extension.</summary>
+    public string Name => System.IO.Path.GetFileNameWithoutExtension(Path);
     public abstract byte[] Bytes { get; }
+    /// <summary>What <see cref="AssetReader.Prepare"/> made of the bytes.</summary>
+    public object? Prepared { get; internal init; }
 
     /// <summary>A file beside this one, named by this one's path without its last extension and a suffix.</summary>
     public abstract byte[]? Beside(string suffix);
 
-    /// <summary>Another asset by its path below the resources root, out of any open bundle; null when there is none.</summary>
+    /// <summary>
+    /// Another asset by its path below the resources root, out of any open bundle. One that a file contains is named
+    /// "path#name"; without a name the first of the type counts. Null, and reported, when there is none.
+    /// </summary>
     public abstract EngineObject? Find(string path, Type type);
+
+    /// <summary>
+    /// Something in the file is wrong, and the rest can be used all the same: a line in the log while the game runs, a
+    /// refusal while it is packed.
+    /// </summary>
+    public abstract void Report(string place, string problem);
 
     public abstract void Add(EngineObject asset);
 }
 
 /// <summary>A file that can't become an asset. The message names the file and the place in it.</summary>
-public sealed class AssetException(string file, string place, string problem)
-    : Exception(place == "" ? $"{file}: {problem}" : $"{file} ({place}): {problem}");
+public sealed class AssetException(string file, string place, string problem) : Exception(Describe(file, place, problem))
+{
+    public static string Describe(string file, string place, string problem) =>
+        place == "" ? $"{file}: {problem}" : $"{file} ({place}): {problem}";
+}

@@ -1,40 +1,179 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
 /// <summary>A zip archive of assets. Opening a file that is open already gives the same object.</summary>
 public sealed class Bundle : EngineObject
 {
-    private Bundle() { }
+    /// <summary>What the names of assets begin with that others name by their path.</summary>
+    public const string RESOURCES_ROOT = "Assets/Resources/";
+
+    private static readonly List<Bundle> mOpen = [];
+
+    private readonly BundleFile mFile;
+    private readonly string mPath;
+    private readonly Dictionary<string, AssetFile> mAssets = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Dictionary<string, WeakReference<AssetFile>> mUnsure = new(StringComparer.OrdinalIgnoreCase);
+    private readonly HashSet<string> mNames;
+
+    private Bundle(BundleFile file, string path)
+    {
+        mFile = file;
+        mPath = path;
+        mNames = new(file.Info.Assets.Keys, StringComparer.OrdinalIgnoreCase);
+        AssetNames = [.. file.Info.Assets.Keys];
+        IsScene = AssetNames.Any(name => name.EndsWith(SceneFile.EXTENSION, StringComparison.OrdinalIgnoreCase));
+        Name = file.Info.Name;
+        mOpen.Add(this);
+    }
+
+    public bool IsScene { get; }
+    public IReadOnlyList<string> AssetNames { get; }
+    internal static IReadOnlyList<Bundle> AllOpen => mOpen;
 
     /// <summary>Null, with one line in the log, when the file can't be used.</summary>
-    public static Bundle? Open(string file) => throw new NotImplementedException();
-    public static BundleRequest OpenAsync(string file) => throw new NotImplementedException();
-    public static BundleRequest OpenAsync(byte[] data) => throw new NotImplementedException();
+    public static Bundle? Open(string file)
+    {
+        string path = Path.GetFullPath(file);
+        if (FindOpen(path) is { } open) return open;
+        try { return new(BundleFile.Open(path), path); }
+        catch (Exception e)
+        {
+            Log.Error(Explain(path, e));
+            return null;
+        }
+    }
 
-    public bool IsScene => throw new NotImplementedException();
-    public IReadOnlyList<string> AssetNames => throw new NotImplementedException();
-    public bool Contains(string name) => throw new NotImplementedException();
+    public static BundleRequest OpenAsync(string file)
+    {
+        string path = Path.GetFullPath(file);
+        return new(path, () => BundleFile.Open(path));
+    }
+
+    public static BundleRequest OpenAsync(byte[] data) => new("", () => BundleFile.Open(data));
+
+    public bool Contains(string name) => NameOf(name) is not null;
 
     /// <summary>By full name, case ignored. The same asset read twice is the same object while it lives.</summary>
-    public EngineObject? Read(string name, Type? type = null) => throw new NotImplementedException();
-    public AssetRequest ReadAsync(string name, Type? type = null) => throw new NotImplementedException();
+    public EngineObject? Read(string name, Type? type = null) => ReadFile(name).Get(type);
+
+    public AssetRequest ReadAsync(string name, Type? type = null) => new(this, name, file => file.Get(type) is { } asset ? [asset] : []);
+
     /// <summary>The asset and what it contains (a picture's sprites, a model's meshes), of one type.</summary>
-    public EngineObject[] ReadWithSubs(string name, Type type) => throw new NotImplementedException();
-    public AssetRequest ReadWithSubsAsync(string name, Type type) => throw new NotImplementedException();
-    public T[] ReadAll<T>() where T : EngineObject => throw new NotImplementedException();
+    public EngineObject[] ReadWithSubs(string name, Type type) => Array.FindAll(ReadFile(name).All, type.IsInstanceOfType);
 
-    public void Close(bool withObjects) => throw new NotImplementedException();
-}
+    public AssetRequest ReadWithSubsAsync(string name, Type type) =>
+        new(this, name, file => Array.FindAll(file.All, type.IsInstanceOfType));
 
-public sealed class BundleRequest : AsyncRequest
-{
-    internal BundleRequest() { }
-    public Bundle? Bundle => throw new NotImplementedException();
-    public string? Error => throw new NotImplementedException();
-}
+    public T[] ReadAll<T>() where T : EngineObject =>
+        [.. AssetNames.Where(name => Contains(name) && MayBecome<T>(name)).SelectMany(name => ReadFile(name).All.OfType<T>())];
 
-public sealed class AssetRequest : AsyncRequest
-{
-    internal AssetRequest() { }
-    public EngineObject? Asset => throw new NotImplementedException();
-    public EngineObject[] All => throw new NotImplementedException();
+    /// <summary>Assets that were read stay alive unless they shall go too.</summary>
+    public void Close(bool withObjects)
+    {
+        if (IsDestroyed) return;
+        if (withObjects)
+            foreach (AssetFile file in mAssets.Values)
+                foreach (EngineObject asset in file.All) DestroyNow(asset);
+        DestroyNow(this);
+    }
+
+    /// <summary>The name with its letters as they were packed, for these name the asset; null for one that isn't here.</summary>
+    internal string? NameOf(string name) => !IsDestroyed && mNames.TryGetValue(name, out string? packed) ? packed : null;
+
+    /// <summary>The bytes on their way to an asset; any thread may fetch them.</summary>
+    internal (byte[]? Bytes, object? Prepared) Fetch(string name)
+    {
+        byte[]? bytes = mFile.Read(name);
+        return (bytes, bytes is null ? null : AssetReader.For(Path.GetExtension(name))?.Prepare(PathOf(name), bytes));
+    }
+
+    internal byte[]? ReadBytes(string name) => mFile.Read(name);
+
+    /// <summary>What was read already, as long as all of it lives.</summary>
+    internal AssetFile? FindRead(string name) => mAssets.TryGetValue(name, out AssetFile? file) && file.IsWhole ? file : null;
+
+    internal AssetFile ReadFile(string name)
+    {
+        if (NameOf(name) is not { } packed) return AssetFile.None;
+        name = packed;
+        if (FindRead(name) is { } known) return known;
+        try
+        {
+            (byte[]? bytes, object? prepared) = Fetch(name);
+            return Finish(name, bytes, prepared);
+        }
+        catch (Exception e) { return Fail(name, e); }
+    }
+
+    /// <summary>Makes the asset, unless somebody else did in the meantime.</summary>
+    internal AssetFile Finish(string name, byte[]? bytes, object? prepared)
+    {
+        if (FindRead(name) is { } known) return known;
+        if (AssetReader.For(Path.GetExtension(name)) is not { } reader || bytes is null)
+            return Fail(name, new InvalidDataException(bytes is null ? "isn't in its bundle" : "nothing reads such files"));
+        var source = new BundleSource(this, name, bytes) { Prepared = prepared };
+        // What it names may name it in turn: that one finds nothing here, instead of going round for ever.
+        mAssets[name] = AssetFile.None;
+        try { reader.Read(source); }
+        catch (Exception e) { return Fail(name, e); }
+        return mAssets[name] = new AssetFile([.. source.Assets]);
+    }
+
+    /// <summary>One line in the log; the file isn't tried again.</summary>
+    internal AssetFile Fail(string name, Exception error)
+    {
+        if (error is AssetException) Log.Error(error.Message);
+        else Log.Error(AssetException.Describe(PathOf(name), "", $"{error.GetType().Name}: {error.Message}"));
+        return mAssets[name] = AssetFile.None;
+    }
+
+    internal static Bundle? FindOpen(string path) => path == "" ? null : mOpen.Find(bundle => bundle.mPath == path);
+
+    internal static Bundle Add(BundleFile file, string path)
+    {
+        if (FindOpen(path) is not { } open) return new(file, path);
+        file.Dispose();
+        return open;
+    }
+
+    internal static string Explain(string path, Exception error) =>
+        $"The bundle {(path == "" ? "in memory" : path)} can't be opened: {error.Message}";
+
+    /// <summary>Lets go of all assets; those that somebody else holds come back with <see cref="Keep"/>.</summary>
+    internal void LetGo()
+    {
+        foreach ((string name, AssetFile file) in mAssets)
+            if (file != AssetFile.None) mUnsure[name] = new(file);
+        foreach (string name in mUnsure.Keys) mAssets.Remove(name);
+    }
+
+    internal void Keep()
+    {
+        foreach ((string name, WeakReference<AssetFile> reference) in mUnsure)
+            if (reference.TryGetTarget(out AssetFile? file) && file.IsWhole) mAssets[name] = file;
+        mUnsure.Clear();
+    }
+
+    internal override void Released()
+    {
+        mOpen.Remove(this);
+        mAssets.Clear();
+        mFile.Dispose();
+    }
+
+    [ModuleInitializer]
+    internal static void Register() => Stages.AddReset(() =>
+    {
+        foreach (Bundle bundle in mOpen.ToArray()) bundle.Close(withObjects: true);
+    });
+
+    /// <summary>As others name it: below the resources root where it lies there.</summary>
+    internal static string PathOf(string name) =>
+        name.StartsWith(RESOURCES_ROOT, StringComparison.OrdinalIgnoreCase) ? name[RESOURCES_ROOT.Length..] : name;
+
+    /// <summary>Going by the bundle's table, so that nobody unpacks all pictures to find the texts.</summary>
+    private bool MayBecome<T>(string name) =>
+        mFile.Info.Assets[name] is not { Length: > 0 } types
+        || Array.Exists(types, type => typeof(EngineObject).Assembly.GetType($"Engine.{type}")?.IsAssignableTo(typeof(T)) ?? true);
 }

@@ -1,3 +1,6 @@
+using System.Runtime.CompilerServices;
+using Newtonsoft.Json.Linq;
+
 namespace Engine;
 
 /// <summary>Which bundle needs which; itself an asset, written by the packer.</summary>
@@ -6,7 +9,39 @@ public sealed class Manifest : EngineObject
     /// <summary>The name under which the manifest lies in its bundle.</summary>
     public const string ASSET_NAME = "manifest";
 
-    public IReadOnlyList<string> Bundles => throw new NotImplementedException();
-    public IReadOnlyList<string> Direct(string bundle) => throw new NotImplementedException();
-    public IReadOnlyList<string> All(string bundle) => throw new NotImplementedException();
+    private readonly Dictionary<string, string[]> mDirect;
+    private readonly Dictionary<string, string[]> mAll = [];
+
+    internal Manifest(Dictionary<string, string[]> direct)
+    {
+        mDirect = direct;
+        Bundles = [.. direct.Keys];
+    }
+
+    public IReadOnlyList<string> Bundles { get; }
+    public IReadOnlyList<string> Direct(string bundle) => mDirect.GetValueOrDefault(bundle, []);
+
+    /// <summary>The direct ones and whatever these need, each once, nearer ones first; not the bundle itself.</summary>
+    public IReadOnlyList<string> All(string bundle)
+    {
+        if (mAll.TryGetValue(bundle, out string[]? known)) return known;
+        var found = new List<string> { bundle };
+        for (int i = 0; i < found.Count; i++)
+            foreach (string name in Direct(found[i]))
+                if (!found.Contains(name)) found.Add(name);
+        return mAll[bundle] = [.. found.Skip(1)];
+    }
+}
+
+/// <summary>The manifest as a file: an object of lists of names.</summary>
+internal sealed class ManifestReader : AssetReader
+{
+    [ModuleInitializer]
+    internal static void Register() => Register(new ManifestReader(), "");
+
+    public override void Read(AssetSource source)
+    {
+        JObject json = JsonAsset.Parse(source.Path, source.Bytes);
+        source.Add(new Manifest(json.ToObject<Dictionary<string, string[]>>()!));
+    }
 }

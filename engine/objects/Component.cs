@@ -21,6 +21,9 @@ public class Component : EngineObject
     /// <summary>The object was switched off or destroyed; comes at once, not at the frame's end.</summary>
     internal virtual void Deactivated() { }
 
+    /// <summary>Takes over what the public settings of the source don't say; comes after these.</summary>
+    internal virtual void CopyFrom(Component source, Copier copier) { }
+
     /// <summary>Runs the creation hook, once.</summary>
     internal virtual void Create() { }
 

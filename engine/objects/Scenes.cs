@@ -39,15 +39,24 @@ public static class Scenes
 
     private static void Change(SceneRequest request)
     {
-        if (mDefined.TryGetValue(request.Name, out Action? build))
+        Action? open = mDefined.TryGetValue(request.Name, out Action? build)
+            ? () => OpenDefined(build)
+            : SceneFile.Find(request.Name) is { } file ? file.Open : null;
+        if (open is not null)
         {
             SceneTree.Clear(persistentToo: false);
             ActiveName = request.Name;
-            Guard.Run(build);
+            Guard.Run(open);
             Guard.Run(Loaded, request.Name);
         }
         else Log.Error($"There is no scene \"{request.Name}\" to load.");
         request.Finish();
+    }
+
+    private static void OpenDefined(Action build)
+    {
+        new SceneSettings().Apply();
+        build();
     }
 
     private sealed class SceneRequest(string name) : AsyncRequest

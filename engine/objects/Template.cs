@@ -16,10 +16,13 @@ public sealed class Template : EngineObject
     internal static bool IsBuilding => mBuilders > 0;
 
     /// <summary>Keeps what is built inside as a template: objects made there sleep until they are copied.</summary>
-    internal static Template Build(string name, Func<SceneObject> build)
+    internal static Template Build(string name, Func<SceneObject> build) => new(name, Dormant(build));
+
+    /// <summary>Builds objects that sleep for now.</summary>
+    internal static SceneObject Dormant(Func<SceneObject> build)
     {
         mBuilders++;
-        try { return new(name, build()); }
+        try { return build(); }
         finally { mBuilders--; }
     }
 

@@ -6,6 +6,7 @@ public partial class Transform
     private readonly List<Transform> mChildren = [];
     private Transform? mParent;
 
+    [NotCopied]
     public Transform? Parent { get => mParent; set => SetParent(value); }
 
     public Transform Root
@@ -21,6 +22,7 @@ public partial class Transform
     public int ChildCount => mChildren.Count;
     public Transform GetChild(int index) => mChildren[index];
 
+    [NotCopied]
     public int SiblingIndex
     {
         get => Siblings.IndexOf(this);
@@ -61,6 +63,15 @@ public partial class Transform
 
     /// <summary>A child by name, or a descendant by path from here ("Bip001/Bip001 Spine"); inactive ones too.</summary>
     public Transform? Find(string nameOrPath) => nameOrPath == "" ? this : Find(nameOrPath.AsSpan());
+
+    /// <summary>Hangs a copy that isn't awake yet below its parent.</summary>
+    internal void Enter(Transform parent)
+    {
+        MarkMoved();
+        mParent = parent;
+        parent.mChildren.Add(this);
+        parent.MarkTreeChanged();
+    }
 
     /// <summary>Out of the tree for good, with the place in the world kept for those who still ask.</summary>
     internal void LeaveTree()

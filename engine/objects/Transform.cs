@@ -16,6 +16,7 @@ public partial class Transform : Component
     private Matrix4x4 mMatrix;
     private Matrix4x4 mInverse;
 
+    [NotCopied]
     public Vector3 Position
     {
         get => LocalToWorld.Translation;
@@ -46,7 +47,9 @@ public partial class Transform : Component
 
     /// <summary>The scale in the world, as far as three numbers can say it.</summary>
     public Vector3 LossyScale => ScaleOf(LocalToWorld, Rotation);
+    [NotCopied]
     public Vector3 EulerAngles { get => Angles.FromRotation(Rotation); set => Rotation = Angles.ToRotation(value); }
+    [NotCopied]
     public Vector3 LocalEulerAngles
     {
         get => Angles.FromRotation(LocalRotation);
@@ -54,6 +57,7 @@ public partial class Transform : Component
     }
 
     /// <summary>The zero quaternion counts as identity.</summary>
+    [NotCopied]
     public Quaternion Rotation
     {
         get
@@ -78,6 +82,7 @@ public partial class Transform : Component
 
     public Vector3 Right => TransformDirection(Vector3.UnitX);
     public Vector3 Up => TransformDirection(Vector3.UnitY);
+    [NotCopied]
     public Vector3 Forward
     {
         get => TransformDirection(Vector3.UnitZ);

@@ -1,0 +1,27 @@
+namespace Engine;
+
+/// <summary>A file out of a bundle on its way to becoming assets, which may name others of any open bundle.</summary>
+internal sealed class BundleSource(Bundle bundle, string name, byte[] bytes) : AssetSource
+{
+    public override string Path { get; } = Bundle.PathOf(name);
+    public override byte[] Bytes { get; } = bytes;
+    public List<EngineObject> Assets { get; } = [];
+
+    public override byte[]? Beside(string suffix) =>
+        bundle.ReadBytes(System.IO.Path.ChangeExtension(name, null) + suffix);
+
+    public override EngineObject? Find(string path, Type type)
+    {
+        if (Engine.Assets.Find(path, type) is { } asset) return asset;
+        Report("", $"names \"{path}\", which no open bundle has as {type.Name}");
+        return null;
+    }
+
+    public override void Report(string place, string problem) => Log.Error(AssetException.Describe(Path, place, problem));
+
+    public override void Add(EngineObject asset)
+    {
+        if (asset.Name == "") asset.Name = Name;
+        Assets.Add(asset);
+    }
+}

@@ -1,0 +1,65 @@
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+
+namespace Engine;
+
+/// <summary>
+/// Reads the engine's own kinds of values from JSON: vectors and rectangles as lists of numbers, rotations as three
+/// angles or four parts, colours as "RRGGBB(AA)" or as parts, layer masks as lists of names, and objects by their names.
+/// </summary>
+internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : JsonConverter
+{
+    private static readonly Dictionary<Type, (int Least, Func<float[], object> Make)> mNumbers = new()
+    {
+        [typeof(Vector2)] = (2, v => new Vector2(v[0], v[1])),
+        [typeof(Vector3)] = (3, v => new Vector3(v[0], v[1], v[2])),
+        [typeof(Vector4)] = (4, v => new Vector4(v[0], v[1], v[2], v[3])),
+        [typeof(Rect)] = (4, v => new Rect(v[0], v[1], v[2], v[3])),
+        [typeof(Quaternion)] = (3, v => v.Length == 3 ? Angles.ToRotation(new(v[0], v[1], v[2])) : new Quaternion(v[0], v[1], v[2], v[3])),
+        [typeof(Color)] = (3, v => new Color(v[0], v[1], v[2], v.Length == 3 ? 1 : v[3])),
+        [typeof(Color32)] = (3, v => new Color32((byte)v[0], (byte)v[1], (byte)v[2], v.Length == 3 ? (byte)255 : (byte)v[3])),
+    };
+
+    public override bool CanWrite => false;
+
+    public override bool CanConvert(Type type) =>
+        mNumbers.ContainsKey(type) || type == typeof(int) || type.IsAssignableTo(typeof(EngineObject));
+
+    public override object? ReadJson(JsonReader reader, Type type, object? existing, JsonSerializer serializer)
+    {
+        JToken json = JToken.Load(reader);
+        if (type == typeof(int)) return json is JArray names ? ReadMask(names) : (int)json;
+        if (type.IsAssignableTo(typeof(EngineObject))) return ReadObject(json, type);
+        if (json is JValue { Value: string text } && type.Name.StartsWith("Color", StringComparison.Ordinal)) return ReadColor(text, type);
+        (int least, Func<float[], object> make) = mNumbers[type];
+        if (json is not JArray { Count: <= 4 } list || list.Count < least)
+            throw new JsonSerializationException($"{type.Name} is written as a list of {least} numbers");
+        return make([.. list.Select(number => (float)number)]);
+    }
+
+    public override void WriteJson(JsonWriter writer, object? value, JsonSerializer serializer) => throw new NotSupportedException();
+
+    private EngineObject? ReadObject(JToken json, Type type)
+    {
+        if (json.Type == JTokenType.Null) return null;
+        if (json is not JValue { Value: string name }) throw new JsonSerializationException($"{type.Name} is written as its path");
+        return name == "" ? null : find(name, type);
+    }
+
+    private static object ReadColor(string text, Type type)
+    {
+        if (!Color.TryParse(text, out Color color)) throw new JsonSerializationException($"\"{text}\" isn't a colour");
+        return type == typeof(Color) ? color : (Color32)color;
+    }
+
+    private static int ReadMask(JArray names)
+    {
+        int mask = 0;
+        foreach (string? name in names.Values<string>())
+        {
+            int layer = Layers.IndexOf(name ?? "");
+            mask |= layer >= 0 ? 1 << layer : throw new JsonSerializationException($"there is no layer \"{name}\"");
+        }
+        return mask;
+    }
+}

@@ -1,0 +1,41 @@
+using System.Text;
+
+namespace Engine.Tests.Assets;
+
+/// <summary>The base of tests that read bundles, which they write into a folder of their own.</summary>
+public abstract class BundleTest : WorldTest
+{
+    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-bundles-").FullName;
+
+    /// <param name="files">By path below the resources root, or by full name.</param>
+    internal string Write(string bundle, params (string Path, string Text)[] files)
+    {
+        string file = Path.Combine(mFolder, bundle);
+        (string Name, byte[] Bytes)[] contents = [.. files.Select(f => (FullName(f.Path), Encoding.UTF8.GetBytes(f.Text)))];
+        var info = new BundleInfo { Name = bundle, Assets = contents.ToDictionary(f => f.Name, _ => Array.Empty<string>()) };
+        BundleWriter.Write(file, info, contents);
+        return file;
+    }
+
+    internal Bundle Open(string bundle, params (string Path, string Text)[] files) => Bundle.Open(Write(bundle, files))!;
+
+    internal static string FullName(string path) =>
+        path.StartsWith("Assets/", StringComparison.Ordinal) || path == Manifest.ASSET_NAME ? path : Bundle.RESOURCES_ROOT + path;
+
+    internal static T Read<T>(Bundle bundle, string path) where T : EngineObject => (T)bundle.Read(FullName(path), typeof(T))!;
+
+    /// <summary>Runs frames until the request is done.</summary>
+    protected void Finish(AsyncRequest request) =>
+        SpinWait.SpinUntil(() =>
+        {
+            Step();
+            return request.IsDone;
+        });
+
+    public override void Dispose()
+    {
+        try { base.Dispose(); }
+        finally { Directory.Delete(mFolder, recursive: true); }
+        GC.SuppressFinalize(this);
+    }
+}

@@ -1,0 +1,153 @@
+using System.Runtime.CompilerServices;
+using Xunit;
+
+namespace Engine.Tests.Assets;
+
+public sealed class BundleTests : BundleTest
+{
+    [Fact]
+    public void Assets_are_read_by_full_name_with_case_ignored_and_once()
+    {
+        Bundle bundle = Open("resources_config.assets", ("Config/Item.lua.txt", "items"), ("Config/raw.bytes", "\0"));
+        var text = (TextAsset)bundle.Read("assets/resources/config/item.lua.TXT")!;
+        Assert.Equal(("Item.lua", "items"), (text.Name, text.Text));
+        Assert.Same(text, bundle.Read("Assets/Resources/Config/Item.lua.txt", typeof(TextAsset)));
+        Assert.Equal(("resources_config.assets", false, 2), (bundle.Name, bundle.IsScene, bundle.AssetNames.Count));
+        Assert.Equal(2, bundle.ReadAll<TextAsset>().Length);
+        Assert.Empty(bundle.ReadAll<Template>());
+        Assert.Null(bundle.Read(FullName("Config/Item.lua.txt"), typeof(Template)));
+        Assert.Null(bundle.Read(FullName("missing.txt")));
+        Assert.Same(text, Assert.Single(bundle.ReadWithSubs(FullName("Config/Item.lua.txt"), typeof(TextAsset))));
+    }
+
+    [Fact]
+    public void An_open_file_opened_again_is_the_same_bundle_also_while_it_is_opening()
+    {
+        string file = Write("a", ("a.txt", "a"));
+        BundleRequest first = Bundle.OpenAsync(file), second = Bundle.OpenAsync(file);
+        Bundle? bundle = Bundle.Open(file);
+        Finish(first);
+        Finish(second);
+        Assert.Same(bundle, first.Bundle);
+        Assert.Same(bundle, second.Bundle);
+        bundle!.Close(withObjects: false);
+        Assert.True(bundle == null);
+        Assert.NotSame(bundle, Bundle.Open(file));
+    }
+
+    [Fact]
+    public void Results_of_requests_come_on_a_later_frame()
+    {
+        string file = Write("a", ("a.txt", "a"), ("b.txt", "b"));
+        var opener = new SceneObject("opener").AddComponent<Opener>();
+        opener.Ask = () => Bundle.OpenAsync(File.ReadAllBytes(file));
+        Step();
+        Assert.False(opener.Request!.IsDone);
+        Finish(opener.Request);
+        Bundle bundle = ((BundleRequest)opener.Request).Bundle!;
+
+        AssetRequest read = bundle.ReadAsync(FullName("a.txt")), all = bundle.ReadWithSubsAsync(FullName("b.txt"), typeof(TextAsset));
+        EngineObject? early = bundle.Read(FullName("a.txt"));
+        AssetRequest known = bundle.ReadAsync(FullName("a.txt")), missing = bundle.ReadAsync("missing");
+        Assert.False(read.IsDone || known.IsDone || missing.IsDone);
+        foreach (AssetRequest request in new[] { read, all, known, missing }) Finish(request);
+        Assert.Same(early, read.Asset);
+        Assert.Same(early, known.Asset);
+        Assert.Equal("b", ((TextAsset)all.All.Single()).Text);
+        Assert.Null(missing.Asset);
+    }
+
+    [Fact]
+    public void A_broken_bundle_gives_nothing_and_one_line_in_the_log()
+    {
+        string file = Write("a", ("a.txt", "a"));
+        File.WriteAllText(file, "this is no archive");
+        Assert.Null(Bundle.Open(file));
+        Assert.Null(Bundle.Open(file + ".missing"));
+        BundleRequest request = Bundle.OpenAsync([1, 2, 3]);
+        Finish(request);
+        Assert.Null(request.Bundle);
+        Assert.NotNull(request.Error);
+        Assert.Equal(3, Errors.Count);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Assets_find_one_another_across_bundles_whichever_was_opened_first(bool neededFirst)
+    {
+        (string, (string, string)[])[] bundles =
+            [("needed", [("Text/a.txt", "a")]), ("needing", [("x.prefab", """{ "components": [ { "type": "Sample", "note": "Text/a.txt" } ] }""")])];
+        if (!neededFirst) Array.Reverse(bundles);
+        foreach ((string name, (string, string)[] files) in bundles) Open(name, files);
+        Bundle needing = Bundle.AllOpen.Single(b => b.Name == "needing"), needed = Bundle.AllOpen.Single(b => b.Name == "needed");
+        Sample sample = Read<Template>(needing, "x.prefab").Instantiate().GetComponent<Sample>()!;
+        Assert.Same(needed.Read(FullName("Text/a.txt")), sample.Note);
+    }
+
+    [Fact]
+    public void Templates_that_start_from_one_another_end()
+    {
+        Bundle bundle = Open("a", ("a.prefab", """{ "from": "b.prefab" }"""), ("b.prefab", """{ "from": "a.prefab" }"""));
+        Assert.NotNull(bundle.Read(FullName("a.prefab")));
+        Assert.Single(Errors);
+    }
+
+    [Fact]
+    public void Closing_a_bundle_keeps_or_destroys_what_was_read()
+    {
+        Bundle first = Open("a", ("a.txt", "a")), second = Open("b", ("a.txt", "a"));
+        EngineObject kept = first.Read(FullName("a.txt"))!, gone = second.Read(FullName("a.txt"))!;
+        first.Close(withObjects: false);
+        second.Close(withObjects: true);
+        Assert.False(kept == null);
+        Assert.True(gone == null);
+        Assert.Null(first.Read(FullName("a.txt")));
+    }
+
+    [Fact]
+    public void A_released_asset_is_none_and_is_read_anew()
+    {
+        Bundle bundle = Open("a", ("a.txt", "a"));
+        EngineObject asset = bundle.Read(FullName("a.txt"))!;
+        Engine.Assets.Release(asset);
+        Assert.True(asset == null);
+        Assert.NotNull(bundle.Read(FullName("a.txt")));
+    }
+
+    [Fact]
+    public void Only_assets_that_nobody_holds_are_freed()
+    {
+        Bundle bundle = Open("a", ("used.txt", "a"), ("unused.txt", "b"), ("x.prefab", """{ "components": [ { "type": "Sample", "note": "used.txt" } ] }"""));
+        Sample sample = Instantiate(bundle);
+        WeakReference unused = Touch(bundle, "unused.txt"), template = Touch(bundle, "x.prefab");
+        Engine.Assets.FreeUnreferenced();
+        Assert.False(unused.IsAlive || template.IsAlive);
+        Assert.Same(sample.Note, bundle.Read(FullName("used.txt")));
+
+        // In methods of their own, so that nothing is left on the stack.
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static Sample Instantiate(Bundle bundle) => Read<Template>(bundle, "x.prefab").Instantiate().GetComponent<Sample>()!;
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static WeakReference Touch(Bundle bundle, string path) => new(bundle.Read(FullName(path)));
+    }
+
+    [Fact]
+    public void The_manifest_knows_direct_and_all_dependencies()
+    {
+        Bundle bundle = Open("Resources", (Manifest.ASSET_NAME, """{ "a": ["b", "c"], "b": ["d"], "c": ["d"], "d": [] }"""));
+        var manifest = (Manifest)bundle.Read(Manifest.ASSET_NAME)!;
+        Assert.Equal(["a", "b", "c", "d"], manifest.Bundles);
+        Assert.Equal(["b", "c"], manifest.Direct("a"));
+        Assert.Equal(["b", "c", "d"], manifest.All("a"));
+        Assert.Empty(manifest.All("unknown"));
+    }
+
+    private sealed class Opener : Behaviour
+    {
+        public Func<AsyncRequest>? Ask { get; set; }
+        public AsyncRequest? Request { get; private set; }
+        protected internal override void OnFrame() => Request ??= Ask!();
+    }
+}

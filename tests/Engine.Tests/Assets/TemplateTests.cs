@@ -1,0 +1,110 @@
+using Xunit;
+
+namespace Engine.Tests.Assets;
+
+public sealed class TemplateTests : BundleTest
+{
+    [Fact]
+    public void A_template_file_becomes_the_tree_it_describes()
+    {
+        Layers.Define(9, "Entity");
+        Bundle bundle = Open("a", ("note.txt", "hello"), ("chest.prefab", """
+            { "layer": "Entity", "tag": "box", "scale": 2,
+              "components": [ { "type": "Sample", "speed": 1.5, "Kind": "Second", "tint": "FF0000", "size": [1, 2, 3],
+                                "note": "note.txt", "lid": "#lid", "parts": ["#lid/hinge", null], "mask": ["Entity"] } ],
+              "children": [ { "name": "lid", "active": false, "position": [0, 1, 0], "rotation": [0, 90, 0],
+                              "components": [ { "type": "RectTransform" }, { "type": "Engine.Tests.Assets.Sample" } ],
+                              "children": [ { "name": "hinge" } ] } ] }
+            """));
+        SceneObject chest = Read<Template>(bundle, "chest.prefab").Instantiate();
+        var sample = chest.GetComponent<Sample>()!;
+        Transform lid = chest.Transform.Find("lid")!;
+
+        Assert.Equal(("chest", 9, "box", new Vector3(2)), (chest.Name, chest.Layer, chest.Tag, chest.Transform.LocalScale));
+        Assert.Equal((1.5f, SampleKind.Second, new Color(1, 0, 0), new Vector3(1, 2, 3), 1 << 9),
+            (sample.Speed, sample.Kind, sample.Tint, sample.Size, sample.Mask));
+        Assert.Equal("hello", sample.Note!.Text);
+        Assert.Same(lid.GetComponent<Sample>(), sample.Lid);
+        Assert.Equal([lid.Find("hinge"), null], sample.Parts);
+        Assert.False(lid.SceneObject.ActiveSelf);
+        Assert.Equal(90, lid.LocalEulerAngles.Y, 3);
+        Assert.IsType<RectTransform>(lid);
+    }
+
+    [Fact]
+    public void A_template_can_start_from_another_and_amend_its_nodes_by_name()
+    {
+        Bundle bundle = Open("a",
+            ("base.prefab", """
+                { "components": [ { "type": "Sample", "speed": 1, "kind": "Second" } ],
+                  "children": [ { "name": "arm", "position": [1, 0, 0], "children": [ { "name": "hand" } ] } ] }
+                """),
+            ("hero.prefab", """
+                { "from": "base.prefab", "components": [ { "type": "Sample", "speed": 2, "lid": "#arm/hand" } ],
+                  "children": [ { "name": "arm", "scale": 3, "children": [ { "name": "ring" } ] },
+                                { "name": "arm/hand", "components": [ { "type": "Sample" } ] },
+                                { "name": "hat", "from": "base.prefab" } ] }
+                """));
+        SceneObject hero = Read<Template>(bundle, "hero.prefab").Instantiate();
+        Sample sample = Assert.Single(hero.GetComponents<Sample>());
+        Transform arm = hero.Transform.Find("arm")!;
+        Assert.Equal(("hero", 2, SampleKind.Second), (hero.Name, sample.Speed, sample.Kind));
+        Assert.Equal((new Vector3(1, 0, 0), new Vector3(3), 2), (arm.LocalPosition, arm.LocalScale, arm.ChildCount));
+        Assert.Same(arm.Find("hand")!.GetComponent<Sample>(), sample.Lid);
+        Assert.NotNull(hero.Transform.Find("hat/arm/hand"));
+    }
+
+    [Theory]
+    [InlineData("{\n \"name\": }", "bad.prefab (line 2): Unexpected character")]
+    [InlineData("{}\n x", "bad.prefab (line 2): ")]
+    [InlineData("{ \"colour\": 1 }", "bad.prefab (line 1): nothing is called \"colour\" here")]
+    [InlineData("{ \"layer\": \"Nowhere\" }", "bad.prefab (line 1): there is no layer \"Nowhere\"")]
+    [InlineData("{ \"position\": [1, 2] }", "bad.prefab (line 1): position: Vector3 is written as a list of 3 numbers")]
+    [InlineData("{ \"from\": \"missing.prefab\" }", "bad.prefab: names \"missing.prefab\", which no open bundle has as Template")]
+    [InlineData("{ \"components\": [\n { \"type\": \"Nothing\" } ] }", "bad.prefab (line 2): there is no component \"Nothing\"")]
+    [InlineData("{ \"components\": [ { \"type\": \"String\" } ] }", "bad.prefab (line 1): there is no component \"String\"")]
+    [InlineData("{ \"components\": [ { \"type\": \"Sample\",\n \"sped\": 1 } ] }", "bad.prefab (line 2): Sample has no setting \"sped\"")]
+    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"speed\": \"fast\" } ] }", "bad.prefab (line 1): speed: ")]
+    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"lid\": \"#lid\" } ] }", "bad.prefab (line 1): lid: there is no node \"#lid\"")]
+    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"note\": \"x.txt\" } ] }", "bad.prefab: names \"x.txt\", which no open bundle has as TextAsset")]
+    public void What_is_wrong_in_a_template_is_named_with_file_and_line(string json, string problem)
+    {
+        Bundle bundle = Open("a", ("bad.prefab", json), ("good.prefab", "{}"));
+        EngineObject? template = bundle.Read(FullName("bad.prefab"));
+        Assert.StartsWith(problem, Assert.Single(Errors), StringComparison.Ordinal);
+        // Only what can't be read at all is missing altogether.
+        Assert.Equal(json.StartsWith("{\n \"name\"", StringComparison.Ordinal) || json.EndsWith('x'), template == null);
+        Assert.NotNull(Read<Template>(bundle, "good.prefab").Instantiate());
+    }
+
+    [Fact]
+    public void A_scene_file_brings_its_objects_and_its_light()
+    {
+        Open("scene", ("Assets/Scene/Valley.scene", """
+            { "ambient": [0.5, 0.5, 0.5], "fog": { "mode": "Exponential", "density": 0.5 },
+              "children": [ { "name": "ground", "children": [ { "name": "tree" } ] }, { "name": "sun" } ] }
+            """));
+        var old = new SceneObject("old");
+        AsyncRequest request = Scenes.Load("valley");
+        Step();
+        Assert.True(request.IsDone && old == null);
+        Assert.Equal(("valley", true, FogMode.Exponential, 0.5f, 0.5f),
+            (Scenes.ActiveName, Graphics.Fog, Graphics.FogMode, Graphics.FogDensity, Graphics.Ambient.G));
+        Assert.NotNull(SceneObject.Find("ground/tree"));
+        Assert.NotNull(SceneObject.Find("sun"));
+    }
+}
+
+public enum SampleKind { First, Second }
+
+public sealed class Sample : Behaviour
+{
+    public float Speed;
+    public SampleKind Kind;
+    public int Mask;
+    public Color Tint { get; set; }
+    public Vector3 Size { get; set; }
+    public TextAsset? Note { get; set; }
+    public Sample? Lid { get; set; }
+    public Transform?[] Parts { get; set; } = [];
+}
