@@ -35,6 +35,7 @@ public sealed class Camera : Behaviour
     public bool DepthTexture { get; set; }
 
     /// <summary>Width by height; the target's unless set.</summary>
+    [NotCopied]
     public float Aspect
     {
         get => mAspect ?? (float)Math.Max(PixelWidth, 1) / Math.Max(PixelHeight, 1);
@@ -61,6 +62,7 @@ public sealed class Camera : Behaviour
     /// From the world to the camera's own space, which looks along its negative z axis, as shaders want it. Set, it stays
     /// until the reset.
     /// </summary>
+    [NotCopied]
     public Matrix4x4 View
     {
         get
@@ -75,6 +77,7 @@ public sealed class Camera : Behaviour
     }
 
     /// <summary>From the camera's space to the picture, depth from -1 to 1. Set, it stays until the reset.</summary>
+    [NotCopied]
     public Matrix4x4 Projection
     {
         get => mProjection ?? (Orthographic ? Parallel() : Perspective());

@@ -18,6 +18,7 @@ public abstract class Renderer : Component
     /// <summary>As assigned, one a submesh; holes are allowed.</summary>
     public Material?[] SharedMaterials { get => [.. mMaterials]; set => mMaterials = [.. value]; }
 
+    [NotCopied]
     public Material? SharedMaterial
     {
         get => MaterialOf(0);
@@ -25,6 +26,7 @@ public abstract class Renderer : Component
     }
 
     /// <summary>This renderer's own copies, made on the first read and destroyed with it.</summary>
+    [NotCopied]
     public Material?[] Materials
     {
         get
@@ -40,6 +42,7 @@ public abstract class Renderer : Component
         }
     }
 
+    [NotCopied]
     public Material? Material
     {
         get => mMaterials.Length == 0 ? null : mMaterials[0] = Owned(mMaterials[0]);

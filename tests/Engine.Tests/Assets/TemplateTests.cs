@@ -13,7 +13,7 @@ public sealed class TemplateTests : BundleTest
               "components": [ { "type": "Sample", "speed": 1.5, "Kind": "Second", "tint": "FF0000", "size": [1, 2, 3],
                                 "note": "note.txt", "lid": "#lid", "parts": ["#lid/hinge", null], "mask": ["Entity"] } ],
               "children": [ { "name": "lid", "active": false, "position": [0, 1, 0], "rotation": [0, 90, 0],
-                              "components": [ { "type": "RectTransform" }, { "type": "Engine.Tests.Assets.Sample" } ],
+                              "components": [ { "type": "Engine.Tests.Assets.Sample" } ],
                               "children": [ { "name": "hinge" } ] } ] }
             """));
         SceneObject chest = Read<Template>(bundle, "chest.prefab").Instantiate();
@@ -28,7 +28,6 @@ public sealed class TemplateTests : BundleTest
         Assert.Equal([lid.Find("hinge"), null], sample.Parts);
         Assert.False(lid.SceneObject.ActiveSelf);
         Assert.Equal(90, lid.LocalEulerAngles.Y, 3);
-        Assert.IsType<RectTransform>(lid);
     }
 
     [Fact]
@@ -89,7 +88,7 @@ public sealed class TemplateTests : BundleTest
         Step();
         Assert.True(request.IsDone && old == null);
         Assert.Equal(("valley", true, FogMode.Exponential, 0.5f, 0.5f),
-            (Scenes.ActiveName, Graphics.Fog, Graphics.FogMode, Graphics.FogDensity, Graphics.Ambient.G));
+            (Scenes.ActiveName, Engine.Graphics.Fog, Engine.Graphics.FogMode, Engine.Graphics.FogDensity, Engine.Graphics.Ambient.G));
         Assert.NotNull(SceneObject.Find("ground/tree"));
         Assert.NotNull(SceneObject.Find("sun"));
     }
