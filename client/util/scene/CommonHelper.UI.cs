@@ -106,10 +106,9 @@ public static partial class CommonHelper
     /// <summary>Lets the interface hear the player, or not.</summary>
     public static void SetEventSystemInputEnabled(bool enabled)
     {
-        // A disabled one isn't the current one any more, so it is looked for.
-        EventSystem? events = SceneObject.FindComponent<EventSystem>();
-        if (events != null)
-            events.Enabled = enabled;
+        EventSystem? current = EventSystem.Current;
+        if (current != null)
+            current.InputEnabled = enabled;
     }
 
     /// <summary>Grows a picture in its own proportions until it covers the loading screen's background.</summary>

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Game;
 using Xunit;
 
@@ -76,6 +77,20 @@ public class TweenTests : WorldTest
         mManager.ExecuteTween(tween);
         Pass(0.9999f);
         Assert.True(Vector3.Distance(new(2, endY, 4), last) < 0.01f, $"{last}");
+    }
+
+    [Fact]
+    public void A_material_changes_as_long_as_it_is_there()
+    {
+        var material = new Material(Shader.Find("Engine/Lit"));
+        MaterialTween tween = Create<MaterialTween>(TweenType.Material);
+        tween.SetParam(material, "_RimPower", 1, 3, 1, EaseType.Linear);
+        TweenHandle handle = mManager.ExecuteTween(tween);
+        Pass(0.5f);
+        Assert.Equal(2, material.GetFloat("_RimPower"), 0.001f);
+        EngineObject.DestroyNow(material);
+        Pass();
+        Assert.False(handle.IsRunning);
     }
 
     [Fact]
