@@ -15,10 +15,17 @@ internal static class CanvasStage
     private static readonly List<CanvasPage> mPages = [];
     private static Material? mDefaultMaterial;
     private static int mSerial;
-    private static bool mAgain;
+    private static bool mAgain, mIsSorted;
 
     /// <summary>Those drawn by themselves, lowest first.</summary>
-    public static IReadOnlyList<CanvasPage> Pages => mPages;
+    public static IReadOnlyList<CanvasPage> Pages
+    {
+        get
+        {
+            if (!mIsSorted) SortPages();
+            return mPages;
+        }
+    }
 
     public static Material DefaultMaterial =>
         mDefaultMaterial == null ? mDefaultMaterial = new Material(Shader.Find("Engine/UI")) : mDefaultMaterial;
@@ -35,9 +42,14 @@ internal static class CanvasStage
     {
         canvas.Page.Serial = ++mSerial;
         mCanvases.Add(canvas);
+        mIsSorted = false;
     }
 
-    public static void Remove(Canvas canvas) => mCanvases.Remove(canvas);
+    public static void Remove(Canvas canvas)
+    {
+        mCanvases.Remove(canvas);
+        mIsSorted = false;
+    }
 
     /// <summary>Makes a running update look through everything once more.</summary>
     public static void AskAgain() => mAgain = true;
@@ -64,6 +76,7 @@ internal static class CanvasStage
             if (canvas.Page.IsDrawnItself) mPages.Add(canvas.Page);
         }
         mPages.Sort(mByOrder);
+        mIsSorted = true;
     }
 
     private static void Paint()

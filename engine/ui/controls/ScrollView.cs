@@ -67,7 +67,7 @@ public sealed class ScrollView : Behaviour, IBeginDrag, IDrag, IEndDrag, IScroll
 
     public void OnBeginDrag(PointerEvent e)
     {
-        if (e.PointerId < -1 || mContent == null || !View.FromScreen(e.Position, e.Camera, out mPointerStart)) return;
+        if (e.PointerId < -1 || mContent == null || !View.FromScreen(e.PressPosition, e.Camera, out mPointerStart)) return;
         mIsDragged = true;
         mContentStart = Place;
         mSpeed = mWheelRest = Vector2.Zero;

@@ -138,7 +138,7 @@ public sealed class EventSystem : Behaviour
     private void ProcessMouse(int button)
     {
         PointerEvent e = PointerOf(MOUSE - button);
-        Move(e, Input.MousePosition, hovers: button == 0);
+        Move(e, Input.MousePosition);
         if (Input.GetMouseButtonDown(button)) Press(e);
         Drag(e);
         if (Input.GetMouseButtonUp(button)) Release(e);
@@ -149,7 +149,7 @@ public sealed class EventSystem : Behaviour
     private void ProcessTouch(in Touch touch)
     {
         PointerEvent e = PointerOf(touch.Id);
-        Move(e, touch.Position, hovers: true);
+        Move(e, touch.Position);
         if (touch.Phase == TouchPhase.Began) Press(e);
         Drag(e);
         if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled)) return;
@@ -163,12 +163,12 @@ public sealed class EventSystem : Behaviour
     {
         foreach (PointerEvent pointer in mPointers)
             if (pointer.PointerId == id) return pointer;
-        var added = new PointerEvent { PointerId = id, Position = id < 0 ? Input.MousePosition : default };
+        var added = new PointerEvent { PointerId = id, Hovers = id >= MOUSE, Position = id < 0 ? Input.MousePosition : default };
         mPointers.Add(added);
         return added;
     }
 
-    private void Move(PointerEvent e, Vector2 position, bool hovers)
+    private void Move(PointerEvent e, Vector2 position)
     {
         e.Delta = position - e.Position;
         e.Position = position;
@@ -178,8 +178,7 @@ public sealed class EventSystem : Behaviour
         if (e.Pressed == null && !e.Dragging) e.Camera = camera;
         if (hit != null && ((RectTransform)hit!.Transform).FromScreen(position, camera, out Vector2 local))
             e.WorldPosition = hit.Transform.TransformPoint(new Vector3(local, 0));
-        if (hovers) Enter(e, hit);
-        else e.Entered = hit;
+        Enter(e, hit);
     }
 
     /// <summary>Tells those that the pointer left, from the inside out, then those that it came to, from the outside in.</summary>
@@ -189,6 +188,7 @@ public sealed class EventSystem : Behaviour
         if (before == null) before = null;
         if (ReferenceEquals(before, hit)) return;
         e.Entered = hit;
+        if (!e.Hovers) return;
         for (Transform? at = before?.Transform; at is not null; at = at.Parent)
         {
             if (hit is not null && hit.Transform.IsChildOf(at)) break;
@@ -207,6 +207,7 @@ public sealed class EventSystem : Behaviour
     private void Press(PointerEvent e)
     {
         SceneObject? hit = e.Entered;
+        bool isNear = Vector2.Distance(e.PressPosition, e.Position) <= DragThreshold;
         e.PressPosition = e.Position;
         e.Delta = Vector2.Zero;
         e.Dragging = false;
@@ -215,15 +216,14 @@ public sealed class EventSystem : Behaviour
         SceneObject? selectable = FindHandler<ISelected>(hit);
         Select(selectable == null ? FindHandler<IUpdateSelected>(hit) : selectable);
 
-        SceneObject? clickTarget = FindHandler<IPointerClick>(hit);
-        bool again = clickTarget != null && clickTarget == e.ClickTarget && Time.RealNow - e.ClickTime < DOUBLE_CLICK_SECONDS;
-        e.ClickCount = again ? e.ClickCount + 1 : 1;
-        e.ClickTime = Time.RealNow;
-        e.ClickTarget = clickTarget;
+        bool isAgain = isNear && Time.RealNow - e.PressTime < DOUBLE_CLICK_SECONDS;
+        e.ClickCount = isAgain ? e.ClickCount + 1 : 1;
+        e.PressTime = Time.RealNow;
+        e.ClickTarget = FindHandler<IPointerClick>(hit);
         e.Dragged = FindHandler<IDrag>(hit);
         if (e.Dragged != null) Send<IPressedWithin>(e.Dragged!, e, (handler, _) => handler.OnPressedWithin());
         e.Pressed = FindHandler<IPointerDown>(hit);
-        if (e.Pressed == null) e.Pressed = clickTarget;
+        if (e.Pressed == null) e.Pressed = e.ClickTarget;
         if (e.Pressed != null) Send<IPointerDown>(e.Pressed!, e, (handler, x) => handler.OnPointerDown(x));
     }
 

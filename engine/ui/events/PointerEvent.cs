@@ -18,14 +18,16 @@ public sealed class PointerEvent
     public bool Dragging { get; internal set; }
     /// <summary>Cleared by a drag that belongs to another element, such as the list around a button.</summary>
     public bool EligibleForClick { get; set; }
-    /// <summary>2 for the second click of a double click.</summary>
+    /// <summary>2 for the second press of a double click.</summary>
     public int ClickCount { get; internal set; }
     /// <summary>Of the canvas that was pressed; none for screen canvases.</summary>
     public Camera? Camera { get; internal set; }
     /// <summary>Where the pointer meets the element.</summary>
     public Vector3 WorldPosition { get; internal set; }
 
+    /// <summary>Elements hear of it when it comes and goes; of a mouse only one button counts for that.</summary>
+    internal bool Hovers;
     /// <summary>The element that would take a click, found when the pointer went down.</summary>
     internal SceneObject? ClickTarget;
-    internal double ClickTime;
+    internal double PressTime;
 }
