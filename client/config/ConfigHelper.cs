@@ -1,18 +1,45 @@
+using System.Globalization;
 using Kestrun.Config;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
 
-/// <summary>The way to the configuration for everyone who reads it.</summary>
+/// <summary>
+/// The way to the configuration for everyone who reads it. Records are shared: nobody may change them.
+/// </summary>
 public static class ConfigHelper
 {
+    private const int DEFAULT_SEX = 1;
+
+    private static readonly Dictionary<long, string> mKeyTexts = [];
+
     /// <summary>Fills records from JSON. Lists that a record begins with are replaced, never added to.</summary>
     public static JsonSerializer jsonSerializer { get; } =
         JsonSerializer.Create(new JsonSerializerSettings { ObjectCreationHandling = ObjectCreationHandling.Replace });
 
+    private static IConfigManager Store => StreamManager.Instance;
+
+    public static KxConfig? GetConfig(string file, int key) => Store.GetConfigData(file, KeyText(key));
+
+    public static KxConfig? GetConfig(string file, long key) => Store.GetConfigData(file, KeyText(key));
+
+    public static KxConfig? GetConfig(string file, string key) => Store.GetConfigData(file, key);
+
+    public static T? GetConfig<T>(string file, int key) where T : KxConfig => GetConfig(file, key) as T;
+
+    public static T? GetConfig<T>(string file, string key) where T : KxConfig => GetConfig(file, key) as T;
+
+    /// <summary>All records of a table, in no order that anyone may rely on.</summary>
+    public static List<KxConfig> GetConfigs(string file) => Store.GetConfigDatas(file);
+
+    public static IReadOnlyDictionary<string, KxConfig>? GetConfigsDict(string file) => Store.GetConfigDatasDict(file);
+
     /// <summary>The parameter table; null until the configuration begins to load.</summary>
-    public static KeyValueConfig? GetParamConfig() => null;
+    public static KeyValueConfig? GetParamConfig() => Store.GetKVConfigData(ResourceDefine.ConfigCfg);
+
+    public static int GetProfSex(int prof) =>
+        GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, prof)?.sex ?? DEFAULT_SEX;
 
     /// <summary>A record from its JSON value. An array is left to the record itself.</summary>
     public static T ParseConfig<T>(JToken token) where T : KxConfig => (T)ParseConfig(typeof(T), token);
@@ -33,5 +60,13 @@ public static class ConfigHelper
         foreach (var (column, value) in row)
             typeof(T).GetProperty(column)?.SetValue(target, value);
         return (T)target;
+    }
+
+    /// <summary>Tables are keyed by text. Entities look records up all the time, so each number becomes one once.</summary>
+    private static string KeyText(long key)
+    {
+        if (!mKeyTexts.TryGetValue(key, out string? text))
+            mKeyTexts.Add(key, text = key.ToString(CultureInfo.InvariantCulture));
+        return text;
     }
 }

@@ -6,6 +6,9 @@ namespace Kestrun;
 /// <content>Reads the JSON text resources of the game's content.</content>
 public static partial class JsonHelper
 {
+    /// <summary>How tokens are read: texts that look like dates stay texts.</summary>
+    internal static readonly JsonSerializerSettings TokenSettings = new() { DateParseHandling = DateParseHandling.None };
+
     /// <summary>The document of a text resource, null when it is missing or empty.</summary>
     public static JsonValue? GetJsonData(string sPath, bool bNeedCache = true)
     {
@@ -35,7 +38,7 @@ public static partial class JsonHelper
         if (string.IsNullOrEmpty(text)) return [];
         try
         {
-            return JsonConvert.DeserializeObject<Dictionary<string, JToken>>(text) ?? [];
+            return JsonConvert.DeserializeObject<Dictionary<string, JToken>>(text, TokenSettings) ?? [];
         }
         catch (JsonException e)
         {

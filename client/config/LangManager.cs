@@ -1,0 +1,56 @@
+using System.Globalization;
+
+namespace Kestrun;
+
+/// <summary>Turns message codes into the texts of the current language.</summary>
+public class LangManager : KxSingleton<LangManager>
+{
+    private const string COMMENT_KEY = "--";
+    private const string UNKNOWN_CODE = "unknown message code: #{0}";
+
+    private readonly Dictionary<int, string> mHints = [];
+
+    public void DoLoad() => LoadAllHint();
+
+    public void ReLoad() => LoadAllHint();
+
+    /// <summary>Reads the message files anew. Where two have the same code, the earlier text stays.</summary>
+    public void LoadAllHint()
+    {
+        mHints.Clear();
+        foreach (string name in ResourceDefine.hintDefines)
+        {
+            if (JsonHelper.GetJsonData($"Config/Msg/{GlobalConstant.LANG_ID}/{name}.txt", false) is { } texts)
+                AddHints(texts);
+            else
+                LogHelper.Warning("load hint file error: " + name);
+        }
+    }
+
+    public string GetText(int msgCode) => mHints.GetValueOrDefault(msgCode) ?? Unknown(msgCode);
+
+    /// <summary>The text with the arguments in the places of {0}, {1} and so on.</summary>
+    public string GetTextFormat(int msgCode, params object?[] args) => mHints.TryGetValue(msgCode, out string? text)
+        ? string.Format(CultureInfo.InvariantCulture, text, args)
+        : Unknown(msgCode);
+
+    public bool IsSucc(int msgCode) => msgCode == MessageCode.SUCCESS;
+
+    private static string Unknown(int msgCode) => string.Format(CultureInfo.InvariantCulture, UNKNOWN_CODE, msgCode);
+
+    private void AddHints(JsonValue texts)
+    {
+        foreach (var (key, text) in texts.Members)
+        {
+            if (key == COMMENT_KEY)
+                continue;
+            int code = int.Parse(key, NumberStyles.None, CultureInfo.InvariantCulture);
+            if (code == 0)
+                continue;
+            if (text is not { Kind: JsonKind.String })
+                throw new FormatException($"the text of message {key} isn't a text");
+            if (!mHints.TryAdd(code, text.ToString()))
+                LogHelper.Warning("repeat message code: " + key);
+        }
+    }
+}

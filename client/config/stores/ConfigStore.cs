@@ -1,0 +1,184 @@
+using System.Collections;
+using Engine;
+using Kestrun.Config;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun;
+
+/// <summary>
+/// What all configuration stores share: the tables with their records, the JSON tables that scenes, levels and stories
+/// bring along, and the parameter table. A store says where the records of a table come from.
+/// </summary>
+public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
+{
+    private const string OVERRIDE_FILE = ResourceDefine.TestCfg + ".txt";
+
+    private static readonly Dictionary<string, Dictionary<string, KxConfig>> mConfigCaches = [];
+    private static readonly Dictionary<string, Dictionary<string, KxConfig>> mDynamicConfigCaches = [];
+    private static readonly Dictionary<string, KeyValueConfig> mKVConfigCaches = [];
+
+    public bool firstLoaded { get; private set; }
+
+    public IEnumerator DoLoad()
+    {
+        LoadParameters(new KeyValueConfig(JsonPath(ResourceDefine.ConfigCfg)));
+        yield return LoadFirstTables();
+        firstLoaded = true;
+    }
+
+    public virtual IEnumerator ReLoad()
+    {
+        yield return StartRoutine(LoadAllConfig(ResourceDefine.configDefines));
+    }
+
+    public IReadOnlyDictionary<string, KxConfig> LoadSceneConfig(string fileName, string className)
+    {
+        if (!mConfigCaches.TryGetValue(fileName, out var records))
+            mConfigCaches.Add(fileName, records = ParseJsonTable(fileName, className, null, keepText: false));
+        return records;
+    }
+
+    public KxConfig? GetConfigData(string file, string key, string? subKey = null)
+    {
+        string cacheKey = CacheKey(file, subKey);
+        if (mConfigCaches.TryGetValue(cacheKey, out var records))
+            return records.GetValueOrDefault(key) ?? DecodeRecord(file, key, records);
+        return mDynamicConfigCaches.GetValueOrDefault(cacheKey)?.GetValueOrDefault(key);
+    }
+
+    public KeyValueConfig? GetKVConfigData(string file) => mKVConfigCaches.GetValueOrDefault(file);
+
+    public List<KxConfig> GetConfigDatas(string file, string? subKey = null)
+    {
+        string cacheKey = CacheKey(file, subKey);
+        if (mConfigCaches.TryGetValue(cacheKey, out var records))
+            DecodeRest(cacheKey, records);
+        else
+            records = mDynamicConfigCaches.GetValueOrDefault(cacheKey);
+        return [.. records?.Values ?? Enumerable.Empty<KxConfig>()];
+    }
+
+    public IReadOnlyDictionary<string, KxConfig>? GetConfigDatasDict(string file)
+    {
+        if (mConfigCaches.TryGetValue(file, out var records))
+            DecodeRest(file, records);
+        return records;
+    }
+
+    public void LoadDynamicConfig(string file, string className, string? subKey = null)
+    {
+        string cacheKey = CacheKey(file, subKey);
+        if (!mDynamicConfigCaches.ContainsKey(cacheKey))
+            mDynamicConfigCaches.Add(cacheKey, ParseJsonTable(file, className, subKey, KeepsText(file)));
+    }
+
+    public void ClearDynamicConfigs() => mDynamicConfigCaches.Clear();
+
+    /// <summary>The tables that are there before the parameter table counts as loaded; a frame's wait without any.</summary>
+    protected virtual Routine? LoadFirstTables() => null;
+
+    /// <summary>The records of a registered table that are decoded as it loads; null when there is no such table.</summary>
+    protected abstract Dictionary<string, KxConfig>? LoadTable(string file, string className);
+
+    /// <summary>A record that its table holds but nobody has asked for yet.</summary>
+    protected virtual KxConfig? DecodeRecord(string file, string key, Dictionary<string, KxConfig> records) => null;
+
+    protected virtual void DecodeRest(string file, Dictionary<string, KxConfig> records)
+    {
+    }
+
+    /// <summary>Whether the text of a dynamic table stays in memory, because more tables will be read from it.</summary>
+    protected virtual bool KeepsText(string file) => false;
+
+    /// <summary>Loads the given tables anew, many a frame.</summary>
+    protected virtual IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)
+    {
+        mConfigCaches.Clear();
+        mDynamicConfigCaches.Clear();
+
+        int count = 0;
+        foreach (var (file, className) in tables)
+        {
+            if (LoadTable(file, className) is not { } records)
+                continue;
+            mConfigCaches[file] = records;
+            if (++count % GlobalConstant.LOAD_CFG_TICK == 0)
+                yield return null;
+        }
+
+        yield return null;
+    }
+
+    /// <summary>Makes this the parameter table, with what the override file adds to it.</summary>
+    protected static void LoadParameters(KeyValueConfig parameters)
+    {
+        if (ReadOverride() is { Length: > 0 } text)
+            MergeOverride(parameters, text);
+        mKVConfigCaches.Clear();
+        mKVConfigCaches.Add(ResourceDefine.ConfigCfg, parameters);
+    }
+
+    protected Dictionary<string, KxConfig> ParseJsonTable(string file, string className, string? subKey, bool keepText)
+    {
+        try
+        {
+            var members = JsonHelper.ParseJsonFileEx(JsonPath(file), keepText);
+            if (!string.IsNullOrEmpty(subKey))
+                members = members.GetValueOrDefault(subKey)?.ToObject<Dictionary<string, JToken>>();
+            return ParseConfigJson(className, members) ?? [];
+        }
+        catch (Exception error)
+        {
+            LogHelper.Error($"ConfigManager: parse {file} error ");
+            LogHelper.Error(error);
+            return [];
+        }
+    }
+
+    private static Dictionary<string, KxConfig>? ParseConfigJson(string className, Dictionary<string, JToken>? members)
+    {
+        if (members is null)
+            return [];
+        if (KxConfig.FindClass(className) is { } type)
+            return members.ToDictionary(member => member.Key, member => ConfigHelper.ParseConfig(type, member.Value));
+
+        LogHelper.Error("ConfigManager.LoadConfig() can't find class " + className);
+        return null;
+    }
+
+    private static string ReadOverride()
+    {
+        string external = ReadFile(App.PersistentPath);
+        if (external == "")
+            return ReadFile(App.PackagePath);
+
+        LogHelper.Info("Use external test config.");
+        return external;
+
+        static string ReadFile(string folder)
+        {
+            string path = Path.Combine(folder, OVERRIDE_FILE);
+            return File.Exists(path) ? File.ReadAllText(path) : "";
+        }
+    }
+
+    /// <summary>Somebody wrote the override by hand: a slip in it mustn't take the parameter table away.</summary>
+    private static void MergeOverride(KeyValueConfig parameters, string text)
+    {
+        try
+        {
+            if (JsonConvert.DeserializeObject<JObject>(text, JsonHelper.TokenSettings) is { } members)
+                parameters.Merge(members);
+        }
+        catch (JsonException error)
+        {
+            LogHelper.Error($"{OVERRIDE_FILE} is ignored: {error.Message}");
+        }
+    }
+
+    private static string JsonPath(string file) => $"Config/{file}.txt";
+
+    private static string CacheKey(string file, string? subKey) =>
+        string.IsNullOrEmpty(subKey) ? file : $"{file}/{subKey}";
+}

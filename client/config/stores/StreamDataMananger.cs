@@ -1,0 +1,98 @@
+using Engine;
+using Kestrun.Config;
+using Kestrun.Game;
+using Stream;
+
+namespace Kestrun;
+
+/// <summary>The binary tables that are open.</summary>
+public sealed class StreamDataMananger : Singleton<StreamDataMananger>
+{
+    public readonly Dictionary<string, StreamCfgData> DataList = [];
+
+    /// <summary>Every table of the bundle, taken out in one go. An entry is emptied once its table is open.</summary>
+    private TextAsset?[]? mStreamTextAssets;
+
+    /// <summary>The bytes of a table, or null when there is no such table in an open bundle.</summary>
+    public byte[]? LoadConfig(string file, bool needCache)
+    {
+        string path = $"Config/stream/{file}.bytes";
+        mStreamTextAssets ??= ResMgr.Instance.LoadAllTextAssets(path);
+        var bytes = TakeBytes(file) ?? ResourceHelper.LoadBytes(path, needCache);
+        return bytes is { Length: > 0 } ? bytes : null;
+    }
+
+    /// <summary>Opens the table if need be and decodes all of it.</summary>
+    public Dictionary<string, KxConfig>? ParseAllStream(string file, string className)
+    {
+        ParseStream(file, className);
+        return GetAllStream(file);
+    }
+
+    /// <summary>Opens the table and decodes nothing.</summary>
+    public void ParseStream(string file, string className) => Open(file, bytes => new StreamCfgData(bytes, className));
+
+    public void ParseStream(string file) => Open(file, bytes => new StreamCfgData(bytes));
+
+    public Dictionary<string, KxConfig>? GetAllStream(string file) => GetStreamCfgData(file)?.GetAllConfig();
+
+    public Dictionary<string, KxConfig>? GetLeftStream(string file) => GetStreamCfgData(file)?.GetLeftConfig();
+
+    public KxConfig? GetStream(string file, string key, string? subFilekey = null) =>
+        GetStreamCfgData(string.IsNullOrEmpty(subFilekey) ? file : $"{file}/{subFilekey}")?.GetConfig(key);
+
+    public StreamCfgData? GetStreamCfgData(string file) => DataList.GetValueOrDefault(file);
+
+    public bool IsCacheOver(string file) => GetStreamCfgData(file)?.IsCacheOver ?? false;
+
+    public void ClearData()
+    {
+        foreach (var table in DataList.Values)
+            table.Clear();
+        DataList.Clear();
+
+        foreach (var asset in mStreamTextAssets ?? [])
+        {
+            if (asset != null)
+                Assets.Release(asset);
+        }
+
+        mStreamTextAssets = null;
+    }
+
+    private void Open(string file, Func<byte[], StreamCfgData> open)
+    {
+        if (DataList.ContainsKey(file))
+            return;
+
+        if (LoadConfig(file, false) is not { } bytes)
+        {
+            LogHelper.Warning($"the table {file} is missing, or its bundle isn't open");
+            return;
+        }
+
+        try
+        {
+            DataList.Add(file, open(bytes));
+        }
+        catch (InvalidDataException error)
+        {
+            throw new InvalidDataException($"the table {file} can't be opened: {error.Message}", error);
+        }
+    }
+
+    private byte[]? TakeBytes(string file)
+    {
+        if (mStreamTextAssets is null)
+            return null;
+
+        int i = Array.FindIndex(mStreamTextAssets, asset => asset != null && asset.Name == file);
+        if (i < 0)
+            return null;
+
+        var found = mStreamTextAssets[i]!;
+        mStreamTextAssets[i] = null;
+        Assets.Release(found);
+        return found.Bytes;
+    }
+}

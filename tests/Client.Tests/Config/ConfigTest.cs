@@ -1,0 +1,52 @@
+using System.Collections;
+using System.Text;
+using Engine;
+
+namespace Kestrun.Tests.Config;
+
+/// <summary>The base of tests that load configuration, from text resources that lie in memory.</summary>
+public abstract class ConfigTest : WorldTest
+{
+    private readonly Dictionary<string, byte[]> mFiles = [];
+    private readonly DirectoryInfo mFolder = Directory.CreateTempSubdirectory();
+
+    protected ConfigTest()
+    {
+        ResourceDefine.Init();
+        ResourceHelper.Loader = Load;
+    }
+
+    protected override HostOptions Options => new() { PackagePath = mFolder.FullName, DataPath = mFolder.FullName };
+
+    /// <summary>The paths that were asked for, in turn.</summary>
+    protected List<string> Asked { get; } = [];
+
+    public override void Dispose()
+    {
+        ResourceHelper.Loader = null;
+        mFolder.Delete(recursive: true);
+        base.Dispose();
+    }
+
+    protected void Put(string path, string text) => Put(path, Encoding.UTF8.GetBytes(text));
+
+    protected void Put(string path, byte[] bytes) => mFiles[path] = bytes;
+
+    /// <summary>Writes a loose file of the package.</summary>
+    protected void Write(string name, string text) => File.WriteAllText(Path.Combine(mFolder.FullName, name), text);
+
+    protected void Run(IEnumerator steps)
+    {
+        var routine = StreamManager.Instance.StartRoutine(steps);
+        while (!routine.IsDone)
+            Step();
+    }
+
+    private TextAsset? Load(string path, Type type, bool keep)
+    {
+        Asked.Add(path);
+        return mFiles.TryGetValue(path, out var bytes)
+            ? new TextAsset(Path.GetFileNameWithoutExtension(path), bytes)
+            : null;
+    }
+}
