@@ -36,7 +36,7 @@ public abstract class AssetSource
     public string Name => System.IO.Path.GetFileNameWithoutExtension(Path);
     public abstract byte[] Bytes { get; }
     /// <summary>What <see cref="AssetReader.Prepare"/> made of the bytes.</summary>
-    public object? Prepared { get; internal init; }
+    public object? Prepared { get; protected internal init; }
 
     /// <summary>A file beside this one, named by this one's path without its last extension and a suffix.</summary>
     public abstract byte[]? Beside(string suffix);
@@ -59,6 +59,10 @@ public abstract class AssetSource
 /// <summary>A file that can't become an asset. The message names the file and the place in it.</summary>
 public sealed class AssetException(string file, string place, string problem) : Exception(Describe(file, place, problem))
 {
+    public string File { get; } = file;
+    public string Place { get; } = place;
+    public string Problem { get; } = problem;
+
     public static string Describe(string file, string place, string problem) =>
         place == "" ? $"{file}: {problem}" : $"{file} ({place}): {problem}";
 }

@@ -1,0 +1,47 @@
+using Engine;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// What the folders of the content mean. Assets share a bundle with the rest of their directory; a scene and the files
+/// beside it have one of their own.
+/// </summary>
+public static class ContentTree
+{
+    private const string SUFFIX = ".assets";
+
+    private static readonly (string Folder, Func<string, string, PackFile> Place)[] mFolders =
+    [
+        ("resources", (path, name) => new(path, Bundle.RESOURCES_ROOT + name, DirectoryBundle(name))),
+        ("scene", (path, name) => new(path, $"Assets/Scene/{name}", SceneBundle($"Scene/{name}"))),
+        // Scripts find one another by module names, in which dots and slashes have become underscores.
+        ("scripts", (path, name) => new(path, name.Replace('/', '_'), "lua" + SUFFIX)),
+        ("tables", (path, name) => new(path, $"{Bundle.RESOURCES_ROOT}Config/stream/{Path.ChangeExtension(name, ".bytes")}",
+            DirectoryBundle("Config/stream/"), IsTable: true)),
+    ];
+
+    /// <summary>All files that go into bundles, in an order that is the same everywhere.</summary>
+    public static List<PackFile> List(string content)
+    {
+        var files = new List<PackFile>();
+        foreach ((string folder, Func<string, string, PackFile> place) in mFolders)
+        {
+            string root = Path.Combine(content, folder);
+            if (!Directory.Exists(root)) continue;
+            foreach (string path in Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories))
+                if (!Path.GetFileName(path).StartsWith('.'))
+                    files.Add(place(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
+        }
+        files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
+        return files;
+    }
+
+    private static string DirectoryBundle(string name)
+    {
+        int slash = name.LastIndexOf('/');
+        return "resources_" + (slash < 0 ? name : name[..slash]).Replace('/', '_').ToLowerInvariant() + SUFFIX;
+    }
+
+    private static string SceneBundle(string name) =>
+        Path.ChangeExtension(name, null).Replace('/', '_').ToLowerInvariant() + SUFFIX;
+}

@@ -1,0 +1,135 @@
+using Engine;
+using Kestrun.Packer;
+
+namespace Kestrun.Tests.Packer;
+
+public sealed class ContentPackerTests : WorldTest
+{
+    private const string PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+
+    private readonly string mContent = Directory.CreateTempSubdirectory("kestrun-content-").FullName;
+
+    private string Output => Path.Combine(mContent, "out");
+
+    [Fact]
+    public void Content_becomes_bundles_by_directory_that_the_game_can_read()
+    {
+        Put("resources/UI/Icon/Item01.png", "");
+        Put("resources/UI/Icon/Item01.sprites.json", """{ "sprites": [ { "name": "gem", "rect": [0, 0, 1, 1] } ] }""");
+        Put("resources/logo.txt", "logo");
+        Put("resources/Prefab/Gem.prefab", """
+            { "layer": "Entity", "components": [ { "type": "MeshRenderer", "sharedMaterials": ["Material/Gem.mat"] } ] }
+            """);
+        Put("resources/Material/Gem.mat", """{ "shader": "Engine/Unlit", "values": { "_MainTex": "UI/Icon/Item01.png" } }""");
+        Put("scene/valley.scene", """{ "children": [ { "name": "gem", "from": "Prefab/Gem.prefab" } ] }""");
+        Put("scripts/ui/login.lua", "return 1");
+        Put("resources/.hidden", "");
+
+        PackResult result = Pack();
+        Assert.Equal(
+            ["Resources", "lua.assets", "resources_logo.txt.assets", "resources_material.assets", "resources_prefab.assets",
+                "resources_ui_icon.assets", "scene_valley.assets"],
+            result.Bundles.Order(StringComparer.Ordinal));
+        Assert.Equal(result.Bundles.Count, result.Written.Count);
+
+        foreach (string name in result.Bundles) Assert.Equal(name, Open(name).Name);
+        var manifest = (Manifest)Open("Resources").Read(Manifest.ASSET_NAME)!;
+        Assert.Equal(["resources_prefab.assets"], manifest.Direct("scene_valley.assets"));
+        Assert.Equal(["resources_prefab.assets", "resources_material.assets", "resources_ui_icon.assets"], manifest.All("scene_valley.assets"));
+        Assert.Equal("return 1", Assert.Single(Open("lua.assets").ReadAll<TextAsset>(), text => text.Name == "ui_login").Text);
+        // The settings of a picture are part of it.
+        Assert.Equal(["Assets/Resources/UI/Icon/Item01.png"], Open("resources_ui_icon.assets").AssetNames);
+
+        GameLayers.Define();
+        Scenes.Load("valley");
+        Step();
+        var renderer = SceneObject.Find("gem")!.GetComponent<MeshRenderer>()!;
+        EngineObject[] sprites = Open("resources_ui_icon.assets").ReadWithSubs("Assets/Resources/UI/Icon/Item01.png", typeof(Sprite));
+        Assert.Same(renderer.SharedMaterial!.MainTexture, ((Sprite)Assert.Single(sprites)).Texture);
+        Assert.Equal("gem", sprites[0].Name);
+    }
+
+    [Fact]
+    public void Only_what_changed_is_packed_again()
+    {
+        Put("resources/a/a.txt", "a");
+        Put("resources/b/b.prefab", """{ "children": [ { "name": "node" } ] }""");
+        Put("resources/c/c.prefab", """{ "from": "b/b.prefab", "components": [ { "type": "Behaviour" } ] }""");
+        Assert.Equal(4, Pack().Written.Count);
+        Assert.Empty(Pack().Written);
+
+        byte[] before = File.ReadAllBytes(Path.Combine(Output, "resources_a.assets"));
+        File.SetLastWriteTimeUtc(Path.Combine(mContent, "resources/a/a.txt"), DateTime.UtcNow.AddDays(1));
+        Assert.Empty(Pack().Written);
+        Put("resources/a/a.txt", "other");
+        Assert.Equal(["resources_a.assets"], Pack().Written);
+        Put("resources/a/a.txt", "a");
+        Pack();
+        Assert.Equal(before, File.ReadAllBytes(Path.Combine(Output, "resources_a.assets")));
+
+        Put("resources/a/new.txt", "new");
+        Assert.Equal(["resources_a.assets"], Pack().Written);
+        File.Delete(Path.Combine(Output, "resources_b.assets"));
+        Assert.Equal(["resources_b.assets"], Pack().Written);
+
+        File.Delete(Path.Combine(mContent, "resources/b/b.prefab"));
+        Assert.Equal("c.prefab (line 1): names \"b/b.prefab\", which doesn't exist", ProblemOf(Pack()));
+        File.Delete(Path.Combine(mContent, "resources/c/c.prefab"));
+        Assert.Equal(["Resources"], Pack().Written);
+        Assert.Equal(["Resources", "resources_a.assets"], Directory.GetFiles(Output).Select(Path.GetFileName).Where(f => f![0] != '.').Order());
+    }
+
+    [Theory]
+    [InlineData("x.prefab", "{\n \"from\": \"Prefab/no.prefab\" }", "x.prefab (line 2): names \"Prefab/no.prefab\", which doesn't exist")]
+    [InlineData("x.prefab", "{ \"from\": \"ok.txt\" }", "x.prefab (line 1): names \"ok.txt\", which has no such Template")]
+    [InlineData("x.prefab", "{ \"from\": \"x.prefab\" }", "x.prefab (line 1): names \"x.prefab\", which needs this file in turn")]
+    [InlineData("x.prefab", "{ \"components\": [\n\n { \"type\": \"Ghost\" } ] }", "x.prefab (line 3): there is no component \"Ghost\"")]
+    [InlineData("x.mat", "{ \"shader\": \"Engine/Unlit\",\n \"values\": { \"_MainTex\": \"no.png\" } }", "x.mat (line 2): names \"no.png\", which doesn't exist")]
+    [InlineData("x.png", "no picture", "x.png: the file is no .png or .jpg, or it is damaged")]
+    [InlineData("x.xyz", "?", "x.xyz: nothing reads such files")]
+    [InlineData("OK.txt", "?", "ok.txt: another file has the same name in the game")]
+    public void What_would_fail_in_the_game_is_refused_with_file_and_place(string file, string text, string problem)
+    {
+        Put("resources/ok.txt", "");
+        Put("resources/" + file, text);
+        PackResult result = Pack();
+        Assert.Equal(problem, ProblemOf(result));
+        Assert.False(Directory.Exists(Output));
+    }
+
+    [Fact]
+    public void Bundles_that_need_one_another_are_refused()
+    {
+        Put("resources/a/1.prefab", """{ "from": "b/1.prefab" }""");
+        Put("resources/b/1.prefab", "{}");
+        Put("resources/b/2.prefab", """{ "from": "a/2.prefab" }""");
+        Put("resources/a/2.prefab", "{}");
+        Assert.Equal(
+            "resources_a.assets: needs itself, by way of resources_b.assets, resources_a.assets:"
+            + " a/1.prefab names b/1.prefab; b/2.prefab names a/2.prefab", ProblemOf(Pack()));
+    }
+
+    public override void Dispose()
+    {
+        try { base.Dispose(); }
+        finally { Directory.Delete(mContent, recursive: true); }
+    }
+
+    private void Put(string file, string text)
+    {
+        string path = Path.Combine(mContent, file);
+        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
+        if (text == "" && file.EndsWith(".png", StringComparison.Ordinal)) File.WriteAllBytes(path, Convert.FromBase64String(PNG));
+        else File.WriteAllText(path, text);
+    }
+
+    private PackResult Pack() => ContentPacker.Pack(mContent, Output);
+    private Bundle Open(string name) => Bundle.Open(Path.Combine(Output, name))!;
+
+    /// <summary>The only problem, with the file's name alone.</summary>
+    private static string ProblemOf(PackResult result)
+    {
+        PackProblem problem = Assert.Single(result.Problems);
+        return (problem with { File = Path.GetFileName(problem.File) }).ToString();
+    }
+}
