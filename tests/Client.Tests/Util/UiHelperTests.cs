@@ -49,6 +49,43 @@ public class UiHelperTests : WorldTest
         Assert.True(routine.IsDone);
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_message_is_answered_by_its_buttons(bool dontDestroy)
+    {
+        AddLoadingCamera(0);
+        List<string> answers = [];
+        using var content = new LoadingBundle();
+        SceneObject panel =
+            CommonHelper.ShowMsgPanel("Go?", () => answers.Add("yes"), () => answers.Add("no"), dontDestroy)!;
+        Assert.Equal("Go?", panel.Transform.Find("msgText")!.GetComponent<Text>()!.Value);
+        Press(panel, "cancelBtn");
+        Assert.Equal(!dontDestroy, panel == null);
+
+        panel = CommonHelper.ShowMsgPanel("Go!", () => answers.Add("yes"))!;
+        Assert.False(panel.Transform.Find("btnPanel/cancelBtn")!.SceneObject.ActiveSelf);
+        Press(panel, "sureBtn");
+        Assert.Equal(["no", "yes"], answers);
+    }
+
+    [Fact]
+    public void Who_asks_waits_for_the_answer()
+    {
+        AddLoadingCamera(0);
+        using var content = new LoadingBundle();
+        var asker = new SceneObject("asker").AddComponent<Behaviour>();
+        Routine routine = asker.StartRoutine(CommonHelper.WaitForConfirm("again?"));
+        Step(3);
+        Assert.False(routine.IsDone);
+        Press(SceneObject.Find("msgPanel")!, "sureBtn");
+        Step();
+        Assert.True(routine.IsDone);
+    }
+
+    private static void Press(SceneObject panel, string button) =>
+        panel.Transform.Find("btnPanel/" + button)!.GetComponent<Button>()!.OnPointerClick(new PointerEvent());
+
     [Fact]
     public void A_mask_covers_the_screen_and_hears_a_click()
     {

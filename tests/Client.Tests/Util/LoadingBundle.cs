@@ -1,0 +1,37 @@
+using System.Runtime.CompilerServices;
+using Engine;
+
+namespace Kestrun.Tests.Util;
+
+/// <summary>The sample game's loading screen assets, open and found by the client while this lives.</summary>
+internal sealed class LoadingBundle : IDisposable
+{
+    private const string FOLDER = "Loading";
+
+    private readonly string mFile = Path.GetTempFileName();
+    private readonly Bundle mBundle;
+
+    public LoadingBundle()
+    {
+        string folder = Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content/resources", FOLDER);
+        string[] files = Directory.GetFiles(folder);
+        var assets = files.Where(IsAsset).ToDictionary(FullName, _ => Array.Empty<string>());
+        BundleWriter.Write(mFile, new BundleInfo { Name = "loading", Assets = assets },
+            files.Select(file => (FullName(file), File.ReadAllBytes(file))));
+        mBundle = Bundle.Open(mFile)!;
+        ResourceHelper.Loader = (path, type, _) => mBundle.Read(Bundle.RESOURCES_ROOT + path, type);
+    }
+
+    private static bool IsAsset(string file) => !file.EndsWith(".sprites.json", StringComparison.Ordinal);
+
+    private static string FullName(string file) => $"{Bundle.RESOURCES_ROOT}{FOLDER}/{Path.GetFileName(file)}";
+
+    private static string ThisFile([CallerFilePath] string path = "") => path;
+
+    public void Dispose()
+    {
+        ResourceHelper.Loader = null;
+        mBundle.Close(true);
+        File.Delete(mFile);
+    }
+}
