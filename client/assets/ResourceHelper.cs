@@ -32,4 +32,12 @@ public static class ResourceHelper
         var asset = LoadResource<TextAsset>(spath, bNeedCache);
         return asset == null ? null : asset.Bytes;
     }
+
+    /// <summary>The folder of a platform's files, in the package, on the disk and on the server.</summary>
+    public static string GetPlatformFolderName(AppPlatform platform) => platform switch
+    {
+        AppPlatform.MacOS => "OSX",
+        AppPlatform.IOS => "iOS",
+        _ => platform.ToString(),
+    };
 }

@@ -1,10 +1,11 @@
 using System.Collections.Concurrent;
+using System.Diagnostics;
 
 namespace Engine;
 
 /// <summary>
-/// Takes lines from any thread. They reach the console at once, and <see cref="Received"/> on the main thread early in
-/// the next frame. Without a host they wait for the next one.
+/// Takes lines from any thread. They reach the console at once, and <see cref="Received"/> on the main thread: at once
+/// from there, else early in the next frame. Without a host they wait for the next one.
 /// </summary>
 public static class Log
 {
@@ -13,18 +14,38 @@ public static class Log
 
     private static readonly ConcurrentQueue<LogLine> mWaiting = new();
     private static bool mHandingOn;
+    /// <summary>Of the main thread; 0 while no frames run.</summary>
+    private static int mMainThread;
 
     public static event Action<LogLine>? Received;
 
     public static void Plain(string text) => Add(LogLevel.Plain, text, "");
     public static void Warning(string text) => Add(LogLevel.Warning, text, "");
-    public static void Error(string text) => Add(LogLevel.Error, text, Environment.StackTrace);
+    public static void Error(string text) => Add(LogLevel.Error, text, new StackTrace(1, true).ToString().TrimEnd());
 
     public static void Exception(Exception exception) =>
         Add(LogLevel.Exception, $"{exception.GetType().Name}: {exception.Message}", exception.ToString());
 
-    /// <summary>Gives the waiting lines to <see cref="Received"/>; those written meanwhile wait for the next time.</summary>
-    internal static void HandOn()
+    /// <summary>A step of the frame, and so of the main thread.</summary>
+    internal static void Advance()
+    {
+        mMainThread = Environment.CurrentManagedThreadId;
+        HandOn();
+    }
+
+    internal static void Reset()
+    {
+        HandOn();
+        mMainThread = 0;
+        Received = null;
+        mWaiting.Clear();
+    }
+
+    /// <summary>
+    /// Gives the waiting lines to <see cref="Received"/>. What a receiver logs itself waits for the next frame, so that
+    /// it can't call itself without end.
+    /// </summary>
+    private static void HandOn()
     {
         if (mHandingOn)
             return;
@@ -38,13 +59,6 @@ public static class Log
         {
             mHandingOn = false;
         }
-    }
-
-    internal static void Reset()
-    {
-        HandOn();
-        Received = null;
-        mWaiting.Clear();
     }
 
     private static void HandOn(in LogLine line)
@@ -67,6 +81,8 @@ public static class Log
         mWaiting.Enqueue(line);
         if (mWaiting.Count > MOST_WAITING)
             mWaiting.TryDequeue(out _);
+        if (Environment.CurrentManagedThreadId == mMainThread)
+            HandOn();
     }
 
     private static void Print(in LogLine line)

@@ -10,7 +10,7 @@ internal static class PlatformStages
     {
         Stages.Add(FrameStage.Input, Window.Poll);
         Stages.Add(FrameStage.Input, Input.Advance);
-        Stages.Add(FrameStage.Requests, Log.HandOn);
+        Stages.Add(FrameStage.Requests, Log.Advance);
         Stages.AddReset(Input.Reset);
         Stages.AddReset(Prefs.Reset);
         Stages.AddReset(App.Reset);

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Kestrun.Tests;
 
 /// <summary>
@@ -6,6 +8,50 @@ namespace Kestrun.Tests;
 /// </summary>
 public abstract class WorldTest : Engine.Tests.WorldTest
 {
+    protected WorldTest()
+    {
+        GlobalConstant.IS_SHOW_LOG = true;
+        GlobalContext.isMobilePlatform = false;
+    }
+
     /// <summary>How often an error was logged. A test that asks expects errors.</summary>
     protected int CountErrors(string text) => Errors.Count(error => error == text);
+
+    public override void Dispose()
+    {
+        if (GlobalContext.currContextType != GlobalContext.ContextType.None)
+            GlobalContext.Clean();
+        base.Dispose();
+    }
+}
+
+/// <summary>The base of tests that start the client itself, in a folder of their own.</summary>
+public abstract class ClientTest : WorldTest
+{
+    private static readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-client").FullName;
+
+    protected static string DataFolder => Path.Combine(mFolder, "writable");
+    protected static string PackageFolder => Path.Combine(mFolder, "package");
+
+    protected override HostOptions Options
+    {
+        get
+        {
+            WritePackageFile("platform.txt", """{ "channelKey": "publish" }""");
+            return new HostOptions { DataPath = DataFolder, PackagePath = PackageFolder };
+        }
+    }
+
+    protected static void WritePackageFile(string name, string text)
+    {
+        string file = Path.Combine(PackageFolder, name);
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, text);
+    }
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+    }
 }

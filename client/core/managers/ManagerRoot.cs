@@ -8,8 +8,14 @@ namespace Kestrun;
 /// </summary>
 internal static class ManagerRoot
 {
-    /// <summary>Quitting has destroyed the managers; the next context opens this again.</summary>
-    public static bool IsClosed { get; set; }
+    private static Host? mClosedHost;
+
+    /// <summary>Quitting has destroyed the managers of this run; the next context opens this again.</summary>
+    public static bool IsClosed
+    {
+        get => mClosedHost is not null && mClosedHost == Host.Current;
+        set => mClosedHost = value ? Host.Current : null;
+    }
 
     /// <summary>The manager of this class that stands in a scene, or a new one; null while closed.</summary>
     public static T? FindOrCreate<T>() where T : Behaviour

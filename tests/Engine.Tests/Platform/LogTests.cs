@@ -5,8 +5,9 @@ namespace Engine.Tests.Platform;
 public sealed class LogTests : WorldTest
 {
     [Fact]
-    public void Lines_of_every_thread_arrive_on_the_main_thread_in_the_next_frame()
+    public void Lines_of_every_thread_arrive_on_the_main_thread()
     {
+        Step();
         int main = Environment.CurrentManagedThreadId;
         var got = new List<(string Text, int Thread)>();
         Log.Received += line => got.Add((line.Text, Environment.CurrentManagedThreadId));
@@ -17,11 +18,14 @@ public sealed class LogTests : WorldTest
         Assert.Empty(got);
         Step();
         Assert.Equal([("from afar", main)], got);
+        Log.Plain("from here");
+        Assert.Equal(("from here", main), got[^1]);
     }
 
     [Fact]
     public void A_receiver_that_fails_or_logs_starts_no_endless_round()
     {
+        Step();
         int calls = 0;
         Log.Received += _ =>
         {
@@ -30,7 +34,6 @@ public sealed class LogTests : WorldTest
             throw new InvalidOperationException("a receiver that fails on purpose");
         };
         Log.Plain("first");
-        Step();
         Assert.Equal(1, calls);
         Step();
         Assert.Equal(2, calls);

@@ -46,4 +46,7 @@ public static class GlobalConstant
     /// <summary>Loading all tables pauses for a frame after so many.</summary>
     public static int LOAD_CFG_TICK = 100;
     public static bool NEW_DOWNLOAD = true;
+
+    /// <summary>Where a player who plays alone begins.</summary>
+    public static int SINGLE_SCENE_ID => GlobalContext.performManager.GetSetting(Setting.SCENE_ID, NEWBIE_SCENE_ID);
 }

@@ -1,0 +1,4 @@
+namespace Kestrun.Game;
+
+/// <summary>Sends requests over HTTP one after the other, and tells of the replies as events.</summary>
+public sealed class HttpManager : KxSingleton<HttpManager>;

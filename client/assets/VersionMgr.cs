@@ -1,0 +1,4 @@
+namespace Kestrun.Game;
+
+/// <summary>Knows which version of each file lies in the package, on the disk and on the server.</summary>
+public sealed class VersionMgr : KxSingleton<VersionMgr>;

@@ -1,0 +1,113 @@
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <content>What begins in each context, in its order.</content>
+public static partial class GlobalContext
+{
+    private const string MODELS = "Models";
+    private const string POOLS = "Pools";
+    private const string EFFECTS = "EffectContainer";
+    private const string GAME_POOLS = "GamePools";
+
+    public static void Init(ContextType type)
+    {
+        ManagerRoot.IsClosed = false;
+        currContextType = type;
+        switch (type)
+        {
+            case ContextType.Start:
+                InitByStart();
+                break;
+            case ContextType.Game:
+                InitByGame();
+                break;
+            case ContextType.Update:
+                InitByUpdate();
+                break;
+            case ContextType.Reconnect:
+                InitLogicMgr();
+                currContextType = ContextType.Game;
+                break;
+            case ContextType.Relogin:
+                InitLogicMgr();
+                break;
+        }
+    }
+
+    /// <summary>Creates those logic managers that aren't there.</summary>
+    public static void InitLogicMgr()
+    {
+        luaManager = LuaManager.Instance;
+        sceneManager = SceneManager.Instance;
+        caseManager = CaseManager.Instance;
+    }
+
+    public static void InitByGame()
+    {
+        modelParent = PersistentRoot.FindOrCreate(MODELS);
+        poolParent = PersistentRoot.FindOrCreate(POOLS);
+        effectParent = PersistentRoot.FindOrCreate(EFFECTS);
+        gameParent = PersistentRoot.FindOrCreate(GAME_POOLS);
+
+        // They hear of logins and scene changes in this order.
+        flowManager.AddFlowMgr(tweenManager);
+        flowManager.AddFlowMgr(luaManager);
+        flowManager.AddFlowMgr(sceneManager);
+        flowManager.AddFlowMgr(caseManager);
+        flowManager.AddFlowMgr(performManager);
+
+        sceneManager.DoLoad();
+        luaManager.DoGame();
+    }
+
+    /// <summary>Copies settings of the parameter table to where the client reads them.</summary>
+    /// <param name="bFirst">False when the tables have been loaded again after an update.</param>
+    public static void DoLoad(bool bFirst)
+    {
+        if (ConfigHelper.GetParamConfig() is not { } parameters)
+            return;
+        GlobalConstant.NEWBIE_SCENE_ID = parameters.GetInt("newBiewMapId", -1);
+        GlobalConstant.LANG_ID = parameters.GetValue("langId");
+        GlobalConstant.IS_CLEAN_LUACACHE = parameters.GetBool("isCleanLuaCache");
+        GlobalConstant.NEW_DOWNLOAD = parameters.GetBool("isNewDownLoad");
+        if (!bFirst)
+            return;
+        GlobalConstant.IS_DEBUG_MODE = parameters.GetInt(Setting.IS_DEBUG_MODE, isMobilePlatform ? 0 : 1) == 1;
+        performManager.DoLoad();
+    }
+
+    private static void InitByStart()
+    {
+        ResourceDefine.Init();
+        logManager = LogManager.Instance;
+        httpManager = HttpManager.Instance;
+        coroutineEngine = KxCoroutine.Instance;
+        eventDispatcher = EventDispatcher.Instance;
+        timerManager = TimerManager.Instance;
+        performManager = PerformManager.Instance;
+        tweenManager = TweenManager.Instance;
+        appMgr = AppMgr.Instance;
+        verMgr = VersionMgr.Instance;
+        resMgr = ResMgr.Instance;
+        downloadMgr = HttpDownloadMgr.Instance;
+        chainNodeMgr = ChainNodeManager.Instance;
+        langManager = LangManager.Instance;
+        platformManager = PlatformManager.Instance;
+        toolManager = ToolManager.Instance;
+        flowManager = FlowManager.Instance;
+
+        audioBgm = PersistentRoot.FindOrCreate("AudioBgm");
+        PersistentRoot.FindOrCreate("EventSystem", typeof(EventSystem));
+    }
+
+    private static void InitByUpdate()
+    {
+        networkManager = NetworkManager.Instance;
+        protoManager = ProtoManager.Instance;
+        loginManager = LoginManager.Instance;
+        loadingCanvas = LoadingCanvas.Instance;
+        InitLogicMgr();
+    }
+}

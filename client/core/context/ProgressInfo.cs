@@ -1,0 +1,112 @@
+using Engine;
+
+namespace Kestrun;
+
+public static partial class GlobalContext
+{
+    public enum ProgressType { None = 0, DownloadRes = 1, LoadRes = 2, Finish = 3 }
+
+    /// <summary>How far loading and downloading are, for the loading windows to show.</summary>
+    public struct ProgressInfo
+    {
+        private const float MEGABYTE = 1048576;
+
+        public string? tips;
+        public string[]? extraTips;
+        /// <summary>Set from download threads too: always as a whole.</summary>
+        public string? error;
+        public float progress;
+        /// <summary>What the window moves towards.</summary>
+        public float nextProgress;
+        public float loadResProgress;
+        public string? countFormat;
+        public int curCount;
+        public int totalCount;
+        public long downloadedSize;
+        public long totalSize;
+        /// <summary>Bytes a second.</summary>
+        public long downloadedSpeed;
+        /// <summary>The progress follows the bytes.</summary>
+        public bool autoIncrement;
+        /// <summary>Megabytes, to two decimals.</summary>
+        public float totalDecoSize;
+        public float curDecoSize;
+        public ProgressType type;
+        /// <summary>The last progress of each phase.</summary>
+        public Dictionary<ProgressType, float>? ptypeProgress;
+
+        /// <summary>A new text begins a new phase, without the counts and errors of the old one.</summary>
+        public void Set(string? tips, float progress, ProgressType ptype, float nextProgress)
+        {
+            if (tips is not null && tips != this.tips)
+            {
+                Clear();
+                this.tips = tips;
+                type = ptype;
+            }
+            this.progress = progress;
+            this.nextProgress = nextProgress;
+            SaveProgress(progress, ptype);
+        }
+
+        public void SetExtraTips(string[]? extraTips) => this.extraTips = extraTips;
+        public void SetCountFormat(string? countFormat) => this.countFormat = countFormat;
+
+        /// <summary>Of an exception's text only the beginning is kept, without its stack. Null ends the error.</summary>
+        public void SetError(string? error)
+        {
+            int exception = error?.IndexOf("Exception", StringComparison.Ordinal) ?? -1;
+            int stack = exception < 0 ? -1 : error!.IndexOf("at", exception, StringComparison.Ordinal);
+            this.error = stack < 0 ? error : error![..stack];
+            autoIncrement = error is null;
+        }
+
+        public void SetCount(int curCount, int totalCount)
+        {
+            this.curCount = curCount;
+            this.totalCount = totalCount;
+        }
+
+        public void SetMB(float progress, long total)
+        {
+            Log.Plain($"SetMB :{progress}");
+            this.progress = progress;
+            float megabytes = total / MEGABYTE;
+            curDecoSize = ToTwoDecimals(megabytes * progress);
+            totalDecoSize = ToTwoDecimals(megabytes);
+        }
+
+        public void SetDownloadedInfo(long downloadedSize, long totalSize, long speed)
+        {
+            this.downloadedSize = downloadedSize;
+            this.totalSize = totalSize;
+            downloadedSpeed = speed;
+        }
+
+        /// <summary>Does nothing while there is an error.</summary>
+        public void SetAutoIncrement(bool autoIncrement)
+        {
+            if (error is null)
+                this.autoIncrement = autoIncrement;
+        }
+
+        public void SaveProgress(float progress, ProgressType ptype) =>
+            (ptypeProgress ??= new Dictionary<ProgressType, float>(5))[ptype] = progress;
+
+        public readonly float GetProgressByType(ProgressType ptype) => ptypeProgress?.GetValueOrDefault(ptype) ?? 0;
+
+        /// <summary>Begins anew; only <see cref="nextProgress"/> stays.</summary>
+        public void Clear()
+        {
+            ptypeProgress?.Clear();
+            this = new ProgressInfo
+            {
+                nextProgress = nextProgress,
+                ptypeProgress = ptypeProgress,
+                autoIncrement = true,
+            };
+        }
+
+        private static float ToTwoDecimals(float value) => MathF.Round(value * 100) / 100;
+    }
+}

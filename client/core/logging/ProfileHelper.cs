@@ -1,0 +1,31 @@
+namespace Kestrun;
+
+/// <summary>Names the busy loops for a profiler. Off, it costs nothing.</summary>
+public static class ProfileHelper
+{
+    public static bool enabled;
+    public static bool profileLuaManager = true;
+    public static bool profileSceneManager = true;
+    public static bool profileLua = true;
+    public static bool profileLoad = true;
+
+    private static readonly Stack<bool> mSampleStack = new();
+
+    public static void BeginSample(string name, bool enabledSelf)
+    {
+        if (enabled)
+            mSampleStack.Push(enabledSelf);
+    }
+
+    public static void EndSample()
+    {
+        if (enabled)
+            mSampleStack.TryPop(out _);
+    }
+
+    public static void EndAllSample()
+    {
+        if (enabled)
+            mSampleStack.Clear();
+    }
+}

@@ -1,0 +1,4 @@
+namespace Kestrun.Game;
+
+/// <summary>Watches the device.</summary>
+public sealed class ToolManager : KxSingleton<ToolManager>;

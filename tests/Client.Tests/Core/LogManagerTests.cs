@@ -1,0 +1,83 @@
+using System.Text.RegularExpressions;
+using Engine;
+
+namespace Kestrun.Tests.Core;
+
+public sealed class LogManagerTests : ClientTest
+{
+    private static string Logs => Path.GetFullPath(App.DataPath + "/../Logs");
+
+    [Fact]
+    public void Lines_go_into_the_file_of_the_user_and_day_at_once()
+    {
+        Step();
+        LogManager.Instance.InitLog("");
+        LogHelper.Info("before anybody");
+        LogManager.Instance.InitLog("ann");
+        LogHelper.Info("hello");
+        LogHelper.Error("oh");
+        string text = Read("ann");
+        Assert.Matches(@"(?m)^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d,\d{3} \[DEBUG\]: before anybody$", text);
+        Assert.Matches(@"\[DEBUG\]: hello\n.* \[ERROR\]: oh\n +at ", text);
+
+        LogManager.Instance.InitLog("../../bob");
+        LogHelper.Warning("mine");
+        Assert.DoesNotContain("mine", Read("ann"));
+        Assert.EndsWith("[WARNING]: mine\n", Read("______bob"));
+        Assert.Equal(2, Directory.GetFiles(Logs).Length);
+        Assert.Single(Errors);
+    }
+
+    [Fact]
+    public void A_file_that_cannot_be_written_is_one_error_not_an_endless_one()
+    {
+        Directory.CreateDirectory(DataFolder);
+        File.WriteAllText(Logs, "where the folder should be");
+        Step();
+        LogManager.Instance.InitLog("ann");
+        for (int i = 0; i < 5; i++)
+            LogHelper.Info("lost");
+        Step(5);
+        Assert.Contains("can't be written", Assert.Single(Errors));
+    }
+
+    [Theory]
+    [InlineData("""{ "verInfo": "a_b_c_d_e" }""", "a_b_c_77_e")]
+    [InlineData("""{ "verInfo": "a_b_c_d" }""", "a_b_c_d")]
+    public void The_packages_resource_version_joins_the_version_text(string settings, string version)
+    {
+        WritePackageFile("platform.txt", settings);
+        WritePackageFile("Linux/publish.txt", """{ "resVersion" : 77, "broken """);
+        Assert.Equal(version, LogManager.Instance.GetPlatFormCfg().GetValue("verInfo"));
+    }
+
+    [Fact]
+    public void The_list_of_loaded_bundles_is_written_as_a_whole()
+    {
+        Prefs.Set(Setting.IS_LOG_LOADING_AB, 1);
+        LogManager.Instance.InitLog("ann");
+        foreach (string path in new[] { "b", "a", "b" })
+            GlobalContext.onLoadResourceAB!(path);
+        LogManager.Instance.WriteResLog();
+        LogManager.Instance.WriteResLog();
+        Assert.Equal("b,0\na,0\n\n", Read("resources"));
+    }
+
+    [Fact]
+    public void Two_marks_of_a_tag_tell_the_time_between_them()
+    {
+        var lines = new List<string>();
+        Log.Received += line => lines.Add(line.Text);
+        LogHelper.Check("tag");
+        LogHelper.Check("tag");
+        Step();
+        Assert.Matches("^tag use [0-9]+$", Assert.Single(lines));
+    }
+
+    private static string Read(string user)
+    {
+        using var file = new FileStream(
+            $"{Logs}/log_{DateTime.Now:yyyyMMdd}_{user}.txt", FileMode.Open, FileAccess.Read, FileShare.ReadWrite);
+        return new StreamReader(file).ReadToEnd();
+    }
+}

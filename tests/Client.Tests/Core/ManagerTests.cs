@@ -1,0 +1,116 @@
+using Engine;
+
+namespace Kestrun.Tests.Core;
+
+public sealed class ManagerTests : WorldTest
+{
+
+    [Fact]
+    public void A_manager_is_ready_at_its_first_use_and_outlives_scenes()
+    {
+        Assert.False(Probe.Exists);
+        Assert.Equal("init", Assert.Single(Probe.Instance.Calls));
+        Assert.Same(Probe.Instance, SceneObject.Find("Managers/Kestrun.Tests.Core.ManagerTests+Probe")!.GetComponent<Probe>());
+
+        Scenes.Define("next", () => { });
+        Scenes.Load("next");
+        Step(2);
+        Assert.Equal(["init", "loop", "loop"], Probe.Instance.Calls);
+    }
+
+    [Fact]
+    public void A_manager_made_anew_in_the_frame_of_its_end_stays()
+    {
+        Probe old = Probe.Instance;
+        old.Destroy();
+        Probe next = Probe.Instance;
+        Assert.NotSame(old, next);
+        Step(2);
+        Assert.Equal(["init", "uninit"], old.Calls);
+        Assert.Same(next, Probe.Instance);
+
+        FrameProbe oldFrame = FrameProbe.Instance;
+        oldFrame.Delete();
+        FrameProbe nextFrame = FrameProbe.Instance;
+        Assert.NotSame(oldFrame, nextFrame);
+        Step();
+        Assert.Same(nextFrame, FrameProbe.Instance);
+    }
+
+    [Fact]
+    public void A_second_one_in_a_scene_does_not_take_the_real_one_with_it()
+    {
+        Probe real = Probe.Instance;
+        var other = new SceneObject("other").AddComponent<Probe>();
+        EngineObject.DestroyNow(other.SceneObject);
+        Assert.Equal(["init", "uninit"], other.Calls);
+        Assert.Same(real, Probe.Instance);
+        Assert.Equal(["init"], real.Calls);
+    }
+
+    [Fact]
+    public void A_frame_loop_runs_every_so_many_frames_that_are_not_paused()
+    {
+        FrameProbe probe = FrameProbe.Instance;
+        Assert.Empty(probe.Loops);
+        probe.ChangeFramePeriod(3);
+        probe.ChangeFramePeriod(0);
+        Step(2);
+        probe.DoPauseLoop(true);
+        Step(2);
+        probe.DoPauseLoop(false);
+        Step(4);
+        Assert.Equal(["init", "loop", "late", "loop", "late"], probe.Loops);
+        Assert.Equal(3 / 30f, probe.GetDeltaTime(), 3);
+    }
+
+    [Fact]
+    public void A_controller_starts_over_and_knows_when_a_reply_is_late()
+    {
+        var controller = new Controller();
+        Assert.True(controller.HasRegistered);
+        controller.GoToNext();
+        controller.GoToStep(5);
+        Assert.Equal(1, controller.Step);
+        controller.DoReset();
+        Assert.Equal(0, controller.Step);
+
+        controller.LastTime = DateTime.Now.AddSeconds(-FlowController.OVER_TIME - 1);
+        Assert.True(controller.CheckTimeout(FlowController.OVER_TIME));
+        Assert.False(controller.CheckTimeout(FlowController.OVER_TIME + 9));
+        GlobalConstant.IS_NETWORK = false;
+        Assert.False(controller.CheckTimeout(FlowController.OVER_TIME));
+        GlobalConstant.IS_NETWORK = true;
+    }
+
+    private sealed class Probe : KxSingleton<Probe>
+    {
+        public List<string> Calls { get; } = [];
+        public override void Init() => Calls.Add("init");
+        public override void Loop() => Calls.Add("loop");
+        public override void Uninit() => Calls.Add("uninit");
+    }
+
+    private sealed class FrameProbe : FrameSingleton<FrameProbe>
+    {
+        public List<string> Loops { get; } = [];
+
+        public override void Init()
+        {
+            base.Init();
+            Loops.Add("init");
+        }
+
+        public override void Loop() => Loops.Add("loop");
+        public override void LateLoop() => Loops.Add("late");
+    }
+
+    private sealed class Controller : FlowController
+    {
+        public bool HasRegistered { get; private set; }
+        public int Step => mStep;
+        public DateTime LastTime { set => mLastTime = value; }
+        public override void DoProto() => HasRegistered = true;
+        public override bool CanGoToStep(int step) => step < 5;
+    }
+}
