@@ -45,4 +45,7 @@ public class ResMgr : KxSingleton<ResMgr>
         var bundle = GetABByName(GetABCacheKeyByAssetPath(path));
         return bundle == null ? null : (TextAsset?)bundle.Read(GetAssetFullPathInsideAssetBundle(path), typeof(TextAsset));
     }
+
+    /// <summary>Lets go of what a reconnect loads anew.</summary>
+    public void DoReconnectClean() { }
 }

@@ -18,7 +18,7 @@ public static class ConfigHelper
     public static JsonSerializer jsonSerializer { get; } =
         JsonSerializer.Create(new JsonSerializerSettings { ObjectCreationHandling = ObjectCreationHandling.Replace });
 
-    private static IConfigManager Store => StreamManager.Instance;
+    private static IConfigManager Store => GlobalContext.streamcfgManager;
 
     public static KxConfig? GetConfig(string file, int key) => Store.GetConfigData(file, KeyText(key));
 

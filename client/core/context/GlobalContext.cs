@@ -65,6 +65,9 @@ public static partial class GlobalContext
 
     public delegate void ResourceABLoadCallback(string abPath);
 
+    /// <summary>The configuration store, which begins at its first use.</summary>
+    public static IConfigManager streamcfgManager => StreamManager.Instance;
+
     public static Camera? mainCamera => appMgr == null ? Camera.Main : appMgr.mainCamera;
 
     public static void AssignModelRoot(Transform? trans) => Assign(trans, modelParent);

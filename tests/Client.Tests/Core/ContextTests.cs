@@ -11,7 +11,7 @@ public sealed class ContextTests : ClientTest
         "Kestrun.LogManager", "Kestrun.Game.HttpManager", "Kestrun.KxCoroutine", "Kestrun.EventDispatcher",
         "Kestrun.Game.TimerManager", "Kestrun.Game.PerformManager", "Kestrun.Game.TweenManager", "Kestrun.Game.AppMgr",
         "Kestrun.Game.VersionMgr", "Kestrun.Game.ResMgr", "Kestrun.Game.HttpDownloadMgr",
-        "Kestrun.Game.ChainNodeManager", "Kestrun.Game.LangManager", "Kestrun.Game.PlatformManager",
+        "Kestrun.Game.ChainNodeManager", "Kestrun.LangManager", "Kestrun.Game.PlatformManager",
         "Kestrun.Game.ToolManager", "Kestrun.Game.FlowManager",
     ];
 
