@@ -1,4 +1,6 @@
+using Engine;
 using Kestrun.Config;
+using Kestrun.Game;
 using Kestrun.Packer;
 
 namespace Kestrun.Tests.Config;
@@ -50,6 +52,26 @@ public sealed class ConfigStoreTests : ConfigTest
 
         Assert.NotNull(before);
         Assert.NotSame(before, ConfigHelper.GetConfig("material", 1));
+    }
+
+    [Fact]
+    public void Tables_and_plain_texts_come_out_of_their_bundles_when_these_are_open()
+    {
+        ResourceHelper.Loader = null;
+        IConfigManager store = StreamManager.Instance;
+        Assert.Null(store.GetConfigTextAsset("material"));
+
+        Open("resources_config_stream.assets", "Config/stream/material.bytes");
+        Open("resources_config.assets", "Config/config.txt", "Config/material.txt");
+        Run(store.ReLoad());
+        Assert.Equal("slate", ConfigHelper.GetConfig<MaterialConfig>("material", 2)?.name);
+        Assert.Equal(MATERIALS, store.GetConfigTextAsset("material")?.Text);
+
+        store.LoadAllConfigTextAssets();
+        var kept = store.GetConfigTextAsset("material");
+        Assert.Same(kept, store.GetConfigTextAsset("material"));
+        store.UnloadConfigTextAsset("material");
+        Assert.True(kept == null);
     }
 
     [Fact]
@@ -155,6 +177,16 @@ public sealed class ConfigStoreTests : ConfigTest
     {
         Run(store.DoLoad());
         Run(store.ReLoad());
+    }
+
+    /// <summary>Packs some of the files into a bundle and hands it to the client.</summary>
+    private void Open(string bundle, params string[] paths)
+    {
+        var assets = paths.Select(path => (Bundle.RESOURCES_ROOT + path, Files[path])).ToList();
+        var info = new BundleInfo { Name = bundle, Assets = assets.ToDictionary(a => a.Item1, _ => new[] { "TextAsset" }) };
+        string file = Path.Combine(App.PackagePath, bundle);
+        BundleWriter.Write(file, info, assets);
+        ResMgr.Instance.OnABLoaded(null, Bundle.Open(file), bundle);
     }
 
     /// <summary>Puts a table in both of its forms.</summary>

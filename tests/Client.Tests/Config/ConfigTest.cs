@@ -7,7 +7,6 @@ namespace Kestrun.Tests.Config;
 /// <summary>The base of tests that load configuration, from text resources that lie in memory.</summary>
 public abstract class ConfigTest : WorldTest
 {
-    private readonly Dictionary<string, byte[]> mFiles = [];
     private readonly DirectoryInfo mFolder = Directory.CreateTempSubdirectory();
 
     protected ConfigTest()
@@ -17,6 +16,8 @@ public abstract class ConfigTest : WorldTest
     }
 
     protected override HostOptions Options => new() { PackagePath = mFolder.FullName, DataPath = mFolder.FullName };
+
+    protected Dictionary<string, byte[]> Files { get; } = [];
 
     /// <summary>The paths that were asked for, in turn.</summary>
     protected List<string> Asked { get; } = [];
@@ -30,7 +31,7 @@ public abstract class ConfigTest : WorldTest
 
     protected void Put(string path, string text) => Put(path, Encoding.UTF8.GetBytes(text));
 
-    protected void Put(string path, byte[] bytes) => mFiles[path] = bytes;
+    protected void Put(string path, byte[] bytes) => Files[path] = bytes;
 
     /// <summary>Writes a loose file of the package.</summary>
     protected void Write(string name, string text) => File.WriteAllText(Path.Combine(mFolder.FullName, name), text);
@@ -45,7 +46,7 @@ public abstract class ConfigTest : WorldTest
     private TextAsset? Load(string path, Type type, bool keep)
     {
         Asked.Add(path);
-        return mFiles.TryGetValue(path, out var bytes)
+        return Files.TryGetValue(path, out var bytes)
             ? new TextAsset(Path.GetFileNameWithoutExtension(path), bytes)
             : null;
     }
