@@ -40,9 +40,8 @@ public sealed class TableCompiler
     public static byte[] Compile(string file)
     {
         string table = Path.GetFileNameWithoutExtension(file);
-        ResourceDefine.Init();
-        if (!ResourceDefine.configDefines.TryGetValue(table, out string? className))
-            throw new InvalidDataException($"{file}: the game has no table '{table}'");
+        string className = ResourceDefine.FindRecordClass(table)
+            ?? throw new InvalidDataException($"{file}: the game has no table '{table}'");
         return Compile(file, className, File.ReadAllText(file));
     }
 

@@ -139,6 +139,9 @@ public static class ResourceDefine
 
     private static readonly string[] mWholeTables = [ResourceCfg, AbListCfg, PackInitCfg, FuncAssetsCfg];
 
+    /// <summary>The name of a table's record class, null when there is no such table. For tools, on any thread.</summary>
+    public static string? FindRecordClass(string table) => Array.Find(mTables, entry => entry.Table == table).Record;
+
     /// <summary>Fills the lists. Runs before anything reads configuration; once more changes nothing.</summary>
     public static void Init()
     {
