@@ -61,6 +61,7 @@ public sealed class SceneObject : EngineObject
             throw new ArgumentException($"{type} can't be added to \"{Name}\": it isn't a component that can be made");
         if (mIsBuried) throw new InvalidOperationException($"{type} can't be added to \"{Name}\": it was destroyed");
         if (type.IsAssignableTo(typeof(Transform))) return AddTransform(type);
+        if (type.IsAssignableTo(typeof(IInterfaceElement))) AddTransform(typeof(RectTransform));
         Component component = Attach(type);
         if (!IsDormant) Activation.Begin(component);
         return component;

@@ -6,7 +6,7 @@ public enum CanvasMode { Screen, Camera, World }
 /// A page of interface. On the screen and before a camera it covers all of the target; <see cref="CanvasScaler"/> fits
 /// a design size to that.
 /// </summary>
-public sealed class Canvas : Behaviour
+public sealed class Canvas : Behaviour, IInterfaceElement
 {
     private float mScaleFactor = 1;
     private bool mOverrideOrder;
@@ -58,7 +58,7 @@ public sealed class Canvas : Behaviour
     internal override void Activated()
     {
         Page ??= new CanvasPage(this);
-        RectTransform.Of(SceneObject).MarkTreeChanged();
+        Transform.MarkTreeChanged();
         CanvasStage.Add(this);
     }
 
@@ -80,7 +80,7 @@ public sealed class Canvas : Behaviour
 
         Vector2 pixels = camera == null ? new(Screen.Width, Screen.Height) : new(camera.PixelWidth, camera.PixelHeight);
         if (scaler != null && scaler.Enabled) mScaleFactor = scaler.ScaleFor(pixels);
-        RectTransform rect = RectTransform.Of(SceneObject);
+        var rect = (RectTransform)Transform;
         rect.SetSize(pixels / mScaleFactor);
         if (camera == null) Place(rect, new Vector3(pixels * (rect.Pivot), 0), Quaternion.Identity, mScaleFactor);
         else PlaceBefore(camera, rect, pixels);

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Shared look and behaviour of everything below it.</summary>
-public sealed class CanvasGroup : Behaviour
+public sealed class CanvasGroup : Behaviour, IInterfaceElement
 {
     private bool mInteractable = true;
 
@@ -34,7 +34,7 @@ public sealed class CanvasGroup : Behaviour
         return true;
     }
 
-    internal override void Activated() => RectTransform.Of(SceneObject).MarkTreeChanged();
+    internal override void Activated() => Transform.MarkTreeChanged();
     internal override void Deactivated() => Transform.MarkTreeChanged();
 
     private static void RefreshControls(Transform at)

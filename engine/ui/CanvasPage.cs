@@ -88,7 +88,7 @@ internal sealed class CanvasPage(Canvas canvas)
     private static CanvasState Cut(in CanvasState state, Mask mask, Camera? camera)
     {
         Span<Vector3> corners = stackalloc Vector3[4];
-        RectTransform.Of(mask.SceneObject).GetWorldCorners(corners);
+        ((RectTransform)mask.Transform).GetWorldCorners(corners);
         Vector3 min = new(float.PositiveInfinity), max = new(float.NegativeInfinity);
         foreach (Vector3 corner in corners)
         {

@@ -8,7 +8,7 @@ internal sealed class CanvasRenderer : Renderer
         get
         {
             Span<Vector3> corners = stackalloc Vector3[4];
-            RectTransform.Of(SceneObject).GetWorldCorners(corners);
+            ((RectTransform)Transform).GetWorldCorners(corners);
             Vector3 min = corners[0], max = corners[0];
             foreach (Vector3 corner in corners) (min, max) = (Vector3.Min(min, corner), Vector3.Max(max, corner));
             return Bounds.FromMinMax(min, max);

@@ -73,7 +73,9 @@ internal static class CanvasStage
         {
             if (!canvas.Enabled) continue;
             if (canvas.RootCanvas == canvas) canvas.Fit();
-            if (canvas.Page.IsDrawnItself) mPages.Add(canvas.Page);
+            if (!canvas.Page.IsDrawnItself) continue;
+            mPages.Add(canvas.Page);
+            if (canvas.RootCanvas.Mode != CanvasMode.Screen) canvas.SceneObject.GetOrAdd<CanvasRenderer>();
         }
         mPages.Sort(mByOrder);
         mIsSorted = true;

@@ -24,6 +24,7 @@ public sealed class RectTransform : Transform
     public Vector2 SizeDelta { get => mSizeDelta; set => Change(ref mSizeDelta, value); }
 
     /// <summary>From the lower left anchor to the lower left corner.</summary>
+    [NotCopied]
     public Vector2 OffsetMin
     {
         get => mAnchoredPosition - mSizeDelta * mPivot;
@@ -31,6 +32,7 @@ public sealed class RectTransform : Transform
     }
 
     /// <summary>From the upper right anchor to the upper right corner.</summary>
+    [NotCopied]
     public Vector2 OffsetMax
     {
         get => mAnchoredPosition + mSizeDelta * (Vector2.One - mPivot);
@@ -67,10 +69,6 @@ public sealed class RectTransform : Transform
             return new Vector2(parent.X, parent.Y) + parent.Size * (mAnchorMin + (mAnchorMax - mAnchorMin) * mPivot);
         }
     }
-
-    /// <summary>The rectangle of an object, which becomes an interface element if it wasn't one.</summary>
-    internal static RectTransform Of(SceneObject element) =>
-        element.Transform as RectTransform ?? element.AddComponent<RectTransform>();
 
     /// <summary>Lower left, upper left, upper right, lower right, in world space.</summary>
     public void GetWorldCorners(Span<Vector3> corners)

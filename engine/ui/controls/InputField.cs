@@ -317,8 +317,12 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     /// <summary>Lies over the same place as the text, and behind it.</summary>
     private static CaretGraphic CreateCaret(Text view)
     {
+        // The field can be a copy of one that was in use.
+        Transform around = view.Transform.Parent ?? view.Transform;
+        if (around.Find("Caret") is { } existing && existing.GetComponent<CaretGraphic>() is { } copied) return copied;
+
         var element = new SceneObject("Caret", typeof(RectTransform)) { Layer = view.SceneObject.Layer };
-        RectTransform rect = RectTransform.Of(element), place = view.Rect;
+        RectTransform rect = (RectTransform)element.Transform, place = view.Rect;
         rect.SetParent(place.Parent, false);
         rect.SiblingIndex = place.SiblingIndex;
         (rect.AnchorMin, rect.AnchorMax, rect.Pivot) = (place.AnchorMin, place.AnchorMax, place.Pivot);

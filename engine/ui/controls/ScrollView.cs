@@ -4,7 +4,7 @@ namespace Engine;
 /// A window onto a larger content, moved by dragging, by the wheel and by its bars. Let go in motion it glides on, and
 /// from beyond its edge it springs back.
 /// </summary>
-public sealed class ScrollView : Behaviour, IBeginDrag, IDrag, IEndDrag, IScroll, IPressedWithin
+public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag, IEndDrag, IScroll, IPressedWithin
 {
     /// <summary>The speed that is left after a second of gliding.</summary>
     private const float GLIDE = 0.08f;
@@ -33,6 +33,7 @@ public sealed class ScrollView : Behaviour, IBeginDrag, IDrag, IEndDrag, IScroll
     public ScrollBar? VerticalBar { get => mVerticalBar; set => Connect(ref mVerticalBar, value, OnVerticalBar); }
 
     /// <summary>From 0 (left, bottom) to 1.</summary>
+    [NotCopied]
     public Vector2 Position
     {
         get
@@ -53,7 +54,7 @@ public sealed class ScrollView : Behaviour, IBeginDrag, IDrag, IEndDrag, IScroll
 
     public event Action<Vector2>? Scrolled;
 
-    private RectTransform View => Viewport == null ? RectTransform.Of(SceneObject) : Viewport;
+    private RectTransform View => Viewport == null ? (RectTransform)Transform : Viewport;
 
     /// <summary>Of the content's pivot, in the space of its parent.</summary>
     private Vector2 Place
@@ -94,7 +95,6 @@ public sealed class ScrollView : Behaviour, IBeginDrag, IDrag, IEndDrag, IScroll
 
     internal override void Activated()
     {
-        RectTransform.Of(SceneObject);
         mIsDragged = false;
         mSpeed = mWheelRest = Vector2.Zero;
     }

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>An element that answers the pointer: it shows whether it is normal, hovered, pressed or disabled.</summary>
-public class Selectable : Behaviour, IPointerDown, IPointerUp, IPointerEnter, IPointerExit, ISelected, IDeselected
+public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp, IPointerEnter, IPointerExit, ISelected, IDeselected
 {
     private enum Look { Normal, Hovered, Pressed, Disabled }
 
@@ -72,7 +72,6 @@ public class Selectable : Behaviour, IPointerDown, IPointerUp, IPointerEnter, IP
 
     internal override void Activated()
     {
-        RectTransform.Of(SceneObject);
         IsHovered = IsPressed = false;
         mShown = null;
         Refresh();

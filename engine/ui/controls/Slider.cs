@@ -33,6 +33,7 @@ public sealed class Slider : Selectable, IDrag
     }
 
     /// <summary>The value as a part of the way from end to end.</summary>
+    [NotCopied]
     public float NormalizedValue
     {
         get => mMax == mMin ? 0 : (mValue - mMin) / (mMax - mMin);
@@ -73,7 +74,7 @@ public sealed class Slider : Selectable, IDrag
 
     private void Follow(PointerEvent e)
     {
-        RectTransform track = mHandle?.Parent as RectTransform ?? mFill?.Parent as RectTransform ?? RectTransform.Of(SceneObject);
+        RectTransform track = mHandle?.Parent as RectTransform ?? mFill?.Parent as RectTransform ?? (RectTransform)Transform;
         if (!track.FromScreen(e.Position, e.Camera, out Vector2 local)) return;
         Rect rect = track.Rect;
         float length = rect.Size[Axis];

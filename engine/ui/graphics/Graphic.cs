@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>A visible element. Its mesh is rebuilt only when it is marked dirty.</summary>
-public abstract class Graphic : Behaviour
+public abstract class Graphic : Behaviour, IInterfaceElement
 {
     private static readonly VertexBuilder mBuilder = new();
 
@@ -9,7 +9,7 @@ public abstract class Graphic : Behaviour
     private Material? mMaterial;
     private Fade mFade = new(Color.White, Color.White, 0, 0);
 
-    public RectTransform Rect => RectTransform.Of(SceneObject);
+    public RectTransform Rect => (RectTransform)Transform;
 
     /// <summary>The nearest one above it.</summary>
     public Canvas? Canvas => SceneObject.GetInParents<Canvas>();

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>Places its children, and gives them their sizes. All layouts settle together, once a frame.</summary>
-public abstract class Layout : Behaviour
+public abstract class Layout : Behaviour, IInterfaceElement
 {
     private Vector4 mPadding;
     private TextAlign mAlign;
@@ -16,7 +16,7 @@ public abstract class Layout : Behaviour
     public bool FitWidth { get => mFitWidth; set => Change(ref mFitWidth, value); }
     public bool FitHeight { get => mFitHeight; set => Change(ref mFitHeight, value); }
 
-    internal RectTransform Rect => RectTransform.Of(SceneObject);
+    internal RectTransform Rect => (RectTransform)Transform;
     internal bool IsDirty { get; set; } = true;
     internal int Depth { get; private set; }
     /// <summary>What its content needs, padding included.</summary>
@@ -29,7 +29,6 @@ public abstract class Layout : Behaviour
 
     internal override void Activated()
     {
-        RectTransform.Of(SceneObject);
         IsDirty = true;
         LayoutPass.Add(this);
     }

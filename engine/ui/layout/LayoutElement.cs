@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>What an element asks of the layout around it; -1 leaves it to the element.</summary>
-public sealed class LayoutElement : Behaviour
+public sealed class LayoutElement : Behaviour, IInterfaceElement
 {
     private bool mIgnore;
     private float mMinWidth = -1, mMinHeight = -1;
