@@ -1,0 +1,86 @@
+"""The two faces of the interface. Needs Debian's fonts-averia-gwf, fonts-averia-serif-gwf, fonts-lxgw-wenkai and
+python3-fonttools.
+
+The display face is Averia Serif Bold as it is. The text face joins Averia's Latin with the Chinese of LXGW WenKai, cut down
+to the characters of GB 2312. Changed fonts must not carry the names of their sources, so this one has a name of its own.
+"""
+
+import os
+import shutil
+
+from fontTools.pens.cu2quPen import Cu2QuPen
+from fontTools.pens.transformPen import TransformPen
+from fontTools.pens.ttGlyphPen import TTGlyphPen
+from fontTools.subset import Options, Subsetter
+from fontTools.ttLib import TTFont
+
+HERE = os.path.dirname(os.path.abspath(__file__))
+RESULTS = os.path.join(HERE, "../../resources/Fonts")
+SOURCES = "/usr/share/fonts/truetype"
+LATIN = f"{SOURCES}/averia-gwf/AveriaGWF-Regular.ttf"
+CHINESE = f"{SOURCES}/lxgw-wenkai/LXGWWenKai-Bold.ttf"
+DISPLAY = f"{SOURCES}/averia-gwf/AveriaSerifGWF-Bold.ttf"
+
+SIGNS = "".join(map(chr, [*range(0x20, 0x7F), *range(0xA0, 0x180), *range(0x2010, 0x2040), *range(0x2190, 0x21A0),
+                          *range(0x3000, 0x3020), *range(0xFF01, 0xFF5F)])) + "€™−×÷≤≥≈∞■□▲△▶▼◀◆◇○●★☆♥✓"
+
+
+def chinese_characters():
+    """All of GB 2312; its common half has no character for a kite."""
+    cells = (bytes((row, cell)) for row in range(0xB0, 0xF8) for cell in range(0xA1, 0xFF))
+    return "".join(cell.decode("gb2312", "ignore") for cell in cells)
+
+
+def take_glyphs(target, source, characters):
+    """Replaces glyphs by those of another font, scaled to the target's units."""
+    scale = target["head"].unitsPerEm / source["head"].unitsPerEm
+    outlines, names, own_names = source.getGlyphSet(), source.getBestCmap(), target.getBestCmap()
+    for code in map(ord, characters):
+        if code not in names or code not in own_names:
+            continue
+        pen = TTGlyphPen(None)
+        outlines[names[code]].draw(TransformPen(_Flat(pen, outlines), (scale, 0, 0, scale, 0, 0)))
+        glyph = pen.glyph()
+        target["glyf"][own_names[code]] = glyph
+        glyph.recalcBounds(target["glyf"])
+        target["hmtx"][own_names[code]] = (round(outlines[names[code]].width * scale), getattr(glyph, "xMin", 0))
+
+
+class _Flat(Cu2QuPen):
+    """Draws composite glyphs as plain outlines."""
+
+    def __init__(self, pen, outlines):
+        super().__init__(pen, 1.0)
+        self.outlines = outlines
+
+    def addComponent(self, name, transformation):
+        self.outlines[name].draw(TransformPen(self, transformation))
+
+
+def rename(font, family):
+    table = font["name"]
+    kept = {0: table.getDebugName(0), 13: table.getDebugName(13), 14: table.getDebugName(14)}
+    table.names = []
+    kept[0] = "Copyright 2011 Dan Sayers; " + " ".join(kept[0].split())
+    for key, text in {**kept, 1: family, 2: "Regular", 3: f"{family} 1", 4: family, 5: "Version 1.000",
+                      6: family.replace(" ", "")}.items():
+        table.setName(text, key, 3, 1, 0x409)
+
+
+def text_face():
+    font = TTFont(CHINESE)
+    options = Options()
+    options.layout_features, options.hinting, options.notdef_outline, options.name_IDs = [], False, True, ["*"]
+    options.drop_tables += ["GSUB", "GPOS", "GDEF", "vhea", "vmtx", "VORG", "BASE"]
+    subsetter = Subsetter(options)
+    subsetter.populate(text=SIGNS + chinese_characters())
+    subsetter.subset(font)
+    take_glyphs(font, TTFont(LATIN), SIGNS)
+    rename(font, "Kestrun Text")
+    font.save(os.path.join(RESULTS, "WRYH.ttf"))
+
+
+if __name__ == "__main__":
+    os.makedirs(RESULTS, exist_ok=True)
+    shutil.copyfile(DISPLAY, os.path.join(RESULTS, "AveriaSerif-Bold.ttf"))
+    text_face()

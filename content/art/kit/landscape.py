@@ -1,0 +1,106 @@
+"""The lie of the land: terraced hills, the sea of clouds, mountain ranges."""
+
+import math
+import random
+
+import bpy
+from mathutils import Vector, noise
+
+from .palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix
+from .scenery import STONE
+from .solid import Solid, place
+
+CLOUD = mix(mix(PARCHMENT, "FFFFFF", 0.5), SKY, 0.14)
+
+
+def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0):
+    """A hill that steps down in fields. Returns places for trees on its treads."""
+    dice = random.Random(seed)
+    fields = [mix(LEAF, GOLD, 0.22), LEAF, mix(LEAF, GOLD, 0.5), mix(LEAF, NIGHT, 0.14), mix(GOLD, PARCHMENT, 0.2),
+              mix(LEAF, PARCHMENT, 0.18)]
+    bank = mix(mix(STONE, LEAF, 0.45), GOLD, 0.22)
+    sides = 144
+
+    def edge(level, side):
+        angle = 2 * math.pi * side / sides
+        out = top + (radius - top) * (1 - level / levels) ** 0.82
+        swell = noise.noise(Vector((math.cos(angle) * 1.3, math.sin(angle) * 1.3, seed * 3.7 + level * 0.16)))
+        out *= 1 + 0.34 * swell * min(1, (levels - level) / 3)
+        return Vector((centre[0] + out * stretch * math.cos(angle), centre[1] + out * math.sin(angle), 0))
+
+    # Each field climbs from its dry-stone bank to the foot of the next, so that one sees it from below.
+    hill, spots = Solid(), []
+    for level in range(levels):
+        foot_z = centre[2] + level * tread
+        lip_z, end_z = foot_z + tread * 0.34, foot_z + tread
+        left, field = 0, None
+        for side in range(sides):
+            if left == 0:
+                left, field = dice.randint(5, 13), dice.choice([f for f in fields if f != field])
+            left -= 1
+            here, there = [], []
+            for s, row in ((side, here), (side + 1, there)):
+                foot, end = edge(level, s), edge(level + 1, s)
+                for t, z in ((0, foot_z), (0.05, lip_z), (0.14, lip_z + 0.15), (1, end_z)):
+                    row.append(foot.lerp(end, t) + Vector((0, 0, z)))
+            for i, colour in enumerate((bank, mix(LEAF, GOLD, 0.12), field)):
+                hill.add([here[i], there[i], there[i + 1], here[i + 1]], [(0, 1, 2, 3)], colour)
+            foot = here[0]
+            grove = noise.noise(Vector((foot.x * 0.03, foot.y * 0.03, seed + 3)))
+            if grove > 0.14 and dice.random() < 0.5:
+                spots.append(tuple(here[2].lerp(here[3], dice.uniform(0.1, 0.9))))
+    top_z = centre[2] + levels * tread
+    hill.add([edge(levels, s) + Vector((0, 0, top_z)) for s in range(sides)], [tuple(range(sides))], LEAF)
+    place(hill.mesh(f"hill{seed}"))
+    return spots
+
+
+def clouds(count, near, far, width, level, seed, size=(5, 13)):
+    """Puffs that lie on the sea of clouds."""
+    dice = random.Random(seed)
+    puffs = []
+    for kind in range(6):
+        puff = Solid()
+        for _ in range(9):
+            x = dice.uniform(-1.7, 1.7)
+            puff.put(Solid().ball(dice.uniform(0.5, 1.0) * (1.15 - abs(x) * 0.4), CLOUD, 3, 0.25, dice.random() * 9),
+                     (x, dice.uniform(-0.6, 0.6), dice.uniform(-0.1, 0.25) * (1.6 - abs(x))), scale=(1.25, 1, 0.62))
+        puffs.append(puff.mesh(f"cloud{kind}", smooth=True))
+    for _ in range(count):
+        t = dice.random() ** 0.8
+        y = near + (far - near) * t
+        reach = width * (0.35 + 0.65 * t)
+        place(dice.choice(puffs), (dice.uniform(-reach, reach), y, level + dice.uniform(-2.5, 1)), dice.uniform(-25, 25),
+              dice.uniform(*size) * (0.7 + 1.5 * t))
+
+
+def peaks(distance, width, height, seed, colour, snow, base=-30):
+    """A mountain range, its peaks cut into sunny and shady faces."""
+    dice = random.Random(seed)
+    shape = Solid()
+    x = -width
+    while x < width:
+        tall = height * dice.uniform(0.45, 1.0) * (0.7 + 0.5 * abs(x / width))
+        broad = tall * dice.uniform(0.9, 1.4)
+
+        def paint(p, tall=tall):
+            ridge = snow * tall * (1 + 0.14 * math.sin(p.x * 0.07) + 0.1 * math.sin(p.y * 0.11))
+            return mix(PARCHMENT, "FFFFFF", 0.5) if p.z > ridge else colour
+
+        rings = [(broad * (1 - t) ** 1.12 + 0.2, tall * t) for t in (0, 0.25, 0.45, 0.6, 0.72, 0.82, 0.91, 1)]
+        peak = Solid().lathe(rings, 14, colour)
+        wild = Vector((seed, x * 0.01, 0))
+        for p in peak.points:
+            p.x += broad * 0.30 * noise.noise(p * (2.1 / tall) + wild)
+            p.y += broad * 0.30 * noise.noise(p * (2.1 / tall) + wild * 2)
+            p.z += tall * 0.10 * noise.noise(p * (3.3 / tall) + wild * 3)
+        peak.colours = [[paint(sum((peak.points[i] for i in f), Vector()) / len(f))] * len(f) for f in peak.faces]
+        shape.put(peak, (x, distance + dice.uniform(-0.12, 0.12) * distance, base))
+        x += broad * dice.uniform(0.7, 1.2)
+    place(shape.mesh("range"))
+
+
+def woods(trees, spots, size=(0.8, 1.25), seed=3):
+    dice = random.Random(seed)
+    for x, y, z in spots:
+        place(dice.choice(trees), (x, y, z - 0.3), dice.uniform(0, 360), dice.uniform(*size))

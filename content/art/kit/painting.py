@@ -1,0 +1,145 @@
+"""Renders a scene as a storybook picture: flat colours in soft steps of light, and fog like watercolour.
+
+Cycles only measures (colour, sunlight, nooks, place of each pixel); the picture is painted from that in display colours,
+as the game itself draws, so that palette colours come out as they are.
+"""
+
+import os
+import tempfile
+
+import bpy
+import numpy as np
+from mathutils import Vector
+from PIL import Image
+from scipy.ndimage import gaussian_filter
+
+from .palette import rgb
+
+PASSES = {"colour": "DiffCol", "sun": "DiffDir", "nook": "AO", "place": "Position", "cover": "Alpha"}
+
+
+def paper():
+    """The one material: vertex colours, seen from both sides."""
+    material = bpy.data.materials.get("paper") or bpy.data.materials.new("paper")
+    material.use_nodes = True
+    nodes, links = material.node_tree.nodes, material.node_tree.links
+    nodes.clear()
+    colour = nodes.new("ShaderNodeVertexColor")
+    colour.layer_name = "colour"
+    diffuse = nodes.new("ShaderNodeBsdfDiffuse")
+    links.new(colour.outputs["Color"], diffuse.inputs["Color"])
+    links.new(diffuse.outputs[0], nodes.new("ShaderNodeOutputMaterial").inputs["Surface"])
+    return material
+
+
+def sunlight(direction, softness=1.5):
+    """A sun that shines along a direction."""
+    lamp = bpy.data.objects.new("sun", bpy.data.lights.new("sun", "SUN"))
+    lamp.data.energy = np.pi
+    lamp.data.angle = np.radians(softness)
+    lamp.rotation_euler = Vector(direction).to_track_quat("-Z", "Y").to_euler()
+    bpy.context.scene.collection.objects.link(lamp)
+
+
+def look(eye, target, lens, shift=0.0):
+    """Puts the scene's camera at eye."""
+    camera = bpy.data.objects.new("camera", bpy.data.cameras.new("camera"))
+    camera.location = eye
+    camera.rotation_euler = (Vector(target) - Vector(eye)).to_track_quat("-Z", "Y").to_euler()
+    camera.data.lens, camera.data.clip_end, camera.data.shift_y = lens, 20000, shift
+    bpy.context.scene.collection.objects.link(camera)
+    bpy.context.scene.camera = camera
+    return camera
+
+
+def measure(width, height, samples=12):
+    """Renders the passes; arrays with the top row first."""
+    material = paper()
+    for mesh in bpy.data.meshes:
+        mesh.materials.clear()
+        mesh.materials.append(material)
+    scene = bpy.context.scene
+    scene.render.engine = "CYCLES"
+    scene.render.resolution_x, scene.render.resolution_y, scene.render.resolution_percentage = width, height, 100
+    scene.render.film_transparent = True
+    scene.cycles.samples, scene.cycles.use_denoising, scene.cycles.max_bounces = samples, False, 0
+    scene.cycles.use_adaptive_sampling = False
+    scene.world = scene.world or bpy.data.worlds.new("world")
+    scene.world.use_nodes = True
+    scene.world.node_tree.nodes["Background"].inputs[1].default_value = 0
+    scene.world.light_settings.distance = 3
+    layer = scene.view_layers[0]
+    layer.use_pass_diffuse_color = layer.use_pass_diffuse_direct = True
+    layer.use_pass_ambient_occlusion = layer.use_pass_position = True
+    scene.use_nodes = True
+    tree = scene.node_tree
+    tree.nodes.clear()
+    rendered = tree.nodes.new("CompositorNodeRLayers")
+    with tempfile.TemporaryDirectory() as folder:
+        files = tree.nodes.new("CompositorNodeOutputFile")
+        files.base_path = folder
+        files.format.file_format, files.format.color_depth = "OPEN_EXR", "32"
+        files.file_slots.clear()
+        for name, source in PASSES.items():
+            files.file_slots.new(name)
+            tree.links.new(rendered.outputs[source], files.inputs[name])
+        tree.links.new(rendered.outputs["Image"], tree.nodes.new("CompositorNodeComposite").inputs[0])
+        bpy.ops.render.render()
+        return {name: _read(folder, name, width, height) for name in PASSES}
+
+
+def _read(folder, name, width, height):
+    file = next(f for f in os.listdir(folder) if f.startswith(name))
+    image = bpy.data.images.load(os.path.join(folder, file))
+    image.colorspace_settings.name = "Non-Color"
+    pixels = np.empty(width * height * 4, np.float32)
+    image.pixels.foreach_get(pixels)
+    bpy.data.images.remove(image)
+    return pixels.reshape(height, width, 4)[::-1, :, :3]
+
+
+def soft(low, high, x):
+    t = np.clip((x - low) / (high - low), 0, 1)
+    return t * t * (3 - 2 * t)
+
+
+def blend(a, b, t):
+    return a + (b - a) * (t[..., None] if np.ndim(t) == 2 else t)
+
+
+def display(linear):
+    linear = np.clip(linear, 0, 1)
+    return np.where(linear <= 0.0031308, linear * 12.92, 1.055 * linear ** (1 / 2.4) - 0.055)
+
+
+def light(passes, key=(1.14, 1.03, 0.82), shadow=(0.58, 0.63, 0.84)):
+    """The surfaces in two soft steps of light, without fog."""
+    cover = np.maximum(passes["cover"][..., :1], 1e-3)
+    colour = display(passes["colour"] / cover)
+    sun = passes["sun"].mean(-1) / cover[..., 0]
+    nook = soft(0.15, 0.95, passes["nook"].mean(-1) / cover[..., 0])
+    lit = 0.72 * soft(0.10, 0.30, sun) + 0.28 * soft(0.50, 0.80, sun)
+    tone = blend(np.array(shadow), np.array(key), lit) * blend(np.array((0.66, 0.68, 0.84)), np.ones(3), nook)
+    return colour * tone
+
+
+def glow(picture, threshold, strength, radius):
+    """Lets bright places shine over their edges."""
+    bright = np.clip(picture - threshold, 0, None)
+    halo = sum(gaussian_filter(bright, (radius * k, radius * k, 0)) for k in (1, 3, 8)) / 3
+    return picture + halo * strength
+
+
+def shrink(picture, times):
+    height, width = picture.shape[0] // times, picture.shape[1] // times
+    return picture.reshape(height, times, width, times, -1).mean((1, 3))
+
+
+def save(picture, path, quality=90):
+    os.makedirs(os.path.dirname(path), exist_ok=True)
+    image = Image.fromarray((np.clip(picture, 0, 1) * 255 + 0.5).astype(np.uint8))
+    image.save(path, **({"quality": quality, "subsampling": 0, "optimize": True} if path.endswith(".jpg") else {}))
+
+
+def tint(colour):
+    return np.array(rgb(colour))

@@ -1,0 +1,141 @@
+"""The things that stand in the highlands: larches, rocks, grass, banners, kites, the kestrel."""
+
+import math
+import random
+
+from mathutils import Vector
+
+from .palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
+from .solid import Solid, shade
+
+BARK = mix(TERRACOTTA, INK, 0.55)
+STONE = mix(PARCHMENT, NIGHT, 0.36)
+TIMBER = mix(TERRACOTTA, INK, 0.6)
+NEEDLE = mix(LEAF, NIGHT, 0.28)
+
+
+def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25):
+    """A larch: ragged skirts that droop, narrow to a tip, and are gilded by the sun at their hems."""
+    dice = random.Random(seed)
+    tree = Solid().lathe([(0.26, -0.4), (0.17, height * 0.5), (0.05, height * 0.9)], 6, BARK, capped=False)
+    tip, shadow = mix(LEAF, GOLD, gold), mix(NEEDLE, NIGHT, 0.3)
+    for i in range(tiers):
+        t = i / (tiers - 1)
+        radius = height * (0.21 * (1 - t) ** 0.9 + 0.035)
+        low = height * (0.17 + 0.68 * t)
+        rise = height * (0.26 - 0.07 * t)
+        turn = dice.uniform(0, 6.28)
+        points = [(0, 0, low + rise)]
+        for j in range(sides):
+            angle = turn + 2 * math.pi * j / sides
+            out = radius * dice.uniform(0.9, 1.12) * (1 if j % 2 else 0.74)
+            hem = low + (-0.16 if j % 2 else 0.05) * rise + dice.uniform(-0.05, 0.05) * rise
+            for r, z in ((out * 0.45, low + rise * 0.42), (out, hem), (radius * 0.2, low + rise * 0.2)):
+                points.append((r * math.cos(angle), r * math.sin(angle), z))
+        crown, hem, under = [], [], []
+        for j in range(sides):
+            a, b = 1 + j * 3, 1 + (j + 1) % sides * 3
+            crown.append((0, a, b))
+            hem += [(a, a + 1, b + 1), (a, b + 1, b)]
+            under += [(a + 2, b + 2, b + 1, a + 1)]
+        tree.add(points, crown, NEEDLE)
+        tree.add(points, hem, lambda p, radius=radius: mix(NEEDLE, tip, min(1, math.hypot(p.x, p.y) / radius) ** 1.5))
+        tree.add(points, under, shadow)
+    return tree
+
+
+def rock(seed, size=1.0, detail=1):
+    """A boulder with a sunny top."""
+    def paint(p):
+        return mix(shade(STONE, -0.3), shade(STONE, 0.25), min(1, max(0, 0.5 + p.z / size)))
+    return Solid().ball(size, paint, detail, rough=0.75, seed=seed, squash=0.72)
+
+
+def shrub(seed, size=0.8, colour=LEAF):
+    def paint(p):
+        return mix(mix(colour, NIGHT, 0.35), colour, min(1, max(0, 0.5 + p.z / size)))
+    return Solid().ball(size, paint, 1, rough=0.6, seed=seed, squash=0.8)
+
+
+def tuft(seed):
+    """A tuft of grass, sometimes with a flower."""
+    dice = random.Random(seed)
+    shape = Solid()
+    for i in range(6):
+        angle, tall = dice.uniform(0, 6.28), dice.uniform(0.18, 0.36)
+        x, y = 0.1 * math.cos(angle), 0.1 * math.sin(angle)
+        shape.add([(x - 0.03, y, 0), (x + 0.03, y, 0), (x * 2.6, y * 2.6, tall)], [(0, 1, 2)],
+                  lambda p, tall=tall: mix(LEAF, mix(LEAF, GOLD, 0.7), p.z / tall))
+    if seed > 2:
+        shape.put(Solid().ball(0.055, (PARCHMENT, GOLD, TERRACOTTA)[seed % 3], 0, squash=0.6), (0.02, 0, 0.34))
+    return shape
+
+
+def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=None, pieces=12):
+    """Cloth that streams along x from the pole at 0. Tail narrows its end, trim colours its lower edge."""
+    points, faces = [], []
+    for i in range(pieces + 1):
+        t = i / pieces
+        half = width / 2 * (1 - tail * t)
+        sway = depth * (0.25 + t) * math.sin(t * waves * 2 * math.pi + seed)
+        sag = -0.12 * length * t * t + 0.5 * depth * t * math.sin(t * waves * 2 * math.pi + seed + 1)
+        points += [(t * length, sway, sag + half), (t * length, sway, sag - half * 0.6), (t * length, sway, sag - half)]
+    for i in range(pieces):
+        a = i * 3
+        faces += [((a, a + 1, a + 4, a + 3), colour), ((a + 1, a + 2, a + 5, a + 4), trim or colour)]
+    cloth = Solid()
+    for face, paint in faces:
+        cloth.add([points[i] for i in face], [(0, 1, 2, 3)], paint)
+    return cloth
+
+
+def banner(height=6.0, colour=TERRACOTTA, length=3.2, width=1.1, seed=0):
+    """A pole with a streaming pennant."""
+    pole = Solid().lathe([(0.09, -0.5), (0.06, height)], 6, TIMBER).put(Solid().ball(0.16, GOLD, 0), (0, 0, height))
+    return pole.put(ribbon(length, width, colour, 0.65, seed=seed, trim=GOLD), (0.05, 0, height - width * 0.7))
+
+
+def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0):
+    """A diamond kite with a long tail, leaning into the wind."""
+    top, right, low, left, nose = (0, 0, 1), (0.72, 0, 0.25), (0, 0, -1.1), (-0.72, 0, 0.25), (0, -0.16, 0.25)
+    body = Solid()
+    for a, b, paint in ((top, right, colour), (right, low, second), (low, left, colour), (left, top, second)):
+        body.add([Vector(p) * size for p in (a, b, nose)], [(0, 1, 2)], paint)
+    tail = ribbon(size * 3.4, size * 0.16, colour, 0.3, waves=1.6, depth=size * 0.34, seed=seed)
+    return body.put(tail, (0, 0, -1.1 * size), 20)
+
+
+def kestrel(flap=0.2):
+    """A kestrel on the wing, a metre from tip to tip, its beak towards -y."""
+    back, pale, dark = mix(TERRACOTTA, GOLD, 0.25), PARCHMENT, mix(INK, TERRACOTTA, 0.18)
+    slate = mix(NIGHT, PARCHMENT, 0.4)
+
+    def plumage(p):
+        return pale if p.z < -0.012 else slate if p.y < -0.13 else back
+
+    bird = Solid()
+    body = Solid().lathe([(0.012, -0.27), (0.052, -0.22), (0.058, -0.17), (0.05, -0.13), (0.078, -0.04), (0.066, 0.07),
+                          (0.026, 0.2)], 8, BARK)
+    points = [(p.x, p.z, -p.y) for p in body.points]
+    bird.add(points, body.faces, plumage)
+    bird.add([(0.016, -0.262, 0.008), (-0.016, -0.262, 0.008), (0, -0.315, -0.02), (0, -0.262, -0.022)],
+             [(0, 1, 2), (1, 3, 2), (3, 0, 2)], GOLD)
+    for side in (-1, 1):
+        bird.put(Solid().ball(0.013, INK, 0), (side * 0.045, -0.215, 0.018))
+        # From shoulder to tip: leading edge, joint of coverts and flight feathers, trailing edge.
+        stations = [(0.04, -0.10, 0.01, 0.10), (0.14, -0.155, 0.0, 0.125), (0.24, -0.165, -0.01, 0.12), (0.35, -0.12, 0.01, 0.115),
+                    (0.46, -0.03, 0.05, 0.125), (0.55, 0.07, 0.11, 0.15), (0.61, 0.17, 0.185, 0.195)]
+        rows = [[(side * x, y, 0.02 + flap * 0.7 * x ** 1.2) for y in edges] for x, *edges in stations]
+        for i, (near, far) in enumerate(zip(rows, rows[1:])):
+            for j, paint in ((0, back if i < 3 else dark), (1, mix(back, dark, 0.35) if i < 2 else dark)):
+                quad = [near[j], near[j + 1], far[j + 1], far[j]]
+                face = (0, 1, 2, 3) if side < 0 else (3, 2, 1, 0)
+                under = mix(pale, back, 0.12) if j == 0 else mix(pale, dark, 0.18 if i < 4 else 0.4)
+                bird.add(quad, [face], paint).add([(x, y, z - 0.02) for x, y, z in quad], [tuple(reversed(face))], under)
+    for low, high, paint in ((0.0, 0.76, slate), (0.76, 0.92, dark), (0.92, 1, pale)):
+        near, far = 0.13 + 0.29 * low, 0.13 + 0.29 * high
+        a, b = 0.04 + 0.075 * low, 0.04 + 0.075 * high
+        sag = -0.03 * low, -0.03 * high
+        quad = [(-a, near, 0.012 + sag[0]), (a, near, 0.012 + sag[0]), (b, far, 0.012 + sag[1]), (-b, far, 0.012 + sag[1])]
+        bird.add(quad, [(0, 1, 2, 3)], paint).add([(x, y, z - 0.02) for x, y, z in quad], [(3, 2, 1, 0)], mix(paint, pale, 0.45))
+    return bird

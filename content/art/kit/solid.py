@@ -1,0 +1,162 @@
+"""Bodies made of coloured faces, from which scenery is put together."""
+
+import math
+import random
+
+import bpy
+from mathutils import Matrix, Vector, noise
+
+from .palette import linear, mix, rgb
+
+
+class Solid:
+    """Grows by adding bodies to it; `mesh` turns it into a Blender mesh with vertex colours."""
+
+    def __init__(self):
+        self.points = []
+        self.faces = []
+        self.colours = []  # one display colour for each corner of each face
+
+    def add(self, points, faces, paint):
+        """Adds faces. Paint is a colour, or a function that gives the colour at a point."""
+        first = len(self.points)
+        self.points += [Vector(p) for p in points]
+        for face in faces:
+            self.faces.append([first + i for i in face])
+            self.colours.append([rgb(paint(Vector(points[i])) if callable(paint) else paint) for i in face])
+        return self
+
+    def put(self, other, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0):
+        """Adds a copy of another shape: scaled, leant over, turned about the vertical (degrees), moved."""
+        size = scale if isinstance(scale, (tuple, list)) else (scale,) * 3
+        place = (Matrix.Translation(at) @ Matrix.Rotation(math.radians(turn), 4, "Z")
+                 @ Matrix.Rotation(math.radians(lean), 4, "X") @ Matrix.Diagonal((*size, 1)))
+        first = len(self.points)
+        self.points += [place @ p for p in other.points]
+        self.faces += [[first + i for i in face] for face in other.faces]
+        self.colours += other.colours
+        return self
+
+    def box(self, low, high, paint):
+        (a, b, c), (x, y, z) = low, high
+        corners = [(a, b, c), (x, b, c), (x, y, c), (a, y, c), (a, b, z), (x, b, z), (x, y, z), (a, y, z)]
+        return self.add(corners, [(3, 2, 1, 0), (4, 5, 6, 7), (0, 1, 5, 4), (1, 2, 6, 5), (2, 3, 7, 6), (3, 0, 4, 7)],
+                        paint)
+
+    def lathe(self, rings, sides, paint, star=0.0, turn=0.0, capped=True):
+        """A body of rings (radius, height) from bottom to top. Star pulls every other corner in by that share."""
+        points, faces = [], []
+        for radius, height in rings:
+            for i in range(sides):
+                angle = 2 * math.pi * i / sides + turn
+                r = radius * (1 - star * (i % 2))
+                points.append((r * math.cos(angle), r * math.sin(angle), height))
+        for ring in range(len(rings) - 1):
+            for i in range(sides):
+                a, b = ring * sides + i, ring * sides + (i + 1) % sides
+                faces.append((a, b, b + sides, a + sides))
+        if capped:
+            faces.append(tuple(reversed(range(sides))))
+            faces.append(tuple(range((len(rings) - 1) * sides, len(rings) * sides)))
+        return self.add(points, faces, paint)
+
+    def ball(self, radius, paint, detail=1, rough=0.0, seed=0, squash=1.0):
+        """A ball of triangles, dented by up to the share `rough`: rocks, shrubs, clouds."""
+        points, faces = _icosphere(detail)
+        offset = Vector((seed * 7.31, seed * 3.17, seed * 5.43))
+        dented = [p * radius * (1 + rough * noise.noise(p * 1.4 + offset)) for p in points]
+        return self.add([(p.x, p.y, p.z * squash) for p in dented], faces, paint)
+
+    def mesh(self, name, smooth=False):
+        """The Blender mesh of this shape."""
+        mesh = bpy.data.meshes.new(name)
+        mesh.from_pydata(self.points, [], self.faces)
+        colours = mesh.color_attributes.new("colour", "FLOAT_COLOR", "CORNER")
+        cache = {}
+        flat = []
+        for corners in self.colours:
+            for colour in corners:
+                if colour not in cache:
+                    cache[colour] = linear(colour)
+                flat.extend(cache[colour])
+        colours.data.foreach_set("color", flat)
+        mesh.polygons.foreach_set("use_smooth", [smooth] * len(mesh.polygons))
+        mesh.update()
+        return mesh
+
+
+def ground(low, high, step, height, paint):
+    """A sheet over a rectangle. Height(x, y) gives its z, paint(point, slope) a face's colour."""
+    shape = Solid()
+    columns = round((high[0] - low[0]) / step) + 1
+    rows = round((high[1] - low[1]) / step) + 1
+    for row in range(rows):
+        y = low[1] + row * step
+        for column in range(columns):
+            x = low[0] + column * step
+            shape.points.append(Vector((x, y, height(x, y))))
+    for row in range(rows - 1):
+        for column in range(columns - 1):
+            a = row * columns + column
+            corners = [a, a + 1, a + columns + 1, a + columns]
+            halves = [corners] if columns * rows < 4 else [[corners[0], corners[1], corners[2]],
+                                                           [corners[0], corners[2], corners[3]]]
+            for face in halves:
+                p, q, r = (shape.points[i] for i in face)
+                normal = (q - p).cross(r - p).normalized()
+                shape.faces.append(face)
+                shape.colours.append([rgb(paint((p + q + r) / 3, normal.z))] * 3)
+    return shape
+
+
+def place(mesh, at=(0, 0, 0), turn=0.0, scale=1.0, name=None):
+    """Puts a mesh into the scene; the same mesh may stand there many times."""
+    thing = bpy.data.objects.new(name or mesh.name, mesh)
+    thing.location = at
+    thing.rotation_euler = (0, 0, math.radians(turn))
+    thing.scale = scale if isinstance(scale, (tuple, list)) else (scale,) * 3
+    bpy.context.scene.collection.objects.link(thing)
+    return thing
+
+
+def step(low, high, x):
+    """0 below low, 1 above high, soft between."""
+    t = min(max((x - low) / (high - low), 0), 1)
+    return t * t * (3 - 2 * t)
+
+
+def shade(colour, amount):
+    """Lighter towards parchment above 0, darker towards night below."""
+    return mix(colour, "F3E6C8" if amount > 0 else "2A3557", abs(amount))
+
+
+_spheres = {}
+
+
+def _icosphere(detail):
+    if detail in _spheres:
+        return _spheres[detail]
+    if detail == 0:
+        g = (1 + 5 ** 0.5) / 2
+        points = [Vector(p).normalized() for p in
+                  [(-1, g, 0), (1, g, 0), (-1, -g, 0), (1, -g, 0), (0, -1, g), (0, 1, g), (0, -1, -g), (0, 1, -g),
+                   (g, 0, -1), (g, 0, 1), (-g, 0, -1), (-g, 0, 1)]]
+        faces = [(0, 11, 5), (0, 5, 1), (0, 1, 7), (0, 7, 10), (0, 10, 11), (1, 5, 9), (5, 11, 4), (11, 10, 2),
+                 (10, 7, 6), (7, 1, 8), (3, 9, 4), (3, 4, 2), (3, 2, 6), (3, 6, 8), (3, 8, 9), (4, 9, 5), (2, 4, 11),
+                 (6, 2, 10), (8, 6, 7), (9, 8, 1)]
+    else:
+        coarse, triangles = _icosphere(detail - 1)
+        points, faces, middles = list(coarse), [], {}
+
+        def middle(a, b):
+            key = (min(a, b), max(a, b))
+            if key not in middles:
+                middles[key] = len(points)
+                points.append((points[a] + points[b]).normalized())
+            return middles[key]
+
+        for a, b, c in triangles:
+            ab, bc, ca = middle(a, b), middle(b, c), middle(c, a)
+            faces += [(a, ab, ca), (b, bc, ab), (c, ca, bc), (ab, bc, ca)]
+    _spheres[detail] = points, faces
+    return points, faces

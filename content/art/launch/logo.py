@@ -1,0 +1,84 @@
+"""The game's name with its kestrel, on a transparent ground."""
+
+import math
+import os
+import sys
+
+import bpy
+import numpy as np
+from PIL import Image, ImageDraw, ImageFont
+from scipy.ndimage import distance_transform_edt, gaussian_filter
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+
+from kit import painting, scenery
+from kit.painting import blend, soft, tint
+from kit.palette import GOLD, INK, PARCHMENT, TERRACOTTA, mix
+from kit.solid import place
+
+CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../..")
+FACE = os.path.join(CONTENT, "resources/Fonts/AveriaSerif-Bold.ttf")
+WIDTH, HEIGHT, TIMES = 1024, 384, 2
+
+
+def bird(size):
+    """The kestrel, rendered: its colours and its cover."""
+    bpy.ops.wm.read_factory_settings(use_empty=True)
+    thing = place(scenery.kestrel(0.25).mesh("kestrel"))
+    thing.rotation_euler = [math.radians(angle) for angle in (62, 126, -10)]
+    painting.sunlight((0.5, 0.7, -0.5))
+    painting.look((0, -4, 0), (0, 0, 0), 90)
+    bpy.context.view_layer.update()
+    passes = painting.measure(size, size, 24)
+    return painting.light(passes), passes["cover"][..., 0]
+
+
+def letters(width, height, text, size, left, base):
+    mask = Image.new("L", (width, height))
+    ImageDraw.Draw(mask).text((left, base), text, 255, ImageFont.truetype(FACE, size), anchor="ls")
+    return np.asarray(mask, np.float32) / 255
+
+
+def grown(mask, by):
+    return np.clip(by + 0.5 - distance_transform_edt(mask < 0.5), 0, 1)
+
+
+def lay(canvas, cover, colour, mask):
+    """Paints a colour over the canvas where the mask says."""
+    total = mask + cover * (1 - mask)
+    share = (mask / np.maximum(total, 1e-6))[..., None]
+    return canvas * (1 - share) + colour * share, total
+
+
+def draw():
+    width, height = WIDTH * TIMES, HEIGHT * TIMES
+    name = letters(width, height, "Kestrun", 250 * TIMES, 46 * TIMES, 318 * TIMES)
+    size = 330 * TIMES
+    colours, cover = bird(size)
+    feathers, shape = np.zeros((height, width, 3)), np.zeros((height, width))
+    x, y = 706 * TIMES, -54 * TIMES
+    top = max(0, -y)
+    right = min(size, width - x)
+    feathers[:size + y, x:x + right] = colours[top:top + height, :right]
+    shape[:size + y, x:x + right] = cover[top:top + height, :right]
+
+    outline = grown(np.maximum(name, shape), 7 * TIMES)
+    canvas, total = np.zeros((height, width, 3)) + tint(INK), np.zeros((height, width))
+    canvas, total = lay(canvas, total, tint(INK), 0.45 * gaussian_filter(np.roll(outline, 6 * TIMES, 0), 9 * TIMES))
+    canvas, total = lay(canvas, total, tint(INK), outline)
+    rise = np.linspace(1, 0, height)[:, None] * np.ones((1, width))
+    gold = blend(tint(mix(GOLD, TERRACOTTA, 0.42)), tint(GOLD), soft(0.16, 0.42, rise))
+    gold = blend(gold, tint(mix(GOLD, PARCHMENT, 0.85)), soft(0.42, 0.74, rise))
+    canvas, total = lay(canvas, total, gold, name)
+    inner = np.clip(name - np.roll(name, 3 * TIMES, 0), 0, 1)
+    canvas, total = lay(canvas, total, tint("FFFFFF"), 0.55 * inner)
+    canvas, total = lay(canvas, total, tint(INK), grown(shape, 5 * TIMES))
+    canvas, total = lay(canvas, total, feathers, shape)
+    return painting.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
+
+
+if __name__ == "__main__":
+    picture = draw()
+    picture[..., :3] /= np.maximum(picture[..., 3:], 1e-6)
+    for folder in ("resources/Loading", "package"):
+        painting.save(picture, os.path.join(CONTENT, folder, "logo.png"))
