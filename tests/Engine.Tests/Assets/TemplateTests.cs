@@ -13,7 +13,7 @@ public sealed class TemplateTests : BundleTest
               "components": [ { "type": "Sample", "speed": 1.5, "Kind": "Second", "tint": "FF0000", "size": [1, 2, 3],
                                 "note": "note.txt", "lid": "#lid", "parts": ["#lid/hinge", null], "mask": ["Entity"] } ],
               "children": [ { "name": "lid", "active": false, "position": [0, 1, 0], "rotation": [0, 90, 0],
-                              "components": [ { "type": "Engine.Tests.Assets.Sample" } ],
+                              "components": [ { "type": "RectTransform", "anchorMin": [0, 0] }, { "type": "Engine.Tests.Assets.Sample" } ],
                               "children": [ { "name": "hinge" } ] } ] }
             """));
         SceneObject chest = Read<Template>(bundle, "chest.prefab").Instantiate();
@@ -28,6 +28,7 @@ public sealed class TemplateTests : BundleTest
         Assert.Equal([lid.Find("hinge"), null], sample.Parts);
         Assert.False(lid.SceneObject.ActiveSelf);
         Assert.Equal(90, lid.LocalEulerAngles.Y, 3);
+        Assert.Equal((Vector2.Zero, new Vector3(0, 1, 0)), (Assert.IsType<RectTransform>(lid).AnchorMin, lid.LocalPosition));
     }
 
     [Fact]

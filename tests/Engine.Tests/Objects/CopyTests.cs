@@ -69,6 +69,30 @@ public sealed class CopyTests : WorldTest
         Assert.Equal("a.created b.created off.created", Probe.Take());
     }
 
+    public static TheoryData<Type> Components =>
+    [
+        .. typeof(Component).Assembly.GetExportedTypes()
+            // These two are signatures so far.
+            .Except([typeof(LineRenderer), typeof(NavAgent)])
+            .Where(type => type.IsAssignableTo(typeof(Component)) && !type.IsAbstract),
+    ];
+
+    /// <summary>A setting that says more than it is told by itself would change the copy, or fail.</summary>
+    [Theory]
+    [MemberData(nameof(Components))]
+    public void Every_component_of_the_engine_is_copied_as_it_is(Type type)
+    {
+        var source = new SceneObject("source");
+        source.SetActive(false);
+        Component component = source.AddComponent(type);
+        Component copy = SceneObject.Copy(source).GetComponent(type)!;
+        foreach (Setting setting in Setting.Of(type))
+            if (setting.IsCopied && setting.Type.IsValueType) Assert.Equal(Get(component, setting), Get(copy, setting));
+
+        static object? Get(Component component, Setting setting) =>
+            component.GetType().GetProperty(setting.Name)?.GetValue(component) ?? component.GetType().GetField(setting.Name)?.GetValue(component);
+    }
+
     private static SceneObject BuildSource()
     {
         var source = new SceneObject("source") { Layer = 5, Tag = "tag" };

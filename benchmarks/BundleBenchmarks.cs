@@ -1,0 +1,51 @@
+using BenchmarkDotNet.Attributes;
+using Engine;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>Opening a bundle of 50 MB and reading its 1,000 assets.</summary>
+[MemoryDiagnoser]
+public class BundleBenchmarks
+{
+    private const int ASSETS = 1_000;
+    private const int ASSET_SIZE = 50_000;
+
+    private readonly string mFile = Path.GetTempFileName();
+    private Host mHost = null!;
+
+    [GlobalSetup]
+    public void WriteBundle()
+    {
+        mHost = new Host(new());
+        var random = new Random(1);
+        (string Name, byte[] Bytes)[] assets = [.. Enumerable.Range(0, ASSETS).Select(i => ($"{Bundle.RESOURCES_ROOT}Data/{i}.bytes", MakeBytes(random)))];
+        BundleWriter.Write(mFile, new() { Name = "data", Assets = assets.ToDictionary(asset => asset.Name, _ => new[] { nameof(TextAsset) }) }, assets);
+    }
+
+    [GlobalCleanup]
+    public void Dispose()
+    {
+        mHost.Dispose();
+        File.Delete(mFile);
+    }
+
+    [Benchmark]
+    public void Open() => Bundle.Open(mFile)!.Close(withObjects: true);
+
+    [Benchmark]
+    public int OpenAndReadAll()
+    {
+        Bundle bundle = Bundle.Open(mFile)!;
+        int count = bundle.ReadAll<TextAsset>().Length;
+        bundle.Close(withObjects: true);
+        return count;
+    }
+
+    /// <summary>About half as large when packed, as tables and models are.</summary>
+    private static byte[] MakeBytes(Random random)
+    {
+        var bytes = new byte[ASSET_SIZE];
+        for (int i = 0; i < bytes.Length; i++) bytes[i] = (byte)random.Next(16);
+        return bytes;
+    }
+}

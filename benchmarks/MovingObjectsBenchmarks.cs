@@ -1,0 +1,55 @@
+using System.Numerics;
+using BenchmarkDotNet.Attributes;
+using Engine;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>
+/// One frame of 5,000 objects that all move, seen by one camera, without a window: hooks, transforms, culling and
+/// sorting. It must allocate nothing.
+/// </summary>
+[MemoryDiagnoser]
+public class MovingObjectsBenchmarks
+{
+    private const int OBJECTS = 5_000;
+    private const int SIDE = 71;
+
+    private Host mHost = null!;
+
+    [GlobalSetup]
+    public void FillWorld()
+    {
+        mHost = new Host(new());
+        var camera = new SceneObject("camera", typeof(Camera)).Transform;
+        camera.Position = new(SIDE / 2f, 40, -30);
+        camera.LookAt(new(SIDE / 2f, 0, SIDE / 2f));
+
+        var mesh = new Mesh { Positions = [Vector3.Zero, Vector3.UnitY, Vector3.UnitX] };
+        mesh.SetTriangles(0, [0, 1, 2]);
+        Material[] materials = [.. Enumerable.Range(0, 10).Select(_ => new Material(Shader.Find("Engine/Lit")))];
+        for (int i = 0; i < OBJECTS; i++)
+        {
+            var thing = new SceneObject("mover", typeof(MeshRenderer), typeof(Mover));
+            thing.Transform.Position = new(i % SIDE, 0, i / SIDE);
+            var renderer = thing.GetComponent<MeshRenderer>()!;
+            renderer.Mesh = mesh;
+            renderer.SharedMaterial = materials[i % materials.Length];
+        }
+        mHost.Step();
+    }
+
+    [GlobalCleanup]
+    public void Dispose() => mHost.Dispose();
+
+    [Benchmark]
+    public void Frame() => mHost.Step();
+
+    private sealed class Mover : Behaviour
+    {
+        protected internal override void OnFrame()
+        {
+            Transform.Position += Vector3.UnitY * (0.01f * MathF.Sin(Time.Now));
+            Transform.Rotate(Vector3.UnitY, 3);
+        }
+    }
+}
