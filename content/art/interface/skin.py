@@ -1,0 +1,249 @@
+"""Draws the interface skin: one picture of nine-slice sprites and icons, twice the design size so that it stays sharp.
+
+Shapes are distances to their edge in pixels, negative inside, which gives smooth edges at any size.
+"""
+
+import json
+import math
+import os
+import sys
+
+import numpy as np
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+
+from kit import painting
+from kit.painting import blend, tint
+from kit.palette import DANGER, GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
+
+OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/skin")
+WIDTH = 512
+GAP = 4
+
+BRIGHT, DEEP = mix(GOLD, PARCHMENT, 0.45), mix(GOLD, TERRACOTTA, 0.55)
+
+
+class Sprite:
+    """A canvas with its origin in the middle and y upwards."""
+
+    def __init__(self, name, width, height, border=0, ground=INK):
+        self.name = name
+        self.border = [border] * 4 if isinstance(border, int) else list(border)
+        self.colour = np.zeros((height, width, 3)) + tint(ground)
+        self.cover = np.zeros((height, width))
+        self.x = np.arange(width)[None, :] + 0.5 - width / 2 + np.zeros((height, 1))
+        self.y = height / 2 - np.arange(height)[:, None] - 0.5 + np.zeros((1, width))
+
+    def fill(self, distance, colour, alpha=1.0, low=None):
+        """Paints a shape; with a second colour it shades from that one at the foot to the first at the top."""
+        paint = tint(colour)
+        if low is not None:
+            paint = blend(tint(low), paint, np.linspace(1, 0, len(self.y))[:, None] + self.x * 0)
+        mask = np.clip(0.5 - distance, 0, 1) * alpha
+        total = mask + self.cover * (1 - mask)
+        share = (mask / np.maximum(total, 1e-6))[..., None]
+        self.colour = self.colour * (1 - share) + paint * share
+        self.cover = total
+        return self
+
+    def line(self, distance, width, colour, alpha=1.0):
+        """Paints the inner edge of a shape."""
+        return self.fill(np.maximum(distance, -distance - width), colour, alpha)
+
+    def box(self, width, height, radius, x=0, y=0):
+        dx, dy = np.abs(self.x - x) - width / 2 + radius, np.abs(self.y - y) - height / 2 + radius
+        return np.hypot(np.maximum(dx, 0), np.maximum(dy, 0)) + np.minimum(np.maximum(dx, dy), 0) - radius
+
+    def disc(self, radius, x=0, y=0):
+        return np.hypot(self.x - x, self.y - y) - radius
+
+    def stroke(self, points, width):
+        """A line with round ends through points."""
+        distance = np.full(self.x.shape, np.inf)
+        for (ax, ay), (bx, by) in zip(points, points[1:]):
+            ux, uy = bx - ax, by - ay
+            t = np.clip(((self.x - ax) * ux + (self.y - ay) * uy) / (ux * ux + uy * uy), 0, 1)
+            distance = np.minimum(distance, np.hypot(self.x - ax - ux * t, self.y - ay - uy * t))
+        return distance - width / 2
+
+    def polygon(self, points):
+        """A convex figure, its corners counter-clockwise."""
+        sides = []
+        for (ax, ay), (bx, by) in zip(points, points[1:] + points[:1]):
+            length = math.hypot(bx - ax, by - ay)
+            sides.append(((self.x - ax) * (by - ay) - (self.y - ay) * (bx - ax)) / length)
+        return np.max(sides, 0)
+
+    def arc(self, radius, width, start, end):
+        """Part of a ring between two angles in degrees, with round ends."""
+        steps = [math.radians(start + (end - start) * i / 24) for i in range(25)]
+        return self.stroke([(radius * math.cos(a), radius * math.sin(a)) for a in steps], width)
+
+
+def panels():
+    """Grounds of windows and what lies on them."""
+    panel = Sprite("panel", 80, 80, 28)
+    yield panel.fill(panel.box(80, 80, 16), INK, 0.85).line(panel.box(80, 80, 16), 3, GOLD) \
+        .line(panel.box(68, 68, 10), 2, GOLD, 0.18)
+    inset = Sprite("inset", 48, 48, 18)
+    yield inset.fill(inset.box(48, 48, 12), mix(INK, "000000", 0.35), 0.55).line(inset.box(48, 48, 12), 2, PARCHMENT, 0.12)
+    row = Sprite("row", 48, 48, 18, NIGHT)
+    yield row.fill(row.box(48, 48, 12), mix(NIGHT, PARCHMENT, 0.06), 0.75)
+    chosen = Sprite("row_chosen", 48, 48, 18, NIGHT)
+    yield chosen.fill(chosen.box(48, 48, 12), mix(NIGHT, PARCHMENT, 0.14), 0.95).line(chosen.box(48, 48, 12), 3, GOLD)
+    shadow = Sprite("shadow", 128, 128, 60)
+    depth = np.clip((shadow.box(64, 64, 16) + 8) / 40, 0, 1)
+    shadow.cover = 0.45 * (1 - depth) ** 2.5
+    yield shadow
+    divider = Sprite("divider", 160, 16, (72, 0, 72, 0), GOLD)
+    fade = np.clip((80 - np.abs(divider.x)) / 64, 0, 1)
+    yield divider.fill(np.abs(divider.y) - 1, GOLD, 0.75 * fade)
+    gem = Sprite("gem", 24, 24, 0, GOLD)
+    yield gem.fill((np.abs(gem.x) + np.abs(gem.y) - 10) * 0.707, BRIGHT, low=DEEP)
+
+
+def gold_button(name, top, foot, edge, lip, sunk=0, alpha=1.0):
+    button = Sprite(name, 96, 96, (24, 30, 24, 24), DEEP)
+    whole, face = button.box(96, 96, 16), button.box(96, 96 - 6 + sunk, 16, 0, 3 - sunk / 2 - sunk / 2)
+    button.fill(whole, lip, alpha).fill(face, top, alpha, low=foot).line(face, 2, edge, 0.75 * alpha)
+    return button.line(whole, 2, mix(DEEP, INK, 0.55), 0.8 * alpha)
+
+
+def quiet_button(name, ground, edge, alpha=0.9):
+    button = Sprite(name, 96, 96, 24, NIGHT)
+    return button.fill(button.box(96, 96, 16), ground, alpha).line(button.box(96, 96, 16), 2, edge, 0.7)
+
+
+def buttons():
+    yield gold_button("gold", BRIGHT, GOLD, mix(PARCHMENT, "FFFFFF", 0.4), DEEP)
+    yield gold_button("gold_over", mix(BRIGHT, PARCHMENT, 0.45), mix(GOLD, PARCHMENT, 0.25), "FFFFFF", DEEP)
+    yield gold_button("gold_pressed", mix(GOLD, DEEP, 0.25), mix(GOLD, DEEP, 0.5), GOLD, mix(DEEP, INK, 0.3), 4)
+    grey = mix(mix(GOLD, NIGHT, 0.62), PARCHMENT, 0.12)
+    yield gold_button("gold_disabled", grey, mix(grey, INK, 0.15), mix(grey, PARCHMENT, 0.2), mix(grey, INK, 0.4), 0, 0.8)
+    yield quiet_button("quiet", NIGHT, mix(GOLD, PARCHMENT, 0.3))
+    yield quiet_button("quiet_over", mix(NIGHT, PARCHMENT, 0.14), BRIGHT)
+    yield quiet_button("quiet_pressed", mix(NIGHT, INK, 0.7), GOLD)
+    yield quiet_button("quiet_disabled", mix(NIGHT, INK, 0.5), mix(NIGHT, PARCHMENT, 0.3), 0.6)
+
+
+def field(name, edge, width, alpha):
+    made = Sprite(name, 64, 64, 22)
+    made.fill(made.box(64, 64, 12), mix(INK, "000000", 0.25), 0.9)
+    return made.line(made.box(64, 64, 12), width, edge, alpha)
+
+
+def bar(name, height, colour, low, alpha=1.0, edge=None):
+    made = Sprite(name, height * 2, height, (height - 1, 0, height - 1, 0), low)
+    shape = made.box(height * 2, height, height / 2)
+    made.fill(shape, colour, alpha, low=low)
+    return made.line(shape, 2, edge, 0.9) if edge else made
+
+
+def controls():
+    yield field("field", mix(GOLD, PARCHMENT, 0.3), 2, 0.45)
+    yield field("field_focus", GOLD, 3, 1.0)
+    yield bar("slider_track", 16, mix(INK, "000000", 0.4), mix(NIGHT, INK, 0.5), 0.95)
+    yield bar("slider_fill", 16, BRIGHT, GOLD)
+    knob = Sprite("slider_knob", 56, 56, 0, DEEP)
+    yield knob.fill(knob.disc(27), mix(DEEP, INK, 0.5)).fill(knob.disc(25), mix(PARCHMENT, "FFFFFF", 0.3), low=mix(PARCHMENT, GOLD, 0.4)) \
+        .fill(knob.disc(9), GOLD)
+    for name, lit in (("toggle_off", False), ("toggle_on", True)):
+        box = Sprite(name, 56, 56)
+        box.fill(box.box(56, 56, 12), mix(INK, "000000", 0.25), 0.9).line(box.box(56, 56, 12), 3, GOLD, 1.0 if lit else 0.55)
+        if lit:
+            box.fill(box.stroke([(-14, 0), (-4, -11), (15, 12)], 8), BRIGHT)
+        yield box
+    frame = Sprite("progress_frame", 64, 40, (24, 0, 24, 0))
+    yield frame.fill(frame.box(64, 40, 20), INK, 0.85).line(frame.box(64, 40, 20), 3, GOLD)
+    yield bar("progress_fill", 24, BRIGHT, mix(GOLD, TERRACOTTA, 0.35))
+    for name, colour, low in (("scroll_track", mix(INK, "000000", 0.4), mix(INK, "000000", 0.4)), ("scroll_thumb", GOLD, GOLD)):
+        made = Sprite(name, 12, 40, (0, 8, 0, 8), low)
+        yield made.fill(made.box(12, 40, 6), colour, 0.5 if name == "scroll_track" else 0.9)
+    slot = Sprite("slot", 96, 96, 24)
+    yield slot.fill(slot.box(96, 96, 16), INK, 0.75).line(slot.box(96, 96, 16), 3, mix(GOLD, PARCHMENT, 0.2), 0.8)
+    wait = Sprite("wait", 128, 128, 0, GOLD)
+    turn = (np.degrees(np.arctan2(wait.y, wait.x)) + 360) % 360
+    wait.fill(np.abs(wait.disc(50)) - 6, GOLD, np.clip(turn / 330, 0, 1) ** 1.4)
+    yield wait.fill(wait.disc(6, 50 * math.cos(math.radians(-1)), 50 * math.sin(math.radians(-1))), BRIGHT)
+
+
+def icon(name):
+    return Sprite(name, 64, 64, 0, PARCHMENT)
+
+
+def speaker(name):
+    made = icon(name)
+    made.fill(made.box(14, 20, 3, -20, 0), PARCHMENT)
+    return made.fill(made.polygon([(-18, -8), (-2, -21), (-2, 21), (-18, 8)]), PARCHMENT)
+
+
+def icons():
+    """Parchment, so that a window can tint them."""
+    close = icon("close")
+    yield close.fill(np.minimum(close.stroke([(-15, -15), (15, 15)], 8), close.stroke([(-15, 15), (15, -15)], 8)), PARCHMENT)
+    sound = speaker("sound")
+    yield sound.fill(sound.arc(13, 5, -42, 42), PARCHMENT).fill(sound.arc(24, 5, -42, 42), PARCHMENT)
+    mute = speaker("sound_off")
+    yield mute.fill(np.minimum(mute.stroke([(9, -9), (25, 9)], 5), mute.stroke([(9, 9), (25, -9)], 5)), PARCHMENT)
+    picture = icon("picture")
+    picture.line(picture.box(54, 44, 8), 5, PARCHMENT).fill(picture.disc(5, 11, 8), PARCHMENT)
+    hills = np.minimum(picture.polygon([(-21, -16), (6, -16), (-8, 6)]), picture.polygon([(-4, -16), (21, -16), (9, -2)]))
+    yield picture.fill(hills, PARCHMENT)
+    gear = icon("settings")
+    teeth = np.minimum.reduce([gear.stroke([(0, 0), (23 * math.cos(a), 23 * math.sin(a))], 11)
+                               for a in (math.pi * i / 4 for i in range(8))])
+    yield gear.fill(np.maximum(np.minimum(gear.disc(20), teeth), -gear.disc(9)), PARCHMENT)
+    for name, points in (("arrow_right", [(-7, 14), (8, 0), (-7, -14)]), ("arrow_down", [(-14, 7), (0, -8), (14, 7)]),
+                         ("check", [(-17, 0), (-5, -13), (18, 14)])):
+        made = icon(name)
+        yield made.fill(made.stroke(points, 8), PARCHMENT)
+    person = icon("person")
+    shoulders = np.maximum(person.disc(24, 0, -26), -20 - person.y - 4)
+    yield person.fill(person.disc(12, 0, 13), PARCHMENT).fill(shoulders, PARCHMENT)
+
+
+def server_states():
+    """Told apart by shape as well as by colour."""
+    grey = mix(NIGHT, PARCHMENT, 0.5)
+    for name, colour in (("server_smooth", LEAF), ("server_busy", GOLD), ("server_full", DANGER), ("server_closed", grey)):
+        made = Sprite(name, 40, 40, 0, colour)
+        made.fill(made.disc(18), colour, 0.28)
+        if name == "server_smooth":
+            made.fill(made.disc(11), mix(colour, PARCHMENT, 0.15))
+        elif name == "server_busy":
+            made.line(made.disc(12), 4, colour).fill(np.maximum(made.disc(12), made.y), colour)
+        elif name == "server_full":
+            made.fill(made.disc(12), colour).fill(made.stroke([(-5, 0), (5, 0)], 4), PARCHMENT)
+        else:
+            made.line(made.disc(12), 4, colour).fill(made.stroke([(-7, -7), (7, 7)], 4), colour)
+        yield made
+
+
+def pack(sprites):
+    """Rows of falling height; gives the left and top of each sprite, and the height of all."""
+    x, y, row, places = GAP, GAP, 0, {}
+    for sprite in sorted(sprites, key=lambda s: -s.cover.shape[0]):
+        height, width = sprite.cover.shape
+        if x + width + GAP > WIDTH:
+            x, y, row = GAP, y + row + GAP, 0
+        places[sprite.name] = (x, y)
+        x, row = x + width + GAP, max(row, height)
+    return places, y + row + GAP
+
+
+if __name__ == "__main__":
+    sprites = [*panels(), *buttons(), *controls(), *icons(), *server_states()]
+    places, size = pack(sprites)
+    picture = np.zeros((size, WIDTH, 4))
+    entries = []
+    for sprite in sprites:
+        (x, y), (height, width) = places[sprite.name], sprite.cover.shape
+        picture[y:y + height, x:x + width] = np.dstack((sprite.colour, sprite.cover))
+        entry = {"name": sprite.name, "rect": [x, size - y - height, width, height]}
+        if any(sprite.border):
+            entry["border"] = sprite.border
+        entries.append(entry)
+    painting.save(picture, OUT + ".png")
+    with open(OUT + ".sprites.json", "w") as file:
+        rows = ",\n".join("    " + json.dumps(entry) for entry in entries)
+        file.write('{\n  "pixelsPerUnit": 200,\n  "sprites": [\n' + rows + "\n  ]\n}\n")
