@@ -135,6 +135,11 @@ public sealed class Font : EngineObject
         return char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]) ? 0 : REPLACEMENT;
     }
 
+    [System.Runtime.CompilerServices.ModuleInitializer]
+    internal static void Register() => Stages.AddReset(() => mDefault = null);
+
+    internal override void Released() => Destroy(mAtlas.Texture);
+
     private static int Sound(int size) => Math.Clamp(size, 1, LARGEST_GLYPH);
 
     private static Font LoadDefault()

@@ -6,7 +6,7 @@ namespace Engine;
 /// </summary>
 internal sealed class GlyphAtlas
 {
-    private const int FIRST_SIZE = 256;
+    private const int FIRST_SIZE = 512;
     private const int LARGEST_SIZE = 4096;
     /// <summary>Empty pixels between neighbours, so that filtering never mixes them.</summary>
     private const int GAP = 1;

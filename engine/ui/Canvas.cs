@@ -68,6 +68,8 @@ public sealed class Canvas : Behaviour, IInterfaceElement
         Transform.MarkTreeChanged();
     }
 
+    internal override void Released() => Page?.Free();
+
     protected internal override void OnEnabled() => Transform.MarkTreeChanged();
     protected internal override void OnDisabled() => Transform.MarkTreeChanged();
 

@@ -32,30 +32,27 @@ internal sealed class CanvasBatches
     private UIVertex[] mVertices = [];
     private int[] mIndices = [];
     private int mUsed, mIndexCount;
-    private bool mReorders, mIsFilled;
+    private bool mCutsInPixels, mIsFilled;
 
     public int Count => mBatches.Count;
     /// <summary>Elements that carry another number have no place here, or lost it.</summary>
     public int Generation { get; private set; } = ++mLastGeneration;
 
-    /// <summary>Writes an element's vertices to their place on the target or in the world.</summary>
-    public void Place(Graphic graphic, in Matrix4x4 toWorld, bool onScreen)
+    /// <summary>Writes an element's vertices to their place in the canvas's pixels.</summary>
+    public void Place(Graphic graphic)
     {
         GraphicMesh mesh = graphic.Mesh;
         ReadOnlySpan<UIVertex> source = mesh.Vertices;
         Span<UIVertex> target = RoomFor(mesh, source.Length);
-        Matrix4x4 matrix = toWorld;
+        Matrix4x4 matrix = mesh.Place;
+        // Depth means nothing on a flat page, and would leave the range that can be seen.
+        matrix.M13 = matrix.M23 = matrix.M33 = matrix.M43 = 0;
         PixelSnap snap = PixelSnap.None;
-        if (onScreen)
+        if (graphic.SnapToPixels && IsUpright(matrix)) snap = graphic.SnapAt(mesh.Scale, out Vector2 origin) switch
         {
-            // Depth means nothing on a flat page, and would leave the range that can be seen.
-            matrix.M13 = matrix.M23 = matrix.M33 = matrix.M43 = 0;
-            if (graphic.SnapToPixels && IsUpright(toWorld)) snap = graphic.SnapAt(mesh.Scale, out Vector2 origin) switch
-            {
-                PixelSnap.Whole => SnapWhole(ref matrix, origin),
-                PixelSnap other => other,
-            };
-        }
+            PixelSnap.Whole => SnapWhole(ref matrix, origin),
+            PixelSnap other => other,
+        };
 
         bool tinted = mesh.Tint != Color.White;
         Vector3 min = new(float.PositiveInfinity), max = new(float.NegativeInfinity);
@@ -82,9 +79,10 @@ internal sealed class CanvasBatches
         Generation = ++mLastGeneration;
     }
 
-    public void Begin(bool reorders)
+    /// <param name="cutsInPixels">What its mask hides can be left out.</param>
+    public void Begin(bool cutsInPixels)
     {
-        mReorders = reorders;
+        mCutsInPixels = cutsInPixels;
         mShown.Clear();
         mBatches.Clear();
     }
@@ -92,7 +90,7 @@ internal sealed class CanvasBatches
     public void Add(Graphic graphic)
     {
         GraphicMesh mesh = graphic.Mesh;
-        if (mesh.Indices.Length == 0 || (mReorders && !Overlap(mesh.Bounds, mesh.Clip))) return;
+        if (mesh.Indices.Length == 0 || (mCutsInPixels && !Overlap(mesh.Bounds, mesh.Clip))) return;
         int index = mShown.Count;
         mShown.Add(graphic);
         mesh.Next = -1;
@@ -133,22 +131,28 @@ internal sealed class CanvasBatches
         }
     }
 
-    public void Collect(DrawList list, Vector3 center, int order)
+    public void Collect(DrawList list, in Matrix4x4 toWorld, Vector3 center, int order)
     {
         Fill();
         int place = order * 1000;
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
             Rect? scissor = batch.Clip == CanvasState.Everywhere ? null : batch.Clip;
-            list.Add(mBuffer, batch.Start, batch.Count, Matrix4x4.Identity, center, MaterialOf(batch), place++, TextureOf(batch), scissor);
+            list.Add(mBuffer, batch.Start, batch.Count, toWorld, center, MaterialOf(batch), place++, TextureOf(batch), scissor);
         }
+    }
+
+    public void Free()
+    {
+        mBuffer.Free();
+        mIsFilled = false;
     }
 
     private static Material MaterialOf(in Batch batch) => batch.Material == null ? CanvasStage.DefaultMaterial : batch.Material;
     private static Texture TextureOf(in Batch batch) => batch.Texture == null ? Texture.White : batch.Texture;
 
     private static bool IsUpright(in Matrix4x4 m) =>
-        Math.Abs(m.M12) + Math.Abs(m.M21) < 1e-5f && m.M11 > 0 && Math.Abs(m.M11 - m.M22) < 1e-4f * m.M11;
+        Math.Abs(m.M12) + Math.Abs(m.M21) < 1e-4f && m.M11 > 0 && Math.Abs(m.M11 - m.M22) < 1e-4f * m.M11;
 
     private static PixelSnap SnapWhole(ref Matrix4x4 matrix, Vector2 origin)
     {
@@ -180,7 +184,7 @@ internal sealed class CanvasBatches
 
     private int FindBatch(GraphicMesh mesh, Material? material, Texture? texture)
     {
-        int oldest = mReorders ? Math.Max(0, mBatches.Count - LOOK_BACK) : Math.Max(0, mBatches.Count - 1);
+        int oldest = Math.Max(0, mBatches.Count - LOOK_BACK);
         for (int i = mBatches.Count - 1; i >= oldest; i--)
         {
             ref readonly Batch batch = ref CollectionsMarshal.AsSpan(mBatches)[i];

@@ -20,6 +20,7 @@ internal sealed class CanvasPage(Canvas canvas)
 
     private readonly List<Node> mNodes = [];
     private readonly CanvasBatches mBatches = new();
+    private CanvasSpace mSpace;
     private int mTreeVersion = -1;
 
     public Canvas Canvas => canvas;
@@ -35,9 +36,7 @@ internal sealed class CanvasPage(Canvas canvas)
     {
         Canvas root = canvas.RootCanvas;
         bool changed = Collect(root);
-        bool onScreen = root.Mode == CanvasMode.Screen;
-        Camera? camera = onScreen ? null : canvas.ViewCamera;
-        float pixelsPerWorldUnit = root.ScaleFactor / RowLength(root.Transform.LocalToWorld);
+        mSpace = new CanvasSpace(root);
         Span<Node> nodes = CollectionsMarshal.AsSpan(mNodes);
         for (int i = 0; i < nodes.Length; i++)
         {
@@ -45,13 +44,13 @@ internal sealed class CanvasPage(Canvas canvas)
             node.State = node.Parent < 0 ? CanvasState.Open : nodes[node.Parent].State;
             switch (node.Part)
             {
-                case Graphic graphic: changed |= Show(graphic, node, onScreen, pixelsPerWorldUnit); break;
+                case Graphic graphic: changed |= Show(graphic, node); break;
                 case CanvasGroup { Enabled: true } group: node.State = node.State.Within(group); break;
-                case Mask { Enabled: true } mask: node.State = Cut(node.State, mask, camera); break;
+                case Mask { Enabled: true } mask: node.State = node.State.Within(mSpace.Around((RectTransform)mask.Transform)); break;
             }
         }
         if (!changed) return;
-        mBatches.Begin(onScreen);
+        mBatches.Begin(mSpace.CutsInPixels);
         foreach (ref readonly Node node in nodes)
             if (node.Part is Graphic { Mesh.IsShown: true } graphic) mBatches.Add(graphic);
         mBatches.End();
@@ -61,7 +60,10 @@ internal sealed class CanvasPage(Canvas canvas)
     public void Paint() => mBatches.Paint();
 
     /// <summary>Puts its calls into a camera's list.</summary>
-    public void Collect(DrawList list) => mBatches.Collect(list, canvas.Transform.Position, canvas.Order);
+    public void Collect(DrawList list) => mBatches.Collect(list, mSpace.ToWorld, canvas.Transform.Position, canvas.Order);
+
+    /// <summary>Gives back what the GPU holds for it.</summary>
+    public void Free() => mBatches.Free();
 
     /// <summary>The elements at a point, topmost first.</summary>
     /// <param name="onlyFirst">Stops at the first one.</param>
@@ -79,28 +81,8 @@ internal sealed class CanvasPage(Canvas canvas)
         }
     }
 
-    private static float RowLength(in Matrix4x4 m)
-    {
-        float length = new Vector3(m.M11, m.M12, m.M13).Length();
-        return length > 0 ? length : 1;
-    }
-
-    private static CanvasState Cut(in CanvasState state, Mask mask, Camera? camera)
-    {
-        Span<Vector3> corners = stackalloc Vector3[4];
-        ((RectTransform)mask.Transform).GetWorldCorners(corners);
-        Vector3 min = new(float.PositiveInfinity), max = new(float.NegativeInfinity);
-        foreach (Vector3 corner in corners)
-        {
-            Vector3 point = camera == null ? corner : camera.WorldToScreen(corner);
-            min = Vector3.Min(min, point);
-            max = Vector3.Max(max, point);
-        }
-        return state.Within(new Vector2(min.X, min.Y), new Vector2(max.X, max.Y));
-    }
-
     /// <summary>Brings one element up to date; false when it looks as before.</summary>
-    private bool Show(Graphic graphic, in Node node, bool onScreen, float pixelsPerWorldUnit)
+    private bool Show(Graphic graphic, in Node node)
     {
         GraphicMesh mesh = graphic.Mesh;
         bool shown = graphic.Enabled && node.State.Alpha > 0 && node.Mask is not { Enabled: true, ShowGraphic: false };
@@ -113,9 +95,15 @@ internal sealed class CanvasPage(Canvas canvas)
 
         RectTransform rect = graphic.Rect;
         int version = rect.Version;
-        bool moved = version != mesh.TransformVersion || mesh.Generation != mBatches.Generation;
-        if (!moved) graphic.SettledAt(mesh.Scale);
-        else if (rect.Rect.Size != mesh.Size) graphic.MarkDirty();
+        bool moved = mesh.Generation != mBatches.Generation;
+        if (version != mesh.TransformVersion || moved)
+        {
+            mesh.TransformVersion = version;
+            moved |= mSpace.Place(rect, ref mesh.Place);
+            if (rect.Rect.Size != mesh.Size) graphic.MarkDirty();
+        }
+        // Glyphs are drawn for a new scale once it stays, not all along while a window grows.
+        if (!moved || graphic.IsDirty) graphic.SettledAt(mesh.Scale);
         bool rebuilt = graphic.IsDirty;
         if (rebuilt)
         {
@@ -131,11 +119,8 @@ internal sealed class CanvasPage(Canvas canvas)
         mesh.IsShown = true;
         if (same) return true;
 
-        mesh.TransformVersion = version;
         mesh.Tint = tint;
-        Matrix4x4 toWorld = rect.LocalToWorld;
-        mesh.Scale = RowLength(toWorld) * pixelsPerWorldUnit;
-        mBatches.Place(graphic, toWorld, onScreen);
+        mBatches.Place(graphic);
         return true;
     }
 

@@ -15,8 +15,9 @@ internal record struct CanvasState(float Alpha, bool TakesPointer, Rect Clip)
     }
 
     /// <summary>Cut to a further rectangle, in whole pixels of the target.</summary>
-    public readonly CanvasState Within(Vector2 min, Vector2 max)
+    public readonly CanvasState Within((Vector2 Min, Vector2 Max) cut)
     {
+        (Vector2 min, Vector2 max) = cut;
         float left = Math.Max(Clip.XMin, MathF.Round(min.X)), low = Math.Max(Clip.YMin, MathF.Round(min.Y));
         float right = Math.Min(Clip.XMax, MathF.Round(max.X)), high = Math.Min(Clip.YMax, MathF.Round(max.Y));
         return this with { Clip = new Rect(left, low, Math.Max(0, right - left), Math.Max(0, high - low)) };

@@ -22,7 +22,8 @@ internal sealed class GraphicMesh
     /// <summary>Where its vertices begin among the canvas's, and for how many there is room.</summary>
     public int Start, Room;
     public int TransformVersion;
-    public float Scale;
+    /// <summary>From the element's own space to the canvas's pixels.</summary>
+    public Matrix4x4 Place;
     public Color Tint;
     public Rect Clip;
     public Rect Bounds;
@@ -36,6 +37,9 @@ internal sealed class GraphicMesh
         Copy(builder.Vertices, ref mVertices, out mVertexCount);
         Copy(builder.Indices, ref mIndices, out mIndexCount);
     }
+
+    /// <summary>Pixels for one unit.</summary>
+    public float Scale => new Vector2(Place.M11, Place.M12).Length();
 
     private static void Copy<T>(List<T> from, ref T[] to, out int count)
     {

@@ -13,7 +13,8 @@ public class Text : Graphic, ILayoutContent
     private float mLineSpacing = 1;
     private bool mRich = true, mWrap = true, mOverflow = true, mBestFit;
     private int mMinSize = 12;
-    private float mPixelsPerUnit = 1;
+    /// <summary>Of the last drawing; 0 before the first.</summary>
+    private float mPixelsPerUnit;
     private Vector2? mWindow;
     private float mPreferredWidth = -1, mPreferredHeight = -1, mMeasuredWidth;
 
@@ -81,7 +82,7 @@ public class Text : Graphic, ILayoutContent
         MinSize = mMinSize,
         Extents = extents,
         Pivot = Rect.Pivot,
-        Scale = mPixelsPerUnit,
+        Scale = mPixelsPerUnit > 0 ? mPixelsPerUnit : Canvas is { } canvas ? canvas.ScaleFactor : 1,
     };
 
     protected override void OnFillMesh(VertexBuilder builder)
@@ -100,7 +101,6 @@ public class Text : Graphic, ILayoutContent
     {
         base.Activated();
         Listen(FontOrDefault);
-        if (Canvas is { } canvas) mPixelsPerUnit = canvas.ScaleFactor;
         LayoutPass.MarkAround(Transform);
     }
 
@@ -113,15 +113,16 @@ public class Text : Graphic, ILayoutContent
     internal override PixelSnap SnapAt(float scale, out Vector2 origin)
     {
         origin = Generator.PixelOrigin;
-        return scale == mPixelsPerUnit ? PixelSnap.Whole : PixelSnap.None;
+        return IsDrawnFor(scale) ? PixelSnap.Whole : PixelSnap.None;
     }
 
-    /// <summary>Draws the glyphs anew for a new scale, but only once that stays: not all along while a window grows.</summary>
     internal override void SettledAt(float scale)
     {
-        if (scale == mPixelsPerUnit || scale <= 0) return;
+        if (IsDrawnFor(scale) || scale <= 0) return;
+        // The first time it is what the sizes were measured for already.
+        bool isOther = mPixelsPerUnit > 0 || scale != GetSettings(default).Scale;
         mPixelsPerUnit = scale;
-        ForgetSizes();
+        if (isOther) ForgetSizes();
         MarkDirty();
     }
 
@@ -141,6 +142,8 @@ public class Text : Graphic, ILayoutContent
             new Rect(source.X + extent.X * from.X, source.Y + extent.Y * from.Y, extent.X * part.X, extent.Y * part.Y),
             corners[0].Color);
     }
+
+    private bool IsDrawnFor(float scale) => Math.Abs(scale - mPixelsPerUnit) < 1e-4f * scale;
 
     private void ChangeText<T>(ref T field, T value)
     {
