@@ -137,7 +137,7 @@ public abstract class BasePath
 
     /// <summary>
     /// Says which axes are held to the navigation mesh. Held sideways, an object beyond the mesh's edge touches the
-    /// ground there. The vertical limits say nothing yet; the tables set them all the same.
+    /// ground there. The vertical limits play no part; owners set them all the same.
     /// </summary>
     public void SetLimitToMesh(bool x, bool y, bool z, bool isYLimitToMeshUp)
     {
