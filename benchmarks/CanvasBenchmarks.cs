@@ -3,7 +3,9 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>A canvas of 500 elements, without a window: a frame in which nothing happens, and one with a change.</summary>
+/// <summary>
+/// A canvas of 500 elements, without a window: a frame in which nothing happens, and one with a change.
+/// </summary>
 [MemoryDiagnoser]
 public class CanvasBenchmarks
 {

@@ -19,7 +19,8 @@ public sealed class Font : EngineObject
 
     private readonly record struct Key(int Character, int Size, FontStyle Style);
     private readonly record struct Source(FontFace Face, int Glyph, float Advance, bool IsKnown = true);
-    private readonly record struct Place(short X, short Y, short Width, short Height, short MinX, short MinY, short Advance, bool IsKnown);
+    private readonly record struct Place(short X, short Y, short Width, short Height, short MinX, short MinY,
+        short Advance, bool IsKnown);
 
     private static Font? mDefault;
 
@@ -85,7 +86,9 @@ public sealed class Font : EngineObject
         if (before != Version) TellRebuilt();
     }
 
-    /// <summary>A character's place, drawn if need be. False when no font has it; the box of a stand-in comes then.</summary>
+    /// <summary>
+    /// A character's place, drawn if need be. False when no font has it; the box of a stand-in comes then.
+    /// </summary>
     public bool Glyph(int character, int size, FontStyle style, out Glyph glyph)
     {
         int before = Version;
@@ -156,7 +159,8 @@ public sealed class Font : EngineObject
 
         Source source = SourceOf(key.Character);
         place = new Place { Advance = (short)Advance(key.Character, key.Size, key.Style), IsKnown = source.IsKnown };
-        if (source.Advance > 0 && source.Face.Draw(source.Glyph, key.Character, key.Size, key.Style, out GlyphPicture ink)
+        if (source.Advance > 0
+            && source.Face.Draw(source.Glyph, key.Character, key.Size, key.Style, out GlyphPicture ink)
             && FindRoom(ink.Width + MARGIN * 2, ink.Height + MARGIN * 2, out int x, out int y))
         {
             mAtlas.Write(x + MARGIN, y + MARGIN, ink);

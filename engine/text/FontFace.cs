@@ -4,7 +4,9 @@ using static StbTrueTypeSharp.StbTrueType;
 
 namespace Engine;
 
-/// <summary>The outlines of one font file, and the way from an outline to a picture that is sharp at its size.</summary>
+/// <summary>
+/// The outlines of one font file, and the way from an outline to a picture that is sharp at its size.
+/// </summary>
 internal sealed unsafe class FontFace
 {
     /// <summary>How far an upright letter leans when it is made italic: about 12 degrees.</summary>
@@ -42,7 +44,9 @@ internal sealed unsafe class FontFace
 
     /// <summary>Font units into parts of the size.</summary>
     public float EmScale { get; }
-    /// <summary>Highest point of a line over its baseline, lowest below it and extra distance, as parts of the size.</summary>
+    /// <summary>
+    /// Highest point of a line over its baseline, lowest below it and extra distance, as parts of the size.
+    /// </summary>
     public float Ascent { get; }
     public float Descent { get; }
     public float LineGap { get; }

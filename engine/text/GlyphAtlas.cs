@@ -14,7 +14,8 @@ internal sealed class GlyphAtlas
     /// <summary>
     /// Half covered pixels of light text on a dark ground look darker than half, which makes thin strokes fade.
     /// </summary>
-    private static readonly byte[] mStrengthened = [.. Enumerable.Range(0, 256).Select(c => (byte)(MathF.Pow(c / 255f, 0.8f) * 255 + 0.5f))];
+    private static readonly byte[] mStrengthened =
+        [.. Enumerable.Range(0, 256).Select(cover => (byte)(MathF.Pow(cover / 255f, 0.8f) * 255 + 0.5f))];
 
     private readonly record struct Step(int X, int Y, int Width);
 
@@ -82,7 +83,9 @@ internal sealed class GlyphAtlas
         Texture.SetPixels(x, y, picture.Width, picture.Height, mScratch.AsSpan(0, count));
     }
 
-    /// <summary>The lowest place for something so wide that starts at a step; -1 where it would leave the texture.</summary>
+    /// <summary>
+    /// The lowest place for something so wide that starts at a step; -1 where it would leave the texture.
+    /// </summary>
     private int BottomAt(int index, int width)
     {
         if (mSkyline[index].X + width > Width) return -1;

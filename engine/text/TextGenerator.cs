@@ -26,7 +26,9 @@ public sealed class TextGenerator
     /// <summary>The size that a text to be shrunk was given.</summary>
     public int FittedSize { get; private set; }
 
-    /// <summary>All glyphs lie at whole pixels from this point, so that the text is sharp where the point is on one.</summary>
+    /// <summary>
+    /// All glyphs lie at whole pixels from this point, so that the text is sharp where the point is on one.
+    /// </summary>
     internal Vector2 PixelOrigin { get; private set; }
 
     /// <summary>False when nothing had to be done.</summary>
@@ -73,7 +75,9 @@ public sealed class TextGenerator
 
     private static float ScaleOf(in TextSettings settings) => settings.Scale > 0 ? settings.Scale : 1;
 
-    /// <summary>By how much the text must shrink to fit into its extents, found by halving the range of sizes.</summary>
+    /// <summary>
+    /// By how much the text must shrink to fit into its extents, found by halving the range of sizes.
+    /// </summary>
     private static float FittingScale(string text, in TextSettings settings, float scale)
     {
         if (!settings.BestFit || Fits(text, settings, scale, settings.Size)) return 1;
@@ -92,7 +96,8 @@ public sealed class TextGenerator
         TextLayout layout = TextLayout.Shared;
         float maxWidth = settings.Extents.X * scale;
         layout.Run(text, settings, scale * size / settings.Size, settings.Wrap ? maxWidth : 0);
-        return !layout.CutsWords && layout.Width <= maxWidth + 0.5f && layout.Height <= settings.Extents.Y * scale + 0.5f;
+        return !layout.CutsWords && layout.Width <= maxWidth + 0.5f
+            && layout.Height <= settings.Extents.Y * scale + 0.5f;
     }
 
     /// <summary>Finds the lines that are shown, and where the block of them begins.</summary>
@@ -130,7 +135,8 @@ public sealed class TextGenerator
         {
             LayoutLine line = layout.Lines[l];
             lineX = mOrigin.X + MathF.Round((settings.Extents.X * scale - line.Width) * settings.Align.Anchor().X);
-            if (l < shown.Length) shown[l] = new TextLine(line.Start, top * toUnits, line.Height * toUnits, line.Width * toUnits);
+            if (l < shown.Length)
+                shown[l] = new TextLine(line.Start, top * toUnits, line.Height * toUnits, line.Width * toUnits);
             for (int i = line.Start; i < line.End; i++)
             {
                 ref TextCell cell = ref layout.Cells[i];
@@ -138,7 +144,8 @@ public sealed class TextGenerator
                 if (l < shown.Length) pen = new Vector2(lineX + cell.X, top - line.Ascent);
                 Span<UIVertex> corners = vertices.Slice(i * 4, 4);
                 if (l >= shown.Length) Collapse(corners, pen * toUnits, cell.Color);
-                else if (cell.Kind == TextCellKind.Glyph) PlaceGlyph(corners, text, i, cell, settings.Font, pen, toUnits);
+                else if (cell.Kind == TextCellKind.Glyph)
+                    PlaceGlyph(corners, text, i, cell, settings.Font, pen, toUnits);
                 else if (cell.Kind == TextCellKind.Box) PlaceBox(corners, cell, settings.Font, size, pen, toUnits);
                 else Collapse(corners, pen * toUnits, cell.Color);
             }
@@ -150,23 +157,27 @@ public sealed class TextGenerator
         Collapse(vertices[^4..], pen * toUnits, settings.Color);
     }
 
-    private static void PlaceGlyph(Span<UIVertex> corners, string text, int index, in TextCell cell, Font font, Vector2 pen, float toUnits)
+    private static void PlaceGlyph(Span<UIVertex> corners, string text, int index, in TextCell cell, Font font,
+        Vector2 pen, float toUnits)
     {
         font.Glyph(Font.CharacterAt(text, index), cell.Size, cell.Style, out Glyph glyph);
-        Place(corners, (pen + new Vector2(glyph.MinX, glyph.MinY)) * toUnits, (pen + new Vector2(glyph.MaxX, glyph.MaxY)) * toUnits, cell.Color);
+        Vector2 lower = pen + new Vector2(glyph.MinX, glyph.MinY), upper = pen + new Vector2(glyph.MaxX, glyph.MaxY);
+        Place(corners, lower * toUnits, upper * toUnits, cell.Color);
         corners[0].Coordinates = glyph.UpperLeft;
         corners[1].Coordinates = glyph.UpperRight;
         corners[2].Coordinates = glyph.LowerRight;
         corners[3].Coordinates = glyph.LowerLeft;
     }
 
-    private static void PlaceBox(Span<UIVertex> corners, in TextCell cell, Font font, int lineSize, Vector2 pen, float toUnits)
+    private static void PlaceBox(Span<UIVertex> corners, in TextCell cell, Font font, int lineSize, Vector2 pen,
+        float toUnits)
     {
         Vector2 lower = pen + new Vector2(0, TextLayout.BoxBottom(font, lineSize, cell.Size));
         Place(corners, lower * toUnits, (lower + new Vector2(cell.Advance, cell.Size)) * toUnits, cell.Color);
     }
 
-    private static void Collapse(Span<UIVertex> corners, Vector2 point, Color32 color) => Place(corners, point, point, color);
+    private static void Collapse(Span<UIVertex> corners, Vector2 point, Color32 color) =>
+        Place(corners, point, point, color);
 
     private static void Place(Span<UIVertex> corners, Vector2 lower, Vector2 upper, Color32 color)
     {

@@ -20,7 +20,9 @@ internal sealed class TextLayout
 {
     /// <summary>Forgives the rounding of a width that was measured before and comes back as a limit.</summary>
     private const float TOLERANCE = 0.5f;
-    /// <summary>Middle of the capital letters above the baseline, as a part of the ascent: where boxes have theirs.</summary>
+    /// <summary>
+    /// Middle of the capital letters above the baseline, as a part of the ascent: where boxes have theirs.
+    /// </summary>
     private const float MIDDLE = 0.38f;
 
     private readonly TextMarkup mMarkup = new();
@@ -76,7 +78,8 @@ internal sealed class TextLayout
                 (start, opportunity, before, x) = (i + 1, i + 1, -1, 0);
                 continue;
             }
-            if (cell.Kind != TextCellKind.Box) cell.Advance = font.Advance(Font.CharacterAt(text, i), cell.Size, cell.Style);
+            if (cell.Kind != TextCellKind.Box)
+                cell.Advance = font.Advance(Font.CharacterAt(text, i), cell.Size, cell.Style);
             if (x + cell.Advance > maxWidth && before >= start && cell.Kind != TextCellKind.Space)
             {
                 CutsWords |= opportunity <= start;

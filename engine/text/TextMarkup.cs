@@ -93,7 +93,8 @@ internal sealed class TextMarkup
 
     private int ToPixels(float size) => Math.Max(1, (int)MathF.Round(size * mScale));
 
-    private static int TagLength(ReadOnlySpan<char> text) => text[..Math.Min(text.Length, LONGEST_TAG)].IndexOf('>') + 1;
+    private static int TagLength(ReadOnlySpan<char> text) =>
+        text[..Math.Min(text.Length, LONGEST_TAG)].IndexOf('>') + 1;
 
     /// <summary>Takes the tag's effect; false when it isn't one.</summary>
     private bool TryRead(ReadOnlySpan<char> tag)

@@ -14,6 +14,8 @@ public record struct TextSettings
     public int MinSize;
     public Vector2 Extents;
     public Vector2 Pivot;
-    /// <summary>Pixels of the target for one unit, so that glyphs are drawn at their true size; 0 counts as 1.</summary>
+    /// <summary>
+    /// Pixels of the target for one unit, so that glyphs are drawn at their true size; 0 counts as 1.
+    /// </summary>
     public float Scale;
 }

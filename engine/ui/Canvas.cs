@@ -16,7 +16,9 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     public float PlaneDistance { get; set; } = 100;
     /// <summary>Later canvases are drawn over earlier ones and get the pointer first.</summary>
     public int Order { get; set; }
-    /// <summary>A canvas below another one is drawn with it, unless this puts it among all canvases by its own order.</summary>
+    /// <summary>
+    /// A canvas below another one is drawn with it, unless this puts it among all canvases by its own order.
+    /// </summary>
     public bool OverrideOrder
     {
         get => mOverrideOrder;

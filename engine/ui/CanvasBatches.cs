@@ -100,7 +100,15 @@ internal sealed class CanvasBatches
         int found = FindBatch(mesh, material, texture);
         if (found < 0)
         {
-            mBatches.Add(new Batch { Material = material, Texture = texture, Clip = mesh.Clip, Bounds = mesh.Bounds, First = index, Last = index });
+            mBatches.Add(new Batch
+            {
+                Material = material,
+                Texture = texture,
+                Clip = mesh.Clip,
+                Bounds = mesh.Bounds,
+                First = index,
+                Last = index,
+            });
             return;
         }
         ref Batch batch = ref CollectionsMarshal.AsSpan(mBatches)[found];
@@ -138,7 +146,8 @@ internal sealed class CanvasBatches
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
             Rect? scissor = batch.Clip == CanvasState.Everywhere ? null : batch.Clip;
-            list.Add(mBuffer, batch.Start, batch.Count, toWorld, center, MaterialOf(batch), place++, TextureOf(batch), scissor);
+            list.Add(mBuffer, batch.Start, batch.Count, toWorld, center,
+                MaterialOf(batch), place++, TextureOf(batch), scissor);
         }
     }
 
@@ -148,7 +157,8 @@ internal sealed class CanvasBatches
         mIsFilled = false;
     }
 
-    private static Material MaterialOf(in Batch batch) => batch.Material == null ? CanvasStage.DefaultMaterial : batch.Material;
+    private static Material MaterialOf(in Batch batch) =>
+        batch.Material == null ? CanvasStage.DefaultMaterial : batch.Material;
     private static Texture TextureOf(in Batch batch) => batch.Texture == null ? Texture.White : batch.Texture;
 
     private static bool IsUpright(in Matrix4x4 m) =>
@@ -161,7 +171,8 @@ internal sealed class CanvasBatches
         return PixelSnap.Whole;
     }
 
-    private static bool Overlap(in Rect a, in Rect b) => a.XMin < b.XMax && b.XMin < a.XMax && a.YMin < b.YMax && b.YMin < a.YMax;
+    private static bool Overlap(in Rect a, in Rect b) =>
+        a.XMin < b.XMax && b.XMin < a.XMax && a.YMin < b.YMax && b.YMin < a.YMax;
 
     private static Rect Around(in Rect a, in Rect b)
     {
@@ -188,7 +199,9 @@ internal sealed class CanvasBatches
         for (int i = mBatches.Count - 1; i >= oldest; i--)
         {
             ref readonly Batch batch = ref CollectionsMarshal.AsSpan(mBatches)[i];
-            if (ReferenceEquals(batch.Material, material) && ReferenceEquals(batch.Texture, texture) && batch.Clip == mesh.Clip) return i;
+            if (ReferenceEquals(batch.Material, material) && ReferenceEquals(batch.Texture, texture)
+                && batch.Clip == mesh.Clip)
+                return i;
             if (Covers(batch, mesh.Bounds)) return -1;
         }
         return -1;

@@ -46,7 +46,7 @@ internal sealed class CanvasPage(Canvas canvas)
             {
                 case Graphic graphic: changed |= Show(graphic, node); break;
                 case CanvasGroup { Enabled: true } group: node.State = node.State.Within(group); break;
-                case Mask { Enabled: true } mask: node.State = node.State.Within(mSpace.Around((RectTransform)mask.Transform)); break;
+                case Mask { Enabled: true } mask: node.State = node.State.Within(mSpace.Around(mask.Rect)); break;
             }
         }
         if (!changed) return;
@@ -60,7 +60,8 @@ internal sealed class CanvasPage(Canvas canvas)
     public void Paint() => mBatches.Paint();
 
     /// <summary>Puts its calls into a camera's list.</summary>
-    public void Collect(DrawList list) => mBatches.Collect(list, mSpace.ToWorld, canvas.Transform.Position, canvas.Order);
+    public void Collect(DrawList list) =>
+        mBatches.Collect(list, mSpace.ToWorld, canvas.Transform.Position, canvas.Order);
 
     /// <summary>Gives back what the GPU holds for it.</summary>
     public void Free() => mBatches.Free();
@@ -135,7 +136,8 @@ internal sealed class CanvasPage(Canvas canvas)
         CollectBelow(canvas.Transform, parent);
         int room = 0;
         foreach (Node node in mNodes)
-            if (node.Part is Graphic graphic && graphic.Mesh.Generation == mBatches.Generation) room += graphic.Mesh.Room;
+            if (node.Part is Graphic graphic && graphic.Mesh.Generation == mBatches.Generation)
+                room += graphic.Mesh.Room;
         mBatches.Pack(room);
         return true;
     }
@@ -151,7 +153,8 @@ internal sealed class CanvasPage(Canvas canvas)
     {
         SceneObject element = at.SceneObject;
         if (!element.ActiveInHierarchy) return;
-        if (element.GetComponent<Canvas>() is { } inner && (!inner.Enabled || (inner != canvas && inner.OverrideOrder))) return;
+        if (element.GetComponent<Canvas>() is { } inner && (!inner.Enabled || (inner != canvas && inner.OverrideOrder)))
+            return;
 
         parent = AddStates(element, parent, withGraphics: true);
         for (int i = 0; i < at.ChildCount; i++) CollectBelow(at.GetChild(i), parent);

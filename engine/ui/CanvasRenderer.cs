@@ -20,6 +20,7 @@ internal sealed class CanvasRenderer : Renderer
         Canvas? canvas = GetComponent<Canvas>();
         if (canvas == null || !canvas.Enabled || !canvas.Page.IsDrawnItself) return;
         Canvas root = canvas.RootCanvas;
-        if (root.Mode == CanvasMode.World || (root.Mode == CanvasMode.Camera && root.ViewCamera == camera)) canvas.Page.Collect(list);
+        if (root.Mode == CanvasMode.World || (root.Mode == CanvasMode.Camera && root.ViewCamera == camera))
+            canvas.Page.Collect(list);
     }
 }

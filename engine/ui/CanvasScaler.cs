@@ -4,7 +4,9 @@ namespace Engine;
 public sealed class CanvasScaler : Behaviour
 {
     public Vector2 DesignSize { get; set; } = new(1136, 640);
-    /// <summary>Shows the whole design area on every target: what is wider or taller gets more room at the edges.</summary>
+    /// <summary>
+    /// Shows the whole design area on every target: what is wider or taller gets more room at the edges.
+    /// </summary>
     public bool ShowAll { get; set; } = true;
     /// <summary>Where not all need be seen: 0 fits the width, 1 the height.</summary>
     public float MatchHeight { get; set; } = 1;

@@ -41,7 +41,8 @@ internal readonly struct CanvasSpace
         // A canvas that moves with its camera carries everything along; only rounding changes.
         Matrix4x4 now = element.LocalToWorld * ToPixels;
         Matrix4x4 change = now - place;
-        if (change.Translation.LengthSquared() < 1e-3f && Math.Abs(change.M11) + Math.Abs(change.M12) + Math.Abs(change.M21) + Math.Abs(change.M22) < 1e-4f)
+        if (change.Translation.LengthSquared() < 1e-3f
+            && Math.Abs(change.M11) + Math.Abs(change.M12) + Math.Abs(change.M21) + Math.Abs(change.M22) < 1e-4f)
             return false;
         place = now;
         return true;

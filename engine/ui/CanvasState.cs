@@ -11,7 +11,8 @@ internal record struct CanvasState(float Alpha, bool TakesPointer, Rect Clip)
     public readonly CanvasState Within(CanvasGroup group)
     {
         CanvasState outer = group.IgnoreParentGroups ? Open with { Clip = Clip } : this;
-        return outer with { Alpha = outer.Alpha * Math.Clamp(group.Alpha, 0, 1), TakesPointer = outer.TakesPointer && group.BlocksPointer };
+        float alpha = outer.Alpha * Math.Clamp(group.Alpha, 0, 1);
+        return outer with { Alpha = alpha, TakesPointer = outer.TakesPointer && group.BlocksPointer };
     }
 
     /// <summary>Cut to a further rectangle, in whole pixels of the target.</summary>

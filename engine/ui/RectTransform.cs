@@ -13,10 +13,14 @@ public sealed class RectTransform : Transform
     private Vector2 mSizeDelta = new(100, 100);
     private float mDepth;
 
-    /// <summary>From 0 to 1 in the parent's rectangle; apart from <see cref="AnchorMax"/> the element stretches.</summary>
+    /// <summary>
+    /// From 0 to 1 in the parent's rectangle; apart from <see cref="AnchorMax"/> the element stretches.
+    /// </summary>
     public Vector2 AnchorMin { get => mAnchorMin; set => Change(ref mAnchorMin, value); }
     public Vector2 AnchorMax { get => mAnchorMax; set => Change(ref mAnchorMax, value); }
-    /// <summary>From 0 to 1 in its own rectangle: the point that is placed, and about which it turns and scales.</summary>
+    /// <summary>
+    /// From 0 to 1 in its own rectangle: the point that is placed, and about which it turns and scales.
+    /// </summary>
     public Vector2 Pivot { get => mPivot; set => Change(ref mPivot, value); }
     /// <summary>From the anchors' reference point to the pivot.</summary>
     public Vector2 AnchoredPosition { get => mAnchoredPosition; set => Change(ref mAnchoredPosition, value); }
@@ -84,7 +88,9 @@ public sealed class RectTransform : Transform
     /// <summary>Gives it a size, whatever its anchors do.</summary>
     public void SetSize(Vector2 size) => SizeDelta = size - ParentRect.Size * (mAnchorMax - mAnchorMin);
 
-    /// <summary>From a screen point to a point in the rectangle's space; the camera is null for screen canvases.</summary>
+    /// <summary>
+    /// From a screen point to a point in the rectangle's space; the camera is null for screen canvases.
+    /// </summary>
     /// <returns>False when the rectangle is seen from its edge, or lies behind the camera.</returns>
     public bool FromScreen(Vector2 screen, Camera? camera, out Vector2 local)
     {
@@ -100,7 +106,8 @@ public sealed class RectTransform : Transform
         return camera == null || distance >= 0;
     }
 
-    public bool ContainsScreen(Vector2 screen, Camera? camera) => FromScreen(screen, camera, out Vector2 local) && Rect.Contains(local);
+    public bool ContainsScreen(Vector2 screen, Camera? camera) =>
+        FromScreen(screen, camera, out Vector2 local) && Rect.Contains(local);
 
     internal override void Activated() => MarkTreeChanged();
     internal override void Deactivated() => MarkTreeChanged();

@@ -46,7 +46,8 @@ internal sealed class CaretGraphic : Graphic
         if (from >= to) return;
         float left = generator.Carets[from].X;
         // The caret of a line's end stands in the next line already.
-        float right = to == next ? Math.Max(left + 4, generator.Carets[line.Start].X + line.Width) : generator.Carets[to].X;
+        float lineEnd = generator.Carets[line.Start].X + line.Width;
+        float right = to == next ? Math.Max(left + 4, lineEnd) : generator.Carets[to].X;
         Add(builder, left + Scroll.X, right + Scroll.X, line.Top + Scroll.Y, line.Height, SelectionColor);
     }
 
@@ -58,6 +59,7 @@ internal sealed class CaretGraphic : Graphic
         right = Math.Min(right, rect.XMax + 2);
         float bottom = Math.Max(top - height, rect.YMin);
         top = Math.Min(top, rect.YMax);
-        if (right > left && top > bottom) builder.AddQuad(new Rect(left, bottom, right - left, top - bottom), default, color);
+        if (right > left && top > bottom)
+            builder.AddQuad(new Rect(left, bottom, right - left, top - bottom), default, color);
     }
 }

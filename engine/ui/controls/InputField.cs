@@ -192,7 +192,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         next.Show();
     }
 
-    private int LineStart() => Multiline && HasLayout ? CaretGraphic.LineAt(mTextView!.Generator, mEditor.Caret).Start : 0;
+    private int LineStart() =>
+        Multiline && HasLayout ? CaretGraphic.LineAt(mTextView!.Generator, mEditor.Caret).Start : 0;
 
     private int LineEnd()
     {
@@ -212,14 +213,16 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         TextGenerator generator = mTextView!.Generator;
         TextLine line = CaretGraphic.LineAt(generator, mEditor.Caret);
         Vector2 caret = generator.Carets[mEditor.Caret];
-        mEditor.MoveTo(IndexAt(new Vector2(caret.X, line.Top + (up > 0 ? line.Height / 2 : -line.Height * 1.5f))), selecting);
+        float middleOfNext = line.Top + line.Height * (up > 0 ? 0.5f : -1.5f);
+        mEditor.MoveTo(IndexAt(new Vector2(caret.X, middleOfNext)), selecting);
     }
 
     private bool HasLayout => mTextView != null && mTextView.Generator.Carets.Count == mEditor.Text.Length + 1;
 
     private int IndexAt(PointerEvent e)
     {
-        if (!HasLayout || !mTextView!.Rect.FromScreen(e.Position, e.Camera, out Vector2 local)) return mEditor.Text.Length;
+        if (!HasLayout || !mTextView!.Rect.FromScreen(e.Position, e.Camera, out Vector2 local))
+            return mEditor.Text.Length;
         return IndexAt(local - mScroll);
     }
 

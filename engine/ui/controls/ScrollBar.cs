@@ -46,7 +46,8 @@ public sealed class ScrollBar : Selectable, IDrag
     private bool PartAt(PointerEvent e, out float part)
     {
         part = 0;
-        if (mHandle?.Parent is not RectTransform track || !track.FromScreen(e.Position, e.Camera, out Vector2 local)) return false;
+        if (mHandle == null || mHandle.Parent is not RectTransform track) return false;
+        if (!track.FromScreen(e.Position, e.Camera, out Vector2 local)) return false;
         Rect rect = track.Rect;
         part = (local[Axis] - (Axis == 0 ? rect.X : rect.Y)) / Math.Max(1, rect.Size[Axis]);
         return true;

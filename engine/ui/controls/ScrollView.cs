@@ -29,8 +29,17 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     public float WheelStep { get; set; } = 48;
 
     /// <summary>Bars show where the content stands, and hide while all of it is seen.</summary>
-    public ScrollBar? HorizontalBar { get => mHorizontalBar; set => Connect(ref mHorizontalBar, value, OnHorizontalBar); }
-    public ScrollBar? VerticalBar { get => mVerticalBar; set => Connect(ref mVerticalBar, value, OnVerticalBar); }
+    public ScrollBar? HorizontalBar
+    {
+        get => mHorizontalBar;
+        set => Connect(ref mHorizontalBar, value, OnHorizontalBar);
+    }
+
+    public ScrollBar? VerticalBar
+    {
+        get => mVerticalBar;
+        set => Connect(ref mVerticalBar, value, OnVerticalBar);
+    }
 
     /// <summary>From 0 (left, bottom) to 1.</summary>
     [NotCopied]
@@ -68,7 +77,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     public void OnBeginDrag(PointerEvent e)
     {
-        if (e.PointerId < -1 || mContent == null || !View.FromScreen(e.PressPosition, e.Camera, out mPointerStart)) return;
+        if (e.PointerId < -1 || mContent == null || !View.FromScreen(e.PressPosition, e.Camera, out mPointerStart))
+            return;
         mIsDragged = true;
         mContentStart = Place;
         mSpeed = mWheelRest = Vector2.Zero;
@@ -87,7 +97,9 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     public void OnScroll(PointerEvent e)
     {
         if (mContent == null) return;
-        Vector2 turn = Horizontal && !Vertical ? new Vector2(e.Scroll.X + e.Scroll.Y, 0) : new Vector2(e.Scroll.X, -e.Scroll.Y);
+        // The usual wheel turns one way only, so it moves a list that lies flat as well.
+        bool isFlat = Horizontal && !Vertical;
+        Vector2 turn = isFlat ? new Vector2(e.Scroll.X + e.Scroll.Y, 0) : new Vector2(e.Scroll.X, -e.Scroll.Y);
         mSpeed = Vector2.Zero;
         Vector2 target = Clamped(Place + mWheelRest + Allowed(turn * WheelStep));
         mWheelRest = target - Place;
@@ -135,7 +147,9 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     private Vector2 Allowed(Vector2 way) => new(Horizontal ? way.X : 0, Vertical ? way.Y : 0);
 
-    /// <summary>Between which places the content covers the view; a content that is smaller stays left and on top.</summary>
+    /// <summary>
+    /// Between which places the content covers the view; a content that is smaller stays left and on top.
+    /// </summary>
     private (Vector2 Min, Vector2 Max) Bounds()
     {
         RectTransform content = mContent!;

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>An element that answers the pointer: it shows whether it is normal, hovered, pressed or disabled.</summary>
-public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp, IPointerEnter, IPointerExit, ISelected, IDeselected
+public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp, IPointerEnter, IPointerExit,
+    ISelected, IDeselected
 {
     private enum Look { Normal, Hovered, Pressed, Disabled }
 

@@ -3,8 +3,8 @@ namespace Engine;
 public enum SliderDirection { LeftToRight, RightToLeft, BottomToTop, TopToBottom }
 
 /// <summary>
-/// A value between two ends, set by dragging or by a click anywhere on it. Without <see cref="Selectable.Interactable"/>
-/// it is a progress bar.
+/// A value between two ends, set by dragging or by a click anywhere on it. Without
+/// <see cref="Selectable.Interactable"/> it is a progress bar.
 /// </summary>
 public sealed class Slider : Selectable, IDrag
 {
@@ -50,13 +50,24 @@ public sealed class Slider : Selectable, IDrag
     private int Axis => mDirection is SliderDirection.LeftToRight or SliderDirection.RightToLeft ? 0 : 1;
     private bool IsReversed => mDirection is SliderDirection.RightToLeft or SliderDirection.TopToBottom;
 
+    /// <summary>Along which the parts move.</summary>
+    private RectTransform Track
+    {
+        get
+        {
+            RectTransform? part = mHandle != null ? mHandle : mFill;
+            return part != null && part.Parent is RectTransform parent ? parent : (RectTransform)Transform;
+        }
+    }
+
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
         if (e.PointerId < -1 || !IsInteractable) return;
         // A handle taken at its edge doesn't jump below the pointer.
         mGrip = default;
-        if (mHandle != null && mHandle.FromScreen(e.Position, e.Camera, out Vector2 local) && mHandle.Rect.Contains(local))
+        if (mHandle != null && mHandle.FromScreen(e.Position, e.Camera, out Vector2 local)
+            && mHandle.Rect.Contains(local))
             mGrip = local - mHandle.Rect.Center;
         else Follow(e);
     }
@@ -74,7 +85,7 @@ public sealed class Slider : Selectable, IDrag
 
     private void Follow(PointerEvent e)
     {
-        RectTransform track = mHandle?.Parent as RectTransform ?? mFill?.Parent as RectTransform ?? (RectTransform)Transform;
+        RectTransform track = Track;
         if (!track.FromScreen(e.Position, e.Camera, out Vector2 local)) return;
         Rect rect = track.Rect;
         float length = rect.Size[Axis];

@@ -62,7 +62,8 @@ internal sealed class TextEditor
             rest = rest.Insert(at++, added.ToString());
         }
         // A limit must not leave one half of a pair.
-        if (at > 0 && char.IsHighSurrogate(rest[at - 1]) && (at == rest.Length || !char.IsLowSurrogate(rest[at]))) rest = rest.Remove(--at, 1);
+        if (at > 0 && char.IsHighSurrogate(rest[at - 1]) && (at == rest.Length || !char.IsLowSurrogate(rest[at])))
+            rest = rest.Remove(--at, 1);
         Text = rest;
         Caret = Anchor = at;
     }

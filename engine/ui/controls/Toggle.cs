@@ -30,7 +30,9 @@ public sealed class Toggle : Selectable, IPointerClick
         }
     }
 
-    /// <summary>An object that all toggles of a choice name, such as the one around them. A click can't undo a choice.</summary>
+    /// <summary>
+    /// An object that all toggles of a choice name, such as the one around them. A click can't undo a choice.
+    /// </summary>
     public SceneObject? Group { get; set; }
 
     public event Action<bool>? Changed;

@@ -51,7 +51,8 @@ public sealed class EventSystem : Behaviour
         SceneObject? before = Selected;
         Selected = element;
         if (before != null) Send<IDeselected>(before, null, (handler, _) => handler.OnDeselected());
-        if (element != null && Selected == element) Send<ISelected>(element, null, (handler, _) => handler.OnSelected());
+        if (element != null && Selected == element)
+            Send<ISelected>(element, null, (handler, _) => handler.OnSelected());
     }
 
     /// <summary>Whether the pointer is over any element; -1 is the mouse.</summary>
@@ -104,11 +105,10 @@ public sealed class EventSystem : Behaviour
     private static bool IsListening(Component component) =>
         component is Behaviour behaviour ? behaviour.IsActiveAndEnabled : !component.IsDestroyed;
 
-    private static SceneObject? Bubble<T>(SceneObject? element, PointerEvent e, Action<T, PointerEvent> call) where T : class
+    private static void Bubble<T>(SceneObject? element, PointerEvent e, Action<T, PointerEvent> call) where T : class
     {
         SceneObject? target = FindHandler<T>(element);
         if (target != null) Send(target!, e, call);
-        return target;
     }
 
     private static Camera? Find(Vector2 screen, bool onlyFirst, List<SceneObject> hits)
@@ -163,7 +163,8 @@ public sealed class EventSystem : Behaviour
     {
         foreach (PointerEvent pointer in mPointers)
             if (pointer.PointerId == id) return pointer;
-        var added = new PointerEvent { PointerId = id, Hovers = id >= MOUSE, Position = id < 0 ? Input.MousePosition : default };
+        var added = new PointerEvent { PointerId = id, Hovers = id >= MOUSE };
+        if (id < 0) added.Position = Input.MousePosition;
         mPointers.Add(added);
         return added;
     }
@@ -181,7 +182,9 @@ public sealed class EventSystem : Behaviour
         Enter(e, hit);
     }
 
-    /// <summary>Tells those that the pointer left, from the inside out, then those that it came to, from the outside in.</summary>
+    /// <summary>
+    /// Tells those that the pointer left, from the inside out, then those that it came to, from the outside in.
+    /// </summary>
     private static void Enter(PointerEvent e, SceneObject? hit)
     {
         SceneObject? before = e.Entered;

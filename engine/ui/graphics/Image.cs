@@ -41,10 +41,18 @@ public sealed class Image : Graphic
         Rect coordinates = CoordinatesOf(mSprite);
         switch (mKind)
         {
-            case ImageKind.Sliced when mSprite != null && mSprite.Border != default: FillSliced(builder, place, mSprite); break;
-            case ImageKind.Tiled when mSprite != null: FillTiled(builder, place, coordinates, mSprite.Rect.Size * UnitsPerPixel); break;
-            case ImageKind.Filled: FillPart(builder, place, coordinates); break;
-            default: builder.AddQuad(place, coordinates, Color); break;
+            case ImageKind.Sliced when mSprite != null && mSprite.Border != default:
+                FillSliced(builder, place, mSprite);
+                break;
+            case ImageKind.Tiled when mSprite != null:
+                FillTiled(builder, place, coordinates, mSprite.Rect.Size * UnitsPerPixel);
+                break;
+            case ImageKind.Filled:
+                FillPart(builder, place, coordinates);
+                break;
+            default:
+                builder.AddQuad(place, coordinates, Color);
+                break;
         }
     }
 
@@ -113,8 +121,9 @@ public sealed class Image : Graphic
             {
                 Vector2 size = Vector2.Min(tile, place.Size - new Vector2(x, y));
                 Vector2 share = size / tile;
+                Vector2 extent = coordinates.Size * share;
                 builder.AddQuad(new Rect(place.X + x, place.Y + y, size.X, size.Y),
-                    coordinates with { Width = coordinates.Width * share.X, Height = coordinates.Height * share.Y }, Color);
+                    coordinates with { Width = extent.X, Height = extent.Y }, Color);
             }
     }
 
@@ -137,7 +146,9 @@ public sealed class Image : Graphic
         return whole with { Y = mFillReversed ? whole.YMax - height : whole.Y, Height = height };
     }
 
-    /// <summary>A fan around the middle, from the top over the corners that it passes to where the amount ends.</summary>
+    /// <summary>
+    /// A fan around the middle, from the top over the corners that it passes to where the amount ends.
+    /// </summary>
     private void FillRadial(VertexBuilder builder, Rect place, Rect coordinates)
     {
         Span<float> stops = [0, 0.125f, 0.375f, 0.625f, 0.875f, 1];
@@ -163,12 +174,17 @@ public sealed class Image : Graphic
         return new Vector2(0.5f) + direction * (0.5f / Math.Max(Math.Abs(direction.X), Math.Abs(direction.Y)));
     }
 
-    private void AddPoint(VertexBuilder builder, Rect place, Rect coordinates, Vector2 part) => builder.Vertices.Add(new UIVertex
+    private void AddPoint(VertexBuilder builder, Rect place, Rect coordinates, Vector2 part)
     {
-        Position = new Vector3(place.X + place.Width * part.X, place.Y + place.Height * part.Y, 0),
-        Coordinates = new Vector2(coordinates.X + coordinates.Width * part.X, coordinates.Y + coordinates.Height * part.Y),
-        Color = Color,
-        Normal = -Vector3.UnitZ,
-        Tangent = new Vector4(1, 0, 0, -1),
-    });
+        builder.Vertices.Add(new UIVertex
+        {
+            Position = new Vector3(PointIn(place, part), 0),
+            Coordinates = PointIn(coordinates, part),
+            Color = Color,
+            Normal = -Vector3.UnitZ,
+            Tangent = new Vector4(1, 0, 0, -1),
+        });
+    }
+
+    private static Vector2 PointIn(Rect rect, Vector2 part) => new Vector2(rect.X, rect.Y) + rect.Size * part;
 }

@@ -61,7 +61,9 @@ public class Text : Graphic, ILayoutContent
 
     public TextGenerator Generator { get; } = new();
 
-    /// <summary>How far the text is moved behind its rectangle, which then cuts it off; for fields that scroll.</summary>
+    /// <summary>
+    /// How far the text is moved behind its rectangle, which then cuts it off; for fields that scroll.
+    /// </summary>
     internal Vector2? Window { get => mWindow; set => Change(ref mWindow, value); }
 
     private Font FontOrDefault => mFont == null ? Engine.Font.Default : mFont;

@@ -13,7 +13,9 @@ public sealed class VertexBuilder
         Indices.Add(c);
     }
 
-    /// <summary>Four corners in the order of the clock, as two triangles: first to third, and third back to first.</summary>
+    /// <summary>
+    /// Four corners in the order of the clock, as two triangles: first to third, and third back to first.
+    /// </summary>
     public void AddQuad(ReadOnlySpan<UIVertex> corners)
     {
         int start = Vertices.Count;

@@ -46,5 +46,6 @@ public sealed class GridLayout : Layout
 
     private int RowCount(int columns) => (Children.Count + columns - 1) / columns;
 
-    private float LengthOf(int cells, int axis) => cells == 0 ? 0 : cells * (mCellSize[axis] + mSpacing[axis]) - mSpacing[axis];
+    private float LengthOf(int cells, int axis) =>
+        cells == 0 ? 0 : cells * (mCellSize[axis] + mSpacing[axis]) - mSpacing[axis];
 }

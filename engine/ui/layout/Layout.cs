@@ -64,7 +64,9 @@ public abstract class Layout : Behaviour, IInterfaceElement
     /// <summary>Finds what the content needs along an axis; the layouts below know theirs already.</summary>
     internal abstract void Measure(int axis);
 
-    /// <summary>Takes its own size, unless the layout around it gave one, and places the children along an axis.</summary>
+    /// <summary>
+    /// Takes its own size, unless the layout around it gave one, and places the children along an axis.
+    /// </summary>
     internal void Settle(int axis)
     {
         if (Fits(axis) && !LayoutPass.IsPlaced(Transform))

@@ -17,8 +17,11 @@ internal static class LayoutPass
     /// <summary>An element wants another size: the layouts around it place theirs anew.</summary>
     public static void MarkAround(Transform element)
     {
-        for (Transform? at = element.Parent; at is not null && at.SceneObject.GetComponent<Layout>() is { } layout; at = at.Parent)
+        for (Transform? at = element.Parent; at is not null; at = at.Parent)
+        {
+            if (at.SceneObject.GetComponent<Layout>() is not { } layout) return;
             layout.MarkDirty();
+        }
     }
 
     /// <summary>Whether a layout around an element gives it its size.</summary>

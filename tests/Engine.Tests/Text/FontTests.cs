@@ -91,7 +91,8 @@ public sealed class FontTests : WorldTest
     {
         Vector2 size = new(font.Texture.Width, font.Texture.Height);
         Vector2 low = glyph.LowerLeft * size, high = glyph.UpperRight * size;
-        return new Rect(MathF.Round(low.X), MathF.Round(low.Y), MathF.Round(high.X - low.X), MathF.Round(high.Y - low.Y));
+        return new Rect(MathF.Round(low.X), MathF.Round(low.Y), MathF.Round(high.X - low.X),
+            MathF.Round(high.Y - low.Y));
     }
 
     private static Color32[] PictureOf(Font font, in Glyph glyph)

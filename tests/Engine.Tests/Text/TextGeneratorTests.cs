@@ -65,7 +65,7 @@ public sealed class TextGeneratorTests : WorldTest
         Assert.Equal(new Color32(0, 255, 0, 128), At('a').Color);
         Assert.Equal(new Color32(255, 0, 0, 128), mGenerator.Vertices[TEXT.IndexOf(">b") * 4 + 4].Color);
         Assert.Equal(new Color32(0, 255, 0, 128), At('d').Color);
-        float Height(int index) => mGenerator.Vertices[index * 4].Position.Y - mGenerator.Vertices[index * 4 + 3].Position.Y;
+        float Height(int i) => mGenerator.Vertices[i * 4].Position.Y - mGenerator.Vertices[i * 4 + 3].Position.Y;
         Assert.True(Height(TEXT.IndexOf("c<")) > Height(TEXT.IndexOf(">b") + 1));
         for (int i = 1; i < TEXT.IndexOf(">b") + 1; i++) Assert.Equal(0, Height(i));
     }
@@ -103,7 +103,8 @@ public sealed class TextGeneratorTests : WorldTest
     [InlineData(2.4f)]
     public void Glyphs_lie_on_whole_pixels_at_every_scale(float scale)
     {
-        mGenerator.Populate("Hamburg 山谷\nsecond line", Settings(333, 77) with { Scale = scale, Align = TextAlign.MiddleCenter });
+        TextSettings settings = Settings(333, 77) with { Scale = scale, Align = TextAlign.MiddleCenter };
+        mGenerator.Populate("Hamburg 山谷\nsecond line", settings);
         foreach (UIVertex vertex in mGenerator.Vertices)
         {
             Vector2 pixel = (new Vector2(vertex.Position.X, vertex.Position.Y) - mGenerator.PixelOrigin) * scale;

@@ -121,7 +121,8 @@ public sealed class CanvasTests : InterfaceTest
             if (random.Next(4) == 0) texts[random.Next(texts.Count)].Transform.SiblingIndex = 0;
             Step();
             var places = texts.Where(t => t.SceneObject.ActiveSelf).Select(t => t.Mesh).OrderBy(m => m.Start).ToList();
-            for (int i = 1; i < places.Count; i++) Assert.True(places[i - 1].Start + places[i - 1].Room <= places[i].Start);
+            for (int i = 1; i < places.Count; i++)
+                Assert.True(places[i - 1].Start + places[i - 1].Room <= places[i].Start);
         }
     }
 

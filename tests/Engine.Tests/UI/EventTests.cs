@@ -7,8 +7,8 @@ public sealed class EventTests : InterfaceTest
     private readonly List<string> mHeard = [];
 
     /// <summary>Writes down everything that it is told.</summary>
-    private sealed class Ear : Behaviour, IPointerDown, IPointerUp, IPointerClick, IPointerEnter, IPointerExit, IBeginDrag,
-        IDrag, IEndDrag, IDrop, IScroll, ISelected, IDeselected, IUpdateSelected
+    private sealed class Ear : Behaviour, IPointerDown, IPointerUp, IPointerClick, IPointerEnter, IPointerExit,
+        IBeginDrag, IDrag, IEndDrag, IDrop, IScroll, ISelected, IDeselected, IUpdateSelected
     {
         public List<string> Heard = null!;
         public int Updates;

@@ -14,7 +14,8 @@ public abstract class InterfaceTest : WorldTest
     protected override HostOptions Options => new() { Width = 1000, Height = 500 };
 
     /// <summary>An element by its lower left corner and size, in pixels.</summary>
-    protected T Add<T>(float x, float y, float width, float height, Component? parent = null, string name = "element") where T : Component
+    protected T Add<T>(float x, float y, float width, float height, Component? parent = null,
+        string name = "element") where T : Component
     {
         var element = new SceneObject(name, typeof(RectTransform));
         var rect = (RectTransform)element.Transform;

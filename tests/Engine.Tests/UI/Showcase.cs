@@ -41,14 +41,16 @@ internal sealed class Showcase
         return element.GetOrAdd<T>();
     }
 
-    private Image Picture(Transform parent, float x, float y, float width, float height, Sprite sprite, Color? color = null)
+    private Image Picture(Transform parent, float x, float y, float width, float height, Sprite sprite,
+        Color? color = null)
     {
         Image image = Place<Image>(parent, x, y, width, height);
         (image.Sprite, image.Kind, image.Color) = (sprite, ImageKind.Sliced, color ?? Color.White);
         return image;
     }
 
-    private Text Write(Transform parent, float x, float y, float width, float height, string value, int size = 18, TextAlign align = TextAlign.MiddleLeft)
+    private Text Write(Transform parent, float x, float y, float width, float height, string value, int size = 18,
+        TextAlign align = TextAlign.MiddleLeft)
     {
         Text text = Place<Text>(parent, x, y, width, height);
         (text.Value, text.FontSize, text.Align, text.Color, text.Font) = (value, size, align, Skin.Parchment, mFont);
@@ -66,7 +68,8 @@ internal sealed class Showcase
 
     private Button AddButton(Transform parent, float x, float y, float width, string label, bool primary)
     {
-        Image image = Picture(parent, x, y, width, 40, primary ? mSkin.Plain : mSkin.Outlined, primary ? Skin.Gold : Skin.Parchment);
+        (Sprite sprite, Color color) = primary ? (mSkin.Plain, Skin.Gold) : (mSkin.Outlined, Skin.Parchment);
+        Image image = Picture(parent, x, y, width, 40, sprite, color);
         Text text = Write(image.Transform, 0, 0, width, 40, label, 18, TextAlign.MiddleCenter);
         if (primary) (text.Color, text.Style) = (Skin.Ink, FontStyle.Bold);
         return image.SceneObject.AddComponent<Button>();
@@ -97,11 +100,13 @@ internal sealed class Showcase
     private void AddSlider(Transform parent, float x, float y, float width, float value)
     {
         Slider slider = Place<Slider>(parent, x, y, width, 16);
-        Transform track = Picture(slider.Transform, 0, 5, width, 6, mSkin.Plain, Skin.Parchment with { A = 0.2f }).Transform;
+        Color faint = Skin.Parchment with { A = 0.2f };
+        Transform track = Picture(slider.Transform, 0, 5, width, 6, mSkin.Plain, faint).Transform;
         Image fill = Stretch<Image>(track), handle = Place<Image>(track, 0, 0, 20, 14);
         (fill.Sprite, fill.Kind, fill.Color) = (mSkin.Plain, ImageKind.Sliced, Skin.Gold);
         (handle.Sprite, handle.Color) = (mSkin.Disc, Skin.Parchment);
-        (handle.Rect.Pivot, handle.Rect.AnchorMin, handle.Rect.AnchorMax) = (new Vector2(0.5f), Vector2.Zero, Vector2.One);
+        handle.Rect.Pivot = new Vector2(0.5f);
+        (handle.Rect.AnchorMin, handle.Rect.AnchorMax) = (Vector2.Zero, Vector2.One);
         handle.Rect.AnchoredPosition = Vector2.Zero;
         (slider.Fill, slider.Handle, slider.TargetGraphic) = (fill.Rect, handle.Rect, handle);
         slider.Value = value;
@@ -114,7 +119,8 @@ internal sealed class Showcase
         Image mark = Stretch<Image>(image.Transform);
         (mark.Sprite, mark.Kind, mark.Color) = (mSkin.Outlined, ImageKind.Sliced, Skin.Gold);
         Text text = Stretch<Text>(image.Transform);
-        (text.Value, text.FontSize, text.Align, text.Color, text.Font) = (label, 16, TextAlign.MiddleCenter, Skin.Parchment, mFont);
+        (text.Value, text.FontSize, text.Font) = (label, 16, mFont);
+        (text.Align, text.Color) = (TextAlign.MiddleCenter, Skin.Parchment);
         Toggle toggle = image.SceneObject.AddComponent<Toggle>();
         (toggle.Group, toggle.Checkmark, toggle.IsOn) = (row.SceneObject, mark, on);
     }
@@ -178,7 +184,8 @@ internal sealed class Showcase
             Text count = Write(slot.Transform, 4, 46, 58, 20, $"{i * i + 1}", 16, TextAlign.LowerRight);
             count.Style = FontStyle.Bold;
         }
-        Write(window, 24, 400, 304, 100, "<b>翠叶长矛</b> <color=#6FA04E>优秀</color>\n攻击 +24    速度 <color=#6FA04E>+6%</color>\n"
+        Write(window, 24, 400, 304, 100,
+            "<b>翠叶长矛</b> <color=#6FA04E>优秀</color>\n攻击 +24    速度 <color=#6FA04E>+6%</color>\n"
             + "<size=16><i>Cut from a larch that lightning struck twice.</i></size>", 18, TextAlign.UpperLeft);
         Text gold = Write(window, 24, 528, 150, 40, "<color=#E0B15A>12 480</color> 金币", 18);
         gold.BestFit = true;
@@ -196,7 +203,8 @@ internal sealed class Showcase
     private static void AddCoolDown(Transform slot, float left)
     {
         Image shade = Place<Image>(slot, 12, 8, 44, 44);
-        (shade.Kind, shade.FillMethod, shade.FillAmount, shade.FillReversed) = (ImageKind.Filled, FillMethod.Radial360, left, true);
+        (shade.Kind, shade.FillMethod) = (ImageKind.Filled, FillMethod.Radial360);
+        (shade.FillAmount, shade.FillReversed) = (left, true);
         shade.Color = Skin.Ink with { A = 0.7f };
     }
 }

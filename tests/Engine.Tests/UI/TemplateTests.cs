@@ -9,14 +9,18 @@ public sealed class InterfaceTemplateTests : BundleTest
     public void A_window_out_of_a_template_and_its_copies_are_whole()
     {
         Bundle bundle = Open("ui", ("window.prefab", """
-            { "components": [ { "type": "RectTransform", "anchorMin": [0, 0], "anchorMax": [1, 1], "offsetMin": [10, 10], "offsetMax": [-10, -20] },
+            { "components": [ { "type": "RectTransform", "anchorMin": [0, 0], "anchorMax": [1, 1],
+                                "offsetMin": [10, 10], "offsetMax": [-10, -20] },
                               { "type": "Image", "color": "1B2030D9", "kind": "Sliced" } ],
               "children": [
-                { "name": "volume", "components": [ { "type": "RectTransform", "sizeDelta": [200, 20] },
-                                                    { "type": "Slider", "max": 10, "value": 4, "fill": "#volume/fill" } ],
+                { "name": "volume",
+                  "components": [ { "type": "RectTransform", "sizeDelta": [200, 20] },
+                                  { "type": "Slider", "max": 10, "value": 4, "fill": "#volume/fill" } ],
                   "children": [ { "name": "fill", "components": [ { "type": "Image" } ] } ] },
-                { "name": "name", "components": [ { "type": "Image" }, { "type": "InputField", "textView": "#name/text", "value": "Linnea" } ],
-                  "children": [ { "name": "text", "components": [ { "type": "Text", "fontSize": 24, "align": "MiddleCenter" } ] } ] } ] }
+                { "name": "name",
+                  "components": [ { "type": "Image" },
+                                  { "type": "InputField", "textView": "#name/text", "value": "Linnea" } ],
+                  "children": [ { "name": "text", "components": [ { "type": "Text", "fontSize": 24 } ] } ] } ] }
             """));
         var canvas = new SceneObject("Canvas", typeof(Canvas));
         Step();

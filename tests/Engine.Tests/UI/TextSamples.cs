@@ -17,7 +17,8 @@ internal static class TextSamples
             + "<size=28>大字 Large</size>  <b><i>Both</i></b>  1 < 2 & <3  AVATAR To Wa");
         SceneObject box = Panel(canvas, 24, y + 56, 528, 240);
         Write(box, font, 16, 12, 496, 216, 18, "云海之上的凯斯特伦高地，梯田层层叠叠，落叶松林环绕着有城墙的集镇。（风筝与旗帜）在风中飘扬——“你好，旅行者！”"
-            + "\nA walled market town, larch woods, kites and banners in the wind: lines end between words, and a hyphen-ated one may end there.");
+            + "\nA walled market town, larch woods, kites and banners in the wind: "
+            + "lines end between words, and a hyphen-ated one may end there.");
         box = Panel(canvas, 584, y + 56, 528, 240);
         foreach (TextAlign align in Enum.GetValues<TextAlign>())
             Write(box, font, 16, 12, 496, 216, 18, $"对齐\n{align}").Align = align;
@@ -30,7 +31,8 @@ internal static class TextSamples
         return panel.SceneObject;
     }
 
-    private static Text Write(SceneObject parent, Font font, float x, float y, float width, float height, int size, string value)
+    private static Text Write(SceneObject parent, Font font, float x, float y, float width, float height, int size,
+        string value)
     {
         Text text = Add<Text>(parent, x, y, width, height);
         (text.Value, text.Font, text.FontSize, text.Color) = (value, font, size, Skin.Parchment);

@@ -34,7 +34,8 @@ public sealed class WorldCanvasTests : PictureTest
             Image ground = Fill<Image>(canvas);
             ground.Color = Skin.Ink with { A = 0.85f };
             Text text = Fill<Text>(ground);
-            (text.Value, text.Font, text.FontSize, text.Align, text.Color) = (title, font, 26, TextAlign.MiddleCenter, Skin.Parchment);
+            (text.Value, text.Font, text.FontSize) = (title, font, 26);
+            (text.Align, text.Color) = (TextAlign.MiddleCenter, Skin.Parchment);
             return canvas;
         }
     }
