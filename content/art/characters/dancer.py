@@ -237,7 +237,7 @@ def make_buckler():
 
 
 STRANDS = [
-    Strand(["Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13"], stiff=0.07, drag=0.1, weight=0.5, airy=0.75, radius=0.05),
+    Strand(["Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13"], stiff=0.07, drag=0.1, weight=0.5, airy=0.75, radius=0.07),
     Strand(["Bip001 L Hair"], stiff=0.2, weight=0.3, airy=0.4),
     Strand(["Bip001 R Hair"], stiff=0.2, weight=0.3, airy=0.4),
     Strand([f"Bip001 L Sash{i}" for i in (1, 2, 3, 4)], stiff=0.02, even=0.04, drag=0.07, weight=0.8, airy=0.8, radius=0.025),
@@ -273,6 +273,11 @@ def breeze(seconds, strength=2.6):
     return wind
 
 
+def blink(time, seconds=0.1):
+    """Keys that close her eyes for a moment."""
+    return {time - 0.01: {"lids": 0}, time: {"lids": 1}, time + seconds: {"lids": 1}, time + seconds + 0.01: {"lids": 0}}
+
+
 def change(key, **figures):
     return {**key, **figures}
 
@@ -284,6 +289,7 @@ def stand_clip(armature):
         1.5: {"hips": (-0.02, 0, -0.019), "spine": (-2.5, 3, 4), "chest": (-1, 2.5, 4.5), "look": (1, -3, 3), "handL": (0.184, 0.005, 0.906),
               "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
         2.3: {"look": (2, -2, 2)},
+        **blink(1.0), **blink(2.55), **blink(2.85),
     }, length, REST)
     bake(armature, "stand", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, breeze(length))
 
@@ -347,7 +353,7 @@ def hit_clip(armature):
         0.2: {"hips": (-0.03, 0.11, -0.08), "hipsTurn": (-2, -5, -14), "chest": (4, -2, -4), "look": (6, 4, -10), "footR": (-0.04, 0.19, 0), "footRTurn": (0, 0, -26),
               "way": (22, 79), "handL": (0.17, -0.27, 1.1)},
         0.34: {"footR": (-0.03, 0.1, 0.025)},
-        0.5: EASY,
+        0.5: EASY, **blink(0.06, 0.16),
     }, None, REST)
     bake(armature, "hit", 0.5, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
@@ -361,15 +367,16 @@ def die_clip(armature):
                "spear": (-0.36, -0.24, 1.12), "way": (-30, 60), "carried": 0.5, "handL": (0.3, -0.2, 1.15), "fingersL": (0.3, -0.6, 0.8), "thumbL": (0.4, 0.3, 0.5)},
         0.42: {"hips": (0, 0.06, -0.3), "hipsTurn": (4, 0, -4), "spine": (10, 0, 0), "chest": (12, 0, 0), "look": (24, 0, -4), "spear": (-0.34, -0.1, 0.98), "way": (-10, 20),
                "carried": 1, "handL": (0.32, -0.12, 0.95), "footL": (0.06, -0.08, 0), "footR": (-0.03, 0, 0), "kneeL": 10, "kneeR": -10},
-        0.68: change(back, hips=(0, 0.2, -0.66), hipsTurn=(-34, 0, 0), spine=(-2, 0, 0), chest=(4, 0, 0), look=(-18, 0, 0), footL=(0.06, -0.3, 0.06)),
-        0.86: {"hips": (0, 0.25, -0.685), "hipsTurn": (-84, 0, 4), "spine": (-2, 0, 0), "chest": (2, 0, 0), "look": (-72, 0, 6), "spear": (-0.44, -0.06, 1.24), "way": (-60, 10),
+        0.68: change(back, hips=(0, 0.2, -0.62), hipsTurn=(-34, 0, 0), spine=(-2, 0, 0), chest=(4, 0, 0), look=(-18, 0, 0), footL=(0.06, -0.3, 0.06)),
+        0.86: {"hips": (0, 0.25, -0.66), "hipsTurn": (-80, 0, 4), "spine": (4, 0, 0), "chest": (6, 0, 0), "look": (-66, -30, 0), "spear": (-0.44, -0.06, 1.24), "way": (-60, 10),
                 "handL": (0.46, -0.06, 1.2), "fingersL": (1, -0.1, 0.25), "thumbL": (0.1, 0, -1), "elbowL": (0.2, 0.1, -1), "elbowR": (-0.2, 0.1, -1)},
-        0.96: {"hips": (0, 0.25, -0.67), "hipsTurn": (-80, 0, 4), "look": (-62, 0, 10), "footL": (0.06, -0.42, 0.03)},
-        1.1: change(back, hips=(0, 0.25, -0.69), hipsTurn=(-86, 0, 4), spine=(-3, 0, 0), chest=(0, 0, 0), look=(-70, 0, 16), spear=(-0.44, 0.03, 1.26), way=(-80, 0),
+        0.96: {"hips": (0, 0.25, -0.67), "hipsTurn": (-80, 0, 4), "look": (-58, -44, 0), "footL": (0.06, -0.42, 0.03)},
+        1.1: change(back, hips=(0, 0.25, -0.69), hipsTurn=(-85, -6, 4), spine=(2, 0, 0), chest=(4, 0, 0), look=(-70, -56, 0), spear=(-0.44, 0.03, 1.26), way=(-80, 0),
                     handL=(0.47, 0.06, 1.24), fistR=0.3, fistL=0.3),
-        1.6: {"look": (-71, 0, 22), "footR": (-0.02, -0.2, 0), "hips": (0, 0.25, -0.695)},
+        0.5: {"lids": 0}, 0.51: {"lids": 1},
+        1.6: {"look": (-71, -60, 0), "footR": (-0.02, -0.2, 0), "hips": (0, 0.25, -0.695)},
     }, None, REST)
-    fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 1.2}, 1.02: {"up": 5}, 1.1: {"up": 1.2}})
+    fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 2.6}, 1.02: {"up": 6}, 1.1: {"up": 2.6}})
     start = stand(track, 0)
     place, held = start.at("Bip001 Prop1")
     butt = place - heading((0, 89)) * 0.95
@@ -392,19 +399,19 @@ def show_clip(armature):
         0.28: change(front, hips=(0, 0, -0.06), hipsTurn=(4, 0, 4), chest=(2, 0, 8), look=(4, 0, -4), spear=(-0.14, -0.4, 1.2), way=(90, 82), slide=-0.12, twirl=0,
                      handL=(0.3, 0.14, 1.0), fingersL=(0.5, 0.3, -1), thumbL=(0, -1, -0.2), elbowL=(0.4, 1, -0.2), footL=(0.08, -0.02, 0), footR=(-0.06, 0.02, 0)),
         0.75: {"hips": (0.01, 0, -0.03), "twirl": 380, "spear": (-0.1, -0.43, 1.24), "look": (2, 0, 0)},
-        1.15: {"hips": (0, 0, -0.05), "twirl": 720, "spear": (-0.16, -0.38, 1.2), "way": (60, 80), "chest": (2, 0, 4), "look": (4, 0, 0), "whirl": 0},
-        1.34: {"hips": (0, 0.02, -0.16), "hipsTurn": (10, 0, -14), "chest": (6, 0, -22), "look": (6, 0, -10), "spear": (-0.42, -0.12, 1.12), "way": (-90, 10), "slide": 0.1,
+        1.15: {"hips": (0, 0, -0.05), "twirl": 720, "spear": (-0.16, -0.38, 1.2), "way": (60, 80), "slide": -0.12, "chest": (2, 0, 4), "look": (4, 0, 0), "whirl": 0},
+        1.34: {"hips": (0, 0.02, -0.16), "hipsTurn": (10, 0, -14), "chest": (6, 0, -22), "look": (6, 0, -10), "spear": (-0.4, -0.32, 1.12), "way": (-112, 8), "slide": 0.4,
                "whirl": -8, "handL": (0.3, -0.2, 1.1), "fingersL": (0.6, -1, 0), "thumbL": (0, 0, 1), "footL": (0.08, -0.02, 0), "footR": (-0.06, 0.02, 0), "footLTurn": (0, 0, 24),
                "footRTurn": (0, 0, -12)},
         1.5: {"hips": (0, 0, 0.1), "hipsTurn": (0, 0, 0), "chest": (-4, 0, 10), "footL": (0.0, 0.0, 0.12), "footR": (0.02, 0.12, 0.24), "footLTurn": (30, 0, 4), "footRTurn": (50, 0, 0),
               "look": (0, 0, 14), "handL": (0.42, 0.05, 1.25), "fingersL": (1, 0, 0.3), "thumbL": (0, -0.4, 1), "whirl": 120},
-        1.66: {"hips": (0, 0, 0.1), "footL": (0.02, 0.0, 0.14), "footR": (0.0, 0.1, 0.2), "way": (-80, 20), "spear": (-0.42, -0.12, 1.16), "whirl": 270},
+        1.66: {"hips": (0, 0, 0.1), "footL": (0.02, 0.0, 0.14), "footR": (0.0, 0.1, 0.2), "way": (-106, 16), "spear": (-0.42, -0.28, 1.16), "slide": 0.4, "whirl": 270},
         1.84: {"hips": (0, 0.02, -0.17), "hipsTurn": (12, 0, -6), "chest": (8, 0, 0), "look": (14, 0, 0), "footL": (0.1, -0.05, 0), "footR": (-0.07, 0.05, 0), "footLTurn": (0, 0, 26),
                "footRTurn": (0, 0, -20), "whirl": 360, "spear": (-0.36, -0.2, 0.962), "way": (-20, 84), "slide": 0, "carried": 0, "handL": (0.36, 0.1, 1.1)},
         2.12: change(EASY, hips=(-0.03, 0, 0.0), chest=(-6, 6, 10), look=(-7, -8, 8), twirl=720, whirl=360, fistL=0, shrugL=(0, -8, 0),
                      handL=(0.47, -0.14, 1.38), fingersL=(0.8, -0.3, 0.7), thumbL=(-0.4, -0.9, 0.3), elbowL=(0.3, 0.5, -1)),
         2.45: {"hips": (-0.026, 0, -0.004), "look": (-2, -10, 6), "handL": (0.48, -0.13, 1.35), "fistL": 0.05},
-        3.0: change(EASY, twirl=720, whirl=360),
+        3.0: change(EASY, twirl=720, whirl=360), **blink(1.8, 0.12), **blink(2.3, 0.3),
     }, None, REST)
     bake(armature, "show", 3.0, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 

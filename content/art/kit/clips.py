@@ -99,10 +99,18 @@ class Strand:
             for i, bone in enumerate(self.bones):
                 for solid in solids:
                     self.points[i] = solid.push(pose, self.points[i], self.radius)
-                self.points[i].z = max(self.points[i].z, self.radius)
-                length = (skeleton.tails[bone] - skeleton.heads[bone]).length
-                self.points[i] = above + (self.points[i] - above).normalized() * length
+                self.points[i] = self.lay(above, self.points[i], (skeleton.tails[bone] - skeleton.heads[bone]).length)
                 above = self.points[i]
+
+    def lay(self, above, point, length):
+        """The end of a link towards a point, but never below the ground."""
+        way = (point - above).normalized()
+        up = (self.radius - above.z) / length
+        if way.z < up:
+            flat = Vector((way.x, way.y, 0)).normalized()
+            up = min(1.0, up)
+            way = flat * math.sqrt(1 - up * up) + Vector((0, 0, up))
+        return above + way * length
 
     def bend(self, pose):
         """Turns the bones so that they lie along the points."""

@@ -90,15 +90,22 @@ def fit_skins(document, data):
 
 
 def drop_still_channels(document, data):
-    """Leaves out scales, and places of bones that stay where the rest pose has them."""
+    """
+    Leaves out scales, and places of bones that no clip moves. A bone that one clip moves stays in all of them, or it
+    would keep its place when another clip takes over.
+    """
+    def key(channel):
+        return channel["target"]["node"], channel["target"]["path"]
+
+    moved = set()
     for clip in document.get("animations", []):
-        kept = []
         for channel in clip["channels"]:
-            path, node = channel["target"]["path"], document["nodes"][channel["target"]["node"]]
+            rest = document["nodes"][channel["target"]["node"]].get("translation", [0, 0, 0])
             values = data[clip["samplers"][channel["sampler"]]["output"]]
-            if path == "scale" or path == "translation" and abs(values - node.get("translation", [0, 0, 0])).max() < 1e-4:
-                continue
-            kept.append(channel)
+            if key(channel)[1] == "rotation" or key(channel)[1] == "translation" and abs(values - rest).max() > 1e-4:
+                moved.add(key(channel))
+    for clip in document.get("animations", []):
+        kept = [channel for channel in clip["channels"] if key(channel) in moved]
         clip["samplers"] = [clip["samplers"][c["sampler"]] for c in kept]
         clip["channels"] = [{**c, "sampler": i} for i, c in enumerate(kept)]
 

@@ -2,7 +2,7 @@
 
 import math
 
-from mathutils import Vector
+from mathutils import Matrix, Vector
 
 from .palette import GOLD, INK, PARCHMENT, TERRACOTTA, mix
 from .rig import Skeleton
@@ -60,6 +60,7 @@ SKELETON = Skeleton({
     "Bip001 Spine1": ("Bip001 Spine", (0, 0.005, 1.07), (0, 0.01, 1.24)),
     "Bip001 Neck": ("Bip001 Spine1", (0, 0.01, 1.24), (0, 0, 1.32)),
     "Bip001 Head": ("Bip001 Neck", (0, 0, 1.32), (0, 0, 1.68)),
+    "Bip001 Lids": ("Bip001 Head", (0, 0, 1.45), (0, 0, 1.5)),
     "Bip001 Ponytail1": ("Bip001 Head", (0, 0.14, 1.62), (0, 0.235, 1.635)),
     "Bip001 Ponytail11": ("Bip001 Ponytail1", (0, 0.235, 1.635), (0, 0.32, 1.55)),
     "Bip001 Ponytail12": ("Bip001 Ponytail11", (0, 0.32, 1.55), (0, 0.35, 1.41)),
@@ -70,7 +71,7 @@ SKELETON = Skeleton({
     "Bip001 Banner1": ("Bip001 Prop1", RIGHT_GRIP + Vector((0, -0.78, 0)), RIGHT_GRIP + Vector((0, -0.78, 0.18))),
     "Bip001 Banner2": ("Bip001 Banner1", RIGHT_GRIP + Vector((0, -0.78, 0.18)), RIGHT_GRIP + Vector((0, -0.78, 0.36))),
     "Bip001 Banner3": ("Bip001 Banner2", RIGHT_GRIP + Vector((0, -0.78, 0.36)), RIGHT_GRIP + Vector((0, -0.78, 0.54))),
-})
+}, moving=("Bip001", "Bip001 Lids", "Bip001 Prop1"))
 
 
 def both(build):
@@ -102,6 +103,10 @@ FACE = [(1.312, 0.052, -0.098, -0.005), (1.335, 0.098, -0.138, 0.05), (1.38, 0.1
 CROWN, MIDDLE = Vector((0, 0, 1.672)), Vector((0, 0.005, 1.5))
 
 
+# Closed lids wait inside the head until a blink brings them forward.
+LIDS_INSIDE = 0.035
+
+
 def head(shape, skin=SKIN):
     """The bare head with its neck, without a face."""
     rings = [[Vector((0, -0.045, 1.3))]]
@@ -122,6 +127,11 @@ def face(shape, iris=INK, brow=INK, skin=SKIN):
         decal(shape, tree, oval(s * 0.07 - 0.007, 1.468, 0.0085, 0.011, 8), PARCHMENT, bone, lift=0.0055)
         stroke(shape, tree, [(s * 0.045, 1.481), (s * 0.066, 1.493), (s * 0.088, 1.487), (s * 0.109, 1.471)],
                [0.0035, 0.006, 0.006, 0.002], INK, bone, lift=0.0045)
+        lid = Shape()
+        decal(lid, tree, oval(s * 0.07, 1.451, 0.029, 0.043, 12, -4 * s), skin, "Bip001 Lids", lift=0.007)
+        stroke(lid, tree, [(s * 0.04, 1.442), (s * 0.056, 1.43), (s * 0.074, 1.427), (s * 0.092, 1.433), (s * 0.106, 1.446)], [0.003, 0.006, 0.007, 0.006, 0.002],
+               INK, "Bip001 Lids", lift=0.009)
+        shape.join(lid.moved(Matrix.Translation((0, LIDS_INSIDE, 0))))
         stroke(shape, tree, [(s * 0.044, 1.524), (s * 0.07, 1.536), (s * 0.1, 1.528)], [0.0065, 0.007, 0.003], brow, bone)
     stroke(shape, tree, [(-0.026, 1.366), (-0.012, 1.3595), (0.004, 1.358), (0.018, 1.362), (0.03, 1.37)],
            [0.002, 0.0045, 0.005, 0.0045, 0.002], mix(TERRACOTTA, INK, 0.45), bone)

@@ -68,6 +68,23 @@ def frozen(models, where, turn):
     return copies
 
 
+def lowest(models, action):
+    """How far a clip sinks into the ground or keeps above it, and when."""
+    depths = []
+    for frame in range(int(action.frame_range[0]), int(action.frame_range[1]) + 1):
+        bpy.context.scene.frame_set(frame)
+        graph = bpy.context.evaluated_depsgraph_get()
+        for model in models:
+            done = model.evaluated_get(graph)
+            points = numpy.empty(len(done.data.vertices) * 3, numpy.float32)
+            done.data.vertices.foreach_get("co", points)
+            heights = points.reshape(-1, 3) @ numpy.array(done.matrix_world)[2, :3] + done.matrix_world[2][3]
+            depths.append((round(float(heights.min()), 3), frame, model.name))
+    if os.environ.get("DEPTHS"):
+        print("clip", *[min(d for d in depths if d[1] == f) for f in sorted({d[1] for d in depths})])
+    return min(depths), max(min(d for d in depths if d[1] == f) for f in {d[1] for d in depths})
+
+
 def shoot(target, left, right, bottom, top, pixels, tilt=8):
     camera = bpy.data.objects.new("camera", bpy.data.cameras.new("camera"))
     camera.data.type, camera.data.clip_end = 'ORTHO', 200
@@ -137,6 +154,7 @@ def main():
             continue
         armature.animation_data.action = action
         first, last = action.frame_range
+        print("clip", name, f"{(last - first) / 30:.2f} s, lowest and highest foot:", *lowest(models, action))
         wide, tall = 2.1, high + 0.1
         for view, turn in (("", 35), ("-side", 110)):
             copies = []

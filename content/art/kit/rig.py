@@ -7,9 +7,10 @@ import math
 
 
 class Skeleton:
-    """Bones by name in order from the root: parent, head and tail in rest."""
+    """Bones by name in order from the root: parent, head and tail in rest. Only the `moving` ones leave their place."""
 
-    def __init__(self, bones):
+    def __init__(self, bones, moving=("Bip001",)):
+        self.moving = moving
         self.parents = {name: parent for name, (parent, _, _) in bones.items()}
         self.heads = {name: Vector(head) for name, (_, head, _) in bones.items()}
         self.tails = {name: Vector(tail) for name, (_, _, tail) in bones.items()}
@@ -128,7 +129,7 @@ class Pose:
                 rotation.negate()
             bone.location, bone.rotation_quaternion = local.to_translation(), rotation
             bone.keyframe_insert("rotation_quaternion", frame=frame)
-            if name in self.places or not parent:
+            if name in self.skeleton.moving:
                 bone.keyframe_insert("location", frame=frame)
 
 

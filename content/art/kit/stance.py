@@ -4,7 +4,7 @@ import math
 
 from mathutils import Quaternion, Vector
 
-from .human import FINGERS, GRIP, SKELETON, THUMB, WRIST
+from .human import FINGERS, GRIP, LIDS_INSIDE, SKELETON, THUMB, WRIST
 from .rig import Pose, aim, turn
 
 # What each figure is when a clip doesn't say otherwise. Places are in metres, turns in degrees as `turn` takes them.
@@ -14,7 +14,7 @@ REST = {
     "footL": (0, 0, 0), "footR": (0, 0, 0), "footLTurn": (0, 0, 0), "footRTurn": (0, 0, 0), "kneeL": 0, "kneeR": 0,
     "spear": (-0.3, -0.1, 0.965), "way": (0, 90), "slide": 0, "twirl": 0, "carried": 1, "elbowR": (-0.5, 0.7, -0.4),
     "handL": (0.3, -0.05, 0.85), "fingersL": (0, -0.3, -1), "thumbL": (-0.3, -1, 0), "elbowL": (0.5, 0.7, -0.4),
-    "hold": 0, "gap": 0.42, "fistL": 0.35, "fistR": 1, "shrugL": (0, 0, 0), "shrugR": (0, 0, 0), "whirl": 0,
+    "hold": 0, "gap": 0.42, "fistL": 0.35, "fistR": 1, "shrugL": (0, 0, 0), "shrugR": (0, 0, 0), "whirl": 0, "lids": 0,
 }
 
 BALL, HEEL = Vector((0.108, -0.11, 0)), Vector((0.1, 0.08, 0))
@@ -36,6 +36,8 @@ def stand(figures, time):
     chest, look = pose.at("Bip001 Spine1")[1], turn(*f("look"))
     pose.set_world("Bip001 Neck", chest.slerp(look, 0.5))
     pose.set_world("Bip001 Head", look)
+    if f("lids") > 0.5:
+        pose.set("Bip001 Lids", Quaternion(), pose.at("Bip001 Lids")[0] + look @ Vector((0, -LIDS_INSIDE, 0)))
     for side, sign in (("L", 1), ("R", -1)):
         leg(pose, side, sign, f("foot" + side), f(f"foot{side}Turn"), f("knee" + side))
         pose.set(f"Bip001 {side} Clavicle", turn(*f("shrug" + side)))

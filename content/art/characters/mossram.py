@@ -1,0 +1,311 @@
+"""The moss ram: a stout beast of the high meadows that has stood still so long that things grow on it."""
+
+import math
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
+
+from mathutils import Matrix, Quaternion, Vector
+
+from kit import glb
+from kit.clips import Solid, Strand, Track, bake
+from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
+from kit.rig import Pose, Skeleton, turn
+from kit.shape import Shape, decal, loft, oval, ring, smooth, stroke, tube
+
+FOLDER = "Prefab/Role/Mossram"
+MOSS, YOUNG, OLD = mix(LEAF, NIGHT, 0.12), mix(LEAF, GOLD, 0.35), mix(LEAF, NIGHT, 0.42)
+HIDE, HOOF, HORN = mix(NIGHT, TERRACOTTA, 0.22), INK, mix(PARCHMENT, GOLD, 0.45)
+
+
+def side_bones(side):
+    x, b = (1 if side == "L" else -1), f"Bip001 {side} "
+    return {
+        b + "UpperArm": ("Bip001 Spine1", (x * 0.2, -0.36, 0.6), (x * 0.205, -0.31, 0.34)),
+        b + "Forearm": (b + "UpperArm", (x * 0.205, -0.31, 0.34), (x * 0.21, -0.36, 0.1)),
+        b + "Hand": (b + "Forearm", (x * 0.21, -0.36, 0.1), (x * 0.21, -0.44, 0.02)),
+        b + "Thigh": ("Bip001 Pelvis", (x * 0.2, 0.34, 0.6), (x * 0.205, 0.28, 0.34)),
+        b + "Calf": (b + "Thigh", (x * 0.205, 0.28, 0.34), (x * 0.21, 0.38, 0.1)),
+        b + "Foot": (b + "Calf", (x * 0.21, 0.38, 0.1), (x * 0.21, 0.3, 0.02)),
+        b + "Ear": ("Bip001 Head", (x * 0.15, -0.72, 0.98), (x * 0.33, -0.7, 0.93)),
+        b + "Moss1": ("Bip001 Spine1", (x * 0.36, -0.24, 0.72), (x * 0.43, -0.25, 0.4)),
+        b + "Moss2": ("Bip001 Pelvis", (x * 0.36, 0.24, 0.72), (x * 0.43, 0.25, 0.4)),
+    }
+
+
+SKELETON = Skeleton({
+    "Bip001": (None, (0, 0, 0.72), (0, 0, 0.82)),
+    "Bip001 Pelvis": ("Bip001", (0, 0.3, 0.74), (0, 0.12, 0.76)),
+    "Bip001 Spine": ("Bip001 Pelvis", (0, 0.12, 0.76), (0, -0.1, 0.78)),
+    "Bip001 Spine1": ("Bip001 Spine", (0, -0.1, 0.78), (0, -0.4, 0.84)),
+    "Bip001 Neck": ("Bip001 Spine1", (0, -0.4, 0.84), (0, -0.6, 0.92)),
+    "Bip001 Head": ("Bip001 Neck", (0, -0.6, 0.92), (0, -0.94, 0.78)),
+    "effect1": ("Bip001 Head", (0, -0.86, 1.02), (0, -0.96, 1.02)),
+    "Bip001 Tail": ("Bip001 Pelvis", (0, 0.54, 0.86), (0, 0.68, 0.82)),
+    "Bip001 Sprout": ("Bip001 Spine", (0.06, 0.06, 1.15), (0.06, 0.06, 1.36)),
+    **side_bones("L"),
+    **side_bones("R"),
+})
+
+TRUNK = SKELETON.along("Bip001 Pelvis", "Bip001 Spine", "Bip001 Spine1", "Bip001 Neck", soft=0.2)
+
+
+def both(build):
+    left = build(Shape())
+    return left.join(left.mirrored())
+
+
+def make_body():
+    shape = Shape()
+    rows = [(0.6, 0.78, 0.12, 0.12), (0.56, 0.78, 0.24, 0.23), (0.44, 0.78, 0.345, 0.32), (0.26, 0.78, 0.385, 0.355), (0.05, 0.785, 0.37, 0.345), (-0.16, 0.8, 0.385, 0.36),
+            (-0.34, 0.83, 0.365, 0.345), (-0.48, 0.855, 0.285, 0.27), (-0.58, 0.88, 0.19, 0.19)]
+    stations = [((0, y, z), w, h) for y, z, w, h in rows]
+    tube(shape, stations, lambda p: mix(OLD, mix(MOSS, YOUNG, smooth(0.95, 1.15, p.z) * 0.8), smooth(0.5, 0.95, p.z)), TRUNK, sides=18, round_start=0.25, round_end=0.3)
+    tree = shape.tree()
+    for layer, (high, long, colour) in enumerate(((66, 66, OLD), (36, 52, MOSS))):
+        for i in range(7):
+            along = 0.47 - 0.155 * i - 0.06 * layer
+            if layer and i == 6:
+                continue
+            for side in (1, -1):
+                shape.join(tuft(tree, along, high + 4 * (i % 2), long + 5 * (i % 2), side, colour, 0.115))
+    shape.join(both(foreleg)).join(both(hindleg)).join(mushrooms())
+    tube(shape, [((0, 0.54, 0.86), 0.05, 0.05), ((0, 0.65, 0.89), 0.1, 0.09), ((0, 0.76, 0.85), 0.075, 0.07), ((0, 0.84, 0.77), 0.01, 0.01)], YOUNG, "Bip001 Tail", sides=8,
+         round_start=0.5, round_end=0.5)
+    return shape
+
+
+def tuft(tree, along, high, long, side, colour, width):
+    """A tongue of moss that hangs down the flank; `high` and `long` are degrees around the body."""
+    line = []
+    for step in range(5):
+        angle = math.radians(high + long * step / 4)
+        way = Vector((side * math.sin(angle), 0, math.cos(angle)))
+        hit = tree.ray_cast(Vector((0, along, 0.78)) + way * 2, -way)[0]
+        lift = (0.012, 0.026, 0.04, 0.052, 0.05)[step]
+        line.append(hit + way * lift + Vector((0, 0.012 * step, 0)))
+    widths = (0.75, 1.0, 0.95, 0.62)
+    rings = []
+    for i, point in enumerate(line[:-1]):
+        way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+        out = Vector((point.x, 0, point.z - 0.78))
+        out = (out - way * out.dot(way)).normalized()
+        rings.append(ring(point, way.cross(out), out, width * widths[i], 0.024, 6))
+    name = "L" if side > 0 else "R"
+
+    def skin(point):
+        loose = smooth(0.78, 0.45, point.z) * 0.8
+        front = smooth(0.12, -0.12, point.y)
+        return {**{b: w * (1 - loose) for b, w in TRUNK(point).items()}, f"Bip001 {name} Moss1": loose * front, f"Bip001 {name} Moss2": loose * (1 - front)}
+
+    return loft(Shape(), rings + [[line[-1]]], colour, skin)
+
+
+def foreleg(shape):
+    return leg(shape, "UpperArm", "Forearm", "Hand")
+
+
+def hindleg(shape):
+    return leg(shape, "Thigh", "Calf", "Foot")
+
+
+def leg(shape, *bones):
+    names = [f"Bip001 L {b}" for b in bones]
+    top, middle, low = (SKELETON.heads[n] for n in names)
+    skin = SKELETON.along(*names, soft=0.08)
+    tube(shape, [(top + Vector((0, 0, 0.04)), 0.11, 0.14), (top.lerp(middle, 0.5), 0.1, 0.12), (middle, 0.078, 0.086), (middle.lerp(low, 0.5), 0.06, 0.064), (low, 0.056, 0.06)],
+         HIDE, skin, sides=9, round_start=0.7)
+    tube(shape, [(low + Vector((0, 0, 0.035)), 0.066, 0.07), (low + Vector((0, 0, 0.0)), 0.082, 0.088), (low + Vector((0, -0.012, -0.08)), 0.09, 0.1), (low + Vector((0, -0.012, -0.1)), 0.08, 0.09)],
+         HOOF, names[2], sides=9)
+    return shape
+
+
+def mushrooms():
+    """Two of them, on its back."""
+    shape, up, x, y = Shape(), Vector((0.08, 0.05, 1)).normalized(), Vector((1, 0, 0)), Vector((0, 1, 0))
+    for base, size in ((Vector((0.06, 0.05, 1.1)), 1.0), (Vector((-0.06, 0.15, 1.09)), 0.65)):
+        tube(shape, [(base, 0.034 * size, 0.034 * size), (base + up * 0.12 * size, 0.026 * size, 0.026 * size)], PARCHMENT, "Bip001 Sprout", sides=7)
+        rows = [(0.105, 0.03), (0.095, 0.1), (0.11, 0.112), (0.145, 0.098), (0.185, 0.056)]
+        rings = [ring(base + up * h * size, x, y, r * size, r * size, 11) for h, r in rows]
+        loft(shape, rings + [[base + up * 0.2 * size]], [PARCHMENT, TERRACOTTA, TERRACOTTA, TERRACOTTA, TERRACOTTA], "Bip001 Sprout")
+    return shape
+
+
+def make_head():
+    """A long dark face under a shock of moss, between two great coils of horn."""
+    shape, bone = Shape(), "Bip001 Head"
+    tube(shape, [((0, -0.56, 0.93), 0.12, 0.13), ((0, -0.66, 0.945), 0.155, 0.155), ((0, -0.76, 0.92), 0.155, 0.15), ((0, -0.86, 0.865), 0.122, 0.125), ((0, -0.95, 0.805), 0.1, 0.1),
+                 ((0, -1.01, 0.77), 0.088, 0.08)], [HIDE, HIDE, HIDE, mix(HIDE, PARCHMENT, 0.62), mix(HIDE, PARCHMENT, 0.62)], bone, sides=12, square=2.3, round_start=0.4, round_end=0.45)
+    tree = shape.tree()
+    for s in (-1, 1):
+        decal(shape, tree, oval(s * 0.086, 0.945, 0.03, 0.034, 12), GOLD, bone, lift=0.005)
+        decal(shape, tree, oval(s * 0.082, 0.942, 0.014, 0.024, 10), INK, bone, lift=0.009)
+        stroke(shape, tree, [(s * 0.046, 0.962), (s * 0.082, 0.982), (s * 0.122, 0.976)], [0.011, 0.012, 0.006], INK, bone, lift=0.012)
+        decal(shape, tree, oval(s * 0.038, 0.785, 0.013, 0.01, 8, 25 * s), INK, bone, lift=0.004)
+    stroke(shape, tree, [(-0.045, 0.742), (0, 0.735), (0.045, 0.742)], [0.003, 0.005, 0.003], INK, bone, lift=0.004)
+    for line, width in (([(0, -0.6, 1.1), (0.0, -0.76, 1.09), (0.01, -0.845, 1.0), (0.015, -0.865, 0.93)], 0.07), ([(0.05, -0.6, 1.09), (0.075, -0.74, 1.075), (0.1, -0.82, 1.0)], 0.055),
+                        ([(-0.05, -0.6, 1.09), (-0.08, -0.74, 1.075), (-0.105, -0.81, 0.99)], 0.058)):
+        line = [Vector(p) for p in line]
+        rings = []
+        for i, p in enumerate(line[:-1]):
+            way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+            out = (p - Vector((0, -0.68, 0.9)))
+            out = (out - way * out.dot(way)).normalized()
+            rings.append(ring(p, way.cross(out), out, width * (0.8, 1, 0.75)[i], 0.028, 6))
+        loft(shape, rings + [[line[-1]]], YOUNG if width > 0.06 else MOSS, bone)
+    larger = Matrix.Translation(SKELETON.heads["Bip001 Head"]) @ Matrix.Scale(1.16, 4)
+    return shape.join(both(horn)).join(both(ear)).moved(larger @ Matrix.Translation(-SKELETON.heads["Bip001 Head"]))
+
+
+def horn(shape):
+    """One and a half turns, thick at the brow, in broad rings of two tones."""
+    rings, count = [], 19
+    line = []
+    for i in range(count + 1):
+        t = i / count
+        angle = math.radians(65 - 470 * t)
+        radius = 0.165 - 0.085 * t
+        line.append(Vector((0.115 + 0.17 * t ** 0.8 + 0.04 * math.sin(math.pi * t), -0.66 - math.cos(angle) * radius * -1, 0.955 + math.sin(angle) * radius)))
+    for i, p in enumerate(line[:-1]):
+        way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+        side = (Vector((1, 0, 0)) - way * way.x).normalized()
+        thick = 0.074 * (1 - i / count) ** 0.8 + 0.008
+        rings.append(ring(p, side, way.cross(side), thick, thick, 8, 2.4))
+    colours = [HORN if (i // 2) % 2 else mix(HORN, TERRACOTTA, 0.28) for i in range(count)]
+    return loft(shape, rings + [[line[-1]]], colours, "Bip001 Head")
+
+
+def ear(shape):
+    head, tail = SKELETON.heads["Bip001 L Ear"], SKELETON.tails["Bip001 L Ear"]
+    return tube(shape, [(head, 0.02, 0.03), (head.lerp(tail, 0.45), 0.018, 0.05), (head.lerp(tail, 0.8), 0.014, 0.04), (tail, 0.004, 0.006)], mix(HIDE, TERRACOTTA, 0.25), "Bip001 L Ear",
+                sides=7, across=(0, -0.5, 0.5), round_end=0.5)
+
+
+STRANDS = [Strand([f"Bip001 {side} Moss{i}"], stiff=0.12, drag=0.1, weight=0.6, airy=0.5) for side in "LR" for i in (1, 2)]
+STRANDS += [Strand([f"Bip001 {side} Ear"], stiff=0.25, drag=0.12, weight=0.2, airy=0.3) for side in "LR"]
+STRANDS += [Strand(["Bip001 Tail"], stiff=0.22, drag=0.08, weight=0.2), Strand(["Bip001 Sprout"], stiff=0.3, drag=0.07, weight=0.0, airy=0.3)]
+SOLIDS = [Solid("Bip001 Spine", (0, 0.25, 0.74), (0, -0.25, 0.76), 0.34)]
+
+# Turns of the trunk add up from the hips to the neck; `look` is the head's own, whatever the trunk does. Where a foot is
+# counts from the ground, or from the body by the share `limp`.
+REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 0, "ears": 0,
+        **{name: (0, 0, 0) for name in ("foreL", "foreR", "hindL", "hindR")}, **{name + "Tip": 0 for name in ("foreL", "foreR", "hindL", "hindR")}}
+LEGS = {"foreL": ("UpperArm", "Forearm", "Hand", 1), "foreR": ("UpperArm", "Forearm", "Hand", 1), "hindL": ("Thigh", "Calf", "Foot", -1), "hindR": ("Thigh", "Calf", "Foot", -1)}
+
+
+def stand(figures, time):
+    pose, heads = Pose(SKELETON), SKELETON.heads
+    f = lambda name: figures(name, time)
+    pose.set("Bip001", turn(*f("hipsTurn")), heads["Bip001"] + f("hips"))
+    for bone, figure in (("Spine", "spine"), ("Spine1", "chest"), ("Neck", "neck")):
+        pose.set(f"Bip001 {bone}", turn(*f(figure)))
+    pose.set_world("Bip001 Head", pose.at("Bip001")[1].slerp(Quaternion(), 1 - f("limp")) @ turn(*f("look")))
+    for side, sign in (("L", 1), ("R", -1)):
+        pose.set(f"Bip001 {side} Ear", turn(0, sign * f("ears"), 0))
+    where, turned = pose.at("Bip001")
+    for leg, (upper, lower, end, knee) in LEGS.items():
+        names = [f"Bip001 {leg[-1]} {bone}" for bone in (upper, lower, end)]
+        tip = turn(f(leg + "Tip"))
+        # A hoof tips over its front edge.
+        edge = Vector((heads[names[2]].x, heads[names[2]].y - 0.1, 0))
+        foot = edge + tip @ (heads[names[2]] - edge) + f(leg)
+        carried = where + turned @ (heads[names[2]] + f(leg) - heads["Bip001"])
+        pose.reach(*names, foot.lerp(carried, f("limp")), turned @ Vector((0, knee, 0.1)), (0, knee, 0))
+        pose.set_world(names[2], Quaternion().slerp(turned, f("limp")) @ tip)
+    return pose
+
+
+def breeze(seconds):
+    def wind(time, link):
+        t = 2 * math.pi * time / seconds
+        return Vector((2 * math.sin(t), 1.5 + 1.5 * math.sin(2 * t), 0))
+    return wind
+
+
+def stand_clip(armature):
+    length = 3.6
+    track = Track({
+        0.0: REST,
+        0.9: {"hips": (0.012, 0, -0.008), "look": (5, 0, 10), "neck": (2, 0, 6)},
+        1.15: {"ears": 0}, 1.22: {"ears": 24}, 1.32: {"ears": -6}, 1.4: {"ears": 18}, 1.55: {"ears": 0},
+        1.8: {"hips": (0, 0, -0.018), "spine": (1.5, 0, 0), "look": (9, 0, 8), "neck": (5, 0, 4)},
+        2.7: {"hips": (-0.012, 0, -0.006), "look": (2, 3, -9), "neck": (0, 0, -6)},
+    }, length, REST)
+    bake(armature, "stand", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, breeze(length))
+
+
+def run_clip(armature):
+    """A heavy gallop that fits 4.5 metres a second."""
+    length = 0.6
+    step = [(0.0, -0.3, 0.0, 0), (0.26, 0.4, 0.0, 20), (0.38, 0.46, 0.13, 62), (0.58, 0.14, 0.25, 50), (0.8, -0.3, 0.2, 8), (0.93, -0.38, 0.05, -6)]
+    keys = {}
+    for leg, start in (("hindL", 0.0), ("hindR", 0.1), ("foreL", 0.46), ("foreR", 0.58)):
+        for phase, forward, high, tip in step:
+            keys.setdefault(round((phase + start) % 1, 4) * length, {}).update({leg: (0, forward, high), leg + "Tip": tip})
+    for phase, figures in {
+        0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (7, 0, 0), "chest": (6, 0, 0), "neck": (-2, 0, 0), "look": (10, 0, 0)},
+        0.34: {"hips": (0, -0.03, 0.05), "hipsTurn": (1, 0, 0), "spine": (-3, 0, 0), "chest": (-3, 0, 0), "neck": (-4, 0, 0), "look": (0, 0, 0)},
+        0.64: {"hips": (0, 0, -0.05), "hipsTurn": (9, 0, 0), "spine": (-1, 0, 0), "chest": (-2, 0, 0), "neck": (6, 0, 0), "look": (12, 0, 0)},
+        0.88: {"hips": (0, 0.02, 0.02), "hipsTurn": (1, 0, 0), "spine": (6, 0, 0), "chest": (4, 0, 0), "neck": (4, 0, 0), "look": (16, 0, 0)},
+    }.items():
+        keys.setdefault(phase * length, {}).update(figures)
+    track = Track(keys, length, REST)
+    bake(armature, "run", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 9, 0)))
+
+
+def attack_clip(armature):
+    """It gathers itself, head low, and drives its horns forward and up."""
+    track = Track({
+        0.0: REST,
+        0.3: {"hips": (0, 0.17, -0.07), "hipsTurn": (-6, 0, 0), "spine": (4, 0, 0), "chest": (10, 0, 0), "neck": (20, 0, 0), "look": (46, 0, 0), "foreL": (0, 0.0, 0), "foreR": (0, 0.02, 0),
+              "hindL": (0, 0, 0), "hindR": (0, 0, 0), "ears": 20},
+        0.38: {"hips": (0, 0.19, -0.09), "look": (50, 0, 0), "foreL": (0, -0.06, 0.1), "foreLTip": 20},
+        0.48: {"hips": (0, -0.3, 0.02), "hipsTurn": (5, 0, 0), "chest": (-2, 0, 0), "neck": (4, 0, 0), "look": (34, 0, 0), "foreL": (0, -0.42, 0.0), "foreLTip": 0, "foreR": (0, -0.3, 0.06),
+               "foreRTip": 10, "hindLTip": 30, "hindRTip": 34},
+        0.56: {"hips": (0, -0.36, -0.02), "hipsTurn": (2, 0, 0), "chest": (-8, 0, 0), "neck": (-18, 0, 0), "look": (-22, 0, 0), "foreR": (0, -0.36, 0), "foreRTip": 0, "hindL": (0, 0, 0)},
+        0.7: {"hips": (0, -0.3, -0.03), "look": (-14, 0, 0), "neck": (-12, 0, 0), "hindL": (0, -0.16, 0.07), "hindLTip": 24},
+        0.84: {"hindL": (0, -0.06, 0), "hindLTip": 0, "foreL": (0, -0.2, 0.07), "foreLTip": 20, "hindR": (0, 0, 0), "hindRTip": 0, "foreR": (0, -0.34, 0)},
+        0.95: {"foreR": (0, -0.14, 0.07), "foreRTip": 20, "foreL": (0, 0, 0), "foreLTip": 0},
+        1.1: REST,
+    }, None, REST)
+    bake(armature, "attack", 1.1, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+
+
+def hit_clip(armature):
+    track = Track({
+        0.0: REST,
+        0.09: {"hips": (0.03, 0.11, -0.05), "hipsTurn": (-4, 5, 4), "chest": (-6, 0, 8), "neck": (-14, 0, 12), "look": (-20, 12, 22), "ears": -20},
+        0.22: {"hips": (0.02, 0.1, -0.08), "hipsTurn": (0, 2, 2), "chest": (4, 0, 0), "neck": (8, 0, -4), "look": (18, -4, -6), "ears": 16},
+        0.5: REST,
+    }, None, REST)
+    bake(armature, "hit", 0.5, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+
+
+def die_clip(armature):
+    """Its knees fold, it sways, and rolls over on its side, legs out stiff."""
+    track = Track({
+        0.0: REST,
+        0.14: {"hips": (0, 0.07, 0.0), "hipsTurn": (-5, 0, 0), "neck": (-14, 0, 0), "look": (-26, 0, 0), "ears": -16, "limp": 0},
+        0.45: {"hips": (0.03, -0.02, -0.2), "hipsTurn": (9, -5, 0), "neck": (12, 0, 0), "look": (26, -8, 0), "limp": 0},
+        0.62: {"hips": (-0.04, 0, -0.16), "hipsTurn": (4, 10, 0), "look": (16, 10, 0), "limp": 0.1, "foreL": (0, 0, 0), "hindL": (0, 0, 0)},
+        0.72: {"hips": (0.08, 0, 0.02), "hipsTurn": (2, 44, 0), "limp": 0.8},
+        0.9: {"hips": (0.28, 0, -0.27), "hipsTurn": (0, 84, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 1, "foreL": (0.02, -0.1, 0.03), "foreR": (0, -0.02, 0.08), "hindL": (0.02, 0.08, 0.03),
+              "hindR": (0, 0.02, 0.08)},
+        1.0: {"hips": (0.28, 0, -0.23), "hipsTurn": (0, 76, 0), "look": (-6, -8, 0), "foreL": (-0.06, -0.14, 0.04), "hindL": (-0.06, 0.12, 0.04)},
+        1.14: {"hips": (0.28, 0, -0.28), "hipsTurn": (0, 86, 0), "look": (0, 4, 0), "limp": 1, "foreL": (0, -0.08, 0.04), "hindL": (0, 0.08, 0.04)},
+        1.5: {"hips": (0.28, 0, -0.28), "look": (6, 6, 0), "ears": 10, "foreL": (-0.03, -0.04, 0.06), "hindL": (-0.03, 0.04, 0.06)},
+    }, None, REST)
+    bake(armature, "die", 1.5, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+
+
+def main():
+    glb.start()
+    armature = SKELETON.to_armature("mossram")
+    objects = [armature, make_head().to_object("head", armature), make_body().to_object("body", armature)]
+    for clip in (stand_clip, run_clip, attack_clip, hit_clip, die_clip):
+        clip(armature)
+    glb.save(f"{FOLDER}/mossram.glb", objects)
+
+
+main()
