@@ -162,6 +162,7 @@ public sealed class ContentPacker
         {
             Name = name,
             Assets = files.Where(file => !parts.Contains(file.Name)).ToDictionary(file => file.Name, file => mIndex.Files[file.Name].Types),
+            Needs = files.Where(file => mIndex.Files[file.Name].Needs.Length > 0).ToDictionary(file => file.Name, file => mIndex.Files[file.Name].Needs),
             Dependencies = needs,
         };
         string print = Fingerprint(JsonConvert.SerializeObject(info) + string.Concat(files.Select(file => mIndex.Files[file.Name].Hash)));

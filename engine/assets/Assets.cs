@@ -20,12 +20,8 @@ public static class Assets
     {
         int mark = path.IndexOf('#');
         string name = Bundle.RESOURCES_ROOT + (mark < 0 ? path : path[..mark]).Replace('\\', '/');
-        foreach (Bundle bundle in Bundle.AllOpen)
-        {
-            if (!bundle.Contains(name)) continue;
-            AssetFile file = bundle.ReadFile(name);
-            return mark < 0 ? file.Get(type) : file.Get(type, path[(mark + 1)..]);
-        }
-        return null;
+        if (Bundle.FindWith(name) is not { } bundle) return null;
+        AssetFile file = bundle.ReadFile(name);
+        return mark < 0 ? file.Get(type) : file.Get(type, path[(mark + 1)..]);
     }
 }

@@ -81,12 +81,8 @@ public sealed class Bundle : EngineObject
     /// <summary>The name with its letters as they were packed, for these name the asset; null for one that isn't here.</summary>
     internal string? NameOf(string name) => !IsDestroyed && mNames.TryGetValue(name, out string? packed) ? packed : null;
 
-    /// <summary>The bytes on their way to an asset; any thread may fetch them.</summary>
-    internal (byte[]? Bytes, object? Prepared) Fetch(string name)
-    {
-        byte[]? bytes = mFile.Read(name);
-        return (bytes, bytes is null ? null : AssetReader.For(Path.GetExtension(name))?.Prepare(PathOf(name), bytes));
-    }
+    /// <summary>The full names of the assets that one names.</summary>
+    internal string[] NeedsOf(string name) => mFile.Info.Needs.GetValueOrDefault(name, []);
 
     internal byte[]? ReadBytes(string name) => mFile.Read(name);
 
@@ -96,37 +92,12 @@ public sealed class Bundle : EngineObject
     internal AssetFile ReadFile(string name)
     {
         if (NameOf(name) is not { } packed) return AssetFile.None;
-        name = packed;
-        if (FindRead(name) is { } known) return known;
-        try
-        {
-            (byte[]? bytes, object? prepared) = Fetch(name);
-            return Finish(name, bytes, prepared);
-        }
-        catch (Exception e) { return Fail(name, e); }
+        return FindRead(packed) ?? new AssetFetch(this, packed).Fetch().Finish();
     }
 
-    /// <summary>Makes the asset, unless somebody else did in the meantime.</summary>
-    internal AssetFile Finish(string name, byte[]? bytes, object? prepared)
-    {
-        if (FindRead(name) is { } known) return known;
-        if (AssetReader.For(Path.GetExtension(name)) is not { } reader || bytes is null)
-            return Fail(name, new InvalidDataException(bytes is null ? "isn't in its bundle" : "nothing reads such files"));
-        var source = new BundleSource(this, name, bytes) { Prepared = prepared };
-        // What it names may name it in turn: that one finds nothing here, instead of going round for ever.
-        mAssets[name] = AssetFile.None;
-        try { reader.Read(source); }
-        catch (Exception e) { return Fail(name, e); }
-        return mAssets[name] = new AssetFile([.. source.Assets]);
-    }
+    internal void Remember(string name, AssetFile file) => mAssets[name] = file;
 
-    /// <summary>One line in the log; the file isn't tried again.</summary>
-    internal AssetFile Fail(string name, Exception error)
-    {
-        if (error is AssetException) Log.Error(error.Message);
-        else Log.Error(AssetException.Describe(PathOf(name), "", $"{error.GetType().Name}: {error.Message}"));
-        return mAssets[name] = AssetFile.None;
-    }
+    internal static Bundle? FindWith(string name) => mOpen.Find(bundle => bundle.Contains(name));
 
     internal static Bundle? FindOpen(string path) => path == "" ? null : mOpen.Find(bundle => bundle.mPath == path);
 

@@ -11,6 +11,8 @@ public sealed record BundleInfo
     public string Name { get; init; } = "";
     /// <summary>By full name, with the classes of what the file becomes, the main one first.</summary>
     public Dictionary<string, string[]> Assets { get; init; } = [];
+    /// <summary>Which assets name which others, so that these can be fetched ahead.</summary>
+    public Dictionary<string, string[]> Needs { get; init; } = [];
     /// <summary>The bundles that this one's assets name directly.</summary>
     public string[] Dependencies { get; init; } = [];
 }

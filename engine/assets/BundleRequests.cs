@@ -15,20 +15,19 @@ public sealed class BundleRequest : AsyncRequest
     public string? Error { get; private set; }
 }
 
-/// <summary>An asset on its way: a pool thread fetches the bytes, the main one makes the asset.</summary>
+/// <summary>
+/// An asset on its way: a pool thread fetches it with all that it needs, the main one makes the assets, over several
+/// frames if they are many.
+/// </summary>
 public sealed class AssetRequest : AsyncRequest
 {
     internal AssetRequest(Bundle bundle, string name, Func<AssetFile, EngineObject[]> choose)
     {
-        if (bundle.NameOf(name) is not { } packed || bundle.FindRead(packed) is not null)
+        List<AssetFetch> plan = bundle.NameOf(name) is { } packed ? AssetFetch.Plan(bundle, packed) : [];
+        Handover.Run(() => plan.ConvertAll(fetch => fetch.Fetch()), (fetched, _) =>
         {
-            Handover.Run(() => true, (_, _) => Finish(choose(bundle.ReadFile(name))));
-            return;
-        }
-        Handover.Run(() => bundle.Fetch(packed), (found, error) =>
-        {
-            if (bundle.IsDestroyed) Finish([]);
-            else Finish(choose(error is null ? bundle.Finish(packed, found.Bytes, found.Prepared) : bundle.Fail(packed, error)));
+            foreach (AssetFetch fetch in fetched!) Handover.Add(() => fetch.Finish());
+            Handover.Add(() => Finish(choose(bundle.ReadFile(name))));
         });
     }
 

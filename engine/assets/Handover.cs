@@ -32,6 +32,9 @@ internal static class Handover
         }, null);
     }
 
+    /// <summary>One more step on the main thread, in this frame if there is time left.</summary>
+    public static void Add(Action step) => mDone.Enqueue((-1, step));
+
     [ModuleInitializer]
     internal static void Register()
     {

@@ -69,13 +69,18 @@ public class Texture : EngineObject
     /// <summary>From the bytes of a .png or .jpg; null when they are neither.</summary>
     public static Texture? Decode(byte[] file) => Decode(file, mipmaps: false);
 
-    internal static Texture? Decode(byte[] file, bool mipmaps)
+    internal static Texture? Decode(byte[] file, bool mipmaps) => Unpack(file) is { } image ? FromImage(image, mipmaps) : null;
+
+    /// <summary>The slow part, for any thread; null when the file is neither .png nor .jpg.</summary>
+    internal static ImageResult? Unpack(byte[] file)
     {
-        ImageResult image;
-        try { image = ImageResult.FromMemory(file, StbImageSharp.ColorComponents.RedGreenBlueAlpha); }
+        try { return ImageResult.FromMemory(file, StbImageSharp.ColorComponents.RedGreenBlueAlpha); }
         // The decoder says so in exceptions of many types, for a damaged file also in that of a wrong index.
         catch (Exception) { return null; }
+    }
 
+    internal static Texture FromImage(ImageResult image, bool mipmaps)
+    {
         var texture = new Texture(image.Width, image.Height, mipmaps);
         ReadOnlySpan<Color32> pixels = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(image.Data);
         for (int y = 0; y < image.Height; y++)

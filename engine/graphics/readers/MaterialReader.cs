@@ -65,7 +65,8 @@ internal sealed class MaterialReader : AssetReader
                 material.Set(name, color);
                 break;
             case JTokenType.String:
-                material.Set(name, source.Find(value.ToString(), typeof(Texture)) as Texture ?? throw Error(source, value, $"there is no picture \"{value}\""));
+                // One that is missing is reported where it is looked for.
+                material.Set(name, source.Find(value.ToString(), typeof(Texture)) as Texture);
                 break;
             default: throw Error(source, value, $"\"{name}\" is neither a number, up to four numbers, a colour nor a picture");
         }

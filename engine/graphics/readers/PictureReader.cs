@@ -1,6 +1,7 @@
 using System.Runtime.CompilerServices;
 using System.Text;
 using Newtonsoft.Json;
+using StbImageSharp;
 
 namespace Engine;
 
@@ -18,12 +19,14 @@ internal sealed class PictureReader : AssetReader
     [ModuleInitializer]
     internal static void Hook() => Register(new PictureReader(), ".png", ".jpg");
 
+    public override object? Prepare(string path, byte[] bytes) =>
+        Texture.Unpack(bytes) ?? throw new AssetException(path, "", "the file is no .png or .jpg, or it is damaged");
+
     public override void Read(AssetSource source)
     {
         string name = Path.GetFileNameWithoutExtension(source.Path);
         Settings settings = ReadSettings(source);
-        Texture texture = Texture.Decode(source.Bytes, settings.Mipmaps)
-            ?? throw new AssetException(source.Path, "", "the file is no .png or .jpg, or it is damaged");
+        Texture texture = Texture.FromImage((ImageResult)source.Prepared!, settings.Mipmaps);
         texture.Name = name;
         texture.Filter = settings.Filter;
         texture.Wrap = settings.Wrap;

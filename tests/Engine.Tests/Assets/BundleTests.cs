@@ -58,6 +58,19 @@ public sealed class BundleTests : BundleTest
     }
 
     [Fact]
+    public void An_asset_arrives_with_all_that_it_needs()
+    {
+        Bundle notes = Open("notes", ("note.txt", "x"));
+        Open("base", ("base.prefab", """{ "components": [ { "type": "Sample", "note": "note.txt" } ] }"""));
+        Bundle top = Open("top", ("top.prefab", """{ "from": "base.prefab" }"""));
+        Assert.Equal(3, AssetFetch.Plan(top, FullName("top.prefab")).Count);
+        AssetRequest request = top.ReadAsync(FullName("top.prefab"));
+        Finish(request);
+        Assert.NotNull(notes.FindRead(FullName("note.txt")));
+        Assert.Equal("x", ((Template)request.Asset!).Instantiate().GetComponent<Sample>()!.Note!.Text);
+    }
+
+    [Fact]
     public void A_broken_bundle_gives_nothing_and_one_line_in_the_log()
     {
         string file = Write("a", ("a.txt", "a"));

@@ -55,6 +55,22 @@ public sealed class HostTests : WorldTest
     }
 
     [Fact]
+    public void Running_goes_on_until_the_application_quits()
+    {
+        Time.TargetRate = 0;
+        new SceneObject("all").AddComponent<Everything>().StartRoutine(QuitLater());
+        Host.Run();
+        Assert.Equal(3, Time.Frame);
+        Assert.Equal("quit", mNotes[^1]);
+
+        static IEnumerator QuitLater()
+        {
+            for (int i = 0; i < 3; i++) yield return null;
+            App.Quit();
+        }
+    }
+
+    [Fact]
     public void A_disposed_host_leaves_nothing_behind()
     {
         EngineObject.Persist(new SceneObject("all", typeof(Everything)));

@@ -1,0 +1,44 @@
+using BenchmarkDotNet.Attributes;
+using Engine;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>A character of 60 bones, a renderer, a collider and a behaviour, copied from its template and destroyed.</summary>
+[MemoryDiagnoser]
+public class TemplateBenchmarks
+{
+    private const int BONES = 60;
+
+    private Host mHost = null!;
+    private Template mTemplate = null!;
+
+    [GlobalSetup]
+    public void BuildTemplate()
+    {
+        mHost = new Host(new());
+        mTemplate = Template.Build("character", () =>
+        {
+            var root = new SceneObject("character", typeof(SkinnedMeshRenderer), typeof(CapsuleCollider), typeof(Soul));
+            var bones = new Transform[BONES];
+            for (int i = 0; i < BONES; i++)
+            {
+                bones[i] = new SceneObject($"bone {i}").Transform;
+                bones[i].SetParent(i == 0 ? root.Transform : bones[i / 2], keepWorld: false);
+            }
+            root.GetComponent<SkinnedMeshRenderer>()!.Bones = bones;
+            return root;
+        });
+    }
+
+    [GlobalCleanup]
+    public void Dispose() => mHost.Dispose();
+
+    [Benchmark]
+    public void CopyAndDestroy() => EngineObject.DestroyNow(mTemplate.Instantiate());
+
+    private sealed class Soul : Behaviour
+    {
+        public float Speed { get; set; }
+        protected internal override void OnFrame() => Speed++;
+    }
+}
