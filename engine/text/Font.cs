@@ -10,12 +10,14 @@ public sealed class Font : EngineObject
     /// Glyph boxes reach this many pixels beyond the ink, so that a shader can draw an outline inside them.
     /// </summary>
     private const int MARGIN = 1;
-    private const int LARGEST_GLYPH = 512;
     /// <summary>From this size on old glyphs are thrown out before the atlas grows further.</summary>
     private const int ROOMY_ATLAS = 2048;
     /// <summary>Throwing out didn't help when it is asked for again after fewer frames than this.</summary>
     private const int FRAMES_BETWEEN_CLEARINGS = 300;
     private const int REPLACEMENT = 0xFFFD;
+
+    /// <summary>In pixels; what is set larger is drawn at this size.</summary>
+    internal const int LARGEST_SIZE = 512;
 
     private readonly record struct Key(int Character, int Size, FontStyle Style);
     private readonly record struct Source(FontFace Face, int Glyph, float Advance, bool IsKnown = true);
@@ -143,7 +145,7 @@ public sealed class Font : EngineObject
 
     internal override void Released() => Destroy(mAtlas.Texture);
 
-    private static int Sound(int size) => Math.Clamp(size, 1, LARGEST_GLYPH);
+    private static int Sound(int size) => Math.Clamp(size, 1, LARGEST_SIZE);
 
     private static Font LoadDefault()
     {

@@ -91,7 +91,7 @@ internal sealed class TextMarkup
         Size = mOpenSizes[^1],
     };
 
-    private int ToPixels(float size) => Math.Max(1, (int)MathF.Round(size * mScale));
+    private int ToPixels(float size) => (int)MathF.Round(Math.Clamp(size * mScale, 1, Font.LARGEST_SIZE));
 
     private static int TagLength(ReadOnlySpan<char> text) =>
         text[..Math.Min(text.Length, LONGEST_TAG)].IndexOf('>') + 1;

@@ -104,7 +104,7 @@ internal sealed class CanvasPage(Canvas canvas)
             if (rect.Rect.Size != mesh.Size) graphic.MarkDirty();
         }
         // Glyphs are drawn for a new scale once it stays, not all along while a window grows.
-        if (!moved || graphic.IsDirty) graphic.SettledAt(mesh.Scale);
+        if (!moved) graphic.SettledAt(mesh.Scale);
         bool rebuilt = graphic.IsDirty;
         if (rebuilt)
         {

@@ -130,26 +130,29 @@ public sealed class EventSystem : Behaviour
         if (Selected == null) Selected = null;
         if (!mInputEnabled) return;
         for (int i = 0; i < Input.TouchCount; i++) ProcessTouch(Input.GetTouch(i));
-        if (Input.TouchCount == 0)
-            for (int button = 0; button < BUTTONS; button++) ProcessMouse(button);
+        if (Input.TouchCount == 0) ProcessMouse();
         if (Selected != null) Send<IUpdateSelected>(Selected!, null, (handler, _) => handler.OnUpdateSelected());
     }
 
-    private void ProcessMouse(int button)
+    private void ProcessMouse()
     {
-        PointerEvent e = PointerOf(MOUSE - button);
-        Move(e, Input.MousePosition);
-        if (Input.GetMouseButtonDown(button)) Press(e);
-        Drag(e);
-        if (Input.GetMouseButtonUp(button)) Release(e);
-        e.Scroll = Input.Scroll;
-        if (button == 0 && e.Scroll != Vector2.Zero) Bubble<IScroll>(e.Entered, e, (handler, x) => handler.OnScroll(x));
+        SceneObject? hit = FindTopmost(Input.MousePosition, out Camera? camera);
+        for (int button = 0; button < BUTTONS; button++)
+        {
+            PointerEvent e = PointerOf(MOUSE - button);
+            Move(e, Input.MousePosition, hit, camera);
+            if (Input.GetMouseButtonDown(button)) Press(e);
+            Drag(e);
+            if (Input.GetMouseButtonUp(button)) Release(e);
+            e.Scroll = Input.Scroll;
+            if (e.Hovers && e.Scroll != Vector2.Zero) Bubble<IScroll>(e.Entered, e, (handler, x) => handler.OnScroll(x));
+        }
     }
 
     private void ProcessTouch(in Touch touch)
     {
         PointerEvent e = PointerOf(touch.Id);
-        Move(e, touch.Position);
+        Move(e, touch.Position, FindTopmost(touch.Position, out Camera? camera), camera);
         if (touch.Phase == TouchPhase.Began) Press(e);
         Drag(e);
         if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled)) return;
@@ -169,13 +172,18 @@ public sealed class EventSystem : Behaviour
         return added;
     }
 
-    private void Move(PointerEvent e, Vector2 position)
+    private SceneObject? FindTopmost(Vector2 position, out Camera? camera)
+    {
+        mHits.Clear();
+        camera = Find(position, true, mHits);
+        return mHits.Count > 0 ? mHits[0] : null;
+    }
+
+    private static void Move(PointerEvent e, Vector2 position, SceneObject? hit, Camera? camera)
     {
         e.Delta = position - e.Position;
         e.Position = position;
-        mHits.Clear();
-        Camera? camera = Find(position, true, mHits);
-        SceneObject? hit = mHits.Count > 0 ? mHits[0] : null;
+        if (hit == null) hit = null;
         if (e.Pressed == null && !e.Dragging) e.Camera = camera;
         if (hit != null && ((RectTransform)hit!.Transform).FromScreen(position, camera, out Vector2 local))
             e.WorldPosition = hit.Transform.TransformPoint(new Vector3(local, 0));

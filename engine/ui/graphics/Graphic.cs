@@ -61,7 +61,7 @@ public abstract class Graphic : Behaviour, IInterfaceElement
         return PixelSnap.None;
     }
 
-    /// <summary>The element is about to be built, or stands still, at a scale in pixels for a unit.</summary>
+    /// <summary>The element stands still at a scale in pixels for a unit.</summary>
     internal virtual void SettledAt(float scale) { }
 
     internal override void Activated()

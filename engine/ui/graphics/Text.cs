@@ -89,7 +89,9 @@ public class Text : Graphic, ILayoutContent
 
     protected override void OnFillMesh(VertexBuilder builder)
     {
-        Generator.Populate(Value, GetSettings(Rect.Rect.Size));
+        TextSettings settings = GetSettings(Rect.Rect.Size);
+        mPixelsPerUnit = settings.Scale;
+        Generator.Populate(Value, settings);
         // The last four stand for the end of the text.
         ReadOnlySpan<UIVertex> vertices = CollectionsMarshal.AsSpan(Generator.Vertices)[..^4];
         for (int i = 0; i < vertices.Length; i += 4)
@@ -121,10 +123,8 @@ public class Text : Graphic, ILayoutContent
     internal override void SettledAt(float scale)
     {
         if (IsDrawnFor(scale) || scale <= 0) return;
-        // The first time it is what the sizes were measured for already.
-        bool isOther = mPixelsPerUnit > 0 || scale != GetSettings(default).Scale;
         mPixelsPerUnit = scale;
-        if (isOther) ForgetSizes();
+        ForgetSizes();
         MarkDirty();
     }
 

@@ -127,6 +127,26 @@ public sealed class CanvasTests : InterfaceTest
     }
 
     [Fact]
+    public void Text_on_the_screen_outlives_the_glyphs_of_text_that_is_gone()
+    {
+        Text text = Add<Text>(0, 0, 200, 40);
+        text.Value = "always here";
+        Step(300);
+        Font font = Font.Default;
+        int size = 20, cleared = 0;
+        for (int before = 0; cleared < 2 && size < 500; size++)
+        {
+            font.Request("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ", size);
+            if (font.Version != before && font.Texture.Width >= 2048) cleared++;
+            before = font.Version;
+            Step();
+            font.Glyph('a', 20, FontStyle.Normal, out Glyph glyph);
+            Assert.Equal(glyph.UpperLeft, text.Generator.Vertices[0].Coordinates);
+        }
+        Assert.Equal(2, cleared);
+    }
+
+    [Fact]
     public void A_failing_graphic_is_logged_and_the_rest_is_drawn()
     {
         Add<Broken>(0, 0, 10, 10);
