@@ -1,10 +1,49 @@
+using Engine;
+
 namespace Kestrun.Desktop;
 
 internal static class Program
 {
+    private const string TITLE = "Kestrun";
+
     private static int Main(string[] args)
     {
-        Console.Error.WriteLine($"unknown arguments: {string.Join(' ', args)}");
-        return 2;
+        Options options;
+        try
+        {
+            options = Options.Parse(args);
+        }
+        catch (FormatException e)
+        {
+            Console.Error.WriteLine(e.Message);
+            Console.Error.WriteLine(Options.HELP);
+            return 2;
+        }
+
+        GlobalConstant.IS_NETWORK = !options.IsOffline;
+        GlobalContext.isTestUpdate = options.IsUpdating;
+        try
+        {
+            using var host = new Host(new HostOptions
+            {
+                Title = TITLE,
+                Window = true,
+                Width = options.Width,
+                Height = options.Height,
+                DataPath = options.DataPath,
+                PackagePath = options.PackagePath,
+            });
+            if (!FirstScene.Open())
+                return 1;
+            if (options.CapturePath is not null)
+                PictureSeries.Start(options.CapturePath);
+            host.Run();
+            return 0;
+        }
+        catch (InvalidOperationException e)
+        {
+            Console.Error.WriteLine(e.Message);
+            return 1;
+        }
     }
 }

@@ -3,7 +3,7 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>The open asset bundles, and the assets in them by their path below the resources root.</summary>
-public class ResMgr : KxSingleton<ResMgr>
+public partial class ResMgr : KxSingleton<ResMgr>
 {
     private const string RESOURCES_PREFIX = "resources_";
     private const string ABNAME_SUFFIX = ".assets";

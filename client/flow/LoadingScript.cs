@@ -1,0 +1,123 @@
+using Engine;
+using Kestrun.Game;
+using ContextType = Kestrun.GlobalContext.ContextType;
+
+namespace Kestrun;
+
+/// <summary>
+/// Stands in the loading scene and is the first of the client's code to run: it starts the context and the start-up
+/// chain. When the player comes back here for another login, it only starts the chain.
+/// </summary>
+public sealed class LoadingScript : ScriptBehaviour
+{
+    private const string LAUNCH_PICTURE = "LaunchUI/bg_launch.jpg";
+    private const int FRAME_RATE = 30;
+
+    /// <summary>This is the first start of the process.</summary>
+    public bool bShowRes { get; private set; }
+    public BaseLodingWindow? loading { get; private set; }
+
+    protected override void OnCreated()
+    {
+        if (GlobalContext.currContextType == ContextType.None)
+            SetLanuchBG();
+    }
+
+    protected override void OnStart()
+    {
+        GlobalContext.isMobilePlatform = App.Platform is AppPlatform.Android or AppPlatform.IOS;
+        LogHelper.Check("LoadingScript.Start");
+        if (GlobalContext.currContextType == ContextType.None)
+        {
+            LogHelper.Check("Loading -> Login");
+            InitApp();
+        }
+        SetBgSizeFitScreen();
+        bShowRes = GlobalContext.currContextType == ContextType.Start;
+        if (bShowRes)
+            GlobalContext.eventDispatcher.Register(KxEventType.OnShowLoadingWindow, new OneDelegate<long>(ShowWindow));
+        else
+            ShowWindow(0);
+        GlobalContext.chainNodeMgr.Run();
+        LogHelper.Check("LoadingScript.Start");
+    }
+
+    public override void Loop()
+    {
+        base.Loop();
+        loading?.Loop();
+    }
+
+    /// <summary>The argument belongs to the event and says nothing.</summary>
+    public void ShowWindow(long nouse)
+    {
+        loading = bShowRes ? new ResWindow() : new LoadingWindow();
+        loading.Init();
+    }
+
+    protected override void OnDestroyed()
+    {
+        loading?.Uninit();
+        // While a store reviews the game, its film is shown at each start.
+        Prefs.Set(Setting.IS_FINISHED_LOADING_VIDEO, GlobalContext.isAuditMode ? 0 : 1);
+        if (GlobalContext.videoCamera != null)
+        {
+            GlobalContext.videoCamera.SetActive(false);
+            GlobalContext.videoCamera = null;
+        }
+        if (bShowRes && GlobalContext.eventDispatcher != null)
+            GlobalContext.eventDispatcher.UnRegister(KxEventType.OnShowLoadingWindow, new OneDelegate<long>(ShowWindow));
+    }
+
+    private static void InitApp()
+    {
+        WindowHelper.InitResolution();
+        Time.TargetRate = FRAME_RATE;
+        Screen.KeepAwake = true;
+        SetBgSizeFitScreen();
+        GlobalContext.Init(ContextType.Start);
+    }
+
+    private static void SetBgSizeFitScreen()
+    {
+        if (FindBackground() is not { } background)
+            return;
+        CommonHelper.SetSizeFitScreen(background);
+        CommonHelper.SetSizeFullScreen(background.Find("tips") as RectTransform);
+    }
+
+    /// <summary>The picture lies in the package as a plain file, so that it shows before any bundle is open.</summary>
+    private static void SetLanuchBG()
+    {
+        string file = Path.Combine(App.PackagePath, LAUNCH_PICTURE);
+        if (FindBackground() is not { } background || !File.Exists(file))
+            return;
+        Texture? picture = Texture.Decode(File.ReadAllBytes(file));
+        Image? image = background.GetComponent<Image>();
+        if (picture == null || image == null)
+            return;
+        image.Sprite = new Sprite(picture, CropToScreen(picture));
+        Transform? tips = background.Find("tips");
+        if (tips != null)
+            tips.SceneObject.SetActive(false);
+    }
+
+    /// <summary>
+    /// The middle of the picture in the proportions of its place, which is as high as the design and as wide as the
+    /// screen.
+    /// </summary>
+    private static Rect CropToScreen(Texture picture)
+    {
+        WindowHelper.GetDesignSize(out float width, out float height);
+        float aspect = MathF.Max(width / height, (float)Screen.Width / Screen.Height);
+        float shownHeight = MathF.Min(picture.Height, picture.Width / aspect);
+        float shownWidth = shownHeight * aspect;
+        return new Rect((picture.Width - shownWidth) / 2, (picture.Height - shownHeight) / 2, shownWidth, shownHeight);
+    }
+
+    private static RectTransform? FindBackground()
+    {
+        SceneObject? camera = CommonHelper.GetLoadingUICameraGO();
+        return camera == null ? null : camera.Transform.Find("bg") as RectTransform;
+    }
+}

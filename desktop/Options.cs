@@ -1,0 +1,61 @@
+using System.Globalization;
+
+namespace Kestrun.Desktop;
+
+/// <summary>What the player asked for on the command line.</summary>
+internal sealed record Options
+{
+    public const string HELP = """
+        Options:
+          --size WIDTHxHEIGHT  the window's inside, in pixels (1136x640)
+          --data DIR           where settings, downloads and logs go
+          --package DIR        the game's files
+          --offline            play alone, without a server
+          --update             bring the game up to date first, as phones do
+          --capture DIR        save a picture of the window every two seconds
+        """;
+
+    private const int SMALLEST = 320;
+    private const int LARGEST = 16384;
+
+    public int Width { get; private init; } = 1136;
+    public int Height { get; private init; } = 640;
+    public string? DataPath { get; private init; }
+    public string? PackagePath { get; private init; }
+    public string? CapturePath { get; private init; }
+    public bool IsOffline { get; private init; }
+    public bool IsUpdating { get; private init; }
+
+    /// <exception cref="FormatException">Says in one line what can't be understood.</exception>
+    public static Options Parse(string[] args)
+    {
+        var options = new Options();
+        for (int i = 0; i < args.Length; i++)
+        {
+            options = args[i] switch
+            {
+                "--offline" => options with { IsOffline = true },
+                "--update" => options with { IsUpdating = true },
+                "--size" => WithSize(options, Value(args, ref i)),
+                "--data" => options with { DataPath = Path.GetFullPath(Value(args, ref i)) },
+                "--package" => options with { PackagePath = Path.GetFullPath(Value(args, ref i)) },
+                "--capture" => options with { CapturePath = Path.GetFullPath(Value(args, ref i)) },
+                _ => throw new FormatException($"unknown option {args[i]}"),
+            };
+        }
+        return options;
+    }
+
+    private static string Value(string[] args, ref int i) =>
+        ++i < args.Length ? args[i] : throw new FormatException($"{args[i - 1]} needs a value");
+
+    private static Options WithSize(Options options, string size)
+    {
+        if (size.Split('x') is [var w, var h] && TryLength(w, out int width) && TryLength(h, out int height))
+            return options with { Width = width, Height = height };
+        throw new FormatException($"--size wants something like 1280x720, not {size}");
+    }
+
+    private static bool TryLength(string text, out int length) =>
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out length) && length is >= SMALLEST and <= LARGEST;
+}
