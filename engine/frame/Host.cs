@@ -26,6 +26,7 @@ public sealed class Host : IDisposable
     private float mFixedRest;
     private bool mIsStepping;
     private bool mHasQuit;
+    private bool mIsPaused;
 
     public Host(HostOptions options)
     {
@@ -55,7 +56,8 @@ public sealed class Host : IDisposable
             double now = clock.Elapsed.TotalSeconds;
             float passed = (float)(now - last);
             last = now;
-            Frame(passed, Math.Min(passed, LONGEST_FRAME));
+            if (mIsPaused && !App.RunInBackground) Idle();
+            else Frame(passed, Math.Min(passed, LONGEST_FRAME));
             if (Time.TargetRate > 0) WaitUntil(clock, now + 1.0 / Time.TargetRate);
         }
     }
@@ -92,10 +94,33 @@ public sealed class Host : IDisposable
         finally { mIsStepping = false; }
     }
 
+    /// <summary>Nobody sees the game, and it needn't go on: only the window is listened to.</summary>
+    private void Idle()
+    {
+        Stages.Run(FrameStage.Input);
+        NoticePause();
+        QuitIfAsked();
+    }
+
+    private void NoticePause()
+    {
+        if (mIsPaused == Window.IsMinimized) return;
+        mIsPaused = !mIsPaused;
+        Behaviours.AppPause(mIsPaused);
+    }
+
+    private void QuitIfAsked()
+    {
+        if (!App.IsQuitting || mHasQuit) return;
+        mHasQuit = true;
+        Behaviours.AppQuit();
+    }
+
     private void RunStages(float real, float played)
     {
         Time.Advance(real, played);
         Stages.Run(FrameStage.Input);
+        NoticePause();
         Stages.Run(FrameStage.Requests);
         Stages.Run(FrameStage.Agents);
 
@@ -120,10 +145,7 @@ public sealed class Host : IDisposable
         Scenes.Change();
         Doomed.BuryAll();
         Routines.FinishFrame();
-
-        if (!App.IsQuitting || mHasQuit) return;
-        mHasQuit = true;
-        Behaviours.AppQuit();
+        QuitIfAsked();
     }
 
     private void RunFixedSteps()

@@ -34,7 +34,10 @@ public static class App
 
     public static bool IsQuitting { get; private set; }
 
-    /// <summary>Losing the focus never pauses the game; lying in the task bar does, unless this is set.</summary>
+    /// <summary>
+    /// Whether frames go on while the window lies in the task bar. Behaviours hear of the pause either way; losing the
+    /// focus is none.
+    /// </summary>
     public static bool RunInBackground { get; set; } = true;
 
     /// <summary>Loopback counts as a local network.</summary>

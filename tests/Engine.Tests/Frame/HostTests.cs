@@ -55,6 +55,17 @@ public sealed class HostTests : WorldTest
     }
 
     [Fact]
+    public void Behaviours_hear_of_a_pause()
+    {
+        new SceneObject("all").AddComponent<Everything>();
+        Step();
+        mNotes.Clear();
+        Behaviours.AppPause(true);
+        Behaviours.AppPause(false);
+        Assert.Equal(["pause True", "pause False"], mNotes);
+    }
+
+    [Fact]
     public void Running_goes_on_until_the_application_quits()
     {
         Time.TargetRate = 0;
@@ -114,6 +125,7 @@ public sealed class HostTests : WorldTest
         protected internal override void OnFrame() => mNotes.Add("frame");
         protected internal override void OnLate() => mNotes.Add("late");
         protected internal override void OnGui() => mNotes.Add("gui");
+        protected internal override void OnAppPause(bool paused) => mNotes.Add($"pause {paused}");
         protected internal override void OnAppQuit() => mNotes.Add("quit");
         protected internal override void OnDestroyed() => mNotes.Add("destroyed");
     }
