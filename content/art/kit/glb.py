@@ -42,6 +42,7 @@ def save(path, objects, clips=True):
     document, data = read(target)
     fit_skins(document, data)
     drop_still_channels(document, data)
+    halve_colours(document, data)
     write(target, document, data)
     triangles = sum(document["accessors"][p["indices"]]["count"] // 3 for m in document.get("meshes", []) for p in m["primitives"])
     print(f"{path}: {triangles} triangles, {os.path.getsize(target) // 1024} KB")
@@ -108,6 +109,13 @@ def drop_still_channels(document, data):
         kept = [channel for channel in clip["channels"] if key(channel) in moved]
         clip["samplers"] = [clip["samplers"][c["sampler"]] for c in kept]
         clip["channels"] = [{**c, "sampler": i} for i, c in enumerate(kept)]
+
+
+def halve_colours(document, data):
+    """Stores colours in 16 bits a channel, which is more than any screen shows."""
+    for accessor in {p["attributes"]["COLOR_0"] for m in document.get("meshes", []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
+        data[accessor] = (numpy.clip(data[accessor], 0, 1) * 65535 + 0.5).astype(numpy.uint16)
+        document["accessors"][accessor].update(componentType=5123, normalized=True)
 
 
 def write(target, document, data):

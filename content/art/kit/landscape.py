@@ -6,20 +6,19 @@ import random
 import bpy
 from mathutils import Vector, noise
 
-from .palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix
+from .palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix, rgb
 from .scenery import STONE
 from .solid import Solid, place
 
 CLOUD = mix(mix(PARCHMENT, "FFFFFF", 0.5), SKY, 0.14)
 
 
-def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0):
+def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=144):
     """A hill that steps down in fields. Returns places for trees on its treads."""
     dice = random.Random(seed)
     fields = [mix(LEAF, GOLD, 0.22), LEAF, mix(LEAF, GOLD, 0.5), mix(LEAF, NIGHT, 0.14), mix(GOLD, PARCHMENT, 0.2),
               mix(LEAF, PARCHMENT, 0.18)]
     bank = mix(mix(STONE, LEAF, 0.45), GOLD, 0.22)
-    sides = 144
 
     def edge(level, side):
         angle = 2 * math.pi * side / sides
@@ -36,7 +35,7 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0):
         left, field = 0, None
         for side in range(sides):
             if left == 0:
-                left, field = dice.randint(5, 13), dice.choice([f for f in fields if f != field])
+                left, field = dice.randint(sides // 28, sides // 11), dice.choice([f for f in fields if f != field])
             left -= 1
             here, there = [], []
             for s, row in ((side, here), (side + 1, there)):
@@ -75,29 +74,32 @@ def clouds(count, near, far, width, level, seed, size=(5, 13)):
 
 
 def peaks(distance, width, height, seed, colour, snow, base=-30):
-    """A mountain range, its peaks cut into sunny and shady faces."""
+    """A mountain range."""
     dice = random.Random(seed)
     shape = Solid()
     x = -width
     while x < width:
         tall = height * dice.uniform(0.45, 1.0) * (0.7 + 0.5 * abs(x / width))
         broad = tall * dice.uniform(0.9, 1.4)
-
-        def paint(p, tall=tall):
-            ridge = snow * tall * (1 + 0.14 * math.sin(p.x * 0.07) + 0.1 * math.sin(p.y * 0.11))
-            return mix(PARCHMENT, "FFFFFF", 0.5) if p.z > ridge else colour
-
-        rings = [(broad * (1 - t) ** 1.12 + 0.2, tall * t) for t in (0, 0.25, 0.45, 0.6, 0.72, 0.82, 0.91, 1)]
-        peak = Solid().lathe(rings, 14, colour)
-        wild = Vector((seed, x * 0.01, 0))
-        for p in peak.points:
-            p.x += broad * 0.30 * noise.noise(p * (2.1 / tall) + wild)
-            p.y += broad * 0.30 * noise.noise(p * (2.1 / tall) + wild * 2)
-            p.z += tall * 0.10 * noise.noise(p * (3.3 / tall) + wild * 3)
-        peak.colours = [[paint(sum((peak.points[i] for i in f), Vector()) / len(f))] * len(f) for f in peak.faces]
-        shape.put(peak, (x, distance + dice.uniform(-0.12, 0.12) * distance, base))
+        shape.put(peak(tall, broad, seed + x * 0.01, colour, snow), (x, distance + dice.uniform(-0.12, 0.12) * distance, base))
         x += broad * dice.uniform(0.7, 1.2)
     place(shape.mesh("range"))
+
+
+def peak(tall, broad, seed, colour, snow):
+    """A mountain cut into sunny and shady faces, white above the share `snow` of its height."""
+    rings = [(broad * (1 - t) ** 1.12 + 0.2, tall * t) for t in (0, 0.25, 0.45, 0.6, 0.72, 0.82, 0.91, 1)]
+    shape = Solid().lathe(rings, 14, colour)
+    wild = Vector((seed, seed * 0.7, 0))
+    for p in shape.points:
+        p.x += broad * 0.30 * noise.noise(p * (2.1 / tall) + wild)
+        p.y += broad * 0.30 * noise.noise(p * (2.1 / tall) + wild * 2)
+        p.z += tall * 0.10 * noise.noise(p * (3.3 / tall) + wild * 3)
+    for number, face in enumerate(shape.faces):
+        middle = sum((shape.points[i] for i in face), Vector()) / len(face)
+        line = snow * tall * (1 + 0.14 * math.sin(middle.x * 0.07) + 0.1 * math.sin(middle.y * 0.11))
+        shape.colours[number] = [mix(PARCHMENT, "FFFFFF", 0.5) if middle.z > line else rgb(colour)] * len(face)
+    return shape
 
 
 def woods(trees, spots, size=(0.8, 1.25), seed=3):

@@ -67,8 +67,14 @@ class Solid:
         dented = [p * radius * (1 + rough * noise.noise(p * 1.4 + offset)) for p in points]
         return self.add([(p.x, p.y, p.z * squash) for p in dented], faces, paint)
 
-    def mesh(self, name, smooth=False):
-        """The Blender mesh of this shape."""
+    def two_sided(self):
+        """Gives every face a back, for cloth; the game shows a face from its front only."""
+        self.faces += [face[::-1] for face in self.faces]
+        self.colours += [colours[::-1] for colours in self.colours]
+        return self
+
+    def mesh(self, name, smooth=False, upright=False):
+        """The Blender mesh of this shape. Upright normals let grass take the light of the ground it stands on."""
         mesh = bpy.data.meshes.new(name)
         mesh.from_pydata(self.points, [], self.faces)
         colours = mesh.color_attributes.new("colour", "FLOAT_COLOR", "CORNER")
@@ -81,6 +87,9 @@ class Solid:
                 flat.extend(cache[colour])
         colours.data.foreach_set("color", flat)
         mesh.polygons.foreach_set("use_smooth", [smooth] * len(mesh.polygons))
+        if upright:
+            mesh.use_auto_smooth = True
+            mesh.normals_split_custom_set([(0, 0, 1)] * len(mesh.loops))
         mesh.update()
         return mesh
 

@@ -78,10 +78,13 @@ def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
     for floor in range(storeys):
         z = 2.5 * floor + (1.35 if floor else 1.2)
         glow = GOLD if dice.random() < 0.5 else mix(NIGHT, INK, 0.3)
-        for x in (-w * 0.5, w * 0.5):
-            body.box((x - 0.36, -d * 0.99, z), (x + 0.36, d * 0.99, z + 0.95), glow)
-        for y in (-d * 0.55, 0, d * 0.55):
-            body.box((-w * 0.99, y - 0.36, z), (w * 0.99, y + 0.36, z + 0.95), glow)
+        for along, half, out in ((0, w, d * 0.985), (1, d, w * 0.985)):
+            for middle in ((-half * 0.5, half * 0.5), (-half * 0.55, 0, half * 0.55))[along]:
+                for side in (-1, 1):
+                    corners = [(middle + dx, side * out, z + dz) for dx, dz in ((-0.36, 0), (0.36, 0), (0.36, 0.95), (-0.36, 0.95))]
+                    if along:
+                        corners = [(y, x, top) for x, y, top in corners]
+                    body.add(corners, [(0, 1, 2, 3) if (side < 0) != bool(along) else (3, 2, 1, 0)], glow)
     return body
 
 

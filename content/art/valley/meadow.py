@@ -1,0 +1,286 @@
+"""The meadow of the valley, 60 by 60 metres of terraces to walk on, and all that one sees around it."""
+
+import math
+import os
+import random
+import sys
+
+import bpy
+from mathutils import Vector, noise
+from mathutils.bvhtree import BVHTree
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+
+from kit import glb, landscape, scenery
+from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.scenery import STONE
+from kit.shape import material
+from kit.solid import Solid, place, shade, step
+from kit.terrace import Terraces, ring
+from kit.town import town
+
+SIZE = 30
+SUN = -Vector((0.76, 0.48, -0.52)).normalized()  # towards it
+SHADOW = mix(NIGHT, LEAF, 0.35)
+
+land = Terraces(
+    levels=[-1.3, 0.0, 1.3, 2.8],
+    edges=[lambda x: -15.5 + 2.2 * math.sin(x * 0.11 + 0.4), lambda x: 8 + 2.4 * math.sin(x * 0.10 + 2.2),
+           lambda x: 20 + 1.8 * math.sin(x * 0.13 + 4)],
+    path=lambda y: 4.6 * math.sin(y * 0.085 + 0.5))
+
+
+def fall(x, y):
+    """Beyond the meadow the ground drops into the clouds, except in the north, where it climbs."""
+    out = max(abs(x), -y) + 2.5 * noise.noise(Vector((x * 0.08, y * 0.08, 4)))
+    return -26 * step(SIZE + 4, SIZE + 22, out) ** 1.4 + 7 * step(SIZE + 1, SIZE + 18, y) * step(SIZE + 14, SIZE, abs(x))
+
+
+def grass(x, y, u, level):
+    """The path, fields of barley, and grass whose greens run into one another."""
+    if abs(u) < land.width:
+        return mix(PARCHMENT, GOLD, 0.34)
+    if is_field(x, y, level):
+        return mix(GOLD, LEAF, 0.32)
+    patch = noise.noise(Vector((x * 0.09, y * 0.09, 5)))
+    return mix(mix(LEAF, NIGHT, 0.14 * step(-0.05, -0.30, patch)), GOLD, 0.30 * step(0.0, 0.25, patch))
+
+
+def is_field(x, y, level):
+    return level == 2 and 9 < x < 27 or level == 0 and -26 < x < -10
+
+
+def bank(x, y):
+    return mix(shade(mix(mix(STONE, LEAF, 0.25), GOLD, 0.18), 0.16 * noise.cell(Vector((x * 0.9, y * 0.9, 0)))), NIGHT, 0.05)
+
+
+def wall_piece(seed, length=2.4):
+    """Dry-laid stones, knee-high, with caps."""
+    dice = random.Random(seed)
+    wall = Solid()
+    for course, height in ((0, 0.0), (1, 0.30)):
+        x = -length / 2
+        while x < length / 2 - 0.2:
+            wide = min(dice.uniform(0.5, 0.9), length / 2 - x)
+            top, deep = height + 0.32 + dice.uniform(-0.03, 0.07), 0.24 + dice.uniform(-0.04, 0.05)
+            colour = mix(shade(STONE, dice.uniform(-0.1, 0.3)), GOLD, 0.08)
+            wall.box((x + 0.02, -deep, height - 0.1), (x + wide - 0.02, deep, top), colour)
+            x += wide
+    return wall
+
+
+class Meadow:
+    """Places things on the ground and remembers what stands in the way."""
+
+    def __init__(self):
+        self.holes = []
+        self.objects = []
+
+    def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0):
+        thing = place(mesh, (x, y, land.z(x, y) + fall(x, y) - sink), turn, scale)
+        self.objects.append(thing)
+        if radius and max(abs(x), abs(y)) < SIZE:
+            self.holes.append(ring(x, y, radius * (scale if isinstance(scale, (int, float)) else max(scale))))
+        return thing
+
+    def is_free(self, x, y, room):
+        """Off the path, off the banks, and away from what stands there."""
+        u = land.column(x, y)
+        if abs(u) < land.width + room or any(abs(y - border) < room + 0.6 for border in land.borders(u)[1:-1]):
+            return False
+        return all(math.dist((x, y), hole[0]) > room + 0.8 for hole in self.holes)
+
+
+def furnish(meadow):
+    dice = random.Random(12)
+    larches = [scenery.larch(i, tiers=6, sides=10, gold=0.2 + 0.14 * i).mesh(f"larch{i}") for i in range(4)]
+    rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(3)]
+    shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.4)))]
+    walls = [wall_piece(i).mesh(f"wall{i}") for i in range(4)]
+    patches = [patch(i).mesh(f"flowers{i}", upright=True) for i in range(5)]
+    slabs = paving().mesh("slabs")
+
+    # Walls along the banks, with gaps where they have fallen.
+    for number in range(len(land.edges)):
+        for side in (-1, 1):
+            u = side * (land.width + 2.3)
+            while abs(u) < SIZE + 4:
+                y = land.borders(u)[number + 1] + 0.42
+                ahead = land.borders(u + 1)[number + 1] - land.borders(u - 1)[number + 1]
+                if noise.noise(Vector((u * 0.16, number * 5.0, 1))) > -0.18:
+                    x = land.x(u, y)
+                    meadow.objects.append(place(dice.choice(walls), (x, y, land.levels[number + 1] + fall(x, y)),
+                                                math.degrees(math.atan2(ahead, 2)) + dice.choice((0, 180))))
+                u += side * 2.42
+
+    banners = [scenery.banner(5.2, colour, 2.8, 1.0, seed=i).two_sided().mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))]
+    for i, (u, number) in enumerate(((-3.4, 1), (3.4, 1), (-3.4, 0), (3.4, 2))):
+        y = land.borders(u)[number + 1] + 1.5
+        meadow.put(banners[i % 2], land.x(u, y), y, -12, radius=0.3)
+
+    for x, y, size in ((-14, 1, 1.2), (-15.4, 2.0, 0.7), (16, -5, 1.5), (17.8, -6, 0.8), (-22, -20, 1.3), (9, -24, 1.0), (-9, 14.5, 0.9),
+                       (24, 3, 1.1), (-26, 5, 1.7), (12, 25, 1.2), (-12, 26, 0.9), (26, -26, 1.4)):
+        meadow.put(dice.choice(rocks), x, y, dice.uniform(0, 360), size, radius=1.05, sink=-0.1 * size)
+    groves = [(-20, -5, 5, 5), (22, -12, 4, 5), (-22, 15, 5, 5), (-17, 26, 6, 6), (20, 26, 7, 6), (-27, -27, 4, 5), (27, 14, 3, 4)]
+    for cx, cy, count, spread in groves:
+        for _ in range(count * 6):
+            x, y = dice.gauss(cx, spread * 0.5), dice.gauss(cy, spread * 0.5)
+            if count and meadow.is_free(x, y, 1.6):
+                meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(0.75, 1.15), radius=0.45)
+                count -= 1
+    for _ in range(34):
+        x, y = dice.uniform(-SIZE, SIZE), dice.uniform(-SIZE, SIZE)
+        if meadow.is_free(x, y, 1.0) and noise.noise(Vector((x * 0.06, y * 0.06, 7))) > 0:
+            meadow.put(dice.choice(shrubs), x, y, dice.uniform(0, 360), dice.uniform(0.7, 1.2), radius=0.7, sink=-0.2)
+    barley = [crop(i).mesh(f"barley{i}", upright=True) for i in range(3)]
+    for row in range(-12, 13):
+        for x in range(-26, 28, 2):
+            y = row * 2.3 + 0.4 * math.sin(x)
+            level = land.level_at(x, y)
+            if is_field(x - 1.3, y, level) and is_field(x + 1.3, y, level) and meadow.is_free(x, y, 1.3) and dice.random() < 0.94:
+                meadow.put(dice.choice(barley), x, y, dice.choice((0, 180)), (1, 1, dice.uniform(0.9, 1.15)))
+    for _ in range(16):
+        y = dice.uniform(-SIZE, SIZE)
+        meadow.put(slabs, land.x(dice.uniform(-0.5, 0.5), y), y, dice.uniform(0, 360), dice.uniform(0.8, 1.2))
+    for _ in range(110):
+        x, y = dice.uniform(-SIZE - 2, SIZE + 2), dice.uniform(-SIZE - 2, SIZE + 2)
+        if meadow.is_free(x, y, 0.9):
+            meadow.put(dice.choice(patches), x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.2))
+    for _ in range(24):
+        side = dice.choice((-1, 1))
+        x, y = dice.choice(((side * dice.uniform(31, 37), dice.uniform(-20, 40)), (dice.uniform(-30, 30), dice.uniform(32, 44))))
+        meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.25), sink=0.2)
+
+
+def patch(seed):
+    """A dozen tufts with a few flowers of one kind among them."""
+    dice = random.Random(seed)
+    flower = (PARCHMENT, GOLD, TERRACOTTA, mix(MANA, PARCHMENT, 0.35), PARCHMENT)[seed]
+    low, high = mix(LEAF, NIGHT, 0.08), mix(LEAF, GOLD, 0.55)
+    whole = Solid()
+    for i in range(13):
+        cx, cy = dice.gauss(0, 0.75), dice.gauss(0, 0.75)
+        for _ in range(4):
+            angle, tall = dice.uniform(0, 6.28), dice.uniform(0.16, 0.34)
+            dx, dy = math.cos(angle), math.sin(angle)
+            whole.add([(cx - dy * 0.05, cy + dx * 0.05, -0.02), (cx + dy * 0.05, cy - dx * 0.05, -0.02),
+                       (cx + dx * 0.17, cy + dy * 0.17, tall)], [(0, 1, 2)], lambda p, t=tall: mix(low, high, max(0, p.z) / t))
+        if i % 3 == 0:
+            top = dice.uniform(0.26, 0.42)
+            petals = [(cx + 0.085 * math.cos(a), cy + 0.085 * math.sin(a), top + 0.03) for a in (1.2566 * k for k in range(5))]
+            whole.add([(cx, cy, top)] + petals, [(0, k + 1, (k + 1) % 5 + 1) for k in range(5)], flower)
+            whole.add([(cx - 0.012, cy, 0), (cx + 0.012, cy, 0), (cx, cy, top)], [(0, 1, 2)], low)
+    return whole
+
+
+def crop(seed):
+    """Two metres of barley in rows, up to the hip."""
+    dice = random.Random(seed)
+    field = Solid()
+    for row in range(4):
+        for i in range(7):
+            x, y, tall = -0.9 + i * 0.3 + dice.uniform(-0.08, 0.08), -0.85 + row * 0.57 + dice.uniform(-0.08, 0.08), dice.uniform(0.5, 0.72)
+            lean = dice.uniform(0.02, 0.16)
+            for dx, dy in ((0.13, 0.02), (-0.02, 0.13)):
+                field.add([(x - dx, y - dy, 0), (x + dx, y + dy, 0), (x + lean, y, tall)], [(0, 1, 2)],
+                          lambda p, t=tall: mix(mix(LEAF, GOLD, 0.45), mix(GOLD, PARCHMENT, 0.25), p.z / t))
+    return field
+
+
+def paving():
+    """Flat stones that lie in the path."""
+    dice = random.Random(3)
+    stones = Solid()
+    for _ in range(5):
+        top = Solid().lathe([(dice.uniform(0.14, 0.24), 0), (0.12, 0.035)], dice.choice((5, 6)), shade(mix(PARCHMENT, STONE, 0.55), 0.05))
+        stones.put(top, (dice.gauss(0, 0.4), dice.gauss(0, 0.5), 0), dice.uniform(0, 90))
+    return stones
+
+
+def shadowed(ground, objects):
+    """Bakes the sun's shadows and the dimness of nooks into the colours of the ground."""
+    points, faces = list(ground.points), list(ground.faces)
+    for thing in objects:
+        if thing.name.startswith(("flowers", "slabs", "barley")):
+            continue
+        first = len(points)
+        points += [thing.matrix_world @ v.co for v in thing.data.vertices]
+        faces += [[first + i for i in p.vertices] for p in thing.data.polygons]
+    tree = BVHTree.FromPolygons(points, faces)
+    dice = random.Random(1)
+    rays = [(SUN + Vector([dice.gauss(0, 0.035) for _ in range(3)])).normalized() for _ in range(10)]
+    dome = [Vector((math.cos(a) * 0.75, math.sin(a) * 0.75, 0.66)) for a in (math.pi * i / 4 for i in range(8))]
+    known = {}
+
+    def dim(p):
+        key = (round(p.x, 3), round(p.y, 3), round(p.z, 2))
+        if key not in known:
+            start = p + Vector((0, 0, 0.05))
+            sun = sum(tree.ray_cast(start, ray, 40)[0] is None for ray in rays) / len(rays)
+            sky = sum(tree.ray_cast(start, ray, 2.5)[0] is None for ray in dome) / len(dome)
+            known[key] = 0.62 * (1 - sun) + 0.30 * (1 - sky)
+        return known[key]
+
+    ground.colours = [[mix(colour, SHADOW, min(0.75, dim(ground.points[i]))) for i, colour in zip(face, colours)]
+                      for face, colours in zip(ground.faces, ground.colours)]
+
+
+def build():
+    meadow = Meadow()
+    furnish(meadow)
+    near = [land.width, land.width + 0.7, land.width + 1.4]
+    far = [near[-1] + i for i in range(1, 29)] + [34, 39, 45, 52]
+    columns = [-u for u in reversed(near + far)] + [0] + near + far
+    ground = land.sheet(columns, 1.1, grass, bank)
+    for p in ground.points:
+        p.z += fall(p.x, p.y)
+    bpy.context.view_layer.update()
+    shadowed(ground, meadow.objects)
+    walkable = place(land.walkable(SIZE, meadow.holes).mesh("walkable", smooth=True))
+    return [place(ground.mesh("ground")), *meadow.objects], walkable
+
+
+def surroundings():
+    """Terraced hills, the town on one of them, mountains and a sea of clouds all around."""
+    before = set(bpy.data.objects)
+    for centre, radius, levels, tread, seed, top, stretch in (
+            ((62, 150, -22), 58, 8, 3.4, 1, 28, 1.1), ((-82, 120, -24), 56, 10, 3.6, 2, 6, 1.0), ((-8, 230, -24), 74, 9, 4, 3, 10, 1.4),
+            ((130, 20, -26), 52, 7, 3.6, 4, 5, 1.0), ((-125, -30, -26), 60, 9, 3.8, 6, 5, 1.0), ((40, -150, -26), 60, 6, 3.6, 7, 8, 1.3)):
+        landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=48)
+    place(town().mesh("town"), (62, 150, 4.4))
+    clouds = Solid()
+    rings = [34 * 1.23 ** i for i in range(13)]
+    for i, r in enumerate(rings):
+        for j in range(72):
+            a = 2 * math.pi * (j + 0.5 * (i % 2)) / 72
+            x, y = r * math.cos(a), r * math.sin(a)
+            puff = abs(noise.noise(Vector((x * 0.028, y * 0.028, 3)))) + 0.5 * abs(noise.noise(Vector((x * 0.07, y * 0.07, 8))))
+            clouds.points.append(Vector((x, y, -19 + 13 * puff)))
+    for i in range(len(rings) - 1):
+        for j in range(72):
+            a, b, c, d = i * 72 + j, i * 72 + (j + 1) % 72, (i + 1) * 72 + (j + 1) % 72, (i + 1) * 72 + j
+            clouds.faces.append([a, d, c, b])
+            clouds.colours.append([landscape.CLOUD] * 4)
+    place(clouds.mesh("clouds", smooth=True))
+    for i in range(26):
+        turn = 2 * math.pi * i / 26
+        away = 330 + 40 * math.sin(i * 2.3)
+        tall = 70 + 38 * math.sin(i * 1.7) + 18 * math.sin(i * 0.6)
+        peak = landscape.peak(tall, tall * 1.15, i, mix(NIGHT, SKY, 0.3), 0.55)
+        place(peak.mesh(f"peak{i}"), (away * math.sin(turn), away * math.cos(turn), -24))
+    return [thing for thing in bpy.data.objects if thing not in before]
+
+
+def save(path, objects):
+    for thing in objects:
+        if not thing.data.materials:
+            thing.data.materials.append(material())
+    glb.save(path, objects, clips=False)
+
+
+if __name__ == "__main__":
+    glb.start()
+    near, walkable = build()
+    save("Scene/Valley/meadow.glb", near)
+    save("Scene/Valley/walkable.glb", [walkable])
+    save("Scene/Valley/backdrop.glb", surroundings())
