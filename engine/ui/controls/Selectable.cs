@@ -91,7 +91,11 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
         target.CrossFadeColor(ColorOf(look), mShown is null ? 0 : FadeSeconds);
         if (target is Image image) ShowSprite(image, SpriteOf(look));
         mShown = look;
+        OnRefreshed();
     }
+
+    /// <summary>For controls with further parts that show whether they can be used.</summary>
+    private protected virtual void OnRefreshed() { }
 
     private protected void Change<T>(ref T field, T value)
     {

@@ -49,9 +49,13 @@ public sealed class Toggle : Selectable, IPointerClick
         ShowCheckmark(0);
     }
 
+    private protected override void OnRefreshed() => ShowCheckmark(FadeSeconds);
+
     private void ShowCheckmark(float seconds)
     {
-        if (mCheckmark != null) mCheckmark.CrossFadeAlpha(mIsOn ? 1 : 0, seconds);
+        if (mCheckmark == null) return;
+        float alpha = IsInteractable ? 1 : DisabledColor.A;
+        mCheckmark.CrossFadeAlpha(mIsOn ? alpha : 0, seconds);
     }
 
     private void SwitchOthersOff()

@@ -9,17 +9,8 @@ public sealed class ShowcaseTests : PictureTest
     [WindowFact]
     public void Every_control_in_the_games_look()
     {
-        Show(new Showcase(GameFont()));
+        Show(new Showcase());
         AssertPicture("interface");
-    }
-
-    /// <summary>Holds the characters of the pictures in the game's own face.</summary>
-    internal static Font GameFont()
-    {
-        using Stream stream = typeof(ShowcaseTests).Assembly.GetManifestResourceStream("Showcase.ttf")!;
-        var file = new byte[stream.Length];
-        stream.ReadExactly(file);
-        return Font.Decode("Showcase", file)!;
     }
 
     private void Show(Showcase showcase)
@@ -44,7 +35,7 @@ public sealed class LargeShowcaseTests : PictureTest
     [WindowFact]
     public void Text_in_several_sizes_on_a_larger_window()
     {
-        TextSamples.Build(ShowcaseTests.GameFont());
+        TextSamples.Build(new Skin().TextFont);
         Step(3);
         AssertPicture("text");
     }

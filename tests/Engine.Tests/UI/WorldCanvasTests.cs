@@ -9,7 +9,7 @@ public sealed class WorldCanvasTests : PictureTest
     public void A_sign_in_the_valley_and_a_page_before_the_camera()
     {
         Graphics.Valley.Build();
-        Font font = ShowcaseTests.GameFont();
+        Font font = new Skin().TextFont;
         Camera camera = Camera.Main!;
 
         Canvas sign = Page(CanvasMode.World, "背包 Pack");
