@@ -94,17 +94,25 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// <summary>Loads the given tables anew, many a frame.</summary>
     protected virtual IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)
     {
-        mConfigCaches.Clear();
-        mDynamicConfigCaches.Clear();
-
-        int count = 0;
-        foreach (var (file, className) in tables)
+        LogHelper.Check(nameof(LoadAllConfig));
+        try
         {
-            if (LoadTable(file, className) is not { } records)
-                continue;
-            mConfigCaches[file] = records;
-            if (++count % GlobalConstant.LOAD_CFG_TICK == 0)
-                yield return null;
+            mConfigCaches.Clear();
+            mDynamicConfigCaches.Clear();
+
+            int count = 0;
+            foreach (var (file, className) in tables)
+            {
+                if (LoadTable(file, className) is not { } records)
+                    continue;
+                mConfigCaches[file] = records;
+                if (++count % GlobalConstant.LOAD_CFG_TICK == 0)
+                    yield return null;
+            }
+        }
+        finally
+        {
+            LogHelper.Check(nameof(LoadAllConfig));
         }
 
         yield return null;
