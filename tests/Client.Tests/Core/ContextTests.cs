@@ -87,6 +87,28 @@ public sealed class ContextTests : ClientTest
         Assert.Same(GlobalContext.sceneManager, SceneManager.Instance);
     }
 
+    [Fact]
+    public void Work_from_another_thread_passes_through_command_event_timer_and_log()
+    {
+        GlobalContext.Init(ContextType.Start);
+        GlobalContext.logManager.InitLog("ann");
+        GlobalContext.eventDispatcher.Register(KxEventType.OnFlowNodeDone, (long id, string name) =>
+            GlobalContext.timerManager.AddTimer(100, 0, LogHelper.Info, $"{name} {id}"));
+        var worker = new Thread(() => GlobalContext.coroutineEngine.AddCmd(new RaiseEvent(), bOne: true));
+        worker.Start();
+        worker.Join();
+
+        Step(45);
+        GlobalContext.logManager.Destroy();
+        string log = File.ReadAllText(Assert.Single(Directory.GetFiles(Path.Combine(DataFolder, "Logs"))));
+        Assert.EndsWith("[DEBUG]: step 7\n", log);
+    }
+
+    private sealed class RaiseEvent : KxCoroutine.IQueueCmd
+    {
+        public void Execute() => GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeDone, 7L, "step");
+    }
+
     private static bool IsNone(EngineObject? o) => o == null;
 
     private static List<string> Managers() => Children(SceneObject.Find("Managers")!.Transform);
