@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Reflection;
+using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
@@ -29,19 +30,19 @@ public sealed class TableCompiler
     {
         mFile = file;
         mClassName = className;
-        var type = KxConfig.FindClass(className) ?? throw new InvalidDataException($"{file}: no record class {className}");
+        var type = KxConfig.FindClass(className) ?? throw new AssetException(file, "", $"there is no record class {className}");
         var list = type.BaseType!;
         mIsList = list.IsGenericType && list.GetGenericTypeDefinition() == typeof(KxListConfig<>);
         mRowType = mIsList ? list.GetGenericArguments()[0] : type;
     }
 
     /// <param name="file">The JSON table; its name without the extension is the table's.</param>
-    /// <exception cref="InvalidDataException">Says what is wrong and where.</exception>
+    /// <exception cref="AssetException">Says what is wrong and where.</exception>
     public static byte[] Compile(string file)
     {
         string table = Path.GetFileNameWithoutExtension(file);
         string className = ResourceDefine.FindRecordClass(table)
-            ?? throw new InvalidDataException($"{file}: the game has no table '{table}'");
+            ?? throw new AssetException(file, "", $"the game has no table '{table}'");
         return Compile(file, className, File.ReadAllText(file));
     }
 
@@ -79,7 +80,7 @@ public sealed class TableCompiler
         }
         catch (JsonException error)
         {
-            throw new InvalidDataException($"{mFile}: {error.Message}", error);
+            throw new AssetException(mFile, "", error.Message);
         }
     }
 
@@ -139,6 +140,6 @@ public sealed class TableCompiler
         }
     }
 
-    private InvalidDataException Error(JProperty member, string problem) =>
-        new($"{mFile}({((IJsonLineInfo)member).LineNumber}): record {member.Path}: {problem}");
+    private AssetException Error(JProperty member, string problem) =>
+        new(mFile, $"line {((IJsonLineInfo)member).LineNumber}, record {member.Path}", problem);
 }

@@ -1,3 +1,4 @@
+using Engine;
 using Kestrun.Config;
 using Kestrun.Packer;
 using Stream;
@@ -45,17 +46,17 @@ public class TableCompilerTests
     }
 
     [Theory]
-    [InlineData(nameof(MaterialConfig), """{ "1": { "ID": 1 } }""", "t.json(2): record 1.ID: isn't a field of MaterialConfig")]
-    [InlineData(nameof(MaterialConfig), """{ "1": { "id": "x" } }""", "t.json(2): record 1: ")]
-    [InlineData(nameof(MaterialConfig), """{ "1": [] }""", "t.json(2): record 1: an object of fields is wanted")]
+    [InlineData(nameof(MaterialConfig), """{ "1": { "ID": 1 } }""", "t.json (line 2, record 1.ID): isn't a field of MaterialConfig")]
+    [InlineData(nameof(MaterialConfig), """{ "1": { "id": "x" } }""", "t.json (line 2, record 1): ")]
+    [InlineData(nameof(MaterialConfig), """{ "1": [] }""", "t.json (line 2, record 1): an object of fields is wanted")]
     [InlineData(nameof(MaterialConfig), """{ "1": {}, "1": {} }""", "t.json: ")]
-    [InlineData(nameof(CustomAbListConfig), """{ "a": { "assets": ["b,c"] } }""", "t.json(2): record a: assets: a text in its list")]
-    [InlineData(nameof(ActionListConfig), """{ "1": { "name": "run" } }""", "t.json(2): record 1: a list of rows is wanted")]
-    [InlineData(nameof(ActionListConfig), """{ "1": [{ "hitBox": [{ "tim": 1 }] }] }""", "t.json(2): record 1: ")]
-    [InlineData(nameof(MonsterFixListConfig), """{ "1": [{ "typeId": 1 }] }""", "t.json(2): record 1: ")]
+    [InlineData(nameof(CustomAbListConfig), """{ "a": { "assets": ["b,c"] } }""", "t.json (line 2, record a): assets: a text in its list")]
+    [InlineData(nameof(ActionListConfig), """{ "1": { "name": "run" } }""", "t.json (line 2, record 1): a list of rows is wanted")]
+    [InlineData(nameof(ActionListConfig), """{ "1": [{ "hitBox": [{ "tim": 1 }] }] }""", "t.json (line 2, record 1): ")]
+    [InlineData(nameof(MonsterFixListConfig), """{ "1": [{ "typeId": 1 }] }""", "t.json (line 2, record 1): ")]
     public void What_the_game_could_not_read_is_refused_with_its_place(string className, string json, string message)
     {
-        var error = Assert.Throws<InvalidDataException>(() => TableCompiler.Compile("t.json", className, "\n" + json));
+        var error = Assert.Throws<AssetException>(() => TableCompiler.Compile("t.json", className, "\n" + json));
 
         Assert.StartsWith(message, error.Message);
     }
