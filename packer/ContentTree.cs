@@ -9,8 +9,8 @@ namespace Kestrun.Packer;
 public static class ContentTree
 {
     private const string SUFFIX = ".assets";
-    /// <summary>Models stay out until the engine reads them.</summary>
-    private const string UNREADABLE = ".glb";
+    /// <summary>Models and sounds stay out until the engine reads them.</summary>
+    private static readonly string[] mUnreadable = [".glb", ".wav", ".ogg"];
 
     private static readonly (string Folder, Func<string, string, PackFile> Place)[] mFolders =
     [
@@ -31,7 +31,7 @@ public static class ContentTree
             string root = Path.Combine(content, folder);
             if (!Directory.Exists(root)) continue;
             foreach (string path in Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories))
-                if (!Path.GetFileName(path).StartsWith('.') && Path.GetExtension(path) != UNREADABLE)
+                if (!Path.GetFileName(path).StartsWith('.') && !mUnreadable.Contains(Path.GetExtension(path)))
                     files.Add(place(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
         }
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
