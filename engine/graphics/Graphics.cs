@@ -13,6 +13,7 @@ public static class Graphics
     private static DrawBuffer? mLineBuffer;
     private static UIVertex[] mLineVertices = [];
     private static int[] mLineIndices = [];
+    private static int mSamples;
 
     public static bool Fog { get; set; }
     public static FogMode FogMode { get; set; }
@@ -27,6 +28,16 @@ public static class Graphics
     /// <summary>For mirrored views.</summary>
     public static bool InvertCulling { get; set; }
     public static int DetailLevel { get; set; } = int.MaxValue;
+
+    /// <summary>
+    /// How finely edges are smoothed, 1 for not at all. Counts for pictures with depth that are made from then on. Four
+    /// unless set; one where a small processor has to do the graphics card's work.
+    /// </summary>
+    public static int Samples
+    {
+        get => Math.Min(mSamples > 0 ? mSamples : Gpu.IsSoftware && Environment.ProcessorCount < 8 ? 1 : 4, Gpu.MaxSamples);
+        set => mSamples = value;
+    }
 
     /// <summary>Values that shaders see where a material has none of that name.</summary>
     internal static PropertySheet Globals { get; } = new();
@@ -107,7 +118,7 @@ public static class Graphics
     }
 
     /// <summary>The whole target, for shaders that place it by the camera's matrices or take it as it is.</summary>
-    private static Mesh Quad
+    internal static Mesh Quad
     {
         get
         {
@@ -135,6 +146,7 @@ public static class Graphics
         Sky = null;
         LightMaps = [];
         DetailLevel = int.MaxValue;
+        mSamples = 0;
         Globals.Clear();
         Keywords.Replace([]);
         RenderTexture.TrimPool(all: true);

@@ -10,7 +10,7 @@ public sealed class RenderTexture : Texture
     private readonly bool mHighRange;
     private GpuTarget? mGpu;
 
-    /// <param name="depthBits">0 for none; any other value gives a full depth buffer, and smooth edges where the window has them.</param>
+    /// <param name="depthBits">0 for none; any other value gives a full depth buffer, and smooth edges.</param>
     /// <param name="highRange">Keeps colours above 1.</param>
     public RenderTexture(int width, int height, int depthBits = 24, bool highRange = false)
     {

@@ -10,7 +10,7 @@ public sealed class Shader : EngineObject
 
     private readonly ShaderSource mSource;
     /// <summary>By pass and keywords; null for one that doesn't compile.</summary>
-    private readonly Dictionary<(int Pass, uint Keywords), ShaderProgram?> mPrograms = [];
+    private readonly Dictionary<(int Pass, uint Variant), ShaderProgram?> mPrograms = [];
 
     private Shader(ShaderSource source)
     {
@@ -89,11 +89,12 @@ public sealed class Shader : EngineObject
     internal PassSource Pass(int index) => mSource.Passes[index];
 
     /// <summary>The compiled variant; only with a window. Null when it doesn't compile, which the log has said.</summary>
-    internal ShaderProgram? Program(int pass, uint keywords)
+    /// <param name="variant">A bit for each keyword, and <see cref="Features"/>.</param>
+    internal ShaderProgram? Program(int pass, uint variant)
     {
-        if (mPrograms.TryGetValue((pass, keywords), out ShaderProgram? program) && program is null or { IsLost: false }) return program;
-        program = ShaderProgram.Compile(mSource, pass, Keywords.Where((_, i) => (keywords & 1u << i) != 0));
-        return mPrograms[(pass, keywords)] = program;
+        if (mPrograms.TryGetValue((pass, variant), out ShaderProgram? program) && program is null or { IsLost: false }) return program;
+        program = ShaderProgram.Compile(mSource, pass, variant);
+        return mPrograms[(pass, variant)] = program;
     }
 
     internal override void Released()

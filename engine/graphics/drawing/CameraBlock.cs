@@ -69,7 +69,7 @@ internal struct CameraBlock
     {
         var position = new Vector3(Position.X, Position.Y, Position.Z);
         Span<float> distances = stackalloc float[MAX_LIGHTS];
-        int count = 0;
+        int count = 0, farCount = 0;
         foreach (Light light in Light.Active)
         {
             if (!light.Enabled || light.Intensity <= 0 || (light.CullingMask & layers) == 0) continue;
@@ -88,11 +88,12 @@ internal struct CameraBlock
                 LightMasks[i] = LightMasks[i - 1];
             }
             distances[at] = distance;
+            if (isFar) farCount++;
             LightPositions[at] = isFar ? new(-light.Transform.Forward, 0) : new(light.Transform.Position, 1);
             LightColors[at] = Numbers(light.Color * light.Intensity) with { W = light.Range };
             LightMasks[at] = (light.CullingMask, 0, 0, 0);
         }
-        LightCount.X = count;
+        LightCount = new(count, Math.Min(farCount, MAX_LIGHTS), 0, 0);
     }
 
     private static Vector4 Numbers(Color c) => new(c.R, c.G, c.B, c.A);

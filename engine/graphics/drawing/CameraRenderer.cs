@@ -16,6 +16,9 @@ internal static class CameraRenderer
     public static Camera? Current { get; private set; }
     public static CameraBlock CurrentBlock { get; private set; }
 
+    /// <summary>What shaders have to be compiled for, as the view in use asks; see <see cref="Engine.Features"/>.</summary>
+    public static uint Features { get; private set; }
+
     [ModuleInitializer]
     internal static void Hook() => Stages.Add(FrameStage.Cameras, DrawAll);
 
@@ -69,6 +72,7 @@ internal static class CameraRenderer
     {
         if (mBlock is null or { IsLost: true }) mBlock = new UniformBuffer();
         mBlock.Write(block);
+        Features = Engine.Features.Of(block);
     }
 
     /// <summary>Finds what the camera sees; with a list, also what is to be drawn, in its order.</summary>
@@ -77,6 +81,7 @@ internal static class CameraRenderer
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
         list?.Begin(toWorld.Translation, -new Vector3(toWorld.M31, toWorld.M32, toWorld.M33), projection.M34 == 0, replacement, tag);
         Renderers.Look(camera, new Frustum(view * projection), list);
+        if (camera.Clear == ClearMode.Sky) list?.Add(Graphics.Quad, 0, Graphics.SkyOrOwn, Matrix4x4.Identity);
         list?.Sort();
     }
 
@@ -86,7 +91,8 @@ internal static class CameraRenderer
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
         bool hasImageHooks = Next(hooks, HookKind.Image, 0) >= 0;
-        bool isDetour = hasImageHooks || camera.DepthTexture && target == null;
+        // The window itself has neither smooth edges nor a depth that shaders could read.
+        bool isDetour = hasImageHooks || target is null && (camera.DepthTexture || camera.Clear <= ClearMode.Color && Graphics.Samples > 1);
         RenderTexture? canvas = isDetour ? RenderTexture.GetTemporary((int)area.Width, (int)area.Height, 24) : target;
         Rect canvasArea = isDetour ? new Rect(0, 0, area.Width, area.Height) : area;
 
@@ -113,7 +119,6 @@ internal static class CameraRenderer
             DrawTarget.Clear(true, camera.Clear <= ClearMode.Color, camera.Background, isPart ? area : null);
 
         Use(CurrentBlock);
-        if (camera.Clear == ClearMode.Sky) Graphics.DrawOver(null, Graphics.SkyOrOwn);
         mList.Upload();
         mList.Draw(0, SortKey.FIRST_TRANSPARENT);
         if (camera.DepthTexture && canvas is not null && canvas.DepthBits > 0)

@@ -43,8 +43,7 @@ internal sealed class DrawList
     public void Add(Renderer renderer, Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Vector3 center, int firstBone = -1)
     {
         if (!FindShader(material, out Shader? shader)) return;
-        ref DrawPart part = ref Next(material!, shader!, transform, center, renderer.Order, mesh.InstanceId);
-        part.Mesh = mesh;
+        ref DrawPart part = ref Next(material!, shader!, transform, center, renderer.Order, mesh);
         part.First = submesh;
         part.Layer = renderer.SceneObject.Layer;
         part.LightMap = renderer.LightMapIndex;
@@ -56,8 +55,7 @@ internal sealed class DrawList
     public void Add(Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Texture? texture = null)
     {
         if (!FindShader(material, out Shader? shader)) return;
-        ref DrawPart part = ref Next(material!, shader!, transform, default, 0, mesh.InstanceId);
-        part.Mesh = mesh;
+        ref DrawPart part = ref Next(material!, shader!, transform, default, 0, mesh);
         part.First = submesh;
         part.Texture = texture;
     }
@@ -72,7 +70,7 @@ internal sealed class DrawList
         int order = 0, Texture? texture = null, Rect? scissor = null)
     {
         if (count == 0 || !FindShader(material, out Shader? shader)) return;
-        ref DrawPart part = ref Next(material!, shader!, transform, center, order, 0);
+        ref DrawPart part = ref Next(material!, shader!, transform, center, order, null);
         part.Buffer = buffer;
         part.First = first;
         part.Count = count;
@@ -101,7 +99,7 @@ internal sealed class DrawList
             Span<Vector4> target = mObjects.AsSpan(i * OBJECT_SIZE);
             WriteMatrix(target, part.Transform);
             target[3] = part.LightMapOffset;
-            target[4] = new(part.Layer, part.FirstBone, LightMapOf(part) == null ? 0 : 1, 0);
+            target[4] = new(part.Layer, part.FirstBone, 0, 0);
         }
         if (mObjectBuffer is null or { IsLost: true }) (mObjectBuffer, mBoneBuffer) = (new(), new());
         mObjectBuffer.Write(mObjects.AsSpan(0, Count * OBJECT_SIZE), ShaderProgram.OBJECTS_UNIT);
@@ -143,12 +141,13 @@ internal sealed class DrawList
         }
         if (vertices is null || count == 0) return;
 
-        uint variant = part.Material.VariantOf(part.Shader);
         Texture? lightMap = LightMapOf(part);
+        uint features = CameraRenderer.Features | (part.FirstBone >= 0 ? Features.SKINNED : 0) | (lightMap is not null ? Features.LIGHT_MAP : 0);
+        uint variant = part.Material.VariantOf(part.Shader) | features;
         Gpu.SetScissor(part.Scissor);
         for (int pass = Math.Max(onlyPass, 0); pass < part.Shader.PassCount; pass++)
         {
-            ShaderProgram program = part.Shader.Program(pass, variant) ?? Shader.Broken.Program(0, 0)!;
+            ShaderProgram program = part.Shader.Program(pass, variant) ?? Shader.Broken.Program(0, features)!;
             program.Use(part.Material, part.Texture, lightMap);
             program.SetFirstObject(first);
             RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
@@ -175,7 +174,7 @@ internal sealed class DrawList
         return shader is not null;
     }
 
-    private ref DrawPart Next(Material material, Shader shader, in Matrix4x4 transform, Vector3 center, int order, int mesh)
+    private ref DrawPart Next(Material material, Shader shader, in Matrix4x4 transform, Vector3 center, int order, Mesh? mesh)
     {
         if (Count == mParts.Length)
         {
@@ -185,12 +184,13 @@ internal sealed class DrawList
         }
         int queue = material.Queue;
         mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT
-            ? SortKey.Solid(queue, shader.SortId, material.InstanceId, mesh)
+            ? SortKey.Solid(queue, shader.SortId, material.InstanceId, mesh is null ? 0 : mesh.InstanceId)
             : SortKey.Transparent(queue, order, DistanceTo(center), Count);
         mOrder[Count] = Count;
         ref DrawPart part = ref mParts[Count++];
         part = new DrawPart
         {
+            Mesh = mesh,
             Material = material,
             Shader = shader,
             Transform = transform,

@@ -26,5 +26,5 @@ internal struct DrawPart
         Mesh is not null && ReferenceEquals(Mesh, other.Mesh) && First == other.First
         && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
         && ReferenceEquals(Texture, other.Texture) && LightMap == other.LightMap
-        && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
+        && FirstBone >= 0 == other.FirstBone >= 0 && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
 }

@@ -15,7 +15,7 @@ internal static unsafe class GL
     public const uint CW = 0x900, CCW = 0x901;
     public const uint CULL_FACE = 0xB44, DEPTH_TEST = 0xB71, BLEND = 0xBE2, SCISSOR_TEST = 0xC11, MULTISAMPLE = 0x809D;
     public const uint POLYGON_OFFSET_FILL = 0x8037;
-    public const uint UNPACK_ALIGNMENT = 0xCF5, PACK_ALIGNMENT = 0xD05, SAMPLES = 0x80A9, FRAMEBUFFER_BINDING = 0x8CA6;
+    public const uint UNPACK_ALIGNMENT = 0xCF5, PACK_ALIGNMENT = 0xD05, MAX_SAMPLES = 0x8D57, RENDERER = 0x1F01;
     public const uint TEXTURE_2D = 0xDE1, TEXTURE_BUFFER = 0x8C2A, TEXTURE0 = 0x84C0;
     public const uint TEXTURE_MAG_FILTER = 0x2800, TEXTURE_MIN_FILTER = 0x2801, TEXTURE_WRAP_S = 0x2802, TEXTURE_WRAP_T = 0x2803;
     public const uint NEAREST = 0x2600, LINEAR = 0x2601, LINEAR_MIPMAP_NEAREST = 0x2701, LINEAR_MIPMAP_LINEAR = 0x2703;
@@ -36,6 +36,7 @@ internal static unsafe class GL
 
     public static delegate* unmanaged<uint> GetError;
     public static delegate* unmanaged<uint, int*, void> GetIntegerv;
+    public static delegate* unmanaged<uint, nint> GetString;
     public static delegate* unmanaged<uint, void> Enable, Disable, DepthFunc, CullFace, FrontFace, Clear;
     public static delegate* unmanaged<byte, void> DepthMask;
     public static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;

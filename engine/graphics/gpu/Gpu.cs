@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 
 namespace Engine;
 
@@ -26,8 +27,10 @@ internal static unsafe class Gpu
     /// <summary>Grows with every window: what belongs to an earlier one is lost.</summary>
     public static int Context { get; private set; }
 
-    /// <summary>How many samples a pixel of the window has; 1 without smoothing of edges.</summary>
-    public static int Samples { get; private set; } = 1;
+    /// <summary>The most samples that a pixel can have; see <see cref="Graphics.Samples"/>.</summary>
+    public static int MaxSamples { get; private set; } = 1;
+    /// <summary>The processor draws, for want of a graphics card.</summary>
+    public static bool IsSoftware { get; private set; }
 
     /// <summary>Draw calls since the frame began.</summary>
     public static int DrawCalls { get; set; }
@@ -50,7 +53,9 @@ internal static unsafe class Gpu
         GL.Load();
         mIsOpen = true;
         Context++;
-        Samples = Math.Max(1, GL.GetInteger(GL.SAMPLES));
+        MaxSamples = GL.GetInteger(GL.MAX_SAMPLES);
+        string renderer = Marshal.PtrToStringUTF8(GL.GetString(GL.RENDERER)) ?? "";
+        IsSoftware = renderer.Contains("llvmpipe", StringComparison.Ordinal) || renderer.Contains("softpipe", StringComparison.Ordinal);
         Forget();
         return true;
     }

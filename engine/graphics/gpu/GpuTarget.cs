@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A render texture on the GPU. Where the window smooths edges, one with a depth buffer does too: it is drawn with
-/// several samples a pixel, which are joined when somebody reads it.
+/// A render texture on the GPU. One with a depth buffer smooths edges: it is drawn with several samples a pixel, which are
+/// joined when somebody reads it.
 /// </summary>
 internal sealed unsafe class GpuTarget : GpuResource
 {
@@ -27,7 +27,7 @@ internal sealed unsafe class GpuTarget : GpuResource
             mDepth.SetSampling(TextureFilter.Point, TextureWrap.Clamp, mipmaps: false);
         }
         mPlain = MakeFramebuffer(mColor, mDepth);
-        if (smooth && Gpu.Samples > 1)
+        if (smooth && Graphics.Samples > 1)
         {
             mSmoothColor = MakeRenderbuffer(format);
             mSmoothDepth = MakeRenderbuffer(GL.DEPTH24_STENCIL8);
@@ -111,7 +111,7 @@ internal sealed unsafe class GpuTarget : GpuResource
         uint name;
         GL.GenRenderbuffers(1, &name);
         GL.BindRenderbuffer(GL.RENDERBUFFER, name);
-        GL.RenderbufferStorageMultisample(GL.RENDERBUFFER, Gpu.Samples, format, mWidth, mHeight);
+        GL.RenderbufferStorageMultisample(GL.RENDERBUFFER, Graphics.Samples, format, mWidth, mHeight);
         return name;
     }
 

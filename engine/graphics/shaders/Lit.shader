@@ -1,13 +1,14 @@
-// The surface of most things: vertex colours times a texture, in storybook light.
+// The surface of most things: vertex colours times a texture, in storybook light. The keyword RIM draws a line of light
+// along the outline, for what should stand out.
 shader "Engine/Lit"
 queue 2000
 property texture _MainTex white
 property color _Color FFFFFF
-property color _RimColor 40403A
-property float _RimPower 2
+property color _RimColor 70685C
+property float _RimWidth 0.5
 property float _Cutoff 0.5
 property float _Cull 2
-keyword CUTOUT
+keyword CUTOUT RIM
 pass
   cull _Cull
 
@@ -39,6 +40,9 @@ void main()
     if (base.a < _Cutoff) discard;
 #endif
     vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
-    vec3 color = base.rgb * GatherLight(vWorld, normal) + RimLight(vWorld, normal, _RimColor.rgb, _RimPower);
+    vec3 color = base.rgb * GatherLight(vWorld, normal);
+#ifdef RIM
+    color += RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);
+#endif
     oColor = vec4(Fog(Soften(color), vWorld), 1.0);
 }

@@ -1,13 +1,13 @@
 // The sky as three bands of colour that melt into one another, with a glow around the first far light. The horizon takes
-// the fog's colour where there is fog, so that the land dissolves into it.
+// the fog's colour where there is fog, so that the land dissolves into it. Drawn after everything solid, so that no pixel
+// of it is coloured in vain.
 shader "Engine/Sky"
-queue 1000
+queue 2900
 property color _TopColor 5FA8DC
 property color _HorizonColor F3E6C8
 property color _GroundColor B9C7BE
 property float _Glow 0.35
 pass
-  test off
   write off
   cull off
 
@@ -30,14 +30,19 @@ out vec4 oColor;
 void main()
 {
     vec3 direction = normalize(vDirection);
-    vec3 horizon = _FogRange.x > 0.0 ? _FogColor.rgb : _HorizonColor.rgb;
-    float up = direction.y;
-    vec3 color = mix(horizon, _TopColor.rgb, 1.0 - pow(1.0 - smoothstep(0.0, 0.75, up), 1.8));
-    color = mix(color, _FogRange.x > 0.0 ? horizon : _GroundColor.rgb, smoothstep(0.0, -0.25, up));
-    if (LightCount() > 0 && _LightPosition[0].w == 0.0)
+    #ifdef FOG
+    vec3 horizon = _FogColor.rgb, ground = horizon;
+#else
+    vec3 horizon = _HorizonColor.rgb, ground = _GroundColor.rgb;
+#endif
+    float up = 1.0 - smoothstep(0.0, 0.75, direction.y);
+    vec3 color = mix(_TopColor.rgb, horizon, up * up);
+    color = mix(color, ground, smoothstep(0.0, -0.25, direction.y));
+    if (FirstNearLight() > 0)
     {
         float toSun = max(dot(direction, _LightPosition[0].xyz), 0.0);
-        color += _LightColor[0].rgb * _Glow * (0.5 * pow(toSun, 6.0) + pow(toSun, 64.0));
+        float wide = toSun * toSun * toSun, narrow = wide * wide * wide * wide;
+        color += _LightColor[0].rgb * _Glow * (0.5 * wide * wide + narrow * narrow * narrow * narrow);
     }
     oColor = vec4(color, 1.0);
 }

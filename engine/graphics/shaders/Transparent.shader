@@ -1,11 +1,13 @@
-// Glass, water, veils: lit like everything else, and seen through by its alpha.
+// Glass, water, veils: lit like everything else, and seen through by its alpha. The keyword RIM makes bodies of glass
+// catch light along their outline.
 shader "Engine/Transparent"
 queue 3000
 property texture _MainTex white
 property color _Color FFFFFF
-property color _RimColor 606060
-property float _RimPower 2
+property color _RimColor 8A8F95
+property float _RimWidth 0.5
 property float _Cull 2
+keyword RIM
 pass
   cull _Cull
   blend alpha
@@ -36,9 +38,13 @@ void main()
 {
     vec4 base = texture(_MainTex, vCoord) * vColor;
     vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
-    vec3 rim = RimLight(vWorld, normal, _RimColor.rgb, _RimPower);
-    vec3 color = base.rgb * GatherLight(vWorld, normal) + rim;
-    // The outline catches light, and so it covers more of what is behind.
-    float alpha = clamp(base.a + max(rim.r, max(rim.g, rim.b)), 0.0, 1.0);
+    vec3 color = base.rgb * GatherLight(vWorld, normal);
+    float alpha = base.a;
+#ifdef RIM
+    vec3 rim = RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);
+    color += rim;
+    // Where light is caught, less of what is behind shows.
+    alpha = min(alpha + max(rim.r, max(rim.g, rim.b)), 1.0);
+#endif
     oColor = vec4(Fog(Soften(color), vWorld), alpha);
 }

@@ -16,13 +16,18 @@ layout(std140) uniform EngineCamera
     vec4 _Ambient;
     vec4 _FogColor;
     vec4 _FogRange;         // mode (0 off, 1 linear, 2 exponential, 3 squared), start, end, density
-    vec4 _LightCount;       // x
+    vec4 _LightCount;       // all, far ones
     vec4 _LightPosition[MAX_LIGHTS];    // xyz; w is 0 where xyz is the direction towards a far light
     vec4 _LightColor[MAX_LIGHTS];       // rgb with its intensity; w is the range
     ivec4 _LightMask[MAX_LIGHTS];       // x: the layers that it lights
 };
 
-varying vec3 vLightMap;     // xy in the light map; z is 0 without one
+#ifdef LIGHT_MAP
+varying vec2 vLightMap;
+#endif
+// The two far lights, first come first served, that light the object's layer; black where there are fewer.
+flat varying vec3 vSunDirection[2];
+flat varying vec3 vSunColor[2];
 flat varying int vLayer;
 
 #ifdef VERTEX
@@ -54,8 +59,9 @@ struct Vertex
 // From the mesh to the world, for a position written in front of it: vec4(p, 1) * matrix.
 mat3x4 ObjectMatrix(int object, int firstBone)
 {
-    if (firstBone < 0)
-        return mat3x4(texelFetch(_Objects, object), texelFetch(_Objects, object + 1), texelFetch(_Objects, object + 2));
+#ifndef SKINNED
+    return mat3x4(texelFetch(_Objects, object), texelFetch(_Objects, object + 1), texelFetch(_Objects, object + 2));
+#else
     mat3x4 sum = mat3x4(0.0);
     for (int i = 0; i < 4; i++)
     {
@@ -64,13 +70,27 @@ mat3x4 ObjectMatrix(int object, int firstBone)
         sum += aWeights[i] * mat3x4(texelFetch(_Bones, bone), texelFetch(_Bones, bone + 1), texelFetch(_Bones, bone + 2));
     }
     return sum;
+#endif
+}
+
+void FindSuns()
+{
+    int found = 0;
+    vSunDirection[0] = vSunDirection[1] = vec3(0.0, 1.0, 0.0);
+    vSunColor[0] = vSunColor[1] = vec3(0.0);
+    for (int i = 0; i < int(_LightCount.y) && found < 2; i++)
+    {
+        if ((_LightMask[i].x >> vLayer & 1) == 0) continue;
+        vSunDirection[found] = _LightPosition[i].xyz;
+        vSunColor[found] = _LightColor[i].rgb;
+        found++;
+    }
 }
 
 // The vertex as its object, or the object's bones, place it.
 Vertex ReadVertex()
 {
     int object = (_FirstObject + gl_InstanceID) * 5;
-    vec4 lightMap = texelFetch(_Objects, object + 3);
     vec4 more = texelFetch(_Objects, object + 4);
     mat3x4 matrix = ObjectMatrix(object, int(more.y));
 
@@ -86,7 +106,11 @@ Vertex ReadVertex()
     v.color = aColor;
     v.coord = aCoord0;
     vLayer = int(more.x);
-    vLightMap = vec3(aCoord1 * lightMap.xy + lightMap.zw, more.z);
+    FindSuns();
+#ifdef LIGHT_MAP
+    vec4 lightMap = texelFetch(_Objects, object + 3);
+    vLightMap = aCoord1 * lightMap.xy + lightMap.zw;
+#endif
     return v;
 }
 
@@ -99,36 +123,25 @@ vec4 ToClip(vec3 world)
 
 uniform sampler2D _LightMap;
 
-struct Light
+// Near lights have the numbers from FirstNearLight() up to LightCount().
+int FirstNearLight()
 {
-    vec3 direction;     // towards the light
-    vec3 color;
-    float strength;     // 1 at the light, 0 at the end of its range
-    bool isFar;
-};
+    return int(_LightCount.y);
+}
 
 int LightCount()
 {
     return int(_LightCount.x);
 }
 
-// False when the light leaves this object's layer out, or is too far away.
-bool GetLight(int i, vec3 world, out Light light)
+// The colour fades towards the end of the light's range, and is black where it leaves out the object's layer.
+vec3 NearLight(int i, vec3 world, out vec3 direction)
 {
-    light.color = _LightColor[i].rgb;
-    light.isFar = _LightPosition[i].w == 0.0;
-    light.direction = _LightPosition[i].xyz;
-    light.strength = 1.0;
-    if ((_LightMask[i].x & (1 << vLayer)) == 0) return false;
-    if (light.isFar) return true;
-
-    vec3 toLight = light.direction - world;
-    float range = _LightColor[i].w;
-    float part = dot(toLight, toLight) / (range * range);
-    if (part >= 1.0) return false;
-    light.direction = normalize(toLight);
-    light.strength = (1.0 - part) * (1.0 - part);
-    return true;
+    vec3 toLight = _LightPosition[i].xyz - world;
+    float range = _LightColor[i].w, distance = dot(toLight, toLight);
+    direction = toLight * inversesqrt(max(distance, 0.0001));
+    float left = max(1.0 - distance / (range * range), 0.0);
+    return _LightColor[i].rgb * (left * left * float(_LightMask[i].x >> vLayer & 1));
 }
 
 vec3 ToCamera(vec3 world)
@@ -139,11 +152,19 @@ vec3 ToCamera(vec3 world)
 // 0 at the camera, 1 where nothing but fog is left.
 float FogAmount(vec3 world)
 {
-    if (_FogRange.x == 0.0) return 0.0;
+#ifndef FOG
+    return 0.0;
+#else
     float distance = length(world - _CameraPosition.xyz);
-    if (_FogRange.x == 1.0) return clamp((distance - _FogRange.y) / max(_FogRange.z - _FogRange.y, 0.0001), 0.0, 1.0);
+#if FOG == 1
+    return clamp((distance - _FogRange.y) / (_FogRange.z - _FogRange.y), 0.0, 1.0);
+#elif FOG == 2
+    return 1.0 - exp(-distance * _FogRange.w);
+#else
     float depth = distance * _FogRange.w;
-    return 1.0 - exp(_FogRange.x == 2.0 ? -depth : -depth * depth);
+    return 1.0 - exp(-depth * depth);
+#endif
+#endif
 }
 
 vec3 Fog(vec3 color, vec3 world)

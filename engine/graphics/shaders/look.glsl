@@ -1,41 +1,51 @@
 // The storybook look, in one place for every shader that wants it: light falls in two soft steps, shadows are cool, and
 // distance turns into watercolour.
 
+// 0 below one value, 1 above the other, straight between: cheaper than smoothstep, and these edges are soft enough.
+float Ramp(float from, float to, float value)
+{
+    return clamp((value - from) * (1.0 / (to - from)), 0.0, 1.0);
+}
+
 // How much of a far light reaches a surface: none, most, or all of it, with soft edges between.
 float LightSteps(float facing)
 {
-    return 0.62 * smoothstep(-0.06, 0.10, facing) + 0.38 * smoothstep(0.42, 0.62, facing);
+    return 0.62 * Ramp(-0.05, 0.08, facing) + 0.38 * Ramp(0.42, 0.60, facing);
 }
 
 // All light that falls on a point, without what the surface does with it.
 vec3 GatherLight(vec3 world, vec3 normal)
 {
     // The sky lights from above, the ground gives back a little warmth from below.
-    vec3 light = _Ambient.rgb * mix(vec3(0.86, 0.78, 0.74), vec3(0.98, 1.02, 1.10), normal.y * 0.5 + 0.5);
-    bool isBaked = vLightMap.z > 0.0;
-    if (isBaked) light = texture(_LightMap, vLightMap.xy).rgb * 2.0;
-
-    for (int i = 0; i < LightCount(); i++)
+    vec3 light = _Ambient.rgb * (vec3(0.92, 0.90, 0.92) + vec3(0.06, 0.12, 0.18) * normal.y);
+#ifdef LIGHT_MAP
+    // The map has the sky's and the far lights' share in it.
+    light = texture(_LightMap, vLightMap).rgb * 2.0;
+#else
+    light += vSunColor[0] * LightSteps(dot(normal, vSunDirection[0])) + vSunColor[1] * LightSteps(dot(normal, vSunDirection[1]));
+#endif
+#ifdef NEAR_LIGHTS
+    // A lamp has a round, softer falloff than the sun.
+    for (int i = FirstNearLight(); i < LightCount(); i++)
     {
-        Light lamp;
-        if (!GetLight(i, world, lamp) || (isBaked && lamp.isFar)) continue;
-        float facing = dot(normal, lamp.direction);
-        // A near lamp has a round, softer falloff than the sun.
-        light += lamp.color * (lamp.isFar ? LightSteps(facing) : lamp.strength * smoothstep(-0.25, 0.75, facing));
+        vec3 direction;
+        vec3 color = NearLight(i, world, direction);
+        light += color * Ramp(-0.25, 0.75, dot(normal, direction));
     }
+#endif
     return light;
 }
 
 // A line of light along the outline, stronger towards the sky.
-vec3 RimLight(vec3 world, vec3 normal, vec3 color, float power)
+vec3 RimLight(vec3 world, vec3 normal, vec3 color, float width)
 {
-    float edge = 1.0 - max(dot(normal, ToCamera(world)), 0.0);
-    return color * smoothstep(0.35, 0.75, pow(edge, power)) * (0.6 + 0.4 * normal.y);
+    float edge = 1.0 - abs(dot(normal, ToCamera(world)));
+    return color * Ramp(1.0 - width, 1.0 - width * 0.4, edge) * (0.6 + 0.4 * normal.y);
 }
 
 // Bright colours roll off softly in place of burning out.
 vec3 Soften(vec3 color)
 {
-    vec3 over = max(color - 0.8, 0.0);
-    return min(color, 0.8) + over / (1.0 + over * 3.0);
+    vec3 over = max(color - 0.75, 0.0);
+    return color - over * over / (over + 0.5);
 }

@@ -65,7 +65,7 @@ internal sealed partial class ShaderParser
             case "offset" when pass != null: pass.Offset = State<Switch>(argument); break;
             default: throw Error($"\"{words[0]}\" isn't known here", mLine);
         }
-        if (mShader.Keywords.Count > 32) throw Error("a shader can have 32 keywords", mLine);
+        if (mShader.Keywords.Count > Features.KEYWORDS) throw Error($"a shader can have {Features.KEYWORDS} keywords", mLine);
     }
 
     private void ReadSection(string name)

@@ -32,10 +32,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     }
 
     /// <summary>Null, with the driver's words in the log, when it doesn't compile.</summary>
-    public static ShaderProgram? Compile(ShaderSource source, int passIndex, IEnumerable<string> keywords)
+    public static ShaderProgram? Compile(ShaderSource source, int passIndex, uint variant)
     {
         PassSource pass = source.Passes[passIndex];
-        string defines = string.Concat(keywords.Select(k => $"#define {k} 1\n"));
+        string defines = Features.Defines(variant) + string.Concat(source.Keywords.Where((_, i) => (variant & 1u << i) != 0).Select(k => $"#define {k} 1\n"));
         uint vertex = CompileStage(source, pass.Vertex!, GL.VERTEX_SHADER, defines);
         uint fragment = CompileStage(source, pass.Fragment!, GL.FRAGMENT_SHADER, defines);
         if (vertex == 0 || fragment == 0) return null;

@@ -11,12 +11,12 @@ internal static class Valley
         Engine.Graphics.Fog = true;
         Engine.Graphics.FogColor = Paint("DCE4DC");
         (Engine.Graphics.FogStart, Engine.Graphics.FogEnd) = (16, 105);
-        Engine.Graphics.Ambient = Paint("77809F");
+        Engine.Graphics.Ambient = Paint("7C83A0");
 
         var sun = new SceneObject("sun", typeof(Light));
         sun.Transform.EulerAngles = new(38, 118, 0);
         sun.GetComponent<Light>()!.Color = Paint("FFE2B0");
-        sun.GetComponent<Light>()!.Intensity = 0.85f;
+        sun.GetComponent<Light>()!.Intensity = 0.68f;
 
         var material = new Material(Shader.Find("Engine/Lit"));
         Shapes.Place("land", Land(), material);

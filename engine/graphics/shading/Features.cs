@@ -1,0 +1,28 @@
+using System.Globalization;
+
+namespace Engine;
+
+/// <summary>
+/// What the engine itself asks of a shader's variant, in the bits above the keywords. Decided when compiling rather
+/// than while drawing, so that a clear day pays nothing for fog and lamps.
+/// </summary>
+internal static class Features
+{
+    public const int KEYWORDS = 24;
+    public const uint SKINNED = 1u << KEYWORDS, LIGHT_MAP = 2u << KEYWORDS, NEAR_LIGHTS = 4u << KEYWORDS;
+    private const int FOG_SHIFT = KEYWORDS + 3;
+
+    /// <summary>What a camera's surroundings ask for.</summary>
+    public static uint Of(in CameraBlock block) =>
+        (uint)block.FogRange.X << FOG_SHIFT | (block.LightCount.X > block.LightCount.Y ? NEAR_LIGHTS : 0);
+
+    public static string Defines(uint variant)
+    {
+        string text = "";
+        if ((variant & SKINNED) != 0) text += "#define SKINNED\n";
+        if ((variant & LIGHT_MAP) != 0) text += "#define LIGHT_MAP\n";
+        if ((variant & NEAR_LIGHTS) != 0) text += "#define NEAR_LIGHTS\n";
+        uint fog = variant >> FOG_SHIFT;
+        return fog == 0 ? text : string.Create(CultureInfo.InvariantCulture, $"{text}#define FOG {fog}\n");
+    }
+}
