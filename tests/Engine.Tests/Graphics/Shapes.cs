@@ -18,6 +18,16 @@ internal static class Shapes
         return mesh;
     }
 
+    /// <summary>Lets light flow over the edges between triangles that meet in a place.</summary>
+    public static Mesh Smooth(Mesh mesh)
+    {
+        var sums = new Dictionary<Vector3, Vector3>();
+        for (int i = 0; i < mesh.VertexCount; i++)
+            sums[mesh.Positions[i]] = sums.GetValueOrDefault(mesh.Positions[i]) + mesh.Normals[i];
+        mesh.Normals = [.. mesh.Positions.Select(p => Vector3.Normalize(sums[p]))];
+        return mesh;
+    }
+
     /// <summary>A body turned about the y axis: rings of a radius and a height, from the bottom to the top.</summary>
     public static IEnumerable<(Vector3, Vector3, Vector3, Color)> Turned(int sides, Color color, params (float Radius, float Height)[] rings)
     {
@@ -49,7 +59,7 @@ internal static class Shapes
         ];
         foreach ((Vector3 facing, Vector3 right) in sides)
         {
-            Vector3 up = Vector3.Cross(right, facing) * -1;
+            Vector3 up = Vector3.Cross(right, facing);
             Vector3 a = At(-1, -1), b = At(-1, 1), c = At(1, 1), d = At(1, -1);
             yield return (a, b, c, color);
             yield return (a, c, d, color);

@@ -22,7 +22,7 @@ internal static class Valley
         Shapes.Place("land", Land(), material);
         Plant(material);
         Mesh tower = Shapes.Make("tower", Tower());
-        Shapes.Place("tower", tower, material, new(5.5f, HeightAt(5.5f, 17), 17), 20);
+        Shapes.Place("tower", tower, material, new(5.5f, HeightAt(5.5f, 17), 17), 22.5f);
 
         var water = new Material(Shader.Find("Engine/Transparent")) { Color = Paint("5FA8C8") with { A = 0.62f } };
         Shapes.Place("pond", Shapes.Make("pond", Disc(6.2f)), water, new(-4.2f, -1.15f, 9.5f));
@@ -46,7 +46,7 @@ internal static class Valley
             float x = random.NextSingle() * 80 - 40, z = random.NextSingle() * 75 + 3;
             float turn = random.NextSingle() * 360, size = 0.75f + random.NextSingle() * 0.6f;
             bool isClearing = Vector2.Distance(new(x, z), new(-4.2f, 9.5f)) < 6.5f || Vector2.Distance(new(x, z), new(5.5f, 17)) < 4.5f || Math.Abs(x) < 3 + z * 0.05f && z < 30;
-            if (isClearing) continue;
+            if (isClearing || x < -6 && z < 9) continue;
             Shapes.Place("plant", i % 7 == 0 ? rock : i % 4 == 0 ? gold : green, material, new(x, HeightAt(x, z) - 0.1f, z), turn, size);
         }
     }
@@ -71,7 +71,7 @@ internal static class Valley
                 triangles.Add((a, c, d, Ground(a, c, d)));
             }
         }
-        return Shapes.Make("land", triangles);
+        return Shapes.Smooth(Shapes.Make("land", triangles));
 
         static Vector3 At(float x, float z) => new(x, HeightAt(x, z), z);
 
@@ -98,8 +98,8 @@ internal static class Valley
         .. Shapes.Turned(4, mTrunk, (0.06f, 10), (0.05f, 12)),
         (new(0, 11.9f, 0), new(1.9f, 11.5f, 0.3f), new(0, 11.1f, 0), mBanner),
         (new(0, 11.9f, 0), new(0, 11.1f, 0), new(1.9f, 11.5f, 0.3f), mBanner),
-        .. Shapes.Box(new(0, 1.5f, -1.5f), new(0.9f, 1.7f, 0.5f), mTrunk),
-        .. Shapes.Box(new(0, 4, -1.38f), new(0.4f, 0.8f, 0.3f), mTrunk),
+        .. Shapes.Box(new(0, 1.55f, -1.45f), new(0.85f, 1.7f, 0.4f), mTrunk),
+        .. Shapes.Box(new(0, 4, -1.25f), new(0.4f, 0.8f, 0.3f), mTrunk),
     ];
 
     private static IEnumerable<(Vector3, Vector3, Vector3, Color)> Disc(float radius)
