@@ -18,8 +18,15 @@ public class BundleBenchmarks
     {
         mHost = new Host(new());
         var random = new Random(1);
-        (string Name, byte[] Bytes)[] assets = [.. Enumerable.Range(0, ASSETS).Select(i => ($"{Bundle.RESOURCES_ROOT}Data/{i}.bytes", MakeBytes(random)))];
-        BundleWriter.Write(mFile, new() { Name = "data", Assets = assets.ToDictionary(asset => asset.Name, _ => new[] { nameof(TextAsset) }) }, assets);
+        var info = new BundleInfo { Name = "data" };
+        var assets = new List<(string, byte[])>();
+        for (int i = 0; i < ASSETS; i++)
+        {
+            string name = $"{Bundle.RESOURCES_ROOT}Data/{i}.bytes";
+            info.Assets[name] = [nameof(TextAsset)];
+            assets.Add((name, MakeBytes(random)));
+        }
+        BundleWriter.Write(mFile, info, assets);
     }
 
     [GlobalCleanup]

@@ -3,7 +3,9 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>A character of 60 bones, a renderer, a collider and a behaviour, copied from its template and destroyed.</summary>
+/// <summary>
+/// A character of 60 bones, a renderer, a collider and a behaviour, copied from its template and destroyed.
+/// </summary>
 [MemoryDiagnoser]
 public class TemplateBenchmarks
 {

@@ -27,15 +27,16 @@ internal sealed class CheckedAsset : AssetSource
     public IReadOnlyList<EngineObject> Assets => mAssets;
     /// <summary>The full names of the assets that it names.</summary>
     public HashSet<string> Needs { get; } = [];
-    /// <summary>Files that are part of this asset, not assets themselves.</summary>
+    /// <summary>Files that are part of this asset, not assets themselves; those that may come yet included.</summary>
     public HashSet<string> Parts { get; } = [];
     public List<PackProblem> Problems { get; } = [];
 
     public override byte[]? Beside(string suffix)
     {
-        if (mChecker.Find(System.IO.Path.ChangeExtension(File.Name, null) + suffix) is not { } part) return null;
-        Parts.Add(part.Name);
-        return part.Load();
+        string name = System.IO.Path.ChangeExtension(File.Name, null) + suffix;
+        PackFile? part = mChecker.Find(name);
+        Parts.Add(part?.Name ?? name);
+        return part?.Load();
     }
 
     public override EngineObject? Find(string path, Type type)
@@ -52,7 +53,8 @@ internal sealed class CheckedAsset : AssetSource
         if (other is null) Report(PlaceOf(path), $"names \"{path}\", which needs this file in turn");
         // The problems of the other file are its own.
         if (other is null or { Problems.Count: > 0 }) return null;
-        EngineObject? asset = other.Assets.FirstOrDefault(a => type.IsInstanceOfType(a) && (mark < 0 || a.Name == path[(mark + 1)..]));
+        EngineObject? asset = other.Assets.FirstOrDefault(
+            asset => type.IsInstanceOfType(asset) && (mark < 0 || asset.Name == path[(mark + 1)..]));
         if (asset == null) Report(PlaceOf(path), $"names \"{path}\", which has no such {type.Name}");
         return asset;
     }

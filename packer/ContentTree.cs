@@ -9,7 +9,8 @@ namespace Kestrun.Packer;
 public static class ContentTree
 {
     private const string SUFFIX = ".assets";
-    /// <summary>Models and sounds stay out until the engine reads them.</summary>
+    private const string TABLES = "Config/stream/";
+    /// <summary>Models and sounds stay out as long as the engine has no reader for them.</summary>
     private static readonly string[] mUnreadable = [".glb", ".wav", ".ogg"];
 
     private static readonly (string Folder, Func<string, string, PackFile> Place)[] mFolders =
@@ -18,8 +19,8 @@ public static class ContentTree
         ("scene", (path, name) => new(path, $"Assets/Scene/{name}", SceneBundle($"Scene/{name}"))),
         // Scripts find one another by module names, in which dots and slashes have become underscores.
         ("scripts", (path, name) => new(path, name.Replace('/', '_'), "lua" + SUFFIX)),
-        ("tables", (path, name) => new(path, $"{Bundle.RESOURCES_ROOT}Config/stream/{Path.ChangeExtension(name, ".bytes")}",
-            DirectoryBundle("Config/stream/"), IsTable: true)),
+        ("tables", (path, name) => new(path, Bundle.RESOURCES_ROOT + TABLES + Path.ChangeExtension(name, ".bytes"),
+            DirectoryBundle(TABLES + name), IsTable: true)),
     ];
 
     /// <summary>All files that go into bundles, in an order that is the same everywhere.</summary>
@@ -31,11 +32,17 @@ public static class ContentTree
             string root = Path.Combine(content, folder);
             if (!Directory.Exists(root)) continue;
             foreach (string path in Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories))
-                if (!Path.GetFileName(path).StartsWith('.') && !mUnreadable.Contains(Path.GetExtension(path)))
+                if (!IsLeftOut(path))
                     files.Add(place(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
         }
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
         return files;
+    }
+
+    private static bool IsLeftOut(string path)
+    {
+        string kind = Path.GetExtension(path);
+        return Path.GetFileName(path).StartsWith('.') || mUnreadable.Contains(kind) && AssetReader.For(kind) is null;
     }
 
     private static string DirectoryBundle(string name)

@@ -15,7 +15,7 @@ public sealed record PackedFile
     public string[] Types { get; init; } = [];
     /// <summary>The assets that it names.</summary>
     public string[] Needs { get; init; } = [];
-    /// <summary>The files beside it that belong to it.</summary>
+    /// <summary>The files beside it that belong to it, or would if they were there.</summary>
     public string[] Parts { get; init; } = [];
 }
 
@@ -32,8 +32,9 @@ public sealed class PackIndex
     /// <summary>A fingerprint of each bundle's contents.</summary>
     public Dictionary<string, string> Bundles { get; init; } = [];
 
-    public static string CurrentCode { get; } = string.Join(' ',
-        new[] { typeof(Bundle), typeof(ResourceHelper), typeof(PackIndex) }.Select(type => type.Module.ModuleVersionId));
+    public static string CurrentCode { get; } =
+        string.Join(' ', new[] { typeof(Bundle), typeof(ResourceHelper), typeof(PackIndex) }
+            .Select(type => type.Module.ModuleVersionId));
 
     /// <summary>An empty one where there is none that fits the code of today.</summary>
     public static PackIndex Load(string output)
@@ -41,7 +42,8 @@ public sealed class PackIndex
         string file = Path.Combine(output, FILE_NAME);
         try
         {
-            PackIndex? index = File.Exists(file) ? JsonConvert.DeserializeObject<PackIndex>(File.ReadAllText(file)) : null;
+            if (!File.Exists(file)) return new();
+            var index = JsonConvert.DeserializeObject<PackIndex>(File.ReadAllText(file));
             if (index?.Code == CurrentCode) return index;
         }
         catch (JsonException)
@@ -51,7 +53,8 @@ public sealed class PackIndex
         return new();
     }
 
-    public void Save(string output) => File.WriteAllText(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
+    public void Save(string output) =>
+        File.WriteAllText(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
 
     /// <summary>Whether a file is the one that was packed; where only its time differs, its content decides.</summary>
     public bool IsUnchanged(PackFile file, out PackedFile stamp)

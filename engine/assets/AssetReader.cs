@@ -57,7 +57,8 @@ public abstract class AssetSource
 }
 
 /// <summary>A file that can't become an asset. The message names the file and the place in it.</summary>
-public sealed class AssetException(string file, string place, string problem) : Exception(Describe(file, place, problem))
+public sealed class AssetException(string file, string place, string problem)
+    : Exception(Describe(file, place, problem))
 {
     public string File { get; } = file;
     public string Place { get; } = place;

@@ -6,7 +6,9 @@ public static class Assets
     /// <summary>Frees one asset's memory now; whoever still uses it sees something harmless.</summary>
     public static void Release(EngineObject asset) => EngineObject.DestroyNow(asset);
 
-    /// <summary>Frees every asset that came from a bundle and that no object of the scene and no caller holds.</summary>
+    /// <summary>
+    /// Frees every asset that came from a bundle and that no object of the scene and no caller holds.
+    /// </summary>
     public static void FreeUnreferenced()
     {
         // Who holds what, only the garbage collector knows.
@@ -15,7 +17,9 @@ public static class Assets
         foreach (Bundle bundle in Bundle.AllOpen) bundle.Keep();
     }
 
-    /// <summary>By path below the resources root, or "path#name" for what a file contains, out of any open bundle.</summary>
+    /// <summary>
+    /// By path below the resources root, or "path#name" for what a file contains, out of any open bundle.
+    /// </summary>
     internal static EngineObject? Find(string path, Type type)
     {
         int mark = path.IndexOf('#');

@@ -57,16 +57,18 @@ public sealed class Bundle : EngineObject
     /// <summary>By full name, case ignored. The same asset read twice is the same object while it lives.</summary>
     public EngineObject? Read(string name, Type? type = null) => ReadFile(name).Get(type);
 
-    public AssetRequest ReadAsync(string name, Type? type = null) => new(this, name, file => file.Get(type) is { } asset ? [asset] : []);
+    public AssetRequest ReadAsync(string name, Type? type = null) =>
+        new(this, name, file => file.Get(type) is { } asset ? [asset] : []);
 
     /// <summary>The asset and what it contains (a picture's sprites, a model's meshes), of one type.</summary>
-    public EngineObject[] ReadWithSubs(string name, Type type) => Array.FindAll(ReadFile(name).All, type.IsInstanceOfType);
+    public EngineObject[] ReadWithSubs(string name, Type type) =>
+        Array.FindAll(ReadFile(name).All, type.IsInstanceOfType);
 
     public AssetRequest ReadWithSubsAsync(string name, Type type) =>
         new(this, name, file => Array.FindAll(file.All, type.IsInstanceOfType));
 
     public T[] ReadAll<T>() where T : EngineObject =>
-        [.. AssetNames.Where(name => Contains(name) && MayBecome<T>(name)).SelectMany(name => ReadFile(name).All.OfType<T>())];
+        [.. AssetNames.Where(MayBecome<T>).SelectMany(name => ReadFile(name).All.OfType<T>())];
 
     /// <summary>Assets that were read stay alive unless they shall go too.</summary>
     public void Close(bool withObjects)
@@ -78,8 +80,11 @@ public sealed class Bundle : EngineObject
         DestroyNow(this);
     }
 
-    /// <summary>The name with its letters as they were packed, for these name the asset; null for one that isn't here.</summary>
-    internal string? NameOf(string name) => !IsDestroyed && mNames.TryGetValue(name, out string? packed) ? packed : null;
+    /// <summary>
+    /// The name with its letters as they were packed, for these name the asset; null for one that isn't here.
+    /// </summary>
+    internal string? NameOf(string name) =>
+        !IsDestroyed && mNames.TryGetValue(name, out string? packed) ? packed : null;
 
     /// <summary>The full names of the assets that one names.</summary>
     internal string[] NeedsOf(string name) => mFile.Info.Needs.GetValueOrDefault(name, []);
@@ -87,7 +92,8 @@ public sealed class Bundle : EngineObject
     internal byte[]? ReadBytes(string name) => mFile.Read(name);
 
     /// <summary>What was read already, as long as all of it lives.</summary>
-    internal AssetFile? FindRead(string name) => mAssets.TryGetValue(name, out AssetFile? file) && file.IsWhole ? file : null;
+    internal AssetFile? FindRead(string name) =>
+        mAssets.TryGetValue(name, out AssetFile? file) && file.IsWhole ? file : null;
 
     internal AssetFile ReadFile(string name)
     {
@@ -144,7 +150,12 @@ public sealed class Bundle : EngineObject
         name.StartsWith(RESOURCES_ROOT, StringComparison.OrdinalIgnoreCase) ? name[RESOURCES_ROOT.Length..] : name;
 
     /// <summary>Going by the bundle's table, so that nobody unpacks all pictures to find the texts.</summary>
-    private bool MayBecome<T>(string name) =>
-        mFile.Info.Assets[name] is not { Length: > 0 } types
-        || Array.Exists(types, type => typeof(EngineObject).Assembly.GetType($"Engine.{type}")?.IsAssignableTo(typeof(T)) ?? true);
+    private bool MayBecome<T>(string name)
+    {
+        string[] types = mFile.Info.Assets[name];
+        return types.Length == 0 || Array.Exists(types, type => IsKind(type, typeof(T)));
+    }
+
+    private static bool IsKind(string type, Type kind) =>
+        typeof(EngineObject).Assembly.GetType($"Engine.{type}")?.IsAssignableTo(kind) ?? true;
 }

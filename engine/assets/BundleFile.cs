@@ -27,7 +27,8 @@ internal sealed class BundleFile : IDisposable
     {
         mArchive = new(stream, ZipArchiveMode.Read);
         foreach (ZipArchiveEntry entry in mArchive.Entries) mEntries.TryAdd(entry.FullName, entry);
-        byte[] info = Read(BundleInfo.FILE_NAME) ?? throw new InvalidDataException($"there is no {BundleInfo.FILE_NAME} in it");
+        byte[] info = Read(BundleInfo.FILE_NAME)
+            ?? throw new InvalidDataException($"there is no {BundleInfo.FILE_NAME} in it");
         Info = JsonConvert.DeserializeObject<BundleInfo>(System.Text.Encoding.UTF8.GetString(info))
             ?? throw new InvalidDataException($"its {BundleInfo.FILE_NAME} is empty");
     }

@@ -17,7 +17,8 @@ internal sealed class BundleSource(Bundle bundle, string name, byte[] bytes) : A
         return null;
     }
 
-    public override void Report(string place, string problem) => Log.Error(AssetException.Describe(Path, place, problem));
+    public override void Report(string place, string problem) =>
+        Log.Error(AssetException.Describe(Path, place, problem));
 
     public override void Add(EngineObject asset)
     {

@@ -5,7 +5,8 @@ namespace Engine;
 
 /// <summary>
 /// Reads the engine's own kinds of values from JSON: vectors and rectangles as lists of numbers, rotations as three
-/// angles or four parts, colours as "RRGGBB(AA)" or as parts, layer masks as lists of names, and objects by their names.
+/// angles or four parts, colours as "RRGGBB(AA)" or as parts, layer masks as lists of names, and objects by their
+/// names.
 /// </summary>
 internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : JsonConverter
 {
@@ -15,9 +16,11 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
         [typeof(Vector3)] = (3, v => new Vector3(v[0], v[1], v[2])),
         [typeof(Vector4)] = (4, v => new Vector4(v[0], v[1], v[2], v[3])),
         [typeof(Rect)] = (4, v => new Rect(v[0], v[1], v[2], v[3])),
-        [typeof(Quaternion)] = (3, v => v.Length == 3 ? Angles.ToRotation(new(v[0], v[1], v[2])) : new Quaternion(v[0], v[1], v[2], v[3])),
+        [typeof(Quaternion)] =
+            (3, v => v.Length == 3 ? Angles.ToRotation(new(v[0], v[1], v[2])) : new(v[0], v[1], v[2], v[3])),
         [typeof(Color)] = (3, v => new Color(v[0], v[1], v[2], v.Length == 3 ? 1 : v[3])),
-        [typeof(Color32)] = (3, v => new Color32((byte)v[0], (byte)v[1], (byte)v[2], v.Length == 3 ? (byte)255 : (byte)v[3])),
+        [typeof(Color32)] =
+            (3, v => new Color32((byte)v[0], (byte)v[1], (byte)v[2], v.Length == 3 ? byte.MaxValue : (byte)v[3])),
     };
 
     public override bool CanWrite => false;
@@ -30,19 +33,22 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
         JToken json = JToken.Load(reader);
         if (type == typeof(int)) return json is JArray names ? ReadMask(names) : (int)json;
         if (type.IsAssignableTo(typeof(EngineObject))) return ReadObject(json, type);
-        if (json is JValue { Value: string text } && type.Name.StartsWith("Color", StringComparison.Ordinal)) return ReadColor(text, type);
+        if (json is JValue { Value: string text } && (type == typeof(Color) || type == typeof(Color32)))
+            return ReadColor(text, type);
         (int least, Func<float[], object> make) = mNumbers[type];
         if (json is not JArray { Count: <= 4 } list || list.Count < least)
             throw new JsonSerializationException($"{type.Name} is written as a list of {least} numbers");
         return make([.. list.Select(number => (float)number)]);
     }
 
-    public override void WriteJson(JsonWriter writer, object? value, JsonSerializer serializer) => throw new NotSupportedException();
+    public override void WriteJson(JsonWriter writer, object? value, JsonSerializer serializer) =>
+        throw new NotSupportedException();
 
     private EngineObject? ReadObject(JToken json, Type type)
     {
         if (json.Type == JTokenType.Null) return null;
-        if (json is not JValue { Value: string name }) throw new JsonSerializationException($"{type.Name} is written as its path");
+        if (json is not JValue { Value: string name })
+            throw new JsonSerializationException($"{type.Name} is written as its path");
         return name == "" ? null : find(name, type);
     }
 

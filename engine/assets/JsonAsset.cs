@@ -7,6 +7,9 @@ namespace Engine;
 /// <summary>Reads JSON files of assets so that every problem can name its line.</summary>
 internal static class JsonAsset
 {
+    private static readonly JsonLoadSettings mStrict =
+        new() { DuplicatePropertyNameHandling = DuplicatePropertyNameHandling.Error };
+
     /// <exception cref="AssetException">The text isn't a JSON object.</exception>
     public static JObject Parse(string file, byte[] bytes)
     {
@@ -14,8 +17,9 @@ internal static class JsonAsset
         {
             using var text = new StreamReader(new MemoryStream(bytes), Encoding.UTF8);
             using var reader = new JsonTextReader(text) { DateParseHandling = DateParseHandling.None };
-            JObject json = JObject.Load(reader, new() { DuplicatePropertyNameHandling = DuplicatePropertyNameHandling.Error });
-            return !reader.Read() ? json : throw new AssetException(file, $"line {reader.LineNumber}", "goes on after its end");
+            JObject json = JObject.Load(reader, mStrict);
+            if (reader.Read()) throw new AssetException(file, $"line {reader.LineNumber}", "goes on after its end");
+            return json;
         }
         catch (JsonReaderException error)
         {
@@ -50,7 +54,7 @@ internal static class JsonAsset
     public static string Explain(Exception error) => WithoutPlace((error.InnerException ?? error).Message);
 
     /// <summary>Where a part of the file stands, for messages.</summary>
-    public static string PlaceOf(JToken json) => ((IJsonLineInfo)json) is { } info && info.HasLineInfo() ? $"line {info.LineNumber}" : "";
+    public static string PlaceOf(IJsonLineInfo json) => json.HasLineInfo() ? $"line {json.LineNumber}" : "";
 
     /// <summary>The parser's messages end with the place in their own form.</summary>
     private static string WithoutPlace(string message)

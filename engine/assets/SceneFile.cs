@@ -29,7 +29,9 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
     }
 }
 
-/// <summary>What a scene says besides its objects. Whatever it leaves out is as if nobody had ever changed it.</summary>
+/// <summary>
+/// What a scene says besides its objects. Whatever it leaves out is as if nobody had ever changed it.
+/// </summary>
 internal sealed record SceneSettings
 {
     public Color Ambient { get; init; } = new(0.3f, 0.3f, 0.3f);
@@ -68,8 +70,9 @@ internal sealed class SceneReader : AssetReader
     {
         JObject json = JsonAsset.Parse(source.Path, source.Bytes);
         var settings = new JObject();
-        foreach (JProperty property in json.Properties().Where(p => Setting.Find(typeof(SceneSettings), p.Name) is not null).ToList())
+        foreach (JProperty property in json.Properties().ToList())
         {
+            if (Setting.Find(typeof(SceneSettings), property.Name) is null) continue;
             property.Remove();
             settings.Add(property);
         }

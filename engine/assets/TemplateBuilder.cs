@@ -56,8 +56,9 @@ internal sealed class TemplateBuilder
         Transform transform = thing.Transform;
         transform.LocalPosition = Get(json, "position", transform.LocalPosition);
         transform.LocalRotation = Get(json, "rotation", transform.LocalRotation);
-        if (json["scale"] is { Type: JTokenType.Integer or JTokenType.Float } scale) transform.LocalScale = new((float)scale);
-        else transform.LocalScale = Get(json, "scale", transform.LocalScale);
+        transform.LocalScale = json["scale"] is { Type: JTokenType.Integer or JTokenType.Float } scale
+            ? new((float)scale)
+            : Get(json, "scale", transform.LocalScale);
 
         foreach (JObject child in Items(json, "children")) AddChild(transform, child);
     }
@@ -116,9 +117,11 @@ internal sealed class TemplateBuilder
     private EngineObject? Find(string name, Type type)
     {
         if (!name.StartsWith('#')) return mSource.Find(name, type);
-        Transform node = mRoot.Transform.Find(name[1..]) ?? throw new JsonSerializationException($"there is no node \"{name}\"");
+        Transform node = mRoot.Transform.Find(name[1..])
+            ?? throw new JsonSerializationException($"there is no node \"{name}\"");
         if (type == typeof(SceneObject)) return node.SceneObject;
-        return node.SceneObject.GetComponent(type) ?? throw new JsonSerializationException($"\"{name}\" has no {type.Name}");
+        return node.SceneObject.GetComponent(type)
+            ?? throw new JsonSerializationException($"\"{name}\" has no {type.Name}");
     }
 
     private void SetLayer(SceneObject thing, JToken json)

@@ -9,5 +9,6 @@ public sealed class TextAsset(string name, byte[] bytes) : EngineObject
 
     public override string Name { get; set; } = name;
     public byte[] Bytes { get; } = bytes;
-    public string Text => mText ??= Encoding.UTF8.GetString(Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? Bytes.AsSpan(3) : Bytes);
+    public string Text => mText ??= Encoding.UTF8.GetString(
+        Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? Bytes.AsSpan(Encoding.UTF8.Preamble.Length) : Bytes);
 }

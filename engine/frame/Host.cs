@@ -160,7 +160,9 @@ public sealed class Host : IDisposable
         }
     }
 
-    /// <summary>Sleeps most of the time and spins the rest, for a sleep may last a millisecond or so too long.</summary>
+    /// <summary>
+    /// Sleeps most of the time and spins the rest, for a sleep may last a millisecond or so too long.
+    /// </summary>
     private static void WaitUntil(Stopwatch clock, double due)
     {
         while (due - clock.Elapsed.TotalSeconds is > 0 and double left)

@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>What a routine yields to wait for something other than the next frame. Can be kept and yielded again.</summary>
+/// <summary>
+/// What a routine yields to wait for something other than the next frame. Can be kept and yielded again.
+/// </summary>
 public sealed class Wait
 {
     /// <summary>Frame times are rounded; a wait doesn't last a frame longer for that.</summary>

@@ -28,7 +28,9 @@ internal static class Activation
         component.SettleEnabled();
     }
 
-    /// <summary>Wakes a tree that was copied: first all are created, then those that are active are switched on.</summary>
+    /// <summary>
+    /// Wakes a tree that was copied: first all are created, then those that are active are switched on.
+    /// </summary>
     public static void Begin(SceneObject root)
     {
         List<Component> parts = Collect(root);

@@ -21,21 +21,27 @@ internal static class ComponentTypes
             if (!mByName.TryGetValue(name, out types)) throw new ArgumentException($"there is no component \"{name}\"");
         }
         if (types.Count == 1 || types[0].Assembly == typeof(Component).Assembly) return types[0];
-        throw new ArgumentException($"\"{name}\" may be any of {string.Join(", ", types.Select(type => type.FullName))}");
+        string choice = string.Join(", ", types.Select(type => type.FullName));
+        throw new ArgumentException($"\"{name}\" may be any of {choice}");
     }
 
     private static void AddAll(Assembly assembly)
     {
-        // Only what knows the engine can derive from its classes.
-        Assembly engine = typeof(Component).Assembly;
-        if (assembly.IsDynamic) return;
-        if (assembly != engine && !Array.Exists(assembly.GetReferencedAssemblies(), a => a.Name == engine.GetName().Name)) return;
+        if (assembly.IsDynamic || !KnowsEngine(assembly)) return;
         foreach (Type type in assembly.GetTypes())
         {
             if (!type.IsAssignableTo(typeof(Component)) || type.IsAbstract || type.IsGenericTypeDefinition) continue;
             Add(type.Name, type);
             if (type.FullName != type.Name) Add(type.FullName!, type);
         }
+    }
+
+    /// <summary>Only such an assembly can have classes that derive from the engine's.</summary>
+    private static bool KnowsEngine(Assembly assembly)
+    {
+        Assembly engine = typeof(Component).Assembly;
+        return assembly == engine
+            || Array.Exists(assembly.GetReferencedAssemblies(), name => name.Name == engine.GetName().Name);
     }
 
     private static void Add(string name, Type type)

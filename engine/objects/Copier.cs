@@ -50,7 +50,8 @@ internal sealed class Copier
                 if (array.GetType().GetElementType()!.IsPrimitive) return items;
                 for (int i = 0; i < items.Length; i++) items.SetValue(Translate(items.GetValue(i)), i);
                 return items;
-            case IList list when list.GetType() is { IsGenericType: true } type && type.GetGenericTypeDefinition() == typeof(List<>):
+            case IList list when list.GetType() is { IsGenericType: true } type
+                                 && type.GetGenericTypeDefinition() == typeof(List<>):
                 if (type.GenericTypeArguments[0].IsValueType) return Activator.CreateInstance(type, list);
                 var copies = (IList)Activator.CreateInstance(type)!;
                 foreach (object? item in list) copies.Add(Translate(item));
@@ -100,7 +101,8 @@ internal sealed class Copier
 
     private object TranslateFields(object data)
     {
-        const BindingFlags OWN = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+        const BindingFlags OWN =
+            BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
         for (Type? type = data.GetType(); type is not null && type != typeof(object); type = type.BaseType)
             foreach (FieldInfo field in type.GetFields(OWN))
                 if (!field.FieldType.IsPrimitive) field.SetValue(data, Translate(field.GetValue(data)));

@@ -14,7 +14,11 @@ internal static class Doomed
     public static void BuryAll()
     {
         DestroyDue();
-        for (int i = 0; i < mTargets.Count; i++) mTargets[i].Bury();
+        for (int i = 0; i < mTargets.Count; i++)
+        {
+            try { mTargets[i].Bury(); }
+            catch (Exception e) { Log.Exception(e); }
+        }
         mTargets.Clear();
     }
 

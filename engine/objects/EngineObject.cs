@@ -12,10 +12,14 @@ public abstract class EngineObject
     public virtual string Name { get; set; } = "";
     public int InstanceId { get; } = Interlocked.Increment(ref mLastId);
 
-    /// <summary>True from the moment of destruction on; the same as <c>x == null</c> for an object that isn't null.</summary>
+    /// <summary>
+    /// True from the moment of destruction on; the same as <c>x == null</c> for an object that isn't null.
+    /// </summary>
     public bool IsDestroyed { get; internal set; }
 
-    /// <summary>At once it tests as none; its last hooks run at the frame's end, or after the delay in seconds.</summary>
+    /// <summary>
+    /// At once it tests as none; its last hooks run at the frame's end, or after the delay in seconds.
+    /// </summary>
     public static void Destroy(EngineObject? target, float delay = 0)
     {
         if (target == null || !MayGo(target)) return;
@@ -54,7 +58,9 @@ public abstract class EngineObject
     public override int GetHashCode() => InstanceId;
     public override string ToString() => IsDestroyed ? "null" : $"{Name} ({GetType().Name})";
 
-    /// <summary>The first half of destruction, at once: it tests as none, and nothing finds or draws it any more.</summary>
+    /// <summary>
+    /// The first half of destruction, at once: it tests as none, and nothing finds or draws it any more.
+    /// </summary>
     internal virtual void Doom() => IsDestroyed = true;
 
     /// <summary>The second half, at the frame's end: the last hooks run.</summary>

@@ -43,7 +43,8 @@ internal static class HookKinds
     public static HookKind Of(Type type)
     {
         if (mByType.TryGetValue(type, out HookKind kinds)) return kinds;
-        foreach (MethodInfo method in type.GetMethods(BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic))
+        const BindingFlags ALL = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
+        foreach (MethodInfo method in type.GetMethods(ALL))
         {
             if (!method.IsVirtual || method.DeclaringType == typeof(Behaviour)) continue;
             if (method.GetBaseDefinition().DeclaringType != typeof(Behaviour)) continue;

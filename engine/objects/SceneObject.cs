@@ -1,3 +1,5 @@
+using System.Reflection;
+
 namespace Engine;
 
 /// <summary>A thing in the scene: a name, a place in the tree, and the components that make it what it is.</summary>
@@ -12,7 +14,7 @@ public sealed class SceneObject : EngineObject
     {
         Name = name;
         IsDormant = Template.IsBuilding;
-        Transform = components is [{ } first, ..] && first == typeof(RectTransform) ? new RectTransform() : new Transform();
+        Transform = components.FirstOrDefault() == typeof(RectTransform) ? new RectTransform() : new Transform();
         Transform.SceneObject = this;
         mComponents.Add(Transform);
         if (!IsDormant) SceneTree.Roots.Add(Transform);
@@ -52,7 +54,9 @@ public sealed class SceneObject : EngineObject
         Activation.Refresh(this);
     }
 
-    /// <summary>Its creation hook has run when this returns (and its enabled hook, where the object is active).</summary>
+    /// <summary>
+    /// Its creation hook has run when this returns (and its enabled hook, where the object is active).
+    /// </summary>
     public T AddComponent<T>() where T : Component => (T)AddComponent(typeof(T));
 
     public Component AddComponent(Type type)
@@ -141,9 +145,9 @@ public sealed class SceneObject : EngineObject
     /// <summary>Adds a component without waking it.</summary>
     internal Component Attach(Type type)
     {
-        var component = (Component)Activator.CreateInstance(
-            type, System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.Public
-            | System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.DoNotWrapExceptions, null, null, null)!;
+        const BindingFlags ANY = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic
+            | BindingFlags.DoNotWrapExceptions;
+        var component = (Component)Activator.CreateInstance(type, ANY, null, null, null)!;
         component.SceneObject = this;
         mComponents.Add(component);
         return component;

@@ -23,7 +23,9 @@ public static class Scenes
     /// <summary>A scene that code builds instead of a file; for tests and for the first scene of a program.</summary>
     public static void Define(string name, Action build) => mDefined[name] = build;
 
-    /// <summary>Does the changes that were asked for so far; those asked for meanwhile wait for the next frame.</summary>
+    /// <summary>
+    /// Does the changes that were asked for so far; those asked for meanwhile wait for the next frame.
+    /// </summary>
     internal static void Change()
     {
         for (int left = mWanted.Count; left > 0; left--) Change(mWanted.Dequeue());

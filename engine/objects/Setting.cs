@@ -26,7 +26,9 @@ internal abstract class Setting(MemberInfo member, Type type)
     public abstract void Set(object target, object? value);
     public abstract void Copy(object source, object target, Copier copier);
 
-    /// <summary>All settings of a type, those of its base types first; <see cref="Component"/> itself has none.</summary>
+    /// <summary>
+    /// All settings of a type, those of its base types first; <see cref="Component"/> itself has none.
+    /// </summary>
     public static Setting[] Of(Type type) => mByType.GetOrAdd(type, static type =>
     {
         var settings = new List<Setting>();

@@ -61,7 +61,9 @@ public partial class Transform
         return false;
     }
 
-    /// <summary>A child by name, or a descendant by path from here ("Bip001/Bip001 Spine"); inactive ones too.</summary>
+    /// <summary>
+    /// A child by name, or a descendant by path from here ("Bip001/Bip001 Spine"); inactive ones too.
+    /// </summary>
     public Transform? Find(string nameOrPath) => nameOrPath == "" ? this : Find(nameOrPath.AsSpan());
 
     /// <summary>Hangs a copy that isn't awake yet below its parent.</summary>
@@ -131,12 +133,16 @@ public partial class Transform
         if (keepWorld) Settle(matrix, rotation);
     }
 
-    /// <summary>Finds the local values that lead to a place in the world; rounding doesn't creep into those that fit.</summary>
+    /// <summary>
+    /// Finds the local values that lead to a place in the world; rounding doesn't creep into those that fit.
+    /// </summary>
     private void Settle(in Matrix4x4 world, Quaternion rotation)
     {
         Matrix4x4 local = mParent is null ? world : world * mParent.WorldToLocal;
         Rotation = rotation;
         LocalPosition = local.Translation;
+        // What was scaled to nothing, as windows are that close, has kept its own scale.
+        if (world.GetDeterminant() == 0) return;
         Vector3 scale = ScaleOf(local, LocalRotation);
         Vector3 change = Vector3.Abs(scale - LocalScale);
         Vector3 margin = Vector3.Abs(LocalScale) * ROUNDING;

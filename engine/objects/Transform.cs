@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Where an object stands, and its place in the tree. World matrices are cached and renewed on demand.</summary>
+/// <summary>
+/// Where an object stands, and its place in the tree. World matrices are cached and renewed on demand.
+/// </summary>
 public partial class Transform : Component
 {
     private const float ROUNDING = 1e-5f;
@@ -98,7 +100,7 @@ public partial class Transform : Component
         }
     }
 
-    /// <summary>All zero but for the corner where the object is flat and no way leads back.</summary>
+    /// <summary>Where the object is scaled to nothing, and no way leads back, the scale is left out.</summary>
     public Matrix4x4 WorldToLocal
     {
         get
@@ -107,13 +109,15 @@ public partial class Transform : Component
             if (mInverseVersion != mVersion)
             {
                 mInverseVersion = mVersion;
-                if (!Matrix4x4.Invert(mMatrix, out mInverse)) mInverse = new Matrix4x4 { M44 = 1 };
+                if (!Matrix4x4.Invert(mMatrix, out mInverse)) mInverse = InvertUnscaled();
             }
             return mInverse;
         }
     }
 
-    /// <summary>Grows whenever the world matrix may have changed, so that users can cache what they derive from it.</summary>
+    /// <summary>
+    /// Grows whenever the world matrix may have changed, so that users can cache what they derive from it.
+    /// </summary>
     public int Version
     {
         get
@@ -174,6 +178,10 @@ public partial class Transform : Component
         mVersion++;
         mIsCurrent = true;
     }
+
+    private Matrix4x4 InvertUnscaled() =>
+        Matrix4x4.CreateTranslation(-mMatrix.Translation)
+        * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(mRotation));
 
     private static Quaternion Sound(Quaternion rotation)
     {

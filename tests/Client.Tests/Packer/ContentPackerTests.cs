@@ -72,6 +72,12 @@ public sealed class ContentPackerTests : WorldTest
         File.Delete(Path.Combine(Output, "resources_b.assets"));
         Assert.Equal(["resources_b.assets"], Pack().Written);
 
+        Put("resources/a/a.png", "");
+        Pack();
+        Put("resources/a/a.sprites.json", """{ "sprites": [ { "name": "gem" } ] }""");
+        Pack();
+        Assert.DoesNotContain("Assets/Resources/a/a.sprites.json", Open("resources_a.assets").AssetNames);
+
         File.Delete(Path.Combine(mContent, "resources/b/b.prefab"));
         Assert.Equal("c.prefab (line 1): names \"b/b.prefab\", which doesn't exist", ProblemOf(Pack()));
         File.Delete(Path.Combine(mContent, "resources/c/c.prefab"));

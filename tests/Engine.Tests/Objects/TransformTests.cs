@@ -56,6 +56,21 @@ public sealed class TransformTests : WorldTest
     }
 
     [Fact]
+    public void A_parent_scaled_to_nothing_spoils_no_child()
+    {
+        Transform parent = new SceneObject("parent").Transform, child = new SceneObject("child").Transform;
+        parent.Position = new(5, 0, 0);
+        child.SetParent(parent);
+        parent.LocalScale = Vector3.Zero;
+        child.Position = new(7, 0, 0);
+        parent.LocalScale = Vector3.One;
+        Assert.Equal(new(7, 0, 0), child.Position);
+        parent.LocalScale = Vector3.Zero;
+        child.SetParent(null);
+        Assert.Equal(Vector3.One, child.LocalScale);
+    }
+
+    [Fact]
     public void The_zero_quaternion_counts_as_identity()
     {
         Transform t = new SceneObject("x").Transform;

@@ -1,0 +1,10 @@
+namespace Kestrun.Packer;
+
+/// <summary>What packing came to. With problems, nothing was written.</summary>
+/// <param name="Bundles">The names of all bundles, the manifest's included.</param>
+/// <param name="Written">Those that changed.</param>
+public sealed record PackResult(
+    IReadOnlyList<PackProblem> Problems, IReadOnlyList<string> Bundles, IReadOnlyList<string> Written)
+{
+    public static PackResult Refuse(params IReadOnlyList<PackProblem> problems) => new(problems, [], []);
+}
