@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Diagnostics;
 using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json;
@@ -13,6 +14,9 @@ namespace Kestrun;
 public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 {
     private const string OVERRIDE_FILE = ResourceDefine.TestCfg + ".txt";
+
+    /// <summary>How long tables may load in a frame. A small game's are all there within one.</summary>
+    private const int FRAME_MILLISECONDS = 10;
 
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mConfigCaches = [];
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mDynamicConfigCaches = [];
@@ -101,13 +105,16 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
             mDynamicConfigCaches.Clear();
 
             int count = 0;
+            var frame = Stopwatch.StartNew();
             foreach (var (file, className) in tables)
             {
                 if (LoadTable(file, className) is not { } records)
                     continue;
                 mConfigCaches[file] = records;
-                if (++count % GlobalConstant.LOAD_CFG_TICK == 0)
-                    yield return null;
+                if (++count % GlobalConstant.LOAD_CFG_TICK != 0 && frame.ElapsedMilliseconds < FRAME_MILLISECONDS)
+                    continue;
+                yield return null;
+                frame.Restart();
             }
         }
         finally

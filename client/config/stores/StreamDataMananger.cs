@@ -1,3 +1,4 @@
+using System.Collections;
 using Engine;
 using Kestrun.Config;
 using Kestrun.Game;
@@ -13,10 +14,20 @@ public sealed class StreamDataMananger : Singleton<StreamDataMananger>
     /// <summary>Every table of the bundle, taken out in one go. An entry is emptied once its table is open.</summary>
     private TextAsset?[]? mStreamTextAssets;
 
+    /// <summary>Reads all tables in the background, for the tens of megabytes of a grown game would stop the picture.</summary>
+    public static IEnumerator ReadAhead()
+    {
+        var bundle = ResMgr.Instance.GetABByName(ResMgr.GetABCacheKeyByAssetPath(PathOf("")));
+        if (bundle == null)
+            yield break;
+        foreach (var request in bundle.AssetNames.Select(name => bundle.ReadAsync(name)).ToList())
+            yield return request;
+    }
+
     /// <summary>The bytes of a table, or null when there is no such table in an open bundle.</summary>
     public byte[]? LoadConfig(string file, bool needCache)
     {
-        string path = $"Config/stream/{file}.bytes";
+        string path = PathOf(file);
         mStreamTextAssets ??= ResMgr.Instance.LoadAllTextAssets(path);
         var bytes = TakeBytes(file) ?? ResourceHelper.LoadBytes(path, needCache);
         return bytes is { Length: > 0 } ? bytes : null;
@@ -59,6 +70,8 @@ public sealed class StreamDataMananger : Singleton<StreamDataMananger>
 
         mStreamTextAssets = null;
     }
+
+    private static string PathOf(string file) => $"Config/stream/{file}.bytes";
 
     private void Open(string file, Func<byte[], StreamCfgData> open)
     {

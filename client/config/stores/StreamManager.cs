@@ -1,3 +1,4 @@
+using System.Collections;
 using Engine;
 using Kestrun.Config;
 
@@ -15,13 +16,19 @@ public sealed class StreamManager : ConfigStore<StreamManager>, IConfigManager
 
     public void PreLoad() => LoadParameters(new KeyValueConfig());
 
+    public override IEnumerator ReLoad()
+    {
+        yield return StreamDataMananger.ReadAhead();
+        yield return base.ReLoad();
+    }
+
     public void LoadAllConfigTextAssets() => mConfigTextAssets.LoadAll();
 
     public void UnloadConfigTextAsset(string fileName) => mConfigTextAssets.Unload(fileName);
 
     public TextAsset? GetConfigTextAsset(string fileName) => mConfigTextAssets.Get(fileName);
 
-    protected override System.Collections.IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)
+    protected override IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)
     {
         Tables.ClearData();
         return base.LoadAllConfig(tables);
