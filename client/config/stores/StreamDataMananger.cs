@@ -29,8 +29,9 @@ public sealed class StreamDataMananger : Singleton<StreamDataMananger>
     {
         string path = PathOf(file);
         mStreamTextAssets ??= ResMgr.Instance.LoadAllTextAssets(path);
-        var bytes = TakeBytes(file) ?? ResourceHelper.LoadBytes(path, needCache);
-        return bytes is { Length: > 0 } ? bytes : null;
+        if (TakeBytes(file) is { Length: > 0 } taken)
+            return taken;
+        return ResourceHelper.LoadBytes(path, needCache) is { Length: > 0 } loaded ? loaded : null;
     }
 
     /// <summary>Opens the table if need be and decodes all of it.</summary>
@@ -80,7 +81,7 @@ public sealed class StreamDataMananger : Singleton<StreamDataMananger>
 
         if (LoadConfig(file, false) is not { } bytes)
         {
-            LogHelper.Warning($"the table {file} is missing, or its bundle isn't open");
+            LogHelper.Warning($"the table {file} can't be read: it is missing, or its bundle isn't open");
             return;
         }
 
