@@ -104,8 +104,7 @@ public sealed class Camera : Behaviour
         get
         {
             mEnabledOnes.Clear();
-            foreach (Camera camera in mActive)
-                if (camera.IsActiveAndEnabled) mEnabledOnes.Add(camera);
+            FindEnabled(mEnabledOnes);
             return mEnabledOnes;
         }
     }
@@ -162,6 +161,18 @@ public sealed class Camera : Behaviour
     {
         Vector3 start = ScreenToWorld(new(screen, Near));
         return new(start, Vector3.Normalize(ScreenToWorld(new(screen, Near + 1)) - start));
+    }
+
+    internal override void CopyFrom(Component source, Copier copier)
+    {
+        var other = (Camera)source;
+        (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
+    }
+
+    internal static void FindEnabled(List<Camera> into)
+    {
+        foreach (Camera camera in mActive)
+            if (camera.IsActiveAndEnabled) into.Add(camera);
     }
 
     internal override void Activated() => mActive.Add(this);

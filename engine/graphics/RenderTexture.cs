@@ -58,7 +58,9 @@ public sealed class RenderTexture : Texture
 
     public static void ReturnTemporary(RenderTexture texture)
     {
-        if (texture == null || mPool.Exists(p => ReferenceEquals(p.Texture, texture))) return;
+        if (texture == null) return;
+        foreach ((RenderTexture free, _) in mPool)
+            if (ReferenceEquals(free, texture)) return;
         mPool.Add((texture, Time.Frame));
     }
 

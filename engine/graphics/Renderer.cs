@@ -68,6 +68,13 @@ public abstract class Renderer : Component
     internal override void Activated() => Renderers.Add(this);
     internal override void Deactivated() => Renderers.Remove(this);
 
+    /// <summary>A copy gets own copies of the materials that are the source's own, and would go with it.</summary>
+    internal override void CopyFrom(Component source, Copier copier)
+    {
+        for (int i = 0; i < mMaterials.Length; i++)
+            if (mMaterials[i] is { } material && ((Renderer)source).mCopies.Contains(material)) mMaterials[i] = Owned(material);
+    }
+
     internal override void Released()
     {
         foreach (Material copy in mCopies) Destroy(copy);

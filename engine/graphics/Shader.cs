@@ -11,6 +11,7 @@ public sealed class Shader : EngineObject
     private readonly ShaderSource mSource;
     /// <summary>By pass and keywords; null for one that doesn't compile.</summary>
     private readonly Dictionary<(int Pass, uint Variant), ShaderProgram?> mPrograms = [];
+    private readonly HashSet<int> mDeclared = [];
 
     private Shader(ShaderSource source)
     {
@@ -18,6 +19,7 @@ public sealed class Shader : EngineObject
         Name = source.Name;
         foreach (ShaderProperty property in source.Properties)
         {
+            mDeclared.Add(property.Id);
             if (property.Kind == PropertyKind.Texture) Defaults.Set(PropertyIds.Placement(property.Name), new Vector4(1, 1, 0, 0));
             else Defaults.Set(property.Id, property.Value);
         }
@@ -55,7 +57,7 @@ public sealed class Shader : EngineObject
     }
 
     public bool HasProperty(string name) => HasProperty(PropertyIds.Of(name));
-    internal bool HasProperty(int id) => mSource.Properties.Exists(p => p.Id == id);
+    internal bool HasProperty(int id) => mDeclared.Contains(id);
 
     /// <summary>Compiles every keyword variant that materials in memory use, ahead of their first drawing.</summary>
     public static void WarmUp()

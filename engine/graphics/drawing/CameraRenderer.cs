@@ -30,12 +30,8 @@ internal static class CameraRenderer
         Renderers.BeginFrame();
 
         mCameras.Clear();
-        foreach (Camera camera in Camera.All)
-        {
-            int at = mCameras.Count;
-            while (at > 0 && mCameras[at - 1].Depth > camera.Depth) at--;
-            mCameras.Insert(at, camera);
-        }
+        Camera.FindEnabled(mCameras);
+        SortByDepth(mCameras);
         if (mCameras.Count == 0)
         {
             DrawTarget.Set(null);
@@ -135,7 +131,11 @@ internal static class CameraRenderer
     private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target)
     {
         int hook = Next(hooks, HookKind.Image, 0);
-        if (hook < 0) Graphics.Blit(picture, target);
+        if (hook < 0)
+        {
+            Graphics.Blit(picture, target);
+            RenderTexture.ReturnTemporary(picture);
+        }
         while (hook >= 0)
         {
             int next = Next(hooks, HookKind.Image, hook + 1);
@@ -156,6 +156,14 @@ internal static class CameraRenderer
         copy.Target.CopyFrom(target?.Target, (int)area.X, (int)area.Y);
         Graphics.Blit(copy, canvas);
         RenderTexture.ReturnTemporary(copy);
+    }
+
+    /// <summary>Those of one depth keep their order, which the list's own sorting doesn't promise.</summary>
+    private static void SortByDepth(List<Camera> cameras)
+    {
+        for (int i = 1; i < cameras.Count; i++)
+            for (int at = i; at > 0 && cameras[at - 1].Depth > cameras[at].Depth; at--)
+                (cameras[at - 1], cameras[at]) = (cameras[at], cameras[at - 1]);
     }
 
     private static void Call(List<Behaviour> hooks, HookKind kind, Camera camera)

@@ -63,6 +63,7 @@ internal static unsafe class Gpu
     private static void Close()
     {
         mIsOpen = false;
+        MaxSamples = 1;
         Context++;
     }
 

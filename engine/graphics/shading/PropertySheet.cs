@@ -49,9 +49,13 @@ internal sealed class PropertySheet
 
     public void Set(int id, Texture? texture)
     {
-        int i = mTextures.FindIndex(t => t.Id == id);
-        if (i < 0) mTextures.Add((id, texture));
-        else mTextures[i] = (id, texture);
+        for (int i = 0; i < mTextures.Count; i++)
+        {
+            if (mTextures[i].Id != id) continue;
+            mTextures[i] = (id, texture);
+            return;
+        }
+        mTextures.Add((id, texture));
     }
 
     public Matrix4x4 GetMatrix(int id) => mMatrices != null && mMatrices.TryGetValue(id, out Matrix4x4 m) ? m : Matrix4x4.Identity;

@@ -1,0 +1,251 @@
+using Xunit;
+
+namespace Engine.Tests.Graphics;
+
+/// <summary>Looks at single pixels of a small picture: a sheet stands in front of a camera, and something is changed.</summary>
+public sealed class DrawingTests : WorldTest
+{
+    private static readonly Color32 mRed = new(255, 0, 0), mGreen = new(0, 255, 0), mBlue = new(0, 0, 255), mWhite = new(255, 255, 255),
+        mBlack = new(0, 0, 0), mBroken = new(255, 0, 255);
+
+    private const string PLAIN = """
+        shader "Test/Plain"
+        queue 2000
+        tag Kind solid
+        property color _Color FFFFFF
+        property texture _MainTex white
+        keyword BLUE
+        pass
+        shared
+        #include "engine"
+        vertex
+        void main() { gl_Position = ToClip(ReadVertex().position); }
+        fragment
+        uniform vec4 _Shared;
+        out vec4 oColor;
+        void main()
+        {
+            oColor = texture(_MainTex, vec2(0.5)) * _Color + _Shared;
+        #ifdef BLUE
+            oColor = vec4(0.0, 0.0, 1.0, 1.0);
+        #endif
+        }
+        """;
+
+    private readonly Camera mCamera;
+    private readonly RenderTexture mPicture = new(32, 32);
+
+    public DrawingTests()
+    {
+        mCamera = new SceneObject("camera", typeof(Camera)).GetComponent<Camera>()!;
+        (mCamera.Target, mCamera.Orthographic, mCamera.OrthographicSize) = (mPicture, true, 1);
+        mCamera.Transform.Position = new(0, 0, -5);
+    }
+
+    protected override HostOptions Options => new() { Window = true, Width = 64, Height = 64 };
+
+    [WindowFact]
+    public void Materials_globals_and_keywords_reach_the_shader()
+    {
+        Material material = AddSheet(Plain(mRed)).SharedMaterial!;
+        Assert.Equal(mRed, Draw());
+        material.Color = mGreen;
+        Assert.Equal(mGreen, Draw());
+        Engine.Graphics.SetGlobal("_Shared", new Vector4(1, 0, 1, 0));
+        Assert.Equal(mWhite, Draw());
+        material.Set("_Shared", new Vector4(0, 0, 1, 0));
+        Assert.Equal(new Color32(0, 255, 255), Draw());
+        material.SetKeyword("BLUE", true);
+        Assert.Equal(mBlue, Draw());
+        material.SetKeyword("BLUE", false);
+        Engine.Graphics.SetGlobalKeyword("BLUE", true);
+        Assert.Equal(mBlue, Draw());
+    }
+
+    [WindowFact]
+    public void What_is_missing_draws_something_harmless()
+    {
+        var texture = new Texture(2, 2);
+        texture.SetPixels([mBlue, mBlue, mBlue, mBlue]);
+        MeshRenderer sheet = AddSheet(Plain(mWhite));
+        sheet.SharedMaterial!.MainTexture = texture;
+        Assert.Equal(mBlue, Draw());
+        EngineObject.DestroyNow(texture);
+        Assert.Equal(mWhite, Draw());
+        sheet.SharedMaterial = null;
+        Assert.Equal(mBlack, Draw());
+        sheet.SharedMaterial = new Material((Shader?)null);
+        Assert.Equal(mBroken, Draw());
+    }
+
+    [WindowFact]
+    public void A_shader_that_does_not_compile_says_where_and_shows()
+    {
+        var shader = Shader.Parse("Scene/Bad.shader", PLAIN.Replace("Test/Plain", "Test/Bad").Replace("oColor = texture", "oColor = nonsense"));
+        AddSheet(new Material(shader));
+        Assert.Equal(mBroken, Draw());
+        Assert.Equal(mBroken, Draw());
+        string error = Assert.Single(Errors);
+        int line = Array.FindIndex(PLAIN.Split('\n'), l => l.Contains("oColor = texture")) + 1;
+        Assert.StartsWith($"Scene/Bad.shader (line {line})", error);
+    }
+
+    [WindowFact]
+    public void Fronts_run_clockwise_on_mirrored_objects_and_in_mirrored_views_too()
+    {
+        MeshRenderer sheet = AddSheet(Plain(mRed));
+        Assert.Equal(mRed, Draw());
+        sheet.Transform.LocalScale = new(-1, 1, 1);
+        Assert.Equal(mRed, Draw());
+        sheet.Transform.EulerAngles = new(0, 180, 0);
+        Assert.Equal(mBlack, Draw());
+        Engine.Graphics.InvertCulling = true;
+        Assert.Equal(mRed, Draw());
+    }
+
+    [WindowFact]
+    public void Solid_things_hide_by_depth_and_clear_ones_lie_over_them_from_far_to_near()
+    {
+        AddSheet(Plain(mRed), z: 1);
+        AddSheet(Plain(mGreen), z: 2);
+        Assert.Equal(mRed, Draw());
+
+        var veil = new Material(Shader.Find("Engine/Unlit")) { Color = mBlue, Queue = 3000 };
+        var nearVeil = new Material(veil) { Color = mWhite };
+        AddSheet(nearVeil, z: -2);
+        MeshRenderer far = AddSheet(veil, z: -1);
+        Assert.Equal(mWhite, Draw());
+        far.Order = 1;
+        far.Transform.Position = new(0, 0, -3);
+        Assert.Equal(mBlue, Draw());
+    }
+
+    [WindowFact]
+    public void Bones_move_what_hangs_on_them()
+    {
+        var renderer = new SceneObject("skin", typeof(SkinnedMeshRenderer)).GetComponent<SkinnedMeshRenderer>()!;
+        Mesh mesh = Sheet();
+        mesh.BindPoses = [Matrix4x4.Identity, Matrix4x4.CreateTranslation(0, -1, 0)];
+        mesh.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(1, 0, 0, 0, 1, 0, 0, 0), 4)];
+        Transform bone = new SceneObject("bone").Transform;
+        bone.Position = new(0, 1, 0);
+        (renderer.Mesh, renderer.Bones, renderer.SharedMaterial) = (mesh, [null, bone], Plain(mRed));
+        Assert.Equal(mRed, Draw());
+        Assert.Equal(new Bounds(default, new(0.5f, 0.5f, 0)), renderer.Bounds);
+
+        bone.Position = new(0.9f, 1, 0);
+        Assert.Equal(mBlack, Draw());
+        Assert.Equal(new Vector3(0.9f, 0, 0), renderer.Bounds.Center);
+    }
+
+    [WindowFact]
+    public void Lights_shine_on_the_layers_of_their_mask()
+    {
+        Engine.Graphics.Ambient = Color.Black;
+        MeshRenderer sheet = AddSheet(new Material(Shader.Find("Engine/Lit")));
+        sheet.SceneObject.Layer = 3;
+        Assert.Equal(mBlack, Draw());
+        var light = new SceneObject("light", typeof(Light)).GetComponent<Light>()!;
+        light.Color = new(0.5f, 0, 0);
+        light.CullingMask = 1 << 3;
+        Assert.Equal(new Color32(128, 0, 0), Draw());
+        light.CullingMask = 1 << 2;
+        Assert.Equal(mBlack, Draw());
+
+        (light.CullingMask, light.Kind, light.Range) = (-1, LightKind.Point, 4);
+        light.Transform.Position = new(0, 0, -1);
+        Assert.InRange(Draw().R, 60, 127);
+        light.Range = 0.5f;
+        Assert.Equal(mBlack, Draw());
+    }
+
+    [WindowFact]
+    public void A_replacement_takes_the_place_of_shaders_with_the_same_tag()
+    {
+        MeshRenderer sheet = AddSheet(Plain(mRed));
+        Shader replacement = Shader.Parse("r", PLAIN.Replace("Test/Plain", "Test/Other").Replace("* _Color", "* _Color.grba"));
+        mCamera.RenderWith(replacement, "Kind");
+        Assert.Equal(mGreen, Center());
+        sheet.SharedMaterial!.Shader = Shader.Find("Engine/Unlit");
+        mCamera.RenderWith(replacement, "Kind");
+        Assert.Equal(mBlack, Center());
+        mCamera.RenderWith(replacement);
+        Assert.Equal(mGreen, Center());
+    }
+
+    [WindowFact]
+    public void Shaders_read_the_depth_of_what_is_solid()
+    {
+        AddSheet(Plain(mRed), z: 1);
+        Shader reader = Shader.Parse("d", PLAIN.Replace("Test/Plain", "Test/Depth").Replace("queue 2000", "queue 3000")
+            .Replace("uniform vec4 _Shared;", "uniform sampler2D _CameraDepthTexture;")
+            .Replace("texture(_MainTex, vec2(0.5)) * _Color + _Shared", "vec4(vec3(LinearDepth(texture(_CameraDepthTexture, vec2(0.5)).r) / 10.0), 1.0)"));
+        AddSheet(new Material(reader));
+        (mCamera.DepthTexture, mCamera.Near, mCamera.Far) = (true, 1, 11);
+        Assert.InRange(Draw().R, 152, 154);
+    }
+
+    [WindowFact]
+    public void Light_maps_replace_the_far_lights()
+    {
+        Engine.Graphics.Ambient = Color.White;
+        var map = new Texture(2, 1) { Filter = TextureFilter.Point };
+        map.SetPixels([mBlack, new(0, 64, 0)]);
+        Engine.Graphics.LightMaps = [null, map];
+        MeshRenderer sheet = AddSheet(new Material(Shader.Find("Engine/Lit")));
+        sheet.LightMapIndex = 1;
+        sheet.LightMapOffset = new(0.1f, 1, 0.7f, 0);
+        Assert.Equal(new Color32(0, 128, 0), Draw());
+    }
+
+    [WindowFact]
+    public void Alike_objects_are_drawn_in_one_call()
+    {
+        Material material = Plain(mRed);
+        Mesh mesh = Sheet();
+        for (int i = 0; i < 200; i++) AddSheet(material, z: i * 0.01f).Mesh = mesh;
+        Step();
+        Assert.Equal(1, Gpu.DrawCalls);
+    }
+
+    [WindowFact]
+    public void A_steady_frame_with_a_window_allocates_nothing()
+    {
+        mCamera.Clear = ClearMode.Sky;
+        mCamera.SceneObject.AddComponent<Copy>();
+        new SceneObject("second", typeof(Camera)).GetComponent<Camera>()!.DepthTexture = true;
+        for (int i = 0; i < 50; i++) AddSheet(Plain(mRed), z: i * 0.01f);
+        Allocations.AssertNone(() => Host.Step());
+    }
+
+    private sealed class Copy : Behaviour
+    {
+        protected internal override void OnImage(RenderTexture source, RenderTexture? destination) =>
+            Engine.Graphics.Blit(source, destination);
+    }
+
+    private Color32 Draw()
+    {
+        mCamera.Render();
+        return Center();
+    }
+
+    private Color32 Center() => mPicture.ReadPixels()[16 * 32 + 16];
+
+    private static Material Plain(Color color)
+    {
+        Shader? shader = Shader.Find("Test/Plain");
+        return new Material(shader == null ? Shader.Parse("Plain.shader", PLAIN) : shader) { Color = color };
+    }
+
+    private static MeshRenderer AddSheet(Material material, float z = 0) =>
+        Shapes.Place("sheet", Sheet(), material, new(0, 0, z)).GetComponent<MeshRenderer>()!;
+
+    private static Mesh Sheet()
+    {
+        var mesh = new Mesh { Positions = [new(-0.5f, -0.5f, 0), new(-0.5f, 0.5f, 0), new(0.5f, 0.5f, 0), new(0.5f, -0.5f, 0)] };
+        mesh.SetTriangles(0, [0, 1, 2, 0, 2, 3]);
+        mesh.RecalculateNormals();
+        return mesh;
+    }
+}

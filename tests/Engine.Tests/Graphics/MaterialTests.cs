@@ -1,0 +1,112 @@
+using Xunit;
+
+namespace Engine.Tests.Graphics;
+
+public sealed class MaterialTests : WorldTest
+{
+    private const string PASS = """
+
+        pass
+        vertex
+        fragment
+        """;
+
+    private readonly Shader mShader = Shader.Parse("a", """
+        shader "Test/A"
+        fallback "Test/B"
+        queue 2450
+        tag Bloom true
+        property float _Power 2.5
+        property color _Tint E0B15A
+        property texture _MainTex
+        keyword DITHER GREY
+        """ + PASS);
+
+    private readonly Shader mOther = Shader.Parse("b", "shader \"Test/B\"\ntag UseCameraDepth True" + PASS);
+
+    [Fact]
+    public void Values_come_from_the_material_then_from_the_shader()
+    {
+        var material = new Material(mShader);
+        Assert.Equal((2.5f, 2450, 1), (material.GetFloat("_Power"), material.Queue, material.PassCount));
+        Assert.Equal(224 / 255f, material.GetColor("_Tint").R);
+        material.Set("_Power", 4);
+        Assert.Equal(4, material.GetFloat("_Power"));
+        Assert.Equal(Vector2.One, material.GetTextureScale("_MainTex"));
+        material.SetTextureOffset("_MainTex", new(0.5f, 0));
+        Assert.Equal((Vector2.One, new Vector2(0.5f, 0)), (material.GetTextureScale("_MainTex"), material.GetTextureOffset("_MainTex")));
+        material.Queue = 3100;
+        Assert.Equal(3100, material.Queue);
+        material.Queue = -1;
+        Assert.Equal(2450, material.Queue);
+    }
+
+    [Fact]
+    public void An_undeclared_value_is_kept_for_a_shader_that_declares_it()
+    {
+        var material = new Material(mOther);
+        material.Set("_Power", 7);
+        Assert.Equal(7, material.GetFloat("_Power"));
+        Assert.False(material.Has("_Power"));
+        material.Shader = mShader;
+        Assert.True(material.Has("_Power"));
+        Assert.Equal(7, material.GetFloat("_Power"));
+        material.Shader = null;
+        Assert.Equal((false, 0, 7f), (material.Has("_Power"), material.PassCount, material.GetFloat("_Power")));
+    }
+
+    [Fact]
+    public void Copying_takes_values_keywords_and_queue_but_not_the_shader()
+    {
+        var source = new Material(mShader) { Name = "gold", Queue = 2900 };
+        source.Set("_Power", 1);
+        source.SetKeyword("DITHER", true);
+        var copy = new Material(mOther);
+        copy.CopyPropertiesFrom(source);
+        source.Set("_Power", 2);
+        source.SetKeyword("DITHER", false);
+        Assert.Equal((1f, 2900, mOther), (copy.GetFloat("_Power"), copy.Queue, copy.Shader));
+        Assert.Equal(["DITHER"], copy.Keywords);
+        Assert.Equal(("gold", mShader), (new Material(source).Name, new Material(source).Shader));
+    }
+
+    [Fact]
+    public void Shaders_are_found_by_name_and_their_tags_through_fallbacks()
+    {
+        Assert.Equal(mShader, Shader.Find("Test/A"));
+        Assert.Equal(("true", "True", null), (mShader.Tag("Bloom"), mShader.Tag("UseCameraDepth"), mShader.Tag("None")));
+        EngineObject.DestroyNow(mOther);
+        Assert.True(Shader.Find("Test/B") == null);
+        Assert.Null(mShader.Tag("UseCameraDepth"));
+    }
+
+    [Fact]
+    public void A_renderers_own_materials_are_copied_once_and_go_with_it()
+    {
+        var shared = new Material(mShader);
+        var renderer = new SceneObject("thing", typeof(MeshRenderer)).GetComponent<MeshRenderer>()!;
+        renderer.SharedMaterials = [shared, null];
+        Material own = renderer.Materials[0]!;
+        Assert.NotSame(shared, own);
+        Assert.Same(own, renderer.Material);
+        Assert.Equal([own, null], renderer.SharedMaterials);
+        EngineObject.DestroyNow(renderer.SceneObject);
+        Step();
+        Assert.True(own == null);
+        Assert.True(shared != null);
+    }
+
+    [Theory]
+    [InlineData("shader \"A\"\nqueue many\npass", "line 2", "\"many\" isn't a number")]
+    [InlineData("shader \"A\"\n\ncolour red", "line 3", "\"colour\" isn't known here")]
+    [InlineData("shader \"A\"\npass\n  blend sometimes", "line 3", "isn't one of off, alpha, add, multiply, premultiplied")]
+    [InlineData("shader \"A\"\nproperty float", "line 2", "needs a kind and a name")]
+    [InlineData("shader \"A\"\npass\nvertex\nvoid main() {}", "", "needs a vertex and a fragment section")]
+    [InlineData("queue 2000", "line 1", "doesn't begin with")]
+    public void A_shader_that_makes_no_sense_names_the_line(string text, string place, string problem)
+    {
+        var error = Assert.Throws<AssetException>(() => Shader.Parse("Scene/Bad.shader", text));
+        Assert.StartsWith(place == "" ? "Scene/Bad.shader:" : $"Scene/Bad.shader ({place}):", error.Message);
+        Assert.Contains(problem, error.Message);
+    }
+}

@@ -1,0 +1,55 @@
+using Xunit;
+
+namespace Engine.Tests.Graphics;
+
+public sealed class MeshTests
+{
+    [Fact]
+    public void Normals_point_to_the_side_from_which_a_triangle_runs_clockwise()
+    {
+        Mesh mesh = Triangle(default);
+        mesh.RecalculateNormals();
+        Assert.All(mesh.Normals, n => Assert.Equal(-Vector3.UnitZ, n));
+        Assert.Equal(new Bounds(new(0.5f, 0.5f, 0), new(0.5f, 0.5f, 0)), mesh.Bounds);
+    }
+
+    [Fact]
+    public void Combining_keeps_submeshes_apart_and_lists_a_meshs_bones_once()
+    {
+        Mesh body = Triangle(default), head = Triangle(new(0, 2, 0));
+        body.SetTriangles(1, [2, 1, 0]);
+        body.BindPoses = [Matrix4x4.Identity, Matrix4x4.Identity];
+        head.BindPoses = [Matrix4x4.CreateTranslation(0, -2, 0)];
+        head.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0), 3)];
+        head.Colors = [new(255, 0, 0), new(255, 0, 0), new(255, 0, 0)];
+
+        var all = new Mesh();
+        all.Combine([new(body, 0, default), new(body, 1, default), new(head, 0, default)], mergeSubmeshes: false, useTransforms: false);
+        Assert.Equal((6, 3, 3), (all.VertexCount, all.SubmeshCount, all.BindPoses.Length));
+        Assert.Equal([2, 1, 0], all.GetTriangles(1));
+        Assert.Equal([3, 4, 5], all.GetTriangles(2));
+        Assert.Equal((0, 2), (all.BoneWeights[0].Bone0, all.BoneWeights[5].Bone0));
+        Assert.Equal((new Color32(255, 255, 255), new Color32(255, 0, 0)), (all.Colors[0], all.Colors[3]));
+    }
+
+    [Fact]
+    public void Combining_moves_vertices_and_turns_mirrored_triangles_round()
+    {
+        Mesh mesh = Triangle(default), all = new();
+        mesh.RecalculateNormals();
+        all.Combine([new(mesh, 0, Matrix4x4.CreateTranslation(5, 0, 0)), new(mesh, 0, Matrix4x4.CreateScale(-1, 1, 1))], true, true);
+        Assert.Equal((6, 1), (all.VertexCount, all.SubmeshCount));
+        Assert.Equal([0, 1, 2, 3, 5, 4], all.GetTriangles(0));
+        Assert.Equal((new Vector3(5, 0, 0), new Vector3(-1, 0, 0)), (all.Positions[0], all.Positions[5]));
+        Vector3[] normals = all.Normals;
+        all.RecalculateNormals();
+        Assert.Equal(normals, all.Normals);
+    }
+
+    private static Mesh Triangle(Vector3 at)
+    {
+        var mesh = new Mesh { Positions = [at, at + Vector3.UnitY, at + Vector3.UnitX] };
+        mesh.SetTriangles(0, [0, 1, 2]);
+        return mesh;
+    }
+}
