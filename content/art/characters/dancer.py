@@ -8,12 +8,13 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 
 from mathutils import Vector
 
-from kit import glb, human
-from kit.clips import Solid, Strand, Track, bake
-from kit.human import GRIP, RIGHT_GRIP, SKELETON, both
+from kit import glb, human, wardrobe
+from kit.clips import Track, bake
+from kit.human import RIGHT_GRIP, SKELETON, both
+from kit.moves import SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.stance import REST, heading, stand
 from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
+from kit.stance import REST, heading, stand
 
 FOLDER = "Prefab/Role/Dancer"
 HAIR = mix(NIGHT, INK, 0.35)
@@ -53,82 +54,14 @@ def make_head():
     return shape
 
 
-def hem(point):
-    """The tunic hangs from the hips and is carried a little by the thighs."""
-    low = smooth(0.93, 0.79, point.z) * 0.62
-    left = smooth(-0.08, 0.08, point.x)
-    return {"Bip001 Pelvis": 1 - low, "Bip001 L Thigh": low * left, "Bip001 R Thigh": low * (1 - left)}
-
-
 def make_body():
-    shape = Shape()
-    trunk = SKELETON.along("Bip001 Pelvis", "Bip001 Spine", "Bip001 Spine1", soft=0.08)
-    x, y = Vector((1, 0, 0)), Vector((0, 1, 0))
-
-    def rings(rows, sides=16, square=2.2):
-        return [ring(Vector((0, front, z)), x, y, width, depth, sides, square) for z, front, width, depth in rows]
-
-    loft(shape, rings([(0.9, 0, 0.1, 0.08), (0.97, 0, 0.094, 0.074), (1.03, -0.002, 0.1, 0.078), (1.11, -0.004, 0.118, 0.088), (1.17, 0.004, 0.128, 0.084),
-                       (1.215, 0.01, 0.112, 0.07), (1.245, 0.012, 0.06, 0.055)]), CLOTH, trunk)
-    loft(shape, rings([(0.95, 0, 0.098, 0.08), (0.9, 0, 0.128, 0.108), (0.84, 0, 0.158, 0.138), (0.8, 0, 0.174, 0.156), (0.775, 0, 0.18, 0.162),
-                       (0.78, 0, 0.168, 0.15), (0.86, 0, 0.13, 0.11)]), [CLOTH, CLOTH, CLOTH, TERRACOTTA, TERRACOTTA, LEATHER], hem)
-    # The scarf, wound thick around the neck.
-    loft(shape, [*rings([(1.205, 0.004, 0.085, 0.075), (1.215, 0, 0.112, 0.1), (1.25, -0.004, 0.118, 0.108), (1.285, -0.002, 0.1, 0.094), (1.298, 0, 0.078, 0.07),
-                         (1.27, 0, 0.05, 0.05)], 14, 2)], TERRACOTTA, SKELETON.along("Bip001 Spine1", "Bip001 Neck", soft=0.1))
-    for aside, low, wide in ((0.045, 1.075, 0.03), (0.088, 1.11, 0.026)):
-        ribbon(shape, [(aside * 0.8, -0.104, 1.225), (aside, -0.108, 1.17), (aside * 1.1, -0.102, low)], [wide * 0.7, wide, wide * 1.15], 0.013, (0.15, -1, 0),
-               mix(TERRACOTTA, INK, 0.1), "Bip001 Spine1", tip=0.025)
-    tube(shape, [((0.05, -0.1, 1.236), 0.026, 0.026), ((0.051, -0.117, 1.236), 0.026, 0.026), ((0.052, -0.124, 1.236), 0.018, 0.018)], GOLD, "Bip001 Spine1", sides=10)
-    # The sash with its knot behind and the two tails that fly from it.
-    loft(shape, rings([(0.905, 0, 0.108, 0.09), (0.915, 0, 0.124, 0.103), (0.945, 0, 0.122, 0.101), (0.975, 0, 0.112, 0.092), (0.985, 0, 0.096, 0.078)]),
-         TERRACOTTA, "Bip001 Pelvis")
-    tube(shape, [((-0.05, 0.112, 0.945), 0.03, 0.022), ((0, 0.118, 0.945), 0.024, 0.026), ((0.05, 0.112, 0.945), 0.03, 0.022)], TERRACOTTA, "Bip001 Pelvis",
-         sides=8, across=(0, 0, 1), round_start=0.7, round_end=0.7)
-    shape.join(both(sash_tail)).join(both(arm)).join(both(human.hand)).join(both(leg))
+    shape = wardrobe.tunic(Shape(), CLOTH, TERRACOTTA)
+    wardrobe.scarf(shape, TERRACOTTA)
+    wardrobe.sash(shape, TERRACOTTA, GOLD)
+    for part in (lambda left: wardrobe.sleeve(left, CLOTH, TERRACOTTA), lambda left: wardrobe.forearm(left, LEATHER),
+                 lambda left: wardrobe.breeches(left, TROUSERS), lambda left: wardrobe.boot(left, LEATHER)):
+        shape.join(both(part))
     return shape
-
-
-def sash_tail(shape):
-    bones = [f"Bip001 L Sash{i}" for i in (1, 2, 3, 4)]
-    line = [SKELETON.heads[bones[0]]]
-    for bone in bones:
-        head, tail = SKELETON.heads[bone], SKELETON.tails[bone]
-        line += [head.lerp(tail, 0.5), tail]
-    widths = [0.03, 0.038, 0.046, 0.052, 0.056, 0.058, 0.058, 0.056, 0.05]
-    return ribbon(shape, line, widths, 0.012, (0.25, 1, 0.1), Bands(lambda p: GOLD if p.z < 0.5 else TERRACOTTA),
-                  SKELETON.along("Bip001 Pelvis", *bones, soft=0.06), tip=0.05)
-
-
-def arm(shape):
-    upper, lower = SKELETON.heads["Bip001 L UpperArm"], SKELETON.heads["Bip001 L Forearm"]
-    wrist = SKELETON.heads["Bip001 L Hand"]
-    skin = SKELETON.along("Bip001 L Clavicle", "Bip001 L UpperArm", "Bip001 L Forearm", soft=0.06)
-    tube(shape, [(upper.lerp(lower, -0.12), 0.048, 0.046), (upper.lerp(lower, 0.2), 0.051, 0.05), (upper.lerp(lower, 0.54), 0.05, 0.05),
-                 (upper.lerp(lower, 0.64), 0.049, 0.049),
-                 (upper.lerp(lower, 0.63), 0.036, 0.036)], [CLOTH, CLOTH, TERRACOTTA, TERRACOTTA], skin, sides=10, across=(0, 1, 0), round_start=0.8)
-    tube(shape, [(upper.lerp(lower, 0.4), 0.03, 0.03), (upper.lerp(lower, 0.8), 0.031, 0.031), (lower, 0.031, 0.031), (lower.lerp(wrist, 0.3), 0.033, 0.033),
-                 (lower.lerp(wrist, 0.95), 0.029, 0.027)], human.SKIN, skin, sides=9, across=(0, 1, 0))
-    return tube(shape, [(lower.lerp(wrist, 0.28), 0.034, 0.034), (lower.lerp(wrist, 0.31), 0.041, 0.041), (lower.lerp(wrist, 0.42), 0.042, 0.042),
-                        (lower.lerp(wrist, 0.84), 0.043, 0.04), (lower.lerp(wrist, 0.97), 0.045, 0.042), (lower.lerp(wrist, 1.0), 0.034, 0.032)],
-                [GOLD, GOLD, LEATHER, GOLD, GOLD], "Bip001 L Forearm", sides=10, across=(0, 1, 0))
-
-
-def leg(shape):
-    """Wide trousers gathered below the knee, and a soft boot."""
-    hip, knee, ankle = (SKELETON.heads[f"Bip001 L {b}"] for b in ("Thigh", "Calf", "Foot"))
-    skin = SKELETON.along("Bip001 Pelvis", "Bip001 L Thigh", "Bip001 L Calf", soft=0.08)
-    tube(shape, [(hip + Vector((-0.014, 0, 0.08)), 0.05, 0.06), (hip + Vector((-0.006, 0, 0.01)), 0.072, 0.084), (hip.lerp(knee, 0.25), 0.081, 0.09),
-                 (hip.lerp(knee, 0.5), 0.09, 0.096), (hip.lerp(knee, 0.74), 0.093, 0.097), (hip.lerp(knee, 0.92), 0.08, 0.084), (knee.lerp(ankle, 0.06), 0.062, 0.064),
-                 (knee.lerp(ankle, 0.24), 0.05, 0.052)],
-         TROUSERS, skin, sides=12, turn=0.5)
-    foot = SKELETON.along("Bip001 L Calf", "Bip001 L Foot", soft=0.05)
-    tube(shape, [(knee.lerp(ankle, 0.13), 0.05, 0.052), (knee.lerp(ankle, 0.15), 0.063, 0.065), (knee.lerp(ankle, 0.18), 0.067, 0.069), (knee.lerp(ankle, 0.28), 0.064, 0.066),
-                 (knee.lerp(ankle, 0.31), 0.057, 0.059), (knee.lerp(ankle, 0.7), 0.047, 0.05), (ankle, 0.049, 0.056), (ankle + Vector((0, -0.005, -0.05)), 0.05, 0.06)],
-         [GOLD, GOLD, GOLD, GOLD, LEATHER, LEATHER, LEATHER], foot, sides=10)
-    toes = SKELETON.along("Bip001 L Foot", "Bip001 L Toe0", soft=0.05)
-    heel = Vector((0.1, 0.06, 0.048))
-    return tube(shape, [(heel, 0.046, 0.046), (heel + Vector((0.002, -0.07, 0.006)), 0.056, 0.054), (heel + Vector((0.006, -0.145, 0.0)), 0.066, 0.048),
-                        (heel + Vector((0.01, -0.205, -0.004)), 0.062, 0.044)], LEATHER, toes, sides=10, square=2.5, round_start=0.5, round_end=0.8)
 
 
 def make_spear():
@@ -236,25 +169,6 @@ def make_buckler():
     return loft(Shape(), rings + [[middle + out * 0.112]], [GOLD, GOLD, GOLD, GOLD, TERRACOTTA, SKY, GOLD, GOLD, GOLD], "Bip001 L Forearm")
 
 
-STRANDS = [
-    Strand(["Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13"], stiff=0.07, drag=0.1, weight=0.5, airy=0.75, radius=0.07),
-    Strand(["Bip001 L Hair"], stiff=0.2, weight=0.3, airy=0.4),
-    Strand(["Bip001 R Hair"], stiff=0.2, weight=0.3, airy=0.4),
-    Strand([f"Bip001 L Sash{i}" for i in (1, 2, 3, 4)], stiff=0.02, even=0.04, drag=0.07, weight=0.8, airy=0.8, radius=0.025),
-    Strand([f"Bip001 R Sash{i}" for i in (1, 2, 3, 4)], stiff=0.02, even=0.04, drag=0.07, weight=0.8, airy=0.8, radius=0.025),
-    Strand([f"Bip001 Banner{i}" for i in (1, 2, 3)], stiff=0.003, even=0.12, drag=0.12, weight=0.3, airy=1.0),
-]
-
-SOLIDS = [
-    Solid("Bip001 Head", (0, 0.02, 1.44), (0, 0.01, 1.52), 0.175),
-    Solid("Bip001 Spine1", (0, 0.0, 1.0), (0, 0.01, 1.2), 0.1),
-    Solid("Bip001 Pelvis", (-0.05, 0, 0.84), (0.05, 0, 0.84), 0.14),
-    Solid("Bip001 L Thigh", SKELETON.heads["Bip001 L Thigh"], SKELETON.tails["Bip001 L Thigh"], 0.09),
-    Solid("Bip001 R Thigh", SKELETON.heads["Bip001 R Thigh"], SKELETON.tails["Bip001 R Thigh"], 0.09),
-    Solid("Bip001 L Calf", SKELETON.heads["Bip001 L Calf"], SKELETON.tails["Bip001 L Calf"], 0.08),
-    Solid("Bip001 R Calf", SKELETON.heads["Bip001 R Calf"], SKELETON.tails["Bip001 R Calf"], 0.08),
-]
-
 # Her easy stand, which all other clips set out from: the spear planted beside her, a hand on her hip.
 EASY = {
     **REST, "hips": (-0.018, 0, -0.012), "hipsTurn": (0, -4, -8), "spine": (-1, 3, 4), "chest": (1, 3, 4), "look": (2, -3, 0),
@@ -262,24 +176,6 @@ EASY = {
     "spear": (-0.31, -0.13, 0.962), "way": (0, 89), "carried": 0, "elbowR": (-0.8, 0.6, -0.5),
     "handL": (0.178, 0.005, 0.9), "fingersL": (-0.35, -1, -0.35), "thumbL": (0, -0.3, 1), "elbowL": (1, 0.55, 0.1), "fistL": 0.3,
 }
-
-
-def breeze(seconds, strength=2.6):
-    """A wind from her front right that swells and sinks, runs along the cloth in waves, and closes with the loop."""
-    def wind(time, link):
-        t = 2 * math.pi * time / seconds
-        wave = math.sin(3 * t - 1.3 * link) * (0.5 + 0.5 * link)
-        return Vector((0.75 + 0.3 * math.sin(t) - 0.5 * wave, 1 + 0.2 * math.sin(2 * t) + 0.4 * wave, 0.55 + 0.25 * math.sin(2 * t - link))) * strength
-    return wind
-
-
-def blink(time, seconds=0.1):
-    """Keys that close her eyes for a moment."""
-    return {time - 0.01: {"lids": 0}, time: {"lids": 1}, time + seconds: {"lids": 1}, time + seconds + 0.01: {"lids": 0}}
-
-
-def change(key, **figures):
-    return {**key, **figures}
 
 
 def stand_clip(armature):
@@ -292,34 +188,6 @@ def stand_clip(armature):
         **blink(1.0), **blink(2.55), **blink(2.85),
     }, length, REST)
     bake(armature, "stand", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, breeze(length))
-
-
-def run_clip(armature):
-    """Fits a pace of 4 metres a second: so fast does a foot on the ground move back."""
-    length = 0.6667
-    foot = [(0.0, (0, -0.25, 0.0), -14), (0.04, (0, -0.17, 0), 0), (0.1, (0, -0.01, 0), 2), (0.22, (0, 0.3, 0), 32), (0.34, (0, 0.44, 0.2), 68),
-            (0.5, (0, 0.3, 0.37), 66), (0.66, (0, -0.06, 0.3), 34), (0.82, (0, -0.36, 0.16), -4), (0.94, (0, -0.34, 0.04), -18)]
-    keys = {}
-    for side, shift in (("L", 0.0), ("R", 0.5)):
-        inward = -0.035 if side == "L" else 0.035
-        for phase, place, pitch in foot:
-            keys.setdefault((phase + shift) % 1 * length, {}).update(
-                {"foot" + side: (inward, place[1], place[2]), f"foot{side}Turn": (pitch, 0, 0)})
-    body = {
-        0.1: {"hips": (0.012, -0.02, -0.085), "hipsTurn": (17, -2.5, 2), "chest": (6, 2, 3)},
-        0.25: {"hips": (0, -0.02, -0.045), "hipsTurn": (16, 0, 11), "chest": (4, 0, -20), "shrugL": (0, 0, 8), "shrugR": (0, 0, 8)},
-        0.37: {"hips": (0, -0.02, 0.0), "hipsTurn": (14, 1, 9), "chest": (3, 0, -17)},
-        0.6: {"hips": (-0.012, -0.02, -0.085), "hipsTurn": (17, 2.5, -2), "chest": (6, -2, -3)},
-        0.75: {"hips": (0, -0.02, -0.045), "hipsTurn": (16, 0, -11), "chest": (4, 0, 20), "shrugL": (0, 0, -8), "shrugR": (0, 0, -8)},
-        0.87: {"hips": (0, -0.02, 0.0), "hipsTurn": (14, -1, -9), "chest": (3, 0, 17)},
-        # The arms swing against the legs; the spear rides low in the right hand.
-        0.22: {"spear": (-0.26, -0.17, 0.97), "way": (6, 16), "handL": (0.27, 0.17, 0.98), "fingersL": (0.05, -0.3, -1), "thumbL": (-0.2, -1, 0.3)},
-        0.72: {"spear": (-0.29, 0.05, 0.92), "way": (2, 9), "handL": (0.15, -0.27, 1.08), "fingersL": (-0.25, -1, 0.45), "thumbL": (-0.3, 0.4, 1)},
-    }
-    for phase, figures in body.items():
-        keys.setdefault(phase * length, {}).update(figures)
-    track = Track(keys, length, change(REST, look=(5, 0, 0), spine=(4, 0, 0), elbowL=(0.35, 1, -0.3), elbowR=(-0.4, 1, -0.2), fistL=0.85))
-    bake(armature, "run", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((3 * math.sin(4 * math.pi * t / length - link), 24, 5 + 2 * math.sin(8 * math.pi * t / length - 1.2 * link))))
 
 
 def attack_clip(armature):
@@ -360,22 +228,7 @@ def hit_clip(armature):
 
 def die_clip(armature):
     """Her knees give way and she falls on her back; the spear stays behind, stands a moment, and topples."""
-    back = {"footR": (-0.03, -0.16, 0), "footL": (0.05, -0.42, 0), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6}
-    track = Track({
-        0.0: EASY,
-        0.13: {"hips": (-0.01, 0.06, -0.05), "hipsTurn": (-8, -2, -6), "spine": (-10, 2, 2), "chest": (-14, 2, 2), "look": (-24, 4, 4), "fistR": 0.2,
-               "spear": (-0.36, -0.24, 1.12), "way": (-30, 60), "carried": 0.5, "handL": (0.3, -0.2, 1.15), "fingersL": (0.3, -0.6, 0.8), "thumbL": (0.4, 0.3, 0.5)},
-        0.42: {"hips": (0, 0.06, -0.3), "hipsTurn": (4, 0, -4), "spine": (10, 0, 0), "chest": (12, 0, 0), "look": (24, 0, -4), "spear": (-0.34, -0.1, 0.98), "way": (-10, 20),
-               "carried": 1, "handL": (0.32, -0.12, 0.95), "footL": (0.06, -0.08, 0), "footR": (-0.03, 0, 0), "kneeL": 10, "kneeR": -10},
-        0.68: change(back, hips=(0, 0.2, -0.62), hipsTurn=(-34, 0, 0), spine=(-2, 0, 0), chest=(4, 0, 0), look=(-18, 0, 0), footL=(0.06, -0.3, 0.06)),
-        0.86: {"hips": (0, 0.25, -0.66), "hipsTurn": (-80, 0, 4), "spine": (4, 0, 0), "chest": (6, 0, 0), "look": (-66, -30, 0), "spear": (-0.44, -0.06, 1.24), "way": (-60, 10),
-                "handL": (0.46, -0.06, 1.2), "fingersL": (1, -0.1, 0.25), "thumbL": (0.1, 0, -1), "elbowL": (0.2, 0.1, -1), "elbowR": (-0.2, 0.1, -1)},
-        0.96: {"hips": (0, 0.25, -0.67), "hipsTurn": (-80, 0, 4), "look": (-58, -44, 0), "footL": (0.06, -0.42, 0.03)},
-        1.1: change(back, hips=(0, 0.25, -0.69), hipsTurn=(-85, -6, 4), spine=(2, 0, 0), chest=(4, 0, 0), look=(-70, -56, 0), spear=(-0.44, 0.03, 1.26), way=(-80, 0),
-                    handL=(0.47, 0.06, 1.24), fistR=0.3, fistL=0.3),
-        0.5: {"lids": 0}, 0.51: {"lids": 1},
-        1.6: {"look": (-71, -60, 0), "footR": (-0.02, -0.2, 0), "hips": (0, 0.25, -0.695)},
-    }, None, REST)
+    track = falling(EASY)
     fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 2.6}, 1.02: {"up": 6}, 1.1: {"up": 2.6}})
     start = stand(track, 0)
     place, held = start.at("Bip001 Prop1")

@@ -52,6 +52,7 @@ def side_bones(side):
 
 
 RIGHT_GRIP = Vector((-GRIP.x, GRIP.y, GRIP.z))
+STRING = GRIP - FINGERS * 0.15
 
 SKELETON = Skeleton({
     "Bip001": (None, (0, 0, 0.84), (0, 0, 0.92)),
@@ -68,10 +69,12 @@ SKELETON = Skeleton({
     **side_bones("L"),
     **side_bones("R"),
     "Bip001 Prop1": ("Bip001 R Hand", RIGHT_GRIP, RIGHT_GRIP + THUMB * 0.12),
+    "Bip001 Prop2": ("Bip001 L Hand", GRIP, GRIP + THUMB * 0.12),
+    "Bip001 String": ("Bip001 Prop2", STRING, STRING + THUMB * 0.08),
     "Bip001 Banner1": ("Bip001 Prop1", RIGHT_GRIP + Vector((0, -0.78, 0)), RIGHT_GRIP + Vector((0, -0.78, 0.18))),
     "Bip001 Banner2": ("Bip001 Banner1", RIGHT_GRIP + Vector((0, -0.78, 0.18)), RIGHT_GRIP + Vector((0, -0.78, 0.36))),
     "Bip001 Banner3": ("Bip001 Banner2", RIGHT_GRIP + Vector((0, -0.78, 0.36)), RIGHT_GRIP + Vector((0, -0.78, 0.54))),
-}, moving=("Bip001", "Bip001 Lids", "Bip001 Prop1"))
+}, moving=("Bip001", "Bip001 Lids", "Bip001 Prop1", "Bip001 String"))
 
 
 def both(build):

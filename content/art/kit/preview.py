@@ -131,8 +131,11 @@ def main():
         armature.animation_data.action = None
         for track in armature.animation_data.nla_tracks:
             track.mute = True
-    low, high = -0.15, max((m.matrix_world @ Vector(c)).z for m in models for c in m.bound_box) + 0.2
-    width = max(high - low, max(m.dimensions.y for m in models)) * 0.95 if not armature.animation_data else 2.2
+    corners = [m.matrix_world @ Vector(c) for m in models for c in m.bound_box]
+    low, high = min(c.z for c in corners), max(c.z for c in corners) + 0.2
+    flies = low > 0.5
+    low = low - 0.3 if flies else -0.15
+    width = 1.1 if flies else 2.2
     os.makedirs(folder, exist_ok=True)
     for o in models:
         o.hide_render = True
@@ -155,7 +158,7 @@ def main():
         armature.animation_data.action = action
         first, last = action.frame_range
         print("clip", name, f"{(last - first) / 30:.2f} s, lowest and highest foot:", *lowest(models, action))
-        wide, tall = 2.1, high + 0.1
+        wide, tall = (width, high - low) if flies else (2.1, high + 0.1)
         for view, turn in (("", 35), ("-side", 110)):
             copies = []
             for i in range(8):

@@ -1,0 +1,238 @@
+"""The rune archer: the dancer's skeleton, a hood with a long tail, and a bow that is taller than he'd need."""
+
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
+
+from mathutils import Vector
+
+from kit import glb, human, wardrobe
+from kit.clips import Track, bake
+from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, STRING, THUMB, both
+from kit.moves import SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
+from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.shape import Shape, decal, loft, ring, smooth, tube
+from kit.stance import REST, stand
+
+FOLDER = "Prefab/Role/Archer"
+SKIN = mix(mix(TERRACOTTA, PARCHMENT, 0.34), INK, 0.18)
+HAIR = mix(PARCHMENT, SKY, 0.12)
+HOOD = mix(NIGHT, MANA, 0.3)
+CLOTH = mix(mix(SKY, PARCHMENT, 0.62), NIGHT, 0.06)
+TROUSERS = mix(mix(LEAF, NIGHT, 0.5), INK, 0.1)
+LEATHER = mix(TERRACOTTA, INK, 0.62)
+GLOW = mix(MANA, SKY, 0.55)
+
+
+def make_head():
+    shape = human.head(Shape(), SKIN)
+    tree = shape.tree()
+    human.face(shape, brow=HAIR, skin=SKIN)
+    # A rune on the cheekbone.
+    for x, z in ((0.118, 1.418), (0.118, 1.398), (0.118, 1.378)):
+        decal(shape, tree, [(x - 0.011, z), (x, z + 0.008), (x + 0.011, z), (x, z - 0.008)], GLOW, "Bip001 Head", lift=0.004)
+    for line, widths in (([(8, 24), (-6, 50), (-22, 68), (-44, 86)], [0.03, 0.048, 0.042]), ([(8, 24), (16, 50), (28, 66), (46, 84)], [0.03, 0.042, 0.036]),
+                         ([(6, 26), (2, 54), (-3, 78)], [0.03, 0.036]), ([(-34, 46), (-54, 74), (-64, 104)], [0.04, 0.038]), ([(34, 46), (54, 74), (64, 104)], [0.04, 0.038])):
+        human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, HAIR)
+    human.hair_cap(shape, tree, [HOOD] * 5 + [GOLD] * 2, lambda a: 44 + 96 * smooth(28, 82, a), thick=0.046)
+    tail = SKELETON.along("Bip001 Head", "Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13", soft=0.07)
+    tube(shape, [((0, 0.05, 1.62), 0.12, 0.1), ((0, 0.14, 1.645), 0.095, 0.08), ((0, 0.22, 1.645), 0.07, 0.06), ((0, 0.29, 1.6), 0.056, 0.05), ((0, 0.335, 1.52), 0.047, 0.042),
+                 ((0, 0.352, 1.42), 0.04, 0.036), ((0, 0.352, 1.3), 0.034, 0.03)], HOOD, tail, sides=10)
+    tube(shape, [((0, 0.352, 1.315), 0.03, 0.03), ((0, 0.352, 1.305), 0.045, 0.045), ((0, 0.352, 1.275), 0.045, 0.045), ((0, 0.351, 1.265), 0.03, 0.03)], GOLD,
+         "Bip001 Ponytail13", sides=9)
+    return tube(shape, [((0, 0.351, 1.275), 0.024, 0.024), ((0, 0.35, 1.23), 0.036, 0.036), ((0, 0.35, 1.17), 0.004, 0.004)], GLOW, "Bip001 Ponytail13", sides=8)
+
+
+def make_body():
+    shape = wardrobe.tunic(Shape(), CLOTH, GOLD)
+    wardrobe.sash(shape, HOOD, GOLD)
+    # The hood's collar lies over the shoulders.
+    def skin(point):
+        side = smooth(0.1, 0.21, abs(point.x)) * 0.65
+        return {"Bip001 Spine1": 1 - side, f"Bip001 {'L' if point.x > 0 else 'R'} UpperArm": side}
+    loft(shape, wardrobe.rings([(1.298, 0.004, 0.075, 0.07), (1.285, 0, 0.1, 0.094), (1.25, 0, 0.122, 0.11), (1.222, 0.004, 0.168, 0.122), (1.175, 0.004, 0.212, 0.134), (1.125, 0.002, 0.228, 0.142),
+                                (1.13, 0.002, 0.214, 0.128), (1.2, 0.004, 0.14, 0.095)], 18, 2.1), [HOOD] * 4 + [GOLD] * 2 + [HOOD] * 2, skin)
+    tube(shape, [((0, -0.112, 1.236), 0.03, 0.03), ((0, -0.132, 1.232), 0.03, 0.03), ((0, -0.142, 1.23), 0.018, 0.018)], GLOW, "Bip001 Spine1", sides=6)
+    for part in (lambda left: wardrobe.sleeve(left, CLOTH, GOLD, HOOD), lambda left: wardrobe.forearm(left, LEATHER, GOLD, SKIN),
+                 lambda left: wardrobe.breeches(left, TROUSERS), lambda left: wardrobe.boot(left, LEATHER, mix(LEATHER, PARCHMENT, 0.45))):
+        shape.join(both(part))
+    return quiver(shape)
+
+
+def quiver(shape):
+    """On the right hip, leaning back, with three arrows to grab."""
+    low, high = Vector((-0.165, -0.01, 0.7)), Vector((-0.2, 0.075, 1.0))
+    tube(shape, [(low, 0.034, 0.034), (low.lerp(high, 0.08), 0.044, 0.044), (low.lerp(high, 0.8), 0.052, 0.052), (low.lerp(high, 0.84), 0.06, 0.06), (high, 0.06, 0.06),
+                 (low.lerp(high, 0.97), 0.046, 0.046)], [LEATHER, LEATHER, GOLD, GOLD, INK], "Bip001 Pelvis", sides=9)
+    way = (high - low).normalized()
+    for x, y in ((0.022, 0.01), (-0.02, 0.014), (0.0, -0.022)):
+        fletch(shape, high + Vector((x, y, -0.02)), high + Vector((x * 1.6, y * 1.6, 0)) + way * 0.13, "Bip001 Pelvis")
+    return shape
+
+
+def fletch(shape, start, end, bone):
+    """The feathered end of an arrow: a shaft with two broad crossed vanes."""
+    way = (end - start).normalized()
+    tube(shape, [(start, 0.008, 0.008), (end, 0.008, 0.008)], PARCHMENT, bone, sides=5)
+    side = way.orthogonal().normalized()
+    for across in (side, way.cross(side)):
+        thin = way.cross(across) * 0.004
+        rings = [[p + across * w + thin, p + across * w - thin, p - across * w - thin, p - across * w + thin]
+                 for p, w in ((start.lerp(end, 0.35), 0.008), (start.lerp(end, 0.55), 0.026), (start.lerp(end, 1.05), 0.028))]
+        loft(shape, rings, SKY, bone)
+
+
+def make_bow():
+    """Curved like a pair of wings, with a rune stone in each limb."""
+    shape, bone = Shape(), "Bip001 Prop2"
+
+    def at(up, forward, aside=0.0):
+        return GRIP + THUMB * up + FINGERS * forward + PALM * aside
+
+    def half(sign):
+        points = [(0.0, 0.0, 0.02, 0.022), (0.07, 0.002, 0.021, 0.024), (0.1, 0.01, 0.028, 0.027), (0.17, 0.034, 0.034, 0.025), (0.25, 0.048, 0.037, 0.022), (0.34, 0.044, 0.035, 0.02),
+                  (0.43, 0.016, 0.032, 0.018), (0.51, -0.036, 0.028, 0.016), (0.58, -0.1, 0.022, 0.014), (0.635, -0.15, 0.018, 0.013), (0.685, -0.168, 0.015, 0.012), (0.725, -0.155, 0.01, 0.01),
+                  (0.755, -0.12, 0.003, 0.003)]
+        wood = mix(TERRACOTTA, INK, 0.35)
+        tube(shape, [(at(sign * u, f), w, t) for u, f, w, t in points], [LEATHER, GOLD] + [wood] * 7 + [GOLD] * 3, bone, sides=8, across=PALM)
+        stone = [(at(sign * 0.25, 0.048), 0.004, 0.004), (at(sign * 0.295, 0.05), 0.046, 0.036), (at(sign * 0.355, 0.04), 0.004, 0.004)]
+        tube(shape, stone, GLOW, bone, sides=6, across=PALM)
+        string = SKELETON.heads["Bip001 String"]
+        tip = at(sign * 0.645, -0.158)
+
+        def follow(point):
+            share = (point - tip).length / (string - tip).length
+            return {bone: 1 - share, "Bip001 String": share}
+        tube(shape, [(tip, 0.005, 0.005), (string + THUMB * sign * 0.004, 0.005, 0.005)], PARCHMENT, follow, sides=4, across=PALM)
+
+    half(1)
+    half(-1)
+    return shape
+
+
+def make_arrow():
+    shape, bone = Shape(), "Bip001 Prop1"
+
+    def at(along):
+        return RIGHT_GRIP + THUMB * along
+
+    fletch(shape, at(0.16), at(-0.05), bone)
+    tube(shape, [(at(0.0), 0.009, 0.009), (at(0.62), 0.009, 0.009)], PARCHMENT, bone, sides=6)
+    return tube(shape, [(at(0.58), 0.01, 0.01), (at(0.62), 0.034, 0.026), (at(0.74), 0.002, 0.002)], GLOW, bone, sides=4, across=(1, 0, 0))
+
+
+# Besides the common figures: whether the arrow lies on the bow, how far the string is drawn and the arrow has flown.
+EASY = {
+    **REST, "nocked": 0, "drawn": 0, "flown": 0,
+    "hips": (0.02, 0, -0.012), "hipsTurn": (0, 4, 10), "spine": (0, -3, -4), "chest": (0, -3, -4), "look": (2, 3, -4),
+    "footL": (0.02, 0.02, 0), "footLTurn": (0, 0, 14), "footR": (-0.05, -0.04, 0), "footRTurn": (0, 0, -24), "kneeR": -6,
+    "spear": (-0.3, -0.06, 0.83), "way": (-14, -38), "elbowR": (-0.7, 0.8, 0), "handL": (0.29, -0.17, 0.9), "fingersL": (0.22, -1, -0.55), "thumbL": (0.12, -0.5, 1),
+    "elbowL": (0.9, 0.6, -0.2), "fistL": 1, "fistR": 0.95,
+}
+
+
+def shoot(figures, time):
+    """The common pose, with bow, string and arrow brought together."""
+    pose = stand(figures, time)
+    nocked, drawn, flown = (figures(name, time) for name in ("nocked", "drawn", "flown"))
+    hand, held = pose.at("Bip001 Prop1")
+    bow, gripped = pose.at("Bip001 Prop2")
+    rest = pose.at("Bip001 String")[0]
+    if nocked > 0:
+        way = (bow - hand).normalized()
+        along = (held @ THUMB).rotation_difference(way) @ held
+        pose.set_world("Bip001 Prop1", held.slerp(along, nocked), hand + way * flown)
+    pose.set_world("Bip001 String", gripped, rest.lerp(hand, drawn))
+    return pose
+
+
+def stand_clip(armature):
+    length = 3.2
+    track = Track({
+        0.0: EASY,
+        1.5: {"hips": (0.022, 0, -0.019), "spine": (-1.5, -3, -4), "chest": (-2, -2.5, -5), "look": (1, 2, -8), "handL": (0.295, -0.17, 0.906), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
+        2.4: {"look": (3, 3, 6)},
+        **blink(0.7), **blink(1.95),
+    }, length, EASY)
+    bake(armature, "stand", length, lambda t: shoot(track, t), STRANDS, SOLIDS, True, breeze(length))
+
+
+# Side on to the target, the string at the cheek. Told as the chest sees it: the target lies to its left.
+AIMED = {"hips": (0, 0.02, -0.06), "hipsTurn": (0, 0, -46), "spine": (0, 0, -17), "chest": (0, 0, -24), "look": (0, 4, -6), "footL": (0.01, -0.15, 0), "footLTurn": (0, 0, 4),
+         "footR": (-0.04, 0.17, 0), "footRTurn": (0, 0, -66), "handL": (0.51, -0.215, 1.235), "fingersL": (1, -0.02, 0.03), "thumbL": (0, 0.12, 1), "elbowL": (0.1, 0.6, -0.8), "fistR": 0.8}
+
+
+def attack_clip(armature):
+    """He nocks, draws to the cheek, holds his breath, and lets go at 0.6 s."""
+    track = Track({
+        0.0: EASY,
+        0.2: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0),
+        0.26: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
+        0.46: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (0, -3, -46), "look": (1, 6, -6)},
+        0.58: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1},
+        0.62: {"drawn": 0, "flown": 1.4, "handL": (0.53, -0.215, 1.225)},
+        0.66: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 6, "nocked": 1, "look": (0, 2, -4), "drawn": 0},
+        0.7: {"flown": 6, "nocked": 1},
+        # The next arrow comes out of the quiver.
+        0.71: {"flown": 0, "nocked": 0},
+        0.82: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03), "elbowR": (-0.8, 0.7, 0.2)},
+        1.1: EASY,
+    }, None, EASY)
+    bake(armature, "attack", 1.1, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
+def hit_clip(armature):
+    track = Track({
+        0.0: EASY,
+        0.09: {"hips": (0.03, 0.09, -0.05), "hipsTurn": (-10, 6, 16), "spine": (-10, 4, 8), "chest": (-12, 4, 10), "look": (-16, -8, 20), "handL": (0.36, -0.2, 1.0),
+               "spear": (-0.32, -0.16, 1.02), "way": (20, 10), "footL": (0.03, 0.12, 0.03), "footLTurn": (12, 0, 20)},
+        0.2: {"hips": (0.03, 0.11, -0.08), "hipsTurn": (-2, 5, 14), "chest": (4, 2, 4), "look": (6, -4, 10), "footL": (0.04, 0.19, 0), "footLTurn": (0, 0, 26)},
+        0.34: {"footL": (0.03, 0.1, 0.025)},
+        0.5: EASY, **blink(0.06, 0.16),
+    }, None, EASY)
+    bake(armature, "hit", 0.5, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
+def die_clip(armature):
+    track = falling(EASY)
+    bake(armature, "die", 1.6, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
+
+
+def show_clip(armature):
+    """For the role window: he sends an arrow up into the sky, looks after it, and nods."""
+    track = Track({
+        0.0: EASY,
+        0.5: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0, look=(8, 0, 0)),
+        0.56: {"drawn": 1},
+        0.95: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "hipsTurn": (-8, 0, -46), "spine": (-12, 0, -17), "chest": (-14, 0, -24), "look": (-30, 6, -6)},
+        1.35: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1, "look": (-32, 6, -6)},
+        1.39: {"drawn": 0, "flown": 1.4}, 1.43: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 8, "drawn": 0, "nocked": 1}, 1.49: {"flown": 8, "nocked": 1},
+        1.5: {"flown": 0, "nocked": 0},
+        1.9: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (-2, 0, -20), "spine": (-4, 0, -6), "chest": (-6, 0, -8), "look": (-26, 0, 2), "footR": (-0.04, 0.1, 0.03)},
+        2.3: change(EASY, look=(-8, 4, 4)),
+        2.55: {"look": (14, 2, 0)}, 2.8: {"look": (0, 4, -4)},
+        3.0: EASY, **blink(2.45, 0.2),
+    }, None, EASY)
+    bake(armature, "show", 3.0, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
+BOW_SIDE = {
+    0.22: {"spear": (-0.27, -0.24, 1.04), "way": (-8, 14), "handL": (0.27, 0.12, 0.95), "fingersL": (0.1, -0.45, -1), "thumbL": (0.1, -1, 0.5)},
+    0.72: {"spear": (-0.31, 0.1, 0.95), "way": (-26, -4), "handL": (0.22, -0.24, 1.0), "fingersL": (0, -1, -0.2), "thumbL": (0.25, -0.5, 1)},
+}
+
+
+def main():
+    glb.start()
+    armature = SKELETON.to_armature("archer")
+    parts = {"head": make_head(), "body": make_body(), "weaponLeft": make_bow(), "weaponRight": make_arrow()}
+    objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
+    stand_clip(armature)
+    run_clip(armature, {phase: {**figures, "nocked": 0, "drawn": 0, "flown": 0, "fistL": 1} for phase, figures in BOW_SIDE.items()}, shoot)
+    for clip in (attack_clip, hit_clip, die_clip, show_clip):
+        clip(armature)
+    glb.save(f"{FOLDER}/archer.glb", objects)
+
+
+main()
