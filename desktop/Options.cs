@@ -25,6 +25,7 @@ internal sealed record Options
     public string? CapturePath { get; private init; }
     public bool IsOffline { get; private init; }
     public bool IsUpdating { get; private init; }
+    public bool WantsHelp { get; private init; }
 
     /// <exception cref="FormatException">Says in one line what can't be understood.</exception>
     public static Options Parse(string[] args)
@@ -34,6 +35,7 @@ internal sealed record Options
         {
             options = args[i] switch
             {
+                "--help" => options with { WantsHelp = true },
                 "--offline" => options with { IsOffline = true },
                 "--update" => options with { IsUpdating = true },
                 "--size" => WithSize(options, Value(args, ref i)),

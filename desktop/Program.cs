@@ -20,6 +20,12 @@ internal static class Program
             return 2;
         }
 
+        if (options.WantsHelp)
+        {
+            Console.WriteLine(Options.HELP);
+            return 0;
+        }
+
         GlobalConstant.IS_NETWORK = !options.IsOffline;
         GlobalContext.isTestUpdate = options.IsUpdating;
         try
