@@ -44,6 +44,7 @@ internal sealed class AssetChecker : IDisposable
                 ?? throw new AssetException(asset.Path, "", "nothing reads such files");
             asset = new(this, file, bytes, reader.Prepare(asset.Path, bytes));
             reader.Read(asset);
+            if (file.IsTable) MentionAssets(file, asset);
         }
         catch (AssetException error) when (asset.Problems.Count > 0 && error.File == asset.Path)
         {
@@ -56,5 +57,11 @@ internal sealed class AssetChecker : IDisposable
         }
         catch (Exception error) { asset.Report("", error.Message); }
         return asset;
+    }
+
+    private static void MentionAssets(PackFile file, CheckedAsset table)
+    {
+        foreach ((string record, string path) in TableCompiler.FindAssets(file.Path, table.Bytes))
+            table.Mention($"record {record}", path);
     }
 }

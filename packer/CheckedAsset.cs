@@ -27,6 +27,8 @@ internal sealed class CheckedAsset : AssetSource
     public IReadOnlyList<EngineObject> Assets => mAssets;
     /// <summary>The full names of the assets that it names.</summary>
     public HashSet<string> Needs { get; } = [];
+    /// <summary>The full names of assets that must be there, though this one doesn't load them.</summary>
+    public HashSet<string> Mentions { get; } = [];
     /// <summary>Files that are part of this asset, not assets themselves; those that may come yet included.</summary>
     public HashSet<string> Parts { get; } = [];
     public List<PackProblem> Problems { get; } = [];
@@ -57,6 +59,15 @@ internal sealed class CheckedAsset : AssetSource
             asset => type.IsInstanceOfType(asset) && (mark < 0 || asset.Name == path[(mark + 1)..]));
         if (asset == null) Report(PlaceOf(path), $"names \"{path}\", which has no such {type.Name}");
         return asset;
+    }
+
+    /// <param name="path">Below the resources root, or a scene's full name.</param>
+    public void Mention(string place, string path)
+    {
+        if (ContentTree.IsLeftOut(path)) return;
+        string name = path.StartsWith("Assets/", StringComparison.Ordinal) ? path : Bundle.RESOURCES_ROOT + path;
+        Mentions.Add(name);
+        if (mChecker.Find(name) is null) Report(place, $"names \"{path}\", which doesn't exist");
     }
 
     public override void Report(string place, string problem) => Problems.Add(new(File.Path, place, problem));

@@ -80,7 +80,7 @@ public sealed class ContentPacker
         {
             before = changed.Count;
             foreach ((string name, PackedFile file) in mNow.Files)
-                if (file.Needs.Any(changed.Contains) || file.Parts.Any(changed.Contains)) changed.Add(name);
+                if (file.Needs.Concat(file.Mentions).Concat(file.Parts).Any(changed.Contains)) changed.Add(name);
         }
         while (changed.Count > before);
         return changed;
@@ -110,6 +110,7 @@ public sealed class ContentPacker
             {
                 Types = [.. asset.Assets.Select(a => a.GetType().Name).Distinct()],
                 Needs = [.. asset.Needs.Order(StringComparer.Ordinal)],
+                Mentions = [.. asset.Mentions.Order(StringComparer.Ordinal)],
                 Parts = [.. asset.Parts.Order(StringComparer.Ordinal)],
             };
         }

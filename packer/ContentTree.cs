@@ -39,7 +39,7 @@ public static class ContentTree
         return files;
     }
 
-    private static bool IsLeftOut(string path)
+    internal static bool IsLeftOut(string path)
     {
         string kind = Path.GetExtension(path);
         return Path.GetFileName(path).StartsWith('.') || mUnreadable.Contains(kind) && AssetReader.For(kind) is null;

@@ -15,6 +15,8 @@ public sealed record PackedFile
     public string[] Types { get; init; } = [];
     /// <summary>The assets that it names.</summary>
     public string[] Needs { get; init; } = [];
+    /// <summary>Assets that must be there for it, but come into the game by themselves.</summary>
+    public string[] Mentions { get; init; } = [];
     /// <summary>The files beside it that belong to it, or would if they were there.</summary>
     public string[] Parts { get; init; } = [];
 }

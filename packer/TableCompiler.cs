@@ -50,6 +50,20 @@ public sealed class TableCompiler
     public static byte[] Compile(string file, string className, string json) =>
         new TableCompiler(file, className).Write(json);
 
+    /// <summary>The assets that the records of a table name, each with the record.</summary>
+    public static IEnumerable<(string Record, string Asset)> FindAssets(string file, byte[] table)
+    {
+        string className = ResourceDefine.FindRecordClass(Path.GetFileNameWithoutExtension(file))!;
+        var assets =
+            from record in new StreamCfgData(table, className).GetAllConfig()
+            from field in record.Value.GetType().GetFields()
+            where field.Name.EndsWith("path", StringComparison.OrdinalIgnoreCase) || field.Name == "texture"
+            let asset = field.GetValue(record.Value) as string
+            where Path.HasExtension(asset)
+            select (record.Key, asset);
+        return assets.Distinct();
+    }
+
     private byte[] Write(string json)
     {
         var records = Parse(json).Properties().Select(record => (record, Rows: RowsOf(record))).ToList();

@@ -50,6 +50,20 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
+    public void An_asset_that_a_table_names_must_be_there_but_stays_out_of_the_tables_bundle()
+    {
+        Put("resources/Loading/valley.png", "");
+        Put("tables/loadingpicture.json", """{ "7": { "id": 7, "texture": "Loading/valley.png" } }""");
+        PackResult result = Pack();
+        Assert.Empty(result.Problems);
+        Assert.Empty(((Manifest)Open("Resources").Read(Manifest.ASSET_NAME)!).All("resources_config_stream.assets"));
+
+        File.Delete(Path.Combine(mContent, "resources/Loading/valley.png"));
+        PackProblem problem = Assert.Single(Pack().Problems);
+        Assert.Equal(("record 7", "names \"Loading/valley.png\", which doesn't exist"), (problem.Place, problem.Text));
+    }
+
+    [Fact]
     public void Only_what_changed_is_packed_again()
     {
         Put("resources/a/a.txt", "a");
