@@ -1,4 +1,5 @@
 using System.Runtime.CompilerServices;
+using Kestrun.Config;
 using Kestrun.Packer;
 using Newtonsoft.Json.Linq;
 
@@ -15,6 +16,21 @@ public class SampleTablesTests
     [MemberData(nameof(Tables))]
     public void Every_table_of_the_sample_game_compiles(string table) =>
         Assert.NotEmpty(TableCompiler.Compile(Path.Combine(mContent, "tables", table)));
+
+    [Fact]
+    public void Every_monster_that_a_level_places_is_in_the_table_of_monsters()
+    {
+        var monsters = JObject.Parse(File.ReadAllText(Path.Combine(mContent, "tables/monster.json")));
+        foreach (string file in Directory.GetFiles(Path.Combine(mContent, "resources/Config/distribute")))
+        {
+            foreach (var placed in (JObject)JObject.Parse(File.ReadAllText(file))["monster"]!)
+            {
+                var monster = ConfigHelper.ParseConfig<MonsterDistributeConfig>(placed.Value!);
+                Assert.Equal(placed.Key, $"{monster.id}");
+                Assert.True(monsters.ContainsKey($"{monster.configId}"), $"{file}: there is no monster {monster.configId}");
+            }
+        }
+    }
 
     [Theory]
     [InlineData("en")]
