@@ -19,21 +19,31 @@ class Skeleton:
         return (self.tails[bone] - self.heads[bone]).normalized()
 
     def along(self, *bones, soft=0.04):
-        """Weights for a limb: each point follows the bone beside it, and two of them softly around a joint."""
+        """Weights for a limb: each point follows the nearest bone, and two of them softly around a joint."""
+        def beyond(joint, point):
+            before, after = bones[joint - 1], bones[joint]
+            way = self.direction(after)
+            if way.dot(self.direction(before)) > 0:
+                way = (way + self.direction(before)).normalized()
+            t = min(1.0, max(0.0, (point - self.heads[after]).dot(way) / soft / 2 + 0.5))
+            return t * t * (3 - 2 * t)
+
         def skin(point):
-            weights, rest = {}, 1.0
-            for bone, after in zip(bones, bones[1:]):
-                way = self.direction(after)
-                if way.dot(self.direction(bone)) > 0:
-                    way = (way + self.direction(bone)).normalized()
-                t = (point - self.heads[after]).dot(way) / soft / 2 + 0.5
-                t = min(1.0, max(0.0, t))
-                t = t * t * (3 - 2 * t)
-                weights[bone] = rest * (1 - t)
-                rest *= t
-            weights[bones[-1]] = rest
+            near = min(range(len(bones)), key=lambda i: self.distance(bones[i], point))
+            inside = beyond(near, point) if near > 0 else 1.0
+            over = beyond(near + 1, point) if near + 1 < len(bones) else 0.0
+            weights = {bones[near]: inside * (1 - over)}
+            if near > 0:
+                weights[bones[near - 1]] = 1 - inside
+            if near + 1 < len(bones):
+                weights[bones[near + 1]] = inside * over
             return weights
         return skin
+
+    def distance(self, bone, point):
+        line = self.tails[bone] - self.heads[bone]
+        t = min(1.0, max(0.0, (point - self.heads[bone]).dot(line) / line.length_squared))
+        return (self.heads[bone] + line * t - point).length
 
     def to_armature(self, name):
         """Makes the armature; its object is the model's root, the bones lie directly below."""
