@@ -53,6 +53,7 @@ public static class Screen
         Rlgl.DisableFramebuffer();
         void* rows = Rlgl.ReadScreenPixels(Width, Height);
         Rlgl.EnableFramebuffer(target);
+        Gpu.Forget();
         return rows;
     }
 }

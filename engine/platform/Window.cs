@@ -58,6 +58,7 @@ internal static unsafe class Window
             return;
         Rlgl.DrawRenderBatchActive();
         Raylib.SwapScreenBuffer();
+        Gpu.Forget();
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]

@@ -15,6 +15,13 @@ public abstract class PictureTest : WorldTest
 
     protected override HostOptions Options => new() { Window = true, Width = 640, Height = 360, Title = GetType().Name };
 
+    public override void Dispose()
+    {
+        uint error = Gpu.Error;
+        base.Dispose();
+        Assert.Equal(0u, error);
+    }
+
     protected void AssertPicture(string name) => AssertPicture(name, Screen.Width, Screen.Height, Screen.ReadPixels());
 
     protected static void AssertPicture(string name, int width, int height, Color32[] pixels, [CallerFilePath] string here = "")

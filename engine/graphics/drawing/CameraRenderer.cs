@@ -103,9 +103,9 @@ internal static class CameraRenderer
         Call(hooks, HookKind.AfterRender, camera);
         if (!isDetour) return;
 
-        DrawTarget.Reserve(target, area);
+        (RenderTexture?, Rect)? outer = DrawTarget.Reserve((target, area));
         try { PassThroughHooks(hooks, canvas!, target); }
-        finally { DrawTarget.EndReserve(); }
+        finally { DrawTarget.Reserve(outer); }
     }
 
     private static void DrawList(Camera camera, RenderTexture? canvas, Rect area)

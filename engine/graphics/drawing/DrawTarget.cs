@@ -28,8 +28,13 @@ internal static class DrawTarget
     }
 
     /// <summary>While a camera's picture goes through its image hooks, the camera's own target means the part that it covers.</summary>
-    public static void Reserve(RenderTexture? target, Rect area) => mReserved = (target, area);
-    public static void EndReserve() => mReserved = null;
+    /// <returns>What was reserved before, to be given back afterwards: a hook may let another camera draw.</returns>
+    public static (RenderTexture? Target, Rect Area)? Reserve((RenderTexture? Target, Rect Area)? part)
+    {
+        (RenderTexture?, Rect)? before = mReserved;
+        mReserved = part;
+        return before;
+    }
 
     public static void Clear(bool depth, bool color, Color background, Rect? area = null)
     {

@@ -38,13 +38,13 @@ internal static unsafe class Gpu
     [ModuleInitializer]
     internal static void Hook() => Stages.AddReset(Close);
 
-    /// <summary>Forgets what is bound, for the window library may have bound something since the last frame.</summary>
+    /// <summary>What OpenGL complained about since the last question; 0 for nothing. It waits for the driver: for tests.</summary>
+    public static uint Error => IsReady ? GL.GetError() : 0;
+
     public static void BeginFrame()
     {
         DrawCalls = 0;
-        if (!IsReady) return;
-        GpuResource.DeleteFreed();
-        Forget();
+        if (IsReady) GpuResource.DeleteFreed();
     }
 
     private static bool Open()
@@ -67,11 +67,15 @@ internal static unsafe class Gpu
         Context++;
     }
 
-    private static void Forget()
+    /// <summary>Takes nothing for granted any more: the window library has bound things of its own.</summary>
+    public static void Forget()
     {
+        if (!mIsOpen) return;
         Array.Fill(mTextures, uint.MaxValue);
         mActiveUnit = -1;
-        mProgram = mVertexArray = mFramebuffer = uint.MaxValue;
+        mProgram = mVertexArray = uint.MaxValue;
+        mFramebuffer = 0;
+        GL.BindFramebuffer(GL.FRAMEBUFFER, 0);
         mStateKnown = false;
         mViewport = (-1, -1, -1, -1);
         mScissor = null;
@@ -125,7 +129,13 @@ internal static unsafe class Gpu
         if (mVertexArray == vertexArray) mVertexArray = uint.MaxValue;
     }
 
-    public static void ForgetFramebuffer() => mFramebuffer = uint.MaxValue;
+    /// <summary>The one that is drawn into.</summary>
+    public static uint Framebuffer => mFramebuffer;
+
+    public static void ForgetFramebuffer(uint framebuffer)
+    {
+        if (mFramebuffer == framebuffer) BindFramebuffer(0);
+    }
 
     public static void BindFramebuffer(uint framebuffer)
     {
@@ -137,15 +147,20 @@ internal static unsafe class Gpu
     /// <summary>Copies between framebuffers; the one that was bound stays bound.</summary>
     public static void CopyFramebuffer(uint source, uint destination, int x, int y, int width, int height, uint what)
     {
-        uint bound = mFramebuffer;
         (int, int, int, int)? scissor = mScissor;
         SetScissor(null);
         GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
         GL.BindFramebuffer(GL.DRAW_FRAMEBUFFER, destination);
         GL.BlitFramebuffer(x, y, x + width, y + height, 0, 0, width, height, what, GL.NEAREST);
-        mFramebuffer = uint.MaxValue;
-        if (bound != uint.MaxValue) BindFramebuffer(bound);
+        GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);
         SetScissor(scissor);
+    }
+
+    public static void ReadPixels(uint source, int width, int height, Span<Color32> pixels)
+    {
+        GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
+        fixed (Color32* start = pixels) GL.ReadPixels(0, 0, width, height, GL.RGBA, GL.UNSIGNED_BYTE, start);
+        GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);
     }
 
     public static void SetViewport(int x, int y, int width, int height)

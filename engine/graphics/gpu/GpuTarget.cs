@@ -18,6 +18,7 @@ internal sealed unsafe class GpuTarget : GpuResource
     public GpuTarget(int width, int height, bool depth, bool highRange, bool smooth)
     {
         (mWidth, mHeight) = (width, height);
+        uint bound = Gpu.Framebuffer;
         uint format = highRange ? GL.RGBA16F : GL.RGBA8;
         mColor.Allocate(width, height, format, GL.RGBA, highRange ? GL.HALF_FLOAT : GL.UNSIGNED_BYTE);
         if (depth)
@@ -38,6 +39,8 @@ internal sealed unsafe class GpuTarget : GpuResource
             GL.FramebufferRenderbuffer(GL.FRAMEBUFFER, GL.COLOR_ATTACHMENT0, GL.RENDERBUFFER, mSmoothColor);
             GL.FramebufferRenderbuffer(GL.FRAMEBUFFER, GL.DEPTH_STENCIL_ATTACHMENT, GL.RENDERBUFFER, mSmoothDepth);
         }
+        // It may be made while something else is drawn that reads it.
+        Gpu.BindFramebuffer(bound);
     }
 
     /// <summary>Makes it the target of what is drawn next.</summary>
@@ -76,9 +79,7 @@ internal sealed unsafe class GpuTarget : GpuResource
     public void ReadPixels(Span<Color32> pixels)
     {
         Join(GL.COLOR_BUFFER_BIT);
-        GL.BindFramebuffer(GL.READ_FRAMEBUFFER, mPlain);
-        fixed (Color32* start = pixels) GL.ReadPixels(0, 0, mWidth, mHeight, GL.RGBA, GL.UNSIGNED_BYTE, start);
-        Gpu.ForgetFramebuffer();
+        Gpu.ReadPixels(mPlain, mWidth, mHeight, pixels);
     }
 
     private void Join(uint what)
@@ -121,9 +122,14 @@ internal sealed unsafe class GpuTarget : GpuResource
         mDepth?.Free();
         uint* framebuffers = stackalloc uint[2] { mPlain, mSmooth };
         uint* renderbuffers = stackalloc uint[2] { mSmoothColor, mSmoothDepth };
-        Gpu.ForgetFramebuffer();
+        Gpu.ForgetFramebuffer(mPlain);
+        Gpu.ForgetFramebuffer(mSmooth);
         GL.DeleteFramebuffers(2, framebuffers);
-        foreach ((_, uint mixed) in mMixed) GL.DeleteFramebuffers(1, &mixed);
+        foreach ((_, uint mixed) in mMixed)
+        {
+            Gpu.ForgetFramebuffer(mixed);
+            GL.DeleteFramebuffers(1, &mixed);
+        }
         GL.DeleteRenderbuffers(2, renderbuffers);
     }
 }

@@ -218,10 +218,61 @@ public sealed class DrawingTests : WorldTest
         Allocations.AssertNone(() => Host.Step());
     }
 
+    /// <summary>Reflections and previews are drawn from frame hooks, before the cameras' turn comes.</summary>
+    [WindowFact]
+    public void Cameras_draw_at_any_time_of_the_frame()
+    {
+        AddSheet(Plain(mRed));
+        mCamera.Enabled = false;
+        var early = mCamera.SceneObject.AddComponent<DrawsEarly>();
+        for (int i = 0; i < 3; i++)
+        {
+            Step();
+            Assert.Equal(mRed, early.Seen);
+            early.Seen = default;
+            Screen.ReadPixels();
+            Assert.Equal(mRed, Draw());
+        }
+    }
+
+    [WindowFact]
+    public void One_picture_can_be_drawn_by_the_depth_of_another()
+    {
+        MeshRenderer wall = AddSheet(Plain(mRed), z: 1);
+        Draw();
+        var other = new RenderTexture(32, 32, 0);
+        Engine.Graphics.SetTarget(other, mPicture);
+        Engine.Graphics.Clear(false, true, Color.Black);
+        Matrix4x4 toPicture = mCamera.View * mCamera.Projection;
+        Engine.Graphics.DrawMesh(wall.Mesh!, Matrix4x4.CreateTranslation(0, 0, 2) * toPicture, Plain(mGreen));
+        Assert.Equal(mBlack, other.ReadPixels()[16 * 32 + 16]);
+        Engine.Graphics.DrawMesh(wall.Mesh!, toPicture, Plain(mGreen));
+        Assert.Equal(mGreen, other.ReadPixels()[16 * 32 + 16]);
+    }
+
+    private sealed class DrawsEarly : Behaviour
+    {
+        public Color32 Seen;
+
+        protected internal override void OnFrame()
+        {
+            Camera camera = GetComponent<Camera>()!;
+            camera.Render();
+            Seen = camera.Target!.ReadPixels()[16 * 32 + 16];
+        }
+    }
+
     private sealed class Copy : Behaviour
     {
         protected internal override void OnImage(RenderTexture source, RenderTexture? destination) =>
             Engine.Graphics.Blit(source, destination);
+    }
+
+    public override void Dispose()
+    {
+        uint error = Gpu.Error;
+        base.Dispose();
+        Assert.Equal(0u, error);
     }
 
     private Color32 Draw()
