@@ -5,8 +5,8 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// One frame of 5,000 objects that all move, seen by one camera, without a window: hooks, transforms, culling and
-/// sorting. It must allocate nothing.
+/// One frame of 5,000 objects that all move, seen by one camera, without a window: hooks, transforms, culling, and with
+/// a window's list of what is to be drawn also sorting. It must allocate nothing.
 /// </summary>
 [MemoryDiagnoser]
 public class MovingObjectsBenchmarks
@@ -14,13 +14,14 @@ public class MovingObjectsBenchmarks
     private const int OBJECTS = 5_000;
     private const int SIDE = 71;
 
+    private readonly DrawList mList = new();
     private Host mHost = null!;
 
     [GlobalSetup]
     public void FillWorld()
     {
         mHost = new Host(new());
-        var camera = new SceneObject("camera", typeof(Camera)).Transform;
+        Transform camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" }.Transform;
         camera.Position = new(SIDE / 2f, 40, -30);
         camera.LookAt(new(SIDE / 2f, 0, SIDE / 2f));
 
@@ -36,6 +37,8 @@ public class MovingObjectsBenchmarks
             renderer.SharedMaterial = materials[i % materials.Length];
         }
         mHost.Step();
+        int seen = SceneTree.Roots.Count(root => root.GetComponent<MeshRenderer>() is { IsVisible: true });
+        if (seen < OBJECTS / 2) throw new InvalidOperationException($"Only {seen} objects are in view.");
     }
 
     [GlobalCleanup]
@@ -43,6 +46,14 @@ public class MovingObjectsBenchmarks
 
     [Benchmark]
     public void Frame() => mHost.Step();
+
+    [Benchmark]
+    public void FrameAndDrawList()
+    {
+        mHost.Step();
+        Camera camera = Camera.Main!;
+        CameraRenderer.Look(camera, camera.View, camera.Projection, mList);
+    }
 
     private sealed class Mover : Behaviour
     {
