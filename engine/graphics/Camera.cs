@@ -52,15 +52,15 @@ public sealed class Camera : Behaviour
         get
         {
             RenderTexture? target = Target;
-            int width = target is null ? Screen.Width : target.Width, height = target is null ? Screen.Height : target.Height;
+            (int width, int height) = target is null ? (Screen.Width, Screen.Height) : (target.Width, target.Height);
             int left = Pixel(Viewport.XMin, width), bottom = Pixel(Viewport.YMin, height);
             return new(left, bottom, Pixel(Viewport.XMax, width) - left, Pixel(Viewport.YMax, height) - bottom);
         }
     }
 
     /// <summary>
-    /// From the world to the camera's own space, which looks along its negative z axis, as shaders want it. Set, it stays
-    /// until the reset.
+    /// From the world to the camera's own space, which looks along its negative z axis, as shaders want it. Set, it
+    /// stays until the reset.
     /// </summary>
     [NotCopied]
     public Matrix4x4 View
@@ -68,7 +68,7 @@ public sealed class Camera : Behaviour
         get
         {
             if (mView is { } view) return view;
-            // The object's scale doesn't matter. The mirrored z is the world's only step from left-handed to right-handed.
+            // The object's scale doesn't count. The mirrored z is the only step from left-handed to right-handed.
             Quaternion rotation = Quaternion.Conjugate(Transform.Rotation);
             Matrix4x4 m = Matrix4x4.CreateTranslation(-Transform.Position) * Matrix4x4.CreateFromQuaternion(rotation);
             return m * Matrix4x4.CreateScale(1, 1, -1);
@@ -111,7 +111,7 @@ public sealed class Camera : Behaviour
 
     /// <summary>Draws now, also when it isn't enabled.</summary>
     public void Render() => CameraRenderer.Draw(this);
-    /// <summary>Draws everything with the shader in place of its own, matched by a tag's value when one is named.</summary>
+    /// <summary>Draws everything whose shader has the same value of a tag (without one, everything) with this one.</summary>
     public void RenderWith(Shader shader, string tag = "") => CameraRenderer.Draw(this, shader, tag);
 
     /// <summary>Takes over every setting of another camera, but not its place.</summary>
@@ -119,11 +119,12 @@ public sealed class Camera : Behaviour
     {
         (Depth, Clear, Background, CullingMask) = (other.Depth, other.Clear, other.Background, other.CullingMask);
         (Orthographic, OrthographicSize, FieldOfView) = (other.Orthographic, other.OrthographicSize, other.FieldOfView);
-        (Near, Far, Viewport, Target, DepthTexture) = (other.Near, other.Far, other.Viewport, other.Target, other.DepthTexture);
+        (Near, Far, Viewport) = (other.Near, other.Far, other.Viewport);
+        (Target, DepthTexture) = (other.Target, other.DepthTexture);
         (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
     }
 
-    /// <summary>Viewport points lie between 0 and 1, screen points in pixels of the target; z is the distance.</summary>
+    /// <summary>Viewport points lie between 0 and 1, screen points in pixels of the target; z is the distance</summary>
     public Vector3 WorldToViewport(Vector3 world)
     {
         Vector3 seen = Vector3.Transform(world, View);

@@ -22,7 +22,7 @@ public static class Graphics
     public static float FogEnd { get; set; } = 300;
     public static float FogDensity { get; set; } = 0.01f;
     public static Color Ambient { get; set; } = new(0.3f, 0.3f, 0.3f);
-    /// <summary>What cameras that clear to the sky draw behind everything; null for the engine's own gradient.</summary>
+    /// <summary>What cameras that clear to the sky draw behind everything; null for a plain gradient.</summary>
     public static Material? Sky { get; set; }
     public static Texture?[] LightMaps { get; set; } = [];
     /// <summary>For mirrored views.</summary>
@@ -35,7 +35,11 @@ public static class Graphics
     /// </summary>
     public static int Samples
     {
-        get => Math.Min(mSamples > 0 ? mSamples : Gpu.IsSoftware && Environment.ProcessorCount < 8 ? 1 : 4, Gpu.MaxSamples);
+        get
+        {
+            bool isWeak = Gpu.IsSoftware && Environment.ProcessorCount < 8;
+            return Math.Min(mSamples > 0 ? mSamples : isWeak ? 1 : 4, Gpu.MaxSamples);
+        }
         set => mSamples = value;
     }
 
@@ -44,8 +48,8 @@ public static class Graphics
     internal static KeywordSet Keywords { get; } = new();
     internal static Material SkyOrOwn => Sky != null ? Sky : Own(ref mSky, "Engine/Sky");
 
-    public static void SetGlobal(string name, float value) => Globals.Set(PropertyIds.Of(name), new Vector4(value, 0, 0, 0));
-    public static void SetGlobal(string name, Color value) => Globals.Set(PropertyIds.Of(name), new Vector4(value.R, value.G, value.B, value.A));
+    public static void SetGlobal(string name, float value) => SetGlobal(name, new Vector4(value, 0, 0, 0));
+    public static void SetGlobal(string name, Color c) => SetGlobal(name, new Vector4(c.R, c.G, c.B, c.A));
     public static void SetGlobal(string name, Vector4 value) => Globals.Set(PropertyIds.Of(name), value);
     public static void SetGlobal(string name, Matrix4x4 value) => Globals.Set(PropertyIds.Of(name), value);
     public static void SetGlobal(string name, Texture? value) => Globals.Set(PropertyIds.Of(name), value);
@@ -53,7 +57,7 @@ public static class Graphics
     public static void SetGlobalKeyword(string keyword, bool on) => Keywords.Set(keyword, on);
     public static bool HasGlobalKeyword(string keyword) => Keywords.Has(keyword);
 
-    /// <summary>Draws a texture over the whole of another (null: the window), through one pass or all of them.</summary>
+    /// <summary>Draws a texture over all of another (null: the window), through one pass or all of them.</summary>
     /// <param name="material">Finds the source as "_MainTex"; null copies.</param>
     public static void Blit(Texture source, RenderTexture? destination, Material? material = null, int pass = -1)
     {
@@ -93,10 +97,11 @@ public static class Graphics
         }
         for (int i = 0; i < points.Length; i++) mLineVertices[i] = new UIVertex { Position = points[i], Color = color };
         mLineBuffer ??= new DrawBuffer();
-        mLineBuffer.Fill(mLineVertices.AsSpan(0, points.Length), mLineIndices.AsSpan(0, points.Length), MeshTopology.Lines);
+        int count = points.Length & ~1;
+        mLineBuffer.Fill(mLineVertices.AsSpan(0, count), mLineIndices.AsSpan(0, count), MeshTopology.Lines);
 
         Begin();
-        mList.Add(mLineBuffer, 0, points.Length & ~1, Matrix4x4.Identity, default, Own(ref mLines, "Engine/Lines"));
+        mList.Add(mLineBuffer, 0, count, Matrix4x4.Identity, default, Own(ref mLines, "Engine/Lines"));
         mList.Upload();
         mList.Draw();
     }
@@ -113,7 +118,8 @@ public static class Graphics
     private static void Begin()
     {
         (int width, int height) = DrawTarget.Size;
-        CameraRenderer.Use(CameraRenderer.Current is null ? CameraBlock.Flat(width, height) : CameraRenderer.CurrentBlock);
+        bool isInView = CameraRenderer.Current is not null;
+        CameraRenderer.Use(isInView ? CameraRenderer.CurrentBlock : CameraBlock.Flat(width, height));
         mList.Begin(default, Vector3.UnitZ, orthographic: true);
     }
 
@@ -123,15 +129,18 @@ public static class Graphics
         get
         {
             if (mQuad != null) return mQuad;
-            mQuad = new Mesh { Name = "quad", Positions = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)] };
+            mQuad = new Mesh { Positions = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)] };
             mQuad.SetCoordinates(0, [new(0, 0), new(0, 1), new(1, 1), new(1, 0)]);
             mQuad.SetTriangles(0, [0, 1, 2, 0, 2, 3]);
             return mQuad;
         }
     }
 
-    private static Material Own(ref Material? material, string shader) =>
-        material != null && material.Shader != null ? material : material = new Material(Shader.Find(shader)) { Name = shader };
+    private static Material Own(ref Material? material, string shader)
+    {
+        if (material == null || material.Shader == null) material = new Material(Shader.Find(shader)) { Name = shader };
+        return material;
+    }
 
     [ModuleInitializer]
     internal static void Hook() => Stages.AddReset(Reset);

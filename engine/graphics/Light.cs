@@ -2,7 +2,9 @@ namespace Engine;
 
 public enum LightKind { Directional, Point }
 
-/// <summary>Lights the layers of its culling mask: from far away along its forward axis, or from where it stands.</summary>
+/// <summary>
+/// Lights the layers of its culling mask: from far away along its forward axis, or from where it stands.
+/// </summary>
 public sealed class Light : Behaviour
 {
     /// <summary>Those on active objects.</summary>

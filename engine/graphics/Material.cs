@@ -14,7 +14,7 @@ public sealed class Material : EngineObject
     private Shader? mShader;
     private int mQueue = -1;
     private int mShaderChanges;
-    private (Shader? Shader, int Own, int Global) mVariantOf;
+    private (int Shader, int Own, int Global) mVariantOf;
     private uint mVariant;
 
     public Material(Shader? shader)
@@ -51,7 +51,11 @@ public sealed class Material : EngineObject
 
     public int PassCount => mShader == null ? 0 : mShader.PassCount;
     public Color Color { get => GetColor(PropertyIds.Color); set => Set(PropertyIds.Color, value); }
-    public Texture? MainTexture { get => GetTexture(PropertyIds.MainTexture); set => Set(PropertyIds.MainTexture, value); }
+    public Texture? MainTexture
+    {
+        get => GetTexture(PropertyIds.MainTexture);
+        set => Set(PropertyIds.MainTexture, value);
+    }
 
     /// <summary>Whether the shader declares the value.</summary>
     public bool Has(string name) => Has(PropertyIds.Of(name));
@@ -107,9 +111,9 @@ public sealed class Material : EngineObject
     /// <summary>The keywords that are on here or for everything, as a shader counts them.</summary>
     internal uint VariantOf(Shader shader)
     {
-        (Shader, int, int) key = (shader, mKeywords.Version, Graphics.Keywords.Version);
-        if (mVariantOf.Own == key.Item2 && mVariantOf.Global == key.Item3 && ReferenceEquals(mVariantOf.Shader, shader)) return mVariant;
-        mVariantOf = key;
+        (int, int, int) now = (shader.SortId, mKeywords.Version, Graphics.Keywords.Version);
+        if (mVariantOf == now) return mVariant;
+        mVariantOf = now;
         return mVariant = mKeywords.MaskIn(shader.Keywords) | Graphics.Keywords.MaskIn(shader.Keywords);
     }
 

@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>Up to four bones that move a vertex, by their index in the mesh's bind poses.</summary>
-public record struct BoneWeight(int Bone0, int Bone1, int Bone2, int Bone3, float Weight0, float Weight1, float Weight2, float Weight3);
+public record struct BoneWeight(
+    int Bone0, int Bone1, int Bone2, int Bone3, float Weight0, float Weight1, float Weight2, float Weight3);
 
 public enum MeshTopology { Triangles, Lines }
 

@@ -59,7 +59,8 @@ internal sealed class MeshCombiner
         if (mergeSubmeshes)
         {
             MeshTopology topology = mSubmeshes.Count > 0 ? mSubmeshes[0].Topology : MeshTopology.Triangles;
-            mesh.SetTriangles(0, [.. mSubmeshes.Where(s => s.Topology == topology).SelectMany(s => s.Indices)], topology);
+            int[] indices = [.. mSubmeshes.Where(s => s.Topology == topology).SelectMany(s => s.Indices)];
+            mesh.SetTriangles(0, indices, topology);
             return;
         }
         for (int i = 0; i < mSubmeshes.Count; i++)
@@ -101,7 +102,7 @@ internal sealed class MeshCombiner
         MeshTopology topology = indices.Length > 0 ? entry.Mesh.GetTopology(entry.Submesh) : MeshTopology.Triangles;
         foreach (ref int index in indices.AsSpan()) index += firstVertex;
         if (mirrored && topology == MeshTopology.Triangles)
-            for (int i = 0; i + 2 < indices.Length; i += 3) (indices[i + 1], indices[i + 2]) = (indices[i + 2], indices[i + 1]);
+            for (int i = 0; i + 2 < indices.Length; i += 3) indices.AsSpan(i + 1, 2).Reverse();
         mSubmeshes.Add((indices, topology));
     }
 

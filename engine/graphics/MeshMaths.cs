@@ -26,7 +26,8 @@ internal static class MeshMaths
             for (int i = 0; i + 2 < t.Length; i += 3)
             {
                 // The cross product's length is twice the area. In a left-handed world it points to the clockwise side.
-                Vector3 normal = Vector3.Cross(positions[t[i + 1]] - positions[t[i]], positions[t[i + 2]] - positions[t[i]]);
+                Vector3 corner = positions[t[i]];
+                Vector3 normal = Vector3.Cross(positions[t[i + 1]] - corner, positions[t[i + 2]] - corner);
                 normals[t[i]] += normal;
                 normals[t[i + 1]] += normal;
                 normals[t[i + 2]] += normal;

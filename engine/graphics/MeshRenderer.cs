@@ -4,7 +4,7 @@ namespace Engine;
 public sealed class MeshRenderer : Renderer
 {
     private Bounds mBounds;
-    private (Mesh? Mesh, int Shape, int Place) mBoundsOf;
+    private (int Mesh, int Shape, int Place) mBoundsOf;
 
     public Mesh? Mesh { get; set; }
 
@@ -13,12 +13,11 @@ public sealed class MeshRenderer : Renderer
         get
         {
             Transform transform = Transform;
-            int place = transform.Version;
             if (Mesh == null) return new(transform.Position, default);
-            if (mBoundsOf.Place == place && mBoundsOf.Shape == Mesh.Version && ReferenceEquals(mBoundsOf.Mesh, Mesh)) return mBounds;
-            mBounds = Mesh.Bounds.Transform(transform.LocalToWorld);
-            mBoundsOf = (Mesh, Mesh.Version, place);
-            return mBounds;
+            (int, int, int) now = (Mesh.InstanceId, Mesh.Version, transform.Version);
+            if (mBoundsOf == now) return mBounds;
+            mBoundsOf = now;
+            return mBounds = Mesh.Bounds.Transform(transform.LocalToWorld);
         }
     }
 

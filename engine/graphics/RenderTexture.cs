@@ -80,8 +80,8 @@ public sealed class RenderTexture : Texture
     {
         get
         {
-            if (mGpu is null or { IsLost: true }) mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, smooth: DepthBits > 0);
-            return mGpu;
+            if (mGpu is { IsLost: false }) return mGpu;
+            return mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, smooth: DepthBits > 0);
         }
     }
 

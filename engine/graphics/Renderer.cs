@@ -4,7 +4,7 @@ namespace Engine;
 public abstract class Renderer : Component
 {
     private Material?[] mMaterials = [];
-    /// <summary>Which of the materials are this renderer's own, and which of those it made and has to destroy.</summary>
+    /// <summary>Materials that are this renderer's own, and those of them that it made and has to destroy.</summary>
     private readonly List<Material> mOwn = [], mCopies = [];
 
     public bool Enabled { get; set; } = true;
@@ -72,7 +72,10 @@ public abstract class Renderer : Component
     internal override void CopyFrom(Component source, Copier copier)
     {
         for (int i = 0; i < mMaterials.Length; i++)
-            if (mMaterials[i] is { } material && ((Renderer)source).mCopies.Contains(material)) mMaterials[i] = Owned(material);
+        {
+            Material? material = mMaterials[i];
+            if (material != null && ((Renderer)source).mCopies.Contains(material)) mMaterials[i] = Owned(material);
+        }
     }
 
     internal override void Released()

@@ -20,7 +20,8 @@ public sealed class Shader : EngineObject
         foreach (ShaderProperty property in source.Properties)
         {
             mDeclared.Add(property.Id);
-            if (property.Kind == PropertyKind.Texture) Defaults.Set(PropertyIds.Placement(property.Name), new Vector4(1, 1, 0, 0));
+            bool isTexture = property.Kind == PropertyKind.Texture;
+            if (isTexture) Defaults.Set(PropertyIds.Placement(property.Name), new Vector4(1, 1, 0, 0));
             else Defaults.Set(property.Id, property.Value);
         }
         mLoaded[Name] = this;
@@ -28,7 +29,7 @@ public sealed class Shader : EngineObject
 
     public int Queue => mSource.Queue;
     public int PassCount => mSource.Passes.Count;
-    /// <summary>Shaders with a higher level of detail than <see cref="Graphics.DetailLevel"/> aren't drawn, but what they fall back to.</summary>
+    /// <summary>Above <see cref="Graphics.DetailLevel"/>, what the shader falls back to is drawn instead.</summary>
     public int Detail => mSource.Detail;
 
     /// <summary>What shows, in magenta, that a shader is missing or doesn't compile.</summary>
@@ -90,13 +91,13 @@ public sealed class Shader : EngineObject
 
     internal PassSource Pass(int index) => mSource.Passes[index];
 
-    /// <summary>The compiled variant; only with a window. Null when it doesn't compile, which the log has said.</summary>
+    /// <summary>The compiled variant; only with a window. Null when it doesn't compile, as the log says.</summary>
     /// <param name="variant">A bit for each keyword, and <see cref="Features"/>.</param>
     internal ShaderProgram? Program(int pass, uint variant)
     {
-        if (mPrograms.TryGetValue((pass, variant), out ShaderProgram? program) && program is null or { IsLost: false }) return program;
-        program = ShaderProgram.Compile(mSource, pass, variant);
-        return mPrograms[(pass, variant)] = program;
+        bool isKnown = mPrograms.TryGetValue((pass, variant), out ShaderProgram? program);
+        if (isKnown && program is null or { IsLost: false }) return program;
+        return mPrograms[(pass, variant)] = ShaderProgram.Compile(mSource, pass, variant);
     }
 
     internal override void Released()

@@ -53,7 +53,7 @@ public sealed class SkinnedMeshRenderer : Renderer
         return bone == null ? Transform.LocalToWorld : bone.LocalToWorld;
     }
 
-    /// <summary>For each bone, the box around the vertices that it moves, in its own space; of negative size for none.</summary>
+    /// <summary>For each bone, the box around what it moves, in its own space; of negative size for nothing.</summary>
     private void FindBoneBounds(Mesh mesh)
     {
         if (ReferenceEquals(mBoneBoundsOf.Mesh, mesh) && mBoneBoundsOf.Version == mesh.Version) return;

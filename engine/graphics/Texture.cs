@@ -47,7 +47,8 @@ public class Texture : EngineObject
     public void SetPixels(int x, int y, int width, int height, ReadOnlySpan<Color32> pixels)
     {
         if (x < 0 || y < 0 || x + width > Width || y + height > Height || pixels.Length < width * height)
-            throw new ArgumentException($"{pixels.Length} pixels for {width} x {height} at ({x}, {y}) don't fit the texture of {Width} x {Height}.");
+            throw new ArgumentException(
+                $"{pixels.Length} pixels for {width} x {height} at ({x}, {y}) don't fit into {Width} x {Height}.");
         for (int row = 0; row < height; row++)
             pixels.Slice(row * width, width).CopyTo(mPixels.AsSpan((y + row) * Width + x));
         bool isClean = mDirtyFrom >= mDirtyTo;
@@ -69,7 +70,8 @@ public class Texture : EngineObject
     /// <summary>From the bytes of a .png or .jpg; null when they are neither.</summary>
     public static Texture? Decode(byte[] file) => Decode(file, mipmaps: false);
 
-    internal static Texture? Decode(byte[] file, bool mipmaps) => Unpack(file) is { } image ? FromImage(image, mipmaps) : null;
+    internal static Texture? Decode(byte[] file, bool mipmaps) =>
+        Unpack(file) is { } image ? FromImage(image, mipmaps) : null;
 
     /// <summary>The slow part, for any thread; null when the file is neither .png nor .jpg.</summary>
     internal static ImageResult? Unpack(byte[] file)
@@ -84,7 +86,10 @@ public class Texture : EngineObject
         var texture = new Texture(image.Width, image.Height, mipmaps);
         ReadOnlySpan<Color32> pixels = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(image.Data);
         for (int y = 0; y < image.Height; y++)
-            pixels.Slice(y * image.Width, image.Width).CopyTo(texture.mPixels.AsSpan((image.Height - 1 - y) * image.Width));
+        {
+            Span<Color32> row = texture.mPixels.AsSpan((image.Height - 1 - y) * image.Width);
+            pixels.Slice(y * image.Width, image.Width).CopyTo(row);
+        }
         return texture;
     }
 
@@ -99,7 +104,8 @@ public class Texture : EngineObject
         for (int y = 0; y < height; y++)
             bytes.Slice(y * row, row).CopyTo(topDown.AsSpan((height - 1 - y) * row));
         using var stream = new MemoryStream();
-        new ImageWriter().WritePng(topDown, width, height, StbImageWriteSharp.ColorComponents.RedGreenBlueAlpha, stream);
+        var kind = StbImageWriteSharp.ColorComponents.RedGreenBlueAlpha;
+        new ImageWriter().WritePng(topDown, width, height, kind, stream);
         return stream.ToArray();
     }
 

@@ -74,7 +74,8 @@ internal struct CameraBlock
         {
             if (!light.Enabled || light.Intensity <= 0 || (light.CullingMask & layers) == 0) continue;
             bool isFar = light.Kind == LightKind.Directional;
-            float distance = isFar ? -1 : Math.Max(0, Vector3.Distance(position, light.Transform.Position) - light.Range);
+            Vector3 place = light.Transform.Position;
+            float distance = isFar ? -1 : Math.Max(0, Vector3.Distance(position, place) - light.Range);
             int at = count;
             while (at > 0 && distances[at - 1] > distance) at--;
             if (at == MAX_LIGHTS) continue;
@@ -89,7 +90,7 @@ internal struct CameraBlock
             }
             distances[at] = distance;
             if (isFar) farCount++;
-            LightPositions[at] = isFar ? new(-light.Transform.Forward, 0) : new(light.Transform.Position, 1);
+            LightPositions[at] = isFar ? new(-light.Transform.Forward, 0) : new(place, 1);
             LightColors[at] = Numbers(light.Color * light.Intensity) with { W = light.Range };
             LightMasks[at] = (light.CullingMask, 0, 0, 0);
         }

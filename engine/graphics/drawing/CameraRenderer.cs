@@ -16,7 +16,7 @@ internal static class CameraRenderer
     public static Camera? Current { get; private set; }
     public static CameraBlock CurrentBlock { get; private set; }
 
-    /// <summary>What shaders have to be compiled for, as the view in use asks; see <see cref="Engine.Features"/>.</summary>
+    /// <summary>What the view in use asks of shaders; see <see cref="Engine.Features"/>.</summary>
     public static uint Features { get; private set; }
 
     [ModuleInitializer]
@@ -72,10 +72,12 @@ internal static class CameraRenderer
     }
 
     /// <summary>Finds what the camera sees; with a list, also what is to be drawn, in its order.</summary>
-    public static void Look(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list, Shader? replacement = null, string tag = "")
+    public static void Look(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,
+        Shader? replacement = null, string tag = "")
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
-        list?.Begin(toWorld.Translation, -new Vector3(toWorld.M31, toWorld.M32, toWorld.M33), projection.M34 == 0, replacement, tag);
+        var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
+        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag);
         Renderers.Look(camera, new Frustum(view * projection), list);
         if (camera.Clear == ClearMode.Sky) list?.Add(Graphics.Quad, 0, Graphics.SkyOrOwn, Matrix4x4.Identity);
         list?.Sort();
@@ -88,7 +90,8 @@ internal static class CameraRenderer
         Rect area = camera.PixelArea;
         bool hasImageHooks = Next(hooks, HookKind.Image, 0) >= 0;
         // The window itself has neither smooth edges nor a depth that shaders could read.
-        bool isDetour = hasImageHooks || target is null && (camera.DepthTexture || camera.Clear <= ClearMode.Color && Graphics.Samples > 1);
+        bool isSmooth = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
+        bool isDetour = hasImageHooks || target is null && (camera.DepthTexture || isSmooth);
         RenderTexture? canvas = isDetour ? RenderTexture.GetTemporary((int)area.Width, (int)area.Height, 24) : target;
         Rect canvasArea = isDetour ? new Rect(0, 0, area.Width, area.Height) : area;
 
@@ -110,7 +113,8 @@ internal static class CameraRenderer
 
     private static void DrawList(Camera camera, RenderTexture? canvas, Rect area)
     {
-        bool isPart = area.Size != (canvas is null ? new Vector2(Screen.Width, Screen.Height) : new Vector2(canvas.Width, canvas.Height));
+        (int width, int height) = canvas is null ? (Screen.Width, Screen.Height) : (canvas.Width, canvas.Height);
+        bool isPart = area.Size != new Vector2(width, height);
         if (camera.Clear != ClearMode.Nothing)
             DrawTarget.Clear(true, camera.Clear <= ClearMode.Color, camera.Background, isPart ? area : null);
 

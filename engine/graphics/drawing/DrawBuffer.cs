@@ -22,7 +22,8 @@ internal sealed unsafe class DrawBuffer
 
     public MeshTopology Topology { get; private set; }
 
-    public void Fill(ReadOnlySpan<UIVertex> vertices, ReadOnlySpan<int> indices, MeshTopology topology = MeshTopology.Triangles)
+    public void Fill(ReadOnlySpan<UIVertex> vertices, ReadOnlySpan<int> indices,
+        MeshTopology topology = MeshTopology.Triangles)
     {
         Topology = topology;
         if (!Gpu.IsReady) return;

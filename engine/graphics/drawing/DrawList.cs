@@ -39,8 +39,9 @@ internal sealed class DrawList
     }
 
     /// <summary>Adds a submesh of a renderer.</summary>
-    /// <param name="firstBone">What <see cref="AddBone"/> gave for the first one; -1 for a mesh that no bones move.</param>
-    public void Add(Renderer renderer, Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Vector3 center, int firstBone = -1)
+    /// <param name="firstBone">What <see cref="AddBone"/> gave for the first one; -1 where no bones are.</param>
+    public void Add(Renderer renderer, Mesh mesh, int submesh, Material? material, in Matrix4x4 transform,
+        Vector3 center, int firstBone = -1)
     {
         if (!FindShader(material, out Shader? shader)) return;
         ref DrawPart part = ref Next(material!, shader!, transform, center, renderer.Order, mesh);
@@ -60,10 +61,10 @@ internal sealed class DrawList
         part.Texture = texture;
     }
 
-    /// <summary>Adds a run of a buffer's indices, such as particles, a band or a canvas that stands in the world.</summary>
+    /// <summary>Adds a run of a buffer's indices: particles, a band, a canvas that stands in the world.</summary>
     /// <param name="transform">From the vertices' space to the world.</param>
     /// <param name="center">A point in the world by whose distance transparent parts are sorted.</param>
-    /// <param name="order">Comes before the distance among transparent parts of one queue; higher is drawn later.</param>
+    /// <param name="order">Goes before the distance among transparent parts of a queue; higher is later.</param>
     /// <param name="texture">Takes the place of the material's "_MainTex"; null keeps it.</param>
     /// <param name="scissor">In pixels of the target; null for all of it.</param>
     public void Add(DrawBuffer buffer, int first, int count, in Matrix4x4 transform, Vector3 center, Material? material,
@@ -142,7 +143,9 @@ internal sealed class DrawList
         if (vertices is null || count == 0) return;
 
         Texture? lightMap = LightMapOf(part);
-        uint features = CameraRenderer.Features | (part.FirstBone >= 0 ? Features.SKINNED : 0) | (lightMap is not null ? Features.LIGHT_MAP : 0);
+        uint features = CameraRenderer.Features;
+        if (part.FirstBone >= 0) features |= Features.SKINNED;
+        if (lightMap is not null) features |= Features.LIGHT_MAP;
         uint variant = part.Material.VariantOf(part.Shader) | features;
         Gpu.SetScissor(part.Scissor);
         for (int pass = Math.Max(onlyPass, 0); pass < part.Shader.PassCount; pass++)
@@ -158,7 +161,7 @@ internal sealed class DrawList
         }
     }
 
-    /// <summary>False when nothing is to be drawn: a hole, too fine a detail, or left out by the replacement's tag.</summary>
+    /// <summary>False when nothing is to be drawn: a hole, too fine a detail, not the replacement's kind.</summary>
     private bool FindShader(Material? material, out Shader? shader)
     {
         shader = null;
@@ -174,7 +177,8 @@ internal sealed class DrawList
         return shader is not null;
     }
 
-    private ref DrawPart Next(Material material, Shader shader, in Matrix4x4 transform, Vector3 center, int order, Mesh? mesh)
+    private ref DrawPart Next(Material material, Shader shader, in Matrix4x4 transform, Vector3 center, int order,
+        Mesh? mesh)
     {
         if (Count == mParts.Length)
         {
@@ -214,11 +218,18 @@ internal sealed class DrawList
         return i;
     }
 
-    private static Texture? LightMapOf(in DrawPart part) =>
-        (uint)part.LightMap < (uint)Graphics.LightMaps.Length && Graphics.LightMaps[part.LightMap] is { } map && map != null ? map : null;
+    private static Texture? LightMapOf(in DrawPart part)
+    {
+        if ((uint)part.LightMap >= (uint)Graphics.LightMaps.Length) return null;
+        Texture? map = Graphics.LightMaps[part.LightMap];
+        return map == null ? null : map;
+    }
 
-    private static bool IsMirrored(in Matrix4x4 m) =>
-        m.M11 * (m.M22 * m.M33 - m.M23 * m.M32) - m.M12 * (m.M21 * m.M33 - m.M23 * m.M31) + m.M13 * (m.M21 * m.M32 - m.M22 * m.M31) < 0;
+    private static bool IsMirrored(in Matrix4x4 m)
+    {
+        var z = new Vector3(m.M31, m.M32, m.M33);
+        return Vector3.Dot(Vector3.Cross(new(m.M11, m.M12, m.M13), new(m.M21, m.M22, m.M23)), z) < 0;
+    }
 
     /// <summary>As three columns, for the fourth is always (0, 0, 0, 1).</summary>
     private static void WriteMatrix(Span<Vector4> target, in Matrix4x4 m)

@@ -27,7 +27,9 @@ internal static class DrawTarget
         Gpu.SetScissor(null);
     }
 
-    /// <summary>While a camera's picture goes through its image hooks, the camera's own target means the part that it covers.</summary>
+    /// <summary>
+    /// While a camera's picture goes through its image hooks, the camera's own target means the part that it covers.
+    /// </summary>
     /// <returns>What was reserved before, to be given back afterwards: a hook may let another camera draw.</returns>
     public static (RenderTexture? Target, Rect Area)? Reserve((RenderTexture? Target, Rect Area)? part)
     {

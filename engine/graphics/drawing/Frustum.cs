@@ -14,7 +14,7 @@ internal readonly struct Frustum
         (mLeft, mRight, mBottom, mTop, mNear, mFar) = (w + x, w - x, w + y, w - y, w + z, w - z);
     }
 
-    /// <summary>False only when the box lies wholly outside one plane, so a box near a corner may count as seen.</summary>
+    /// <summary>False only when the box lies wholly outside one plane: one near a corner may count as seen.</summary>
     public bool Sees(in Bounds box)
     {
         var center = new Vector4(box.Center, 1);

@@ -21,8 +21,9 @@ internal static class Painter
     public static void SetScissor(Rect? pixels) => mScissor = pixels;
 
     /// <summary>Draws a run of a buffer's indices.</summary>
-    /// <param name="texture">Takes the place of the material's "_MainTex", so that one material serves many pictures.</param>
-    public static void Draw(DrawBuffer buffer, int first, int count, in Matrix4x4 transform, Material material, Texture? texture)
+    /// <param name="texture">Takes the place of the material's "_MainTex": one material serves many pictures.</param>
+    public static void Draw(DrawBuffer buffer, int first, int count, in Matrix4x4 transform, Material material,
+        Texture? texture)
     {
         if (Gpu.IsReady) mList.Add(buffer, first, count, transform, default, material, 0, texture, mScissor);
     }

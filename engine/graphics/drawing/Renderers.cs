@@ -38,7 +38,8 @@ internal static class Renderers
         for (int i = 0; i < mActive.Count; i++)
         {
             Renderer renderer = mActive[i];
-            if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0 || !frustum.Sees(renderer.Bounds)) continue;
+            if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0) continue;
+            if (!frustum.Sees(renderer.Bounds)) continue;
             renderer.SeenRound = Round;
             if (list is not null) renderer.Collect(camera, list);
         }

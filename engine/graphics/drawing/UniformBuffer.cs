@@ -15,7 +15,8 @@ internal sealed unsafe class UniformBuffer : GpuResource
     public void Write(in CameraBlock block)
     {
         GL.BindBuffer(GL.UNIFORM_BUFFER, mName);
-        fixed (CameraBlock* start = &block) GL.BufferData(GL.UNIFORM_BUFFER, sizeof(CameraBlock), start, GL.STREAM_DRAW);
+        fixed (CameraBlock* start = &block)
+            GL.BufferData(GL.UNIFORM_BUFFER, sizeof(CameraBlock), start, GL.STREAM_DRAW);
         GL.BindBufferBase(GL.UNIFORM_BUFFER, ShaderProgram.CAMERA_BLOCK, mName);
     }
 

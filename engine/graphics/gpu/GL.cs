@@ -17,10 +17,11 @@ internal static unsafe class GL
     public const uint POLYGON_OFFSET_FILL = 0x8037;
     public const uint UNPACK_ALIGNMENT = 0xCF5, PACK_ALIGNMENT = 0xD05, MAX_SAMPLES = 0x8D57, RENDERER = 0x1F01;
     public const uint TEXTURE_2D = 0xDE1, TEXTURE_BUFFER = 0x8C2A, TEXTURE0 = 0x84C0;
-    public const uint TEXTURE_MAG_FILTER = 0x2800, TEXTURE_MIN_FILTER = 0x2801, TEXTURE_WRAP_S = 0x2802, TEXTURE_WRAP_T = 0x2803;
+    public const uint TEXTURE_MAG_FILTER = 0x2800, TEXTURE_MIN_FILTER = 0x2801;
+    public const uint TEXTURE_WRAP_S = 0x2802, TEXTURE_WRAP_T = 0x2803;
     public const uint NEAREST = 0x2600, LINEAR = 0x2601, LINEAR_MIPMAP_NEAREST = 0x2701, LINEAR_MIPMAP_LINEAR = 0x2703;
     public const uint REPEAT = 0x2901, CLAMP_TO_EDGE = 0x812F;
-    public const uint BYTE = 0x1400, UNSIGNED_BYTE = 0x1401, INT = 0x1404, UNSIGNED_INT = 0x1405, FLOAT = 0x1406, HALF_FLOAT = 0x140B;
+    public const uint UNSIGNED_BYTE = 0x1401, INT = 0x1404, UNSIGNED_INT = 0x1405, FLOAT = 0x1406, HALF_FLOAT = 0x140B;
     public const uint UNSIGNED_INT_24_8 = 0x84FA;
     public const uint RGBA = 0x1908, RGBA8 = 0x8058, RGBA16F = 0x881A, RGBA32F = 0x8814;
     public const uint DEPTH_STENCIL = 0x84F9, DEPTH24_STENCIL8 = 0x88F0;
@@ -47,8 +48,10 @@ internal static unsafe class GL
     public static delegate* unmanaged<uint, int, void> PixelStorei;
     public static delegate* unmanaged<int, int, int, int, uint, uint, void*, void> ReadPixels;
 
-    public static delegate* unmanaged<int, uint*, void> GenTextures, GenBuffers, GenVertexArrays, GenFramebuffers, GenRenderbuffers;
-    public static delegate* unmanaged<int, uint*, void> DeleteTextures, DeleteBuffers, DeleteVertexArrays, DeleteFramebuffers, DeleteRenderbuffers;
+    public static delegate* unmanaged<int, uint*, void> GenTextures, DeleteTextures, GenBuffers, DeleteBuffers;
+    public static delegate* unmanaged<int, uint*, void> GenVertexArrays, DeleteVertexArrays;
+    public static delegate* unmanaged<int, uint*, void> GenFramebuffers, DeleteFramebuffers;
+    public static delegate* unmanaged<int, uint*, void> GenRenderbuffers, DeleteRenderbuffers;
 
     public static delegate* unmanaged<uint, void> ActiveTexture, GenerateMipmap;
     public static delegate* unmanaged<uint, uint, void> BindTexture;
@@ -104,7 +107,8 @@ internal static unsafe class GL
         {
             if (field.IsLiteral) continue;
             nint call = find("gl" + field.Name);
-            if (call == 0) throw new PlatformNotSupportedException($"The graphics driver has no gl{field.Name}; OpenGL 3.3 is needed.");
+            if (call == 0)
+                throw new PlatformNotSupportedException($"The driver has no gl{field.Name}; OpenGL 3.3 is needed.");
             field.SetValue(null, call);
         }
     }
@@ -114,9 +118,12 @@ internal static unsafe class GL
         if (OperatingSystem.IsMacOS())
             return Exports("/System/Library/Frameworks/OpenGL.framework/OpenGL");
 
-        // Windows exports only the oldest calls and hands out the others; elsewhere the address function knows them all.
-        Func<string, nint> exports = Exports(OperatingSystem.IsWindows() ? "opengl32.dll" : "libGL.so.1");
-        var getAddress = (delegate* unmanaged<byte*, nint>)exports(OperatingSystem.IsWindows() ? "wglGetProcAddress" : "glXGetProcAddressARB");
+        // Windows exports only the oldest calls and hands out the others; elsewhere one function knows them all.
+        (string library, string finder) = OperatingSystem.IsWindows()
+            ? ("opengl32.dll", "wglGetProcAddress")
+            : ("libGL.so.1", "glXGetProcAddressARB");
+        Func<string, nint> exports = Exports(library);
+        var getAddress = (delegate* unmanaged<byte*, nint>)exports(finder);
         return name =>
         {
             fixed (byte* text = Text(name))

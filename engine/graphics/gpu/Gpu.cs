@@ -8,7 +8,7 @@ namespace Engine;
 /// </summary>
 internal static unsafe class Gpu
 {
-    /// <summary>Where textures are bound to be written, so that those for the next drawing stay where they are.</summary>
+    /// <summary>Where textures are bound to be written; those for the next drawing stay where they are.</summary>
     public const int UPLOAD_UNIT = 13;
     private const int TEXTURE_UNITS = 16;
 
@@ -38,7 +38,7 @@ internal static unsafe class Gpu
     [ModuleInitializer]
     internal static void Hook() => Stages.AddReset(Close);
 
-    /// <summary>What OpenGL complained about since the last question; 0 for nothing. It waits for the driver: for tests.</summary>
+    /// <summary>What OpenGL complained about since the last question; 0 for nothing. Slow: for tests.</summary>
     public static uint Error => IsReady ? GL.GetError() : 0;
 
     public static void BeginFrame()
@@ -55,7 +55,7 @@ internal static unsafe class Gpu
         Context++;
         MaxSamples = GL.GetInteger(GL.MAX_SAMPLES);
         string renderer = Marshal.PtrToStringUTF8(GL.GetString(GL.RENDERER)) ?? "";
-        IsSoftware = renderer.Contains("llvmpipe", StringComparison.Ordinal) || renderer.Contains("softpipe", StringComparison.Ordinal);
+        IsSoftware = renderer.Contains("llvmpipe") || renderer.Contains("softpipe");
         Forget();
         return true;
     }

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// A render texture on the GPU. One with a depth buffer smooths edges: it is drawn with several samples a pixel, which are
-/// joined when somebody reads it.
+/// A render texture on the GPU. One with a depth buffer smooths edges: it is drawn with several samples a pixel, which
+/// are joined when somebody reads it.
 /// </summary>
 internal sealed unsafe class GpuTarget : GpuResource
 {
@@ -73,8 +73,11 @@ internal sealed unsafe class GpuTarget : GpuResource
     public uint DepthName => mDepth!.Name;
 
     /// <summary>Takes the colours of a part of another target, or of the window (null).</summary>
-    public void CopyFrom(GpuTarget? source, int x, int y) =>
-        Gpu.CopyFramebuffer(source == null ? 0 : source.mSmooth != 0 ? source.mSmooth : source.mPlain, mPlain, x, y, mWidth, mHeight, GL.COLOR_BUFFER_BIT);
+    public void CopyFrom(GpuTarget? source, int x, int y)
+    {
+        source?.Join(GL.COLOR_BUFFER_BIT);
+        Gpu.CopyFramebuffer(source?.mPlain ?? 0, mPlain, x, y, mWidth, mHeight, GL.COLOR_BUFFER_BIT);
+    }
 
     public void ReadPixels(Span<Color32> pixels)
     {
@@ -103,7 +106,8 @@ internal sealed unsafe class GpuTarget : GpuResource
         GL.GenFramebuffers(1, &name);
         Gpu.BindFramebuffer(name);
         GL.FramebufferTexture2D(GL.FRAMEBUFFER, GL.COLOR_ATTACHMENT0, GL.TEXTURE_2D, color.Name, 0);
-        if (depth != null) GL.FramebufferTexture2D(GL.FRAMEBUFFER, GL.DEPTH_STENCIL_ATTACHMENT, GL.TEXTURE_2D, depth.Name, 0);
+        if (depth is not null)
+            GL.FramebufferTexture2D(GL.FRAMEBUFFER, GL.DEPTH_STENCIL_ATTACHMENT, GL.TEXTURE_2D, depth.Name, 0);
         return name;
     }
 

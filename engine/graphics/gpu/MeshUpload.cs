@@ -23,10 +23,10 @@ internal static unsafe class MeshUpload
         Write(target, mesh.Colors, count, VertexAttributes.COLOR, 4, GL.UNSIGNED_BYTE, ref at);
         for (int i = 0; i < Mesh.COORDINATE_CHANNELS; i++)
             Write(target, mesh.GetCoordinates(i), count, VertexAttributes.COORDINATES + (uint)i, 2, GL.FLOAT, ref at);
-        nint weights = at;
+        nint bones = at;
         Write(target, mesh.BoneWeights, count, VertexAttributes.BONES, 4, GL.INT, ref at);
-        if (at > weights) target.Describe(VertexAttributes.WEIGHTS, 4, GL.FLOAT, sizeof(BoneWeight), weights + 4 * sizeof(int));
-        else target.Describe(VertexAttributes.WEIGHTS, 4, GL.FLOAT, 0, 0);
+        int stride = at > bones ? sizeof(BoneWeight) : 0;
+        target.Describe(VertexAttributes.WEIGHTS, 4, GL.FLOAT, stride, bones + 4 * sizeof(int));
 
         WriteIndices(mesh, target);
     }
@@ -45,7 +45,7 @@ internal static unsafe class MeshUpload
             else
             {
                 // What the GPU reads beyond the vertices is anybody's memory, so nothing of it may get there.
-                Log.Error($"Mesh \"{mesh.Name}\": submesh {i} has indices beyond its {mesh.VertexCount} vertices; it isn't drawn.");
+                Log.Error($"Mesh \"{mesh.Name}\": submesh {i} points beyond its {mesh.VertexCount} vertices; not drawn.");
                 target.WriteIndices(first, new int[indices.Length]);
             }
             first += indices.Length;
@@ -63,8 +63,8 @@ internal static unsafe class MeshUpload
         values.Length == count ? (nint)count * sizeof(T) : 0;
 
     /// <summary>A list that doesn't fit the vertices counts as missing.</summary>
-    private static void Write<T>(VertexArray target, T[] values, int count, uint attribute, int components, uint type, ref nint at)
-        where T : unmanaged
+    private static void Write<T>(VertexArray target, T[] values, int count, uint attribute, int components, uint type,
+        ref nint at) where T : unmanaged
     {
         if (values.Length != count || count == 0)
         {

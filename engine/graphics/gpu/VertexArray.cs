@@ -39,7 +39,8 @@ internal sealed unsafe class VertexArray : GpuResource
 
     public void WriteIndices(nint at, ReadOnlySpan<int> data)
     {
-        fixed (int* start = data) GL.BufferSubData(GL.ELEMENT_ARRAY_BUFFER, at * sizeof(int), (nint)data.Length * sizeof(int), start);
+        fixed (int* start = data)
+            GL.BufferSubData(GL.ELEMENT_ARRAY_BUFFER, at * sizeof(int), (nint)data.Length * sizeof(int), start);
     }
 
     /// <summary>Says where a part of the vertices lies in the buffer; a stride of 0 takes it away.</summary>

@@ -8,7 +8,8 @@ internal static unsafe class VertexAttributes
     public static readonly (string Name, uint Location)[] Names =
     [
         ("aPosition", POSITION), ("aNormal", NORMAL), ("aTangent", TANGENT), ("aColor", COLOR),
-        ("aCoord0", COORDINATES), ("aCoord1", COORDINATES + 1), ("aCoord2", COORDINATES + 2), ("aCoord3", COORDINATES + 3),
+        ("aCoord0", COORDINATES), ("aCoord1", COORDINATES + 1),
+        ("aCoord2", COORDINATES + 2), ("aCoord3", COORDINATES + 3),
         ("aBones", BONES), ("aWeights", WEIGHTS),
     ];
 

@@ -44,7 +44,8 @@ internal sealed class MaterialReader : AssetReader
     private static Shader FindShader(AssetSource source, JObject root)
     {
         string name = root["shader"]?.ToString() ?? throw new AssetException(source.Path, "", "\"shader\" is missing");
-        EngineObject? shader = name.EndsWith(".shader", StringComparison.OrdinalIgnoreCase) ? source.Find(name, typeof(Shader)) : Shader.Find(name);
+        bool isFile = name.EndsWith(".shader", StringComparison.OrdinalIgnoreCase);
+        EngineObject? shader = isFile ? source.Find(name, typeof(Shader)) : Shader.Find(name);
         return shader as Shader ?? throw Error(source, root["shader"]!, $"there is no shader \"{name}\"");
     }
 
@@ -68,14 +69,18 @@ internal sealed class MaterialReader : AssetReader
                 // One that is missing is reported where it is looked for.
                 material.Set(name, source.Find(value.ToString(), typeof(Texture)) as Texture);
                 break;
-            default: throw Error(source, value, $"\"{name}\" is neither a number, up to four numbers, a colour nor a picture");
+            default:
+                throw Error(source, value, $"\"{name}\" is neither a number, up to four of them, a colour nor a picture");
         }
     }
 
     private static T Read<T>(AssetSource source, JToken value)
     {
         try { return value.ToObject<T>()!; }
-        catch (Exception e) when (e is JsonException or FormatException or ArgumentException or OverflowException) { throw Error(source, value, e.Message); }
+        catch (Exception e) when (e is JsonException or FormatException or ArgumentException or OverflowException)
+        {
+            throw Error(source, value, e.Message);
+        }
     }
 
     private static AssetException Error(AssetSource source, JToken at, string problem) =>

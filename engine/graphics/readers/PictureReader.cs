@@ -14,7 +14,10 @@ internal sealed class PictureReader : AssetReader
     private const string SETTINGS = ".sprites.json";
 
     /// <summary>A misspelt setting is an error, not a setting that does nothing.</summary>
-    private static readonly JsonSerializerSettings mStrict = new() { MissingMemberHandling = MissingMemberHandling.Error };
+    private static readonly JsonSerializerSettings mStrict = new()
+    {
+        MissingMemberHandling = MissingMemberHandling.Error,
+    };
 
     [ModuleInitializer]
     internal static void Hook() => Register(new PictureReader(), ".png", ".jpg");
@@ -75,12 +78,17 @@ internal sealed class PictureReader : AssetReader
             float[] b = Numbers(source, name, "border", Border, 4) ?? [0, 0, 0, 0];
             float[] p = Numbers(source, name, "pivot", Pivot, 2) ?? [0.5f, 0.5f];
             if (r[0] < 0 || r[1] < 0 || r[0] + r[2] > texture.Width || r[1] + r[3] > texture.Height)
-                throw new AssetException(source.Path, $"sprite \"{name}\"", $"its rectangle leaves the picture of {texture.Width} x {texture.Height}");
-            return new Sprite(texture, new(r[0], r[1], r[2], r[3]), new(b[0], b[1], b[2], b[3]), new(p[0], p[1]), pixelsPerUnit) { Name = name };
+                throw Error(source, name, $"its rectangle leaves the picture of {texture.Width} x {texture.Height}");
+            var border = new Vector4(b[0], b[1], b[2], b[3]);
+            var pivot = new Vector2(p[0], p[1]);
+            return new Sprite(texture, new(r[0], r[1], r[2], r[3]), border, pivot, pixelsPerUnit) { Name = name };
         }
 
         private static float[]? Numbers(AssetSource source, string sprite, string what, float[]? values, int count) =>
             values is null || values.Length == count ? values
-                : throw new AssetException(source.Path, $"sprite \"{sprite}\"", $"\"{what}\" needs {count} numbers, not {values.Length}");
+                : throw Error(source, sprite, $"\"{what}\" needs {count} numbers, not {values.Length}");
+
+        private static AssetException Error(AssetSource source, string sprite, string problem) =>
+            new(source.Path, $"sprite \"{sprite}\"", problem);
     }
 }

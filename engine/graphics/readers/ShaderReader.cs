@@ -9,5 +9,6 @@ internal sealed class ShaderReader : AssetReader
     [ModuleInitializer]
     internal static void Hook() => Register(new ShaderReader(), ".shader");
 
-    public override void Read(AssetSource source) => source.Add(Shader.Parse(source.Path, Encoding.UTF8.GetString(source.Bytes)));
+    public override void Read(AssetSource source) =>
+        source.Add(Shader.Parse(source.Path, Encoding.UTF8.GetString(source.Bytes)));
 }

@@ -8,7 +8,7 @@ internal static class EmbeddedShaders
 
     private static readonly Dictionary<string, string?> mIncludes = [];
 
-    /// <summary>The code that a shader gets by <c>#include "engine"</c>; null when there is none of that name.</summary>
+    /// <summary>What <c>#include "engine"</c> stands for; null when there is nothing of that name.</summary>
     public static string? Include(string name)
     {
         if (!mIncludes.TryGetValue(name, out string? text)) mIncludes[name] = text = Text(name + ".glsl");

@@ -1,6 +1,8 @@
 namespace Engine;
 
-/// <summary>Shader values by id: those of a material, a shader's defaults, or the globals. There are few, so it searches in a row.</summary>
+/// <summary>
+/// Shader values by id: those of a material, a shader's defaults, or the globals. There are few: it searches in a row.
+/// </summary>
 internal sealed class PropertySheet
 {
     private int[] mIds = new int[8];
@@ -58,7 +60,8 @@ internal sealed class PropertySheet
         mTextures.Add((id, texture));
     }
 
-    public Matrix4x4 GetMatrix(int id) => mMatrices != null && mMatrices.TryGetValue(id, out Matrix4x4 m) ? m : Matrix4x4.Identity;
+    public Matrix4x4 GetMatrix(int id) =>
+        mMatrices is not null && mMatrices.TryGetValue(id, out Matrix4x4 m) ? m : Matrix4x4.Identity;
 
     public void Set(int id, Matrix4x4 value)
     {

@@ -35,7 +35,10 @@ internal sealed partial class ShaderParser
         if (mShader.Name == "") throw Error("the file doesn't begin with: shader \"Name\"", 1);
         if (mShader.Passes.Count == 0) throw Error("there is no pass");
         foreach (PassSource pass in mShader.Passes)
-            if (pass.Vertex == null || pass.Fragment == null) throw Error("a pass needs a vertex and a fragment section");
+        {
+            if (pass.Vertex is null || pass.Fragment is null)
+                throw Error("a pass needs a vertex and a fragment section");
+        }
         return mShader;
     }
 
@@ -59,13 +62,14 @@ internal sealed partial class ShaderParser
             case "pass": mShader.Passes.Add(new PassSource { Name = argument }); break;
             case "cull" when pass != null: pass.Cull = State<CullMode>(argument); break;
             case "blend" when pass != null: pass.Blend = State<BlendMode>(argument); break;
-            case "test" when pass != null: pass.Test = argument == "off" ? new((float)DepthTest.Always) : State<DepthTest>(argument); break;
+            case "test" when pass != null: pass.Test = State<DepthTest>(argument == "off" ? "always" : argument); break;
             case "write" when pass != null: pass.Write = State<Switch>(argument); break;
             case "color" when pass != null: pass.Color = State<Switch>(argument); break;
             case "offset" when pass != null: pass.Offset = State<Switch>(argument); break;
             default: throw Error($"\"{words[0]}\" isn't known here", mLine);
         }
-        if (mShader.Keywords.Count > Features.KEYWORDS) throw Error($"a shader can have {Features.KEYWORDS} keywords", mLine);
+        if (mShader.Keywords.Count > Features.KEYWORDS)
+            throw Error($"a shader can have {Features.KEYWORDS} keywords", mLine);
     }
 
     private void ReadSection(string name)
@@ -87,7 +91,8 @@ internal sealed partial class ShaderParser
     private ShaderProperty Property(string[] words)
     {
         if (words.Length < 3) throw Error("a property needs a kind and a name", mLine);
-        if (!Enum.TryParse(words[1], true, out PropertyKind kind)) throw Error($"\"{words[1]}\" is no kind of property", mLine);
+        if (!Enum.TryParse(words[1], true, out PropertyKind kind))
+            throw Error($"\"{words[1]}\" is no kind of property", mLine);
         string[] values = words[3..];
         if (kind == PropertyKind.Texture) return new(words[2], kind, default, values.FirstOrDefault() ?? "white");
         if (kind == PropertyKind.Color && values is [var text] && Color.TryParse(text, out Color c))
@@ -104,11 +109,14 @@ internal sealed partial class ShaderParser
         if (word.StartsWith('_')) return new(0, PropertyIds.Of(word));
         if (float.TryParse(word, CultureInfo.InvariantCulture, out float number)) return new(number);
         if (Enum.TryParse(word, true, out T value)) return new(Convert.ToSingle(value, CultureInfo.InvariantCulture));
-        throw Error($"\"{word}\" isn't one of {string.Join(", ", Enum.GetNames<T>()).ToLowerInvariant()}, nor a property", mLine);
+        string known = string.Join(", ", Enum.GetNames<T>()).ToLowerInvariant();
+        throw Error($"\"{word}\" isn't one of {known}, nor a property", mLine);
     }
 
     private float Number(string word) =>
-        float.TryParse(word, CultureInfo.InvariantCulture, out float value) ? value : throw Error($"\"{word}\" isn't a number", mLine);
+        float.TryParse(word, CultureInfo.InvariantCulture, out float value)
+            ? value
+            : throw Error($"\"{word}\" isn't a number", mLine);
 
     private static bool IsSection(string line) => line.TrimEnd() is "shared" or "vertex" or "fragment";
 

@@ -12,6 +12,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
 
     public const uint CAMERA_BLOCK = 0;
 
+    private const string TEXEL_SIZE = "_TexelSize";
+
     private static readonly int mLightMap = PropertyIds.Of("_LightMap");
 
     private readonly uint mName;
@@ -27,7 +29,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         Gpu.UseProgram(name);
         mFirstObject = LocationOf("_FirstObject");
         fixed (byte* block = GL.Text("EngineCamera"))
-            if (GL.GetUniformBlockIndex(name, block) is var index and not GL.INVALID_INDEX) GL.UniformBlockBinding(name, index, CAMERA_BLOCK);
+        {
+            uint index = GL.GetUniformBlockIndex(name, block);
+            if (index != GL.INVALID_INDEX) GL.UniformBlockBinding(name, index, CAMERA_BLOCK);
+        }
         (mValues, mSamplers) = FindUniforms(source);
     }
 
@@ -35,7 +40,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     public static ShaderProgram? Compile(ShaderSource source, int passIndex, uint variant)
     {
         PassSource pass = source.Passes[passIndex];
-        string defines = Features.Defines(variant) + string.Concat(source.Keywords.Where((_, i) => (variant & 1u << i) != 0).Select(k => $"#define {k} 1\n"));
+        IEnumerable<string> keywords = source.Keywords.Where((_, i) => (variant & 1u << i) != 0);
+        string defines = Features.Defines(variant) + string.Concat(keywords.Select(k => $"#define {k} 1\n"));
         uint vertex = CompileStage(source, pass.Vertex!, GL.VERTEX_SHADER, defines);
         uint fragment = CompileStage(source, pass.Fragment!, GL.FRAGMENT_SHADER, defines);
         if (vertex == 0 || fragment == 0) return null;
@@ -62,9 +68,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     public void Use(Material material, Texture? mainTexture, Texture? lightMap)
     {
         Gpu.UseProgram(mName);
-        if (!ReferenceEquals(mMaterial, material) || mMaterialVersion != material.Version || mGlobalVersion != Graphics.Globals.Version)
+        (int own, int global) = (material.Version, Graphics.Globals.Version);
+        if (!ReferenceEquals(mMaterial, material) || mMaterialVersion != own || mGlobalVersion != global)
         {
-            (mMaterial, mMaterialVersion, mGlobalVersion) = (material, material.Version, Graphics.Globals.Version);
+            (mMaterial, mMaterialVersion, mGlobalVersion) = (material, own, global);
             foreach (ref Value value in mValues.AsSpan()) value.Set(material);
         }
         for (int i = 0; i < mSamplers.Length; i++)
@@ -77,9 +84,11 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             if (texture == null) texture = sampler.Missing;
             Gpu.BindTexture(i, texture.Upload());
             if (sampler.TexelSize.Location >= 0)
-                sampler.TexelSize.Set(new Vector4(1f / texture.Width, 1f / texture.Height, texture.Width, texture.Height));
+                sampler.TexelSize.Set(TexelSizeOf(texture));
         }
     }
+
+    private static Vector4 TexelSizeOf(Texture t) => new(1f / t.Width, 1f / t.Height, t.Width, t.Height);
 
     /// <summary>Where the objects that are drawn next begin in the list of objects.</summary>
     public void SetFirstObject(int index)
@@ -119,7 +128,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     private static string Declaration(ShaderProperty property) => property.Kind switch
     {
         PropertyKind.Float => $"uniform float {property.Name};",
-        PropertyKind.Texture => $"uniform sampler2D {property.Name}; uniform vec4 {property.Name}_ST, {property.Name}_TexelSize;",
+        PropertyKind.Texture =>
+            $"uniform sampler2D {property.Name}; uniform vec4 {property.Name}_ST, {property.Name}_TexelSize;",
         _ => $"uniform vec4 {property.Name};",
     };
 
@@ -131,7 +141,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         foreach (string codeLine in code.Text.Split('\n'))
         {
             line++;
-            if (Include().Match(codeLine) is { Success: true } include) AppendInclude(text, include.Groups[1].Value, line);
+            Match include = Include().Match(codeLine);
+            if (include.Success) AppendInclude(text, include.Groups[1].Value, line);
             else text.Append(codeLine).Append('\n');
         }
     }
@@ -145,8 +156,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         text.Append(CultureInfo.InvariantCulture, $"\n#endif\n#line {nextLine} 0\n");
     }
 
-    private static void LogErrors(ShaderSource source, ShaderCode code, uint name, delegate* unmanaged<uint, uint, int*, void> getLength,
-        delegate* unmanaged<uint, int, int*, byte*, void> getLog)
+    private static void LogErrors(ShaderSource source, ShaderCode code, uint name,
+        delegate* unmanaged<uint, uint, int*, void> getLength, delegate* unmanaged<uint, int, int*, byte*, void> getLog)
     {
         int length;
         getLength(name, GL.INFO_LOG_LENGTH, &length);
@@ -173,7 +184,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             GL.GetActiveUniform(mName, i, 256, &length, &size, &type, text);
             string name = Encoding.UTF8.GetString(text, length);
             int location = LocationOf(name);
-            if (location < 0 || name == "_FirstObject" || name.EndsWith("_TexelSize", StringComparison.Ordinal)) continue;
+            if (location < 0 || name == "_FirstObject" || name.EndsWith(TEXEL_SIZE, StringComparison.Ordinal)) continue;
 
             if (type == GL.SAMPLER_BUFFER)
             {
@@ -182,7 +193,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             else if (type == GL.SAMPLER_2D)
             {
                 GL.Uniform1i(location, samplers.Count);
-                samplers.Add(new Sampler(PropertyIds.Of(name), Missing(source, name), new Value(LocationOf(name + "_TexelSize"), GL.FLOAT_VEC4, -1)));
+                var texelSize = new Value(LocationOf(name + TEXEL_SIZE), GL.FLOAT_VEC4, -1);
+                samplers.Add(new Sampler(PropertyIds.Of(name), Missing(source, name), texelSize));
             }
             else
             {

@@ -29,8 +29,8 @@ internal sealed class PassSource
     public ShaderCode? Vertex, Fragment;
 
     public RenderState StateFor(Material material) => new(
-        (CullMode)Cull.In(material), Write.In(material) != 0, (DepthTest)Test.In(material), (BlendMode)Blend.In(material),
-        Color.In(material) != 0, Offset.In(material));
+        (CullMode)Cull.In(material), Write.In(material) != 0, (DepthTest)Test.In(material),
+        (BlendMode)Blend.In(material), Color.In(material) != 0, Offset.In(material));
 }
 
 /// <summary>What a shader file says, before anything of it is compiled.</summary>
