@@ -49,7 +49,8 @@ public abstract class WorldTest : IDisposable
     {
         Host.Dispose();
         GC.SuppressFinalize(this);
-        if (!mExpectsErrors) Assert.Empty(mErrors);
+        if (mExpectsErrors) return;
+        Assert.Empty(mErrors.Select(line => line.Level is LogLevel.Exception ? line.Stack : line.Text));
     }
 }
 

@@ -3,18 +3,22 @@ using Engine;
 
 namespace Kestrun.Tests.Util;
 
-/// <summary>The sample game's loading screen assets, open and found by the client while this lives.</summary>
+/// <summary>
+/// The sample game's loading screen assets, with skin and fonts, open and found by the client while this lives.
+/// </summary>
 internal sealed class LoadingBundle : IDisposable
 {
-    private const string FOLDER = "Loading";
+    private static readonly string[] mFolders = ["Loading", "UI/Skin", "Fonts"];
 
     private readonly string mFile = Path.GetTempFileName();
     private readonly Bundle mBundle;
 
     public LoadingBundle()
     {
-        string folder = Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content/resources", FOLDER);
-        string[] files = Directory.GetFiles(folder);
+        string root = Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content/resources");
+        string FullName(string file) => Bundle.RESOURCES_ROOT + Path.GetRelativePath(root, file).Replace('\\', '/');
+
+        string[] files = [.. mFolders.SelectMany(folder => Directory.GetFiles(Path.Combine(root, folder)))];
         var assets = files.Where(IsAsset).ToDictionary(FullName, _ => Array.Empty<string>());
         BundleWriter.Write(mFile, new BundleInfo { Name = "loading", Assets = assets },
             files.Select(file => (FullName(file), File.ReadAllBytes(file))));
@@ -23,8 +27,6 @@ internal sealed class LoadingBundle : IDisposable
     }
 
     private static bool IsAsset(string file) => !file.EndsWith(".sprites.json", StringComparison.Ordinal);
-
-    private static string FullName(string file) => $"{Bundle.RESOURCES_ROOT}{FOLDER}/{Path.GetFileName(file)}";
 
     private static string ThisFile([CallerFilePath] string path = "") => path;
 

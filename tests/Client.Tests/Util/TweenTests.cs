@@ -84,10 +84,10 @@ public class TweenTests : WorldTest
     {
         var material = new Material(Shader.Find("Engine/Lit"));
         MaterialTween tween = Create<MaterialTween>(TweenType.Material);
-        tween.SetParam(material, "_RimPower", 1, 3, 1, EaseType.Linear);
+        tween.SetParam(material, "_RimWidth", 1, 3, 1, EaseType.Linear);
         TweenHandle handle = mManager.ExecuteTween(tween);
         Pass(0.5f);
-        Assert.Equal(2, material.GetFloat("_RimPower"), 0.001f);
+        Assert.Equal(2, material.GetFloat("_RimWidth"), 0.001f);
         EngineObject.DestroyNow(material);
         Pass();
         Assert.False(handle.IsRunning);

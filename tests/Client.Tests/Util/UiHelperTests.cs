@@ -114,11 +114,11 @@ public class UiHelperTests : WorldTest
     public void A_property_is_copied_when_both_materials_have_it()
     {
         Material from = new(Shader.Find("Engine/Lit")), to = new(Shader.Find("Engine/Transparent"));
-        from.Set("_RimPower", 7f);
+        from.Set("_RimWidth", 7f);
         from.Set("_Cutoff", 0.1f);
-        CommonHelper.CopyMaterialProperty(to, from, "_RimPower", CommonHelper.ShaderPropertyType.Float);
+        CommonHelper.CopyMaterialProperty(to, from, "_RimWidth", CommonHelper.ShaderPropertyType.Float);
         CommonHelper.CopyMaterialProperty(to, from, "_Cutoff", CommonHelper.ShaderPropertyType.Float);
-        Assert.Equal(7, to.GetFloat("_RimPower"));
+        Assert.Equal(7, to.GetFloat("_RimWidth"));
         Assert.NotEqual(0.1f, to.GetFloat("_Cutoff"));
     }
 }
