@@ -86,7 +86,7 @@ def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=
     cloth = Solid()
     for face, paint in faces:
         cloth.add([points[i] for i in face], [(0, 1, 2, 3)], paint)
-    return cloth
+    return cloth.two_sided()
 
 
 def banner(height=6.0, colour=TERRACOTTA, length=3.2, width=1.1, seed=0):

@@ -68,9 +68,14 @@ class Solid:
         return self.add([(p.x, p.y, p.z * squash) for p in dented], faces, paint)
 
     def two_sided(self):
-        """Gives every face a back, for cloth; the game shows a face from its front only."""
-        self.faces += [face[::-1] for face in self.faces]
-        self.colours += [colours[::-1] for colours in self.colours]
+        """Gives every face a back a finger's breadth behind it, for cloth; the game shows a face from its front only."""
+        for face, colours in list(zip(self.faces, self.colours)):
+            corners = [self.points[i] for i in face]
+            behind = (corners[1] - corners[0]).cross(corners[2] - corners[0]).normalized() * -0.012
+            first = len(self.points)
+            self.points += [p + behind for p in corners]
+            self.faces.append(list(range(first, first + len(corners)))[::-1])
+            self.colours.append(colours[::-1])
         return self
 
     def mesh(self, name, smooth=False, upright=False):

@@ -113,7 +113,7 @@ def furnish(meadow):
                                                 math.degrees(math.atan2(ahead, 2)) + dice.choice((0, 180))))
                 u += side * 2.42
 
-    banners = [scenery.banner(5.2, colour, 2.8, 1.0, seed=i).two_sided().mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))]
+    banners = [scenery.banner(5.2, colour, 2.8, 1.0, seed=i).mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))]
     for i, (u, number) in enumerate(((-3.4, 1), (3.4, 1), (-3.4, 0), (3.4, 2))):
         y = land.borders(u)[number + 1] + 1.5
         meadow.put(banners[i % 2], land.x(u, y), y, -12, radius=0.3)
@@ -225,7 +225,8 @@ def shadowed(ground, objects):
                       for face, colours in zip(ground.faces, ground.colours)]
 
 
-def build():
+def build(shadows=True):
+    """The things on the meadow, and the mesh for navigation."""
     meadow = Meadow()
     furnish(meadow)
     near = [land.width, land.width + 0.7, land.width + 1.4]
@@ -235,7 +236,8 @@ def build():
     for p in ground.points:
         p.z += fall(p.x, p.y)
     bpy.context.view_layer.update()
-    shadowed(ground, meadow.objects)
+    if shadows:
+        shadowed(ground, meadow.objects)
     walkable = place(land.walkable(SIZE, meadow.holes).mesh("walkable", smooth=True))
     return [place(ground.mesh("ground")), *meadow.objects], walkable
 

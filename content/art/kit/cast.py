@@ -1,0 +1,47 @@
+"""Puts the game's own characters into pictures, frozen in a moment of one of their clips."""
+
+import math
+import os
+
+import bpy
+import numpy
+from mathutils import Matrix
+
+from .glb import RESOURCES
+
+numpy.bool = bool  # Blender 3.4 reads models by this name, which newer numpy has dropped
+
+
+def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0):
+    """
+    Reads a model from the resources and stands it there as it is at a moment of a clip, from 0 to 1. It faces -y when
+    unturned.
+    """
+    before = set(bpy.data.objects)
+    bpy.ops.import_scene.gltf(filepath=os.path.join(RESOURCES, path))
+    read = [thing for thing in bpy.data.objects if thing not in before]
+    skeleton = next(thing for thing in read if thing.type == "ARMATURE")
+    tracks = {track.name: track for track in skeleton.animation_data.nla_tracks}
+    action = tracks[clip].strips[0].action
+    for track in tracks.values():
+        track.mute = True
+    skeleton.animation_data.action = action
+    first, last = action.frame_range
+    bpy.context.scene.frame_set(round(first + (last - first) * moment))
+    graph = bpy.context.evaluated_depsgraph_get()
+    place = (Matrix.Translation(at) @ Matrix.Rotation(math.radians(turn), 4, "Z") @ Matrix.Rotation(math.radians(lean), 4, "X")
+             @ Matrix.Scale(scale, 4))
+    still = []
+    for thing in read:
+        if thing.type == "MESH" and thing.data.color_attributes:
+            mesh = bpy.data.meshes.new_from_object(thing.evaluated_get(graph), preserve_all_data_layers=True, depsgraph=graph)
+            mesh.color_attributes[0].name = "colour"
+            copy = bpy.data.objects.new(f"{clip} {thing.name}", mesh)
+            copy.matrix_world = place @ thing.matrix_world
+            bpy.context.scene.collection.objects.link(copy)
+            still.append(copy)
+    for thing in read:
+        bpy.data.objects.remove(thing)
+    for action in list(bpy.data.actions):
+        bpy.data.actions.remove(action)
+    return still

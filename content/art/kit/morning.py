@@ -1,0 +1,56 @@
+"""The air of the pictures: a golden morning above the clouds."""
+
+import bpy
+import numpy as np
+
+from .painting import blend, glow, light, soft, tint
+from .palette import GOLD, MANA, PARCHMENT, SKY, TERRACOTTA, mix
+
+DAWN = np.array((-0.60, 0.80, 0.06))  # where the horizon glows
+
+
+def morning(passes, camera, clouds=(25, 11), clear=70, reach=1400):
+    """
+    Paints a golden morning: light, fog, sky and glow. The sea of clouds lies between two heights, the air is clear up to a
+    distance and thickens over `reach` metres.
+    """
+    height, width = passes["cover"].shape[:2]
+    eye = camera.location
+    rays = sight(camera, width, height)
+    facing = np.clip((rays * DAWN / np.linalg.norm(DAWN)).sum(-1), 0, 1)
+    warm = facing ** 4
+
+    up = np.clip(rays[..., 2], -0.1, 1)
+    sky = blend(tint(mix(PARCHMENT, GOLD, 0.22)), tint(mix(SKY, PARCHMENT, 0.50)), soft(0.0, 0.16, up))
+    sky = blend(sky, tint(mix(SKY, PARCHMENT, 0.10)), soft(0.12, 0.30, up))
+    sky = blend(sky, tint(mix(SKY, MANA, 0.42)), soft(0.24, 0.55, up))
+    sky = blend(sky, tint(mix(GOLD, PARCHMENT, 0.5)), 0.9 * warm * (1 - soft(0.06, 0.42, up)))
+    sky = blend(sky, tint(mix(TERRACOTTA, PARCHMENT, 0.55)), 0.35 * facing ** 2 * soft(0.0, 0.08, up) * (1 - soft(0.08, 0.24, up)))
+
+    place = passes["place"] / np.maximum(passes["cover"][..., :1], 1e-3)
+    offset = place - np.array(eye)
+    away = np.sqrt((offset ** 2).sum(-1))
+    fog = blend(tint(mix(SKY, PARCHMENT, 0.42)), tint(mix(PARCHMENT, GOLD, 0.30)), np.clip(warm * 1.3 + 0.08, 0, 1))
+    fog = blend(fog, tint(mix(PARCHMENT, GOLD, 0.16)), soft(2000, 9000, away))
+    thick = 1 - np.exp(-np.clip(away - clear, 0, None) / reach)
+    high_clouds = soft(280, 420, place[..., 2]) * soft(1900, 2200, away) * soft(2700, 2600, away)
+    thick *= 1 - 0.62 * high_clouds
+    low = soft(*clouds, place[..., 2]) * soft(clear * 0.65, clear * 2.1, away) * 0.62
+    wash = soft(260, 0, place[..., 2]) * soft(500, 1600, away) * 0.5
+    amount = 1 - (1 - thick) * (1 - low) * (1 - wash)
+    surface = blend(light(passes), fog, amount)
+
+    picture = blend(sky, surface, passes["cover"][..., 0])
+    picture = glow(picture, 0.93, 0.8, width / 400)
+    picture += 0.20 * (facing ** 12)[..., None] * tint(GOLD)
+    return picture
+
+
+def sight(camera, width, height):
+    """The direction of sight through each pixel."""
+    corners = [camera.matrix_world.to_3x3() @ p for p in camera.data.view_frame(scene=bpy.context.scene)]
+    right_top, right_low, left_low, left_top = (np.array(c) for c in corners)
+    across = (np.arange(width) + 0.5)[None, :, None] / width
+    down = (np.arange(height) + 0.5)[:, None, None] / height
+    rays = left_top + across * (right_top - left_top) + down * (left_low - left_top)
+    return rays / np.linalg.norm(rays, axis=-1, keepdims=True)

@@ -1,0 +1,43 @@
+"""A loading picture from the meadow: a spear dancer and a moss ram, the town behind them."""
+
+import math
+import os
+import sys
+
+import bpy
+
+HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path[:0] = [os.path.join(HERE, ".."), os.path.join(HERE, "../valley")]
+
+import meadow
+from kit import cast, glb, painting, scenery
+from kit.morning import morning
+from kit.palette import PARCHMENT, TERRACOTTA
+from kit.solid import place
+
+TARGET = os.path.join(HERE, "../../resources/Loading/skirmish.jpg")
+
+
+def stage():
+    _, walkable = meadow.build(shadows=False)
+    meadow.surroundings()
+    walkable.hide_render = True
+    cast.pose("Prefab/Role/Dancer/dancer.glb", "attack", 0.3, (-1.6, -3.6, 0), 58)
+    cast.pose("Prefab/Role/Mossram/mossram.glb", "run", 0.3, (2.7, -2.6, 0), -78, 1.15)
+    bird = place(scenery.kestrel(0.5).mesh("kestrel"), (-3.2, 1, 4.6), 0, 1.2)
+    bird.rotation_euler = [math.radians(angle) for angle in (40, -30, 60)]
+    for x, y, z, size in ((52, 140, 66, 2.6), (20, 130, 58, 2.2)):
+        place(scenery.kite(size, TERRACOTTA, PARCHMENT, seed=size).mesh("kite"), (x, y, z), 12)
+
+
+if __name__ == "__main__":
+    draft = "--draft" in sys.argv
+    glb.start()
+    stage()
+    painting.sunlight((0.50, 0.80, -0.50))
+    camera = painting.look((-0.6, -10.6, 1.7), (0.9, 0, 1.55), 30)
+    bpy.context.view_layer.update()
+    times = 1 if draft else 2
+    passes = painting.measure(*((960, 540) if draft else (1920 * times, 1080 * times)), 8 if draft else 12)
+    picture = painting.shrink(morning(passes, camera, clouds=(-9, -22), clear=40, reach=600), times)
+    painting.save(picture, "/tmp/skirmish.png" if draft else TARGET)
