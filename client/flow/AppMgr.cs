@@ -9,4 +9,6 @@ public sealed class AppMgr : KxSingleton<AppMgr>
 
     /// <summary>Fetched once, and again when it is gone.</summary>
     public Camera? mainCamera => mMainCamera == null ? mMainCamera = Camera.Main : mMainCamera;
+
+    protected override void OnAppQuit() => GlobalContext.Clean();
 }

@@ -7,6 +7,7 @@ public static class Screen
 {
     public static int Width => Host.Current?.Options.Width ?? 0;
     public static int Height => Host.Current?.Options.Height ?? 0;
+    /// <summary>For phones; a desktop's player decides that.</summary>
     public static bool KeepAwake { get; set; }
 
     /// <summary>Writes the finished frame as a .png; false without a window.</summary>

@@ -104,6 +104,18 @@ public sealed class ContextTests : ClientTest
         Assert.EndsWith("[DEBUG]: step 7\n", log);
     }
 
+    [Fact]
+    public void Quitting_the_application_ends_the_client()
+    {
+        GlobalContext.Init(ContextType.Start);
+        GlobalContext.Init(ContextType.Update);
+        Step();
+        App.Quit();
+        Step();
+        Assert.Equal(ContextType.None, GlobalContext.currContextType);
+        Assert.Null(SceneObject.Find("Managers"));
+    }
+
     private sealed class RaiseEvent : KxCoroutine.IQueueCmd
     {
         public void Execute() => GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeDone, 7L, "step");
