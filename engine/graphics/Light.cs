@@ -15,6 +15,8 @@ public sealed class Light : Behaviour
     public float Intensity { get; set; } = 1;
     public float Range { get; set; } = 10;
     public int CullingMask { get; set; } = -1;
+    /// <summary>Whether solid things throw shadows in it. Counts for the first directional light that wants it.</summary>
+    public bool Shadows { get; set; }
 
     internal override void Activated() => Active.Add(this);
     internal override void Deactivated() => Active.Remove(this);

@@ -56,8 +56,15 @@ public abstract class Renderer : Component
     public int LightMapIndex { get; set; } = -1;
     /// <summary>Scale in x and y, offset in z and w.</summary>
     public Vector4 LightMapOffset { get; set; } = new(1, 1, 0, 0);
+    /// <summary>Whether it throws shadows where a light wants them.</summary>
+    public bool CastShadows { get; set; } = true;
+    /// <summary>Whether shadows fall on it.</summary>
+    public bool ReceiveShadows { get; set; } = true;
     /// <summary>Breaks ties between transparent renderers of one queue; higher is drawn later.</summary>
     public int Order { get; set; }
+
+    /// <summary>Changes whenever its shadow may have changed; 0 for what throws none, such as particles.</summary>
+    internal virtual long ShadowStamp => 0;
 
     internal int ActiveIndex { get; set; } = -1;
     internal int SeenRound { get; set; }

@@ -13,6 +13,8 @@ internal struct CameraBlock
     public Vector4 Position, Forward, Clip, Screen, Time, Ambient, FogColor, FogRange, LightCount;
     public Lights LightPositions, LightColors;
     public Masks LightMasks;
+    /// <summary>From the world into the shadow map, each axis from 0 to 1.</summary>
+    public Matrix4x4 ShadowMatrix;
 
     [InlineArray(MAX_LIGHTS)]
     public struct Lights { private Vector4 mFirst; }
@@ -36,7 +38,9 @@ internal struct CameraBlock
         return block;
     }
 
-    public static CameraBlock Of(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, int width, int height)
+    /// <param name="shadowLight">The one that the shadow map belongs to; it becomes the first.</param>
+    public static CameraBlock Of(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, int width, int height,
+        Light? shadowLight = null)
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
         var block = new CameraBlock
@@ -50,7 +54,7 @@ internal struct CameraBlock
             Clip = new(camera.Near, camera.Far, 0, 0),
         };
         block.SetCommon(width, height);
-        block.AddLights(camera.CullingMask);
+        block.AddLights(camera.CullingMask, shadowLight);
         return block;
     }
 
@@ -65,7 +69,7 @@ internal struct CameraBlock
     }
 
     /// <summary>Far lights first, then the nearest others, as many as there is room for.</summary>
-    private void AddLights(int layers)
+    private void AddLights(int layers, Light? shadowLight)
     {
         var position = new Vector3(Position.X, Position.Y, Position.Z);
         Span<float> distances = stackalloc float[MAX_LIGHTS];
@@ -76,6 +80,7 @@ internal struct CameraBlock
             bool isFar = light.Kind == LightKind.Directional;
             Vector3 place = light.Transform.Position;
             float distance = isFar ? -1 : Math.Max(0, Vector3.Distance(position, place) - light.Range);
+            if (ReferenceEquals(light, shadowLight)) distance = -2;
             int at = count;
             while (at > 0 && distances[at - 1] > distance) at--;
             if (at == MAX_LIGHTS) continue;
@@ -94,7 +99,7 @@ internal struct CameraBlock
             LightColors[at] = Numbers(light.Color * light.Intensity) with { W = light.Range };
             LightMasks[at] = (light.CullingMask, 0, 0, 0);
         }
-        LightCount = new(count, Math.Min(farCount, MAX_LIGHTS), 0, 0);
+        LightCount = new(count, Math.Min(farCount, MAX_LIGHTS), shadowLight is null ? 0 : 1, 0);
     }
 
     private static Vector4 Numbers(Color c) => new(c.R, c.G, c.B, c.A);

@@ -96,7 +96,10 @@ internal static class CameraRenderer
         Rect canvasArea = isDetour ? new Rect(0, 0, area.Width, area.Height) : area;
 
         Matrix4x4 view = camera.View, projection = camera.Projection;
-        CurrentBlock = CameraBlock.Of(camera, view, projection, (int)area.Width, (int)area.Height);
+        Light? shadowLight = Gpu.IsReady && replacement is null ? ShadowMap.Draw(camera, view) : null;
+        var block = CameraBlock.Of(camera, view, projection, (int)area.Width, (int)area.Height, shadowLight);
+        block.ShadowMatrix = ShadowMap.Matrix;
+        CurrentBlock = block;
         Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag);
         if (isDetour && camera.Clear > ClearMode.Color) CopyWhatIsThere(target, area, canvas!);
         DrawTarget.Set(canvas, null, canvasArea);

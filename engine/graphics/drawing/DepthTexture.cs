@@ -20,5 +20,5 @@ internal sealed class DepthTexture : Texture
         source.Target.CopyDepthTo(mCopy);
     }
 
-    internal override uint Upload() => mCopy is null or { IsLost: true } ? White.Upload() : mCopy.DepthName;
+    internal override uint Upload() => mCopy is null or { IsLost: true } ? White.Upload() : mCopy.Depth.Name;
 }

@@ -50,6 +50,7 @@ internal sealed class DrawList
         part.LightMap = renderer.LightMapIndex;
         part.LightMapOffset = renderer.LightMapOffset;
         part.FirstBone = firstBone;
+        part.IsShadowed = renderer.ReceiveShadows;
     }
 
     /// <summary>Adds a submesh that no renderer stands for.</summary>
@@ -144,6 +145,7 @@ internal sealed class DrawList
 
         Texture? lightMap = LightMapOf(part);
         uint features = CameraRenderer.Features;
+        if (!part.IsShadowed) features &= ~Features.SHADOWS;
         if (part.FirstBone >= 0) features |= Features.SKINNED;
         if (lightMap is not null) features |= Features.LIGHT_MAP;
         uint variant = part.Material.VariantOf(part.Shader) | features;

@@ -19,6 +19,7 @@ internal struct DrawPart
     public int LightMap;
     public Vector4 LightMapOffset;
     public bool IsMirrored;
+    public bool IsShadowed;
     public (int X, int Y, int Width, int Height)? Scissor;
 
     /// <summary>Whether both can be drawn in one call.</summary>
@@ -26,5 +27,5 @@ internal struct DrawPart
         Mesh is not null && ReferenceEquals(Mesh, other.Mesh) && First == other.First
         && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
         && ReferenceEquals(Texture, other.Texture) && LightMap == other.LightMap
-        && FirstBone >= 0 == other.FirstBone >= 0 && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
+        && FirstBone >= 0 == other.FirstBone >= 0 && IsShadowed == other.IsShadowed && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
 }

@@ -30,6 +30,23 @@ internal static class Renderers
         renderer.ActiveIndex = -1;
     }
 
+    /// <summary>Collects what throws shadows into a light's view.</summary>
+    /// <returns>A number that stays the same as long as the shadows do.</returns>
+    public static long CollectCasters(Camera camera, int layers, in Frustum frustum, DrawList list)
+    {
+        long stamp = 17;
+        for (int i = 0; i < mActive.Count; i++)
+        {
+            Renderer renderer = mActive[i];
+            if (!renderer.Enabled || !renderer.CastShadows || (layers & 1 << renderer.SceneObject.Layer) == 0) continue;
+            long own = renderer.ShadowStamp;
+            if (own == 0 || !frustum.Sees(renderer.Bounds)) continue;
+            stamp = stamp * 31 + own;
+            renderer.Collect(camera, list);
+        }
+        return stamp;
+    }
+
     public static void BeginFrame() => Round++;
 
     public static void Look(Camera camera, in Frustum frustum, DrawList? list)

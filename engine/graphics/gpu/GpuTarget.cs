@@ -70,7 +70,7 @@ internal sealed unsafe class GpuTarget : GpuResource
         Gpu.CopyFramebuffer(mSmooth != 0 ? mSmooth : mPlain, other.mPlain, 0, 0, mWidth, mHeight, GL.DEPTH_BUFFER_BIT);
 
     /// <summary>The texture of the joined depth.</summary>
-    public uint DepthName => mDepth!.Name;
+    public GpuTexture Depth => mDepth!;
 
     /// <summary>Takes the colours of a part of another target, or of the window (null).</summary>
     public void CopyFrom(GpuTarget? source, int x, int y)

@@ -45,6 +45,13 @@ internal sealed unsafe class GpuTexture : GpuResource
         GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_WRAP_T, (int)edge);
     }
 
+    /// <summary>Reading a depth texture then says how much of a place lies nearer than what was drawn.</summary>
+    public void CompareDepth()
+    {
+        SetSampling(TextureFilter.Linear, TextureWrap.Clamp, mipmaps: false);
+        GL.TexParameteri(GL.TEXTURE_2D, GL.TEXTURE_COMPARE_MODE, (int)GL.COMPARE_REF_TO_TEXTURE);
+    }
+
     protected override void Delete()
     {
         uint name = mName;

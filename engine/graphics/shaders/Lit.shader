@@ -40,7 +40,7 @@ void main()
     if (base.a < _Cutoff) discard;
 #endif
     vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
-    vec3 color = base.rgb * GatherLight(vWorld, normal);
+    vec3 color = Paint(base.rgb, vWorld, normal);
 #ifdef RIM
     color += RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);
 #endif

@@ -16,10 +16,11 @@ layout(std140) uniform EngineCamera
     vec4 _Ambient;
     vec4 _FogColor;
     vec4 _FogRange;         // mode (0 off, 1 linear, 2 exponential, 3 squared), start, end, density
-    vec4 _LightCount;       // all, far ones
+    vec4 _LightCount;       // all, far ones, 1 where the first one has a shadow map
     vec4 _LightPosition[MAX_LIGHTS];    // xyz; w is 0 where xyz is the direction towards a far light
     vec4 _LightColor[MAX_LIGHTS];       // rgb with its intensity; w is the range
     ivec4 _LightMask[MAX_LIGHTS];       // x: the layers that it lights
+    mat4 _ShadowMatrix;                 // from the world into the shadow map
 };
 
 #ifdef LIGHT_MAP
@@ -29,6 +30,10 @@ varying vec2 vLightMap;
 flat varying vec3 vSunDirection[2];
 flat varying vec3 vSunColor[2];
 flat varying int vLayer;
+#ifdef SHADOWS
+varying vec3 vShadowPlace;
+flat varying float vSunShadow;      // 1 where the shadow map belongs to the first of the suns
+#endif
 
 #ifdef VERTEX
 
@@ -107,6 +112,11 @@ Vertex ReadVertex()
     v.coord = aCoord0;
     vLayer = int(more.x);
     FindSuns();
+#ifdef SHADOWS
+    // A step along the normal keeps a surface out of its own shadow.
+    vShadowPlace = (_ShadowMatrix * vec4(v.position + v.normal * 0.12, 1.0)).xyz;
+    vSunShadow = float(_LightMask[0].x >> vLayer & 1);
+#endif
 #ifdef LIGHT_MAP
     vec4 lightMap = texelFetch(_Objects, object + 3);
     vLightMap = aCoord1 * lightMap.xy + lightMap.zw;
@@ -122,6 +132,9 @@ vec4 ToClip(vec3 world)
 #else
 
 uniform sampler2D _LightMap;
+#ifdef SHADOWS
+uniform sampler2DShadow _ShadowMap;
+#endif
 
 // Near lights have the numbers from FirstNearLight() up to LightCount().
 int FirstNearLight()
@@ -142,6 +155,18 @@ vec3 NearLight(int i, vec3 world, out vec3 direction)
     direction = toLight * inversesqrt(max(distance, 0.0001));
     float left = max(1.0 - distance / (range * range), 0.0);
     return _LightColor[i].rgb * (left * left * float(_LightMask[i].x >> vLayer & 1));
+}
+
+// How much of the first sun reaches a place past everything solid: 1 for all of it.
+float SunReaches()
+{
+#ifdef SHADOWS
+    vec3 edge = abs(vShadowPlace * 2.0 - 1.0);
+    float outside = clamp((max(edge.x, max(edge.y, edge.z)) - 0.9) * 10.0, 0.0, 1.0);
+    return max(texture(_ShadowMap, vShadowPlace), max(outside, 1.0 - vSunShadow));
+#else
+    return 1.0;
+#endif
 }
 
 vec3 ToCamera(vec3 world)

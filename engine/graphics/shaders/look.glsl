@@ -22,7 +22,8 @@ vec3 GatherLight(vec3 world, vec3 normal)
     // The map has the sky's and the far lights' share in it.
     light = texture(_LightMap, vLightMap).rgb * 2.0;
 #else
-    light += vSunColor[0] * LightSteps(dot(normal, vSunDirection[0])) + vSunColor[1] * LightSteps(dot(normal, vSunDirection[1]));
+    light += vSunColor[0] * (LightSteps(dot(normal, vSunDirection[0])) * SunReaches());
+    light += vSunColor[1] * LightSteps(dot(normal, vSunDirection[1]));
 #endif
 #ifdef NEAR_LIGHTS
     // A lamp has a round, softer falloff than the sun.
@@ -34,6 +35,13 @@ vec3 GatherLight(vec3 world, vec3 normal)
     }
 #endif
     return light;
+}
+
+// What a surface of a colour looks like. A breath of sky lies over everything and is seen most in the shadows, which
+// stay cool even where a surface has no blue to give back.
+vec3 Paint(vec3 color, vec3 world, vec3 normal)
+{
+    return color * GatherLight(world, normal) + _Ambient.rgb * vec3(0.01, 0.04, 0.12) * (normal.y * 0.5 + 0.5);
 }
 
 // A line of light along the outline, stronger towards the sky.

@@ -10,11 +10,14 @@ internal static class Features
 {
     public const int KEYWORDS = 24;
     public const uint SKINNED = 1u << KEYWORDS, LIGHT_MAP = 2u << KEYWORDS, NEAR_LIGHTS = 4u << KEYWORDS;
-    private const int FOG_SHIFT = KEYWORDS + 3;
+    public const uint SHADOWS = 8u << KEYWORDS;
+    private const int FOG_SHIFT = KEYWORDS + 4;
 
     /// <summary>What a camera's surroundings ask for.</summary>
     public static uint Of(in CameraBlock block) =>
-        (uint)block.FogRange.X << FOG_SHIFT | (block.LightCount.X > block.LightCount.Y ? NEAR_LIGHTS : 0);
+        (uint)block.FogRange.X << FOG_SHIFT
+        | (block.LightCount.X > block.LightCount.Y ? NEAR_LIGHTS : 0)
+        | (block.LightCount.Z > 0 ? SHADOWS : 0);
 
     public static string Defines(uint variant)
     {
@@ -22,6 +25,7 @@ internal static class Features
         if ((variant & SKINNED) != 0) text += "#define SKINNED\n";
         if ((variant & LIGHT_MAP) != 0) text += "#define LIGHT_MAP\n";
         if ((variant & NEAR_LIGHTS) != 0) text += "#define NEAR_LIGHTS\n";
+        if ((variant & SHADOWS) != 0) text += "#define SHADOWS\n";
         uint fog = variant >> FOG_SHIFT;
         return fog == 0 ? text : string.Create(CultureInfo.InvariantCulture, $"{text}#define FOG {fog}\n");
     }

@@ -7,8 +7,8 @@ namespace Engine;
 /// <summary>One compiled variant of a pass, which remembers the values it was last given.</summary>
 internal sealed unsafe partial class ShaderProgram : GpuResource
 {
-    /// <summary>Texture units of their own for what the engine reads in every vertex shader.</summary>
-    public const int OBJECTS_UNIT = 14, BONES_UNIT = 15;
+    /// <summary>Texture units of their own for what the engine itself has shaders read.</summary>
+    public const int SHADOW_UNIT = 12, OBJECTS_UNIT = 14, BONES_UNIT = 15;
 
     public const uint CAMERA_BLOCK = 0;
 
@@ -189,6 +189,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             if (type == GL.SAMPLER_BUFFER)
             {
                 GL.Uniform1i(location, name == "_Bones" ? BONES_UNIT : OBJECTS_UNIT);
+            }
+            else if (type == GL.SAMPLER_2D_SHADOW)
+            {
+                GL.Uniform1i(location, SHADOW_UNIT);
             }
             else if (type == GL.SAMPLER_2D)
             {

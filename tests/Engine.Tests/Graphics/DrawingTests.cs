@@ -160,6 +160,34 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void Shadows_follow_what_throws_them()
+    {
+        Engine.Graphics.Ambient = Color.Black;
+        MeshRenderer ground = AddSheet(new Material(Shader.Find("Engine/Lit")));
+        var sun = new SceneObject("sun", typeof(Light)).GetComponent<Light>()!;
+        (sun.Color, sun.Shadows) = (new(0.5f, 0, 0), true);
+        var lit = new Color32(128, 0, 0);
+        Assert.Equal(lit, Draw());
+        MeshRenderer blind = AddSheet(Plain(mRed), z: -20);
+        (Action Change, Color32 Seen)[] changes =
+        [
+            (() => { }, mBlack),
+            (() => blind.Transform.Position = new(2, 0, -20), lit),
+            (() => blind.Transform.Position = new(0, 0, -20), mBlack),
+            (() => blind.CastShadows = false, lit),
+            (() => blind.CastShadows = true, mBlack),
+            (() => ground.ReceiveShadows = false, lit),
+            (() => ground.ReceiveShadows = true, mBlack),
+            (() => EngineObject.Destroy(blind.SceneObject), lit),
+        ];
+        for (int i = 0; i < changes.Length; i++)
+        {
+            changes[i].Change();
+            Assert.True(changes[i].Seen == Draw(), $"change {i}");
+        }
+    }
+
+    [WindowFact]
     public void A_replacement_takes_the_place_of_shaders_with_the_same_tag()
     {
         MeshRenderer sheet = AddSheet(Plain(mRed));
@@ -188,7 +216,8 @@ public sealed class DrawingTests : WorldTest
     [WindowFact]
     public void Light_maps_replace_the_far_lights()
     {
-        Engine.Graphics.Ambient = Color.White;
+        Engine.Graphics.Ambient = Color.Black;
+        _ = new SceneObject("sun", typeof(Light));
         var map = new Texture(2, 1) { Filter = TextureFilter.Point };
         map.SetPixels([mBlack, new(0, 64, 0)]);
         Engine.Graphics.LightMaps = [null, map];

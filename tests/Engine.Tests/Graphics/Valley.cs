@@ -17,6 +17,7 @@ internal static class Valley
         sun.Transform.EulerAngles = new(38, 118, 0);
         sun.GetComponent<Light>()!.Color = Paint("FFE2B0");
         sun.GetComponent<Light>()!.Intensity = 0.68f;
+        sun.GetComponent<Light>()!.Shadows = true;
 
         var material = new Material(Shader.Find("Engine/Lit"));
         Shapes.Place("land", Land(), material);
