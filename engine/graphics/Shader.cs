@@ -64,11 +64,19 @@ public sealed class Shader : EngineObject
     public static void WarmUp()
     {
         if (!Gpu.IsReady) return;
+        uint features = Features.OfScene();
         foreach (Material material in Material.InMemory())
         {
-            Shader? shader = material.Shader;
-            if (shader == null) continue;
-            for (int pass = 0; pass < shader.PassCount; pass++) shader.Program(pass, material.VariantOf(shader));
+            Shader? shader = material.Shader == null ? null : material.Shader.ForDetail(Graphics.DetailLevel);
+            if (shader is null) continue;
+            uint variant = material.VariantOf(shader) | features;
+            for (int pass = 0; pass < shader.PassCount; pass++)
+            {
+                shader.Program(pass, variant);
+                // The same material can be on a thing and on a body.
+                shader.Program(pass, variant | Features.SKINNED);
+                if (Graphics.LightMaps.Length > 0) shader.Program(pass, variant | Features.LIGHT_MAP);
+            }
         }
     }
 

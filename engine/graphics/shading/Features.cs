@@ -19,6 +19,18 @@ internal static class Features
         | (block.LightCount.X > block.LightCount.Y ? NEAR_LIGHTS : 0)
         | (block.LightCount.Z > 0 ? SHADOWS : 0);
 
+    /// <summary>What the open scene will ask for, before a camera has looked at it.</summary>
+    public static uint OfScene()
+    {
+        uint features = Graphics.Fog ? (uint)Graphics.FogMode + 1 << FOG_SHIFT : 0;
+        foreach (Light light in Light.Active)
+        {
+            if (light.Kind == LightKind.Point) features |= NEAR_LIGHTS;
+            else if (light.Shadows) features |= SHADOWS;
+        }
+        return features;
+    }
+
     public static string Defines(uint variant)
     {
         string text = "";

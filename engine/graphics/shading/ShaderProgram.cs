@@ -36,9 +36,13 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         (mValues, mSamplers) = FindUniforms(source);
     }
 
+    /// <summary>How many were compiled so far.</summary>
+    public static int Count { get; private set; }
+
     /// <summary>Null, with the driver's words in the log, when it doesn't compile.</summary>
     public static ShaderProgram? Compile(ShaderSource source, int passIndex, uint variant)
     {
+        Count++;
         PassSource pass = source.Passes[passIndex];
         IEnumerable<string> keywords = source.Keywords.Where((_, i) => (variant & 1u << i) != 0);
         string defines = Features.Defines(variant) + string.Concat(keywords.Select(k => $"#define {k} 1\n"));

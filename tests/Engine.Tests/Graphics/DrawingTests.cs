@@ -279,6 +279,40 @@ public sealed class DrawingTests : WorldTest
         Assert.Equal(mGreen, other.ReadPixels()[16 * 32 + 16]);
     }
 
+    [WindowFact]
+    public void Nothing_is_left_to_compile_after_a_warm_up()
+    {
+        Engine.Graphics.Fog = true;
+        new SceneObject("sun", typeof(Light)).GetComponent<Light>()!.Shadows = true;
+        AddSheet(Plain(mRed)).SharedMaterial!.SetKeyword("BLUE", true);
+        AddSheet(new Material(Shader.Find("Engine/Lit")), z: 1).SharedMaterial!.SetKeyword("RIM", true);
+        _ = new Material(Shader.Find("Engine/Shadow"));
+        Shader.WarmUp();
+        int compiled = ShaderProgram.Count;
+        Draw();
+        // The map of shadows knows neither fog nor light.
+        Assert.Equal(compiled + 1, ShaderProgram.Count);
+    }
+
+    [WindowFact]
+    public void Lines_are_drawn_as_the_camera_sees_them()
+    {
+        mCamera.SceneObject.AddComponent<DrawsLines>();
+        AddSheet(Plain(mBlue), z: 1);
+        Assert.Equal(mRed, Draw());
+        AddSheet(Plain(mBlue), z: -1);
+        Assert.Equal(mBlue, Draw());
+    }
+
+    private sealed class DrawsLines : Behaviour
+    {
+        protected internal override void OnAfterScene(Camera camera)
+        {
+            // As thick as a few pixels, for nobody promises through which ones a line runs.
+            for (float y = -0.1f; y < 0.1f; y += 0.01f) Engine.Graphics.DrawLines([new(-1, y, 0), new(1, y, 0)], mRed);
+        }
+    }
+
     private sealed class DrawsEarly : Behaviour
     {
         public Color32 Seen;

@@ -96,6 +96,19 @@ public sealed class MaterialTests : WorldTest
         Assert.True(shared != null);
     }
 
+    [Fact]
+    public void A_copied_object_keeps_its_look_when_the_first_one_goes()
+    {
+        var source = new SceneObject("thing", typeof(MeshRenderer));
+        source.GetComponent<MeshRenderer>()!.SharedMaterial = new Material(mShader);
+        source.GetComponent<MeshRenderer>()!.Material!.Set("_Power", 9);
+        var copy = SceneObject.Copy(source).GetComponent<MeshRenderer>()!;
+        EngineObject.DestroyNow(source);
+        Step();
+        Assert.True(copy.SharedMaterial != null);
+        Assert.Equal(9, copy.SharedMaterial!.GetFloat("_Power"));
+    }
+
     [Theory]
     [InlineData("shader \"A\"\nqueue many\npass", "line 2", "\"many\" isn't a number")]
     [InlineData("shader \"A\"\n\ncolour red", "line 3", "\"colour\" isn't known here")]
