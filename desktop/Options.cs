@@ -59,5 +59,6 @@ internal sealed record Options
     }
 
     private static bool TryLength(string text, out int length) =>
-        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out length) && length is >= SMALLEST and <= LARGEST;
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out length) &&
+        length is >= SMALLEST and <= LARGEST;
 }

@@ -30,7 +30,7 @@ missing_packages() {
 packages_of_this_system() {
     local package
     for package in $1; do
-        if [ -n "$(apt-cache search --names-only "^${package}t64\$")" ]; then package="${package}t64"; fi
+        if [ -n "$(apt-cache search --names-only "^${package}t64\$" 2>/dev/null)" ]; then package="${package}t64"; fi
         echo "$package"
     done
 }
@@ -46,7 +46,8 @@ need_libraries() {
     missing=$(missing_packages "$1")
     [ -n "$missing" ] || return 0
     if [ "$(id -u)" != 0 ] || ! command -v apt-get >/dev/null; then
-        echo "Some system libraries are missing. Install them with: sudo apt-get install" $missing >&2
+        echo "Some system libraries are missing. Install them with: sudo apt-get install" \
+            $(packages_of_this_system "$missing") >&2
         return 1
     fi
 

@@ -35,7 +35,8 @@ public partial class ResMgr
     {
         if (!Directory.Exists(PackageFolder))
             return [];
-        IEnumerable<string> names = Directory.EnumerateFiles(PackageFolder, "*" + ABNAME_SUFFIX).Select(f => Path.GetFileName(f));
+        IEnumerable<string> names = Directory.EnumerateFiles(PackageFolder, "*" + ABNAME_SUFFIX).Select(f =>
+            Path.GetFileName(f));
         return [.. names.Where(name => GetABByName(name) == null).Order(StringComparer.Ordinal)];
     }
 

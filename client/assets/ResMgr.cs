@@ -43,7 +43,8 @@ public partial class ResMgr : KxSingleton<ResMgr>
     {
         string path = $"Config/{fileName}.txt";
         var bundle = GetABByName(GetABCacheKeyByAssetPath(path));
-        return bundle == null ? null : (TextAsset?)bundle.Read(GetAssetFullPathInsideAssetBundle(path), typeof(TextAsset));
+        string name = GetAssetFullPathInsideAssetBundle(path);
+        return bundle == null ? null : (TextAsset?)bundle.Read(name, typeof(TextAsset));
     }
 
     /// <summary>Lets go of what a reconnect loads anew.</summary>

@@ -2,7 +2,7 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <summary>Knows the application's folders and addresses, and leads through pause, relogin, reconnect and quitting.</summary>
+/// <summary>Leads through the application's pauses, relogins, reconnects and its end.</summary>
 public sealed class AppMgr : KxSingleton<AppMgr>
 {
     private Camera? mMainCamera;

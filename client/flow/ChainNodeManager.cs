@@ -18,8 +18,11 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         GlobalContext.eventDispatcher.Execute(KxEventType.OnShowLoadingWindow, 0L);
 
         string tips = GlobalContext.langManager.GetText(MessageCode.COMMON_LOAD_RESOURCES);
-        yield return GlobalContext.resMgr.LoadBundles(GlobalContext.resMgr.GetPackageBundles(), progress =>
-            GlobalContext.progressInfo.Set(tips, GlobalContext.progressInfo.progress, GlobalContext.ProgressType.LoadRes, progress));
+        yield return GlobalContext.resMgr.LoadBundles(GlobalContext.resMgr.GetPackageBundles(), next =>
+        {
+            ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
+            info.Set(tips, info.progress, GlobalContext.ProgressType.LoadRes, next);
+        });
     }
 
     private static IEnumerator LoadBundlesOf(params string[] paths) =>

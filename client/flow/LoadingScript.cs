@@ -65,8 +65,9 @@ public sealed class LoadingScript : ScriptBehaviour
             GlobalContext.videoCamera.SetActive(false);
             GlobalContext.videoCamera = null;
         }
-        if (bShowRes && GlobalContext.eventDispatcher != null)
-            GlobalContext.eventDispatcher.UnRegister(KxEventType.OnShowLoadingWindow, new OneDelegate<long>(ShowWindow));
+        EventDispatcher events = GlobalContext.eventDispatcher;
+        if (bShowRes && events != null)
+            events.UnRegister(KxEventType.OnShowLoadingWindow, new OneDelegate<long>(ShowWindow));
     }
 
     private static void InitApp()

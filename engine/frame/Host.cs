@@ -23,6 +23,9 @@ public sealed class Host : IDisposable
     /// <summary>The game sees at most this much of a long stall, so that it doesn't leap ahead after one.</summary>
     private const float LONGEST_FRAME = 1 / 3f;
 
+    /// <summary>Shorter than any click.</summary>
+    private const double LONGEST_SLEEP = 0.004;
+
     private float mFixedRest;
     private bool mIsStepping;
     private bool mHasQuit;
@@ -161,13 +164,18 @@ public sealed class Host : IDisposable
     }
 
     /// <summary>
-    /// Sleeps most of the time and spins the rest, for a sleep may last a millisecond or so too long.
+    /// Sleeps most of the time and spins the rest, for a sleep may last a millisecond or so too long. Looks at the window
+    /// now and then: a click that begins and ends between two looks is lost.
     /// </summary>
     private static void WaitUntil(Stopwatch clock, double due)
     {
         while (due - clock.Elapsed.TotalSeconds is > 0 and double left)
         {
-            if (left > 0.002) Thread.Sleep((int)((left - 0.0015) * 1000));
+            if (left > 0.002)
+            {
+                Thread.Sleep((int)(Math.Min(left - 0.0015, LONGEST_SLEEP) * 1000));
+                Window.Poll();
+            }
             else Thread.SpinWait(50);
         }
     }

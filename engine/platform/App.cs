@@ -61,7 +61,8 @@ public static class App
     private static readonly HostOptions mNoHost = new();
 
     private static string Root => Options.DataPath ?? Path.Combine(
-        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create),
+        Environment.GetFolderPath(
+            Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create),
         Options.Title.Length > 0 ? Options.Title : "engine");
 
     /// <summary>Ends the run after this frame, quit hooks first.</summary>

@@ -16,8 +16,8 @@ internal static class Battery
         foreach (string supply in Directory.EnumerateDirectories(SUPPLIES, "BAT*"))
         {
             string file = Path.Combine(supply, "capacity");
-            if (File.Exists(file) && int.TryParse(File.ReadAllText(file), CultureInfo.InvariantCulture, out int percent))
-                return percent / 100f;
+            if (File.Exists(file))
+                return int.Parse(File.ReadAllText(file), CultureInfo.InvariantCulture) / 100f;
         }
         return -1;
     }

@@ -48,8 +48,10 @@ internal static class DeviceInput
         for (int pressed = Raylib.GetKeyPressed(); pressed != 0; pressed = Raylib.GetKeyPressed())
         {
             int key = Array.IndexOf(mKeys, (KeyboardKey)pressed);
-            if (key <= 0 || mDown[key])
+            if (key <= 0)
                 continue;
+            if (mDown[key])
+                Input.Add(new(InputEventKind.Key, key, false));
             mDown[key] = true;
             Input.Add(new(InputEventKind.Key, key, true));
         }

@@ -71,7 +71,8 @@ public static class Prefs
         try
         {
             // Texts that look like dates stay texts.
-            using var reader = new JsonTextReader(new StreamReader(File)) { DateParseHandling = DateParseHandling.None };
+            using var reader = new JsonTextReader(new StreamReader(File));
+            reader.DateParseHandling = DateParseHandling.None;
             return JObject.Load(reader);
         }
         catch (JsonException e)

@@ -115,7 +115,8 @@ internal sealed class Transfer(Uri address) : IDisposable
     {
         if (!File.Exists(address.LocalPath))
             return new HttpResponseMessage(HttpStatusCode.NotFound);
-        return new HttpResponseMessage(HttpStatusCode.OK) { Content = new StreamContent(File.OpenRead(address.LocalPath)) };
+        var content = new StreamContent(File.OpenRead(address.LocalPath));
+        return new HttpResponseMessage(HttpStatusCode.OK) { Content = content };
     }
 
     /// <summary>The machine's proxy, but never for the machine itself.</summary>

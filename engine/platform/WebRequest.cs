@@ -40,7 +40,8 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     /// <summary>0 until an answer came. Files answer 200 or 404.</summary>
     public int Status { get; private set; }
     public byte[] Bytes { get; private set; } = [];
-    public string Text => Encoding.UTF8.GetString(Bytes.AsSpan(Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? 3 : 0));
+    public string Text =>
+        Encoding.UTF8.GetString(Bytes.AsSpan(Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? 3 : 0));
     public long BytesReceived => mTransfer.Received;
 
     /// <exception cref="ArgumentException">The address is no http, https or file address.</exception>

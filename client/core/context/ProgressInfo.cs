@@ -52,7 +52,7 @@ public static partial class GlobalContext
         public void SetExtraTips(string[]? extraTips) => this.extraTips = extraTips;
         public void SetCountFormat(string? countFormat) => this.countFormat = countFormat;
 
-        /// <summary>Of an exception's text only the beginning is kept, without its stack. Null ends the error.</summary>
+        /// <summary>Keeps an exception's text without its stack. Null ends the error.</summary>
         public void SetError(string? error)
         {
             int exception = error?.IndexOf("Exception", StringComparison.Ordinal) ?? -1;

@@ -22,8 +22,10 @@ public sealed class EventDispatcher : KxSingleton<EventDispatcher>
     public void UnRegister(KxEventType id, TwoDelegate<long, int> handler) => mEvent.Unreg((int)id, handler);
     public void UnRegister(KxEventType id, TwoDelegate<long, string> handler) => mEvent.Unreg((int)id, handler);
     public void UnRegister(KxEventType id, ThreeDelegate<int, long, int> handler) => mEvent.Unreg((int)id, handler);
-    public void UnRegister(KxEventType id, ThreeDelegate<float, float, float> handler) => mEvent.Unreg((int)id, handler);
-    public void UnRegister(KxEventType id, FourDelegate<long, long, int, int> handler) => mEvent.Unreg((int)id, handler);
+    public void UnRegister(KxEventType id, ThreeDelegate<float, float, float> handler) =>
+        mEvent.Unreg((int)id, handler);
+    public void UnRegister(KxEventType id, FourDelegate<long, long, int, int> handler) =>
+        mEvent.Unreg((int)id, handler);
     public void UnRegister(KxEventType id, ParamsDelegate handler) => mEvent.Unreg((int)id, handler);
 
     public void Execute(KxEventType id, long a1)

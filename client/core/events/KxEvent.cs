@@ -29,9 +29,12 @@ public sealed class KxEvent(string name)
     public void Reg(int eventId, TwoDelegate<long, string> handler) => mLongStringDelegates.Reg(eventId, handler);
     public void Reg(int eventId, TwoDelegate<int, int> handler) => mIntIntDelegates.Reg(eventId, handler);
     public void Reg(int eventId, ThreeDelegate<int, long, int> handler) => mIntLongIntDelegates.Reg(eventId, handler);
-    public void Reg(int eventId, ThreeDelegate<float, float, float> handler) => mFloatFloatFloatDelegates.Reg(eventId, handler);
-    public void Reg(int eventId, FourDelegate<long, long, int, int> handler) => mLongLongIntIntDelegates.Reg(eventId, handler);
-    public void Reg(int eventId, FiveDelegate<long, long, int, int, bool> handler) => mLongLongIntIntBoolDelegates.Reg(eventId, handler);
+    public void Reg(int eventId, ThreeDelegate<float, float, float> handler) =>
+        mFloatFloatFloatDelegates.Reg(eventId, handler);
+    public void Reg(int eventId, FourDelegate<long, long, int, int> handler) =>
+        mLongLongIntIntDelegates.Reg(eventId, handler);
+    public void Reg(int eventId, FiveDelegate<long, long, int, int, bool> handler) =>
+        mLongLongIntIntBoolDelegates.Reg(eventId, handler);
     public void Reg(int eventId, ParamsDelegate handler) => mParamsDelegates.Reg(eventId, handler);
 
     public void Unreg(int eventId, OneBoolDelegate<string> handler) => mOneBoolDelegates.Unreg(eventId, handler);
@@ -40,10 +43,14 @@ public sealed class KxEvent(string name)
     public void Unreg(int eventId, TwoDelegate<long, int> handler) => mLongIntDelegates.Unreg(eventId, handler);
     public void Unreg(int eventId, TwoDelegate<long, string> handler) => mLongStringDelegates.Unreg(eventId, handler);
     public void Unreg(int eventId, TwoDelegate<int, int> handler) => mIntIntDelegates.Unreg(eventId, handler);
-    public void Unreg(int eventId, ThreeDelegate<int, long, int> handler) => mIntLongIntDelegates.Unreg(eventId, handler);
-    public void Unreg(int eventId, ThreeDelegate<float, float, float> handler) => mFloatFloatFloatDelegates.Unreg(eventId, handler);
-    public void Unreg(int eventId, FourDelegate<long, long, int, int> handler) => mLongLongIntIntDelegates.Unreg(eventId, handler);
-    public void Unreg(int eventId, FiveDelegate<long, long, int, int, bool> handler) => mLongLongIntIntBoolDelegates.Unreg(eventId, handler);
+    public void Unreg(int eventId, ThreeDelegate<int, long, int> handler) =>
+        mIntLongIntDelegates.Unreg(eventId, handler);
+    public void Unreg(int eventId, ThreeDelegate<float, float, float> handler) =>
+        mFloatFloatFloatDelegates.Unreg(eventId, handler);
+    public void Unreg(int eventId, FourDelegate<long, long, int, int> handler) =>
+        mLongLongIntIntDelegates.Unreg(eventId, handler);
+    public void Unreg(int eventId, FiveDelegate<long, long, int, int, bool> handler) =>
+        mLongLongIntIntBoolDelegates.Unreg(eventId, handler);
     public void Unreg(int eventId, ParamsDelegate handler) => mParamsDelegates.Unreg(eventId, handler);
 
     // Handlers that come or go while an event runs count from the next one on.

@@ -1,8 +1,7 @@
 namespace Kestrun;
 
 /// <summary>
-/// What the whole client can hear of, scripts included. Beside each stands what it brings along. The numbers are known to
-/// the scripts.
+/// What the whole client can hear of. Beside each stands what it brings along. The scripts know them by their numbers.
 /// </summary>
 public enum KxEventType
 {

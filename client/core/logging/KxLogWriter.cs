@@ -11,7 +11,7 @@ public sealed class KxLogWriter
     private StreamWriter? mStreamWriter;
     private bool mHasFailed;
 
-    /// <param name="rewrite">Begin an empty file, which can be emptied again; otherwise go on with what there is.</param>
+    /// <param name="rewrite">Begin an empty file, which can be emptied again; else go on with what there is.</param>
     public KxLogWriter(string user, bool rewrite)
     {
         mCanClear = rewrite;

@@ -61,7 +61,7 @@ public static class LogHelper
         mWatchDic[tag] = watch;
     }
 
-    /// <summary>The calls that led here, outermost first: "Run()->Load()->Parse()"; empty while logging is off.</summary>
+    /// <summary>The calls that led here: "Run()->Load()->Parse()"; empty while logging is off.</summary>
     public static string GetStackTrace()
     {
         if (!GlobalConstant.IS_SHOW_LOG)

@@ -2,7 +2,9 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>The base of managers that take part in logins and scene changes: one for the process, made at its first use.</summary>
+/// <summary>
+/// The base of managers that take part in logins and scene changes: one for the whole process, made at its first use.
+/// </summary>
 public abstract class FrameSingleton<T> : FrameBehaviour where T : FrameSingleton<T>
 {
     private static T? mInstance;

@@ -27,11 +27,10 @@ public abstract class BaseLodingWindow
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         text.Clear();
-        if (info.error is null && switchTips && info.extraTips is { Length: > 0 } extra && ++progressTipsIndex >= extra.Length)
-            progressTipsIndex = -1;
-        text.Append(progressTipsIndex >= 0 && progressTipsIndex < info.extraTips?.Length
-            ? info.extraTips[progressTipsIndex]
-            : info.tips);
+        string[] extra = info.extraTips ?? [];
+        if (switchTips && info.error is null && extra.Length > 0)
+            progressTipsIndex = progressTipsIndex + 1 < extra.Length ? progressTipsIndex + 1 : -1;
+        text.Append(progressTipsIndex >= 0 && progressTipsIndex < extra.Length ? extra[progressTipsIndex] : info.tips);
 
         if (showLoadingInfo && info.autoIncrement)
         {

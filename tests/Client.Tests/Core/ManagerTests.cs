@@ -10,7 +10,8 @@ public sealed class ManagerTests : WorldTest
     {
         Assert.False(Probe.Exists);
         Assert.Equal("init", Assert.Single(Probe.Instance.Calls));
-        Assert.Same(Probe.Instance, SceneObject.Find("Managers/Kestrun.Tests.Core.ManagerTests+Probe")!.GetComponent<Probe>());
+        SceneObject home = SceneObject.Find("Managers/Kestrun.Tests.Core.ManagerTests+Probe")!;
+        Assert.Same(Probe.Instance, home.GetComponent<Probe>());
 
         Scenes.Define("next", () => { });
         Scenes.Load("next");

@@ -27,7 +27,8 @@ public sealed class WebRequestTests : IDisposable
     {
         string secret = Path.Combine(mFolder, "secret");
         File.WriteAllText(secret, "secret");
-        using var server = new AnswerServer($"HTTP/1.1 302 Found\r\nLocation: file://{secret}\r\nContent-Length: 0\r\n\r\n");
+        using var server = new AnswerServer(
+            $"HTTP/1.1 302 Found\r\nLocation: file://{secret}\r\nContent-Length: 0\r\n\r\n");
         using WebRequest request = Finished(WebRequest.Get(server.Address));
         Assert.NotNull(request.Error);
         Assert.Empty(request.Text);
