@@ -21,8 +21,22 @@ LATIN = f"{SOURCES}/averia-gwf/AveriaGWF-Regular.ttf"
 CHINESE = f"{SOURCES}/lxgw-wenkai/LXGWWenKai-Bold.ttf"
 DISPLAY = f"{SOURCES}/averia-gwf/AveriaSerifGWF-Bold.ttf"
 
-SIGNS = "".join(map(chr, [*range(0x20, 0x7F), *range(0xA0, 0x180), *range(0x2010, 0x2040), *range(0x2190, 0x21A0),
-                          *range(0x3000, 0x3020), *range(0xFF01, 0xFF5F)])) + "€™−×÷≤≥≈∞■□▲△▶▼◀◆◇○●★☆♥✓"
+SIGNS = (
+    "".join(
+        map(
+            chr,
+            [
+                *range(0x20, 0x7F),
+                *range(0xA0, 0x180),
+                *range(0x2010, 0x2040),
+                *range(0x2190, 0x21A0),
+                *range(0x3000, 0x3020),
+                *range(0xFF01, 0xFF5F),
+            ],
+        )
+    )
+    + "€™−×÷≤≥≈∞■□▲△▶▼◀◆◇○●★☆♥✓"
+)
 
 
 def chinese_characters():
@@ -62,13 +76,20 @@ def rename(font, family):
     kept = {0: table.getDebugName(0), 13: table.getDebugName(13), 14: table.getDebugName(14)}
     table.names = []
     kept[0] = "Copyright 2011 Dan Sayers; " + " ".join(kept[0].split())
-    for key, text in {**kept, 1: family, 2: "Regular", 3: f"{family} 1", 4: family, 5: "Version 1.000",
-                      6: family.replace(" ", "")}.items():
+    for key, text in {
+        **kept,
+        1: family,
+        2: "Regular",
+        3: f"{family} 1",
+        4: family,
+        5: "Version 1.000",
+        6: family.replace(" ", ""),
+    }.items():
         table.setName(text, key, 3, 1, 0x409)
 
 
 def text_face():
-    font = TTFont(CHINESE)
+    font = TTFont(CHINESE, recalcTimestamp=False)
     options = Options()
     options.layout_features, options.hinting, options.notdef_outline, options.name_IDs = [], False, True, ["*"]
     options.drop_tables += ["GSUB", "GPOS", "GDEF", "vhea", "vmtx", "VORG", "BASE"]

@@ -83,8 +83,9 @@ class Sprite:
 def panels():
     """Grounds of windows and what lies on them."""
     panel = Sprite("panel", 80, 80, 28)
-    yield panel.fill(panel.box(80, 80, 16), INK, 0.85).line(panel.box(80, 80, 16), 3, GOLD) \
-        .line(panel.box(68, 68, 10), 2, GOLD, 0.18)
+    yield panel.fill(panel.box(80, 80, 16), INK, 0.85).line(panel.box(80, 80, 16), 3, GOLD).line(
+        panel.box(68, 68, 10), 2, GOLD, 0.18
+    )
     inset = Sprite("inset", 48, 48, 18)
     yield inset.fill(inset.box(48, 48, 12), mix(INK, "000000", 0.35), 0.55).line(inset.box(48, 48, 12), 2, PARCHMENT, 0.12)
     row = Sprite("row", 48, 48, 18, NIGHT)
@@ -145,8 +146,9 @@ def controls():
     yield bar("slider_track", 16, mix(INK, "000000", 0.4), mix(NIGHT, INK, 0.5), 0.95)
     yield bar("slider_fill", 16, BRIGHT, GOLD)
     knob = Sprite("slider_knob", 56, 56, 0, DEEP)
-    yield knob.fill(knob.disc(27), mix(DEEP, INK, 0.5)).fill(knob.disc(25), mix(PARCHMENT, "FFFFFF", 0.3), low=mix(PARCHMENT, GOLD, 0.4)) \
-        .fill(knob.disc(9), GOLD)
+    yield knob.fill(knob.disc(27), mix(DEEP, INK, 0.5)).fill(
+        knob.disc(25), mix(PARCHMENT, "FFFFFF", 0.3), low=mix(PARCHMENT, GOLD, 0.4)
+    ).fill(knob.disc(9), GOLD)
     for name, lit in (("toggle_off", False), ("toggle_on", True)):
         box = Sprite(name, 56, 56)
         box.fill(box.box(56, 56, 12), mix(INK, "000000", 0.25), 0.9).line(box.box(56, 56, 12), 3, GOLD, 1.0 if lit else 0.55)
@@ -156,7 +158,10 @@ def controls():
     frame = Sprite("progress_frame", 64, 40, (24, 0, 24, 0))
     yield frame.fill(frame.box(64, 40, 20), INK, 0.85).line(frame.box(64, 40, 20), 3, GOLD)
     yield bar("progress_fill", 24, BRIGHT, mix(GOLD, TERRACOTTA, 0.35))
-    for name, colour, low in (("scroll_track", mix(INK, "000000", 0.4), mix(INK, "000000", 0.4)), ("scroll_thumb", GOLD, GOLD)):
+    for name, colour, low in (
+        ("scroll_track", mix(INK, "000000", 0.4), mix(INK, "000000", 0.4)),
+        ("scroll_thumb", GOLD, GOLD),
+    ):
         made = Sprite(name, 12, 40, (0, 8, 0, 8), low)
         yield made.fill(made.box(12, 40, 6), colour, 0.5 if name == "scroll_track" else 0.9)
     slot = Sprite("slot", 96, 96, 24)
@@ -190,11 +195,15 @@ def icons():
     hills = np.minimum(picture.polygon([(-21, -16), (6, -16), (-8, 6)]), picture.polygon([(-4, -16), (21, -16), (9, -2)]))
     yield picture.fill(hills, PARCHMENT)
     gear = icon("settings")
-    teeth = np.minimum.reduce([gear.stroke([(0, 0), (23 * math.cos(a), 23 * math.sin(a))], 11)
-                               for a in (math.pi * i / 4 for i in range(8))])
+    teeth = np.minimum.reduce(
+        [gear.stroke([(0, 0), (23 * math.cos(a), 23 * math.sin(a))], 11) for a in (math.pi * i / 4 for i in range(8))]
+    )
     yield gear.fill(np.maximum(np.minimum(gear.disc(20), teeth), -gear.disc(9)), PARCHMENT)
-    for name, points in (("arrow_right", [(-7, 14), (8, 0), (-7, -14)]), ("arrow_down", [(-14, 7), (0, -8), (14, 7)]),
-                         ("check", [(-17, 0), (-5, -13), (18, 14)])):
+    for name, points in (
+        ("arrow_right", [(-7, 14), (8, 0), (-7, -14)]),
+        ("arrow_down", [(-14, 7), (0, -8), (14, 7)]),
+        ("check", [(-17, 0), (-5, -13), (18, 14)]),
+    ):
         made = icon(name)
         yield made.fill(made.stroke(points, 8), PARCHMENT)
     person = icon("person")
@@ -238,7 +247,7 @@ if __name__ == "__main__":
     entries = []
     for sprite in sprites:
         (x, y), (height, width) = places[sprite.name], sprite.cover.shape
-        picture[y:y + height, x:x + width] = np.dstack((sprite.colour, sprite.cover))
+        picture[y : y + height, x : x + width] = np.dstack((sprite.colour, sprite.cover))
         entry = {"name": sprite.name, "rect": [x, size - y - height, width, height]}
         if any(sprite.border):
             entry["border"] = sprite.border

@@ -29,12 +29,18 @@ def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0):
     first, last = action.frame_range
     bpy.context.scene.frame_set(round(first + (last - first) * moment))
     graph = bpy.context.evaluated_depsgraph_get()
-    place = (Matrix.Translation(at) @ Matrix.Rotation(math.radians(turn), 4, "Z") @ Matrix.Rotation(math.radians(lean), 4, "X")
-             @ Matrix.Scale(scale, 4))
+    place = (
+        Matrix.Translation(at)
+        @ Matrix.Rotation(math.radians(turn), 4, "Z")
+        @ Matrix.Rotation(math.radians(lean), 4, "X")
+        @ Matrix.Scale(scale, 4)
+    )
     still = []
     for thing in read:
         if thing.type == "MESH" and thing.data.color_attributes:
-            mesh = bpy.data.meshes.new_from_object(thing.evaluated_get(graph), preserve_all_data_layers=True, depsgraph=graph)
+            mesh = bpy.data.meshes.new_from_object(
+                thing.evaluated_get(graph), preserve_all_data_layers=True, depsgraph=graph
+            )
             mesh.color_attributes[0].name = "colour"
             copy = bpy.data.objects.new(f"{clip} {thing.name}", mesh)
             copy.matrix_world = place @ thing.matrix_world

@@ -3,7 +3,6 @@
 import math
 import random
 
-import bpy
 from mathutils import Vector, noise
 
 from .palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix, rgb
@@ -16,8 +15,14 @@ CLOUD = mix(mix(PARCHMENT, "FFFFFF", 0.5), SKY, 0.14)
 def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=144):
     """A hill that steps down in fields. Returns places for trees on its treads."""
     dice = random.Random(seed)
-    fields = [mix(LEAF, GOLD, 0.22), LEAF, mix(LEAF, GOLD, 0.5), mix(LEAF, NIGHT, 0.14), mix(GOLD, PARCHMENT, 0.2),
-              mix(LEAF, PARCHMENT, 0.18)]
+    fields = [
+        mix(LEAF, GOLD, 0.22),
+        LEAF,
+        mix(LEAF, GOLD, 0.5),
+        mix(LEAF, NIGHT, 0.14),
+        mix(GOLD, PARCHMENT, 0.2),
+        mix(LEAF, PARCHMENT, 0.18),
+    ]
     bank = mix(mix(STONE, LEAF, 0.45), GOLD, 0.22)
 
     def edge(level, side):
@@ -62,15 +67,22 @@ def clouds(count, near, far, width, level, seed, size=(5, 13)):
         puff = Solid()
         for _ in range(9):
             x = dice.uniform(-1.7, 1.7)
-            puff.put(Solid().ball(dice.uniform(0.5, 1.0) * (1.15 - abs(x) * 0.4), CLOUD, 3, 0.25, dice.random() * 9),
-                     (x, dice.uniform(-0.6, 0.6), dice.uniform(-0.1, 0.25) * (1.6 - abs(x))), scale=(1.25, 1, 0.62))
+            puff.put(
+                Solid().ball(dice.uniform(0.5, 1.0) * (1.15 - abs(x) * 0.4), CLOUD, 3, 0.25, dice.random() * 9),
+                (x, dice.uniform(-0.6, 0.6), dice.uniform(-0.1, 0.25) * (1.6 - abs(x))),
+                scale=(1.25, 1, 0.62),
+            )
         puffs.append(puff.mesh(f"cloud{kind}", smooth=True))
     for _ in range(count):
         t = dice.random() ** 0.8
         y = near + (far - near) * t
         reach = width * (0.35 + 0.65 * t)
-        place(dice.choice(puffs), (dice.uniform(-reach, reach), y, level + dice.uniform(-2.5, 1)), dice.uniform(-25, 25),
-              dice.uniform(*size) * (0.7 + 1.5 * t))
+        place(
+            dice.choice(puffs),
+            (dice.uniform(-reach, reach), y, level + dice.uniform(-2.5, 1)),
+            dice.uniform(-25, 25),
+            dice.uniform(*size) * (0.7 + 1.5 * t),
+        )
 
 
 def peaks(distance, width, height, seed, colour, snow, base=-30):
@@ -81,7 +93,9 @@ def peaks(distance, width, height, seed, colour, snow, base=-30):
     while x < width:
         tall = height * dice.uniform(0.45, 1.0) * (0.7 + 0.5 * abs(x / width))
         broad = tall * dice.uniform(0.9, 1.4)
-        shape.put(peak(tall, broad, seed + x * 0.01, colour, snow), (x, distance + dice.uniform(-0.12, 0.12) * distance, base))
+        shape.put(
+            peak(tall, broad, seed + x * 0.01, colour, snow), (x, distance + dice.uniform(-0.12, 0.12) * distance, base)
+        )
         x += broad * dice.uniform(0.7, 1.2)
     place(shape.mesh("range"))
 

@@ -18,18 +18,20 @@ def morning(passes, camera, clouds=(25, 11), clear=70, reach=1400):
     eye = camera.location
     rays = sight(camera, width, height)
     facing = np.clip((rays * DAWN / np.linalg.norm(DAWN)).sum(-1), 0, 1)
-    warm = facing ** 4
+    warm = facing**4
 
     up = np.clip(rays[..., 2], -0.1, 1)
     sky = blend(tint(mix(PARCHMENT, GOLD, 0.22)), tint(mix(SKY, PARCHMENT, 0.50)), soft(0.0, 0.16, up))
     sky = blend(sky, tint(mix(SKY, PARCHMENT, 0.10)), soft(0.12, 0.30, up))
     sky = blend(sky, tint(mix(SKY, MANA, 0.42)), soft(0.24, 0.55, up))
     sky = blend(sky, tint(mix(GOLD, PARCHMENT, 0.5)), 0.9 * warm * (1 - soft(0.06, 0.42, up)))
-    sky = blend(sky, tint(mix(TERRACOTTA, PARCHMENT, 0.55)), 0.35 * facing ** 2 * soft(0.0, 0.08, up) * (1 - soft(0.08, 0.24, up)))
+    sky = blend(
+        sky, tint(mix(TERRACOTTA, PARCHMENT, 0.55)), 0.35 * facing**2 * soft(0.0, 0.08, up) * (1 - soft(0.08, 0.24, up))
+    )
 
     place = passes["place"] / np.maximum(passes["cover"][..., :1], 1e-3)
     offset = place - np.array(eye)
-    away = np.sqrt((offset ** 2).sum(-1))
+    away = np.sqrt((offset**2).sum(-1))
     fog = blend(tint(mix(SKY, PARCHMENT, 0.42)), tint(mix(PARCHMENT, GOLD, 0.30)), np.clip(warm * 1.3 + 0.08, 0, 1))
     fog = blend(fog, tint(mix(PARCHMENT, GOLD, 0.16)), soft(2000, 9000, away))
     thick = 1 - np.exp(-np.clip(away - clear, 0, None) / reach)
@@ -42,7 +44,7 @@ def morning(passes, camera, clouds=(25, 11), clear=70, reach=1400):
 
     picture = blend(sky, surface, passes["cover"][..., 0])
     picture = glow(picture, 0.93, 0.8, width / 400)
-    picture += 0.20 * (facing ** 12)[..., None] * tint(GOLD)
+    picture += 0.20 * (facing**12)[..., None] * tint(GOLD)
     return picture
 
 

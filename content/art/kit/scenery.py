@@ -46,14 +46,17 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25):
 
 def rock(seed, size=1.0, detail=1):
     """A boulder with a sunny top."""
+
     def paint(p):
         return mix(shade(STONE, -0.3), shade(STONE, 0.25), min(1, max(0, 0.5 + p.z / size)))
+
     return Solid().ball(size, paint, detail, rough=0.75, seed=seed, squash=0.72)
 
 
 def shrub(seed, size=0.8, colour=LEAF):
     def paint(p):
         return mix(mix(colour, NIGHT, 0.35), colour, min(1, max(0, 0.5 + p.z / size)))
+
     return Solid().ball(size, paint, 1, rough=0.6, seed=seed, squash=0.8)
 
 
@@ -64,8 +67,11 @@ def tuft(seed):
     for i in range(6):
         angle, tall = dice.uniform(0, 6.28), dice.uniform(0.18, 0.36)
         x, y = 0.1 * math.cos(angle), 0.1 * math.sin(angle)
-        shape.add([(x - 0.03, y, 0), (x + 0.03, y, 0), (x * 2.6, y * 2.6, tall)], [(0, 1, 2)],
-                  lambda p, tall=tall: mix(LEAF, mix(LEAF, GOLD, 0.7), p.z / tall))
+        shape.add(
+            [(x - 0.03, y, 0), (x + 0.03, y, 0), (x * 2.6, y * 2.6, tall)],
+            [(0, 1, 2)],
+            lambda p, tall=tall: mix(LEAF, mix(LEAF, GOLD, 0.7), p.z / tall),
+        )
     if seed > 2:
         shape.put(Solid().ball(0.055, (PARCHMENT, GOLD, TERRACOTTA)[seed % 3], 0, squash=0.6), (0.02, 0, 0.34))
     return shape
@@ -114,18 +120,29 @@ def kestrel(flap=0.2):
         return pale if p.z < -0.012 else slate if p.y < -0.13 else back
 
     bird = Solid()
-    body = Solid().lathe([(0.012, -0.27), (0.052, -0.22), (0.058, -0.17), (0.05, -0.13), (0.078, -0.04), (0.066, 0.07),
-                          (0.026, 0.2)], 8, BARK)
+    body = Solid().lathe(
+        [(0.012, -0.27), (0.052, -0.22), (0.058, -0.17), (0.05, -0.13), (0.078, -0.04), (0.066, 0.07), (0.026, 0.2)], 8, BARK
+    )
     points = [(p.x, p.z, -p.y) for p in body.points]
     bird.add(points, body.faces, plumage)
-    bird.add([(0.016, -0.262, 0.008), (-0.016, -0.262, 0.008), (0, -0.315, -0.02), (0, -0.262, -0.022)],
-             [(0, 1, 2), (1, 3, 2), (3, 0, 2)], GOLD)
+    bird.add(
+        [(0.016, -0.262, 0.008), (-0.016, -0.262, 0.008), (0, -0.315, -0.02), (0, -0.262, -0.022)],
+        [(0, 1, 2), (1, 3, 2), (3, 0, 2)],
+        GOLD,
+    )
     for side in (-1, 1):
         bird.put(Solid().ball(0.013, INK, 0), (side * 0.045, -0.215, 0.018))
         # From shoulder to tip: leading edge, joint of coverts and flight feathers, trailing edge.
-        stations = [(0.04, -0.10, 0.01, 0.10), (0.14, -0.155, 0.0, 0.125), (0.24, -0.165, -0.01, 0.12), (0.35, -0.12, 0.01, 0.115),
-                    (0.46, -0.03, 0.05, 0.125), (0.55, 0.07, 0.11, 0.15), (0.61, 0.17, 0.185, 0.195)]
-        rows = [[(side * x, y, 0.02 + flap * 0.7 * x ** 1.2) for y in edges] for x, *edges in stations]
+        stations = [
+            (0.04, -0.10, 0.01, 0.10),
+            (0.14, -0.155, 0.0, 0.125),
+            (0.24, -0.165, -0.01, 0.12),
+            (0.35, -0.12, 0.01, 0.115),
+            (0.46, -0.03, 0.05, 0.125),
+            (0.55, 0.07, 0.11, 0.15),
+            (0.61, 0.17, 0.185, 0.195),
+        ]
+        rows = [[(side * x, y, 0.02 + flap * 0.7 * x**1.2) for y in edges] for x, *edges in stations]
         for i, (near, far) in enumerate(zip(rows, rows[1:])):
             for j, paint in ((0, back if i < 3 else dark), (1, mix(back, dark, 0.35) if i < 2 else dark)):
                 quad = [near[j], near[j + 1], far[j + 1], far[j]]
@@ -137,5 +154,7 @@ def kestrel(flap=0.2):
         a, b = 0.04 + 0.075 * low, 0.04 + 0.075 * high
         sag = -0.03 * low, -0.03 * high
         quad = [(-a, near, 0.012 + sag[0]), (a, near, 0.012 + sag[0]), (b, far, 0.012 + sag[1]), (-b, far, 0.012 + sag[1])]
-        bird.add(quad, [(0, 1, 2, 3)], paint).add([(x, y, z - 0.02) for x, y, z in quad], [(3, 2, 1, 0)], mix(paint, pale, 0.45))
+        bird.add(quad, [(0, 1, 2, 3)], paint).add(
+            [(x, y, z - 0.02) for x, y, z in quad], [(3, 2, 1, 0)], mix(paint, pale, 0.45)
+        )
     return bird

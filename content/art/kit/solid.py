@@ -1,7 +1,6 @@
 """Bodies made of coloured faces, from which scenery is put together."""
 
 import math
-import random
 
 import bpy
 from mathutils import Matrix, Vector, noise
@@ -29,8 +28,12 @@ class Solid:
     def put(self, other, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0):
         """Adds a copy of another shape: scaled, leant over, turned about the vertical (degrees), moved."""
         size = scale if isinstance(scale, (tuple, list)) else (scale,) * 3
-        place = (Matrix.Translation(at) @ Matrix.Rotation(math.radians(turn), 4, "Z")
-                 @ Matrix.Rotation(math.radians(lean), 4, "X") @ Matrix.Diagonal((*size, 1)))
+        place = (
+            Matrix.Translation(at)
+            @ Matrix.Rotation(math.radians(turn), 4, "Z")
+            @ Matrix.Rotation(math.radians(lean), 4, "X")
+            @ Matrix.Diagonal((*size, 1))
+        )
         first = len(self.points)
         self.points += [place @ p for p in other.points]
         self.faces += [[first + i for i in face] for face in other.faces]
@@ -40,8 +43,7 @@ class Solid:
     def box(self, low, high, paint):
         (a, b, c), (x, y, z) = low, high
         corners = [(a, b, c), (x, b, c), (x, y, c), (a, y, c), (a, b, z), (x, b, z), (x, y, z), (a, y, z)]
-        return self.add(corners, [(3, 2, 1, 0), (4, 5, 6, 7), (0, 1, 5, 4), (1, 2, 6, 5), (2, 3, 7, 6), (3, 0, 4, 7)],
-                        paint)
+        return self.add(corners, [(3, 2, 1, 0), (4, 5, 6, 7), (0, 1, 5, 4), (1, 2, 6, 5), (2, 3, 7, 6), (3, 0, 4, 7)], paint)
 
     def lathe(self, rings, sides, paint, star=0.0, turn=0.0, capped=True):
         """A body of rings (radius, height) from bottom to top. Star pulls every other corner in by that share."""
@@ -113,8 +115,11 @@ def ground(low, high, step, height, paint):
         for column in range(columns - 1):
             a = row * columns + column
             corners = [a, a + 1, a + columns + 1, a + columns]
-            halves = [corners] if columns * rows < 4 else [[corners[0], corners[1], corners[2]],
-                                                           [corners[0], corners[2], corners[3]]]
+            halves = (
+                [corners]
+                if columns * rows < 4
+                else [[corners[0], corners[1], corners[2]], [corners[0], corners[2], corners[3]]]
+            )
             for face in halves:
                 p, q, r = (shape.points[i] for i in face)
                 normal = (q - p).cross(r - p).normalized()
@@ -151,13 +156,46 @@ def _icosphere(detail):
     if detail in _spheres:
         return _spheres[detail]
     if detail == 0:
-        g = (1 + 5 ** 0.5) / 2
-        points = [Vector(p).normalized() for p in
-                  [(-1, g, 0), (1, g, 0), (-1, -g, 0), (1, -g, 0), (0, -1, g), (0, 1, g), (0, -1, -g), (0, 1, -g),
-                   (g, 0, -1), (g, 0, 1), (-g, 0, -1), (-g, 0, 1)]]
-        faces = [(0, 11, 5), (0, 5, 1), (0, 1, 7), (0, 7, 10), (0, 10, 11), (1, 5, 9), (5, 11, 4), (11, 10, 2),
-                 (10, 7, 6), (7, 1, 8), (3, 9, 4), (3, 4, 2), (3, 2, 6), (3, 6, 8), (3, 8, 9), (4, 9, 5), (2, 4, 11),
-                 (6, 2, 10), (8, 6, 7), (9, 8, 1)]
+        g = (1 + 5**0.5) / 2
+        points = [
+            Vector(p).normalized()
+            for p in [
+                (-1, g, 0),
+                (1, g, 0),
+                (-1, -g, 0),
+                (1, -g, 0),
+                (0, -1, g),
+                (0, 1, g),
+                (0, -1, -g),
+                (0, 1, -g),
+                (g, 0, -1),
+                (g, 0, 1),
+                (-g, 0, -1),
+                (-g, 0, 1),
+            ]
+        ]
+        faces = [
+            (0, 11, 5),
+            (0, 5, 1),
+            (0, 1, 7),
+            (0, 7, 10),
+            (0, 10, 11),
+            (1, 5, 9),
+            (5, 11, 4),
+            (11, 10, 2),
+            (10, 7, 6),
+            (7, 1, 8),
+            (3, 9, 4),
+            (3, 4, 2),
+            (3, 2, 6),
+            (3, 6, 8),
+            (3, 8, 9),
+            (4, 9, 5),
+            (2, 4, 11),
+            (6, 2, 10),
+            (8, 6, 7),
+            (9, 8, 1),
+        ]
     else:
         coarse, triangles = _icosphere(detail - 1)
         points, faces, middles = list(coarse), [], {}

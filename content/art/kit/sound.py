@@ -41,10 +41,10 @@ def pluck(frequency, seconds=3.5, bright=0.5, ring=0.996, seed=1):
     rest = period - dull - whole
     loop = np.convolve([1 - dull, dull], [1 - rest, rest]) * ring ** (220 / frequency)
     start = np.zeros(round(seconds * RATE))
-    burst = below(np.random.default_rng(seed).uniform(-1, 1, whole * 3), 900 + 6500 * bright)[whole:2 * whole]
+    burst = below(np.random.default_rng(seed).uniform(-1, 1, whole * 3), 900 + 6500 * bright)[whole : 2 * whole]
     start[:whole] = burst - burst.mean()
     picked = round(whole * 0.21)  # where the finger is: that place's overtones stay silent
-    start[picked:picked + whole] -= 0.8 * start[:whole]
+    start[picked : picked + whole] -= 0.8 * start[:whole]
     string = lfilter([1], np.concatenate(([1], np.zeros(whole - 1), -loop)), start)
     return fade(string / np.abs(string).max(), 0.001, 0.25)
 
@@ -53,9 +53,14 @@ def flute(frequency, seconds, seed=1):
     """A wooden flute with breath in it, its vibrato waking late in a long note."""
     t = times(seconds + 0.16)
     wake = np.clip((t - 0.25) / 0.5, 0, 1)
-    phase = 2 * np.pi * np.cumsum(frequency * (1 + 0.0045 * wake * np.sin(2 * np.pi * 5.1 * t) - 0.012 * np.exp(-t / 0.035))) / RATE
+    phase = (
+        2
+        * np.pi
+        * np.cumsum(frequency * (1 + 0.0045 * wake * np.sin(2 * np.pi * 5.1 * t) - 0.012 * np.exp(-t / 0.035)))
+        / RATE
+    )
     tone = np.sin(phase) + 0.26 * np.sin(2 * phase + 0.4) + 0.10 * np.sin(3 * phase) + 0.03 * np.sin(4 * phase)
-    breath = band(noise(len(t) / RATE, seed)[:len(t)], frequency * 0.9, min(frequency * 3, 9000))
+    breath = band(noise(len(t) / RATE, seed)[: len(t)], frequency * 0.9, min(frequency * 3, 9000))
     return fade((tone * (1 + 0.10 * wake * np.sin(2 * np.pi * 5.1 * t)) + 0.22 * breath) * 0.6, 0.07, 0.16)
 
 
@@ -86,7 +91,7 @@ class Loop:
         t = times(seconds)
         for i, name in enumerate(("left", "right")):
             echo = below(noise(seconds, seed + i), 3800, 1) * np.exp(-t * 6.9 / seconds) * np.clip((t - 0.012) / 0.03, 0, 1)
-            echo /= np.sqrt((echo ** 2).sum())
+            echo /= np.sqrt((echo**2).sum())
             dry = getattr(self, name)
             wet = np.fft.irfft(np.fft.rfft(dry) * np.fft.rfft(echo, len(dry)), len(dry))
             setattr(self, name, dry + share * wet)
@@ -97,7 +102,7 @@ class Loop:
 
 
 def save(name, signal, peak=0.7):
-    """Writes a .wav, or an .ogg with the help of sox."""
+    """Writes a .wav, or an .ogg with the help of vorbis-tools."""
     signal = signal / np.abs(signal).max() * peak
     target = os.path.join(OUT, name)
     os.makedirs(os.path.dirname(target), exist_ok=True)
@@ -108,5 +113,5 @@ def save(name, signal, peak=0.7):
         file.setframerate(RATE)
         file.writeframes((signal * 32767).astype("<i2").tobytes())
     if target != plain:
-        subprocess.run(["sox", plain, "-C", "5", target], check=True)
+        subprocess.run(["oggenc", "--quiet", "--serial", "1", "--quality", "5", "--output", target, plain], check=True)
         os.remove(plain)

@@ -83,8 +83,12 @@ class Terraces:
                 for a, b, c, d in zip(sides[0], sides[1], sides[1][1:], sides[0][1:]):
                     ground.add([a, b, c, d], [(0, 1, 2, 3)], lambda p: paint(p.x, p.y, (left + right) / 2, level))
                 if level:
-                    feet = [Vector((self.x(u, rims[u][level]), rims[u][level], self.height(u, rims[u][level], level - 1, rims[u])))
-                            for u in (left, right)]
+                    feet = [
+                        Vector(
+                            (self.x(u, rims[u][level]), rims[u][level], self.height(u, rims[u][level], level - 1, rims[u]))
+                        )
+                        for u in (left, right)
+                    ]
                     if max(sides[0][0].z - feet[0].z, sides[1][0].z - feet[1].z) > 0.01:
                         ground.add([*feet, sides[1][0], sides[0][0]], [(0, 1, 2, 3)], bank(feet[0].x, feet[0].y))
         return ground
@@ -104,8 +108,12 @@ class Terraces:
         inner, outer = self.width + 0.7, self.width + 1.4
         across = [limit * 1.3 * i / 26 for i in range(27) if limit * 1.3 * i / 26 > outer]
         for number in range(1, len(self.edges) + 1):
+
             def run(us, offsets):
-                line([(self.x(u, y), y) for u, y in ((u, self.borders(u)[number] + offset) for u, offset in zip(us, offsets))])
+                line(
+                    [(self.x(u, y), y) for u, y in ((u, self.borders(u)[number] + offset) for u, offset in zip(us, offsets))]
+                )
+
             for side in (-1, 1):
                 for offset in (-margin, margin):  # a bank and the wall upon it keep people off
                     run([side * u for u in [outer] + across], [offset] * 99)
@@ -147,7 +155,10 @@ class Terraces:
 
 def ring(x, y, radius, sides=7):
     """The outline of something round to walk around."""
-    return [(x + radius * math.cos(2 * math.pi * i / sides), y + radius * math.sin(2 * math.pi * i / sides)) for i in range(sides)]
+    return [
+        (x + radius * math.cos(2 * math.pi * i / sides), y + radius * math.sin(2 * math.pi * i / sides))
+        for i in range(sides)
+    ]
 
 
 def _inside(point, outline):

@@ -29,17 +29,30 @@ def town():
         for i in range(count):
             angle = 2 * math.pi * (i + 0.5 * ring + dice.uniform(-0.14, 0.14)) / count
             spot = (radius * 1.1 * math.cos(angle), radius * 0.84 * math.sin(angle), rise)
-            home = house(dice.uniform(3.6, 4.8), dice.uniform(4.6, 6.2), dice.choice((1, 2, 2)), dice.choice(roofs),
-                                 seed=ring * 20 + i)
+            home = house(
+                dice.uniform(3.6, 4.8),
+                dice.uniform(4.6, 6.2),
+                dice.choice((1, 2, 2)),
+                dice.choice(roofs),
+                seed=ring * 20 + i,
+            )
             shape.put(home, spot, math.degrees(angle) + dice.choice((0, 90)) + dice.uniform(-14, 14))
     for radius, low, high in ((20.5, -4, 3), (16, 0, 7.6), (10.5, 4, 12.4)):
         shape.put(Solid().lathe([(radius * 1.08, low), (radius, high)], 18, mix(STONE, LEAF, 0.35)), scale=(1.1, 0.84, 1))
     shape.put(house(7.5, 12, 4, mix(NIGHT, SKY, 0.3), seed=5), (0, 0, 12.4), 62)
     shape.put(tower(2.5, 19, TERRACOTTA), (-5.2, -2, 12))
     shape.put(tower(1.8, 13.5, TERRACOTTA), (5.6, 2.6, 12))
-    gate = Solid().box((-2.3, -1.6, -3), (2.3, 1.6, 6.2), shade(STONE, 0.22)).box((-2.5, -1.8, 5.6), (2.5, 1.8, 6.3), shade(STONE, 0.34))
-    gate.add([(1.35 * math.cos(a), -1.66, 2.2 + 1.5 * math.sin(a)) for a in (math.pi * i / 8 for i in range(9))]
-             + [(-1.35, -1.66, -1), (1.35, -1.66, -1)], [tuple(reversed(range(11)))], mix(INK, TERRACOTTA, 0.2))
+    gate = (
+        Solid()
+        .box((-2.3, -1.6, -3), (2.3, 1.6, 6.2), shade(STONE, 0.22))
+        .box((-2.5, -1.8, 5.6), (2.5, 1.8, 6.3), shade(STONE, 0.34))
+    )
+    gate.add(
+        [(1.35 * math.cos(a), -1.66, 2.2 + 1.5 * math.sin(a)) for a in (math.pi * i / 8 for i in range(9))]
+        + [(-1.35, -1.66, -1), (1.35, -1.66, -1)],
+        [tuple(reversed(range(11)))],
+        mix(INK, TERRACOTTA, 0.2),
+    )
     for side in (-1, 1):
         gate.put(tower(1.8, 7.2, TERRACOTTA), (side * 3.3, -0.4, 0))
     shape.put(gate, (posts[7] + posts[8]) / 2 + Vector((0, -0.6, 0)), 0)
@@ -56,19 +69,38 @@ def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
     dice = random.Random(seed)
     wall = 2.5 * storeys
     w, d = width / 2, depth / 2
-    body = Solid().box((-w, -d, -3), (w, d, 0.9), STONE).box((-w * 0.97, -d * 0.97, 0.9), (w * 0.97, d * 0.97, wall), PLASTER)
+    body = (
+        Solid().box((-w, -d, -3), (w, d, 0.9), STONE).box((-w * 0.97, -d * 0.97, 0.9), (w * 0.97, d * 0.97, wall), PLASTER)
+    )
     for floor in range(1, storeys):
         z = 2.5 * floor
         body.box((-w * 1.02, -d * 1.02, z - 0.16), (w * 1.02, d * 1.02, z + 0.1), TIMBER)
     ridge = wall + width * 0.85
-    body.add([(-w * 0.97, -d * 0.97, wall), (w * 0.97, -d * 0.97, wall), (0, -d * 0.97, ridge - 0.35),
-              (-w * 0.97, d * 0.97, wall), (w * 0.97, d * 0.97, wall), (0, d * 0.97, ridge - 0.35)],
-             [(0, 1, 2), (5, 4, 3)], PLASTER)
+    body.add(
+        [
+            (-w * 0.97, -d * 0.97, wall),
+            (w * 0.97, -d * 0.97, wall),
+            (0, -d * 0.97, ridge - 0.35),
+            (-w * 0.97, d * 0.97, wall),
+            (w * 0.97, d * 0.97, wall),
+            (0, d * 0.97, ridge - 0.35),
+        ],
+        [(0, 1, 2), (5, 4, 3)],
+        PLASTER,
+    )
     for side in (-1, 1):
         eave, over = side * w * 1.22, d * 1.14
         low = wall - width * 0.2
-        points = [(eave, -over, low), (eave, over, low), (0, over, ridge), (0, -over, ridge),
-                  (eave, -over, low - 0.3), (eave, over, low - 0.3), (0, over, ridge - 0.4), (0, -over, ridge - 0.4)]
+        points = [
+            (eave, -over, low),
+            (eave, over, low),
+            (0, over, ridge),
+            (0, -over, ridge),
+            (eave, -over, low - 0.3),
+            (eave, over, low - 0.3),
+            (0, over, ridge - 0.4),
+            (0, -over, ridge - 0.4),
+        ]
         faces = [(0, 1, 2, 3), (7, 6, 5, 4), (4, 5, 1, 0), (3, 7, 4, 0), (1, 5, 6, 2)]
         if side < 0:
             faces = [tuple(reversed(face)) for face in faces]
@@ -81,7 +113,9 @@ def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
         for along, half, out in ((0, w, d * 0.985), (1, d, w * 0.985)):
             for middle in ((-half * 0.5, half * 0.5), (-half * 0.55, 0, half * 0.55))[along]:
                 for side in (-1, 1):
-                    corners = [(middle + dx, side * out, z + dz) for dx, dz in ((-0.36, 0), (0.36, 0), (0.36, 0.95), (-0.36, 0.95))]
+                    corners = [
+                        (middle + dx, side * out, z + dz) for dx, dz in ((-0.36, 0), (0.36, 0), (0.36, 0.95), (-0.36, 0.95))
+                    ]
                     if along:
                         corners = [(y, x, top) for x, y, top in corners]
                     body.add(corners, [(0, 1, 2, 3) if (side < 0) != bool(along) else (3, 2, 1, 0)], glow)
@@ -90,21 +124,41 @@ def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
 
 def tower(radius=2.6, height=11.0, roof=None, sides=8):
     """A round tower; with a roof colour it wears a pointed hat, otherwise battlements."""
-    body = Solid().lathe([(radius * 1.12, -8), (radius, 0), (radius * 0.94, height), (radius * 1.16, height + 0.5),
-                          (radius * 1.16, height + 1.5)], sides, shade(STONE, 0.22), turn=math.pi / sides)
+    body = Solid().lathe(
+        [
+            (radius * 1.12, -8),
+            (radius, 0),
+            (radius * 0.94, height),
+            (radius * 1.16, height + 0.5),
+            (radius * 1.16, height + 1.5),
+        ],
+        sides,
+        shade(STONE, 0.22),
+        turn=math.pi / sides,
+    )
     for i in range(0, sides):
         angle = 2 * math.pi * i / sides
         x, y = radius * math.cos(angle), radius * math.sin(angle)
         if roof is None:
-            body.put(Solid().box((-0.45, -0.25, 0), (0.45, 0.25, 0.8), shade(STONE, 0.26)),
-                     (x * 1.03, y * 1.03, height + 1.5), math.degrees(angle) + 90)
+            body.put(
+                Solid().box((-0.45, -0.25, 0), (0.45, 0.25, 0.8), shade(STONE, 0.26)),
+                (x * 1.03, y * 1.03, height + 1.5),
+                math.degrees(angle) + 90,
+            )
         if i % 2 == 0:
-            body.put(Solid().box((-0.22, -0.1, 0), (0.22, 0.1, 1.1), NIGHT), (x * 0.95, y * 0.95, height * 0.66),
-                     math.degrees(angle) + 90)
+            body.put(
+                Solid().box((-0.22, -0.1, 0), (0.22, 0.1, 1.1), NIGHT),
+                (x * 0.95, y * 0.95, height * 0.66),
+                math.degrees(angle) + 90,
+            )
     if roof is not None:
         top = height + 1.5
-        body.lathe([(radius * 1.45, top - 0.3), (radius * 0.62, top + radius * 1.3), (0.03, top + radius * 3.2)], sides,
-                   lambda p: mix(shade(roof, -0.14), shade(roof, 0.12), (p.z - top) / (radius * 3)), turn=math.pi / sides)
+        body.lathe(
+            [(radius * 1.45, top - 0.3), (radius * 0.62, top + radius * 1.3), (0.03, top + radius * 3.2)],
+            sides,
+            lambda p: mix(shade(roof, -0.14), shade(roof, 0.12), (p.z - top) / (radius * 3)),
+            turn=math.pi / sides,
+        )
     return body
 
 

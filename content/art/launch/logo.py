@@ -59,8 +59,8 @@ def draw():
     x, y = 706 * TIMES, -54 * TIMES
     top = max(0, -y)
     right = min(size, width - x)
-    feathers[:size + y, x:x + right] = colours[top:top + height, :right]
-    shape[:size + y, x:x + right] = cover[top:top + height, :right]
+    feathers[: size + y, x : x + right] = colours[top : top + height, :right]
+    shape[: size + y, x : x + right] = cover[top : top + height, :right]
 
     outline = grown(np.maximum(name, shape), 7 * TIMES)
     canvas, total = np.zeros((height, width, 3)) + tint(INK), np.zeros((height, width))

@@ -63,7 +63,9 @@ def ledge(trees):
     for i in range(46):
         y = dice.uniform(-7, 17)
         x = path(y) + dice.uniform(-0.8, 0.8)
-        slab = Solid().lathe([(dice.uniform(0.16, 0.3), 0), (0.15, 0.05)], dice.choice((5, 6, 7)), shade(mix(PARCHMENT, STONE, 0.5), 0.1))
+        slab = Solid().lathe(
+            [(dice.uniform(0.16, 0.3), 0), (0.15, 0.05)], dice.choice((5, 6, 7)), shade(mix(PARCHMENT, STONE, 0.5), 0.1)
+        )
         track.put(slab, (x, y, z(x, y) + 0.07), dice.uniform(0, 90))
     place(track.mesh("track"))
     tufts = [scenery.tuft(i).mesh(f"tuft{i}") for i in range(5)]
@@ -72,8 +74,17 @@ def ledge(trees):
         x = dice.uniform(-1, 1) * (10 + y * 0.8)
         if abs(x - path(y)) > 1.5 and z(x, y) > 35:
             place(dice.choice(tufts), (x, y, z(x, y)), dice.uniform(0, 360), dice.uniform(0.6, 1.2))
-    rocks = [(-9.4, 8, 0.7), (-0.2, 14.4, 0.5), (0.4, 19.5, 0.6), (4.5, 20, 0.45), (8.2, 12, 0.9), (9.4, 11.4, 0.5),
-             (15, 17, 1.4), (16.8, 16, 0.8), (-17, 14, 1.2)]
+    rocks = [
+        (-9.4, 8, 0.7),
+        (-0.2, 14.4, 0.5),
+        (0.4, 19.5, 0.6),
+        (4.5, 20, 0.45),
+        (8.2, 12, 0.9),
+        (9.4, 11.4, 0.5),
+        (15, 17, 1.4),
+        (16.8, 16, 0.8),
+        (-17, 14, 1.2),
+    ]
     for seed, (x, y, size) in enumerate(rocks):
         place(scenery.rock(seed).mesh("rock"), (x, y, z(x, y) + 0.15 * size), seed * 50, size)
     larches = [(-11.6, 14.6), (-14.5, 17), (-17, 15), (14.6, 17), (18, 20), (19, 15)]
@@ -84,25 +95,44 @@ def ledge(trees):
 
 def valley(trees):
     """Terraced hills that rise out of the clouds, the town on the one in the middle, kites above it."""
-    hills = [((TOWN.x, TOWN.y, 8), 68, 8, 2.75, 1, 31, 1.12), ((-78, 165, 6), 64, 11, 3.3, 2, 5, 1.0),
-             ((-30, 300, 4), 80, 8, 3.8, 3, 10, 1.5), ((132, 215, 6), 80, 12, 3.8, 4, 6, 1.0),
-             ((60, 390, 4), 110, 8, 5.6, 5, 10, 1.6), ((-190, 330, 4), 130, 13, 5.8, 6, 6, 1.0)]
+    hills = [
+        ((TOWN.x, TOWN.y, 8), 68, 8, 2.75, 1, 31, 1.12),
+        ((-78, 165, 6), 64, 11, 3.3, 2, 5, 1.0),
+        ((-30, 300, 4), 80, 8, 3.8, 3, 10, 1.5),
+        ((132, 215, 6), 80, 12, 3.8, 4, 6, 1.0),
+        ((60, 390, 4), 110, 8, 5.6, 5, 10, 1.6),
+        ((-190, 330, 4), 130, 13, 5.8, 6, 6, 1.0),
+    ]
     for centre, radius, levels, tread, seed, top, stretch in hills:
         spots = landscape.terraces(centre, radius, levels, tread, seed, top, stretch)
         woods(trees, [s for s in spots if 12 < s[2] and (seed != 1 or s[2] < 23)], (0.5, 0.9), seed)
     place(town().mesh("town"), TOWN - Vector((0, 0, 0.8)))
 
-    kites = ((TERRACOTTA, PARCHMENT, (14, 150, 86), 3.0, 10), (MANA, PARCHMENT, (50, 150, 90), 2.6, -14),
-             (GOLD, TERRACOTTA, (0, 170, 66), 2.2, 18))
+    kites = (
+        (TERRACOTTA, PARCHMENT, (14, 150, 86), 3.0, 10),
+        (MANA, PARCHMENT, (50, 150, 90), 2.6, -14),
+        (GOLD, TERRACOTTA, (0, 170, 66), 2.2, 18),
+    )
     for colour, second, spot, size, turn in kites:
         place(scenery.kite(size, colour, second, seed=size).mesh("kite"), spot, turn)
 
     landscape.clouds(230, 48, 260, 230, 13, 21, (5, 11))
     landscape.clouds(420, 240, 1500, 950, 13, 22, (10, 20))
-    for i, (x, y, z, size) in enumerate(((-1650, 2300, 330, 120), (-1420, 2350, 350, 80), (1500, 2300, 640, 100), (1290, 2300, 615, 70),
-                                         (330, 2500, 1010, 90), (140, 2500, 1000, 60), (-560, 2600, 1060, 70))):
+    for i, (x, y, z, size) in enumerate(
+        (
+            (-1650, 2300, 330, 120),
+            (-1420, 2350, 350, 80),
+            (1500, 2300, 640, 100),
+            (1290, 2300, 615, 70),
+            (330, 2500, 1010, 90),
+            (140, 2500, 1000, 60),
+            (-560, 2600, 1060, 70),
+        )
+    ):
         place(bpy.data.meshes[f"cloud{i % 6}"], (x, y, z), 0, (size * 1.5, size, size * 0.8))
-    sea = Solid().add([(-9000, 30, 11), (9000, 30, 11), (9000, 14000, 11), (-9000, 14000, 11)], [(0, 1, 2, 3)], landscape.CLOUD)
+    sea = Solid().add(
+        [(-9000, 30, 11), (9000, 30, 11), (9000, 14000, 11), (-9000, 14000, 11)], [(0, 1, 2, 3)], landscape.CLOUD
+    )
     place(sea.mesh("sea"))
     landscape.peaks(760, 1500, 150, 2, mix(NIGHT, LEAF, 0.35), 0.80)
     landscape.peaks(1500, 2700, 330, 5, mix(NIGHT, SKY, 0.25), 0.62)
@@ -125,7 +155,7 @@ def take(name, draft):
 
 
 if __name__ == "__main__":
-    options = sys.argv[sys.argv.index("--") + 1:] if "--" in sys.argv else []
+    options = sys.argv[sys.argv.index("--") + 1 :] if "--" in sys.argv else []
     glb.start()
     larches = [scenery.larch(i, gold=0.2 + 0.14 * (i % 4)).mesh(f"larch{i}") for i in range(6)]
     ledge(larches)

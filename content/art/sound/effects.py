@@ -16,7 +16,7 @@ def mixed(*parts):
     whole = np.zeros(length)
     for at, signal in parts:
         start = round(at * RATE)
-        whole[start:start + len(signal)] += signal
+        whole[start : start + len(signal)] += signal
     return whole
 
 
@@ -29,13 +29,22 @@ def click():
 
 def confirm():
     """Two strings, a fifth up."""
-    return fade(mixed((0, 0.8 * pluck(pitch("D5"), 0.7, 0.6, 0.99, 3)), (0.085, pluck(pitch("A5"), 0.8, 0.6, 0.99, 4)),
-                      (0.085, 0.3 * pluck(pitch("A6"), 0.6, 0.5, 0.985, 5))), 0.001, 0.3)
+    return fade(
+        mixed(
+            (0, 0.8 * pluck(pitch("D5"), 0.7, 0.6, 0.99, 3)),
+            (0.085, pluck(pitch("A5"), 0.8, 0.6, 0.99, 4)),
+            (0.085, 0.3 * pluck(pitch("A6"), 0.6, 0.5, 0.985, 5)),
+        ),
+        0.001,
+        0.3,
+    )
 
 
 def error():
     """Two muted strings that don't agree."""
-    return fade(mixed((0, pluck(pitch("A3"), 0.3, 0.25, 0.95, 6)), (0.11, pluck(pitch("D#3"), 0.42, 0.22, 0.95, 7))), 0.001, 0.12)
+    return fade(
+        mixed((0, pluck(pitch("A3"), 0.3, 0.25, 0.95, 6)), (0.11, pluck(pitch("D#3"), 0.42, 0.22, 0.95, 7))), 0.001, 0.12
+    )
 
 
 def swoosh():
@@ -43,8 +52,10 @@ def swoosh():
     t = times(0.34)
     speed = np.sin(np.pi * np.clip(t / 0.30, 0, 1)) ** 2.2
     air = noise(0.34, 8)
-    layers = sum(band(air, f * 0.8, f * 1.25, 1) * np.exp(-((np.log2(f) - 8.6 - 2.9 * speed) / 0.75) ** 2)
-                 for f in (300, 450, 680, 1000, 1500, 2200, 3200, 4600))
+    layers = sum(
+        band(air, f * 0.8, f * 1.25, 1) * np.exp(-(((np.log2(f) - 8.6 - 2.9 * speed) / 0.75) ** 2))
+        for f in (300, 450, 680, 1000, 1500, 2200, 3200, 4600)
+    )
     return fade(layers * speed, 0.01, 0.05)
 
 

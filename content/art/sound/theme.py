@@ -44,8 +44,12 @@ def harp(music, dice):
                 continue
             accent = 1.0 if i == 0 else 0.72 if i == 4 else 0.56
             at = bar * BAR + i * BEAT / 2 + dice.normal(0, 0.006)
-            music.add(pluck(pitch(notes[step]), 3.2, 0.42 + 0.16 * accent, 0.9965, bar * 8 + i), at,
-                      0.42 * accent * dice.uniform(0.88, 1.1), -0.35 + 0.14 * step)
+            music.add(
+                pluck(pitch(notes[step]), 3.2, 0.42 + 0.16 * accent, 0.9965, bar * 8 + i),
+                at,
+                0.42 * accent * dice.uniform(0.88, 1.1),
+                -0.35 + 0.14 * step,
+            )
 
 
 def melody(music, dice):
@@ -67,7 +71,7 @@ def pad(music):
         for i, note in enumerate(chord.split()[1:]):
             for side in (-1, 1):
                 f = pitch(note) * (1 + side * 0.0016)
-                tone = sum(np.sin(2 * np.pi * f * n * t + i + n * side) / n ** 2.1 for n in range(1, 6))
+                tone = sum(np.sin(2 * np.pi * f * n * t + i + n * side) / n**2.1 for n in range(1, 6))
                 swell = 1 + 0.15 * np.sin(2 * np.pi * 0.31 * t + i * 2)
                 music.add(fade(tone * swell, 1.5, 1.6), bar * BAR - 0.5, 0.027, side * 0.8)
 
@@ -76,7 +80,7 @@ def wind(music, dice):
     """Noise made of whole waves of the loop's length, so that it has no seam either."""
     length = len(music.left)
     frequencies = np.fft.rfftfreq(length, 1 / RATE)
-    shape = np.exp(-(np.log(np.maximum(frequencies, 1) / 480) / 0.55) ** 2)
+    shape = np.exp(-((np.log(np.maximum(frequencies, 1) / 480) / 0.55) ** 2))
     t = np.arange(length) / length
     for name, phase in (("left", 0.0), ("right", 1.3)):
         air = np.fft.irfft(shape * np.exp(2j * np.pi * dice.random(len(shape))), length)

@@ -25,9 +25,13 @@ SHADOW = mix(NIGHT, LEAF, 0.35)
 
 land = Terraces(
     levels=[-1.3, 0.0, 1.3, 2.8],
-    edges=[lambda x: -15.5 + 2.2 * math.sin(x * 0.11 + 0.4), lambda x: 8 + 2.4 * math.sin(x * 0.10 + 2.2),
-           lambda x: 20 + 1.8 * math.sin(x * 0.13 + 4)],
-    path=lambda y: 4.6 * math.sin(y * 0.085 + 0.5))
+    edges=[
+        lambda x: -15.5 + 2.2 * math.sin(x * 0.11 + 0.4),
+        lambda x: 8 + 2.4 * math.sin(x * 0.10 + 2.2),
+        lambda x: 20 + 1.8 * math.sin(x * 0.13 + 4),
+    ],
+    path=lambda y: 4.6 * math.sin(y * 0.085 + 0.5),
+)
 
 
 def fall(x, y):
@@ -109,19 +113,46 @@ def furnish(meadow):
                 ahead = land.borders(u + 1)[number + 1] - land.borders(u - 1)[number + 1]
                 if noise.noise(Vector((u * 0.16, number * 5.0, 1))) > -0.18:
                     x = land.x(u, y)
-                    meadow.objects.append(place(dice.choice(walls), (x, y, land.levels[number + 1] + fall(x, y)),
-                                                math.degrees(math.atan2(ahead, 2)) + dice.choice((0, 180))))
+                    meadow.objects.append(
+                        place(
+                            dice.choice(walls),
+                            (x, y, land.levels[number + 1] + fall(x, y)),
+                            math.degrees(math.atan2(ahead, 2)) + dice.choice((0, 180)),
+                        )
+                    )
                 u += side * 2.42
 
-    banners = [scenery.banner(5.2, colour, 2.8, 1.0, seed=i).mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))]
+    banners = [
+        scenery.banner(5.2, colour, 2.8, 1.0, seed=i).mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))
+    ]
     for i, (u, number) in enumerate(((-3.4, 1), (3.4, 1), (-3.4, 0), (3.4, 2))):
         y = land.borders(u)[number + 1] + 1.5
         meadow.put(banners[i % 2], land.x(u, y), y, -12, radius=0.3)
 
-    for x, y, size in ((-14, 1, 1.2), (-15.4, 2.0, 0.7), (16, -5, 1.5), (17.8, -6, 0.8), (-22, -20, 1.3), (9, -24, 1.0), (-9, 14.5, 0.9),
-                       (24, 3, 1.1), (-26, 5, 1.7), (12, 25, 1.2), (-12, 26, 0.9), (26, -26, 1.4)):
+    for x, y, size in (
+        (-14, 1, 1.2),
+        (-15.4, 2.0, 0.7),
+        (16, -5, 1.5),
+        (17.8, -6, 0.8),
+        (-22, -20, 1.3),
+        (9, -24, 1.0),
+        (-9, 14.5, 0.9),
+        (24, 3, 1.1),
+        (-26, 5, 1.7),
+        (12, 25, 1.2),
+        (-12, 26, 0.9),
+        (26, -26, 1.4),
+    ):
         meadow.put(dice.choice(rocks), x, y, dice.uniform(0, 360), size, radius=1.05, sink=-0.1 * size)
-    groves = [(-20, -5, 5, 5), (22, -12, 4, 5), (-22, 15, 5, 5), (-17, 26, 6, 6), (20, 26, 7, 6), (-27, -27, 4, 5), (27, 14, 3, 4)]
+    groves = [
+        (-20, -5, 5, 5),
+        (22, -12, 4, 5),
+        (-22, 15, 5, 5),
+        (-17, 26, 6, 6),
+        (20, 26, 7, 6),
+        (-27, -27, 4, 5),
+        (27, 14, 3, 4),
+    ]
     for cx, cy, count, spread in groves:
         for _ in range(count * 6):
             x, y = dice.gauss(cx, spread * 0.5), dice.gauss(cy, spread * 0.5)
@@ -137,7 +168,12 @@ def furnish(meadow):
         for x in range(-26, 28, 2):
             y = row * 2.3 + 0.4 * math.sin(x)
             level = land.level_at(x, y)
-            if is_field(x - 1.3, y, level) and is_field(x + 1.3, y, level) and meadow.is_free(x, y, 1.3) and dice.random() < 0.94:
+            if (
+                is_field(x - 1.3, y, level)
+                and is_field(x + 1.3, y, level)
+                and meadow.is_free(x, y, 1.3)
+                and dice.random() < 0.94
+            ):
                 meadow.put(dice.choice(barley), x, y, dice.choice((0, 180)), (1, 1, dice.uniform(0.9, 1.15)))
     for _ in range(16):
         y = dice.uniform(-SIZE, SIZE)
@@ -148,7 +184,9 @@ def furnish(meadow):
             meadow.put(dice.choice(patches), x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.2))
     for _ in range(24):
         side = dice.choice((-1, 1))
-        x, y = dice.choice(((side * dice.uniform(31, 37), dice.uniform(-20, 40)), (dice.uniform(-30, 30), dice.uniform(32, 44))))
+        x, y = dice.choice(
+            ((side * dice.uniform(31, 37), dice.uniform(-20, 40)), (dice.uniform(-30, 30), dice.uniform(32, 44)))
+        )
         meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.25), sink=0.2)
 
 
@@ -163,11 +201,20 @@ def patch(seed):
         for _ in range(4):
             angle, tall = dice.uniform(0, 6.28), dice.uniform(0.16, 0.34)
             dx, dy = math.cos(angle), math.sin(angle)
-            whole.add([(cx - dy * 0.05, cy + dx * 0.05, -0.02), (cx + dy * 0.05, cy - dx * 0.05, -0.02),
-                       (cx + dx * 0.17, cy + dy * 0.17, tall)], [(0, 1, 2)], lambda p, t=tall: mix(low, high, max(0, p.z) / t))
+            whole.add(
+                [
+                    (cx - dy * 0.05, cy + dx * 0.05, -0.02),
+                    (cx + dy * 0.05, cy - dx * 0.05, -0.02),
+                    (cx + dx * 0.17, cy + dy * 0.17, tall),
+                ],
+                [(0, 1, 2)],
+                lambda p, t=tall: mix(low, high, max(0, p.z) / t),
+            )
         if i % 3 == 0:
             top = dice.uniform(0.26, 0.42)
-            petals = [(cx + 0.085 * math.cos(a), cy + 0.085 * math.sin(a), top + 0.03) for a in (1.2566 * k for k in range(5))]
+            petals = [
+                (cx + 0.085 * math.cos(a), cy + 0.085 * math.sin(a), top + 0.03) for a in (1.2566 * k for k in range(5))
+            ]
             whole.add([(cx, cy, top)] + petals, [(0, k + 1, (k + 1) % 5 + 1) for k in range(5)], flower)
             whole.add([(cx - 0.012, cy, 0), (cx + 0.012, cy, 0), (cx, cy, top)], [(0, 1, 2)], low)
     return whole
@@ -179,11 +226,18 @@ def crop(seed):
     field = Solid()
     for row in range(4):
         for i in range(7):
-            x, y, tall = -0.9 + i * 0.3 + dice.uniform(-0.08, 0.08), -0.85 + row * 0.57 + dice.uniform(-0.08, 0.08), dice.uniform(0.5, 0.72)
+            x, y, tall = (
+                -0.9 + i * 0.3 + dice.uniform(-0.08, 0.08),
+                -0.85 + row * 0.57 + dice.uniform(-0.08, 0.08),
+                dice.uniform(0.5, 0.72),
+            )
             lean = dice.uniform(0.02, 0.16)
             for dx, dy in ((0.13, 0.02), (-0.02, 0.13)):
-                field.add([(x - dx, y - dy, 0), (x + dx, y + dy, 0), (x + lean, y, tall)], [(0, 1, 2)],
-                          lambda p, t=tall: mix(mix(LEAF, GOLD, 0.45), mix(GOLD, PARCHMENT, 0.25), p.z / t))
+                field.add(
+                    [(x - dx, y - dy, 0), (x + dx, y + dy, 0), (x + lean, y, tall)],
+                    [(0, 1, 2)],
+                    lambda p, t=tall: mix(mix(LEAF, GOLD, 0.45), mix(GOLD, PARCHMENT, 0.25), p.z / t),
+                )
     return field
 
 
@@ -192,7 +246,9 @@ def paving():
     dice = random.Random(3)
     stones = Solid()
     for _ in range(5):
-        top = Solid().lathe([(dice.uniform(0.14, 0.24), 0), (0.12, 0.035)], dice.choice((5, 6)), shade(mix(PARCHMENT, STONE, 0.55), 0.05))
+        top = Solid().lathe(
+            [(dice.uniform(0.14, 0.24), 0), (0.12, 0.035)], dice.choice((5, 6)), shade(mix(PARCHMENT, STONE, 0.55), 0.05)
+        )
         stones.put(top, (dice.gauss(0, 0.4), dice.gauss(0, 0.5), 0), dice.uniform(0, 90))
     return stones
 
@@ -221,8 +277,10 @@ def shadowed(ground, objects):
             known[key] = 0.62 * (1 - sun) + 0.30 * (1 - sky)
         return known[key]
 
-    ground.colours = [[mix(colour, SHADOW, min(0.75, dim(ground.points[i]))) for i, colour in zip(face, colours)]
-                      for face, colours in zip(ground.faces, ground.colours)]
+    ground.colours = [
+        [mix(colour, SHADOW, min(0.75, dim(ground.points[i]))) for i, colour in zip(face, colours)]
+        for face, colours in zip(ground.faces, ground.colours)
+    ]
 
 
 def build(shadows=True):
@@ -246,17 +304,24 @@ def surroundings():
     """Terraced hills, the town on one of them, mountains and a sea of clouds all around."""
     before = set(bpy.data.objects)
     for centre, radius, levels, tread, seed, top, stretch in (
-            ((62, 150, -22), 58, 8, 3.4, 1, 28, 1.1), ((-82, 120, -24), 56, 10, 3.6, 2, 6, 1.0), ((-8, 230, -24), 74, 9, 4, 3, 10, 1.4),
-            ((130, 20, -26), 52, 7, 3.6, 4, 5, 1.0), ((-125, -30, -26), 60, 9, 3.8, 6, 5, 1.0), ((40, -150, -26), 60, 6, 3.6, 7, 8, 1.3)):
+        ((62, 150, -22), 58, 8, 3.4, 1, 28, 1.1),
+        ((-82, 120, -24), 56, 10, 3.6, 2, 6, 1.0),
+        ((-8, 230, -24), 74, 9, 4, 3, 10, 1.4),
+        ((130, 20, -26), 52, 7, 3.6, 4, 5, 1.0),
+        ((-125, -30, -26), 60, 9, 3.8, 6, 5, 1.0),
+        ((40, -150, -26), 60, 6, 3.6, 7, 8, 1.3),
+    ):
         landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=48)
     place(town().mesh("town"), (62, 150, 4.4))
     clouds = Solid()
-    rings = [34 * 1.23 ** i for i in range(13)]
+    rings = [34 * 1.23**i for i in range(13)]
     for i, r in enumerate(rings):
         for j in range(72):
             a = 2 * math.pi * (j + 0.5 * (i % 2)) / 72
             x, y = r * math.cos(a), r * math.sin(a)
-            puff = abs(noise.noise(Vector((x * 0.028, y * 0.028, 3)))) + 0.5 * abs(noise.noise(Vector((x * 0.07, y * 0.07, 8))))
+            puff = abs(noise.noise(Vector((x * 0.028, y * 0.028, 3)))) + 0.5 * abs(
+                noise.noise(Vector((x * 0.07, y * 0.07, 8)))
+            )
             clouds.points.append(Vector((x, y, -19 + 13 * puff)))
     for i in range(len(rings) - 1):
         for j in range(72):
