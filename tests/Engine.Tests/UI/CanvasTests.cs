@@ -147,6 +147,31 @@ public sealed class CanvasTests : InterfaceTest
     }
 
     [Fact]
+    public void A_canvas_within_another_keeps_its_groups_and_masks_wherever_it_is_ordered()
+    {
+        CanvasGroup window = Add<CanvasGroup>(100, 100, 300, 300);
+        window.Alpha = 0.5f;
+        window.SceneObject.AddComponent<Mask>();
+        Canvas tip = Add<Canvas>(200, 200, 300, 300, window);
+        Image inner = Add<Image>(0, 0, 300, 300, tip, "inner"), cover = Add<Image>(0, 0, 1000, 500, name: "cover");
+        var hits = new List<SceneObject>();
+        foreach ((bool above, string topmost) in ((bool, string)[])[(false, "cover"), (true, "inner"), (false, "cover")])
+        {
+            (tip.OverrideOrder, tip.Order) = (above, 1);
+            Step();
+            Assert.Equal((0.5f, new Rect(100, 100, 300, 300)), (inner.Mesh.Tint.A, inner.Mesh.Clip));
+            Events.RaycastAll(new Vector2(350, 350), hits);
+            Assert.Equal(topmost, hits[0].Name);
+            Assert.Equal(2, hits.Count);
+        }
+        Assert.True(cover.Mesh.IsShown);
+        tip.Enabled = false;
+        Step();
+        Events.RaycastAll(new Vector2(350, 350), hits);
+        Assert.Single(hits);
+    }
+
+    [Fact]
     public void A_failing_graphic_is_logged_and_the_rest_is_drawn()
     {
         Add<Broken>(0, 0, 10, 10);
