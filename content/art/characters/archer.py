@@ -14,6 +14,7 @@ from kit.moves import SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.shape import Shape, decal, loft, ring, smooth, tube
 from kit.stance import REST, stand
+from kit.states import add_states
 
 FOLDER = "Prefab/Role/Archer"
 SKIN = mix(mix(TERRACOTTA, PARCHMENT, 0.34), INK, 0.18)
@@ -28,10 +29,11 @@ GLOW = mix(MANA, SKY, 0.55)
 def make_head():
     shape = human.head(Shape(), SKIN)
     tree = shape.tree()
-    human.face(shape, brow=HAIR, skin=SKIN)
-    # A rune on the cheekbone.
-    for x, z in ((0.118, 1.418), (0.118, 1.398), (0.118, 1.378)):
-        decal(shape, tree, [(x - 0.011, z), (x, z + 0.008), (x + 0.011, z), (x, z - 0.008)], GLOW, "Bip001 Head", lift=0.004)
+    human.face(shape, brow=HAIR, skin=SKIN, rosy=False)
+    # Runes on the cheekbones.
+    for x, z, size in ((0.112, 1.4, 0.017), (0.092, 1.383, 0.011)):
+        for s in (-1, 1):
+            decal(shape, tree, [(s * x - size, z), (s * x, z + size * 0.8), (s * x + size, z), (s * x, z - size * 0.8)], GLOW, "Bip001 Head", lift=0.004)
     for line, widths in (([(8, 24), (-6, 50), (-22, 68), (-44, 86)], [0.03, 0.048, 0.042]), ([(8, 24), (16, 50), (28, 66), (46, 84)], [0.03, 0.042, 0.036]),
                          ([(6, 26), (2, 54), (-3, 78)], [0.03, 0.036]), ([(-34, 46), (-54, 74), (-64, 104)], [0.04, 0.038]), ([(34, 46), (54, 74), (64, 104)], [0.04, 0.038])):
         human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, HAIR)
@@ -132,6 +134,15 @@ EASY = {
 }
 
 
+HANDS = {
+    "ready": {"spear": (-0.29, -0.08, 0.97), "way": (-16, 8), "elbowR": (-0.4, 1, -0.2), "handL": (0.25, -0.2, 1.0), "fingersL": (0, -1, -0.2), "thumbL": (0.25, -0.5, 1), "elbowL": (0.4, 1, -0.3)},
+    "across": {"spear": (-0.16, -0.28, 0.98), "way": (-90, 0), "handL": (0.16, -0.32, 0.98), "fingersL": (0, -1, -0.3), "thumbL": (1, 0, 0)},
+    "lying": {"fistL": 0.8},
+    "rising": {"thumbL": (1, -0.3, 0.3)},
+    "kneeling": {"way": (-30, 20), "fistL": 1, "thumbL": (1, 0.2, 0.5)},
+}
+
+
 def shoot(figures, time):
     """The common pose, with bow, string and arrow brought together."""
     pose = stand(figures, time)
@@ -182,6 +193,25 @@ def attack_clip(armature):
     bake(armature, "attack", 1.1, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
+def rune_clip(armature):
+    """The second skill: on one knee, drawn far, let go at 0.9 s with a kick that throws him back."""
+    kneel = change(AIMED, hips=(0, 0.05, -0.36), footL=(0.02, -0.24, 0), footR=(-0.04, 0.26, 0), footRTurn=(50, 0, -50), kneeR=-10)
+    track = Track({
+        0.0: EASY,
+        0.28: change(kneel, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0),
+        0.34: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
+        0.62: {"spear": (-0.07, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (-3, -4, -46), "spine": (-3, 0, -17), "look": (1, 6, -6)},
+        0.88: {"spear": (-0.09, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1, "hips": (0, 0.07, -0.37)},
+        0.92: {"drawn": 0, "flown": 1.6},
+        0.96: {"hips": (0, 0.17, -0.32), "hipsTurn": (-12, -4, -40), "spear": (-0.28, 0.0, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 8, "nocked": 1, "drawn": 0, "look": (-6, 2, -4),
+               "handL": (0.5, -0.18, 1.3)},
+        1.0: {"flown": 8, "nocked": 1}, 1.01: {"flown": 0, "nocked": 0},
+        1.16: {"hips": (0, 0.09, -0.3), "hipsTurn": (2, 0, -26), "spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "elbowR": (-0.8, 0.7, 0.2), "look": (4, 0, 0)},
+        1.5: EASY,
+    }, None, EASY)
+    bake(armature, "attack2", 1.5, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
 def hit_clip(armature):
     track = Track({
         0.0: EASY,
@@ -196,7 +226,7 @@ def hit_clip(armature):
 
 def die_clip(armature):
     track = falling(EASY)
-    bake(armature, "die", 1.6, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
+    bake(armature, "die", 1.6, lambda t: shoot(track, t), STRANDS, SOLIDS, stays=True, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
 
 
 def show_clip(armature):
@@ -229,9 +259,11 @@ def main():
     parts = {"head": make_head(), "body": make_body(), "weaponLeft": make_bow(), "weaponRight": make_arrow()}
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
     stand_clip(armature)
-    run_clip(armature, {phase: {**figures, "nocked": 0, "drawn": 0, "flown": 0, "fistL": 1} for phase, figures in BOW_SIDE.items()}, shoot)
-    for clip in (attack_clip, hit_clip, die_clip, show_clip):
+    arms = {phase: {**figures, "nocked": 0, "drawn": 0, "flown": 0, "fistL": 1} for phase, figures in BOW_SIDE.items()}
+    run_clip(armature, arms, shoot)
+    for clip in (attack_clip, rune_clip, hit_clip, die_clip, show_clip):
         clip(armature)
+    add_states(armature, EASY, HANDS, arms, shoot)
     glb.save(f"{FOLDER}/archer.glb", objects)
 
 

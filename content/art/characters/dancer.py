@@ -11,10 +11,11 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON, both
-from kit.moves import SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
+from kit.moves import SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
 from kit.stance import REST, heading, stand
+from kit.states import add_states
 
 FOLDER = "Prefab/Role/Dancer"
 HAIR = mix(NIGHT, INK, 0.35)
@@ -178,6 +179,16 @@ EASY = {
 }
 
 
+HANDS = {
+    "ready": {"carried": 1, "spear": (-0.28, -0.1, 0.95), "way": (6, 16), "elbowR": (-0.4, 1, -0.2), "handL": (0.27, -0.16, 1.02), "fingersL": (-0.15, -1, -0.1), "thumbL": (-0.3, 0, 1),
+              "elbowL": (0.4, 1, -0.3), "fistL": 0.8, "slide": 0},
+    "across": {"carried": 1, "spear": (-0.16, -0.3, 0.98), "way": (-90, 0), "slide": 0.1, "handL": (0.2, -0.3, 0.98), "fingersL": (-1, -0.6, 0), "thumbL": (0, 0, 1)},
+    "lying": {"slide": 0.7},
+    "rising": {"slide": 0.7, "way": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "fistL": 0},
+    "kneeling": {},
+}
+
+
 def stand_clip(armature):
     length = 3.2
     track = Track({
@@ -212,6 +223,24 @@ def attack_clip(armature):
     bake(armature, "attack", 1.05, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
+def turn_clip(armature):
+    """The second skill: a whole turn on her heel, the spear stretched out level."""
+    track = Track({
+        0.0: EASY,
+        0.24: {"hips": (0.02, 0.03, -0.15), "hipsTurn": (4, 0, 26), "spine": (4, 0, 14), "chest": (2, 0, 20), "look": (4, 0, 10), "footL": (0.09, -0.05, 0), "footR": (-0.08, 0.08, 0),
+               "footRTurn": (10, 0, -14), "carried": 1, "spear": (0.02, -0.4, 1.04), "way": (70, 4), "slide": 0.2, "elbowR": (-0.6, 0.2, -0.6),
+               "handL": (0.36, 0.05, 1.1), "fingersL": (0.6, 0.4, -0.6), "thumbL": (0.3, -1, 0.3), "whirl": 0},
+        0.38: {"hips": (-0.03, -0.02, -0.1), "hipsTurn": (6, -4, 0), "spine": (2, 0, -6), "chest": (2, 0, -12), "spear": (-0.42, -0.24, 1.04), "way": (-74, -4), "slide": 0.42, "whirl": -80,
+               "footR": (-0.04, -0.06, 0.12), "footRTurn": (26, 0, 0), "handL": (0.5, 0.0, 1.2), "fingersL": (1, 0.1, 0), "thumbL": (0, -0.3, 1), "look": (4, 0, -30)},
+        0.52: {"hips": (-0.02, 0, -0.06), "whirl": -240, "way": (-84, 0), "spear": (-0.44, -0.2, 1.06), "look": (4, 0, -24), "footR": (-0.05, 0.1, 0.16)},
+        0.66: {"hips": (0, -0.04, -0.2), "hipsTurn": (14, 0, -14), "spine": (6, 0, -8), "chest": (4, 0, -16), "whirl": -360, "way": (-96, 4), "spear": (-0.42, -0.16, 1.04), "slide": 0.38,
+               "footL": (0.09, -0.14, 0), "footR": (-0.1, 0.14, 0), "footRTurn": (24, 0, -24), "look": (6, 0, 0), "handL": (0.42, -0.1, 1.15)},
+        0.84: {"hips": (0, -0.04, -0.19), "way": (-104, 10), "slide": 0.34},
+        1.2: change(EASY, whirl=-360),
+    }, None, REST)
+    bake(armature, "attack2", 1.2, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
 def hit_clip(armature):
     track = Track({
         0.0: EASY,
@@ -241,7 +270,7 @@ def die_clip(armature):
         pose.set_world("Bip001 Prop1", swing @ held, butt + way * 0.95 + Vector((0, 0, 0.018)) * smooth(50, 0, fall("up", time)))
         return pose
 
-    bake(armature, "die", 1.6, pose_at, STRANDS, SOLIDS, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
+    bake(armature, "die", 1.6, pose_at, STRANDS, SOLIDS, stays=True, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
 
 
 def show_clip(armature):
@@ -274,8 +303,9 @@ def main():
     armature = SKELETON.to_armature("dancer")
     parts = {"head": make_head(), "body": make_body(), "weaponLeft": make_buckler(), "weaponRight": make_spear()}
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
-    for clip in (stand_clip, run_clip, attack_clip, hit_clip, die_clip, show_clip):
+    for clip in (stand_clip, run_clip, attack_clip, turn_clip, hit_clip, die_clip, show_clip):
         clip(armature)
+    add_states(armature, EASY, HANDS, SPEAR_LOW, stand)
     glb.save(f"{FOLDER}/dancer.glb", objects)
     for file, name, shape in (("head_traveller", "head", make_traveller()), ("weapon_crescent", "weaponRight", make_crescent())):
         glb.start()

@@ -119,7 +119,7 @@ def clip(armature, name, seconds, beats, keys):
     """A clip with so many wing beats; a whole number makes it a loop."""
     loop = isinstance(beats, int)
     track = Track(keys, seconds if loop else None, REST)
-    bake(armature, name, seconds, lambda t: fly(track, t, 2 * math.pi * beats * t / seconds), loop=loop)
+    bake(armature, name, seconds, lambda t: fly(track, t, 2 * math.pi * beats * t / seconds), loop=loop, stays=name == "die")
 
 
 def main():

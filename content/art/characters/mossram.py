@@ -236,8 +236,8 @@ def stand_clip(armature):
 
 
 def run_clip(armature):
-    """A heavy gallop that fits 4.5 metres a second."""
-    length = 0.6
+    """A heavy gallop that fits 3 metres a second."""
+    length = 0.8667
     step = [(0.0, -0.3, 0.0, 0), (0.26, 0.4, 0.0, 20), (0.38, 0.46, 0.13, 62), (0.58, 0.14, 0.25, 50), (0.8, -0.3, 0.2, 8), (0.93, -0.38, 0.05, -6)]
     keys = {}
     for leg, start in (("hindL", 0.0), ("hindR", 0.1), ("foreL", 0.46), ("foreR", 0.58)):
@@ -296,7 +296,7 @@ def die_clip(armature):
         1.14: {"hips": (0.28, 0, -0.28), "hipsTurn": (0, 86, 0), "look": (0, 4, 0), "limp": 1, "foreL": (0, -0.08, 0.04), "hindL": (0, 0.08, 0.04)},
         1.5: {"hips": (0.28, 0, -0.28), "look": (6, 6, 0), "ears": 10, "foreL": (-0.03, -0.04, 0.06), "hindL": (-0.03, 0.04, 0.06)},
     }, None, REST)
-    bake(armature, "die", 1.5, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+    bake(armature, "die", 1.5, lambda t: stand(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
 
 
 def main():

@@ -137,13 +137,14 @@ class Solid:
         return point if away.length >= distance else a + line * t + away.normalized() * distance
 
 
-def bake(armature, name, seconds, pose_at, strands=(), solids=(), loop=False, wind=None):
+def bake(armature, name, seconds, pose_at, strands=(), solids=(), loop=False, wind=None, stays=False):
     """
     Writes a clip: the pose at each moment, with the strands moved by it. A loop is run through several times first, so
-    that its cloth closes as well. The wind blows by the time and the link of a strand.
+    that its cloth closes as well. The wind blows by the time and the link of a strand. A clip that `stays` holds its last
+    pose.
     """
     action = bpy.data.actions.new(name)
-    action.use_fake_user = True
+    action["wrap"] = "Loop" if loop else "ClampForever" if stays else "Once"
     armature.animation_data_create().action = action
     for strand in strands:
         strand.points = None

@@ -42,6 +42,9 @@ def save(path, objects, clips=True):
     document, data = read(target)
     fit_skins(document, data)
     drop_still_channels(document, data)
+    drop_needless_keys(document, data)
+    for clip in document.get("animations", []):
+        clip["extras"] = {"wrap": bpy.data.actions[clip["name"]]["wrap"]}
     halve_colours(document, data)
     write(target, document, data)
     triangles = sum(document["accessors"][p["indices"]]["count"] // 3 for m in document.get("meshes", []) for p in m["primitives"])
@@ -116,6 +119,40 @@ def halve_colours(document, data):
     for accessor in {p["attributes"]["COLOR_0"] for m in document.get("meshes", []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
         data[accessor] = (numpy.clip(data[accessor], 0, 1) * 65535 + 0.5).astype(numpy.uint16)
         document["accessors"][accessor].update(componentType=5123, normalized=True)
+
+
+def drop_needless_keys(document, data):
+    """Keeps the keys between which a straight line comes within a hair of all others."""
+    moments = {}
+    for clip in document.get("animations", []):
+        for channel in clip["channels"]:
+            sampler = clip["samplers"][channel["sampler"]]
+            times, values = data[sampler["input"]], data[sampler["output"]]
+            near = 0.0012 if channel["target"]["path"] == "rotation" else 0.0006
+            kept = needed(times[:, 0], values, near)
+            name = times[kept].tobytes()
+            if name not in moments:
+                moments[name] = len(data)
+                data.append(times[kept])
+                ends = {"min": times[kept[0]].tolist(), "max": times[kept[-1]].tolist()}
+                document["accessors"].append({**document["accessors"][sampler["input"]], **ends})
+            sampler["input"], sampler["interpolation"] = moments[name], "LINEAR"
+            data[sampler["output"]] = values[kept]
+
+
+def needed(times, values, near):
+    kept, spans = {0, len(times) - 1}, [(0, len(times) - 1)]
+    while spans:
+        first, last = spans.pop()
+        if last - first < 2:
+            continue
+        share = ((times[first + 1:last] - times[first]) / (times[last] - times[first]))[:, None]
+        away = abs(values[first] * (1 - share) + values[last] * share - values[first + 1:last]).max(axis=1)
+        worst = int(away.argmax()) + first + 1
+        if away.max() > near:
+            kept.add(worst)
+            spans += [(first, worst), (worst, last)]
+    return sorted(kept)
 
 
 def write(target, document, data):

@@ -120,13 +120,14 @@ def head(shape, skin=SKIN):
     return tube(shape, [((0, 0.012, 1.2), 0.05, 0.05), ((0, 0.008, 1.27), 0.042, 0.042), ((0, 0, 1.34), 0.044, 0.044)], skin, neck, sides=10)
 
 
-def face(shape, iris=INK, brow=INK, skin=SKIN):
+def face(shape, brow=INK, skin=SKIN, rosy=True):
     """Draws the face on a head: large eyes, a small nose, a smile, warm cheeks."""
     tree = shape.tree()
     bone = "Bip001 Head"
     for s in (-1, 1):
-        decal(shape, tree, oval(s * 0.108, 1.395, 0.027, 0.017), BLUSH, bone, lift=0.002)
-        decal(shape, tree, oval(s * 0.07, 1.451, 0.0245, 0.038, 14, -4 * s), iris, bone, lift=0.003)
+        if rosy:
+            decal(shape, tree, oval(s * 0.108, 1.395, 0.027, 0.017), BLUSH, bone, lift=0.002)
+        decal(shape, tree, oval(s * 0.07, 1.451, 0.0245, 0.038, 14, -4 * s), INK, bone, lift=0.003)
         decal(shape, tree, oval(s * 0.07 - 0.007, 1.468, 0.0085, 0.011, 8), PARCHMENT, bone, lift=0.0055)
         stroke(shape, tree, [(s * 0.045, 1.481), (s * 0.066, 1.493), (s * 0.088, 1.487), (s * 0.109, 1.471)],
                [0.0035, 0.006, 0.006, 0.002], INK, bone, lift=0.0045)

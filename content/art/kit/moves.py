@@ -14,7 +14,7 @@ STRANDS = [
     Strand(["Bip001 R Hair"], stiff=0.2, weight=0.3, airy=0.4),
     Strand([f"Bip001 L Sash{i}" for i in (1, 2, 3, 4)], stiff=0.02, even=0.04, drag=0.07, weight=0.8, airy=0.8, radius=0.025),
     Strand([f"Bip001 R Sash{i}" for i in (1, 2, 3, 4)], stiff=0.02, even=0.04, drag=0.07, weight=0.8, airy=0.8, radius=0.025),
-    Strand([f"Bip001 Banner{i}" for i in (1, 2, 3)], stiff=0.003, even=0.12, drag=0.12, weight=0.3, airy=1.0),
+    Strand([f"Bip001 Banner{i}" for i in (1, 2, 3)], stiff=0.003, even=0.12, drag=0.05, weight=0.5, airy=1.6),
 ]
 
 SOLIDS = [
@@ -37,6 +37,10 @@ def breeze(seconds, strength=2.6):
     return wind
 
 
+def calm(time, link):
+    return Vector()
+
+
 def blink(time, seconds=0.1):
     """Keys that close her eyes for a moment."""
     return {time - 0.01: {"lids": 0}, time: {"lids": 1}, time + seconds: {"lids": 1}, time + seconds + 0.01: {"lids": 0}}
@@ -53,9 +57,10 @@ SPEAR_LOW = {
 }
 
 
-def run_clip(armature, arms=SPEAR_LOW, pose_of=stand):
-    """Fits a pace of 4 metres a second: so fast does a foot on the ground move back. The arms swing against the legs."""
-    length = 0.6667
+def run_clip(armature, arms=SPEAR_LOW, pose_of=stand, name="run", length=0.6, lean=0, stride=1.0):
+    """
+    Fits a pace of 4.5 metres a second: so fast does a foot on the ground move back. The arms swing against the legs.
+    """
     foot = [(0.0, (0, -0.25, 0.0), -14), (0.04, (0, -0.17, 0), 0), (0.1, (0, -0.01, 0), 2), (0.22, (0, 0.3, 0), 32), (0.34, (0, 0.44, 0.2), 68),
             (0.5, (0, 0.3, 0.37), 66), (0.66, (0, -0.06, 0.3), 34), (0.82, (0, -0.36, 0.16), -4), (0.94, (0, -0.34, 0.04), -18)]
     keys = {}
@@ -63,7 +68,7 @@ def run_clip(armature, arms=SPEAR_LOW, pose_of=stand):
         inward = -0.035 if side == "L" else 0.035
         for phase, place, pitch in foot:
             keys.setdefault((phase + shift) % 1 * length, {}).update(
-                {"foot" + side: (inward, place[1], place[2]), f"foot{side}Turn": (pitch, 0, 0)})
+                {"foot" + side: (inward, place[1] * stride, place[2]), f"foot{side}Turn": (pitch, 0, 0)})
     body = {
         0.1: {"hips": (0.012, -0.02, -0.085), "hipsTurn": (17, -2.5, 2), "chest": (6, 2, 3)},
         0.25: {"hips": (0, -0.02, -0.045), "hipsTurn": (16, 0, 11), "chest": (4, 0, -20), "shrugL": (0, 0, 8), "shrugR": (0, 0, 8)},
@@ -74,26 +79,31 @@ def run_clip(armature, arms=SPEAR_LOW, pose_of=stand):
     }
     for phase, figures in [*body.items(), *arms.items()]:
         keys.setdefault(phase * length, {}).update(figures)
-    track = Track(keys, length, change(REST, look=(5, 0, 0), spine=(4, 0, 0), elbowL=(0.35, 1, -0.3), elbowR=(-0.4, 1, -0.2), fistL=0.85))
-    bake(armature, "run", length, lambda t: pose_of(track, t), STRANDS, SOLIDS, True,
-         lambda t, link: Vector((3 * math.sin(4 * math.pi * t / length - link), 24, 5 + 2 * math.sin(8 * math.pi * t / length - 1.2 * link))))
+    track = Track(keys, length, change(REST, look=(5, 0, 0), spine=(4 + lean, 0, 0), elbowL=(0.35, 1, -0.3), elbowR=(-0.4, 1, -0.2), fistL=0.85))
+    bake(armature, name, length, lambda t: pose_of(track, t), STRANDS, SOLIDS, True,
+         lambda t, link: Vector((2 * math.sin(4 * math.pi * t / length - link), 22, 4 + 2 * math.sin(4 * math.pi * t / length - 1.2 * link))))
+
+
+# On the back, one knee up, an arm flung out.
+LYING = {"footR": (-0.03, -0.16, 0), "footL": (0.05, -0.42, 0), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6, "hips": (0, 0.25, -0.69),
+         "hipsTurn": (-85, -6, 4), "spine": (2, 0, 0), "chest": (4, 0, 0), "look": (-70, -56, 0), "spear": (-0.44, 0.03, 1.26), "way": (-80, 0), "carried": 1,
+         "handL": (0.47, 0.06, 1.24), "fingersL": (1, -0.1, 0.25), "thumbL": (0.1, 0, -1), "elbowL": (0.2, 0.1, -1), "elbowR": (-0.2, 0.1, -1), "fistL": 0.3}
 
 
 def falling(easy):
     """From an easy stand: a stagger, the knees give way, and down on the back with closed eyes."""
-    back = {"footR": (-0.03, -0.16, 0), "footL": (0.05, -0.42, 0), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6}
     return Track({
         0.0: easy,
         0.13: {"hips": (-0.01, 0.06, -0.05), "hipsTurn": (-8, -2, -6), "spine": (-10, 2, 2), "chest": (-14, 2, 2), "look": (-24, 4, 4), "fistR": 0.2,
                "spear": (-0.36, -0.24, 1.12), "way": (-30, 60), "carried": 0.5, "handL": (0.3, -0.2, 1.15), "fingersL": (0.3, -0.6, 0.8), "thumbL": (0.4, 0.3, 0.5)},
         0.42: {"hips": (0, 0.06, -0.3), "hipsTurn": (4, 0, -4), "spine": (10, 0, 0), "chest": (12, 0, 0), "look": (24, 0, -4), "spear": (-0.34, -0.1, 0.98), "way": (-10, 20),
                "carried": 1, "handL": (0.32, -0.12, 0.95), "thumbL": (0.7, -1, 0.5), "footL": (0.06, -0.08, 0), "footR": (-0.03, 0, 0), "kneeL": 10, "kneeR": -10},
-        0.68: change(back, hips=(0, 0.2, -0.62), hipsTurn=(-34, 0, 0), spine=(-2, 0, 0), chest=(4, 0, 0), look=(-18, 0, 0), footL=(0.06, -0.3, 0.06), thumbL=(0.7, -1, -0.3)),
-        0.86: {"hips": (0, 0.25, -0.66), "hipsTurn": (-80, 0, 4), "spine": (4, 0, 0), "chest": (6, 0, 0), "look": (-66, -30, 0), "spear": (-0.44, -0.06, 1.24), "way": (-60, 10),
-                "handL": (0.46, -0.06, 1.2), "fingersL": (1, -0.1, 0.25), "thumbL": (0.1, 0, -1), "elbowL": (0.2, 0.1, -1), "elbowR": (-0.2, 0.1, -1)},
-        0.96: {"hips": (0, 0.25, -0.67), "hipsTurn": (-80, 0, 4), "look": (-58, -44, 0), "footL": (0.06, -0.42, 0.03)},
-        1.1: change(back, hips=(0, 0.25, -0.69), hipsTurn=(-85, -6, 4), spine=(2, 0, 0), chest=(4, 0, 0), look=(-70, -56, 0), spear=(-0.44, 0.03, 1.26), way=(-80, 0),
-                    handL=(0.47, 0.06, 1.24), fistR=0.3, fistL=0.3),
         0.5: {"lids": 0}, 0.51: {"lids": 1},
+        0.68: {"hips": (0, 0.2, -0.62), "hipsTurn": (-34, 0, 0), "spine": (-2, 0, 0), "chest": (4, 0, 0), "look": (-18, 0, 0), "thumbL": (0.7, -1, -0.3),
+               "footR": (-0.03, -0.16, 0), "footL": (0.06, -0.3, 0.06), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6},
+        0.86: change(LYING, hips=(0, 0.25, -0.66), hipsTurn=(-80, 0, 4), spine=(4, 0, 0), chest=(6, 0, 0), look=(-66, -30, 0), spear=(-0.44, -0.06, 1.24), way=(-60, 10),
+                     handL=(0.46, -0.06, 1.2)),
+        0.96: {"hips": (0, 0.25, -0.67), "hipsTurn": (-80, 0, 4), "look": (-58, -44, 0), "footL": (0.06, -0.42, 0.03)},
+        1.1: change(LYING, fistR=0.3),
         1.6: {"look": (-71, -60, 0), "footR": (-0.02, -0.2, 0), "hips": (0, 0.25, -0.695)},
     }, None, REST)

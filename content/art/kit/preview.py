@@ -18,6 +18,9 @@ from mathutils import Matrix, Vector
 numpy.bool = bool  # Blender 3.4 reads models by this name, which newer numpy has dropped
 
 
+LOOPS = ("stand", "run", "run_quick", "stun", "float", "fly", "collect")
+
+
 def stage():
     scene = bpy.context.scene
     scene.render.engine = 'BLENDER_EEVEE'
@@ -162,7 +165,7 @@ def main():
         for view, turn in (("", 35), ("-side", 110)):
             copies = []
             for i in range(8):
-                time = first + (last - first) * i / (7 if name not in ("stand", "run") else 8)
+                time = first + (last - first) * i / (7 if name not in LOOPS else 8)
                 bpy.context.scene.frame_set(int(time), subframe=time % 1)
                 copies += frozen(models, Vector((i % 4 * wide, 0, -(i // 4) * tall)), turn)
             shoot(f"{folder}/{name}{view}.png", -wide / 2, 3.5 * wide, low - tall, high, 1560)

@@ -8,13 +8,14 @@ from .human import FINGERS, GRIP, LIDS_INSIDE, SKELETON, THUMB, WRIST
 from .rig import Pose, aim, turn
 
 # What each figure is when a clip doesn't say otherwise. Places are in metres, turns in degrees as `turn` takes them.
-# Hands and spear are told as if the chest were in rest; they move along with it by the share `carried`.
+# Hands and spear are told as if the chest were in rest; they move along with it by the share `carried`. Feet and gaze
+# belong to the world, and to the body by the share `curl`.
 REST = {
     "hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "look": (0, 0, 0),
     "footL": (0, 0, 0), "footR": (0, 0, 0), "footLTurn": (0, 0, 0), "footRTurn": (0, 0, 0), "kneeL": 0, "kneeR": 0,
     "spear": (-0.3, -0.1, 0.965), "way": (0, 90), "slide": 0, "twirl": 0, "carried": 1, "elbowR": (-0.5, 0.7, -0.4),
     "handL": (0.3, -0.05, 0.85), "fingersL": (0, -0.3, -1), "thumbL": (-0.3, -1, 0), "elbowL": (0.5, 0.7, -0.4),
-    "hold": 0, "gap": 0.42, "fistL": 0.35, "fistR": 1, "shrugL": (0, 0, 0), "shrugR": (0, 0, 0), "whirl": 0, "lids": 0,
+    "hold": 0, "gap": 0.42, "fistL": 0.35, "fistR": 1, "shrugL": (0, 0, 0), "shrugR": (0, 0, 0), "whirl": 0, "lids": 0, "curl": 0,
 }
 
 BALL, HEEL = Vector((0.108, -0.11, 0)), Vector((0.1, 0.08, 0))
@@ -33,13 +34,14 @@ def stand(figures, time):
     pose.set("Bip001", turn(*f("hipsTurn")), rest["Bip001"] + f("hips"))
     pose.set("Bip001 Spine", turn(*f("spine")))
     pose.set("Bip001 Spine1", turn(*f("chest")))
-    chest, look = pose.at("Bip001 Spine1")[1], turn(*f("look"))
+    chest, look, curl = pose.at("Bip001 Spine1")[1], turn(*f("look")), f("curl")
+    look = look.slerp(chest @ look, curl)
     pose.set_world("Bip001 Neck", chest.slerp(look, 0.5))
     pose.set_world("Bip001 Head", look)
     if f("lids") > 0.5:
         pose.set("Bip001 Lids", Quaternion(), pose.at("Bip001 Lids")[0] + look @ Vector((0, -LIDS_INSIDE, 0)))
     for side, sign in (("L", 1), ("R", -1)):
-        leg(pose, side, sign, f("foot" + side), f(f"foot{side}Turn"), f("knee" + side))
+        leg(pose, side, sign, f("foot" + side), f(f"foot{side}Turn"), f("knee" + side), curl)
         pose.set(f"Bip001 {side} Clavicle", turn(*f("shrug" + side)))
         fist(pose, side, f("fist" + side))
     spear(pose, f)
@@ -50,19 +52,21 @@ def stand(figures, time):
     return pose
 
 
-def leg(pose, side, sign, place, twist, knee):
+def leg(pose, side, sign, place, twist, knee, curl):
     """Sets a foot down; it tips over its ball or heel, so that it never sinks into the ground."""
     foot = f"Bip001 {side} Foot"
     turned = turn(*twist)
     pivot = Vector(BALL if twist[0] > 0 else HEEL)
     pivot.x *= sign
     ankle = pivot + turned @ (SKELETON.heads[foot] - pivot) + place
+    where, hips = pose.at("Bip001 Pelvis")
+    ankle = ankle.lerp(where + hips @ (ankle - SKELETON.heads["Bip001 Pelvis"]), curl)
+    body = Quaternion().slerp(hips, curl)
     forward = turn(0, 0, twist[2] + knee) @ Vector((0, -1, 0))
-    thigh = pose.at("Bip001 Pelvis")[1]
-    pole = forward + (thigh @ Vector((0, -1, 0))) * 0.3 + Vector((0, 0, 0.15))
+    pole = body @ (forward + Vector((0, 0, 0.15))) + hips @ Vector((0, -1, 0)) * 0.3
     pose.reach(f"Bip001 {side} Thigh", f"Bip001 {side} Calf", foot, ankle, pole, (0, -1, 0))
-    pose.set_world(foot, turned)
-    on_ground = max(0.0, 1 - max(0.0, place.z) * 8)
+    pose.set_world(foot, body @ turned)
+    on_ground = max(0.0, 1 - max(0.0, place.z) * 8) * (1 - curl)
     pose.set(f"Bip001 {side} Toe0", turn(-max(0.0, twist[0]) * 0.85 * on_ground))
 
 

@@ -32,8 +32,8 @@ def scarf(shape, colour, clasp=GOLD):
     """Wound thick around the neck, its ends held by a clasp."""
     loft(shape, rings([(1.205, 0.004, 0.085, 0.075), (1.215, 0, 0.112, 0.1), (1.25, -0.004, 0.118, 0.108), (1.285, -0.002, 0.1, 0.094), (1.298, 0, 0.078, 0.07),
                        (1.27, 0, 0.05, 0.05)], 14, 2), colour, SKELETON.along("Bip001 Spine1", "Bip001 Neck", soft=0.1))
-    for aside, low, wide in ((0.045, 1.075, 0.03), (0.088, 1.11, 0.026)):
-        ribbon(shape, [(aside * 0.8, -0.104, 1.225), (aside, -0.108, 1.17), (aside * 1.1, -0.102, low)], [wide * 0.7, wide, wide * 1.15], 0.013, (0.15, -1, 0),
+    for aside, low, wide in ((0.026, 1.08, 0.027), (0.094, 1.105, 0.024)):
+        ribbon(shape, [(0.05 + (aside - 0.06) * 0.5, -0.104, 1.225), (aside, -0.108, 1.17), (0.06 + (aside - 0.06) * 1.5, -0.1, low)], [wide * 0.7, wide, wide * 1.15], 0.013, (0.15, -1, 0),
                mix(colour, INK, 0.1), "Bip001 Spine1", tip=0.025)
     return tube(shape, [((0.05, -0.1, 1.236), 0.026, 0.026), ((0.051, -0.117, 1.236), 0.026, 0.026), ((0.052, -0.124, 1.236), 0.018, 0.018)], clasp, "Bip001 Spine1", sides=10)
 
