@@ -1,0 +1,134 @@
+using System.Buffers.Binary;
+using System.Numerics;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Kestrun;
+
+/// <summary>
+/// What both handshakes compute, byte for byte as the servers do. The sizes are theirs: this lets a peer be recognised,
+/// it doesn't keep a secret from anybody who listens. Values are 8 bytes, little-endian; an empty one means none.
+/// </summary>
+public static class HandshakeCrypt
+{
+    /// <summary>The Diffie-Hellman prime, 2^64 − 59.</summary>
+    public const ulong P = 18446744073709551557;
+
+    private const ulong GENERATOR = 5;
+    private const int VALUE_SIZE = 8;
+    private const byte PADDING_START = 0x80;
+
+    private static readonly uint[] mSines =
+        [.. Enumerable.Range(1, 64).Select(i => (uint)(Math.Abs(Math.Sin(i)) * (1L << 32)))];
+
+    private static readonly int[] mRotations =
+    [
+        7, 12, 17, 22, 7, 12, 17, 22, 7, 12, 17, 22, 7, 12, 17, 22,
+        5, 9, 14, 20, 5, 9, 14, 20, 5, 9, 14, 20, 5, 9, 14, 20,
+        4, 11, 16, 23, 4, 11, 16, 23, 4, 11, 16, 23, 4, 11, 16, 23,
+        6, 10, 15, 21, 6, 10, 15, 21, 6, 10, 15, 21, 6, 10, 15, 21,
+    ];
+
+    /// <summary>A key that is never all zeros, which the exchange needs.</summary>
+    public static byte[] randomkey()
+    {
+        byte[] key = RandomNumberGenerator.GetBytes(VALUE_SIZE);
+        if (key.Aggregate(0, (sum, b) => sum ^ b) == 0)
+            key[0] |= 1;
+        return key;
+    }
+
+    /// <summary>The public value that belongs to a private key.</summary>
+    public static byte[] dhexchange(byte[] key) =>
+        key.Length == VALUE_SIZE ? ToBytes(PowModP(GENERATOR, ToNumber(key))) : [];
+
+    /// <summary>The secret that both sides arrive at. None when a value is 0, for then anybody would know it.</summary>
+    /// <param name="xKey">The other side's public value.</param>
+    /// <param name="yKey">The own private key.</param>
+    public static byte[] dhsecret(byte[] xKey, byte[] yKey)
+    {
+        if (xKey.Length != VALUE_SIZE || yKey.Length != VALUE_SIZE)
+            return [];
+        ulong x = ToNumber(xKey);
+        ulong y = ToNumber(yKey);
+        return x == 0 || y == 0 ? [] : ToBytes(PowModP(x, y));
+    }
+
+    /// <summary>Proves that one knows the secret: the rounds of MD5 over both values, without its closing sums.</summary>
+    public static byte[] hmac64(byte[] challenge, byte[] secret)
+    {
+        ReadOnlySpan<uint> pattern =
+        [
+            Word(challenge, 1), Word(challenge, 0), Word(secret, 1), Word(secret, 0),
+        ];
+        uint a = 0x67452301, b = 0xefcdab89, c = 0x98badcfe, d = 0x10325476;
+        for (int i = 0; i < 64; i++)
+        {
+            (uint f, int g) = i switch
+            {
+                < 16 => (b & c | ~b & d, i),
+                < 32 => (d & b | ~d & c, 5 * i + 1),
+                < 48 => (b ^ c ^ d, 3 * i + 5),
+                _ => (c ^ (b | ~d), 7 * i),
+            };
+            // The block repeats its four words, so its sixteen need no room.
+            (a, b, c, d) = (d, b + BitOperations.RotateLeft(a + f + mSines[i] + pattern[g & 3], mRotations[i]), b, c);
+        }
+
+        return ToBytes((ulong)(a ^ b) << 32 | c ^ d);
+    }
+
+    public static byte[] hashkey(string text)
+    {
+        uint low = 5381;
+        uint high = 1315423911;
+        foreach (byte c in Encoding.ASCII.GetBytes(text))
+        {
+            low = low * 33 + c;
+            high ^= (high << 5) + c + (high >> 2);
+        }
+
+        return ToBytes((ulong)high << 32 | low);
+    }
+
+    /// <summary>
+    /// Encrypts a text's ASCII bytes, each block for itself. The padding is a byte 0x80 and zeros, so it is never empty.
+    /// </summary>
+    public static byte[] desencode(byte[] secret, string text)
+    {
+        if (secret.Length != VALUE_SIZE)
+            return [];
+        byte[] data = new byte[(text.Length + DesCipher.BLOCK_SIZE) / DesCipher.BLOCK_SIZE * DesCipher.BLOCK_SIZE];
+        data[Encoding.ASCII.GetBytes(text, data)] = PADDING_START;
+        var cipher = new DesCipher(secret);
+        for (int i = 0; i < data.Length; i += DesCipher.BLOCK_SIZE)
+            cipher.Encrypt(data.AsSpan(i, DesCipher.BLOCK_SIZE));
+        return data;
+    }
+
+    public static string base64encode(byte[] value) => Convert.ToBase64String(value);
+    public static byte[] base64decode(string text) => Convert.FromBase64String(text);
+    public static string hexencode(byte[] value) => Convert.ToHexStringLower(value);
+
+    private static ulong PowModP(ulong a, ulong exponent)
+    {
+        ulong result = 1;
+        for (UInt128 power = a % P; exponent != 0; exponent >>= 1, power = power * power % P)
+        {
+            if ((exponent & 1) != 0)
+                result = (ulong)(result * power % P);
+        }
+
+        return result;
+    }
+
+    private static uint Word(byte[] value, int index) => BinaryPrimitives.ReadUInt32LittleEndian(value.AsSpan(4 * index));
+    private static ulong ToNumber(byte[] value) => BinaryPrimitives.ReadUInt64LittleEndian(value);
+
+    private static byte[] ToBytes(ulong number)
+    {
+        byte[] value = new byte[VALUE_SIZE];
+        BinaryPrimitives.WriteUInt64LittleEndian(value, number);
+        return value;
+    }
+}

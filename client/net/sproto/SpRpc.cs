@@ -1,0 +1,163 @@
+namespace Kestrun;
+
+public enum SpRpcOp { Request = 0, Response = 1, Unknown = 2 }
+
+/// <summary>A message that has arrived, and what it is.</summary>
+public sealed class SpRpcResult(int session, SpProtocol? protocol, SpRpcOp op, SpObject? arg)
+{
+    public SpRpcResult() : this(0, null, SpRpcOp.Unknown, null) { }
+
+    public int Session { get; } = session;
+    public SpProtocol? Protocol { get; } = protocol;
+    public SpRpcOp Op { get; } = op;
+    /// <summary>The decoded body, which its receiver gives back to the pool. None for a body that doesn't decode.</summary>
+    public SpObject? Arg { get; } = arg;
+}
+
+/// <summary>
+/// Packs requests, and knows which protocol the reply to each belongs to. A header before each message is possible; the
+/// client does without, for its frames carry session and tag themselves.
+/// </summary>
+public sealed class SpRpc
+{
+    private const int REQUEST_SIZE = 4096;
+    private const int RECEIVE_SIZE = 65535;
+    private const int LARGEST_REQUEST = 65536;
+    private const int SHORTEST_TEXT = 4;
+    private const string TYPE = "type";
+    private const string SESSION = "session";
+
+    /// <summary>Of what the peer asks for, and of the header.</summary>
+    private readonly SpTypeManager mHostTypeManager;
+    private readonly SpType mHeaderType;
+    /// <summary>Of the own requests and their replies.</summary>
+    private SpTypeManager? mAttachTypeManager;
+    private readonly Dictionary<int, SpProtocol> mSessions = [];
+    private SpStream mRequestStream = new(REQUEST_SIZE);
+    private readonly SpStream mDispatchStream = new(RECEIVE_SIZE);
+    private readonly SpStream mDecodeStream = new(RECEIVE_SIZE);
+
+    private SpRpc(SpTypeManager host, SpType headerType)
+    {
+        mHostTypeManager = host;
+        mHeaderType = headerType;
+    }
+
+    /// <summary>None without a complete type for the header.</summary>
+    public static SpRpc? Create(SpTypeManager? host, string headerName) =>
+        host?.GetType(headerName) is { } headerType ? new SpRpc(host, headerType) : null;
+
+    public static SpRpc? Create(string schemaText, string headerName) =>
+        Create(SpTypeManager.Import(schemaText), headerName);
+
+    public void Attach(string schemaText) => Attach(SpTypeManager.Import(schemaText));
+    public void Attach(SpTypeManager manager) => mAttachTypeManager = manager;
+
+    /// <summary>Writes a packed request.</summary>
+    /// <param name="session">Its reply will bear the same; 0 when there is none.</param>
+    public bool Request(string protocolName, SpObject? args, int session, SpStream output, bool withHeader)
+    {
+        if (mAttachTypeManager?.GetProtocolByName(protocolName) is not { } protocol)
+            return false;
+
+        mRequestStream.ClearBuffer();
+        if (!WriteRequest(protocol, args, session, withHeader))
+        {
+            int needed = mRequestStream.Position;
+            if (!mRequestStream.IsOverflow || needed >= LARGEST_REQUEST)
+                return false;
+            mRequestStream = new SpStream((needed + 7) / 8 * 8);
+            if (!WriteRequest(protocol, args, session, withHeader))
+                return false;
+        }
+
+        mRequestStream.tag = protocol.Tag;
+        mRequestStream.Position = 0;
+        output.tag = protocol.Tag;
+        if (!SpPacker.Pack(mRequestStream, output))
+            return false;
+        if (session != 0)
+            mSessions[session] = protocol;
+        return true;
+    }
+
+    /// <returns>None when the message doesn't unpack.</returns>
+    public SpRpcResult? Dispatch(SpStream packed, int session, bool withHeader)
+    {
+        mDispatchStream.ClearBuffer();
+        if (!SpPacker.Unpack(packed, mDispatchStream))
+            return null;
+        mDispatchStream.Position = 0;
+        if (!withHeader)
+            return DispatchResponse(session);
+
+        if (mHostTypeManager.Codec.Decode(mHeaderType, mDispatchStream) is not { } header)
+            return null;
+        int? tag = header[TYPE]?.AsInt();
+        session = header[SESSION]?.AsInt() ?? 0;
+        header.DestroyObj();
+        return tag is null ? DispatchResponse(session) : DispatchRequest(tag.Value, session);
+    }
+
+    /// <summary>Reads an unpacked message of a known protocol.</summary>
+    public SpRpcResult Decode(SpStream unpacked, int tag)
+    {
+        SpTypeManager manager = mHostTypeManager;
+        if (manager.GetProtocolByTag(tag) is not { } protocol)
+        {
+            manager = mAttachTypeManager!;
+            protocol = manager?.GetProtocolByTag(tag) ?? throw new FormatException($"no schema knows the protocol {tag}");
+        }
+
+        return new SpRpcResult(0, protocol, SpRpcOp.Request, manager.Codec.Decode(protocol.Request, unpacked));
+    }
+
+    /// <summary>Reads a record that came as base64 text, unpacked.</summary>
+    public SpObject? Decode(string? base64Text, string typeName)
+    {
+        if (base64Text is null || base64Text.AsSpan().Trim().Length < SHORTEST_TEXT)
+            return null;
+        if (!Convert.TryFromBase64String(base64Text, mDecodeStream.Buffer, out int size))
+            throw new FormatException($"a record of type {typeName} is no base64 text, or too long");
+        mDecodeStream.Init(0, size, size);
+        return mAttachTypeManager?.Codec.Decode(typeName, mDecodeStream);
+    }
+
+    private bool WriteRequest(SpProtocol protocol, SpObject? args, int session, bool withHeader)
+    {
+        if (withHeader)
+        {
+            SpObject header = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+            header.Insert(TYPE, protocol.Tag);
+            if (session != 0)
+                header.Insert(SESSION, session);
+            bool isWritten = mHostTypeManager.Codec.Encode(mHeaderType, header, mRequestStream);
+            header.DestroyObj();
+            if (!isWritten)
+                return false;
+        }
+
+        return args is null || mAttachTypeManager!.Codec.Encode(protocol.Request, args, mRequestStream);
+    }
+
+    private SpRpcResult DispatchResponse(int session)
+    {
+        if (!mSessions.Remove(session, out SpProtocol? protocol))
+            return new SpRpcResult();
+        SpObject? body = protocol.Response is null
+            ? null
+            : mAttachTypeManager!.Codec.Decode(protocol.Response, mDispatchStream);
+        return new SpRpcResult(session, protocol, SpRpcOp.Response, body);
+    }
+
+    private SpRpcResult DispatchRequest(int tag, int session)
+    {
+        SpProtocol? protocol = mHostTypeManager.GetProtocolByTag(tag);
+        if (protocol is null)
+            return new SpRpcResult(session, null, SpRpcOp.Unknown, null);
+        if (session != 0)
+            mSessions[session] = protocol;
+        SpObject? body = mHostTypeManager.Codec.Decode(protocol.Request, mDispatchStream);
+        return new SpRpcResult(session, protocol, SpRpcOp.Request, body);
+    }
+}

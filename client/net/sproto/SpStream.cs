@@ -1,0 +1,164 @@
+using System.Buffers.Binary;
+using System.Text;
+
+namespace Kestrun;
+
+/// <summary>
+/// A byte buffer with a cursor; numbers are little-endian. What doesn't fit isn't written, but moves the cursor all the
+/// same, so that a stream which is too small tells the size that it would have needed.
+/// </summary>
+public sealed class SpStream
+{
+    /// <summary>The protocol tag of the request that was last written here.</summary>
+    public int tag;
+
+    private byte[] mBuffer;
+    private int mOffset;
+    /// <summary>An index, not a count.</summary>
+    private int mLength;
+    private int mPosition;
+    private int mTail;
+
+    public SpStream(int len)
+    {
+        mBuffer = new byte[len];
+        mLength = len;
+    }
+
+    public SpStream(byte[] bytes, int offset, int length, int tail)
+    {
+        mBuffer = bytes;
+        Init(offset, length, tail);
+    }
+
+    public int Position { get => mPosition; set => mPosition = value; }
+    public int Offset => mOffset;
+    /// <summary>The size of the content.</summary>
+    public int Length => mTail - mOffset;
+    /// <summary>The index where the usable buffer ends.</summary>
+    public int Capacity => mLength;
+    public int Available => mLength - mPosition;
+    /// <summary>The index where the content ends.</summary>
+    public int Tail => mTail;
+    public byte[] Buffer => mBuffer;
+    public bool IsOverflow => mPosition > mLength;
+
+    /// <summary>The content from the cursor on. Where no content is declared, all that the buffer holds.</summary>
+    internal ReadOnlySpan<byte> Unread
+    {
+        get
+        {
+            int end = mTail > mPosition ? mTail : mLength;
+            return end > mPosition ? mBuffer.AsSpan(mPosition, end - mPosition) : [];
+        }
+    }
+
+    /// <param name="tail">The size of the content; none when negative.</param>
+    public void Init(int offset, int length, int tail)
+    {
+        mOffset = offset;
+        mLength = offset + length;
+        mPosition = offset;
+        mTail = offset + Math.Max(tail, 0);
+    }
+
+    /// <summary>Replaces the content by a copy of some bytes, which must fit.</summary>
+    public void FillBuffer(byte[] bytes, int index, int offset, int length, int tail)
+    {
+        Array.Clear(mBuffer, 0, mLength);
+        bytes.AsSpan(index, length).CopyTo(mBuffer.AsSpan(offset));
+        Init(offset, length, tail);
+    }
+
+    public void ResizeBuffer(int offset, int length, int tail, bool fill)
+    {
+        byte[] buffer = new byte[length];
+        if (fill)
+            mBuffer.AsSpan(mOffset, Length).CopyTo(buffer.AsSpan(offset));
+        mBuffer = buffer;
+        Init(offset, length - offset, tail);
+    }
+
+    public void ClearBuffer()
+    {
+        Array.Clear(mBuffer, 0, mLength);
+        Reset();
+    }
+
+    public void Reset() => mPosition = mTail = mOffset;
+
+    public bool CanWrite(int n) => mPosition + n <= mLength;
+
+    public void PositionAdd(int n)
+    {
+        mPosition += n;
+        if (mPosition > mTail)
+            mTail = Math.Min(mPosition, mLength);
+    }
+
+    public void Write(short value)
+    {
+        if (CanWrite(sizeof(short)))
+            BinaryPrimitives.WriteInt16LittleEndian(mBuffer.AsSpan(mPosition), value);
+        PositionAdd(sizeof(short));
+    }
+
+    public void Write(int value)
+    {
+        if (CanWrite(sizeof(int)))
+            BinaryPrimitives.WriteInt32LittleEndian(mBuffer.AsSpan(mPosition), value);
+        PositionAdd(sizeof(int));
+    }
+
+    public void Write(long value)
+    {
+        if (CanWrite(sizeof(long)))
+            BinaryPrimitives.WriteInt64LittleEndian(mBuffer.AsSpan(mPosition), value);
+        PositionAdd(sizeof(long));
+    }
+
+    public void Write(byte value)
+    {
+        if (CanWrite(1))
+            mBuffer[mPosition] = value;
+        PositionAdd(1);
+    }
+
+    public void Write(byte[] bytes) => Write(bytes, 0, bytes.Length);
+
+    public void Write(byte[] bytes, int index, int length)
+    {
+        if (CanWrite(length))
+            bytes.AsSpan(index, length).CopyTo(mBuffer.AsSpan(mPosition));
+        PositionAdd(length);
+    }
+
+    public byte ReadByte() => Take(1)[0];
+    public bool ReadBoolean() => ReadByte() != 0;
+    public short ReadInt16() => BinaryPrimitives.ReadInt16LittleEndian(Take(sizeof(short)));
+    public ushort ReadUInt16() => BinaryPrimitives.ReadUInt16LittleEndian(Take(sizeof(ushort)));
+    public int ReadInt32() => BinaryPrimitives.ReadInt32LittleEndian(Take(sizeof(int)));
+    public long ReadInt64() => BinaryPrimitives.ReadInt64LittleEndian(Take(sizeof(long)));
+    public string ReadUTF8String(int len) => Encoding.UTF8.GetString(Take(len));
+    public void MoveCursor(int n) => mPosition += n;
+
+    public int Read(byte[] bytes) => Read(bytes, 0, bytes.Length);
+
+    /// <summary>Copies no further than to the end of the content.</summary>
+    /// <returns>How many bytes were copied.</returns>
+    public int Read(byte[] bytes, int offset, int length)
+    {
+        int count = Math.Clamp(mTail - mPosition, 0, length);
+        Take(count).CopyTo(bytes.AsSpan(offset));
+        return count;
+    }
+
+    public string Convert2Base64() => Convert.ToBase64String(mBuffer, mPosition, Length);
+
+    private ReadOnlySpan<byte> Take(int count)
+    {
+        var taken = mBuffer.AsSpan(mPosition, count);
+        mPosition += count;
+        return taken;
+    }
+}

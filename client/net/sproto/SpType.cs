@@ -1,0 +1,90 @@
+using System.Diagnostics.CodeAnalysis;
+
+namespace Kestrun;
+
+/// <summary>A message or record type of a schema.</summary>
+public sealed class SpType(string name)
+{
+    /// <summary>Fields with such small tags, which is nearly all, are found without a search.</summary>
+    private const int DIRECT_TAGS = 64;
+
+    private readonly SpField?[] mDirect = new SpField?[DIRECT_TAGS];
+    private SpField[]? mInOrder;
+
+    public string Name { get; } = name;
+
+    /// <summary>By their tags, in the order of their declaration, which is also that of encoding.</summary>
+    public OrderedDictionary<int, SpField> Fields { get; } = [];
+
+    internal SpField[] InOrder => mInOrder ??= [.. Fields.Values];
+
+    public void AddField(SpField field)
+    {
+        if (!Fields.TryAdd(field.Tag, field))
+            throw new FormatException($"type {Name} has two fields with the tag {field.Tag}");
+        if ((uint)field.Tag < DIRECT_TAGS)
+            mDirect[field.Tag] = field;
+        mInOrder = null;
+    }
+
+    public SpField? GetFieldByTag(int tag) =>
+        (uint)tag < DIRECT_TAGS ? mDirect[tag] : Fields.GetValueOrDefault(tag);
+
+    /// <summary>Looks up the types of all fields, also after one is missing.</summary>
+    /// <returns>Whether all are known.</returns>
+    public bool CheckAndUpdate()
+    {
+        bool isComplete = true;
+        foreach (SpField field in Fields.Values)
+            isComplete &= field.CheckAndUpdate();
+        return isComplete;
+    }
+}
+
+/// <summary>A field of an <see cref="SpType"/>.</summary>
+public sealed class SpField(SpTypeManager manager, string name, short tag, string typeName, bool isTable, string? keyName)
+{
+    /// <summary>The member of a value tree that holds it.</summary>
+    public string Name { get; } = string.Intern(name);
+    public short Tag { get; } = tag;
+    public string TypeName { get; } = typeName;
+    public bool IsTable { get; } = isTable;
+    /// <summary>The field by which an array is keyed, where the schema names one.</summary>
+    public string? KeyName { get; } = keyName;
+    /// <summary>Null until it is declared.</summary>
+    public SpType? Type { get; private set; }
+
+    internal SpValueKind Kind { get; private set; }
+
+    [MemberNotNullWhen(true, nameof(Type))]
+    public bool CheckAndUpdate()
+    {
+        if (Type is null && manager.GetTypeNoCheck(TypeName) is { } type)
+        {
+            Kind = manager.KindOf(type);
+            Type = type;
+        }
+
+        return Type is not null;
+    }
+}
+
+/// <summary>What a field holds, so that the codec needn't compare types.</summary>
+internal enum SpValueKind : byte { Unknown, Integer, Boolean, Text, Record }
+
+/// <summary>A request and its reply; either may be missing.</summary>
+public sealed class SpProtocol(string name, int tag)
+{
+    public string Name { get; } = name;
+    public int Tag { get; } = tag;
+    public SpType? Request { get; private set; }
+    public SpType? Response { get; private set; }
+
+    public void AddType(SpType type)
+    {
+        if (type.Name == Name + ".request")
+            Request = type;
+        else if (type.Name == Name + ".response")
+            Response = type;
+    }
+}
