@@ -3,6 +3,9 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
+/// <summary>The first two far lights on a layer, as "_Suns" in engine.glsl; black where there are fewer.</summary>
+internal record struct Suns(Vector4 FirstDirection, Vector4 FirstColor, Vector4 SecondDirection, Vector4 SecondColor);
+
 /// <summary>What every shader knows while a camera draws; laid out as "EngineCamera" in engine.glsl.</summary>
 [StructLayout(LayoutKind.Sequential)]
 internal struct CameraBlock
@@ -56,6 +59,23 @@ internal struct CameraBlock
         block.SetCommon(width, height);
         block.AddLights(camera.CullingMask, shadowLight);
         return block;
+    }
+
+    public readonly Suns SunsOn(int layer)
+    {
+        Suns suns = default;
+        for (int i = 0; i < LightCount.Y; i++)
+        {
+            if ((LightMasks[i].Layers & 1 << layer) == 0) continue;
+            if (suns.FirstColor != default)
+            {
+                (suns.SecondDirection, suns.SecondColor) = (LightPositions[i], LightColors[i]);
+                break;
+            }
+            bool hasShadows = i == 0 && LightCount.Z > 0;
+            (suns.FirstDirection, suns.FirstColor) = (LightPositions[i] with { W = hasShadows ? 1 : 0 }, LightColors[i]);
+        }
+        return suns;
     }
 
     private void SetCommon(int width, int height)

@@ -11,6 +11,7 @@ internal static class CameraRenderer
     private static readonly DepthTexture mDepth = new();
     private static readonly int mDepthName = PropertyIds.Of("_CameraDepthTexture");
     private static UniformBuffer? mBlock;
+    private static CameraBlock mInUse;
 
     /// <summary>The camera that draws now, and its view.</summary>
     public static Camera? Current { get; private set; }
@@ -68,8 +69,12 @@ internal static class CameraRenderer
     {
         if (mBlock is null or { IsLost: true }) mBlock = new UniformBuffer();
         mBlock.Write(block);
+        mInUse = block;
         Features = Engine.Features.Of(block);
     }
+
+    /// <summary>The far lights that shine on a layer, in the view in use.</summary>
+    public static Suns SunsOn(int layer) => mInUse.SunsOn(layer);
 
     /// <summary>Finds what the camera sees; with a list, also what is to be drawn, in its order.</summary>
     public static void Look(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,

@@ -7,7 +7,7 @@ namespace Engine;
 internal sealed class DrawList
 {
     /// <summary>Vectors that shaders read for each object and for each bone.</summary>
-    private const int OBJECT_SIZE = 5, BONE_SIZE = 3;
+    private const int OBJECT_SIZE = 4, BONE_SIZE = 3;
 
     private static readonly Vector4 mNoLightMap = new(1, 1, 0, 0);
     private static TexelBuffer? mObjectBuffer, mBoneBuffer;
@@ -100,8 +100,7 @@ internal sealed class DrawList
             ref DrawPart part = ref mParts[mOrder[i]];
             Span<Vector4> target = mObjects.AsSpan(i * OBJECT_SIZE);
             WriteMatrix(target, part.Transform);
-            target[3] = part.LightMapOffset;
-            target[4] = new(part.Layer, part.FirstBone, 0, 0);
+            target[3] = part.FirstBone >= 0 ? new(part.FirstBone, 0, 0, 0) : part.LightMapOffset;
         }
         if (mObjectBuffer is null or { IsLost: true }) (mObjectBuffer, mBoneBuffer) = (new(), new());
         mObjectBuffer.Write(mObjects.AsSpan(0, Count * OBJECT_SIZE), ShaderProgram.OBJECTS_UNIT);
@@ -149,12 +148,13 @@ internal sealed class DrawList
         if (part.FirstBone >= 0) features |= Features.SKINNED;
         if (lightMap is not null) features |= Features.LIGHT_MAP;
         uint variant = part.Material.VariantOf(part.Shader) | features;
+        Suns suns = CameraRenderer.SunsOn(part.Layer);
         Gpu.SetScissor(part.Scissor);
         for (int pass = Math.Max(onlyPass, 0); pass < part.Shader.PassCount; pass++)
         {
             ShaderProgram program = part.Shader.Program(pass, variant) ?? Shader.Broken.Program(0, features)!;
             program.Use(part.Material, part.Texture, lightMap);
-            program.SetFirstObject(first);
+            program.Place(first, part.Layer, suns);
             RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
             if (overAll) state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
             Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);

@@ -26,13 +26,8 @@ layout(std140) uniform EngineCamera
 #ifdef LIGHT_MAP
 varying vec2 vLightMap;
 #endif
-// The two far lights, first come first served, that light the object's layer; black where there are fewer.
-flat varying vec3 vSunDirection[2];
-flat varying vec3 vSunColor[2];
-flat varying int vLayer;
 #ifdef SHADOWS
 varying vec3 vShadowPlace;
-flat varying float vSunShadow;      // 1 where the shadow map belongs to the first of the suns
 #endif
 
 #ifdef VERTEX
@@ -48,7 +43,7 @@ in vec2 aCoord3;
 in ivec4 aBones;
 in vec4 aWeights;
 
-uniform samplerBuffer _Objects;     // five texels an object: world matrix, light map, layer and first bone
+uniform samplerBuffer _Objects;     // four texels an object: world matrix, place in the light map or first bone
 uniform samplerBuffer _Bones;       // three texels a bone
 uniform int _FirstObject;
 
@@ -62,11 +57,12 @@ struct Vertex
 };
 
 // From the mesh to the world, for a position written in front of it: vec4(p, 1) * matrix.
-mat3x4 ObjectMatrix(int object, int firstBone)
+mat3x4 ObjectMatrix(int object)
 {
 #ifndef SKINNED
     return mat3x4(texelFetch(_Objects, object), texelFetch(_Objects, object + 1), texelFetch(_Objects, object + 2));
 #else
+    int firstBone = int(texelFetch(_Objects, object + 3).x);
     mat3x4 sum = mat3x4(0.0);
     for (int i = 0; i < 4; i++)
     {
@@ -78,26 +74,11 @@ mat3x4 ObjectMatrix(int object, int firstBone)
 #endif
 }
 
-void FindSuns()
-{
-    int found = 0;
-    vSunDirection[0] = vSunDirection[1] = vec3(0.0, 1.0, 0.0);
-    vSunColor[0] = vSunColor[1] = vec3(0.0);
-    for (int i = 0; i < int(_LightCount.y) && found < 2; i++)
-    {
-        if ((_LightMask[i].x >> vLayer & 1) == 0) continue;
-        vSunDirection[found] = _LightPosition[i].xyz;
-        vSunColor[found] = _LightColor[i].rgb;
-        found++;
-    }
-}
-
 // The vertex as its object, or the object's bones, place it.
 Vertex ReadVertex()
 {
-    int object = (_FirstObject + gl_InstanceID) * 5;
-    vec4 more = texelFetch(_Objects, object + 4);
-    mat3x4 matrix = ObjectMatrix(object, int(more.y));
+    int object = (_FirstObject + gl_InstanceID) * 4;
+    mat3x4 matrix = ObjectMatrix(object);
 
     // The rows' cross products turn normals rightly also where an object is stretched or mirrored.
     vec3 x = matrix[0].xyz, y = matrix[1].xyz, z = matrix[2].xyz;
@@ -110,12 +91,9 @@ Vertex ReadVertex()
     v.tangent = vec4(normalize(vec4(aTangent.xyz, 0.0) * matrix), aTangent.w);
     v.color = aColor;
     v.coord = aCoord0;
-    vLayer = int(more.x);
-    FindSuns();
 #ifdef SHADOWS
     // A step along the normal keeps a surface out of its own shadow.
     vShadowPlace = (_ShadowMatrix * vec4(v.position + v.normal * 0.12, 1.0)).xyz;
-    vSunShadow = float(_LightMask[0].x >> vLayer & 1);
 #endif
 #ifdef LIGHT_MAP
     vec4 lightMap = texelFetch(_Objects, object + 3);
@@ -131,6 +109,10 @@ vec4 ToClip(vec3 world)
 
 #else
 
+uniform int _Layer;
+// The first two far lights that shine on the object's layer, black where there are fewer: direction towards the light
+// and colour of each. The first direction's w is 1 where the shadow map belongs to it.
+uniform vec4 _Suns[4];
 uniform sampler2D _LightMap;
 #ifdef SHADOWS
 uniform sampler2DShadow _ShadowMap;
@@ -154,7 +136,7 @@ vec3 NearLight(int i, vec3 world, out vec3 direction)
     float range = _LightColor[i].w, distance = dot(toLight, toLight);
     direction = toLight * inversesqrt(max(distance, 0.0001));
     float left = max(1.0 - distance / (range * range), 0.0);
-    return _LightColor[i].rgb * (left * left * float(_LightMask[i].x >> vLayer & 1));
+    return _LightColor[i].rgb * (left * left * float(_LightMask[i].x >> _Layer & 1));
 }
 
 // How much of the first sun reaches a place past everything solid: 1 for all of it.
@@ -163,7 +145,7 @@ float SunReaches()
 #ifdef SHADOWS
     vec3 edge = abs(vShadowPlace * 2.0 - 1.0);
     float outside = clamp((max(edge.x, max(edge.y, edge.z)) - 0.9) * 10.0, 0.0, 1.0);
-    return max(texture(_ShadowMap, vShadowPlace), max(outside, 1.0 - vSunShadow));
+    return max(texture(_ShadowMap, vShadowPlace), max(outside, 1.0 - _Suns[0].w));
 #else
     return 1.0;
 #endif

@@ -22,8 +22,8 @@ vec3 GatherLight(vec3 world, vec3 normal)
     // The map has the sky's and the far lights' share in it.
     light = texture(_LightMap, vLightMap).rgb * 2.0;
 #else
-    light += vSunColor[0] * (LightSteps(dot(normal, vSunDirection[0])) * SunReaches());
-    light += vSunColor[1] * LightSteps(dot(normal, vSunDirection[1]));
+    light += _Suns[1].rgb * (LightSteps(dot(normal, _Suns[0].xyz)) * SunReaches());
+    light += _Suns[3].rgb * LightSteps(dot(normal, _Suns[2].xyz));
 #endif
 #ifdef NEAR_LIGHTS
     // A lamp has a round, softer falloff than the sun.

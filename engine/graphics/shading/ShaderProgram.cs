@@ -17,17 +17,18 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     private static readonly int mLightMap = PropertyIds.Of("_LightMap");
 
     private readonly uint mName;
-    private readonly int mFirstObject;
+    private readonly int mFirstObject, mLayer, mSuns;
     private readonly Value[] mValues;
     private readonly Sampler[] mSamplers;
     private Material? mMaterial;
     private int mMaterialVersion, mGlobalVersion;
+    private Suns mLastSuns;
 
     private ShaderProgram(uint name, ShaderSource source)
     {
         mName = name;
         Gpu.UseProgram(name);
-        mFirstObject = LocationOf("_FirstObject");
+        (mFirstObject, mLayer, mSuns) = (LocationOf("_FirstObject"), LocationOf("_Layer"), LocationOf("_Suns"));
         fixed (byte* block = GL.Text("EngineCamera"))
         {
             uint index = GL.GetUniformBlockIndex(name, block);
@@ -94,10 +95,14 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
 
     private static Vector4 TexelSizeOf(Texture t) => new(1f / t.Width, 1f / t.Height, t.Width, t.Height);
 
-    /// <summary>Where the objects that are drawn next begin in the list of objects.</summary>
-    public void SetFirstObject(int index)
+    /// <summary>Says where the objects that are drawn next begin in the list of objects, and what shines on them.</summary>
+    public void Place(int firstObject, int layer, in Suns suns)
     {
-        if (mFirstObject >= 0) GL.Uniform1i(mFirstObject, index);
+        if (mFirstObject >= 0) GL.Uniform1i(mFirstObject, firstObject);
+        if (mLayer >= 0) GL.Uniform1i(mLayer, layer);
+        if (mSuns < 0 || mLastSuns == suns) return;
+        mLastSuns = suns;
+        fixed (Suns* start = &suns) GL.Uniform4fv(mSuns, 4, (float*)start);
     }
 
     private static uint CompileStage(ShaderSource source, ShaderCode code, uint stage, string defines)
@@ -188,7 +193,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             GL.GetActiveUniform(mName, i, 256, &length, &size, &type, text);
             string name = Encoding.UTF8.GetString(text, length);
             int location = LocationOf(name);
-            if (location < 0 || name == "_FirstObject" || name.EndsWith(TEXEL_SIZE, StringComparison.Ordinal)) continue;
+            if (location < 0 || location == mFirstObject || location == mLayer || location == mSuns) continue;
+            if (name.EndsWith(TEXEL_SIZE, StringComparison.Ordinal)) continue;
 
             if (type == GL.SAMPLER_BUFFER)
             {
