@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
 /// <summary>
@@ -122,6 +124,9 @@ public sealed class Material : EngineObject
         foreach (WeakReference<Material> reference in mInMemory.ToArray())
             if (reference.TryGetTarget(out Material? material) && material != null) yield return material;
     }
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.AddReset(mInMemory.Clear);
 
     private Vector4 Placement(string texture) =>
         FindValue(PropertyIds.Placement(texture), out Vector4 value) ? value : new(1, 1, 0, 0);
