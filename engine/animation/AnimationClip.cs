@@ -1,11 +1,76 @@
 namespace Engine;
 
-public enum WrapMode { Once, Loop, ClampForever }
-
 /// <summary>Curves over time, bound by path below the object that plays them.</summary>
 public sealed class AnimationClip : EngineObject
 {
-    public float Length => throw new NotImplementedException();
+    private readonly float[] mTimes;
+    private readonly Vector4[] mValues;
+
+    internal AnimationClip(string name, WrapMode wrap, IReadOnlyList<Curve> curves)
+    {
+        Name = name;
+        Wrap = wrap;
+        Tracks = new Track[curves.Count];
+        mTimes = [.. curves.SelectMany(curve => curve.Times)];
+        mValues = [.. curves.SelectMany(curve => curve.Kind == CurveKind.Rotation ? Aligned(curve.Values) : curve.Values)];
+        int first = 0;
+        for (int i = 0; i < Tracks.Length; i++)
+        {
+            Tracks[i] = new(curves[i].Path, curves[i].Kind, first, first + curves[i].Times.Length - 1);
+            first = Tracks[i].Last + 1;
+        }
+        Length = mTimes.Length == 0 ? 0 : mTimes.Max();
+    }
+
+    public float Length { get; }
     public WrapMode Wrap { get; set; }
-    public void Sample(SceneObject root, float time) => throw new NotImplementedException();
+
+    internal Track[] Tracks { get; }
+
+    /// <summary>Poses the tree below an object as the clip has it at a time. Nodes that aren't there are left out.</summary>
+    public void Sample(SceneObject root, float time)
+    {
+        string path = "";
+        Transform? node = root.Transform;
+        foreach (ref readonly Track track in Tracks.AsSpan())
+        {
+            if (track.Path != path) node = root.Transform.Find(path = track.Path);
+            int key = track.First;
+            if (node is not null) Apply(node, track.Kind, Evaluate(track, time, ref key));
+        }
+    }
+
+    /// <summary>A track's value at a time, which isn't normalised where it is a rotation.</summary>
+    /// <param name="key">Where to begin to look; becomes the key before that time, for the next call.</param>
+    internal Vector4 Evaluate(in Track track, float time, ref int key)
+    {
+        float[] times = mTimes;
+        if (key < track.First || key > track.Last || times[key] > time) key = track.First;
+        while (key < track.Last && times[key + 1] <= time) key++;
+        float start = times[key];
+        if (key == track.Last || time <= start) return mValues[key];
+        return Vector4.Lerp(mValues[key], mValues[key + 1], (time - start) / (times[key + 1] - start));
+    }
+
+    internal static void Apply(Transform node, CurveKind kind, Vector4 value)
+    {
+        switch (kind)
+        {
+            case CurveKind.Position: node.LocalPosition = new(value.X, value.Y, value.Z); break;
+            case CurveKind.Rotation: node.LocalRotation = new(value.X, value.Y, value.Z, value.W); break;
+            case CurveKind.Scale: node.LocalScale = new(value.X, value.Y, value.Z); break;
+        }
+    }
+
+    /// <summary>The same rotation has two signs; neighbours get the same one, so that the way between them is short.</summary>
+    private static Vector4[] Aligned(Vector4[] rotations)
+    {
+        Vector4[] aligned = [.. rotations];
+        for (int i = 1; i < aligned.Length; i++)
+            if (Vector4.Dot(aligned[i - 1], aligned[i]) < 0) aligned[i] = -aligned[i];
+        return aligned;
+    }
+
+    /// <summary>A curve whose keys lie among those of all others.</summary>
+    internal readonly record struct Track(string Path, CurveKind Kind, int First, int Last);
 }

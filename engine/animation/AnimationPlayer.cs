@@ -1,48 +1,180 @@
+using System.Collections;
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
-public enum AnimationCulling { Always, WhenVisible }
-
-/// <summary>Plays and blends clips on the tree below its object.</summary>
+/// <summary>
+/// Plays and blends clips on the tree below its object. Clips find their nodes by path, also those that come later.
+/// </summary>
 public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 {
-    public AnimationClip? Clip { get; set; }
+    private static readonly List<AnimationPlayer> mActive = [];
+
+    private readonly List<AnimationState> mStates = [];
+    private readonly List<Renderer> mRenderers = [];
+    private readonly Pose mPose = new();
+    private int mTreeVersion = -1;
+    private bool mHasPosed, mHoldsPose;
+
+    /// <summary>Played when the object is switched on, if <see cref="PlayAutomatically"/> says so.</summary>
+    public AnimationClip? Clip
+    {
+        get => field == null ? null : field;
+        set
+        {
+            field = value;
+            if (value != null) AddClip(value, value.Name);
+        }
+    }
+
     public bool PlayAutomatically { get; set; } = true;
     public AnimationCulling Culling { get; set; }
-    public bool IsPlaying => throw new NotImplementedException();
+    public bool IsPlaying => mStates.Exists(static state => state.Enabled);
 
-    public void AddClip(AnimationClip clip, string name) => throw new NotImplementedException();
-    public void RemoveClip(string name) => throw new NotImplementedException();
-    public AnimationState? this[string name] => throw new NotImplementedException();
-    public bool IsPlayingClip(string name) => throw new NotImplementedException();
+    public void AddClip(AnimationClip clip, string name)
+    {
+        int index = mStates.FindIndex(state => state.Name == name);
+        if (index < 0) mStates.Add(new AnimationState(clip, name));
+        else if (!ReferenceEquals(mStates[index].Clip, clip)) mStates[index] = new AnimationState(clip, name);
+    }
 
-    /// <summary>False when there is no such clip. Stops the others of its layer.</summary>
-    public bool PlayClip(string name) => throw new NotImplementedException();
-    public bool CrossFade(string name, float seconds = 0.3f) => throw new NotImplementedException();
-    public void StopClips() => throw new NotImplementedException();
-    public void StopClip(string name) => throw new NotImplementedException();
+    public void RemoveClip(string name) => mStates.RemoveAll(state => state.Name == name);
+
+    public AnimationState? this[string name]
+    {
+        get
+        {
+            foreach (AnimationState state in mStates)
+                if (state.Name == name) return state;
+            return null;
+        }
+    }
+
+    public bool IsPlayingClip(string name) => this[name] is { Enabled: true };
+
+    /// <summary>False when there is no such clip. Stops the others of its layer; one that plays already goes on.</summary>
+    public bool PlayClip(string name)
+    {
+        if (this[name] is not { } played) return false;
+        foreach (AnimationState state in mStates)
+            if (state != played && state.Layer == played.Layer) state.Stop();
+        played.Start();
+        return true;
+    }
+
+    /// <summary>
+    /// Goes over to a clip smoothly, from the others of its layer or from whatever pose is there. False when there is no
+    /// such clip.
+    /// </summary>
+    public bool CrossFade(string name, float seconds = 0.3f)
+    {
+        if (seconds <= 0 || this[name] is not { } next) return PlayClip(name);
+        if (!next.Enabled)
+        {
+            next.Start();
+            next.Weight = 0;
+        }
+        foreach (AnimationState state in mStates)
+            if (state.Enabled && state.Layer == next.Layer) state.Fade(state == next ? 1 : 0, seconds);
+        mPose.Hold();
+        mHoldsPose = mHasPosed;
+        return true;
+    }
+
+    public void StopClips()
+    {
+        foreach (AnimationState state in mStates) state.Stop();
+    }
+
+    public void StopClip(string name) => this[name]?.Stop();
+
     /// <summary>Poses the tree now, with every state's time as it is.</summary>
-    public void SampleNow() => throw new NotImplementedException();
+    public void SampleNow()
+    {
+        FindNodes();
+        long below = long.MaxValue;
+        while (HighestLayer(below) is { } layer)
+        {
+            foreach (AnimationState state in mStates)
+                if (state.Enabled && state.Layer == layer) state.Contribute(mPose, Transform);
+            mPose.EndLayer();
+            below = layer;
+        }
+        mPose.Apply(mHoldsPose);
+        mHasPosed = true;
+    }
 
-    public IEnumerator<AnimationState> GetEnumerator() => throw new NotImplementedException();
-    System.Collections.IEnumerator System.Collections.IEnumerable.GetEnumerator() => GetEnumerator();
-}
+    public List<AnimationState>.Enumerator GetEnumerator() => mStates.GetEnumerator();
+    IEnumerator<AnimationState> IEnumerable<AnimationState>.GetEnumerator() => GetEnumerator();
+    IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-/// <summary>One clip in a player. A clip that ran once stops with its time at exactly 0; a clamped one counts on.</summary>
-public sealed class AnimationState
-{
-    internal AnimationState() { }
-    public string Name => throw new NotImplementedException();
-    public AnimationClip Clip => throw new NotImplementedException();
-    public bool Enabled { get; set; }
-    public float Weight { get; set; }
-    public float Time { get; set; }
-    /// <summary>Time by length, not wrapped.</summary>
-    public float NormalizedTime { get; set; }
-    public float Speed { get; set; } = 1;
-    public int Layer { get; set; }
-    public WrapMode Wrap { get; set; }
-    public float Length => throw new NotImplementedException();
-    /// <summary>Limits the clip to this node and what is below it.</summary>
-    public void AddMixing(Transform node) => throw new NotImplementedException();
-    public void RemoveMixing(Transform node) => throw new NotImplementedException();
+    protected internal override void OnEnabled()
+    {
+        if (PlayAutomatically && Clip is { } clip && !IsPlaying) PlayClip(clip.Name);
+    }
+
+    internal override void Activated() => mActive.Add(this);
+    internal override void Deactivated() => mActive.Remove(this);
+
+    internal override void CopyFrom(Component source, Copier copier)
+    {
+        mStates.Clear();
+        foreach (AnimationState state in ((AnimationPlayer)source).mStates) mStates.Add(state.Copy());
+    }
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.Add(FrameStage.Animation, AdvanceAll);
+
+    private static void AdvanceAll()
+    {
+        float seconds = Time.Delta;
+        foreach (AnimationPlayer player in mActive)
+            if (player.Enabled) player.Advance(seconds);
+    }
+
+    private void Advance(float seconds)
+    {
+        bool isPlaying = false, isFading = false, hasEnded = false;
+        foreach (AnimationState state in mStates)
+        {
+            if (!state.Enabled) continue;
+            isPlaying = true;
+            state.Advance(seconds);
+            hasEnded |= state.HasEnded;
+            isFading |= state.IsFading;
+        }
+        if (!isPlaying) return;
+        // The last pose of a clip is the one that stays, so it is never left out.
+        if (hasEnded || Culling == AnimationCulling.Always || !mHasPosed || IsVisible()) SampleNow();
+        mHoldsPose &= isFading;
+        if (!hasEnded) return;
+        foreach (AnimationState state in mStates)
+            if (state.Enabled && state.HasEnded) state.Stop();
+    }
+
+    private bool IsVisible()
+    {
+        FindNodes();
+        foreach (Renderer renderer in mRenderers)
+            if (renderer.IsVisible) return true;
+        return false;
+    }
+
+    /// <summary>Whenever the tree changed, all clips look for their nodes anew.</summary>
+    private void FindNodes()
+    {
+        if (mTreeVersion == Transform.TreeVersion) return;
+        mTreeVersion = Transform.TreeVersion;
+        mPose.Clear();
+        foreach (AnimationState state in mStates) state.Unbind();
+        SceneObject.GetInChildren(mRenderers, inactive: true);
+    }
+
+    private int? HighestLayer(long below)
+    {
+        int? highest = null;
+        foreach (AnimationState state in mStates)
+            if (state.Enabled && state.Layer < below && !(state.Layer <= highest)) highest = state.Layer;
+        return highest;
+    }
 }

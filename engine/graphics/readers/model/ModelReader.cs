@@ -1,0 +1,71 @@
+using System.Runtime.CompilerServices;
+using SharpGLTF.Schema2;
+using SharpGLTF.Validation;
+using StbImageSharp;
+using FileMaterial = SharpGLTF.Schema2.Material;
+
+namespace Engine;
+
+/// <summary>
+/// Reads .glb files: a template with the file's nodes, and its meshes, materials, clips and pictures beside it. Where
+/// the file has clips, the template's root has a player that holds them.
+/// </summary>
+internal sealed class ModelReader : AssetReader
+{
+    [ModuleInitializer]
+    internal static void Hook() => Register(new ModelReader(), ".glb");
+
+    public override object? Prepare(string path, byte[] bytes)
+    {
+        try
+        {
+            using var stream = new MemoryStream(bytes);
+            return new ModelFile(ModelRoot.ReadGLB(stream, new ReadSettings { Validation = ValidationMode.TryFix }));
+        }
+        catch (Exception e)
+        {
+            throw new AssetException(path, "", $"the file is no .glb, or it is damaged: {e.Message}");
+        }
+    }
+
+    public override void Read(AssetSource source)
+    {
+        var file = (ModelFile)source.Prepared!;
+        Texture?[] pictures = [.. file.Pictures.Select(MakePicture)];
+        bool stands = !file.Root.LogicalSkins.Any();
+        Material[] materials = [.. file.Root.LogicalMaterials.Select(material => MakeMaterial(material, pictures, stands)), MakeMaterial(null, pictures, stands)];
+
+        source.Add(Template.Build(source.Name, () => file.BuildTree(source.Name, materials)));
+        foreach (Mesh mesh in file.Meshes) source.Add(mesh);
+        foreach (Material material in materials) source.Add(material);
+        foreach (AnimationClip clip in file.Clips) source.Add(clip);
+        foreach (Texture? picture in pictures)
+            if (picture is not null) source.Add(picture);
+
+        Texture? MakePicture(ImageResult? image, int index)
+        {
+            if (image is null) source.Report($"picture {index}", "only .png and .jpg can be read");
+            return image is null ? null : Texture.FromImage(image, mipmaps: true);
+        }
+    }
+
+    /// <param name="source">Null for what has no material.</param>
+    /// <param name="stands">Scenery; all else stands out from it by a line of light along its outline.</param>
+    private static Material MakeMaterial(FileMaterial? source, Texture?[] pictures, bool stands)
+    {
+        string shader = source is { Unlit: true } ? "Engine/Unlit" : source is { Alpha: AlphaMode.BLEND } ? "Engine/Transparent" : "Engine/Lit";
+        var material = new Material(Shader.Find(shader)) { Name = source?.Name ?? "" };
+        material.SetKeyword("RIM", !stands);
+        if (source is null) return material;
+        if (source.DoubleSided) material.Set("_Cull", 0f);
+        if (source.Alpha == AlphaMode.MASK)
+        {
+            material.SetKeyword("CUTOUT", true);
+            material.Set("_Cutoff", source.AlphaCutoff);
+        }
+        if (source.FindChannel("BaseColor") is not { } color) return material;
+        material.Color = ModelMesh.ToDisplay(color.Color);
+        if (color.Texture?.PrimaryImage is { } image) material.MainTexture = pictures[image.LogicalIndex];
+        return material;
+    }
+}

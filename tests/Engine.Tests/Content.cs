@@ -1,0 +1,46 @@
+namespace Engine.Tests;
+
+/// <summary>The sample game's files, read as the game reads them, each once.</summary>
+internal sealed class Content
+{
+    private readonly Dictionary<string, List<EngineObject>> mRead = [];
+
+    /// <summary>All that a file becomes, by its path below "content/resources" or "content".</summary>
+    public List<EngineObject> Read(string path)
+    {
+        if (mRead.TryGetValue(path, out List<EngineObject>? assets)) return assets;
+        AssetReader reader = AssetReader.For(Path.GetExtension(path))!;
+        byte[] bytes = File.ReadAllBytes(FullName(path));
+        var source = new Source(this, path, bytes) { Prepared = reader.Prepare(path, bytes) };
+        reader.Read(source);
+        return mRead[path] = source.Assets;
+    }
+
+    public T Read<T>(string path) where T : EngineObject => Read(path).OfType<T>().First();
+
+    private static string FullName(string path) => Path.Combine(AppContext.BaseDirectory, "Content", path);
+
+    private sealed class Source(Content content, string path, byte[] bytes) : AssetSource
+    {
+        public List<EngineObject> Assets { get; } = [];
+        public override string Path => path;
+        public override byte[] Bytes => bytes;
+
+        public override byte[]? Beside(string suffix) =>
+            FullName(System.IO.Path.ChangeExtension(path, null) + suffix) is var file && File.Exists(file) ? File.ReadAllBytes(file) : null;
+
+        public override EngineObject? Find(string path, Type type)
+        {
+            string[] parts = path.Split('#');
+            return content.Read(parts[0]).Find(asset => type.IsInstanceOfType(asset) && (parts.Length == 1 || asset.Name == parts[1]));
+        }
+
+        public override void Report(string place, string problem) => throw new AssetException(path, place, problem);
+
+        public override void Add(EngineObject asset)
+        {
+            if (asset.Name == "") asset.Name = Name;
+            Assets.Add(asset);
+        }
+    }
+}
