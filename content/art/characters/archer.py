@@ -138,6 +138,7 @@ HANDS = {
     "ready": {"spear": (-0.29, -0.08, 0.97), "way": (-16, 8), "elbowR": (-0.4, 1, -0.2), "handL": (0.25, -0.2, 1.0), "fingersL": (0, -1, -0.2), "thumbL": (0.25, -0.5, 1), "elbowL": (0.4, 1, -0.3)},
     "across": {"spear": (-0.16, -0.28, 0.98), "way": (-90, 0), "handL": (0.16, -0.32, 0.98), "fingersL": (0, -1, -0.3), "thumbL": (1, 0, 0)},
     "lying": {"fistL": 0.8},
+    "waking": {"handL": (0.28, -0.34, 1.1), "fingersL": (0, -1, 0.1), "thumbL": (1, -0.1, 0)},
     "rising": {"thumbL": (1, -0.3, 0.3)},
     "kneeling": {"way": (-30, 20), "fistL": 1, "thumbL": (1, 0.2, 0.5)},
 }

@@ -184,6 +184,7 @@ HANDS = {
               "elbowL": (0.4, 1, -0.3), "fistL": 0.8, "slide": 0},
     "across": {"carried": 1, "spear": (-0.16, -0.3, 0.98), "way": (-90, 0), "slide": 0.1, "handL": (0.2, -0.3, 0.98), "fingersL": (-1, -0.6, 0), "thumbL": (0, 0, 1)},
     "lying": {"slide": 0.7},
+    "waking": {},
     "rising": {"slide": 0.7, "way": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "fistL": 0},
     "kneeling": {},
 }

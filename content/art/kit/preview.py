@@ -83,8 +83,6 @@ def lowest(models, action):
             done.data.vertices.foreach_get("co", points)
             heights = points.reshape(-1, 3) @ numpy.array(done.matrix_world)[2, :3] + done.matrix_world[2][3]
             depths.append((round(float(heights.min()), 3), frame, model.name))
-    if os.environ.get("DEPTHS"):
-        print("clip", *[min(d for d in depths if d[1] == f) for f in sorted({d[1] for d in depths})])
     return min(depths), max(min(d for d in depths if d[1] == f) for f in {d[1] for d in depths})
 
 

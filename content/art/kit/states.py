@@ -14,7 +14,7 @@ BALLED = {"curl": 1, "spine": (34, 0, 0), "chest": (28, 0, 0), "look": (30, 0, 0
 def add_states(armature, easy, hands, arms, pose_of):
     """
     Adds them for a person with an `easy` stand and `arms` that swing while running. `hands` tells what they do when
-    "ready" in motion, "across" the body in a roll, "lying", "rising" from the ground and "kneeling".
+    "ready" in motion, "across" the body in a roll, "lying", "waking", "rising" from the ground and "kneeling".
     """
     ready, lying = hands["ready"], change(LYING, **hands["lying"])
     low = change(easy, **ready, hips=(0, 0, -0.16), hipsTurn=(12, 0, 0), spine=(8, 0, 0), chest=(6, 0, 0), look=(6, 0, 0), footL=(0.03, -0.08, 0), footR=(-0.03, 0.1, 0),
@@ -69,7 +69,7 @@ def add_states(armature, easy, hands, arms, pose_of):
         0.1: change(lying, lids=1), 0.2: {"hips": (0, 0.25, -0.63), "hipsTurn": (-80, -4, 4)}, 0.32: change(lying, lids=1)}, stays=True, wind=calm)
 
     add("climb_up", 0.9, {
-        0.0: change(lying, lids=1), 0.1: {"lids": 1}, 0.11: {"lids": 0},
+        0.0: change(lying, lids=1), 0.1: {"lids": 1}, 0.11: {"lids": 0}, 0.14: hands["waking"],
         0.34: {**ready, **hands["rising"], "hips": (0.02, 0.17, -0.62), "hipsTurn": (-22, 0, -10), "spine": (14, 0, 0), "chest": (16, 0, 0), "look": (10, 0, 0), "footL": (0.03, -0.2, 0), "footLTurn": (0, 0, 14),
                "footR": (-0.03, -0.14, 0)},
         0.56: change(low, way=(6, 46), hips=(0, 0.02, -0.36), hipsTurn=(24, 0, -4), look=(8, 0, 0), footL=(0.03, -0.12, 0), footR=(-0.03, 0.04, 0)),

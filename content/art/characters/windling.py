@@ -1,0 +1,166 @@
+"""The windling: a kite that slipped its string long ago and has gone wild."""
+
+import math
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
+
+from mathutils import Vector
+
+from kit import glb
+from kit.clips import Strand, Track, bake
+from kit.palette import DANGER, GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.rig import Pose, Skeleton, turn
+from kit.shape import Shape, decal, loft, oval, ribbon, stroke, tube
+
+FOLDER = "Prefab/Role/Windling"
+HIGH = 1.72
+SAIL, PALE, WOOD = mix(DANGER, TERRACOTTA, 0.35), mix(PARCHMENT, GOLD, 0.1), mix(TERRACOTTA, INK, 0.5)
+TAIL = [f"Bip001 Tail{i}" for i in range(1, 7)]
+
+
+def side_bones(side):
+    x, b = (1 if side == "L" else -1), f"Bip001 {side} "
+    return {
+        b + "Hand": ("Bip001 Spine", (x * 0.2, 0.0, HIGH + 0.12), (x * 0.56, 0.03, HIGH + 0.12)),
+        b + "Tassel": (b + "Hand", (x * 0.56, 0.03, HIGH + 0.12), (x * 0.58, 0.1, HIGH - 0.12)),
+    }
+
+
+SKELETON = Skeleton({
+    "Bip001": (None, (0, 0, HIGH), (0, 0, HIGH + 0.1)),
+    "Bip001 Spine": ("Bip001", (0, 0, HIGH), (0, 0, HIGH + 0.12)),
+    "Bip001 Head": ("Bip001 Spine", (0, 0, HIGH + 0.12), (0, 0, HIGH + 0.5)),
+    "effect1": ("Bip001 Head", (0, -0.2, HIGH + 0.12), (0, -0.2, HIGH + 0.2)),
+    **side_bones("L"),
+    **side_bones("R"),
+    **{bone: (TAIL[i - 1] if i else "Bip001 Spine", (0, 0.02 + 0.05 * i, HIGH - 0.52 - 0.17 * i), (0, 0.07 + 0.05 * i, HIGH - 0.69 - 0.17 * i)) for i, bone in enumerate(TAIL)},
+})
+
+
+def both(build):
+    left = build(Shape())
+    return left.join(left.mirrored())
+
+
+def make_body():
+    """The sail bellies forward, so that it has a face to speak of."""
+    shape, count, rows = Shape(), 10, 10
+    top, low, wide = 0.5, -0.52, 0.56
+
+    def at(u, v, lift=0.0):
+        """u runs from side to side, v from the foot to the head of the kite, each from -1 to 1."""
+        high = top * v if v > 0 else -low * v
+        cross = 0.12
+        share = (top - high) / (top - cross) if high > cross else (high - low) / (cross - low)
+        x = u * wide * share
+        belly = (1 - u * u) * (1 - v * v)
+        return Vector((x, 0.06 * u * u * share - 0.16 * belly - lift, HIGH + high))
+
+    def skin(point):
+        side = min(1.0, max(0.0, (abs(point.x) - 0.14) / 0.3))
+        up = min(1.0, max(0.0, (point.z - HIGH - 0.05) / 0.3)) * (1 - side)
+        return {f"Bip001 {'L' if point.x > 0 else 'R'} Hand": side, "Bip001 Head": up, "Bip001 Spine": 1 - side - up}
+
+    points, faces, colours = [], [], []
+    for lift in (0.012, -0.012):
+        for j in range(rows + 1):
+            for i in range(count + 1):
+                points.append(at(2 * i / count - 1, 0.985 * (2 * j / rows - 1), lift))
+    sheet, width = (rows + 1) * (count + 1), count + 1
+    for j in range(rows):
+        for i in range(count):
+            a = j * width + i
+            middle = (points[a] + points[a + width + 1]) / 2
+            quarter = (middle.x > 0) == (middle.z > HIGH + 0.12)
+            front = SAIL if quarter else PALE
+            faces += [[a, a + 1, a + width + 1, a + width], [a + sheet, a + sheet + width, a + sheet + width + 1, a + sheet + 1]]
+            colours += [front, mix(front, NIGHT, 0.25)]
+    rim = [*range(width - 1), *(width * (j + 1) - 1 for j in range(rows)), *(rows * width + i for i in range(width - 1, 0, -1)), *(width * j for j in range(rows, 0, -1))]
+    for a, b in zip(rim, rim[1:] + rim[:1]):
+        faces.append([a, a + sheet, b + sheet, b])
+        colours.append(GOLD)
+    shape.add(points, faces, colours, skin)
+    tree = shape.tree()
+    for s in (-1, 1):
+        decal(shape, tree, oval(s * 0.135, HIGH + 0.13, 0.062, 0.075, 14, 14 * s), mix(PARCHMENT, GOLD, 0.55), "Bip001 Spine", lift=0.008)
+        decal(shape, tree, oval(s * 0.12, HIGH + 0.12, 0.03, 0.048, 12), INK, "Bip001 Spine", lift=0.015)
+        stroke(shape, tree, [(s * 0.05, HIGH + 0.175), (s * 0.13, HIGH + 0.215), (s * 0.215, HIGH + 0.235)], [0.014, 0.02, 0.008], INK, "Bip001 Spine", lift=0.02)
+    stroke(shape, tree, [(-0.15, HIGH - 0.05), (-0.1, HIGH - 0.1), (-0.05, HIGH - 0.075), (0, HIGH - 0.115), (0.05, HIGH - 0.075), (0.1, HIGH - 0.1), (0.15, HIGH - 0.05)],
+           [0.004, 0.013, 0.013, 0.014, 0.013, 0.013, 0.004], INK, "Bip001 Spine", lift=0.01)
+    # The cross of wood behind the sail.
+    tube(shape, [((0, 0.02, HIGH - 0.53), 0.015, 0.015), ((0, -0.07, HIGH - 0.2), 0.016, 0.016), ((0, -0.1, HIGH + 0.12), 0.016, 0.016), ((0, 0.02, HIGH + 0.53), 0.015, 0.015)], WOOD,
+         lambda p: {"Bip001 Spine": 1.0}, sides=6, round_start=1, round_end=1)
+    return shape.join(both(tassel)).join(make_tail())
+
+
+def tassel(shape):
+    bone = "Bip001 L Tassel"
+    top = SKELETON.heads[bone]
+    tube(shape, [(top + Vector((0, 0, 0.012)), 0.024, 0.024), (top + Vector((0, 0, -0.02)), 0.024, 0.024)], GOLD, bone, sides=7, round_start=0.8, round_end=0.4)
+    return tube(shape, [(top + Vector((0, 0.01, -0.03)), 0.016, 0.016), (top + Vector((0.012, 0.05, -0.14)), 0.042, 0.042), (top + Vector((0.02, 0.07, -0.24)), 0.028, 0.028)], SKY, bone, sides=7, round_end=0.2)
+
+
+def make_tail():
+    """A long cord with a bow on each joint."""
+    shape = Shape()
+    skin = SKELETON.along("Bip001 Spine", *TAIL, soft=0.08)
+    line = [SKELETON.heads[TAIL[0]], *(SKELETON.tails[b] for b in TAIL)]
+    tube(shape, [(p, 0.011, 0.011) for p in line], PARCHMENT, skin, sides=5)
+    for i, bone in enumerate(TAIL):
+        knot, size = SKELETON.tails[bone], 0.15 - 0.013 * i
+        for s in (-1, 1):
+            wing = [knot + Vector((s * 0.008, 0, 0)), knot + Vector((s * size * 0.5, 0, 0.012)), knot + Vector((s * size, 0, 0.02))]
+            ribbon(shape, wing, [0.014, size * 0.3, size * 0.42], 0.012, (0, -1, 0.3), (SKY, GOLD, SAIL)[i % 3], bone)
+    return shape
+
+
+REST = {"hips": (0, 0, 0), "hipsTurn": (-8, 0, 0), "bend": 0, "cup": 0}
+STRANDS = [Strand(TAIL, stiff=0.004, even=0.05, drag=0.05, weight=0.7, airy=0.9, radius=0.02),
+           *(Strand([f"Bip001 {s} Tassel"], stiff=0.05, drag=0.06, weight=0.8, airy=0.8) for s in "LR")]
+
+
+def drift(figures, time):
+    """`bend` nods the head of the sail, `cup` folds its sides forward."""
+    pose = Pose(SKELETON)
+    f = lambda name: figures(name, time)
+    pose.set("Bip001", turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + f("hips"))
+    pose.set("Bip001 Head", turn(f("bend")))
+    for side, s in (("L", 1), ("R", -1)):
+        pose.set(f"Bip001 {side} Hand", turn(0, 0, -s * f("cup")))
+    return pose
+
+
+def main():
+    glb.start()
+    armature = SKELETON.to_armature("windling")
+    objects = [armature, make_body().to_object("body", armature)]
+
+    def clip(name, seconds, keys, loop=False, gale=(0.6, 3.0, 0.8)):
+        track = Track(keys, seconds if loop else None, REST)
+
+        def wind(time, link):
+            t = 2 * math.pi * time / (seconds if loop else 2.4)
+            return Vector(gale) + Vector((3 * math.sin(2 * t - link), 1.2 * math.sin(3 * t - 0.8 * link), math.sin(t)))
+        bake(armature, name, seconds, lambda t: drift(track, t), STRANDS, (), loop, wind, name == "die")
+
+    clip("stand", 2.4, {0.0: REST, 0.6: {"hips": (0.05, 0.02, 0.07), "hipsTurn": (-14, 6, 8), "cup": 10, "bend": 4}, 1.2: {"hips": (0, 0, 0.02), "hipsTurn": (-6, 0, 0), "cup": -4},
+                        1.8: {"hips": (-0.05, 0.02, 0.08), "hipsTurn": (-14, -6, -8), "cup": 10, "bend": 5}}, True)
+    clip("run", 0.8, {0.0: {"hips": (0, 0, 0), "hipsTurn": (34, 5, 0), "cup": -12, "bend": -6}, 0.4: {"hips": (0, 0, 0.05), "hipsTurn": (40, -5, 0), "cup": 8, "bend": 2}}, True, (0, 11, 1))
+    # It rears up on the wind and cracks down like a whip, a whole turn around its own spine.
+    clip("attack", 1.0, {
+        0.0: REST, 0.3: {"hips": (0, 0.22, 0.3), "hipsTurn": (-48, 0, -30), "cup": -26, "bend": -16}, 0.44: {"hips": (0, -0.42, -0.25), "hipsTurn": (52, 0, 180), "cup": 40, "bend": 20},
+        0.54: {"hips": (0, -0.62, -0.4), "hipsTurn": (30, 0, 330), "cup": 30, "bend": 14}, 0.66: {"hips": (0, -0.5, -0.3), "hipsTurn": (-20, 0, 372), "cup": -10, "bend": 0},
+        1.0: {**REST, "hipsTurn": (-8, 0, 360)}})
+    clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.05, 0.3, 0.02), "hipsTurn": (-52, 22, 24), "cup": 48, "bend": 26}, 0.24: {"hips": (0.02, 0.2, -0.06), "hipsTurn": (10, -12, -10), "cup": -16, "bend": -8},
+                      0.5: REST})
+    # The wind leaves it: it sways down like a leaf and lies flat.
+    clip("die", 1.6, {
+        0.0: REST, 0.12: {"hips": (0, 0.16, 0.06), "hipsTurn": (-50, 0, 10), "cup": 40, "bend": 20}, 0.5: {"hips": (0.3, 0.1, -0.4), "hipsTurn": (-70, 26, 20), "cup": 10, "bend": 0},
+        0.85: {"hips": (-0.22, 0.12, -1.05), "hipsTurn": (-78, -24, 6), "cup": -8}, 1.15: {"hips": (0.04, 0.1, -1.58), "hipsTurn": (-88, 8, 14), "cup": 4},
+        1.3: {"hips": (0, 0.1, -1.62), "hipsTurn": (-90, 0, 12), "cup": 0, "bend": 0}, 1.6: {"cup": -2}}, gale=(0, 0.5, 0))
+    glb.save(f"{FOLDER}/windling.glb", objects)
+
+
+main()
