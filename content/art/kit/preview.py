@@ -132,11 +132,14 @@ def main():
         armature.animation_data.action = None
         for track in armature.animation_data.nla_tracks:
             track.mute = True
+    armature.data.pose_position = 'REST'
+    bpy.context.view_layer.update()
     corners = [m.matrix_world @ Vector(c) for m in models for c in m.bound_box]
     low, high = min(c.z for c in corners), max(c.z for c in corners) + 0.2
+    armature.data.pose_position = 'POSE'
     flies = low > 0.5
     low = low - 0.3 if flies else -0.15
-    width = 1.1 if flies else 2.2
+    width = 1.1 if flies else max(2.2, 1.15 * (max(c.x for c in corners) - min(c.x for c in corners)))
     os.makedirs(folder, exist_ok=True)
     for o in models:
         o.hide_render = True
@@ -159,7 +162,7 @@ def main():
         armature.animation_data.action = action
         first, last = action.frame_range
         print("clip", name, f"{(last - first) / 30:.2f} s, lowest and highest foot:", *lowest(models, action))
-        wide, tall = (width, high - low) if flies else (2.1, high + 0.1)
+        wide, tall = (width, high - low) if flies else (width - 0.1, high + 0.1)
         for view, turn in (("", 35), ("-side", 110)):
             copies = []
             for i in range(8):

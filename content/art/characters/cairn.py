@@ -1,0 +1,218 @@
+"""The old cairn: way stones that got up. What holds them together shines out between them."""
+
+import math
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
+
+import bmesh
+from mathutils import Quaternion, Vector
+
+from kit import glb
+from kit.clips import Track, bake
+from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.rig import Pose, Skeleton, turn
+from kit.shape import Bands, Shape, decal, oval, smooth, stroke, tube
+
+FOLDER = "Prefab/Role/Cairn"
+STONE, DEEP, MOSS = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08), mix(PARCHMENT, NIGHT, 0.62), mix(LEAF, NIGHT, 0.14)
+GLOW = mix(MANA, SKY, 0.55)
+
+
+def side_bones(side):
+    x, b = (1 if side == "L" else -1), f"Bip001 {side} "
+    return {
+        b + "UpperArm": ("Bip001 Spine1", (x * 0.72, 0, 1.9), (x * 0.94, 0.02, 1.4)),
+        b + "Forearm": (b + "UpperArm", (x * 0.94, 0.02, 1.4), (x * 1.0, -0.04, 0.9)),
+        b + "Hand": (b + "Forearm", (x * 1.0, -0.04, 0.9), (x * 1.0, -0.08, 0.45)),
+        b + "Thigh": ("Bip001 Pelvis", (x * 0.27, 0, 0.98), (x * 0.31, -0.03, 0.62)),
+        b + "Calf": (b + "Thigh", (x * 0.31, -0.03, 0.62), (x * 0.33, 0, 0.3)),
+        b + "Foot": (b + "Calf", (x * 0.33, 0, 0.3), (x * 0.33, -0.3, 0.12)),
+    }
+
+
+BONES = {
+    "Bip001": (None, (0, 0, 1.0), (0, 0, 1.2)),
+    "Bip001 Pelvis": ("Bip001", (0, 0, 1.0), (0, 0, 1.2)),
+    "Bip001 Spine": ("Bip001 Pelvis", (0, 0, 1.2), (0, 0, 1.42)),
+    "Bip001 Spine1": ("Bip001 Spine", (0, 0, 1.42), (0, 0, 2.1)),
+    "Bip001 Head": ("Bip001 Spine1", (0, -0.12, 2.16), (0, -0.12, 2.6)),
+    "Bip001 Top": ("Bip001 Head", (0, -0.1, 2.55), (0, -0.1, 2.9)),
+    **side_bones("L"),
+    **side_bones("R"),
+    "effect1": ("Bip001 R Hand", (-1.0, -0.1, 0.5), (-1.0, -0.1, 0.7)),
+    "effect2": ("Bip001 L Hand", (1.0, -0.1, 0.5), (1.0, -0.1, 0.7)),
+}
+SKELETON = Skeleton(BONES, moving=tuple(b for b in BONES if b.startswith("Bip001")))
+
+
+def stone(shape, middle, size, bone, seed, moss=0.45, colour=STONE):
+    """A boulder with flat faces; what looks up is overgrown."""
+    mesh = bmesh.new()
+    bmesh.ops.create_icosphere(mesh, subdivisions=2, radius=1)
+    middle, size, points = Vector(middle), Vector(size), []
+    for vertex in mesh.verts:
+        way = vertex.co.normalized()
+        # A cube's corners shine through the ball, and each stone is dented in its own way.
+        block = 1 / max(abs(way.x), abs(way.y), abs(way.z)) ** 0.55
+        dent = 1 + 0.07 * math.sin(seed * 7.1 + way.x * 3.1 + way.y * 4.7) + 0.06 * math.sin(seed * 3.7 + way.z * 4.3 - way.x * 2.2)
+        points.append(middle + way * block * dent * 0.9 * size)
+    faces = [[v.index for v in face.verts] for face in mesh.faces]
+    mesh.free()
+
+    def pick(point):
+        up = (point.z - middle.z) / size.z + 0.09 * math.sin(seed * 5 + point.x * 9 + point.y * 7)
+        return MOSS if up > moss else mix(colour, DEEP, smooth(0.1, -0.9, up) * 0.8)
+    return shape.add(points, faces, Bands(pick), bone)
+
+
+def gem(shape, middle, size, bone, across=(1, 0, 0)):
+    middle = Vector(middle)
+    return tube(shape, [(middle - Vector((0, 0, size)), 0.002, 0.002), (middle, size * 0.62, size * 0.62), (middle + Vector((0, 0, size)), 0.002, 0.002)], GLOW, bone, sides=6, across=across)
+
+
+def make_body():
+    shape = Shape()
+    stone(shape, (0, 0, 1.02), (0.36, 0.28, 0.19), "Bip001 Pelvis", 1, 2)
+    stone(shape, (0, -0.01, 1.33), (0.42, 0.33, 0.15), "Bip001 Spine", 2, 2)
+    stone(shape, (0, 0.02, 1.79), (0.66, 0.46, 0.34), "Bip001 Spine1", 3, 0.42)
+    stone(shape, (0, -0.13, 2.31), (0.27, 0.25, 0.19), "Bip001 Head", 4, 0.6)
+    stone(shape, (0.01, -0.1, 2.6), (0.18, 0.17, 0.11), "Bip001 Top", 5, 2, mix(STONE, PARCHMENT, 0.3))
+    stone(shape, (-0.02, -0.1, 2.77), (0.11, 0.11, 0.075), "Bip001 Top", 6, 2)
+    tree = shape.tree()
+    for s, side in ((1, "L"), (-1, "R")):
+        b = f"Bip001 {side} "
+        stone(shape, (s * 0.78, 0.01, 1.93), (0.3, 0.28, 0.25), b + "UpperArm", 7 + s, 0.3)
+        stone(shape, (s * 0.91, 0.01, 1.54), (0.16, 0.16, 0.17), b + "UpperArm", 9 + s, 2)
+        stone(shape, (s * 0.98, -0.02, 1.14), (0.23, 0.22, 0.25), b + "Forearm", 12 + s, 0.75)
+        stone(shape, (s * 1.0, -0.08, 0.66), (0.31, 0.3, 0.27), b + "Hand", 15 + s, 2)
+        stone(shape, (s * 0.3, -0.02, 0.72), (0.2, 0.2, 0.19), b + "Thigh", 18 + s, 2)
+        stone(shape, (s * 0.33, -0.07, 0.24), (0.28, 0.34, 0.24), b + "Foot", 21 + s, 0.62)
+        # Eyes under heavy brows, and the light in the joints.
+        decal(shape, tree, oval(s * 0.1, 2.3, 0.055, 0.036, 10, 10 * s), mix(GOLD, PARCHMENT, 0.3), "Bip001 Head", lift=0.012)
+        stone(shape, (s * 0.105, -0.34, 2.372), (0.13, 0.07, 0.034), "Bip001 Head", 24 + s, 2, DEEP)
+        gem(shape, (s * 0.93, 0, 1.35), 0.13, b + "Forearm")
+        gem(shape, (s * 1.0, -0.05, 0.92), 0.12, b + "Hand")
+        gem(shape, (s * 0.32, -0.02, 0.5), 0.11, b + "Calf")
+    gem(shape, (0, -0.02, 1.19), 0.15, "Bip001 Spine")
+    gem(shape, (0, -0.03, 2.12), 0.13, "Bip001 Head")
+    # The way sign that travellers once followed.
+    for points in (((-0.17, 1.9), (0, 1.7), (0.17, 1.9)), ((-0.17, 1.74), (0, 1.54), (0.17, 1.74))):
+        sign(shape, points)
+    return shape
+
+
+def sign(shape, points):
+    tree = shape.tree()
+    line = []
+    for a, b in zip(points, points[1:]):
+        line += [(a[0] + (b[0] - a[0]) * i / 3, a[1] + (b[1] - a[1]) * i / 3) for i in range(3)]
+    line.append(points[-1])
+    return stroke(shape, tree, line, [0.03] * len(line), GLOW, "Bip001 Spine1", lift=0.012)
+
+
+REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "look": (0, 0, 0), "apart": 0,
+        "footL": (0, 0, 0), "footR": (0, 0, 0), "footLTip": 0, "footRTip": 0, "handL": (0.98, -0.16, 0.92), "handR": (-0.98, -0.16, 0.92), "fistL": (0, 0, 0), "fistR": (0, 0, 0), "fall": 0}
+
+
+def stand(figures, time):
+    """Hands are told as the chest sees them. `apart` lets the stones drift from one another."""
+    pose, heads = Pose(SKELETON), SKELETON.heads
+    f = lambda name: figures(name, time)
+    apart = f("apart")
+    pose.set("Bip001", turn(*f("hipsTurn")), heads["Bip001"] + f("hips"))
+    for bone, figure, gap in (("Spine", "spine", 0.5), ("Spine1", "chest", 1.0)):
+        pose.set(f"Bip001 {bone}", turn(*f(figure)))
+        where, turned = pose.at(f"Bip001 {bone}")
+        pose.set(f"Bip001 {bone}", turn(*f(figure)), where + turned @ Vector((0, 0, apart * gap)))
+    pose.set_world("Bip001 Head", turn(*f("look")), pose.at("Bip001 Head")[0] + Vector((0, 0, apart * 0.8)))
+    pose.set("Bip001 Top", turn(0, apart * 90, apart * 160), pose.at("Bip001 Top")[0] + Vector((0, 0, apart * 1.2)))
+    where, chest = pose.at("Bip001 Spine1")
+    for side, s in (("L", 1), ("R", -1)):
+        b = f"Bip001 {side} "
+        foot = heads[b + "Foot"]
+        edge = Vector((foot.x, -0.32, 0))
+        tip = turn(f(f"foot{side}Tip"))
+        pose.reach(b + "Thigh", b + "Calf", b + "Foot", edge + tip @ (foot - edge) + f("foot" + side), (s * 0.3, -1, 0), (0, -1, 0))
+        pose.set_world(b + "Foot", tip)
+        goal = where + chest @ (Vector(f("hand" + side)) - heads["Bip001 Spine1"])
+        pose.reach(b + "UpperArm", b + "Forearm", b + "Hand", goal, chest @ Vector((s * 0.6, 1, -0.1)), (0, 1, 0))
+        pose.set_world(b + "Hand", pose.at(b + "Forearm")[1].slerp(chest @ turn(*f("fist" + side)), 0.6))
+    return pose
+
+
+# The middle of each bone's largest stone, half its height once it lies, and how far it rolls.
+HEAP = {"Pelvis": ((0, 0, 1.02), 0.2, 0.1), "Spine": ((0, -0.01, 1.33), 0.18, 0.5), "Spine1": ((0, 0.02, 1.79), 0.4, 0.25), "Head": ((0, -0.13, 2.31), 0.21, 1.0),
+        "Top": ((0.01, -0.1, 2.6), 0.14, 1.3)}
+for x, name in ((1, "L"), (-1, "R")):
+    HEAP |= {f"{name} UpperArm": ((x * 0.78, 0.01, 1.93), 0.26, 0.35), f"{name} Forearm": ((x * 0.98, -0.02, 1.14), 0.22, 0.3), f"{name} Hand": ((x * 1.0, -0.08, 0.66), 0.28, 0.1),
+             f"{name} Thigh": ((x * 0.3, -0.02, 0.72), 0.19, 0.25), f"{name} Foot": ((x * 0.33, -0.07, 0.24), 0.24, 0)}
+
+
+def crumble(pose, time):
+    """Each stone drops by itself, those above last, hops once and rolls to a halt in a heap."""
+    stands = {name: pose.at(f"Bip001 {name}") for name in HEAP}
+    for number, (name, (where, turned)) in enumerate(stands.items()):
+        middle, low, far = HEAP[name]
+        inside = Vector(middle) - SKELETON.heads[f"Bip001 {name}"]
+        centre = where + turned @ inside
+        since = max(0.0, time - 0.26 - 0.12 * centre.z)
+        drop = max(0.0, centre.z - low)
+        height = centre.z - 4.9 * since ** 2
+        if height < low:
+            hop = since - math.sqrt(drop / 4.9)
+            height = low + max(0.0, 1.1 * min(1.0, drop) * hop - 4.9 * hop ** 2)
+        out = Vector((centre.x, centre.y + 0.15 * math.sin(number * 2.4), 0))
+        out = out.normalized() if out.length > 0.05 else Vector((math.sin(number * 2.1), math.cos(number * 2.1), 0))
+        rolled = smooth(0, 0.8, since) * min(1.0, drop * 1.5)
+        spot = Vector((centre.x, centre.y, height)) + out * rolled * far
+        roll = Quaternion(Vector((out.y, -out.x, 0.25)).normalized(), -rolled * (0.7 + 0.3 * (number % 4))) @ turned
+        pose.set_world(f"Bip001 {name}", roll, spot - roll @ inside)
+    return pose
+
+
+def main():
+    glb.start()
+    armature = SKELETON.to_armature("cairn")
+    objects = [armature, make_body().to_object("body", armature, crease=4)]
+
+    def clip(name, seconds, keys, loop=False):
+        track = Track(keys, seconds if loop else None, REST)
+        bake(armature, name, seconds, lambda t: stand(track, t), loop=loop)
+
+    clip("stand", 4.0, {0.0: REST, 1.0: {"apart": 0.02, "look": (3, 0, 10)}, 2.0: {"apart": 0.05, "hips": (0, 0, -0.02), "handL": (1.02, -0.18, 0.98), "handR": (-1.02, -0.18, 0.98), "look": (0, 0, 6)},
+                        3.0: {"apart": 0.025, "look": (4, 0, -10)}}, True)
+    # A heavy walk that fits 1.6 metres a second.
+    step = [(0.0, -0.36, 0, -8), (0.08, -0.27, 0, 0), (0.5, 0.4, 0, 16), (0.62, 0.44, 0.1, 34), (0.8, 0.0, 0.2, 10), (0.94, -0.38, 0.07, -10)]
+    keys = {}
+    for side, shift in (("L", 0.0), ("R", 0.5)):
+        for phase, forward, high, tip in step:
+            keys.setdefault(round((phase + shift) % 1, 4) * 1.0, {}).update({"foot" + side: (0, forward, high), f"foot{side}Tip": tip})
+    for phase, figures in {
+        0.08: {"hips": (0.07, 0, -0.1), "hipsTurn": (5, 5, 6), "chest": (6, -3, -10), "apart": 0.0}, 0.3: {"hips": (0.05, 0, -0.03), "apart": 0.03}, 0.58: {"hips": (-0.07, 0, -0.1), "hipsTurn": (5, -5, -6), "chest": (6, 3, 10), "apart": 0.0},
+        0.8: {"hips": (-0.05, 0, -0.03), "apart": 0.03},
+        0.05: {"handL": (0.98, 0.2, 1.0), "handR": (-0.94, -0.52, 1.12)}, 0.55: {"handL": (0.94, -0.52, 1.12), "handR": (-0.98, 0.2, 1.0)},
+    }.items():
+        keys.setdefault(phase, {}).update(figures)
+    clip("run", 1.0, keys, True)
+    # Both fists go up behind the head and come down together.
+    clip("attack", 1.6, {
+        0.0: REST,
+        0.5: {"hips": (0, 0.1, 0.0), "hipsTurn": (-8, 0, 0), "spine": (-8, 0, 0), "chest": (-14, 0, 0), "look": (-12, 0, 0), "handL": (0.5, -0.42, 2.66), "handR": (-0.5, -0.42, 2.66), "apart": 0.06,
+              "footL": (0, -0.06, 0), "footR": (0, 0.08, 0)},
+        0.64: {"hips": (0, 0.13, 0.02), "handL": (0.48, -0.3, 2.74), "handR": (-0.48, -0.3, 2.74), "apart": 0.08},
+        0.8: {"hips": (0, -0.22, -0.3), "hipsTurn": (18, 0, 0), "spine": (16, 0, 0), "chest": (20, 0, 0), "look": (22, 0, 0), "handL": (0.34, -0.9, 1.02), "handR": (-0.34, -0.9, 1.02), "apart": -0.02,
+              "footRTip": 14},
+        0.9: {"hips": (0, -0.22, -0.24), "apart": 0.05}, 1.05: {"hips": (0, -0.2, -0.27), "apart": 0.0, "handL": (0.36, -0.88, 1.04), "handR": (-0.36, -0.88, 1.04), "look": (12, 0, 0)},
+        1.6: REST})
+    clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.04, 0.12, -0.03), "hipsTurn": (-5, 0, 8), "chest": (-10, 0, 12), "look": (-10, 6, 16), "apart": 0.13}, 0.22: {"apart": -0.01, "hips": (0.02, 0.1, -0.08)},
+                      0.5: REST})
+    reel = Track({0.0: REST, 0.18: {"hips": (0, 0.1, 0.0), "chest": (-12, 0, 8), "look": (-24, 0, 0), "apart": 0.1}, 0.4: {"apart": 0.03, "chest": (8, 0, 0), "look": (20, 0, 0), "hips": (0, 0.04, -0.05)}},
+                 None, REST)
+    bake(armature, "die", 1.8, lambda t: crumble(stand(reel, t), t), stays=True)
+    bake(armature, "appear", 1.8, lambda t: crumble(stand(reel, 1.8 - t), 1.8 - t))
+    glb.save(f"{FOLDER}/cairn.glb", objects)
+
+
+main()
