@@ -8,7 +8,7 @@ internal static class ShadowMap
 {
     private const int SIZE = 2048;
     /// <summary>Half the width of what it covers; how far it may lie beside the camera's centre; how deep it looks.</summary>
-    private const float REACH = 48, STEP = 8, DEPTH = 150;
+    private const float REACH = 40, STEP = 8, DEPTH = 150;
 
     private static readonly DrawList mList = new();
     private static GpuTarget? mTarget;

@@ -2,6 +2,7 @@
 // writes and the fragment section reads.
 
 #define MAX_LIGHTS 16
+#define SHADOW_MAP_SIZE 2048.0
 
 layout(std140) uniform EngineCamera
 {
@@ -145,7 +146,10 @@ float SunReaches()
 #ifdef SHADOWS
     vec3 edge = abs(vShadowPlace * 2.0 - 1.0);
     float outside = clamp((max(edge.x, max(edge.y, edge.z)) - 0.9) * 10.0, 0.0, 1.0);
-    return max(texture(_ShadowMap, vShadowPlace), max(outside, 1.0 - _Suns[0].w));
+    // Two looks beside the place, each blurred by the texture unit, hide the map's pixels.
+    const vec3 BESIDE = vec3(0.7, 0.5, 0.0) / SHADOW_MAP_SIZE;
+    float lit = texture(_ShadowMap, vShadowPlace + BESIDE) + texture(_ShadowMap, vShadowPlace - BESIDE);
+    return max(lit * 0.5, max(outside, 1.0 - _Suns[0].w));
 #else
     return 1.0;
 #endif

@@ -41,7 +41,7 @@ vec3 GatherLight(vec3 world, vec3 normal)
 // stay cool even where a surface has no blue to give back.
 vec3 Paint(vec3 color, vec3 world, vec3 normal)
 {
-    return color * GatherLight(world, normal) + _Ambient.rgb * vec3(0.01, 0.04, 0.12) * (normal.y * 0.5 + 0.5);
+    return color * GatherLight(world, normal) + _Ambient.rgb * vec3(0.01, 0.035, 0.10) * (normal.y * 0.5 + 0.5);
 }
 
 // A line of light along the outline, stronger towards the sky.
