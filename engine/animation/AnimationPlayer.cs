@@ -52,6 +52,9 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 
     public bool IsPlayingClip(string name) => this[name] is { Enabled: true };
 
+    /// <summary>The player's own clip; false when it has none.</summary>
+    public bool PlayClip() => Clip is { } clip && PlayClip(clip.Name);
+
     /// <summary>False when there is no such clip. Stops the others of its layer; one that plays already goes on.</summary>
     public bool PlayClip(string name)
     {
@@ -110,7 +113,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 
     protected internal override void OnEnabled()
     {
-        if (PlayAutomatically && Clip is { } clip && !IsPlaying) PlayClip(clip.Name);
+        if (PlayAutomatically && !IsPlaying) PlayClip();
     }
 
     internal override void Activated() => mActive.Add(this);

@@ -17,6 +17,8 @@ public sealed class Light : Behaviour
     public int CullingMask { get; set; } = -1;
     /// <summary>Whether solid things throw shadows in it. Counts for the first directional light that wants it.</summary>
     public bool Shadows { get; set; }
+    /// <summary>The layers that throw shadows in it; fewer where those of scenery are in its colours already.</summary>
+    public int ShadowMask { get; set; } = -1;
 
     internal override void Activated() => Active.Add(this);
     internal override void Deactivated() => Active.Remove(this);

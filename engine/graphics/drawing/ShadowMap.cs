@@ -29,7 +29,7 @@ internal static class ShadowMap
         Matrix4x4 projection = Matrix4x4.CreateScale(1 / REACH, 1 / REACH, -1 / DEPTH);
         Matrix4x4 toMap = lightView * projection;
         mList.Begin(default, light.Transform.Forward, orthographic: true, shader);
-        long stamp = Renderers.CollectCasters(camera, light.CullingMask & camera.CullingMask, new Frustum(toMap), mList);
+        long stamp = Renderers.CollectCasters(camera, light.ShadowMask & light.CullingMask & camera.CullingMask, new Frustum(toMap), mList);
         Matrix = toMap * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
         bool isLost = mTarget is null or { IsLost: true };

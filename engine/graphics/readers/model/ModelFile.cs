@@ -40,6 +40,8 @@ internal sealed class ModelFile
         if (Clips.Length == 0) return top;
         var player = top.AddComponent<AnimationPlayer>();
         foreach (AnimationClip clip in Clips) player.AddClip(clip, clip.Name);
+        // A model that can do only one thing does it by itself.
+        if (Clips is [var only]) player.Clip = only;
         return top;
 
         void Build(Node node, Transform? parent)
