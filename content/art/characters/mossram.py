@@ -99,7 +99,7 @@ def tuft(tree, along, high, long, side, colour, width):
         front = smooth(0.12, -0.12, point.y)
         return {**{b: w * (1 - loose) for b, w in TRUNK(point).items()}, f"Bip001 {name} Moss1": loose * front, f"Bip001 {name} Moss2": loose * (1 - front)}
 
-    return loft(Shape(), rings + [[line[-1]]], colour, skin)
+    return loft(Shape(), rings + [[line[-1]]], colour, skin, lambda p: Vector((p.x, 0.2 * p.y, p.z - 0.72)))
 
 
 def foreleg(shape):

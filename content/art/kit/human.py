@@ -178,4 +178,4 @@ def lock(shape, line, widths, thickness, colour, skin="Bip001 Head", sides=6):
         out = point - MIDDLE
         out = (out - way * out.dot(way)).normalized()
         rings.append(ring(point, way.cross(out), out, widths[i], thickness, sides))
-    return loft(shape, rings + [[line[-1]]], colour, skin)
+    return loft(shape, rings + [[line[-1]]], colour, skin, lambda p: p - MIDDLE)

@@ -25,13 +25,16 @@ class Shape:
     def __init__(self):
         self.points = []
         self.weights = []
+        self.normals = []
         self.faces = []
         self.colours = []
 
-    def add(self, points, faces, colour, skin, front=None):
+    def add(self, points, faces, colour, skin, front=None, light=None):
         """
         Adds a shell. `colour` is one colour, one for each face, `Bands`, or a function of a point. `skin` is a bone's name or a
         function of a point that gives weights by bone. A shell that isn't closed says which way it looks by `front`.
+        `light` is a function of a point that gives the way it faces the light: tufts and locks take it from what they lie
+        on, and melt into it.
         """
         first = len(self.points)
         volume = 0.0
@@ -51,6 +54,7 @@ class Shape:
                 self.colours.append([palette.linear(one)] * len(corners))
         for point in points:
             self.points.append(Vector(point))
+            self.normals.append(light(point).normalized() if light else Vector())
             self.weights.append(strongest({skin: 1.0} if isinstance(skin, str) else skin(point)))
         return self
 
@@ -58,6 +62,7 @@ class Shape:
         first = len(self.points)
         self.points += other.points
         self.weights += other.weights
+        self.normals += other.normals
         self.faces += [[first + i for i in face] for face in other.faces]
         self.colours += other.colours
         return self
@@ -67,6 +72,7 @@ class Shape:
         other = Shape()
         other.points = [Vector((-p.x, p.y, p.z)) for p in self.points]
         other.weights = [{opposite(bone): w for bone, w in weights.items()} for weights in self.weights]
+        other.normals = [Vector((-n.x, n.y, n.z)) for n in self.normals]
         other.faces = [face[::-1] for face in self.faces]
         other.colours = [colours[::-1] for colours in self.colours]
         return other
@@ -85,6 +91,9 @@ class Shape:
         mesh.polygons.foreach_set("use_smooth", [True] * len(mesh.polygons))
         mesh.use_auto_smooth = True
         mesh.auto_smooth_angle = math.radians(crease)
+        if any(self.normals):
+            # No direction stands for the one that the faces give.
+            mesh.normals_split_custom_set_from_vertices(self.normals)
         layer = mesh.color_attributes.new("colour", 'FLOAT_COLOR', 'CORNER')
         layer.data.foreach_set("color", [v for face in self.colours for colour in face for v in colour])
         mesh.materials.append(material())
@@ -144,7 +153,7 @@ def ring(centre, across, up, width, height, sides, square=2.0, turn=0.0):
     return points
 
 
-def loft(shape, rings, colour, skin):
+def loft(shape, rings, colour, skin, light=None):
     """
     Joins rings of equal count into a closed shell. A ring of a single point closes to a tip; open ends get a flat lid.
     `colour` may be a list with one colour for each gap between rings.
@@ -174,7 +183,7 @@ def loft(shape, rings, colour, skin):
         bands.append(len(rings) - 2)
     if isinstance(colour, list):
         colour = [colour[min(band, len(colour) - 1)] for band in bands]
-    return shape.add(points, faces, colour, skin)
+    return shape.add(points, faces, colour, skin, light=light)
 
 
 def tube(shape, stations, colour, skin, sides=10, across=(1, 0, 0), square=2.0, round_start=0.0, round_end=0.0, turn=0.0):
