@@ -93,20 +93,27 @@ internal static class CameraRenderer
         // A hook before this may have changed the target or the view.
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
-        bool hasImageHooks = Next(hooks, HookKind.Image, 0) >= 0;
-        // The window itself has neither smooth edges nor a depth that shaders could read.
-        bool isSmooth = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
-        bool isDetour = hasImageHooks || target is null && (camera.DepthTexture || isSmooth);
-        RenderTexture? canvas = isDetour ? RenderTexture.GetTemporary((int)area.Width, (int)area.Height, 24) : target;
-        Rect canvasArea = isDetour ? new Rect(0, 0, area.Width, area.Height) : area;
-
         Matrix4x4 view = camera.View, projection = camera.Projection;
         Light? shadowLight = Gpu.IsReady && replacement is null ? ShadowMap.Draw(camera, view) : null;
         var block = CameraBlock.Of(camera, view, projection, (int)area.Width, (int)area.Height, shadowLight);
         block.ShadowMatrix = ShadowMap.Matrix;
         CurrentBlock = block;
         Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag);
-        if (isDetour && camera.Clear > ClearMode.Color) CopyWhatIsThere(target, area, canvas!);
+
+        // The window itself has neither smooth edges nor a depth that shaders could read. One thing alone is a sheet that
+        // shows a finished picture: it needs neither.
+        bool needsDepth = camera.DepthTexture || mList.Count > 1;
+        bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
+        bool isDetour = Next(hooks, HookKind.Image, 0) >= 0
+            || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
+        RenderTexture? canvas = target;
+        Rect canvasArea = area;
+        if (isDetour)
+        {
+            canvas = RenderTexture.GetTemporary((int)area.Width, (int)area.Height, needsDepth ? 24 : 0);
+            canvasArea = new Rect(0, 0, area.Width, area.Height);
+            if (camera.Clear > ClearMode.Color) CopyWhatIsThere(target, area, canvas);
+        }
         DrawTarget.Set(canvas, null, canvasArea);
         if (Gpu.IsReady) DrawList(camera, canvas, canvasArea);
 

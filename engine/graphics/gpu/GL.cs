@@ -11,9 +11,9 @@ internal static unsafe class GL
 {
     public const uint DEPTH_BUFFER_BIT = 0x100, COLOR_BUFFER_BIT = 0x4000;
     public const uint LINES = 1, TRIANGLES = 4;
-    public const uint LEQUAL = 0x203, FRONT = 0x404, BACK = 0x405;
+    public const uint FRONT = 0x404, BACK = 0x405;
     public const uint CW = 0x900, CCW = 0x901;
-    public const uint CULL_FACE = 0xB44, DEPTH_TEST = 0xB71, BLEND = 0xBE2, SCISSOR_TEST = 0xC11, MULTISAMPLE = 0x809D;
+    public const uint CULL_FACE = 0xB44, DEPTH_TEST = 0xB71, BLEND = 0xBE2, SCISSOR_TEST = 0xC11;
     public const uint POLYGON_OFFSET_FILL = 0x8037;
     public const uint UNPACK_ALIGNMENT = 0xCF5, PACK_ALIGNMENT = 0xD05, MAX_SAMPLES = 0x8D57, RENDERER = 0x1F01;
     public const uint TEXTURE_2D = 0xDE1, TEXTURE_BUFFER = 0x8C2A, TEXTURE0 = 0x84C0;
@@ -69,6 +69,7 @@ internal static unsafe class GL
     public static delegate* unmanaged<uint, int, uint, byte, int, nint, void> VertexAttribPointer;
     public static delegate* unmanaged<uint, int, uint, int, nint, void> VertexAttribIPointer;
     public static delegate* unmanaged<uint, float, float, float, float, void> VertexAttrib4f;
+    public static delegate* unmanaged<uint, int, int, int, int, void> VertexAttribI4i;
 
     public static delegate* unmanaged<uint, uint> CreateShader;
     public static delegate* unmanaged<uint, int, byte**, int*, void> ShaderSource;
@@ -90,9 +91,7 @@ internal static unsafe class GL
     public static delegate* unmanaged<int, int, float*, void> Uniform4fv;
     public static delegate* unmanaged<int, int, byte, float*, void> UniformMatrix4fv;
 
-    public static delegate* unmanaged<uint, int, uint, nint, void> DrawElements;
     public static delegate* unmanaged<uint, int, uint, nint, int, void> DrawElementsInstanced;
-    public static delegate* unmanaged<uint, int, int, void> DrawArrays;
 
     public static delegate* unmanaged<uint, uint, void> BindFramebuffer, BindRenderbuffer;
     public static delegate* unmanaged<uint, uint, uint, uint, int, void> FramebufferTexture2D;

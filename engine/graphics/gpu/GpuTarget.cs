@@ -108,6 +108,8 @@ internal sealed unsafe class GpuTarget : GpuResource
         GL.FramebufferTexture2D(GL.FRAMEBUFFER, GL.COLOR_ATTACHMENT0, GL.TEXTURE_2D, color.Name, 0);
         if (depth is not null)
             GL.FramebufferTexture2D(GL.FRAMEBUFFER, GL.DEPTH_STENCIL_ATTACHMENT, GL.TEXTURE_2D, depth.Name, 0);
+        if (GL.CheckFramebufferStatus(GL.FRAMEBUFFER) != GL.FRAMEBUFFER_COMPLETE)
+            Log.Error("The graphics driver can't draw into a texture like this; what is drawn there is lost.");
         return name;
     }
 

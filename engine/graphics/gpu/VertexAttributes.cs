@@ -13,13 +13,14 @@ internal static unsafe class VertexAttributes
         ("aBones", BONES), ("aWeights", WEIGHTS),
     ];
 
-    /// <summary>What a mesh counts as that lacks a part: white, facing up, no texture coordinates.</summary>
+    /// <summary>What a mesh counts as that lacks a part: white, facing up, on the first bone.</summary>
     public static void SetMissing()
     {
         GL.VertexAttrib4f(NORMAL, 0, 1, 0, 0);
         GL.VertexAttrib4f(TANGENT, 1, 0, 0, 1);
         GL.VertexAttrib4f(COLOR, 1, 1, 1, 1);
         for (uint i = 0; i < 4; i++) GL.VertexAttrib4f(COORDINATES + i, 0, 0, 0, 1);
+        GL.VertexAttribI4i(BONES, 0, 0, 0, 0);
         GL.VertexAttrib4f(WEIGHTS, 1, 0, 0, 0);
     }
 }
