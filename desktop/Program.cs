@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using Engine;
 
 namespace Kestrun.Desktop;
@@ -39,6 +40,8 @@ internal static class Program
                 DataPath = options.DataPath,
                 PackagePath = options.PackagePath,
             });
+            using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Quit);
+            using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);
             if (!FirstScene.Open())
                 return 1;
             if (options.CapturePath is not null)
@@ -51,5 +54,12 @@ internal static class Program
             Console.Error.WriteLine(e.Message);
             return 1;
         }
+    }
+
+    /// <summary>Whoever stops the game from outside gets the same end as the player; who insists, a quick one.</summary>
+    private static void Quit(PosixSignalContext signal)
+    {
+        signal.Cancel = !App.IsQuitting;
+        App.Quit();
     }
 }
