@@ -15,7 +15,7 @@ from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA
 from kit.rig import Pose, Skeleton, turn
 from kit.shape import Bands, Shape, decal, oval, smooth, stroke, tube
 
-FOLDER = "Prefab/Role/Cairn"
+FOLDER = "Prefab/Role/boss/Cairn"
 STONE, DEEP, MOSS = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08), mix(PARCHMENT, NIGHT, 0.62), mix(LEAF, NIGHT, 0.14)
 GLOW = mix(MANA, SKY, 0.55)
 

@@ -14,7 +14,7 @@ from kit.palette import GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
 from kit.shape import Bands, Shape, decal, loft, oval, ribbon, tube
 
-FOLDER = "Prefab/Role/Kestrel"
+FOLDER = "Prefab/Role/pet/Kestrel"
 SLATE, BACK, BELLY = mix(SKY, NIGHT, 0.5), mix(TERRACOTTA, GOLD, 0.12), mix(PARCHMENT, GOLD, 0.12)
 HIGH = 1.25
 

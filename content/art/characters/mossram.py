@@ -6,15 +6,15 @@ import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 
-from mathutils import Matrix, Quaternion, Vector
+from mathutils import Matrix, Vector
 
-from kit import glb
+from kit import beast, glb
 from kit.clips import Solid, Strand, Track, bake
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
-from kit.rig import Pose, Skeleton, turn
+from kit.rig import Skeleton
 from kit.shape import Shape, decal, loft, oval, ring, smooth, stroke, tube
 
-FOLDER = "Prefab/Role/Mossram"
+FOLDER = "Prefab/Role/monster/Mossram"
 MOSS, YOUNG, OLD = mix(LEAF, NIGHT, 0.12), mix(LEAF, GOLD, 0.35), mix(LEAF, NIGHT, 0.42)
 HIDE, HOOF, HORN = mix(NIGHT, TERRACOTTA, 0.22), INK, mix(PARCHMENT, GOLD, 0.45)
 
@@ -187,33 +187,7 @@ STRANDS += [Strand([f"Bip001 {side} Ear"], stiff=0.25, drag=0.12, weight=0.2, ai
 STRANDS += [Strand(["Bip001 Tail"], stiff=0.22, drag=0.08, weight=0.2), Strand(["Bip001 Sprout"], stiff=0.3, drag=0.07, weight=0.0, airy=0.3)]
 SOLIDS = [Solid("Bip001 Spine", (0, 0.25, 0.74), (0, -0.25, 0.76), 0.34)]
 
-# Turns of the trunk add up from the hips to the neck; `look` is the head's own, whatever the trunk does. Where a foot is
-# counts from the ground, or from the body by the share `limp`.
-REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 0, "ears": 0,
-        **{name: (0, 0, 0) for name in ("foreL", "foreR", "hindL", "hindR")}, **{name + "Tip": 0 for name in ("foreL", "foreR", "hindL", "hindR")}}
-LEGS = {"foreL": ("UpperArm", "Forearm", "Hand", 1), "foreR": ("UpperArm", "Forearm", "Hand", 1), "hindL": ("Thigh", "Calf", "Foot", -1), "hindR": ("Thigh", "Calf", "Foot", -1)}
-
-
-def stand(figures, time):
-    pose, heads = Pose(SKELETON), SKELETON.heads
-    f = lambda name: figures(name, time)
-    pose.set("Bip001", turn(*f("hipsTurn")), heads["Bip001"] + f("hips"))
-    for bone, figure in (("Spine", "spine"), ("Spine1", "chest"), ("Neck", "neck")):
-        pose.set(f"Bip001 {bone}", turn(*f(figure)))
-    pose.set_world("Bip001 Head", pose.at("Bip001")[1].slerp(Quaternion(), 1 - f("limp")) @ turn(*f("look")))
-    for side, sign in (("L", 1), ("R", -1)):
-        pose.set(f"Bip001 {side} Ear", turn(0, sign * f("ears"), 0))
-    where, turned = pose.at("Bip001")
-    for leg, (upper, lower, end, knee) in LEGS.items():
-        names = [f"Bip001 {leg[-1]} {bone}" for bone in (upper, lower, end)]
-        tip = turn(f(leg + "Tip"))
-        # A hoof tips over its front edge.
-        edge = Vector((heads[names[2]].x, heads[names[2]].y - 0.1, 0))
-        foot = edge + tip @ (heads[names[2]] - edge) + f(leg)
-        carried = where + turned @ (heads[names[2]] + f(leg) - heads["Bip001"])
-        pose.reach(*names, foot.lerp(carried, f("limp")), turned @ Vector((0, knee, 0.1)), (0, knee, 0))
-        pose.set_world(names[2], Quaternion().slerp(turned, f("limp")) @ tip)
-    return pose
+REST, stand = beast.REST, beast.stance(SKELETON)
 
 
 def breeze(seconds):

@@ -15,7 +15,7 @@ from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
 from kit.stance import REST, stand
 
-FOLDER = "Prefab/Role/Trader"
+FOLDER = "Prefab/Role/npc/Trader"
 SKIN = mix(human.SKIN, TERRACOTTA, 0.14)
 BEARD = mix(PARCHMENT, SKY, 0.18)
 COAT = mix(TERRACOTTA, INK, 0.22)

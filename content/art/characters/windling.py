@@ -14,7 +14,7 @@ from kit.palette import DANGER, GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mi
 from kit.rig import Pose, Skeleton, turn
 from kit.shape import Shape, decal, loft, oval, ribbon, stroke, tube
 
-FOLDER = "Prefab/Role/Windling"
+FOLDER = "Prefab/Role/monster/Windling"
 HIGH = 1.72
 SAIL, PALE, WOOD = mix(DANGER, TERRACOTTA, 0.35), mix(PARCHMENT, GOLD, 0.1), mix(TERRACOTTA, INK, 0.5)
 TAIL = [f"Bip001 Tail{i}" for i in range(1, 7)]

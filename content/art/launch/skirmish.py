@@ -23,7 +23,7 @@ def stage():
     meadow.surroundings()
     walkable.hide_render = True
     cast.pose("Prefab/Role/Dancer/dancer.glb", "attack", 0.3, (-1.6, -3.6, 0), 58)
-    cast.pose("Prefab/Role/Mossram/mossram.glb", "run", 0.3, (2.7, -2.6, 0), -78, 1.15)
+    cast.pose("Prefab/Role/monster/Mossram/mossram.glb", "run", 0.3, (2.7, -2.6, 0), -78, 1.15)
     bird = place(scenery.kestrel(0.5).mesh("kestrel"), (-3.2, 1, 4.6), 0, 1.2)
     bird.rotation_euler = [math.radians(angle) for angle in (40, -30, 60)]
     for x, y, z, size in ((52, 140, 66, 2.6), (20, 130, 58, 2.2)):
