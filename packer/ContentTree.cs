@@ -11,7 +11,7 @@ public static class ContentTree
     private const string SUFFIX = ".assets";
     private const string TABLES = "Config/stream/";
     /// <summary>Models and sounds stay out as long as the engine has no reader for them.</summary>
-    private static readonly string[] mUnreadable = [".glb", ".wav", ".ogg"];
+    private static readonly string[] mUnreadable = [".wav", ".ogg"];
 
     private static readonly (string Folder, Func<string, string, PackFile> Place)[] mFolders =
     [
