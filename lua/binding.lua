@@ -1,0 +1,172 @@
+-- The Lua half of the binding. Errors are raised here alone: the client's functions give back FAILED and a text instead,
+-- since a raised error would jump over its frames.
+local FAILED, findMember, release, loadModule, isNull = ...
+
+local GETTER, SETTER, METHOD = 0, 1, 2
+local error, type, rawget, rawset, select = error, type, rawget, rawset, select
+
+-- Blames the script that called the function that calls this.
+local function fail(problem)
+    error(problem, 3)
+end
+
+local function check(value, ...)
+    if value == FAILED then fail((...)) end
+    return value, ...
+end
+
+-- A function of the client for scripts. Most take a fixed number of arguments and give at most one result; passing these
+-- on by name costs half of what "..." does.
+local wrappers = {}
+
+local function wrap(call, arity)
+    if not arity then
+        return function(...) return check(call(...)) end
+    end
+    local wrapper = wrappers[arity]
+    if not wrapper then
+        local names = {}
+        for i = 1, arity do names[i] = "a" .. i end
+        local list = table.concat(names, ", ")
+        wrapper = load(([[
+            local FAILED, fail, call = ...
+            return function(%s)
+                local value, problem = call(%s)
+                if value == FAILED then fail(problem) end
+                return value
+            end]]):format(list, list), "=client")
+        wrappers[arity] = wrapper
+    end
+    return wrapper(FAILED, fail, call)
+end
+
+-- The functions that read and write a class's members, on its objects or on the class itself. Members are looked up when
+-- they are first used.
+local function access(class, name, ofObjects)
+    local getters, setters, methods = {}, {}, {}
+
+    local function find(key)
+        local kind, call, arity = findMember(class, key, ofObjects)
+        if kind == FAILED then error(call, 3) end
+        if kind == METHOD then methods[key] = wrap(call, arity) end
+        if kind == GETTER then getters[key] = call end
+        return kind ~= nil
+    end
+
+    local function index(object, key)
+        local get = getters[key]
+        if get then
+            local value, problem = get(object)
+            if value == FAILED then fail(problem) end
+            return value
+        end
+        local method = methods[key]
+        if method then return method end
+        if type(key) ~= "string" then
+            local item = methods.get_Item or find("get_Item") and methods.get_Item
+            if item then return item(object, key) end
+        elseif find(key) then
+            return index(object, key)
+        end
+        error(("%s has no member '%s'"):format(name, tostring(key)), 2)
+    end
+
+    local function newindex(object, key, value)
+        local set = setters[key]
+        if not set then
+            if type(key) ~= "string" then
+                local item = methods.set_Item or find("set_Item") and methods.set_Item
+                if item then return item(object, key, value) end
+            else
+                local kind, call = findMember(class, "=" .. key, ofObjects)
+                if kind == SETTER then
+                    set = call
+                    setters[key] = set
+                end
+            end
+            if not set then error(("%s has no member '%s' that can be set"):format(name, tostring(key)), 2) end
+        end
+        local value, problem = set(object, value)
+        if value == FAILED then fail(problem) end
+    end
+
+    return index, newindex, function(key) return methods[key] or find(key) and methods[key] or nil end
+end
+
+local OPERATORS = {
+    __add = "op_Addition", __sub = "op_Subtraction", __mul = "op_Multiply", __div = "op_Division",
+    __unm = "op_UnaryNegation", __eq = "op_Equality", __lt = "op_LessThan", __le = "op_LessThanOrEqual",
+    __len = "get_Count", __tostring = "ToString", __call = "Invoke",
+}
+
+-- What objects of a class do in scripts.
+local function newClass(class, name, isValue)
+    local meta = { __name = name, __gc = not isValue and release or nil, __metatable = false }
+    local index, newindex, method = access(class, name, true)
+    meta.__index, meta.__newindex = index, newindex
+    for event, operator in pairs(OPERATORS) do
+        meta[event] = method(operator)
+    end
+    if meta.__len then
+        function meta.__pairs(list)
+            local i, count = -1, #list
+            return function()
+                i = i + 1
+                if i < count then return i, list[i] end
+            end
+        end
+    end
+    return meta
+end
+
+-- Puts a class, or an enum's constants, where scripts find it by its full name.
+local function export(name, class, constants)
+    local place = _G
+    for part in name:gmatch("([^.]+)%.") do
+        local inner = rawget(place, part)
+        if not inner then
+            inner = {}
+            rawset(place, part, inner)
+        end
+        place = inner
+    end
+    local exported = constants
+    if not exported then
+        local index, newindex, method = access(class, name, false)
+        exported = setmetatable({ __class = class }, {
+            __index = index,
+            __newindex = newindex,
+            __name = name,
+            __tostring = function() return name end,
+            __call = function(_, ...)
+                local construct = method(".ctor")
+                if not construct then error(name .. " can't be created by scripts", 2) end
+                return construct(...)
+            end,
+        })
+    end
+    rawset(place, name:match("[^.]+$"), exported)
+end
+
+-- Modules come from the client alone: what else lies on this machine is none of the scripts' business.
+package.searchers[2] = function(name)
+    local chunk, problem = loadModule(name)
+    if chunk then return chunk, name end
+    if problem then error(("module '%s' can't be loaded:\n\t%s"):format(name, problem), 0) end
+    return ("\n\tno script '%s'"):format(name)
+end
+package.searchers[3], package.searchers[4] = nil, nil
+
+IsNull = isNull
+
+local function traceback(problem)
+    -- Without the frames of this file.
+    local text = debug.traceback(tostring(problem), 2):gsub("\n\tclient:%d+: in [^\n]*", "")
+    return (text:gsub("\n\t%[C%]: in function 'error'", ""):gsub("\n\t%(%.%.%.tail calls%.%.%.%)", ""))
+end
+
+local function assign(table, key, value)
+    table[key] = value
+end
+
+return traceback, assign, newClass, export

@@ -1,0 +1,16 @@
+namespace Lua;
+
+/// <summary>The kinds of script values, numbered as the machine does.</summary>
+public enum LuaKind
+{
+    None = -1,
+    Nil = 0,
+    Boolean = 1,
+    LightPointer = 2,
+    Number = 3,
+    Text = 4,
+    Table = 5,
+    Function = 6,
+    Handle = 7,
+    Coroutine = 8,
+}

@@ -1,0 +1,49 @@
+using System.Reflection;
+using System.Runtime.InteropServices;
+
+namespace Lua;
+
+/// <summary>Finds the libraries of the Lua machine and of modules written in C.</summary>
+public static class LuaLibrary
+{
+    private const int RTLD_NOW = 2;
+    private static readonly int mGlobal = OperatingSystem.IsMacOS() ? 8 : 0x100;
+
+    private static readonly Lazy<nint> mMachine = new(() => Open(
+        OperatingSystem.IsWindows() ? "lua53.dll" : OperatingSystem.IsMacOS() ? "liblua5.3.dylib" : "liblua5.3.so.0"));
+
+    /// <summary>The function that opens a C module, such as "cjson"; 0 when the module isn't installed.</summary>
+    public static nint FindOpener(string module)
+    {
+        // C modules take the machine's functions from the process.
+        _ = mMachine.Value;
+        string file = OperatingSystem.IsWindows() ? $"{module}.dll" : $"liblua5.3-{module}.so";
+        string[] names = OperatingSystem.IsLinux() ? [$"{file}.0", $"{file}.2", file] : [file];
+        foreach (string name in names)
+        {
+            if (NativeLibrary.TryLoad(name, out nint library)
+                && NativeLibrary.TryGetExport(library, "luaopen_" + module, out nint opener))
+                return opener;
+        }
+
+        return 0;
+    }
+
+    internal static void Register() =>
+        NativeLibrary.SetDllImportResolver(typeof(LuaLibrary).Assembly, Resolve);
+
+    private static nint Resolve(string name, Assembly assembly, DllImportSearchPath? path) =>
+        name == Native.LIBRARY ? mMachine.Value : 0;
+
+    private static nint Open(string file)
+    {
+        nint library = OperatingSystem.IsWindows()
+            ? NativeLibrary.TryLoad(file, out nint found) ? found : 0
+            : OpenShared(file, RTLD_NOW | mGlobal);
+        return library != 0 ? library : throw new DllNotFoundException(
+            $"the scripts need Lua 5.3, but {file} isn't installed (the Debian package is liblua5.3-0)");
+    }
+
+    [DllImport("libc", EntryPoint = "dlopen")]
+    private static extern nint OpenShared([MarshalAs(UnmanagedType.LPUTF8Str)] string file, int flags);
+}

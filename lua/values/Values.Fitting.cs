@@ -1,0 +1,77 @@
+namespace Lua;
+
+/// <content>How well a script's value fits a parameter, for choosing among operations of one name.</content>
+internal static unsafe partial class Values
+{
+    private const int EXACT = 4;
+    private const int CLOSE = 3;
+    private const int FAR = 2;
+    private const int LAST_CHOICE = 1;
+
+    /// <returns>0 when it doesn't fit at all; more is better.</returns>
+    public static int Fits(nint L, int index, Type type)
+    {
+        LuaKind kind = Native.lua_type(L, index);
+        if (kind <= LuaKind.Nil)
+            return !type.IsValueType || Nullable.GetUnderlyingType(type) is not null ? FAR : type == typeof(bool) ? LAST_CHOICE : 0;
+        type = Nullable.GetUnderlyingType(type) ?? type;
+        if (type == typeof(object))
+            return LAST_CHOICE;
+        return kind switch
+        {
+            LuaKind.Boolean => type == typeof(bool) ? EXACT : 0,
+            LuaKind.Number => FitsNumber(L, index, type),
+            LuaKind.Text => type == typeof(string) ? EXACT
+                : type == typeof(byte[]) ? FAR
+                : type == typeof(char) && ToBytes(L, index).Length == 1 ? CLOSE : 0,
+            LuaKind.Function => type == typeof(LuaFunction) || type.IsSubclassOf(typeof(Delegate)) ? EXACT : 0,
+            LuaKind.Table => FitsTable(L, index, type),
+            LuaKind.Handle => FitsHandle(L, index, type),
+            _ => 0,
+        };
+    }
+
+    private static int FitsNumber(nint L, int index, Type type)
+    {
+        if (type == typeof(string))
+            return LAST_CHOICE;
+        if (type == typeof(char) || type == typeof(bool) || !type.IsPrimitive && !type.IsEnum)
+            return 0;
+        bool fraction = type == typeof(double) || type == typeof(float);
+        if (Native.lua_isinteger(L, index) == 0)
+        {
+            int whole;
+            Native.lua_tointegerx(L, index, &whole);
+            return fraction ? EXACT : whole != 0 ? LAST_CHOICE : 0;
+        }
+
+        if (fraction)
+            return FAR;
+        long value = Native.lua_tointegerx(L, index, null);
+        if (type == typeof(int))
+            return value is >= int.MinValue and <= int.MaxValue ? EXACT : 0;
+        return type == typeof(long) ? CLOSE : FAR;
+    }
+
+    private static int FitsTable(nint L, int index, Type type)
+    {
+        if (ClassAt(L, index) is not null)
+            return type == typeof(Type) ? EXACT : 0;
+        if (type == typeof(LuaTable))
+            return EXACT;
+        return type.IsArray || CollectionFor(type) is not null ? CLOSE : 0;
+    }
+
+    private static int FitsHandle(nint L, int index, Type type)
+    {
+        HandleHead* head = HandleHead.At(L, index);
+        if (head == null)
+            return 0;
+        ScriptClass known = ScriptClass.Get(head->Class);
+        if (known.Type == type)
+            return EXACT;
+        if (known.Type.IsAssignableTo(type))
+            return CLOSE;
+        return known.IsPlainValue && ScriptClass.Of(type).CanConvertFrom(known.Type) ? FAR : 0;
+    }
+}

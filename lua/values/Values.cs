@@ -1,0 +1,148 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using System.Text;
+
+namespace Lua;
+
+/// <summary>
+/// Carries values between the client and the scripts. Numbers, truth values, plain structures and objects that have a
+/// handle cross without allocating.
+/// </summary>
+internal static unsafe partial class Values
+{
+    private const int SHORT_TEXT = 256;
+
+    // The chains below compare types that the JIT knows: of each chain one line is left in the compiled code.
+
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static void Push<T>(nint L, T value)
+    {
+        if (typeof(T) == typeof(int))
+            Native.lua_pushinteger(L, Unsafe.As<T, int>(ref value));
+        else if (typeof(T) == typeof(long))
+            Native.lua_pushinteger(L, Unsafe.As<T, long>(ref value));
+        else if (typeof(T) == typeof(float))
+            Native.lua_pushnumber(L, Unsafe.As<T, float>(ref value));
+        else if (typeof(T) == typeof(double))
+            Native.lua_pushnumber(L, Unsafe.As<T, double>(ref value));
+        else if (typeof(T) == typeof(bool))
+            Native.lua_pushboolean(L, Unsafe.As<T, bool>(ref value) ? 1 : 0);
+        else if (typeof(T).IsValueType)
+            PushOther(L, value);
+        else
+            PushObject(L, value);
+    }
+
+    /// <summary>Pushes a value by the kind that it turns out to be.</summary>
+    public static void PushObject(nint L, object? value)
+    {
+        switch (value)
+        {
+            case null: Native.lua_pushnil(L); break;
+            case string text: PushText(L, text); break;
+            case int number: Native.lua_pushinteger(L, number); break;
+            case long number: Native.lua_pushinteger(L, number); break;
+            case float number: Native.lua_pushnumber(L, number); break;
+            case double number: Native.lua_pushnumber(L, number); break;
+            case bool truth: Native.lua_pushboolean(L, truth ? 1 : 0); break;
+            case LuaReference reference: PushReference(L, reference); break;
+            case ValueType structure: ScriptClass.Of(structure.GetType()).PushBoxed(L, structure); break;
+            default: LuaMachine.Of(L).Handles.Push(L, value); break;
+        }
+    }
+
+    public static void PushText(nint L, string? text)
+    {
+        if (text is null)
+        {
+            Native.lua_pushnil(L);
+            return;
+        }
+
+        int most = text.Length * 3;
+        byte[]? rented = most <= SHORT_TEXT ? null : System.Buffers.ArrayPool<byte>.Shared.Rent(most);
+        Span<byte> bytes = rented ?? stackalloc byte[SHORT_TEXT];
+        int size = Encoding.UTF8.GetBytes(text, bytes);
+        fixed (byte* start = bytes)
+            Native.lua_pushlstring(L, start, (nuint)size);
+        if (rented is not null)
+            System.Buffers.ArrayPool<byte>.Shared.Return(rented);
+    }
+
+    /// <summary>Pushes a structure for good: scripts get a copy of their own.</summary>
+    public static void PushPlain<T>(nint L, T value) where T : unmanaged
+    {
+        ScriptClass type = ClassOf<T>.Value;
+        byte* memory = Native.lua_newuserdata(L, (nuint)(sizeof(HandleHead) + sizeof(T)));
+        *(HandleHead*)memory = new HandleHead(type.Number, -1);
+        *(T*)(memory + sizeof(HandleHead)) = value;
+        LuaMachine.Of(L).PushMetatable(L, type);
+        Native.lua_setmetatable(L, -2);
+    }
+
+    /// <summary>The bytes of a text at an index; empty for anything else.</summary>
+    public static ReadOnlySpan<byte> ToBytes(nint L, int index)
+    {
+        if (Native.lua_type(L, index) != LuaKind.Text)
+            return [];
+        nuint size;
+        byte* text = Native.lua_tolstring(L, index, &size);
+        return new ReadOnlySpan<byte>(text, (int)size);
+    }
+
+    public static string ToText(nint L, int index) => Encoding.UTF8.GetString(ToBytes(L, index));
+
+    private static void PushOther<T>(nint L, T value)
+    {
+        if (typeof(T).IsEnum)
+            Native.lua_pushinteger(L, EnumToLong(value));
+        else if (typeof(T) == typeof(byte))
+            Native.lua_pushinteger(L, Unsafe.As<T, byte>(ref value));
+        else if (typeof(T) == typeof(sbyte))
+            Native.lua_pushinteger(L, Unsafe.As<T, sbyte>(ref value));
+        else if (typeof(T) == typeof(short))
+            Native.lua_pushinteger(L, Unsafe.As<T, short>(ref value));
+        else if (typeof(T) == typeof(ushort))
+            Native.lua_pushinteger(L, Unsafe.As<T, ushort>(ref value));
+        else if (typeof(T) == typeof(uint))
+            Native.lua_pushinteger(L, Unsafe.As<T, uint>(ref value));
+        else if (typeof(T) == typeof(ulong))
+            Native.lua_pushinteger(L, Unsafe.As<T, long>(ref value));
+        else if (typeof(T) == typeof(char))
+            PushText(L, Unsafe.As<T, char>(ref value).ToString());
+        else if (ClassOf<T>.PushPlain is { } push)
+            push(L, value);
+        else
+            PushObject(L, value);
+    }
+
+    private static long EnumToLong<T>(T value) => Unsafe.SizeOf<T>() switch
+    {
+        1 => Unsafe.As<T, byte>(ref value),
+        2 => Unsafe.As<T, short>(ref value),
+        8 => Unsafe.As<T, long>(ref value),
+        _ => Unsafe.As<T, int>(ref value),
+    };
+
+    private static void PushReference(nint L, LuaReference reference)
+    {
+        if (reference.Machine == LuaMachine.Of(L))
+            reference.Push(L);
+        else
+            Native.lua_pushnil(L);
+    }
+
+    /// <summary>What is found about a type once, where the type is known to the compiler.</summary>
+    private static class ClassOf<T>
+    {
+        public static readonly ScriptClass Value = ScriptClass.Of(typeof(T));
+        public static readonly int Number = Value.Number;
+        public static readonly bool IsPlain = Value.IsPlainValue;
+
+        /// <summary>Null for types that aren't plain structures.</summary>
+        public static readonly Action<nint, T>? PushPlain = IsPlain
+            ? typeof(Values).GetMethod(nameof(Values.PushPlain))!.MakeGenericMethod(typeof(T))
+                .CreateDelegate<Action<nint, T>>()
+            : null;
+    }
+}

@@ -1,0 +1,119 @@
+using System.Runtime.CompilerServices;
+using Engine;
+
+namespace Lua.Tests;
+
+public class LifeTests : ScriptTest
+{
+    [Fact]
+    public void What_scripts_forget_is_let_go()
+    {
+        Sample.Last = null;
+        mMachine.Run("for i = 1, 1000 do local s = Test.Sample('x') end");
+        mMachine.Collect();
+        Assert.InRange(mMachine.HandleCount, 0, 10);
+
+        var kept = new Sample();
+        Sample.Last = kept;
+        mMachine.Run("held = Test.Sample.Last");
+        mMachine.Collect();
+        Assert.True(Ask<bool>("Test.Sample.Last == held"));
+    }
+
+    [Fact]
+    public void What_the_client_forgets_is_let_go()
+    {
+        int before = mMachine.ReferenceCount;
+        AddListeners();
+        Assert.True(mMachine.ReferenceCount >= before + 100);
+        Settle();
+        Assert.Equal(before, mMachine.ReferenceCount);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        void AddListeners() => mMachine.Run("""
+            for i = 1, 100 do
+                Test.Sample().Done:AddListener(function() return i end)
+            end
+            """);
+    }
+
+    /// <summary>A listener usually uses the very element that it listens to.</summary>
+    [Fact]
+    public void A_destroyed_object_and_a_listener_that_uses_it_dont_keep_each_other()
+    {
+        mMachine.Export(typeof(Speaker), "Speaker");
+        int references = mMachine.ReferenceCount, handles = mMachine.HandleCount;
+        WeakReference speaker = MakeSpeaker();
+        for (int i = 0; i < 3; i++)
+            Settle();
+        Assert.False(speaker.IsAlive);
+        Assert.Equal((references, handles), (mMachine.ReferenceCount, mMachine.HandleCount));
+    }
+
+    [Fact]
+    public void Scripts_can_ask_whether_an_object_is_destroyed()
+    {
+        mMachine.Export(typeof(Speaker), "Speaker");
+        mMachine.Run("speaker = Speaker()");
+        Assert.False(Ask<bool>("IsNull(speaker)"));
+        mMachine.Export(typeof(EngineObject), "EngineObject");
+        Assert.True(Ask<bool>("EngineObject.DestroyNow(speaker) return IsNull(speaker)"));
+        Settle();
+        Assert.True(Ask<bool>("IsNull(speaker) and IsNull(nil) and not IsNull(false) and not IsNull(io.stdout)"));
+        Assert.Contains("this Speaker has been destroyed", Fail("speaker.Name = 'x'"));
+    }
+
+    [Fact]
+    public void A_machine_closed_by_its_own_script_ends_after_it()
+    {
+        Sample.Last = new Sample { Handler = _ => mMachine.Close() };
+        Assert.False(mMachine.Run("Test.Sample.Apply(function(x) Test.Sample.Last.Handler(1) after = 1 return 1 end, 1)"));
+        Assert.False(mMachine.IsOpen);
+    }
+
+    [Fact]
+    public void Modules_come_from_the_loaders_alone()
+    {
+        mMachine.Loaders += name => name switch
+        {
+            "good" => "return {name = ...}"u8.ToArray(),
+            "bad" => "return +"u8.ToArray(),
+            _ => null,
+        };
+        Assert.Equal("good", Ask<string>("require('good').name"));
+        Assert.Contains("module 'bad' can't be loaded:\n\tbad:1: unexpected symbol", Fail("require('bad')"));
+        Assert.Contains("module 'none' not found:", Fail("require('none')"));
+    }
+
+    [MethodImpl(MethodImplOptions.NoInlining)]
+    private WeakReference MakeSpeaker()
+    {
+        var speaker = Ask<Speaker>("""
+            local s = Speaker()
+            s.Spoke:AddListener(function() s.Name = s.Name .. "!" end)
+            answer = nil
+            return s
+            """);
+        speaker.Speak();
+        Assert.Equal("!", speaker.Name);
+        mMachine.Run("answer = nil");
+        EngineObject.DestroyNow(speaker);
+        return new WeakReference(speaker);
+    }
+
+    private void Settle()
+    {
+        mMachine.Collect();
+        mMachine.Tick();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        GC.Collect();
+        mMachine.Collect();
+    }
+
+    private sealed class Speaker : EngineObject
+    {
+        public event Action? Spoke;
+        public void Speak() => Spoke?.Invoke();
+    }
+}
