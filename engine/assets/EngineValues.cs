@@ -4,14 +4,15 @@ using Newtonsoft.Json.Linq;
 namespace Engine;
 
 /// <summary>
-/// Reads the engine's own kinds of values from JSON: vectors and rectangles as lists of numbers, rotations as three
-/// angles or four parts, colours as "RRGGBB(AA)" or as parts, layer masks as lists of names, and objects by their
-/// names.
+/// Reads the engine's own kinds of values from JSON: vectors and rectangles as lists of numbers, ranges as one number or
+/// two, rotations as three angles or four parts, colours as "RRGGBB(AA)" or as parts, layer masks as lists of names, and
+/// objects by their names.
 /// </summary>
 internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : JsonConverter
 {
     private static readonly Dictionary<Type, (int Least, Func<float[], object> Make)> mNumbers = new()
     {
+        [typeof(FloatRange)] = (1, v => new FloatRange(v[0], v[^1])),
         [typeof(Vector2)] = (2, v => new Vector2(v[0], v[1])),
         [typeof(Vector3)] = (3, v => new Vector3(v[0], v[1], v[2])),
         [typeof(Vector4)] = (4, v => new Vector4(v[0], v[1], v[2], v[3])),
@@ -36,6 +37,7 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
         if (json is JValue { Value: string text } && (type == typeof(Color) || type == typeof(Color32)))
             return ReadColor(text, type);
         (int least, Func<float[], object> make) = mNumbers[type];
+        if (type == typeof(FloatRange) && json is not JArray) json = new JArray(json);
         if (json is not JArray { Count: <= 4 } list || list.Count < least)
             throw new JsonSerializationException($"{type.Name} is written as a list of {least} numbers");
         return make([.. list.Select(number => (float)number)]);

@@ -1,3 +1,5 @@
+using System.Text;
+
 namespace Engine.Tests;
 
 /// <summary>The sample game's files, read as the game reads them, each once.</summary>
@@ -8,15 +10,21 @@ internal sealed class Content
     /// <summary>All that a file becomes, by its path below "content/resources" or "content".</summary>
     public List<EngineObject> Read(string path)
     {
-        if (mRead.TryGetValue(path, out List<EngineObject>? assets)) return assets;
+        return mRead.TryGetValue(path, out List<EngineObject>? assets) ? assets : Read(path, File.ReadAllBytes(FullName(path)));
+    }
+
+    public T Read<T>(string path) where T : EngineObject => Read(path).OfType<T>().First();
+
+    /// <summary>A file that a test writes itself.</summary>
+    public T Parse<T>(string path, string text) where T : EngineObject => Read(path, Encoding.UTF8.GetBytes(text)).OfType<T>().First();
+
+    private List<EngineObject> Read(string path, byte[] bytes)
+    {
         AssetReader reader = AssetReader.For(Path.GetExtension(path))!;
-        byte[] bytes = File.ReadAllBytes(FullName(path));
         var source = new Source(this, path, bytes) { Prepared = reader.Prepare(path, bytes) };
         reader.Read(source);
         return mRead[path] = source.Assets;
     }
-
-    public T Read<T>(string path) where T : EngineObject => Read(path).OfType<T>().First();
 
     private static string FullName(string path) => Path.Combine(AppContext.BaseDirectory, "Content", path);
 

@@ -1,0 +1,44 @@
+using System.Runtime.CompilerServices;
+
+namespace Engine;
+
+/// <summary>A renderer whose shape changes from frame to frame, and is made anew for each camera that sees it.</summary>
+public abstract class EffectRenderer : Renderer
+{
+    private static readonly List<EffectRenderer> mActive = [];
+
+    private protected readonly DrawBuffer mBuffer = new();
+
+    private protected EffectRenderer() => CastShadows = false;
+
+    /// <summary>Lives on for a frame.</summary>
+    private protected abstract void Advance(float seconds);
+
+    internal override void Activated()
+    {
+        base.Activated();
+        mActive.Add(this);
+    }
+
+    internal override void Deactivated()
+    {
+        base.Deactivated();
+        mActive.Remove(this);
+    }
+
+    internal override void Released()
+    {
+        base.Released();
+        mBuffer.Free();
+    }
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.Add(FrameStage.Effects, AdvanceAll);
+
+    private static void AdvanceAll()
+    {
+        float seconds = Time.Delta;
+        foreach (EffectRenderer effect in mActive)
+            if (effect.Enabled) effect.Advance(seconds);
+    }
+}

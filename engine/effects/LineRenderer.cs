@@ -1,0 +1,66 @@
+namespace Engine;
+
+/// <summary>A band through given points.</summary>
+public sealed class LineRenderer : EffectRenderer
+{
+    private BandPoint[] mPlaced = [];
+
+    public float StartWidth { get; set; } = 1;
+    public float EndWidth { get; set; } = 1;
+    public Color StartColor { get; set; } = Color.White;
+    public Color EndColor { get; set; } = Color.White;
+    /// <summary>Whether the points stay where they are when the object moves.</summary>
+    public bool WorldSpace { get; set; } = true;
+    public Vector3[] Points { get; set; } = [];
+
+    [NotCopied]
+    public int Count
+    {
+        get => Points.Length;
+        set
+        {
+            Vector3[] points = Points;
+            Array.Resize(ref points, value);
+            Points = points;
+        }
+    }
+
+    public void SetPoint(int index, Vector3 point) => Points[index] = point;
+
+    public void SetPoints(ReadOnlySpan<Vector3> points)
+    {
+        if (points.Length != Count) Count = points.Length;
+        points.CopyTo(Points);
+    }
+
+    public override Bounds Bounds => Points.Length == 0 ? new(Transform.Position, default) : Style.BoundsOf(Place());
+
+    private BandStyle Style => new(StartWidth, EndWidth, StartColor, EndColor);
+
+    private protected override void Advance(float seconds) { }
+
+    internal override void Collect(Camera camera, DrawList list)
+    {
+        if (MaterialOf(0) is not { } material || Points.Length < 2) return;
+        int count = Style.Paint(Place(), camera, mBuffer);
+        list.Add(mBuffer, 0, count, Matrix4x4.Identity, Bounds.Center, material, Order);
+    }
+
+    /// <summary>The points in the world.</summary>
+    private ReadOnlySpan<BandPoint> Place()
+    {
+        Vector3[] points = Points;
+        if (mPlaced.Length < points.Length) mPlaced = new BandPoint[points.Length];
+        Matrix4x4 toWorld = WorldSpace ? Matrix4x4.Identity : Transform.LocalToWorld;
+        float length = 0;
+        for (int i = 0; i < points.Length; i++)
+        {
+            if (i > 0) length += Vector3.Distance(points[i - 1], points[i]);
+            mPlaced[i] = new(Vector3.Transform(points[i], toWorld), length);
+        }
+        Span<BandPoint> placed = mPlaced.AsSpan(0, points.Length);
+        if (length > 0)
+            foreach (ref BandPoint point in placed) point.Part /= length;
+        return placed;
+    }
+}

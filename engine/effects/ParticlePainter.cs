@@ -1,0 +1,137 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>Makes what cameras draw of particles: a picture that faces the camera, or a mesh, for each of them.</summary>
+internal static class ParticlePainter
+{
+    private static readonly Vector2[] mCorners = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)];
+
+    /// <returns>How many indices there are in the buffer.</returns>
+    public static int Paint(ParticleSystem system, ReadOnlySpan<Particle> particles, Camera camera, DrawBuffer buffer)
+    {
+        Matrix4x4 toWorld = system.Space == ParticleSpace.Local ? system.Transform.LocalToWorld : Matrix4x4.Identity;
+        return system.Mesh is { IsDestroyed: false } mesh
+            ? PaintMeshes(system, mesh, particles, toWorld, buffer)
+            : PaintPictures(system, particles, toWorld, camera.View, buffer);
+    }
+
+    /// <summary>One number for a matrix that may stretch each way differently.</summary>
+    public static float ScaleOf(in Matrix4x4 m) => MathF.Cbrt(Math.Abs(m.GetDeterminant()));
+
+    /// <summary>How far a particle may reach beyond its centre.</summary>
+    public static float ReachOf(ParticleSystem system, float size)
+    {
+        float largest = system.SizeOverLife.Length == 0 ? 1 : system.SizeOverLife.Max();
+        float scale = system.Space == ParticleSpace.Local ? ScaleOf(system.Transform.LocalToWorld) : 1;
+        float radius = system.Mesh == null ? 0.71f : (system.Mesh.Bounds.Center.Length() + system.Mesh.Bounds.Extents.Length());
+        return (size * largest * radius + system.Stretch * system.StartSpeed.Max / 2) * scale;
+    }
+
+    private static int PaintPictures(ParticleSystem system, ReadOnlySpan<Particle> particles, in Matrix4x4 toWorld,
+        in Matrix4x4 view, DrawBuffer buffer)
+    {
+        Vector3 right = new(view.M11, view.M21, view.M31), up = new(view.M12, view.M22, view.M32);
+        float scale = ScaleOf(toWorld), stretch = system.Stretch;
+        var colors = MemoryMarshal.Cast<Color, Vector4>(system.ColorOverLife);
+        float[] sizes = system.SizeOverLife;
+        Span<UIVertex> vertices = EffectMesh.Vertices(particles.Length * 4);
+        for (int i = 0; i < particles.Length; i++)
+        {
+            ref readonly Particle particle = ref particles[i];
+            float life = particle.Age / particle.Life;
+            float half = particle.Size * scale * At(sizes, life) / 2;
+            (Vector3 x, Vector3 y) = (right * half, up * half);
+            if (stretch > 0) Stretch(ref x, ref y, Vector3.TransformNormal(particle.Velocity, toWorld) * (stretch / 2), half);
+            else if (particle.Angle != 0)
+            {
+                (float sin, float cos) = MathF.SinCos(particle.Angle);
+                (x, y) = (x * cos + y * sin, y * cos - x * sin);
+            }
+            Vector3 center = Vector3.Transform(particle.Position, toWorld);
+            Color32 color = ToBytes(TintOf(particle, colors, life));
+            Span<UIVertex> quad = vertices.Slice(i * 4, 4);
+            quad[0].Position = center - x - y;
+            quad[1].Position = center - x + y;
+            quad[2].Position = center + x + y;
+            quad[3].Position = center + x - y;
+            for (int corner = 0; corner < 4; corner++)
+            {
+                quad[corner].Color = color;
+                quad[corner].Normal = Vector3.UnitY;
+                quad[corner].Coordinates = mCorners[corner];
+            }
+        }
+        buffer.Fill(vertices, EffectMesh.Quads(particles.Length));
+        return particles.Length * 6;
+    }
+
+    /// <summary>Lays the picture along its way, as far as the way is seen from the side.</summary>
+    private static void Stretch(ref Vector3 x, ref Vector3 y, Vector3 way, float half)
+    {
+        Vector3 right = x / half, up = y / half;
+        Vector2 seen = new(Vector3.Dot(way, right), Vector3.Dot(way, up));
+        float length = seen.Length();
+        if (length < 1e-4f || half <= 0) return;
+        seen /= length;
+        y = (right * seen.X + up * seen.Y) * (half + length);
+        x = (right * seen.Y - up * seen.X) * half;
+    }
+
+    private static int PaintMeshes(ParticleSystem system, Mesh mesh, ReadOnlySpan<Particle> particles, in Matrix4x4 toWorld,
+        DrawBuffer buffer)
+    {
+        var colors = MemoryMarshal.Cast<Color, Vector4>(system.ColorOverLife);
+        int corners = mesh.VertexCount, count = 0;
+        for (int i = 0; i < mesh.SubmeshCount; i++) count += mesh.GetTriangles(i).Length;
+        Span<UIVertex> vertices = EffectMesh.Vertices(particles.Length * corners);
+        Span<int> indices = EffectMesh.Indices(particles.Length * count);
+        int at = 0;
+        for (int i = 0; i < particles.Length; i++)
+        {
+            ref readonly Particle particle = ref particles[i];
+            float life = particle.Age / particle.Life;
+            Matrix4x4 place = Matrix4x4.CreateScale(particle.Size * At(system.SizeOverLife, life))
+                * Matrix4x4.CreateFromAxisAngle(particle.Axis, particle.Angle);
+            place.Translation = particle.Position;
+            place *= toWorld;
+            Vector4 tint = TintOf(particle, colors, life);
+            for (int v = 0; v < corners; v++)
+            {
+                ref UIVertex vertex = ref vertices[i * corners + v];
+                vertex.Position = Vector3.Transform(mesh.Positions[v], place);
+                vertex.Normal = mesh.Normals.Length == corners ? Vector3.TransformNormal(mesh.Normals[v], place) : Vector3.UnitY;
+                vertex.Coordinates = mesh.GetCoordinates(0) is { } uv && uv.Length == corners ? uv[v] : default;
+                Color own = mesh.Colors.Length == corners ? mesh.Colors[v] : Color.White;
+                vertex.Color = ToBytes(tint * new Vector4(own.R, own.G, own.B, own.A));
+            }
+            for (int s = 0; s < mesh.SubmeshCount; s++)
+                foreach (int index in mesh.GetTriangles(s)) indices[at++] = i * corners + index;
+        }
+        buffer.Fill(vertices, indices);
+        return indices.Length;
+    }
+
+    private static Vector4 TintOf(in Particle particle, ReadOnlySpan<Vector4> colors, float life)
+    {
+        var own = new Vector4(particle.Color.R, particle.Color.G, particle.Color.B, particle.Color.A);
+        if (colors.Length == 0) return own;
+        float place = life * (colors.Length - 1);
+        int before = Math.Min((int)place, colors.Length - 1), after = Math.Min(before + 1, colors.Length - 1);
+        return own * Vector4.Lerp(colors[before], colors[after], place - before);
+    }
+
+    private static float At(float[] values, float life)
+    {
+        if (values.Length == 0) return 1;
+        float place = life * (values.Length - 1);
+        int before = Math.Min((int)place, values.Length - 1), after = Math.Min(before + 1, values.Length - 1);
+        return values[before] + (values[after] - values[before]) * (place - before);
+    }
+
+    private static Color32 ToBytes(Vector4 color)
+    {
+        color = Vector4.Clamp(color, Vector4.Zero, Vector4.One) * 255 + new Vector4(0.5f);
+        return new((byte)color.X, (byte)color.Y, (byte)color.Z, (byte)color.W);
+    }
+}
