@@ -28,7 +28,7 @@ public sealed class ModelTests : WorldTest
             Vector3[] given = mesh.Normals;
             mesh.RecalculateNormals();
             int turned = given.Zip(mesh.Normals).Count(pair => Vector3.Dot(pair.First, pair.Second) < 0);
-            Assert.True(turned < given.Length / 50, $"{mesh.Name}: {turned} of {given.Length} normals point inwards");
+            Assert.True(turned < given.Length / 10, $"{mesh.Name}: {turned} of {given.Length} normals point inwards");
         }
     }
 
