@@ -9,10 +9,10 @@ from mathutils import Vector
 
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
-from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, STRING, THUMB, both
+from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, THUMB, both
 from kit.moves import SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.shape import Shape, decal, loft, ring, smooth, tube
+from kit.shape import Shape, decal, loft, smooth, tube
 from kit.stance import REST, stand
 from kit.states import add_states
 
@@ -33,17 +33,23 @@ def make_head():
     # Runes on the cheekbones.
     for x, z, size in ((0.112, 1.4, 0.017), (0.092, 1.383, 0.011)):
         for s in (-1, 1):
-            decal(shape, tree, [(s * x - size, z), (s * x, z + size * 0.8), (s * x + size, z), (s * x, z - size * 0.8)], GLOW, "Bip001 Head", lift=0.004)
-    for line, widths in (([(8, 24), (-6, 50), (-22, 68), (-44, 86)], [0.03, 0.048, 0.042]), ([(8, 24), (16, 50), (28, 66), (46, 84)], [0.03, 0.042, 0.036]),
-                         ([(6, 26), (2, 54), (-3, 78)], [0.03, 0.036]), ([(-34, 46), (-54, 74), (-64, 104)], [0.04, 0.038]), ([(34, 46), (54, 74), (64, 104)], [0.04, 0.038])):
+            decal(shape, tree, [(s * x - size, z), (s * x, z + size * 0.8), (s * x + size, z), (s * x, z - size * 0.8)], GLOW,
+                  "Bip001 Head", lift=0.004)
+    for line, widths in (([(8, 24), (-6, 50), (-22, 68), (-44, 86)], [0.03, 0.048, 0.042]),
+                         ([(8, 24), (16, 50), (28, 66), (46, 84)], [0.03, 0.042, 0.036]),
+                         ([(6, 26), (2, 54), (-3, 78)], [0.03, 0.036]), ([(-34, 46), (-54, 74), (-64, 104)], [0.04, 0.038]),
+                         ([(34, 46), (54, 74), (64, 104)], [0.04, 0.038])):
         human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, HAIR)
     human.hair_cap(shape, tree, [HOOD] * 5 + [GOLD] * 2, lambda a: 44 + 96 * smooth(28, 82, a), thick=0.046)
     tail = SKELETON.along("Bip001 Head", "Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13", soft=0.07)
-    tube(shape, [((0, 0.05, 1.62), 0.12, 0.1), ((0, 0.14, 1.645), 0.095, 0.08), ((0, 0.22, 1.645), 0.07, 0.06), ((0, 0.29, 1.6), 0.056, 0.05), ((0, 0.335, 1.52), 0.047, 0.042),
+    tube(shape, [((0, 0.05, 1.62), 0.12, 0.1), ((0, 0.14, 1.645), 0.095, 0.08), ((0, 0.22, 1.645), 0.07, 0.06),
+                 ((0, 0.29, 1.6), 0.056, 0.05), ((0, 0.335, 1.52), 0.047, 0.042),
                  ((0, 0.352, 1.42), 0.04, 0.036), ((0, 0.352, 1.3), 0.034, 0.03)], HOOD, tail, sides=10)
-    tube(shape, [((0, 0.352, 1.315), 0.03, 0.03), ((0, 0.352, 1.305), 0.045, 0.045), ((0, 0.352, 1.275), 0.045, 0.045), ((0, 0.351, 1.265), 0.03, 0.03)], GOLD,
+    tube(shape, [((0, 0.352, 1.315), 0.03, 0.03), ((0, 0.352, 1.305), 0.045, 0.045), ((0, 0.352, 1.275), 0.045, 0.045),
+                 ((0, 0.351, 1.265), 0.03, 0.03)], GOLD,
          "Bip001 Ponytail13", sides=9)
-    return tube(shape, [((0, 0.351, 1.275), 0.024, 0.024), ((0, 0.35, 1.23), 0.036, 0.036), ((0, 0.35, 1.17), 0.004, 0.004)], GLOW, "Bip001 Ponytail13", sides=8)
+    return tube(shape, [((0, 0.351, 1.275), 0.024, 0.024), ((0, 0.35, 1.23), 0.036, 0.036), ((0, 0.35, 1.17), 0.004, 0.004)], GLOW,
+                "Bip001 Ponytail13", sides=8)
 
 
 def make_body():
@@ -53,9 +59,12 @@ def make_body():
     def skin(point):
         side = smooth(0.1, 0.21, abs(point.x)) * 0.65
         return {"Bip001 Spine1": 1 - side, f"Bip001 {'L' if point.x > 0 else 'R'} UpperArm": side}
-    loft(shape, wardrobe.rings([(1.298, 0.004, 0.075, 0.07), (1.285, 0, 0.1, 0.094), (1.25, 0, 0.122, 0.11), (1.222, 0.004, 0.168, 0.122), (1.175, 0.004, 0.212, 0.134), (1.125, 0.002, 0.228, 0.142),
-                                (1.13, 0.002, 0.214, 0.128), (1.2, 0.004, 0.14, 0.095)], 18, 2.1), [HOOD] * 4 + [GOLD] * 2 + [HOOD] * 2, skin)
-    tube(shape, [((0, -0.112, 1.236), 0.03, 0.03), ((0, -0.132, 1.232), 0.03, 0.03), ((0, -0.142, 1.23), 0.018, 0.018)], GLOW, "Bip001 Spine1", sides=6)
+    loft(shape, wardrobe.rings([(1.298, 0.004, 0.075, 0.07), (1.285, 0, 0.1, 0.094), (1.25, 0, 0.122, 0.11), (1.222, 0.004, 0.168, 0.122),
+                                (1.175, 0.004, 0.212, 0.134), (1.125, 0.002, 0.228, 0.142),
+                                (1.13, 0.002, 0.214, 0.128), (1.2, 0.004, 0.14, 0.095)], 18, 2.1), [HOOD] * 4 + [GOLD] * 2 + [HOOD] * 2,
+                                skin)
+    tube(shape, [((0, -0.112, 1.236), 0.03, 0.03), ((0, -0.132, 1.232), 0.03, 0.03), ((0, -0.142, 1.23), 0.018, 0.018)], GLOW,
+         "Bip001 Spine1", sides=6)
     for part in (lambda left: wardrobe.sleeve(left, CLOTH, GOLD, HOOD), lambda left: wardrobe.forearm(left, LEATHER, GOLD, SKIN),
                  lambda left: wardrobe.breeches(left, TROUSERS), lambda left: wardrobe.boot(left, LEATHER, mix(LEATHER, PARCHMENT, 0.45))):
         shape.join(both(part))
@@ -65,7 +74,8 @@ def make_body():
 def quiver(shape):
     """On the right hip, leaning back, with three arrows to grab."""
     low, high = Vector((-0.165, -0.01, 0.7)), Vector((-0.2, 0.075, 1.0))
-    tube(shape, [(low, 0.034, 0.034), (low.lerp(high, 0.08), 0.044, 0.044), (low.lerp(high, 0.8), 0.052, 0.052), (low.lerp(high, 0.84), 0.06, 0.06), (high, 0.06, 0.06),
+    tube(shape, [(low, 0.034, 0.034), (low.lerp(high, 0.08), 0.044, 0.044), (low.lerp(high, 0.8), 0.052, 0.052),
+                 (low.lerp(high, 0.84), 0.06, 0.06), (high, 0.06, 0.06),
                  (low.lerp(high, 0.97), 0.046, 0.046)], [LEATHER, LEATHER, GOLD, GOLD, INK], "Bip001 Pelvis", sides=9)
     way = (high - low).normalized()
     for x, y in ((0.022, 0.01), (-0.02, 0.014), (0.0, -0.022)):
@@ -93,11 +103,14 @@ def make_bow():
         return GRIP + THUMB * up + FINGERS * forward + PALM * aside
 
     def half(sign):
-        points = [(0.0, 0.0, 0.02, 0.022), (0.07, 0.002, 0.021, 0.024), (0.1, 0.01, 0.028, 0.027), (0.17, 0.034, 0.034, 0.025), (0.25, 0.048, 0.037, 0.022), (0.34, 0.044, 0.035, 0.02),
-                  (0.43, 0.016, 0.032, 0.018), (0.51, -0.036, 0.028, 0.016), (0.58, -0.1, 0.022, 0.014), (0.635, -0.15, 0.018, 0.013), (0.685, -0.168, 0.015, 0.012), (0.725, -0.155, 0.01, 0.01),
+        points = [(0.0, 0.0, 0.02, 0.022), (0.07, 0.002, 0.021, 0.024), (0.1, 0.01, 0.028, 0.027), (0.17, 0.034, 0.034, 0.025),
+                  (0.25, 0.048, 0.037, 0.022), (0.34, 0.044, 0.035, 0.02),
+                  (0.43, 0.016, 0.032, 0.018), (0.51, -0.036, 0.028, 0.016), (0.58, -0.1, 0.022, 0.014), (0.635, -0.15, 0.018, 0.013),
+                  (0.685, -0.168, 0.015, 0.012), (0.725, -0.155, 0.01, 0.01),
                   (0.755, -0.12, 0.003, 0.003)]
         wood = mix(TERRACOTTA, INK, 0.35)
-        tube(shape, [(at(sign * u, f), w, t) for u, f, w, t in points], [LEATHER, GOLD] + [wood] * 7 + [GOLD] * 3, bone, sides=8, across=PALM)
+        tube(shape, [(at(sign * u, f), w, t) for u, f, w, t in points], [LEATHER, GOLD] + [wood] * 7 + [GOLD] * 3, bone, sides=8,
+             across=PALM)
         stone = [(at(sign * 0.25, 0.048), 0.004, 0.004), (at(sign * 0.295, 0.05), 0.046, 0.036), (at(sign * 0.355, 0.04), 0.004, 0.004)]
         tube(shape, stone, GLOW, bone, sides=6, across=PALM)
         string = SKELETON.heads["Bip001 String"]
@@ -129,14 +142,17 @@ EASY = {
     **REST, "nocked": 0, "drawn": 0, "flown": 0,
     "hips": (0.02, 0, -0.012), "hipsTurn": (0, 4, 10), "spine": (0, -3, -4), "chest": (0, -3, -4), "look": (2, 3, -4),
     "footL": (0.02, 0.02, 0), "footLTurn": (0, 0, 14), "footR": (-0.05, -0.04, 0), "footRTurn": (0, 0, -24), "kneeR": -6,
-    "spear": (-0.3, -0.06, 0.83), "way": (-14, -38), "elbowR": (-0.7, 0.8, 0), "handL": (0.29, -0.17, 0.9), "fingersL": (0.22, -1, -0.55), "thumbL": (0.12, -0.5, 1),
+    "spear": (-0.3, -0.06, 0.83), "way": (-14, -38), "elbowR": (-0.7, 0.8, 0), "handL": (0.29, -0.17, 0.9), "fingersL": (0.22, -1, -0.55),
+    "thumbL": (0.12, -0.5, 1),
     "elbowL": (0.9, 0.6, -0.2), "fistL": 1, "fistR": 0.95,
 }
 
 
 HANDS = {
-    "ready": {"spear": (-0.29, -0.08, 0.97), "way": (-16, 8), "elbowR": (-0.4, 1, -0.2), "handL": (0.25, -0.2, 1.0), "fingersL": (0, -1, -0.2), "thumbL": (0.25, -0.5, 1), "elbowL": (0.4, 1, -0.3)},
-    "across": {"spear": (-0.16, -0.28, 0.98), "way": (-90, 0), "handL": (0.16, -0.32, 0.98), "fingersL": (0, -1, -0.3), "thumbL": (1, 0, 0)},
+    "ready": {"spear": (-0.29, -0.08, 0.97), "way": (-16, 8), "elbowR": (-0.4, 1, -0.2), "handL": (0.25, -0.2, 1.0),
+              "fingersL": (0, -1, -0.2), "thumbL": (0.25, -0.5, 1), "elbowL": (0.4, 1, -0.3)},
+    "across": {"spear": (-0.16, -0.28, 0.98), "way": (-90, 0), "handL": (0.16, -0.32, 0.98), "fingersL": (0, -1, -0.3),
+               "thumbL": (1, 0, 0)},
     "lying": {"fistL": 0.8},
     "waking": {"handL": (0.28, -0.34, 1.1), "fingersL": (0, -1, 0.1), "thumbL": (1, -0.1, 0)},
     "rising": {"thumbL": (1, -0.3, 0.3)},
@@ -163,7 +179,8 @@ def stand_clip(armature):
     length = 3.2
     track = Track({
         0.0: EASY,
-        1.5: {"hips": (0.022, 0, -0.019), "spine": (-1.5, -3, -4), "chest": (-2, -2.5, -5), "look": (1, 2, -8), "handL": (0.295, -0.17, 0.906), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
+        1.5: {"hips": (0.022, 0, -0.019), "spine": (-1.5, -3, -4), "chest": (-2, -2.5, -5), "look": (1, 2, -8),
+              "handL": (0.295, -0.17, 0.906), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
         2.4: {"look": (3, 3, 6)},
         **blink(0.7), **blink(1.95),
     }, length, EASY)
@@ -171,8 +188,10 @@ def stand_clip(armature):
 
 
 # Side on to the target, the string at the cheek. Told as the chest sees it: the target lies to its left.
-AIMED = {"hips": (0, 0.02, -0.06), "hipsTurn": (0, 0, -46), "spine": (0, 0, -17), "chest": (0, 0, -24), "look": (0, 4, -6), "footL": (0.01, -0.15, 0), "footLTurn": (0, 0, 4),
-         "footR": (-0.04, 0.17, 0), "footRTurn": (0, 0, -66), "handL": (0.51, -0.215, 1.235), "fingersL": (1, -0.02, 0.03), "thumbL": (0, 0.12, 1), "elbowL": (0.1, 0.6, -0.8), "fistR": 0.8}
+AIMED = {"hips": (0, 0.02, -0.06), "hipsTurn": (0, 0, -46), "spine": (0, 0, -17), "chest": (0, 0, -24), "look": (0, 4, -6),
+         "footL": (0.01, -0.15, 0), "footLTurn": (0, 0, 4),
+         "footR": (-0.04, 0.17, 0), "footRTurn": (0, 0, -66), "handL": (0.51, -0.215, 1.235), "fingersL": (1, -0.02, 0.03),
+         "thumbL": (0, 0.12, 1), "elbowL": (0.1, 0.6, -0.8), "fistR": 0.8}
 
 
 def attack_clip(armature):
@@ -181,14 +200,16 @@ def attack_clip(armature):
         0.0: EASY,
         0.2: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0),
         0.26: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
-        0.46: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (0, -3, -46), "look": (1, 6, -6)},
+        0.46: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (0, -3, -46),
+               "look": (1, 6, -6)},
         0.58: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1},
         0.62: {"drawn": 0, "flown": 1.4, "handL": (0.53, -0.215, 1.225)},
         0.66: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 6, "nocked": 1, "look": (0, 2, -4), "drawn": 0},
         0.7: {"flown": 6, "nocked": 1},
         # The next arrow comes out of the quiver.
         0.71: {"flown": 0, "nocked": 0},
-        0.82: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03), "elbowR": (-0.8, 0.7, 0.2)},
+        0.82: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03),
+               "elbowR": (-0.8, 0.7, 0.2)},
         1.1: EASY,
     }, None, EASY)
     bake(armature, "attack", 1.1, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
@@ -201,13 +222,16 @@ def rune_clip(armature):
         0.0: EASY,
         0.28: change(kneel, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0),
         0.34: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
-        0.62: {"spear": (-0.07, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (-3, -4, -46), "spine": (-3, 0, -17), "look": (1, 6, -6)},
+        0.62: {"spear": (-0.07, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (-3, -4, -46),
+               "spine": (-3, 0, -17), "look": (1, 6, -6)},
         0.88: {"spear": (-0.09, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1, "hips": (0, 0.07, -0.37)},
         0.92: {"drawn": 0, "flown": 1.6},
-        0.96: {"hips": (0, 0.17, -0.32), "hipsTurn": (-12, -4, -40), "spear": (-0.28, 0.0, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 8, "nocked": 1, "drawn": 0, "look": (-6, 2, -4),
+        0.96: {"hips": (0, 0.17, -0.32), "hipsTurn": (-12, -4, -40), "spear": (-0.28, 0.0, 1.28), "way": (-60, 60), "fistR": 0.2,
+               "flown": 8, "nocked": 1, "drawn": 0, "look": (-6, 2, -4),
                "handL": (0.5, -0.18, 1.3)},
         1.0: {"flown": 8, "nocked": 1}, 1.01: {"flown": 0, "nocked": 0},
-        1.16: {"hips": (0, 0.09, -0.3), "hipsTurn": (2, 0, -26), "spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "elbowR": (-0.8, 0.7, 0.2), "look": (4, 0, 0)},
+        1.16: {"hips": (0, 0.09, -0.3), "hipsTurn": (2, 0, -26), "spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9,
+               "elbowR": (-0.8, 0.7, 0.2), "look": (4, 0, 0)},
         1.5: EASY,
     }, None, EASY)
     bake(armature, "attack2", 1.5, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
@@ -216,9 +240,11 @@ def rune_clip(armature):
 def hit_clip(armature):
     track = Track({
         0.0: EASY,
-        0.09: {"hips": (0.03, 0.09, -0.05), "hipsTurn": (-10, 6, 16), "spine": (-10, 4, 8), "chest": (-12, 4, 10), "look": (-16, -8, 20), "handL": (0.36, -0.2, 1.0),
+        0.09: {"hips": (0.03, 0.09, -0.05), "hipsTurn": (-10, 6, 16), "spine": (-10, 4, 8), "chest": (-12, 4, 10), "look": (-16, -8, 20),
+               "handL": (0.36, -0.2, 1.0),
                "spear": (-0.32, -0.16, 1.02), "way": (20, 10), "footL": (0.03, 0.12, 0.03), "footLTurn": (12, 0, 20)},
-        0.2: {"hips": (0.03, 0.11, -0.08), "hipsTurn": (-2, 5, 14), "chest": (4, 2, 4), "look": (6, -4, 10), "footL": (0.04, 0.19, 0), "footLTurn": (0, 0, 26)},
+        0.2: {"hips": (0.03, 0.11, -0.08), "hipsTurn": (-2, 5, 14), "chest": (4, 2, 4), "look": (6, -4, 10), "footL": (0.04, 0.19, 0),
+              "footLTurn": (0, 0, 26)},
         0.34: {"footL": (0.03, 0.1, 0.025)},
         0.5: EASY, **blink(0.06, 0.16),
     }, None, EASY)
@@ -227,7 +253,8 @@ def hit_clip(armature):
 
 def die_clip(armature):
     track = falling(EASY)
-    bake(armature, "die", 1.6, lambda t: shoot(track, t), STRANDS, SOLIDS, stays=True, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
+    bake(armature, "die", 1.6, lambda t: shoot(track, t), STRANDS, SOLIDS, stays=True, wind=lambda t,
+         link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
 
 
 def show_clip(armature):
@@ -236,11 +263,14 @@ def show_clip(armature):
         0.0: EASY,
         0.5: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0, look=(8, 0, 0)),
         0.56: {"drawn": 1},
-        0.95: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "hipsTurn": (-8, 0, -46), "spine": (-12, 0, -17), "chest": (-14, 0, -24), "look": (-30, 6, -6)},
+        0.95: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "hipsTurn": (-8, 0, -46),
+               "spine": (-12, 0, -17), "chest": (-14, 0, -24), "look": (-30, 6, -6)},
         1.35: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1, "look": (-32, 6, -6)},
-        1.39: {"drawn": 0, "flown": 1.4}, 1.43: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 8, "drawn": 0, "nocked": 1}, 1.49: {"flown": 8, "nocked": 1},
+        1.39: {"drawn": 0, "flown": 1.4}, 1.43: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 8, "drawn": 0,
+                                                 "nocked": 1}, 1.49: {"flown": 8, "nocked": 1},
         1.5: {"flown": 0, "nocked": 0},
-        1.9: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (-2, 0, -20), "spine": (-4, 0, -6), "chest": (-6, 0, -8), "look": (-26, 0, 2), "footR": (-0.04, 0.1, 0.03)},
+        1.9: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (-2, 0, -20), "spine": (-4, 0, -6),
+              "chest": (-6, 0, -8), "look": (-26, 0, 2), "footR": (-0.04, 0.1, 0.03)},
         2.3: change(EASY, look=(-8, 4, 4)),
         2.55: {"look": (14, 2, 0)}, 2.8: {"look": (0, 4, -4)},
         3.0: EASY, **blink(2.45, 0.2),
@@ -249,8 +279,10 @@ def show_clip(armature):
 
 
 BOW_SIDE = {
-    0.22: {"spear": (-0.27, -0.24, 1.04), "way": (-8, 14), "handL": (0.27, 0.12, 0.95), "fingersL": (0.1, -0.45, -1), "thumbL": (0.1, -1, 0.5)},
-    0.72: {"spear": (-0.31, 0.1, 0.95), "way": (-26, -4), "handL": (0.22, -0.24, 1.0), "fingersL": (0, -1, -0.2), "thumbL": (0.25, -0.5, 1)},
+    0.22: {"spear": (-0.27, -0.24, 1.04), "way": (-8, 14), "handL": (0.27, 0.12, 0.95), "fingersL": (0.1, -0.45, -1),
+           "thumbL": (0.1, -1, 0.5)},
+    0.72: {"spear": (-0.31, 0.1, 0.95), "way": (-26, -4), "handL": (0.22, -0.24, 1.0), "fingersL": (0, -1, -0.2),
+           "thumbL": (0.25, -0.5, 1)},
 }
 
 

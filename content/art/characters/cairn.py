@@ -11,7 +11,7 @@ from mathutils import Quaternion, Vector
 
 from kit import glb
 from kit.clips import Track, bake
-from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
 from kit.shape import Bands, Shape, decal, oval, smooth, stroke, tube
 
@@ -69,7 +69,8 @@ def stone(shape, middle, size, bone, seed, moss=0.45, colour=STONE):
 
 def gem(shape, middle, size, bone, across=(1, 0, 0)):
     middle = Vector(middle)
-    return tube(shape, [(middle - Vector((0, 0, size)), 0.002, 0.002), (middle, size * 0.62, size * 0.62), (middle + Vector((0, 0, size)), 0.002, 0.002)], GLOW, bone, sides=6, across=across)
+    return tube(shape, [(middle - Vector((0, 0, size)), 0.002, 0.002), (middle, size * 0.62, size * 0.62),
+                        (middle + Vector((0, 0, size)), 0.002, 0.002)], GLOW, bone, sides=6, across=across)
 
 
 def make_body():
@@ -113,7 +114,8 @@ def sign(shape, points):
 
 
 REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "look": (0, 0, 0), "apart": 0,
-        "footL": (0, 0, 0), "footR": (0, 0, 0), "footLTip": 0, "footRTip": 0, "handL": (0.98, -0.16, 0.92), "handR": (-0.98, -0.16, 0.92), "fistL": (0, 0, 0), "fistR": (0, 0, 0), "fall": 0}
+        "footL": (0, 0, 0), "footR": (0, 0, 0), "footLTip": 0, "footRTip": 0, "handL": (0.98, -0.16, 0.92), "handR": (-0.98, -0.16, 0.92),
+        "fistL": (0, 0, 0), "fistR": (0, 0, 0), "fall": 0}
 
 
 def stand(figures, time):
@@ -143,10 +145,12 @@ def stand(figures, time):
 
 
 # The middle of each bone's largest stone, half its height once it lies, and how far it rolls.
-HEAP = {"Pelvis": ((0, 0, 1.02), 0.2, 0.1), "Spine": ((0, -0.01, 1.33), 0.18, 0.5), "Spine1": ((0, 0.02, 1.79), 0.4, 0.25), "Head": ((0, -0.13, 2.31), 0.21, 1.0),
+HEAP = {"Pelvis": ((0, 0, 1.02), 0.2, 0.1), "Spine": ((0, -0.01, 1.33), 0.18, 0.5), "Spine1": ((0, 0.02, 1.79), 0.4, 0.25),
+        "Head": ((0, -0.13, 2.31), 0.21, 1.0),
         "Top": ((0.01, -0.1, 2.6), 0.14, 1.3)}
 for x, name in ((1, "L"), (-1, "R")):
-    HEAP |= {f"{name} UpperArm": ((x * 0.78, 0.01, 1.93), 0.26, 0.35), f"{name} Forearm": ((x * 0.98, -0.02, 1.14), 0.22, 0.3), f"{name} Hand": ((x * 1.0, -0.08, 0.66), 0.28, 0.1),
+    HEAP |= {f"{name} UpperArm": ((x * 0.78, 0.01, 1.93), 0.26, 0.35), f"{name} Forearm": ((x * 0.98, -0.02, 1.14), 0.22, 0.3),
+             f"{name} Hand": ((x * 1.0, -0.08, 0.66), 0.28, 0.1),
              f"{name} Thigh": ((x * 0.3, -0.02, 0.72), 0.19, 0.25), f"{name} Foot": ((x * 0.33, -0.07, 0.24), 0.24, 0)}
 
 
@@ -181,16 +185,21 @@ def main():
         track = Track(keys, seconds if loop else None, REST)
         bake(armature, name, seconds, lambda t: stand(track, t), loop=loop)
 
-    clip("stand", 4.0, {0.0: REST, 1.0: {"apart": 0.02, "look": (3, 0, 10)}, 2.0: {"apart": 0.05, "hips": (0, 0, -0.02), "handL": (1.02, -0.18, 0.98), "handR": (-1.02, -0.18, 0.98), "look": (0, 0, 6)},
+    clip("stand", 4.0, {0.0: REST, 1.0: {"apart": 0.02, "look": (3, 0, 10)},
+                        2.0: {"apart": 0.05, "hips": (0, 0, -0.02), "handL": (1.02, -0.18, 0.98), "handR": (-1.02, -0.18, 0.98),
+                              "look": (0, 0, 6)},
                         3.0: {"apart": 0.025, "look": (4, 0, -10)}}, True)
     # A heavy walk that fits 1.6 metres a second.
-    step = [(0.0, -0.36, 0, -8), (0.08, -0.27, 0, 0), (0.5, 0.4, 0, 16), (0.62, 0.44, 0.1, 34), (0.8, 0.0, 0.2, 10), (0.94, -0.38, 0.07, -10)]
+    step = [(0.0, -0.36, 0, -8), (0.08, -0.27, 0, 0), (0.5, 0.4, 0, 16), (0.62, 0.44, 0.1, 34), (0.8, 0.0, 0.2, 10),
+            (0.94, -0.38, 0.07, -10)]
     keys = {}
     for side, shift in (("L", 0.0), ("R", 0.5)):
         for phase, forward, high, tip in step:
             keys.setdefault(round((phase + shift) % 1, 4) * 1.0, {}).update({"foot" + side: (0, forward, high), f"foot{side}Tip": tip})
     for phase, figures in {
-        0.08: {"hips": (0.07, 0, -0.1), "hipsTurn": (5, 5, 6), "chest": (6, -3, -10), "apart": 0.0}, 0.3: {"hips": (0.05, 0, -0.03), "apart": 0.03}, 0.58: {"hips": (-0.07, 0, -0.1), "hipsTurn": (5, -5, -6), "chest": (6, 3, 10), "apart": 0.0},
+        0.08: {"hips": (0.07, 0, -0.1), "hipsTurn": (5, 5, 6), "chest": (6, -3, -10), "apart": 0.0},
+        0.3: {"hips": (0.05, 0, -0.03), "apart": 0.03}, 0.58: {"hips": (-0.07, 0, -0.1), "hipsTurn": (5, -5, -6), "chest": (6, 3, 10),
+                                                               "apart": 0.0},
         0.8: {"hips": (-0.05, 0, -0.03), "apart": 0.03},
         0.05: {"handL": (0.98, 0.2, 1.0), "handR": (-0.94, -0.52, 1.12)}, 0.55: {"handL": (0.94, -0.52, 1.12), "handR": (-0.98, 0.2, 1.0)},
     }.items():
@@ -199,16 +208,21 @@ def main():
     # Both fists go up behind the head and come down together.
     clip("attack", 1.6, {
         0.0: REST,
-        0.5: {"hips": (0, 0.1, 0.0), "hipsTurn": (-8, 0, 0), "spine": (-8, 0, 0), "chest": (-14, 0, 0), "look": (-12, 0, 0), "handL": (0.5, -0.42, 2.66), "handR": (-0.5, -0.42, 2.66), "apart": 0.06,
+        0.5: {"hips": (0, 0.1, 0.0), "hipsTurn": (-8, 0, 0), "spine": (-8, 0, 0), "chest": (-14, 0, 0), "look": (-12, 0, 0),
+              "handL": (0.5, -0.42, 2.66), "handR": (-0.5, -0.42, 2.66), "apart": 0.06,
               "footL": (0, -0.06, 0), "footR": (0, 0.08, 0)},
         0.64: {"hips": (0, 0.13, 0.02), "handL": (0.48, -0.3, 2.74), "handR": (-0.48, -0.3, 2.74), "apart": 0.08},
-        0.8: {"hips": (0, -0.22, -0.3), "hipsTurn": (18, 0, 0), "spine": (16, 0, 0), "chest": (20, 0, 0), "look": (22, 0, 0), "handL": (0.34, -0.9, 1.02), "handR": (-0.34, -0.9, 1.02), "apart": -0.02,
+        0.8: {"hips": (0, -0.22, -0.3), "hipsTurn": (18, 0, 0), "spine": (16, 0, 0), "chest": (20, 0, 0), "look": (22, 0, 0),
+              "handL": (0.34, -0.9, 1.02), "handR": (-0.34, -0.9, 1.02), "apart": -0.02,
               "footRTip": 14},
-        0.9: {"hips": (0, -0.22, -0.24), "apart": 0.05}, 1.05: {"hips": (0, -0.2, -0.27), "apart": 0.0, "handL": (0.36, -0.88, 1.04), "handR": (-0.36, -0.88, 1.04), "look": (12, 0, 0)},
+        0.9: {"hips": (0, -0.22, -0.24), "apart": 0.05}, 1.05: {"hips": (0, -0.2, -0.27), "apart": 0.0, "handL": (0.36, -0.88, 1.04),
+                                                                "handR": (-0.36, -0.88, 1.04), "look": (12, 0, 0)},
         1.6: REST})
-    clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.04, 0.12, -0.03), "hipsTurn": (-5, 0, 8), "chest": (-10, 0, 12), "look": (-10, 6, 16), "apart": 0.13}, 0.22: {"apart": -0.01, "hips": (0.02, 0.1, -0.08)},
+    clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.04, 0.12, -0.03), "hipsTurn": (-5, 0, 8), "chest": (-10, 0, 12), "look": (-10, 6, 16),
+                                        "apart": 0.13}, 0.22: {"apart": -0.01, "hips": (0.02, 0.1, -0.08)},
                       0.5: REST})
-    reel = Track({0.0: REST, 0.18: {"hips": (0, 0.1, 0.0), "chest": (-12, 0, 8), "look": (-24, 0, 0), "apart": 0.1}, 0.4: {"apart": 0.03, "chest": (8, 0, 0), "look": (20, 0, 0), "hips": (0, 0.04, -0.05)}},
+    reel = Track({0.0: REST, 0.18: {"hips": (0, 0.1, 0.0), "chest": (-12, 0, 8), "look": (-24, 0, 0), "apart": 0.1},
+                  0.4: {"apart": 0.03, "chest": (8, 0, 0), "look": (20, 0, 0), "hips": (0, 0.04, -0.05)}},
                  None, REST)
     bake(armature, "die", 1.8, lambda t: crumble(stand(reel, t), t), stays=True)
     bake(armature, "appear", 1.8, lambda t: crumble(stand(reel, 1.8 - t), 1.8 - t))

@@ -1,6 +1,5 @@
 """The spear dancer: her parts, her weapons and her clips."""
 
-import math
 import os
 import sys
 
@@ -12,7 +11,7 @@ from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON, both
 from kit.moves import SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, falling, run_clip
-from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
 from kit.stance import REST, heading, stand
 from kit.states import add_states
@@ -43,14 +42,18 @@ def make_head():
         human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, HAIR)
     for s in (-1, 1):
         roots = [human.on_head(tree, s * a, d, 0.016) for a, d in ((70, 68), (72, 86), (70, 104))]
-        human.lock(shape, roots + [(s * 0.17, -0.078, 1.385), (s * 0.158, -0.095, 1.275)], [0.018, 0.028, 0.027, 0.021], 0.0125, tail_colour,
+        human.lock(shape, roots + [(s * 0.17, -0.078, 1.385), (s * 0.158, -0.095, 1.275)], [0.018, 0.028, 0.027, 0.021], 0.0125,
+                   tail_colour,
                    SKELETON.along("Bip001 Head", f"Bip001 {'L' if s > 0 else 'R'} Hair", soft=0.08))
     tail = SKELETON.along("Bip001 Head", "Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13", soft=0.07)
-    tube(shape, [((0, 0.125, 1.62), 0.03, 0.03), ((0, 0.19, 1.637), 0.044, 0.04), ((0, 0.24, 1.636), 0.062, 0.054), ((0, 0.288, 1.605), 0.074, 0.062),
-                 ((0, 0.325, 1.55), 0.08, 0.066), ((0, 0.347, 1.48), 0.077, 0.062), ((0, 0.354, 1.4), 0.064, 0.051), ((0, 0.35, 1.31), 0.042, 0.034),
+    tube(shape, [((0, 0.125, 1.62), 0.03, 0.03), ((0, 0.19, 1.637), 0.044, 0.04), ((0, 0.24, 1.636), 0.062, 0.054),
+                 ((0, 0.288, 1.605), 0.074, 0.062),
+                 ((0, 0.325, 1.55), 0.08, 0.066), ((0, 0.347, 1.48), 0.077, 0.062), ((0, 0.354, 1.4), 0.064, 0.051),
+                 ((0, 0.35, 1.31), 0.042, 0.034),
                  ((0, 0.335, 1.2), 0.006, 0.006)],
          tail_colour, tail, sides=10, round_end=0.5)
-    tube(shape, [((0, 0.148, 1.622), 0.04, 0.04), ((0, 0.155, 1.624), 0.048, 0.048), ((0, 0.175, 1.628), 0.048, 0.048), ((0, 0.182, 1.63), 0.04, 0.04)],
+    tube(shape, [((0, 0.148, 1.622), 0.04, 0.04), ((0, 0.155, 1.624), 0.048, 0.048), ((0, 0.175, 1.628), 0.048, 0.048),
+                 ((0, 0.182, 1.63), 0.04, 0.04)],
          GOLD, "Bip001 Ponytail1", sides=10)
     return shape
 
@@ -74,88 +77,19 @@ def make_spear():
         return grip + Vector((x, -along, z))
 
     wood = mix(LEATHER, GOLD, 0.25)
-    tube(shape, [(at(-0.95), 0.011, 0.011), (at(-0.9), 0.017, 0.017), (at(0.86), 0.016, 0.016)], [GOLD, wood], bone, sides=8, round_start=0.8)
+    tube(shape, [(at(-0.95), 0.011, 0.011), (at(-0.9), 0.017, 0.017), (at(0.86), 0.016, 0.016)], [GOLD, wood], bone, sides=8,
+         round_start=0.8)
     tube(shape, [(at(0.82), 0.02, 0.02), (at(0.83), 0.028, 0.028), (at(0.86), 0.028, 0.028), (at(0.9), 0.018, 0.018)], GOLD, bone, sides=8)
     blade = [(0.87, 0.014, 0.012), (0.92, 0.05, 0.014), (0.97, 0.058, 0.014), (1.06, 0.042, 0.012)]
     rings = [[at(a, w), at(a, 0, t), at(a, -w), at(a, 0, -t)] for a, w, t in blade]
     loft(shape, rings + [[at(1.2)]], mix(PARCHMENT, SKY, 0.35), bone)
     steps = (0.0, 0.06, 0.12, 0.18, 0.24, 0.3, 0.36, 0.42, 0.48, 0.54)
     ribbon(shape, [at(0.78, z=z) for z in steps], [0.022, 0.04, 0.056, 0.066, 0.072, 0.076, 0.078, 0.078, 0.076, 0.072], 0.01, (1, 0, 0),
-           Bands(lambda p: GOLD if p.z > grip.z + 0.42 else SKY), SKELETON.along("Bip001 Prop1", "Bip001 Banner1", "Bip001 Banner2", "Bip001 Banner3", soft=0.08),
+           Bands(lambda p: GOLD if p.z > grip.z + 0.42 else SKY), SKELETON.along("Bip001 Prop1", "Bip001 Banner1", "Bip001 Banner2",
+                                                                                 "Bip001 Banner3", soft=0.08),
            tip=-0.06, notch=0.03)
-    tube(shape, [(at(0.75), 0.019, 0.019), (at(0.76), 0.024, 0.024), (at(0.8), 0.024, 0.024), (at(0.81), 0.019, 0.019)], TERRACOTTA, bone, sides=8)
-    return shape
-
-
-def make_crescent():
-    """Another weapon for the same hand: a moon of a blade over a tassel of leaf green."""
-    shape = Shape()
-    grip, bone = RIGHT_GRIP, "Bip001 Prop1"
-
-    def at(along, x=0.0, z=0.0):
-        return grip + Vector((x, -along, z))
-
-    tube(shape, [(at(-0.95), 0.012, 0.012), (at(-0.86), 0.02, 0.02), (at(-0.84), 0.015, 0.015), (at(0.82), 0.015, 0.015)], [GOLD, GOLD, mix(NIGHT, INK, 0.3)], bone,
-         sides=8, round_start=0.8)
-    tube(shape, [(at(0.78), 0.018, 0.018), (at(0.8), 0.03, 0.03), (at(0.88), 0.03, 0.03), (at(0.91), 0.018, 0.018)], GOLD, bone, sides=8)
-    # The moon, drawn from one horn to the other; its middle sits on the shaft.
-    rings = []
-    for i in range(11):
-        angle = math.radians(-118 + 236 * i / 10)
-        middle = at(1.06 - 0.135 * math.cos(angle), 0.135 * math.sin(angle))
-        out = Vector((math.sin(angle), math.cos(angle), 0))
-        thick = 0.052 * math.cos(math.radians(-86 + 172 * i / 10)) + 0.002
-        rings.append([middle + out * thick, middle + Vector((0, 0, 0.013)) * min(1, thick * 40), middle - out * thick * 0.8, middle - Vector((0, 0, 0.013)) * min(1, thick * 40)])
-    loft(shape, rings, mix(PARCHMENT, SKY, 0.5), bone)
-    tube(shape, [(at(1.06), 0.001, 0.001), (at(1.09), 0.026, 0.026), (at(1.12), 0.026, 0.026), (at(1.15), 0.001, 0.001)], GOLD, bone, sides=8)
-    steps = (0.0, 0.09, 0.18, 0.27, 0.36, 0.45)
-    for side in (-1, 1):
-        ribbon(shape, [at(0.78 + side * 0.022, z=z) for z in steps], [0.012, 0.022, 0.03, 0.034, 0.034, 0.028], 0.01, (1, 0, 0), LEAF if side > 0 else mix(LEAF, PARCHMENT, 0.45),
-               SKELETON.along("Bip001 Prop1", "Bip001 Banner1", "Bip001 Banner2", "Bip001 Banner3", soft=0.08), tip=0.05)
-    return shape
-
-
-def make_traveller():
-    """Another head: red braids under a wide straw hat."""
-    red, straw = mix(TERRACOTTA, INK, 0.12), mix(GOLD, PARCHMENT, 0.35)
-    shape = human.head(Shape())
-    tree = shape.tree()
-    human.face(shape, brow=red)
-    human.hair_cap(shape, tree, red, lambda a: 54 + 46 * smooth(30, 90, a) + 36 * smooth(95, 140, a))
-    for line, widths in (([(0, 20), (-14, 46), (-30, 64), (-50, 84)], [0.03, 0.046, 0.04]), ([(0, 20), (14, 46), (30, 64), (50, 84)], [0.03, 0.046, 0.04]),
-                         ([(0, 24), (-3, 52), (-8, 74)], [0.03, 0.036]), ([(-30, 50), (-52, 72), (-76, 96)], [0.04, 0.04]), ([(30, 50), (52, 72), (76, 96)], [0.04, 0.04])):
-        human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, red)
-    return shape.join(both(lambda left: braid(left, red))).join(hat(straw))
-
-
-def braid(shape, colour):
-    """The left braid hangs before the shoulder, knot by knot, and ends in a ribbon."""
-    sway = SKELETON.along("Bip001 Head", "Bip001 L Hair", soft=0.1)
-    top = Vector((0.158, -0.03, 1.4))
-    stations = []
-    for i in range(4):
-        knot = top + Vector((0.006 * i, -0.03 * min(i, 2), -0.062 * i))
-        fat = 0.036 - 0.003 * i
-        stations += [(knot, fat * 0.7, fat * 0.62), (knot + Vector((0, -0.006, -0.028)), fat, fat * 0.85)]
-    end = stations[-1][0]
-    tube(shape, stations + [(end + Vector((0, 0, -0.03)), 0.016, 0.016)], colour, sway, sides=8)
-    tube(shape, [(end + Vector((0, 0, -0.018)), 0.02, 0.02), (end + Vector((0, 0, -0.04)), 0.021, 0.021)], SKY, sway, sides=8)
-    return tube(shape, [(end + Vector((0, 0, -0.036)), 0.014, 0.014), (end + Vector((0, 0, -0.062)), 0.024, 0.02), (end + Vector((0, 0, -0.105)), 0.003, 0.003)], colour, sway, sides=8)
-
-
-def hat(colour):
-    """A straw hat, tipped back a little, with a band and a feather."""
-    shape, x = Shape(), Vector((1, 0, 0))
-    up = Vector((0, 0.2, 1)).normalized()
-    back = x.cross(up) * -1
-    base = Vector((0, 0.018, 1.595))
-    rows = [(0.0, 0.15), (-0.008, 0.21), (-0.026, 0.264), (-0.02, 0.271), (-0.008, 0.265), (0.016, 0.212), (0.026, 0.182), (0.05, 0.178), (0.062, 0.176), (0.115, 0.142), (0.15, 0.085)]
-    rings = [ring(base + up * h, x, back, r, r, 22) for h, r in rows]
-    band = mix(TERRACOTTA, INK, 0.05)
-    loft(shape, rings + [[base + up * 0.166]], [mix(colour, INK, 0.25)] * 2 + [GOLD] * 2 + [colour] * 2 + [band] * 2 + [colour] * 4, "Bip001 Head")
-    root = base + up * 0.05 + Vector((0.165, -0.03, 0))
-    ribbon(shape, [root, root + Vector((0.035, 0.04, 0.07)), root + Vector((0.05, 0.1, 0.13)), root + Vector((0.045, 0.17, 0.17))], [0.012, 0.03, 0.032, 0.018], 0.01,
-           (1, -0.2, -0.4), SKY, "Bip001 Head", tip=0.04)
+    tube(shape, [(at(0.75), 0.019, 0.019), (at(0.76), 0.024, 0.024), (at(0.8), 0.024, 0.024), (at(0.81), 0.019, 0.019)], TERRACOTTA, bone,
+         sides=8)
     return shape
 
 
@@ -165,7 +99,8 @@ def make_buckler():
     way = (wrist - lower).normalized()
     out = Vector((-way.z, 0, way.x)) * (1 if way.z < 0 else -1)
     middle = lower.lerp(wrist, 0.6)
-    rows = [(0.04, 0.1), (0.045, 0.128), (0.055, 0.14), (0.066, 0.138), (0.072, 0.122), (0.07, 0.115), (0.084, 0.07), (0.088, 0.046), (0.104, 0.034)]
+    rows = [(0.04, 0.1), (0.045, 0.128), (0.055, 0.14), (0.066, 0.138), (0.072, 0.122), (0.07, 0.115), (0.084, 0.07), (0.088, 0.046),
+            (0.104, 0.034)]
     rings = [ring(middle + out * o, way, Vector((0, 1, 0)), r, r, 16) for o, r in rows]
     return loft(Shape(), rings + [[middle + out * 0.112]], [GOLD, GOLD, GOLD, GOLD, TERRACOTTA, SKY, GOLD, GOLD, GOLD], "Bip001 L Forearm")
 
@@ -180,9 +115,11 @@ EASY = {
 
 
 HANDS = {
-    "ready": {"carried": 1, "spear": (-0.28, -0.1, 0.95), "way": (6, 16), "elbowR": (-0.4, 1, -0.2), "handL": (0.27, -0.16, 1.02), "fingersL": (-0.15, -1, -0.1), "thumbL": (-0.3, 0, 1),
+    "ready": {"carried": 1, "spear": (-0.28, -0.1, 0.95), "way": (6, 16), "elbowR": (-0.4, 1, -0.2), "handL": (0.27, -0.16, 1.02),
+              "fingersL": (-0.15, -1, -0.1), "thumbL": (-0.3, 0, 1),
               "elbowL": (0.4, 1, -0.3), "fistL": 0.8, "slide": 0},
-    "across": {"carried": 1, "spear": (-0.16, -0.3, 0.98), "way": (-90, 0), "slide": 0.1, "handL": (0.2, -0.3, 0.98), "fingersL": (-1, -0.6, 0), "thumbL": (0, 0, 1)},
+    "across": {"carried": 1, "spear": (-0.16, -0.3, 0.98), "way": (-90, 0), "slide": 0.1, "handL": (0.2, -0.3, 0.98),
+               "fingersL": (-1, -0.6, 0), "thumbL": (0, 0, 1)},
     "lying": {"slide": 0.7},
     "waking": {},
     "rising": {"slide": 0.7, "way": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "fistL": 0},
@@ -194,7 +131,8 @@ def stand_clip(armature):
     length = 3.2
     track = Track({
         0.0: EASY,
-        1.5: {"hips": (-0.02, 0, -0.019), "spine": (-2.5, 3, 4), "chest": (-1, 2.5, 4.5), "look": (1, -3, 3), "handL": (0.184, 0.005, 0.906),
+        1.5: {"hips": (-0.02, 0, -0.019), "spine": (-2.5, 3, 4), "chest": (-1, 2.5, 4.5), "look": (1, -3, 3),
+              "handL": (0.184, 0.005, 0.906),
               "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
         2.3: {"look": (2, -2, 2)},
         **blink(1.0), **blink(2.55), **blink(2.85),
@@ -211,14 +149,19 @@ def attack_clip(armature):
         0.24: change(both_hands, hips=(-0.06, 0.09, -0.12), hipsTurn=(0, -5, -40), spine=(0, -5, -18), chest=(-4, -5, -24), look=(4, 0, -8),
                      footL=(0.03, -0.1, 0.0), footLTurn=(8, 0, 10), footR=(-0.06, 0.16, 0), footRTurn=(0, 0, -50),
                      spear=(-0.3, 0.0, 1.16), way=(-132, 16), slide=0.05, gap=0.36),
-        0.31: {"hips": (-0.06, 0.11, -0.14), "way": (-142, 18), "spear": (-0.3, 0.03, 1.17), "footL": (0.05, -0.2, 0.07), "footLTurn": (-8, 0, 14), "chest": (0, -4, -26)},
-        0.39: {"hips": (0.02, -0.1, -0.15), "hipsTurn": (12, 0, 4), "way": (-70, 4), "spear": (-0.21, -0.33, 1.05), "slide": 0.3, "footL": (0.06, -0.34, 0),
+        0.31: {"hips": (-0.06, 0.11, -0.14), "way": (-142, 18), "spear": (-0.3, 0.03, 1.17), "footL": (0.05, -0.2, 0.07),
+               "footLTurn": (-8, 0, 14), "chest": (0, -4, -26)},
+        0.39: {"hips": (0.02, -0.1, -0.15), "hipsTurn": (12, 0, 4), "way": (-70, 4), "spear": (-0.21, -0.33, 1.05), "slide": 0.3,
+               "footL": (0.06, -0.34, 0),
                "footLTurn": (0, 0, 16), "spine": (6, 0, 0), "chest": (4, 0, -6), "footR": (-0.06, 0.16, 0)},
         0.46: {"way": (24, -4), "spear": (0.1, -0.43, 0.99), "hipsTurn": (10, 3, 24), "chest": (4, 0, 16), "slide": 0.36, "gap": 0.34},
-        0.54: {"hips": (0.05, -0.16, -0.17), "way": (98, 0), "spear": (0.27, -0.31, 1.0), "hipsTurn": (14, 4, 40), "spine": (8, 0, 16), "chest": (4, 2, 26), "look": (4, 0, 16),
+        0.54: {"hips": (0.05, -0.16, -0.17), "way": (98, 0), "spear": (0.27, -0.31, 1.0), "hipsTurn": (14, 4, 40), "spine": (8, 0, 16),
+               "chest": (4, 2, 26), "look": (4, 0, 16),
                "footR": (-0.04, 0.16, 0), "footRTurn": (34, 0, -14), "slide": 0.32},
-        0.68: {"way": (118, 10), "spear": (0.27, -0.26, 1.04), "hipsTurn": (8, 4, 40), "hips": (0.05, -0.12, -0.12), "hold": 1, "gap": 0.34, "look": (3, 0, 10)},
-        0.8: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "way": (60, 50), "spear": (-0.02, -0.38, 1.08), "slide": 0.12},
+        0.68: {"way": (118, 10), "spear": (0.27, -0.26, 1.04), "hipsTurn": (8, 4, 40), "hips": (0.05, -0.12, -0.12), "hold": 1, "gap": 0.34,
+               "look": (3, 0, 10)},
+        0.8: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "way": (60, 50),
+              "spear": (-0.02, -0.38, 1.08), "slide": 0.12},
         1.05: change(EASY, hold=0, slide=0, gap=0.42),
     }, None, REST)
     bake(armature, "attack", 1.05, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
@@ -228,14 +171,21 @@ def turn_clip(armature):
     """The second skill: a whole turn on her heel, the spear stretched out level."""
     track = Track({
         0.0: EASY,
-        0.24: {"hips": (0.02, 0.03, -0.15), "hipsTurn": (4, 0, 26), "spine": (4, 0, 14), "chest": (2, 0, 20), "look": (4, 0, 10), "footL": (0.09, -0.05, 0), "footR": (-0.08, 0.08, 0),
-               "footRTurn": (10, 0, -14), "carried": 1, "spear": (0.02, -0.4, 1.04), "way": (70, 4), "slide": 0.2, "elbowR": (-0.6, 0.2, -0.6),
+        0.24: {"hips": (0.02, 0.03, -0.15), "hipsTurn": (4, 0, 26), "spine": (4, 0, 14), "chest": (2, 0, 20), "look": (4, 0, 10),
+               "footL": (0.09, -0.05, 0), "footR": (-0.08, 0.08, 0),
+               "footRTurn": (10, 0, -14), "carried": 1, "spear": (0.02, -0.4, 1.04), "way": (70, 4), "slide": 0.2,
+               "elbowR": (-0.6, 0.2, -0.6),
                "handL": (0.36, 0.05, 1.1), "fingersL": (0.6, 0.4, -0.6), "thumbL": (0.3, -1, 0.3), "whirl": 0},
-        0.38: {"hips": (-0.03, -0.02, -0.1), "hipsTurn": (6, -4, 0), "spine": (2, 0, -6), "chest": (2, 0, -12), "spear": (-0.42, -0.24, 1.04), "way": (-74, -4), "slide": 0.42, "whirl": -80,
-               "footR": (-0.04, -0.06, 0.12), "footRTurn": (26, 0, 0), "handL": (0.5, 0.0, 1.2), "fingersL": (1, 0.1, 0), "thumbL": (0, -0.3, 1), "look": (4, 0, -30)},
-        0.52: {"hips": (-0.02, 0, -0.06), "whirl": -240, "way": (-84, 0), "spear": (-0.44, -0.2, 1.06), "look": (4, 0, -24), "footR": (-0.05, 0.1, 0.16)},
-        0.66: {"hips": (0, -0.04, -0.2), "hipsTurn": (14, 0, -14), "spine": (6, 0, -8), "chest": (4, 0, -16), "whirl": -360, "way": (-96, 4), "spear": (-0.42, -0.16, 1.04), "slide": 0.38,
-               "footL": (0.09, -0.14, 0), "footR": (-0.1, 0.14, 0), "footRTurn": (24, 0, -24), "look": (6, 0, 0), "handL": (0.42, -0.1, 1.15)},
+        0.38: {"hips": (-0.03, -0.02, -0.1), "hipsTurn": (6, -4, 0), "spine": (2, 0, -6), "chest": (2, 0, -12),
+               "spear": (-0.42, -0.24, 1.04), "way": (-74, -4), "slide": 0.42, "whirl": -80,
+               "footR": (-0.04, -0.06, 0.12), "footRTurn": (26, 0, 0), "handL": (0.5, 0.0, 1.2), "fingersL": (1, 0.1, 0),
+               "thumbL": (0, -0.3, 1), "look": (4, 0, -30)},
+        0.52: {"hips": (-0.02, 0, -0.06), "whirl": -240, "way": (-84, 0), "spear": (-0.44, -0.2, 1.06), "look": (4, 0, -24),
+               "footR": (-0.05, 0.1, 0.16)},
+        0.66: {"hips": (0, -0.04, -0.2), "hipsTurn": (14, 0, -14), "spine": (6, 0, -8), "chest": (4, 0, -16), "whirl": -360,
+               "way": (-96, 4), "spear": (-0.42, -0.16, 1.04), "slide": 0.38,
+               "footL": (0.09, -0.14, 0), "footR": (-0.1, 0.14, 0), "footRTurn": (24, 0, -24), "look": (6, 0, 0),
+               "handL": (0.42, -0.1, 1.15)},
         0.84: {"hips": (0, -0.04, -0.19), "way": (-104, 10), "slide": 0.34},
         1.2: change(EASY, whirl=-360),
     }, None, REST)
@@ -245,10 +195,13 @@ def turn_clip(armature):
 def hit_clip(armature):
     track = Track({
         0.0: EASY,
-        0.09: {"hips": (-0.03, 0.09, -0.05), "hipsTurn": (-12, -6, -16), "spine": (-10, -4, -8), "chest": (-12, -4, -10), "look": (-16, 8, -20), "shrugL": (0, -12, 0),
-               "shrugR": (0, 12, 0), "handL": (0.17, -0.26, 1.14), "fingersL": (-0.5, -0.1, 1), "thumbL": (1, 0, 0.4), "elbowL": (0.8, 0.2, -0.7), "footR": (-0.03, 0.12, 0.03), "footRTurn": (12, 0, -20),
+        0.09: {"hips": (-0.03, 0.09, -0.05), "hipsTurn": (-12, -6, -16), "spine": (-10, -4, -8), "chest": (-12, -4, -10),
+               "look": (-16, 8, -20), "shrugL": (0, -12, 0),
+               "shrugR": (0, 12, 0), "handL": (0.17, -0.26, 1.14), "fingersL": (-0.5, -0.1, 1), "thumbL": (1, 0, 0.4),
+               "elbowL": (0.8, 0.2, -0.7), "footR": (-0.03, 0.12, 0.03), "footRTurn": (12, 0, -20),
                "spear": (-0.36, -0.14, 1.04), "way": (30, 72), "fistL": 0.5},
-        0.2: {"hips": (-0.03, 0.11, -0.08), "hipsTurn": (-2, -5, -14), "chest": (4, -2, -4), "look": (6, 4, -10), "footR": (-0.04, 0.19, 0), "footRTurn": (0, 0, -26),
+        0.2: {"hips": (-0.03, 0.11, -0.08), "hipsTurn": (-2, -5, -14), "chest": (4, -2, -4), "look": (6, 4, -10), "footR": (-0.04, 0.19, 0),
+              "footRTurn": (0, 0, -26),
               "way": (22, 79), "handL": (0.17, -0.27, 1.1)},
         0.34: {"footR": (-0.03, 0.1, 0.025)},
         0.5: EASY, **blink(0.06, 0.16),
@@ -259,7 +212,8 @@ def hit_clip(armature):
 def die_clip(armature):
     """Her knees give way and she falls on her back; the spear stays behind, stands a moment, and topples."""
     track = falling(EASY)
-    fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 2.6}, 1.02: {"up": 6}, 1.1: {"up": 2.6}})
+    fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 2.6}, 1.02: {"up": 6},
+                  1.1: {"up": 2.6}})
     start = stand(track, 0)
     place, held = start.at("Bip001 Prop1")
     butt = place - heading((0, 89)) * 0.95
@@ -279,18 +233,27 @@ def show_clip(armature):
     front = {"carried": 0.3, "fistR": 0.85, "elbowR": (-0.9, 0.2, -0.6)}
     track = Track({
         0.0: EASY,
-        0.28: change(front, hips=(0, 0, -0.06), hipsTurn=(4, 0, 4), chest=(2, 0, 8), look=(4, 0, -4), spear=(-0.14, -0.4, 1.2), way=(90, 82), slide=-0.12, twirl=0,
-                     handL=(0.3, 0.14, 1.0), fingersL=(0.5, 0.3, -1), thumbL=(0, -1, -0.2), elbowL=(0.4, 1, -0.2), footL=(0.08, -0.02, 0), footR=(-0.06, 0.02, 0)),
+        0.28: change(front, hips=(0, 0, -0.06), hipsTurn=(4, 0, 4), chest=(2, 0, 8), look=(4, 0, -4), spear=(-0.14, -0.4, 1.2),
+                     way=(90, 82), slide=-0.12, twirl=0,
+                     handL=(0.3, 0.14, 1.0), fingersL=(0.5, 0.3, -1), thumbL=(0, -1, -0.2), elbowL=(0.4, 1, -0.2), footL=(0.08, -0.02, 0),
+                     footR=(-0.06, 0.02, 0)),
         0.75: {"hips": (0.01, 0, -0.03), "twirl": 380, "spear": (-0.1, -0.43, 1.24), "look": (2, 0, 0)},
-        1.15: {"hips": (0, 0, -0.05), "twirl": 720, "spear": (-0.16, -0.38, 1.2), "way": (60, 80), "slide": -0.12, "chest": (2, 0, 4), "look": (4, 0, 0), "whirl": 0},
-        1.34: {"hips": (0, 0.02, -0.16), "hipsTurn": (10, 0, -14), "chest": (6, 0, -22), "look": (6, 0, -10), "spear": (-0.4, -0.32, 1.12), "way": (-112, 8), "slide": 0.4,
-               "whirl": -8, "handL": (0.3, -0.2, 1.1), "fingersL": (0.6, -1, 0), "thumbL": (0, 0, 1), "footL": (0.08, -0.02, 0), "footR": (-0.06, 0.02, 0), "footLTurn": (0, 0, 24),
+        1.15: {"hips": (0, 0, -0.05), "twirl": 720, "spear": (-0.16, -0.38, 1.2), "way": (60, 80), "slide": -0.12, "chest": (2, 0, 4),
+               "look": (4, 0, 0), "whirl": 0},
+        1.34: {"hips": (0, 0.02, -0.16), "hipsTurn": (10, 0, -14), "chest": (6, 0, -22), "look": (6, 0, -10), "spear": (-0.4, -0.32, 1.12),
+               "way": (-112, 8), "slide": 0.4,
+               "whirl": -8, "handL": (0.3, -0.2, 1.1), "fingersL": (0.6, -1, 0), "thumbL": (0, 0, 1), "footL": (0.08, -0.02, 0),
+               "footR": (-0.06, 0.02, 0), "footLTurn": (0, 0, 24),
                "footRTurn": (0, 0, -12)},
-        1.5: {"hips": (0, 0, 0.1), "hipsTurn": (0, 0, 0), "chest": (-4, 0, 10), "footL": (0.0, 0.0, 0.12), "footR": (0.02, 0.12, 0.24), "footLTurn": (30, 0, 4), "footRTurn": (50, 0, 0),
+        1.5: {"hips": (0, 0, 0.1), "hipsTurn": (0, 0, 0), "chest": (-4, 0, 10), "footL": (0.0, 0.0, 0.12), "footR": (0.02, 0.12, 0.24),
+              "footLTurn": (30, 0, 4), "footRTurn": (50, 0, 0),
               "look": (0, 0, 14), "handL": (0.42, 0.05, 1.25), "fingersL": (1, 0, 0.3), "thumbL": (0, -0.4, 1), "whirl": 120},
-        1.66: {"hips": (0, 0, 0.1), "footL": (0.02, 0.0, 0.14), "footR": (0.0, 0.1, 0.2), "way": (-106, 16), "spear": (-0.42, -0.28, 1.16), "slide": 0.4, "whirl": 270},
-        1.84: {"hips": (0, 0.02, -0.17), "hipsTurn": (12, 0, -6), "chest": (8, 0, 0), "look": (14, 0, 0), "footL": (0.1, -0.05, 0), "footR": (-0.07, 0.05, 0), "footLTurn": (0, 0, 26),
-               "footRTurn": (0, 0, -20), "whirl": 360, "spear": (-0.36, -0.2, 0.962), "way": (-20, 84), "slide": 0, "carried": 0, "handL": (0.36, 0.1, 1.1)},
+        1.66: {"hips": (0, 0, 0.1), "footL": (0.02, 0.0, 0.14), "footR": (0.0, 0.1, 0.2), "way": (-106, 16), "spear": (-0.42, -0.28, 1.16),
+               "slide": 0.4, "whirl": 270},
+        1.84: {"hips": (0, 0.02, -0.17), "hipsTurn": (12, 0, -6), "chest": (8, 0, 0), "look": (14, 0, 0), "footL": (0.1, -0.05, 0),
+               "footR": (-0.07, 0.05, 0), "footLTurn": (0, 0, 26),
+               "footRTurn": (0, 0, -20), "whirl": 360, "spear": (-0.36, -0.2, 0.962), "way": (-20, 84), "slide": 0, "carried": 0,
+               "handL": (0.36, 0.1, 1.1)},
         2.12: change(EASY, hips=(-0.03, 0, 0.0), chest=(-6, 6, 10), look=(-7, -8, 8), twirl=720, whirl=360, fistL=0, shrugL=(0, -8, 0),
                      handL=(0.47, -0.14, 1.38), fingersL=(0.8, -0.3, 0.7), thumbL=(-0.4, -0.9, 0.3), elbowL=(0.3, 0.5, -1)),
         2.45: {"hips": (-0.026, 0, -0.004), "look": (-2, -10, 6), "handL": (0.48, -0.13, 1.35), "fistL": 0.05},
@@ -308,10 +271,6 @@ def main():
         clip(armature)
     add_states(armature, EASY, HANDS, SPEAR_LOW, stand)
     glb.save(f"{FOLDER}/dancer.glb", objects)
-    for file, name, shape in (("head_traveller", "head", make_traveller()), ("weapon_crescent", "weaponRight", make_crescent())):
-        glb.start()
-        armature = SKELETON.to_armature(file)
-        glb.save(f"{FOLDER}/{file}.glb", [armature, shape.to_object(name, armature)], clips=False)
 
 
 main()

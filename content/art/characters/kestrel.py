@@ -49,11 +49,16 @@ def both(build):
 def make_body():
     shape = Shape()
     trunk = SKELETON.along("Bip001 Pelvis", "Bip001 Spine", soft=0.1)
-    tube(shape, [((0, 0.16, HIGH - 0.035), 0.03, 0.025), ((0, 0.09, HIGH - 0.025), 0.066, 0.06), ((0, 0.0, HIGH - 0.005), 0.086, 0.082), ((0, -0.08, HIGH + 0.03), 0.08, 0.078),
-                 ((0, -0.13, HIGH + 0.055), 0.062, 0.06)], Bands(lambda p: BACK if p.z > HIGH - 0.005 - p.y * (0.44 if p.y < 0 else 0.2) else BELLY), trunk, sides=12, round_start=0.5, round_end=0.3)
+    tube(shape, [((0, 0.16, HIGH - 0.035), 0.03, 0.025), ((0, 0.09, HIGH - 0.025), 0.066, 0.06), ((0, 0.0, HIGH - 0.005), 0.086, 0.082),
+                 ((0, -0.08, HIGH + 0.03), 0.08, 0.078),
+                 ((0, -0.13, HIGH + 0.055), 0.062, 0.06)],
+                 Bands(lambda p: BACK if p.z > HIGH - 0.005 - p.y * (0.44 if p.y < 0 else 0.2) else BELLY), trunk, sides=12,
+                 round_start=0.5, round_end=0.3)
     for aside in (-0.05, 0.0, 0.05):
-        line = [(aside * 0.5, 0.12, HIGH - 0.03 + (0.006 if not aside else 0)), (aside, 0.24, HIGH - 0.05), (aside * 1.35, 0.31, HIGH - 0.065), (aside * 1.6, 0.345, HIGH - 0.075), (aside * 1.7, 0.37, HIGH - 0.08)]
-        ribbon(shape, line, [0.02, 0.034, 0.038, 0.038, 0.034], 0.01, (0, 0, 1), Bands(lambda p: SLATE if p.y < 0.31 else INK if p.y < 0.345 else PARCHMENT), "Bip001 Tail", tip=0.02)
+        line = [(aside * 0.5, 0.12, HIGH - 0.03 + (0.006 if not aside else 0)), (aside, 0.24, HIGH - 0.05),
+                (aside * 1.35, 0.31, HIGH - 0.065), (aside * 1.6, 0.345, HIGH - 0.075), (aside * 1.7, 0.37, HIGH - 0.08)]
+        ribbon(shape, line, [0.02, 0.034, 0.038, 0.038, 0.034], 0.01, (0, 0, 1),
+               Bands(lambda p: SLATE if p.y < 0.31 else INK if p.y < 0.345 else PARCHMENT), "Bip001 Tail", tip=0.02)
     return shape.join(both(wing)).join(both(foot)).join(make_head())
 
 
@@ -61,12 +66,14 @@ def wing(shape):
     """Narrow and pointed; chestnut at the shoulder, dark at the tip."""
     bones = SKELETON.along("Bip001 L UpperArm", "Bip001 L Forearm", "Bip001 L Hand", soft=0.06)
     # Across the span: leading edge, trailing edge, thickness.
-    rows = [(0.04, -0.07, 0.09, 0.02), (0.12, -0.095, 0.12, 0.018), (0.2, -0.11, 0.115, 0.016), (0.28, -0.112, 0.12, 0.013), (0.35, -0.102, 0.125, 0.011), (0.43, -0.07, 0.105, 0.009),
+    rows = [(0.04, -0.07, 0.09, 0.02), (0.12, -0.095, 0.12, 0.018), (0.2, -0.11, 0.115, 0.016), (0.28, -0.112, 0.12, 0.013),
+            (0.35, -0.102, 0.125, 0.011), (0.43, -0.07, 0.105, 0.009),
             (0.51, -0.02, 0.085, 0.007)]
     rings = []
     for x, front, rear, thick in rows:
         z = HIGH + 0.048
-        rings.append([Vector((x, front, z)), Vector((x, front * 0.4 + rear * 0.15, z + thick)), Vector((x, rear, z - 0.004)), Vector((x, front * 0.4 + rear * 0.15, z - thick * 0.5))])
+        rings.append([Vector((x, front, z)), Vector((x, front * 0.4 + rear * 0.15, z + thick)), Vector((x, rear, z - 0.004)),
+                      Vector((x, front * 0.4 + rear * 0.15, z - thick * 0.5))])
     colours = [BACK, BACK, BACK, mix(INK, NIGHT, 0.4), mix(INK, NIGHT, 0.4), mix(INK, NIGHT, 0.4), mix(INK, NIGHT, 0.4)]
     return loft(shape, rings + [[Vector((0.6, 0.07, HIGH + 0.044))]], colours, bones)
 
@@ -76,22 +83,27 @@ def foot(shape):
     tube(shape, [(top, 0.026, 0.03), (top.lerp(low, 0.45), 0.018, 0.02)], BELLY, "Bip001 L Foot", sides=7, round_start=0.5, round_end=0.4)
     tube(shape, [(top.lerp(low, 0.4), 0.009, 0.009), (low, 0.009, 0.009)], GOLD, "Bip001 L Foot", sides=5)
     for aside, ahead in ((-0.018, -0.04), (0.006, -0.048), (0.026, -0.036), (0.002, 0.03)):
-        tube(shape, [(low, 0.009, 0.008), (low + Vector((aside, ahead, -0.01)), 0.007, 0.007), (low + Vector((aside * 1.2, ahead * 1.25, -0.026)), 0.002, 0.002)], GOLD, "Bip001 L Foot", sides=4)
+        tube(shape, [(low, 0.009, 0.008), (low + Vector((aside, ahead, -0.01)), 0.007, 0.007),
+                     (low + Vector((aside * 1.2, ahead * 1.25, -0.026)), 0.002, 0.002)], GOLD, "Bip001 L Foot", sides=4)
     return shape
 
 
 def make_head():
     shape, bone, middle = Shape(), "Bip001 Head", Vector((0, -0.165, HIGH + 0.085))
-    tube(shape, [(middle + Vector((0, 0.07, -0.025)), 0.05, 0.05), (middle + Vector((0, 0.025, 0)), 0.076, 0.074), (middle + Vector((0, -0.025, 0.002)), 0.074, 0.07),
-                 (middle + Vector((0, -0.065, -0.008)), 0.045, 0.042)], Bands(lambda p: SLATE if p.z > middle.z - 0.028 else BELLY), bone, sides=12, round_start=0.3, round_end=0.35)
+    tube(shape, [(middle + Vector((0, 0.07, -0.025)), 0.05, 0.05), (middle + Vector((0, 0.025, 0)), 0.076, 0.074),
+                 (middle + Vector((0, -0.025, 0.002)), 0.074, 0.07),
+                 (middle + Vector((0, -0.065, -0.008)), 0.045, 0.042)], Bands(lambda p: SLATE if p.z > middle.z - 0.028 else BELLY), bone,
+                 sides=12, round_start=0.3, round_end=0.35)
     tree = shape.tree()
     for s in (-1, 1):
         decal(shape, tree, oval(s * 0.044, middle.z + 0.012, 0.017, 0.02, 10), GOLD, bone, lift=0.003)
         decal(shape, tree, oval(s * 0.044, middle.z + 0.012, 0.0125, 0.0155, 10), INK, bone, lift=0.006)
         decal(shape, tree, oval(s * 0.044 - 0.004, middle.z + 0.018, 0.0045, 0.005, 6), PARCHMENT, bone, lift=0.009)
         # The dark tear that every falcon has.
-        decal(shape, tree, [(s * 0.04, middle.z - 0.008), (s * 0.053, middle.z - 0.008), (s * 0.047, middle.z - 0.034), (s * 0.04, middle.z - 0.026)], INK, bone, lift=0.003)
-    return tube(shape, [(middle + Vector((0, -0.068, -0.002)), 0.02, 0.02), (middle + Vector((0, -0.095, -0.008)), 0.015, 0.016), (middle + Vector((0, -0.112, -0.03)), 0.002, 0.002)],
+        decal(shape, tree, [(s * 0.04, middle.z - 0.008), (s * 0.053, middle.z - 0.008), (s * 0.047, middle.z - 0.034),
+                            (s * 0.04, middle.z - 0.026)], INK, bone, lift=0.003)
+    return tube(shape, [(middle + Vector((0, -0.068, -0.002)), 0.02, 0.02), (middle + Vector((0, -0.095, -0.008)), 0.015, 0.016),
+                        (middle + Vector((0, -0.112, -0.03)), 0.002, 0.002)],
                 [GOLD, mix(INK, NIGHT, 0.4)], bone, sides=6)
 
 
@@ -103,7 +115,8 @@ def fly(figures, time, stroke):
     pose = Pose(SKELETON)
     f = lambda name: figures(name, time)
     power, fold, lift = f("power"), f("fold"), f("lift")
-    pose.set("Bip001", turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + f("hips") + Vector((0, 0, -0.0005 * power * math.sin(stroke - 0.6))))
+    pose.set("Bip001", turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + f("hips") + Vector((0, 0,
+        -0.0005 * power * math.sin(stroke - 0.6))))
     pose.set_world("Bip001 Head", turn(*f("look")))
     pose.set("Bip001 Tail", turn(f("tail") + 0.1 * power * math.sin(stroke)))
     for side, s in (("L", 1), ("R", -1)):
@@ -131,23 +144,29 @@ def main():
         0.0: {"hips": (0, 0, 0), "tail": 16}, 0.8: {"hips": (0.012, 0.01, 0.01), "hipsTurn": (-27, 3, 0), "tail": 24, "power": 26},
         1.6: {"hips": (-0.01, 0, -0.006), "hipsTurn": (-22, -3, 0), "tail": 12, "look": (14, 0, 16), "power": 40}})
     clip(armature, "run", 0.8, 3, {
-        0.0: {"hips": (0, 0, 0.01), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)}, 0.4: {"hips": (0, 0, -0.01), "hipsTurn": (7, -4, 0)}})
+        0.0: {"hips": (0, 0, 0.01), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)},
+        0.4: {"hips": (0, 0, -0.01), "hipsTurn": (7, -4, 0)}})
     # Up, wings in, down on the prey with the feet first, and back to its place.
     clip(armature, "attack", 0.9, 4.0, {
-        0.0: REST, 0.2: {"hips": (0, 0.12, 0.2), "hipsTurn": (-34, 0, 0), "lift": 30, "power": 30, "fold": 0, "feet": 40, "look": (24, 0, 0)},
+        0.0: REST, 0.2: {"hips": (0, 0.12, 0.2), "hipsTurn": (-34, 0, 0), "lift": 30, "power": 30, "fold": 0, "feet": 40,
+                         "look": (24, 0, 0)},
         0.36: {"hips": (0, -0.22, -0.1), "hipsTurn": (38, 0, 0), "fold": 0.95, "power": 3, "lift": 10, "feet": 20, "look": (36, 0, 0)},
-        0.44: {"hips": (0, -0.55, -0.36), "hipsTurn": (-44, 0, 0), "fold": 0.2, "lift": 46, "power": 8, "feet": -46, "tail": 34, "look": (14, 0, 0)},
+        0.44: {"hips": (0, -0.55, -0.36), "hipsTurn": (-44, 0, 0), "fold": 0.2, "lift": 46, "power": 8, "feet": -46, "tail": 34,
+               "look": (14, 0, 0)},
         0.54: {"hips": (0, -0.5, -0.3), "feet": -30, "power": 44, "lift": 16, "fold": 0}, 0.9: REST})
     clip(armature, "hit", 0.45, 2.0, {
-        0.0: REST, 0.08: {"hips": (0.04, 0.14, -0.05), "hipsTurn": (-50, 34, 16), "fold": 0.4, "lift": 34, "power": 10, "look": (-26, 16, 18), "tail": 36},
+        0.0: REST, 0.08: {"hips": (0.04, 0.14, -0.05), "hipsTurn": (-50, 34, 16), "fold": 0.4, "lift": 34, "power": 10,
+                          "look": (-26, 16, 18), "tail": 36},
         0.2: {"hips": (0.02, 0.12, -0.1), "hipsTurn": (-20, -14, -6), "fold": 0, "power": 46}, 0.45: REST})
     # It tumbles down and comes to lie on its back.
     clip(armature, "die", 1.2, 2.5, {
         0.0: REST, 0.1: {"hips": (0.03, 0.1, 0.05), "hipsTurn": (-40, 20, 0), "fold": 0.3, "power": 10, "lift": 40, "look": (-30, 10, 0)},
         0.4: {"hips": (0.06, 0.1, -0.45), "hipsTurn": (-80, 80, 40), "fold": 0.8, "power": 8, "look": (-60, 70, 30)},
-        0.66: {"hips": (0.05, 0.06, -1.08), "hipsTurn": (0, 172, 20), "fold": 0.3, "power": 0, "lift": -14, "feet": 0, "tail": 0, "look": (-6, 176, 20)},
+        0.66: {"hips": (0.05, 0.06, -1.08), "hipsTurn": (0, 172, 20), "fold": 0.3, "power": 0, "lift": -14, "feet": 0, "tail": 0,
+               "look": (-6, 176, 20)},
         0.78: {"hips": (0.05, 0.06, -1.05), "hipsTurn": (-6, 184, 24), "lift": -22, "look": (0, 186, 30)},
-        0.9: {"hips": (0.05, 0.06, -1.14), "hipsTurn": (0, 180, 22), "lift": -3, "look": (0, 180, 40), "feet": 10}, 1.2: {"feet": 40, "lift": -2, "fold": 0.2}})
+        0.9: {"hips": (0.05, 0.06, -1.14), "hipsTurn": (0, 180, 22), "lift": -3, "look": (0, 180, 40), "feet": 10},
+        1.2: {"feet": 40, "lift": -2, "fold": 0.2}})
     glb.save(f"{FOLDER}/kestrel.glb", objects)
 
 

@@ -58,10 +58,12 @@ def both(build):
 
 def make_body():
     shape = Shape()
-    rows = [(0.6, 0.78, 0.12, 0.12), (0.56, 0.78, 0.24, 0.23), (0.44, 0.78, 0.345, 0.32), (0.26, 0.78, 0.385, 0.355), (0.05, 0.785, 0.37, 0.345), (-0.16, 0.8, 0.385, 0.36),
+    rows = [(0.6, 0.78, 0.12, 0.12), (0.56, 0.78, 0.24, 0.23), (0.44, 0.78, 0.345, 0.32), (0.26, 0.78, 0.385, 0.355),
+            (0.05, 0.785, 0.37, 0.345), (-0.16, 0.8, 0.385, 0.36),
             (-0.34, 0.83, 0.365, 0.345), (-0.48, 0.855, 0.285, 0.27), (-0.58, 0.88, 0.19, 0.19)]
     stations = [((0, y, z), w, h) for y, z, w, h in rows]
-    tube(shape, stations, lambda p: mix(OLD, mix(MOSS, YOUNG, smooth(0.95, 1.15, p.z) * 0.8), smooth(0.5, 0.95, p.z)), TRUNK, sides=18, round_start=0.25, round_end=0.3)
+    tube(shape, stations, lambda p: mix(OLD, mix(MOSS, YOUNG, smooth(0.95, 1.15, p.z) * 0.8), smooth(0.5, 0.95, p.z)), TRUNK, sides=18,
+         round_start=0.25, round_end=0.3)
     tree = shape.tree()
     for layer, (high, long, colour) in enumerate(((66, 66, OLD), (36, 52, MOSS))):
         for i in range(7):
@@ -71,7 +73,8 @@ def make_body():
             for side in (1, -1):
                 shape.join(tuft(tree, along, high + 4 * (i % 2), long + 5 * (i % 2), side, colour, 0.115))
     shape.join(both(foreleg)).join(both(hindleg)).join(mushrooms())
-    tube(shape, [((0, 0.54, 0.86), 0.05, 0.05), ((0, 0.65, 0.89), 0.1, 0.09), ((0, 0.76, 0.85), 0.075, 0.07), ((0, 0.84, 0.77), 0.01, 0.01)], YOUNG, "Bip001 Tail", sides=8,
+    tube(shape, [((0, 0.54, 0.86), 0.05, 0.05), ((0, 0.65, 0.89), 0.1, 0.09), ((0, 0.76, 0.85), 0.075, 0.07),
+                 ((0, 0.84, 0.77), 0.01, 0.01)], YOUNG, "Bip001 Tail", sides=8,
          round_start=0.5, round_end=0.5)
     return shape
 
@@ -97,7 +100,8 @@ def tuft(tree, along, high, long, side, colour, width):
     def skin(point):
         loose = smooth(0.78, 0.45, point.z) * 0.8
         front = smooth(0.12, -0.12, point.y)
-        return {**{b: w * (1 - loose) for b, w in TRUNK(point).items()}, f"Bip001 {name} Moss1": loose * front, f"Bip001 {name} Moss2": loose * (1 - front)}
+        return {**{b: w * (1 - loose) for b, w in TRUNK(point).items()}, f"Bip001 {name} Moss1": loose * front,
+                f"Bip001 {name} Moss2": loose * (1 - front)}
 
     return loft(Shape(), rings + [[line[-1]]], colour, skin, lambda p: Vector((p.x, 0.2 * p.y, p.z - 0.72)))
 
@@ -114,9 +118,11 @@ def leg(shape, *bones):
     names = [f"Bip001 L {b}" for b in bones]
     top, middle, low = (SKELETON.heads[n] for n in names)
     skin = SKELETON.along(*names, soft=0.08)
-    tube(shape, [(top + Vector((0, 0, 0.04)), 0.11, 0.14), (top.lerp(middle, 0.5), 0.1, 0.12), (middle, 0.078, 0.086), (middle.lerp(low, 0.5), 0.06, 0.064), (low, 0.056, 0.06)],
+    tube(shape, [(top + Vector((0, 0, 0.04)), 0.11, 0.14), (top.lerp(middle, 0.5), 0.1, 0.12), (middle, 0.078, 0.086),
+                 (middle.lerp(low, 0.5), 0.06, 0.064), (low, 0.056, 0.06)],
          HIDE, skin, sides=9, round_start=0.7)
-    tube(shape, [(low + Vector((0, 0, 0.035)), 0.066, 0.07), (low + Vector((0, 0, 0.0)), 0.082, 0.088), (low + Vector((0, -0.012, -0.08)), 0.09, 0.1), (low + Vector((0, -0.012, -0.1)), 0.08, 0.09)],
+    tube(shape, [(low + Vector((0, 0, 0.035)), 0.066, 0.07), (low + Vector((0, 0, 0.0)), 0.082, 0.088),
+                 (low + Vector((0, -0.012, -0.08)), 0.09, 0.1), (low + Vector((0, -0.012, -0.1)), 0.08, 0.09)],
          HOOF, names[2], sides=9)
     return shape
 
@@ -125,7 +131,8 @@ def mushrooms():
     """Two of them, on its back."""
     shape, up, x, y = Shape(), Vector((0.08, 0.05, 1)).normalized(), Vector((1, 0, 0)), Vector((0, 1, 0))
     for base, size in ((Vector((0.06, 0.05, 1.1)), 1.0), (Vector((-0.06, 0.15, 1.09)), 0.65)):
-        tube(shape, [(base, 0.034 * size, 0.034 * size), (base + up * 0.12 * size, 0.026 * size, 0.026 * size)], PARCHMENT, "Bip001 Sprout", sides=7)
+        tube(shape, [(base, 0.034 * size, 0.034 * size), (base + up * 0.12 * size, 0.026 * size, 0.026 * size)], PARCHMENT, "Bip001 Sprout",
+             sides=7)
         rows = [(0.105, 0.03), (0.095, 0.1), (0.11, 0.112), (0.145, 0.098), (0.185, 0.056)]
         rings = [ring(base + up * h * size, x, y, r * size, r * size, 11) for h, r in rows]
         loft(shape, rings + [[base + up * 0.2 * size]], [PARCHMENT, TERRACOTTA, TERRACOTTA, TERRACOTTA, TERRACOTTA], "Bip001 Sprout")
@@ -135,8 +142,10 @@ def mushrooms():
 def make_head():
     """A long dark face under a shock of moss, between two great coils of horn."""
     shape, bone = Shape(), "Bip001 Head"
-    tube(shape, [((0, -0.56, 0.93), 0.12, 0.13), ((0, -0.66, 0.945), 0.155, 0.155), ((0, -0.76, 0.92), 0.155, 0.15), ((0, -0.86, 0.865), 0.122, 0.125), ((0, -0.95, 0.805), 0.1, 0.1),
-                 ((0, -1.01, 0.77), 0.088, 0.08)], [HIDE, HIDE, HIDE, mix(HIDE, PARCHMENT, 0.62), mix(HIDE, PARCHMENT, 0.62)], bone, sides=12, square=2.3, round_start=0.4, round_end=0.45)
+    tube(shape, [((0, -0.56, 0.93), 0.12, 0.13), ((0, -0.66, 0.945), 0.155, 0.155), ((0, -0.76, 0.92), 0.155, 0.15),
+                 ((0, -0.86, 0.865), 0.122, 0.125), ((0, -0.95, 0.805), 0.1, 0.1),
+                 ((0, -1.01, 0.77), 0.088, 0.08)], [HIDE, HIDE, HIDE, mix(HIDE, PARCHMENT, 0.62), mix(HIDE, PARCHMENT, 0.62)], bone,
+                 sides=12, square=2.3, round_start=0.4, round_end=0.45)
     tree = shape.tree()
     for s in (-1, 1):
         decal(shape, tree, oval(s * 0.086, 0.945, 0.03, 0.034, 12), GOLD, bone, lift=0.005)
@@ -144,7 +153,8 @@ def make_head():
         stroke(shape, tree, [(s * 0.046, 0.962), (s * 0.082, 0.982), (s * 0.122, 0.976)], [0.011, 0.012, 0.006], INK, bone, lift=0.012)
         decal(shape, tree, oval(s * 0.038, 0.785, 0.013, 0.01, 8, 25 * s), INK, bone, lift=0.004)
     stroke(shape, tree, [(-0.045, 0.742), (0, 0.735), (0.045, 0.742)], [0.003, 0.005, 0.003], INK, bone, lift=0.004)
-    for line, width in (([(0, -0.6, 1.1), (0.0, -0.76, 1.09), (0.01, -0.845, 1.0), (0.015, -0.865, 0.93)], 0.07), ([(0.05, -0.6, 1.09), (0.075, -0.74, 1.075), (0.1, -0.82, 1.0)], 0.055),
+    for line, width in (([(0, -0.6, 1.1), (0.0, -0.76, 1.09), (0.01, -0.845, 1.0), (0.015, -0.865, 0.93)], 0.07),
+                        ([(0.05, -0.6, 1.09), (0.075, -0.74, 1.075), (0.1, -0.82, 1.0)], 0.055),
                         ([(-0.05, -0.6, 1.09), (-0.08, -0.74, 1.075), (-0.105, -0.81, 0.99)], 0.058)):
         line = [Vector(p) for p in line]
         rings = []
@@ -166,7 +176,8 @@ def horn(shape):
         t = i / count
         angle = math.radians(65 - 470 * t)
         radius = 0.165 - 0.085 * t
-        line.append(Vector((0.115 + 0.17 * t ** 0.8 + 0.04 * math.sin(math.pi * t), -0.66 - math.cos(angle) * radius * -1, 0.955 + math.sin(angle) * radius)))
+        line.append(Vector((0.115 + 0.17 * t ** 0.8 + 0.04 * math.sin(math.pi * t), -0.66 - math.cos(angle) * radius * -1,
+                            0.955 + math.sin(angle) * radius)))
     for i, p in enumerate(line[:-1]):
         way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
         side = (Vector((1, 0, 0)) - way * way.x).normalized()
@@ -178,13 +189,15 @@ def horn(shape):
 
 def ear(shape):
     head, tail = SKELETON.heads["Bip001 L Ear"], SKELETON.tails["Bip001 L Ear"]
-    return tube(shape, [(head, 0.02, 0.03), (head.lerp(tail, 0.45), 0.018, 0.05), (head.lerp(tail, 0.8), 0.014, 0.04), (tail, 0.004, 0.006)], mix(HIDE, TERRACOTTA, 0.25), "Bip001 L Ear",
+    return tube(shape, [(head, 0.02, 0.03), (head.lerp(tail, 0.45), 0.018, 0.05), (head.lerp(tail, 0.8), 0.014, 0.04),
+                        (tail, 0.004, 0.006)], mix(HIDE, TERRACOTTA, 0.25), "Bip001 L Ear",
                 sides=7, across=(0, -0.5, 0.5), round_end=0.5)
 
 
 STRANDS = [Strand([f"Bip001 {side} Moss{i}"], stiff=0.12, drag=0.1, weight=0.6, airy=0.5) for side in "LR" for i in (1, 2)]
 STRANDS += [Strand([f"Bip001 {side} Ear"], stiff=0.25, drag=0.12, weight=0.2, airy=0.3) for side in "LR"]
-STRANDS += [Strand(["Bip001 Tail"], stiff=0.22, drag=0.08, weight=0.2), Strand(["Bip001 Sprout"], stiff=0.3, drag=0.07, weight=0.0, airy=0.3)]
+STRANDS += [Strand(["Bip001 Tail"], stiff=0.22, drag=0.08, weight=0.2),
+            Strand(["Bip001 Sprout"], stiff=0.3, drag=0.07, weight=0.0, airy=0.3)]
 SOLIDS = [Solid("Bip001 Spine", (0, 0.25, 0.74), (0, -0.25, 0.76), 0.34)]
 
 REST, stand = beast.REST, beast.stance(SKELETON)
@@ -212,16 +225,21 @@ def stand_clip(armature):
 def run_clip(armature):
     """A heavy gallop that fits 3 metres a second."""
     length = 0.8667
-    step = [(0.0, -0.3, 0.0, 0), (0.26, 0.4, 0.0, 20), (0.38, 0.46, 0.13, 62), (0.58, 0.14, 0.25, 50), (0.8, -0.3, 0.2, 8), (0.93, -0.38, 0.05, -6)]
+    step = [(0.0, -0.3, 0.0, 0), (0.26, 0.4, 0.0, 20), (0.38, 0.46, 0.13, 62), (0.58, 0.14, 0.25, 50), (0.8, -0.3, 0.2, 8),
+            (0.93, -0.38, 0.05, -6)]
     keys = {}
     for leg, start in (("hindL", 0.0), ("hindR", 0.1), ("foreL", 0.46), ("foreR", 0.58)):
         for phase, forward, high, tip in step:
             keys.setdefault(round((phase + start) % 1, 4) * length, {}).update({leg: (0, forward, high), leg + "Tip": tip})
     for phase, figures in {
-        0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (7, 0, 0), "chest": (6, 0, 0), "neck": (-2, 0, 0), "look": (10, 0, 0)},
-        0.34: {"hips": (0, -0.03, 0.05), "hipsTurn": (1, 0, 0), "spine": (-3, 0, 0), "chest": (-3, 0, 0), "neck": (-4, 0, 0), "look": (0, 0, 0)},
-        0.64: {"hips": (0, 0, -0.05), "hipsTurn": (9, 0, 0), "spine": (-1, 0, 0), "chest": (-2, 0, 0), "neck": (6, 0, 0), "look": (12, 0, 0)},
-        0.88: {"hips": (0, 0.02, 0.02), "hipsTurn": (1, 0, 0), "spine": (6, 0, 0), "chest": (4, 0, 0), "neck": (4, 0, 0), "look": (16, 0, 0)},
+        0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (7, 0, 0), "chest": (6, 0, 0), "neck": (-2, 0, 0),
+               "look": (10, 0, 0)},
+        0.34: {"hips": (0, -0.03, 0.05), "hipsTurn": (1, 0, 0), "spine": (-3, 0, 0), "chest": (-3, 0, 0), "neck": (-4, 0, 0),
+               "look": (0, 0, 0)},
+        0.64: {"hips": (0, 0, -0.05), "hipsTurn": (9, 0, 0), "spine": (-1, 0, 0), "chest": (-2, 0, 0), "neck": (6, 0, 0),
+               "look": (12, 0, 0)},
+        0.88: {"hips": (0, 0.02, 0.02), "hipsTurn": (1, 0, 0), "spine": (6, 0, 0), "chest": (4, 0, 0), "neck": (4, 0, 0),
+               "look": (16, 0, 0)},
     }.items():
         keys.setdefault(phase * length, {}).update(figures)
     track = Track(keys, length, REST)
@@ -232,14 +250,18 @@ def attack_clip(armature):
     """It gathers itself, head low, and drives its horns forward and up."""
     track = Track({
         0.0: REST,
-        0.3: {"hips": (0, 0.17, -0.07), "hipsTurn": (-6, 0, 0), "spine": (4, 0, 0), "chest": (10, 0, 0), "neck": (20, 0, 0), "look": (46, 0, 0), "foreL": (0, 0.0, 0), "foreR": (0, 0.02, 0),
+        0.3: {"hips": (0, 0.17, -0.07), "hipsTurn": (-6, 0, 0), "spine": (4, 0, 0), "chest": (10, 0, 0), "neck": (20, 0, 0),
+              "look": (46, 0, 0), "foreL": (0, 0.0, 0), "foreR": (0, 0.02, 0),
               "hindL": (0, 0, 0), "hindR": (0, 0, 0), "ears": 20},
         0.38: {"hips": (0, 0.19, -0.09), "look": (50, 0, 0), "foreL": (0, -0.06, 0.1), "foreLTip": 20},
-        0.48: {"hips": (0, -0.3, 0.02), "hipsTurn": (5, 0, 0), "chest": (-2, 0, 0), "neck": (4, 0, 0), "look": (34, 0, 0), "foreL": (0, -0.42, 0.0), "foreLTip": 0, "foreR": (0, -0.3, 0.06),
+        0.48: {"hips": (0, -0.3, 0.02), "hipsTurn": (5, 0, 0), "chest": (-2, 0, 0), "neck": (4, 0, 0), "look": (34, 0, 0),
+               "foreL": (0, -0.42, 0.0), "foreLTip": 0, "foreR": (0, -0.3, 0.06),
                "foreRTip": 10, "hindLTip": 30, "hindRTip": 34},
-        0.56: {"hips": (0, -0.36, -0.02), "hipsTurn": (2, 0, 0), "chest": (-8, 0, 0), "neck": (-18, 0, 0), "look": (-22, 0, 0), "foreR": (0, -0.36, 0), "foreRTip": 0, "hindL": (0, 0, 0)},
+        0.56: {"hips": (0, -0.36, -0.02), "hipsTurn": (2, 0, 0), "chest": (-8, 0, 0), "neck": (-18, 0, 0), "look": (-22, 0, 0),
+               "foreR": (0, -0.36, 0), "foreRTip": 0, "hindL": (0, 0, 0)},
         0.7: {"hips": (0, -0.3, -0.03), "look": (-14, 0, 0), "neck": (-12, 0, 0), "hindL": (0, -0.16, 0.07), "hindLTip": 24},
-        0.84: {"hindL": (0, -0.06, 0), "hindLTip": 0, "foreL": (0, -0.2, 0.07), "foreLTip": 20, "hindR": (0, 0, 0), "hindRTip": 0, "foreR": (0, -0.34, 0)},
+        0.84: {"hindL": (0, -0.06, 0), "hindLTip": 0, "foreL": (0, -0.2, 0.07), "foreLTip": 20, "hindR": (0, 0, 0), "hindRTip": 0,
+               "foreR": (0, -0.34, 0)},
         0.95: {"foreR": (0, -0.14, 0.07), "foreRTip": 20, "foreL": (0, 0, 0), "foreLTip": 0},
         1.1: REST,
     }, None, REST)
@@ -249,7 +271,8 @@ def attack_clip(armature):
 def hit_clip(armature):
     track = Track({
         0.0: REST,
-        0.09: {"hips": (0.03, 0.11, -0.05), "hipsTurn": (-4, 5, 4), "chest": (-6, 0, 8), "neck": (-14, 0, 12), "look": (-20, 12, 22), "ears": -20},
+        0.09: {"hips": (0.03, 0.11, -0.05), "hipsTurn": (-4, 5, 4), "chest": (-6, 0, 8), "neck": (-14, 0, 12), "look": (-20, 12, 22),
+               "ears": -20},
         0.22: {"hips": (0.02, 0.1, -0.08), "hipsTurn": (0, 2, 2), "chest": (4, 0, 0), "neck": (8, 0, -4), "look": (18, -4, -6), "ears": 16},
         0.5: REST,
     }, None, REST)
@@ -264,10 +287,13 @@ def die_clip(armature):
         0.45: {"hips": (0.03, -0.02, -0.2), "hipsTurn": (9, -5, 0), "neck": (12, 0, 0), "look": (26, -8, 0), "limp": 0},
         0.62: {"hips": (-0.04, 0, -0.16), "hipsTurn": (4, 10, 0), "look": (16, 10, 0), "limp": 0.1, "foreL": (0, 0, 0), "hindL": (0, 0, 0)},
         0.72: {"hips": (0.08, 0, 0.02), "hipsTurn": (2, 44, 0), "limp": 0.8},
-        0.9: {"hips": (0.28, 0, -0.27), "hipsTurn": (0, 84, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 1, "foreL": (0.02, -0.1, 0.03), "foreR": (0, -0.02, 0.08), "hindL": (0.02, 0.08, 0.03),
+        0.9: {"hips": (0.28, 0, -0.27), "hipsTurn": (0, 84, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 1,
+              "foreL": (0.02, -0.1, 0.03), "foreR": (0, -0.02, 0.08), "hindL": (0.02, 0.08, 0.03),
               "hindR": (0, 0.02, 0.08)},
-        1.0: {"hips": (0.28, 0, -0.23), "hipsTurn": (0, 76, 0), "look": (-6, -8, 0), "foreL": (-0.06, -0.14, 0.04), "hindL": (-0.06, 0.12, 0.04)},
-        1.14: {"hips": (0.28, 0, -0.28), "hipsTurn": (0, 86, 0), "look": (0, 4, 0), "limp": 1, "foreL": (0, -0.08, 0.04), "hindL": (0, 0.08, 0.04)},
+        1.0: {"hips": (0.28, 0, -0.23), "hipsTurn": (0, 76, 0), "look": (-6, -8, 0), "foreL": (-0.06, -0.14, 0.04),
+              "hindL": (-0.06, 0.12, 0.04)},
+        1.14: {"hips": (0.28, 0, -0.28), "hipsTurn": (0, 86, 0), "look": (0, 4, 0), "limp": 1, "foreL": (0, -0.08, 0.04),
+               "hindL": (0, 0.08, 0.04)},
         1.5: {"hips": (0.28, 0, -0.28), "look": (6, 6, 0), "ears": 10, "foreL": (-0.03, -0.04, 0.06), "hindL": (-0.03, 0.04, 0.06)},
     }, None, REST)
     bake(armature, "die", 1.5, lambda t: stand(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))

@@ -6,12 +6,12 @@ import sys
 
 sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 
-from mathutils import Matrix, Vector
+from mathutils import Vector
 
 from kit import beast, glb, human
 from kit.clips import Solid, Strand, Track, bake
 from kit.moves import SOLIDS, STRANDS, change
-from kit.palette import GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.palette import GOLD, INK, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Skeleton
 from kit.shape import Shape, decal, loft, oval, ribbon, ring, smooth, stroke, tube
 from kit import stance
@@ -61,19 +61,23 @@ def both(build):
 
 def make_body():
     shape = Shape()
-    rows = [(0.6, 1.04, 0.12, 0.13), (0.52, 1.02, 0.235, 0.23), (0.36, 0.99, 0.285, 0.275), (0.14, 0.965, 0.275, 0.27), (-0.1, 0.965, 0.275, 0.272), (-0.3, 0.985, 0.285, 0.285), (-0.46, 1.03, 0.24, 0.26),
+    rows = [(0.6, 1.04, 0.12, 0.13), (0.52, 1.02, 0.235, 0.23), (0.36, 0.99, 0.285, 0.275), (0.14, 0.965, 0.275, 0.27),
+            (-0.1, 0.965, 0.275, 0.272), (-0.3, 0.985, 0.285, 0.285), (-0.46, 1.03, 0.24, 0.26),
             (-0.57, 1.08, 0.15, 0.18)]
     tube(shape, [((0, y, z), w, h) for y, z, w, h in rows], COAT, TRUNK, sides=16, round_start=0.4, round_end=0.3)
     neck = SKELETON.along(B + "Spine1", B + "Neck", B + "Head", soft=0.2)
-    tube(shape, [((0, -0.3, 1.06), 0.17, 0.26), ((0, -0.46, 1.18), 0.155, 0.225), ((0, -0.58, 1.34), 0.125, 0.175), ((0, -0.68, 1.49), 0.11, 0.145), ((0, -0.74, 1.58), 0.1, 0.12)], COAT, neck, sides=12,
+    tube(shape, [((0, -0.3, 1.06), 0.17, 0.26), ((0, -0.46, 1.18), 0.155, 0.225), ((0, -0.58, 1.34), 0.125, 0.175),
+                 ((0, -0.68, 1.49), 0.11, 0.145), ((0, -0.74, 1.58), 0.1, 0.12)], COAT, neck, sides=12,
          round_end=0.5)
     return shape.join(make_head()).join(make_mane()).join(make_tail()).join(both(foreleg)).join(both(hindleg)).join(make_saddle())
 
 
 def make_head():
     shape, bone = Shape(), B + "Head"
-    tube(shape, [((0, -0.66, 1.56), 0.1, 0.125), ((0, -0.76, 1.535), 0.118, 0.138), ((0, -0.88, 1.46), 0.105, 0.12), ((0, -0.99, 1.385), 0.084, 0.094), ((0, -1.07, 1.335), 0.086, 0.088),
-                 ((0, -1.13, 1.3), 0.078, 0.074)], [COAT, COAT, COAT, MUZZLE, MUZZLE], bone, sides=12, square=2.4, round_start=0.4, round_end=0.45)
+    tube(shape, [((0, -0.66, 1.56), 0.1, 0.125), ((0, -0.76, 1.535), 0.118, 0.138), ((0, -0.88, 1.46), 0.105, 0.12),
+                 ((0, -0.99, 1.385), 0.084, 0.094), ((0, -1.07, 1.335), 0.086, 0.088),
+                 ((0, -1.13, 1.3), 0.078, 0.074)], [COAT, COAT, COAT, MUZZLE, MUZZLE], bone, sides=12, square=2.4, round_start=0.4,
+                 round_end=0.45)
     tree = shape.tree()
     for s in (-1, 1):
         decal(shape, tree, oval(s * 0.088, 1.555, 0.019, 0.03, 12), INK, bone, lift=0.005)
@@ -82,14 +86,16 @@ def make_head():
     decal(shape, tree, [(0, 1.6), (0.026, 1.55), (0.017, 1.46), (0, 1.4), (-0.017, 1.46), (-0.026, 1.55)], MANE, bone, lift=0.005)
     stroke(shape, tree, [(-0.04, 1.266), (0, 1.26), (0.04, 1.266)], [0.003, 0.005, 0.003], INK, bone, lift=0.004)
     # A bridle of one broad strap.
-    rings = [ring(Vector((0, -0.985, 1.39)) + Vector((0, -0.54, -0.3)) * a, Vector((1, 0, 0)), Vector((0, -0.49, 0.87)), w, w * 1.12, 12, 2.4) for a, w in ((-0.03, 0.086), (-0.03, 0.094), (0.03, 0.092), (0.03, 0.084))]
+    rings = [ring(Vector((0, -0.985, 1.39)) + Vector((0, -0.54, -0.3)) * a, Vector((1, 0, 0)), Vector((0, -0.49, 0.87)), w, w * 1.12, 12,
+                  2.4) for a, w in ((-0.03, 0.086), (-0.03, 0.094), (0.03, 0.092), (0.03, 0.084))]
     loft(shape, rings, SKY, bone)
     return shape.join(both(ear))
 
 
 def ear(shape):
     head, tail = SKELETON.heads[B + "L Ear"], SKELETON.tails[B + "L Ear"]
-    return tube(shape, [(head + Vector((0, 0, -0.04)), 0.03, 0.024), (head.lerp(tail, 0.4), 0.038, 0.02), (tail, 0.004, 0.004)], COAT, B + "L Ear", sides=6)
+    return tube(shape, [(head + Vector((0, 0, -0.04)), 0.03, 0.024), (head.lerp(tail, 0.4), 0.038, 0.02), (tail, 0.004, 0.004)], COAT,
+                B + "L Ear", sides=6)
 
 
 def strand(shape, line, widths, thick, colour, skin, inside):
@@ -109,17 +115,22 @@ def make_mane():
     shape = Shape()
     for i, (y, z) in enumerate(((-0.62, 1.66), (-0.53, 1.56), (-0.45, 1.45), (-0.37, 1.33), (-0.29, 1.22))):
         bone = B + ("Mane1" if i < 2 else "Mane2")
-        line = [(-0.03, y - 0.01, z), (0.06, y + 0.02, z - 0.005), (0.15, y + 0.03, z - 0.11), (0.185, y + 0.05, z - 0.24), (0.17, y + 0.09, z - 0.36)]
+        line = [(-0.03, y - 0.01, z), (0.06, y + 0.02, z - 0.005), (0.15, y + 0.03, z - 0.11), (0.185, y + 0.05, z - 0.24),
+                (0.17, y + 0.09, z - 0.36)]
         strand(shape, line, [0.06, 0.085, 0.09, 0.06], 0.026, MANE if i % 2 else mix(MANE, GOLD, 0.18),
-               lambda p, b=bone, top=z: {b: smooth(top, top - 0.3, p.z) * 0.8, B + "Neck": 1 - smooth(top, top - 0.3, p.z) * 0.8}, (0, y, z - 0.2))
-    strand(shape, [(0, -0.62, 1.69), (0.0, -0.75, 1.69), (0.015, -0.855, 1.61), (0.03, -0.9, 1.52)], [0.06, 0.065, 0.045], 0.022, MANE, B + "Head", (0, -0.74, 1.5))
+               lambda p, b=bone, top=z: {b: smooth(top, top - 0.3, p.z) * 0.8, B + "Neck": 1 - smooth(top, top - 0.3, p.z) * 0.8},
+               (0, y, z - 0.2))
+    strand(shape, [(0, -0.62, 1.69), (0.0, -0.75, 1.69), (0.015, -0.855, 1.61), (0.03, -0.9, 1.52)], [0.06, 0.065, 0.045], 0.022, MANE,
+           B + "Head", (0, -0.74, 1.5))
     return shape
 
 
 def make_tail():
     bones = [B + "Tail1", B + "Tail2", B + "Tail3"]
-    return tube(Shape(), [((0, 0.56, 1.13), 0.045, 0.045), ((0, 0.67, 1.1), 0.07, 0.065), ((0, 0.77, 1.0), 0.092, 0.08), ((0, 0.83, 0.85), 0.1, 0.085), ((0, 0.855, 0.68), 0.085, 0.07), ((0, 0.85, 0.5), 0.04, 0.034),
-                          ((0, 0.84, 0.4), 0.004, 0.004)], lambda p: mix(mix(MANE, GOLD, 0.25), MANE, smooth(1.05, 0.7, p.z)), SKELETON.along(B + "Pelvis", *bones, soft=0.1), sides=9)
+    return tube(Shape(), [((0, 0.56, 1.13), 0.045, 0.045), ((0, 0.67, 1.1), 0.07, 0.065), ((0, 0.77, 1.0), 0.092, 0.08),
+                          ((0, 0.83, 0.85), 0.1, 0.085), ((0, 0.855, 0.68), 0.085, 0.07), ((0, 0.85, 0.5), 0.04, 0.034),
+                          ((0, 0.84, 0.4), 0.004, 0.004)], lambda p: mix(mix(MANE, GOLD, 0.25), MANE, smooth(1.05, 0.7, p.z)),
+                          SKELETON.along(B + "Pelvis", *bones, soft=0.1), sides=9)
 
 
 def foreleg(shape):
@@ -135,11 +146,15 @@ def leg(shape, trunk, *bones):
     names = [f"{B}L {b}" for b in bones]
     top, middle, low = (SKELETON.heads[n] for n in names)
     skin = SKELETON.along(B + trunk, *names, soft=0.1)
-    tube(shape, [(top + Vector((-0.01, 0, 0.1)), 0.1, 0.17), (top, 0.105, 0.16), (top.lerp(middle, 0.5), 0.085, 0.105), (middle, 0.066, 0.074), (middle.lerp(low, 0.5), 0.05, 0.054), (low, 0.052, 0.056)], COAT, skin,
+    tube(shape, [(top + Vector((-0.01, 0, 0.1)), 0.1, 0.17), (top, 0.105, 0.16), (top.lerp(middle, 0.5), 0.085, 0.105),
+                 (middle, 0.066, 0.074), (middle.lerp(low, 0.5), 0.05, 0.054), (low, 0.052, 0.056)], COAT, skin,
          sides=9, round_start=0.6)
-    tube(shape, [(low + Vector((0, 0, 0.13)), 0.048, 0.05), (low + Vector((0, 0, 0.07)), 0.074, 0.08), (low + Vector((0, 0, -0.01)), 0.105, 0.115), (low + Vector((0, 0, -0.07)), 0.118, 0.13), (low + Vector((0, 0, -0.075)), 0.08, 0.09)],
+    tube(shape, [(low + Vector((0, 0, 0.13)), 0.048, 0.05), (low + Vector((0, 0, 0.07)), 0.074, 0.08),
+                 (low + Vector((0, 0, -0.01)), 0.105, 0.115), (low + Vector((0, 0, -0.07)), 0.118, 0.13),
+                 (low + Vector((0, 0, -0.075)), 0.08, 0.09)],
          MANE, SKELETON.along(names[1], names[2], soft=0.08), sides=9)
-    return tube(shape, [(low + Vector((0, -0.015, -0.05)), 0.085, 0.095), (low + Vector((0, -0.02, -0.14)), 0.096, 0.11)], HOOF, names[2], sides=9)
+    return tube(shape, [(low + Vector((0, -0.015, -0.05)), 0.085, 0.095), (low + Vector((0, -0.02, -0.14)), 0.096, 0.11)], HOOF, names[2],
+                sides=9)
 
 
 def make_saddle():
@@ -163,8 +178,10 @@ def make_saddle():
     shell((0.3, 0.29, 0.25, -0.25, -0.29, -0.3), 96, (0.006, 0.014, 0.016, 0.016, 0.014, 0.006), [GOLD, GOLD, SKY, GOLD, GOLD])
     shell((0.21, 0.2, 0.15, 0.05, -0.07, -0.15, -0.17), 62, (0.02, 0.075, 0.085, 0.04, 0.045, 0.095, 0.02), LEATHER)
     for s in (-1, 1):
-        ribbon(shape, [(s * 0.295, -0.03, 1.06), (s * 0.325, -0.03, 0.9), (s * 0.33, -0.035, 0.74)], [0.016, 0.016, 0.016], 0.012, (s, 0, 0), LEATHER, B + "Spine")
-        tube(shape, [((s * 0.27, -0.035, 0.71), 0.05, 0.014), ((s * 0.38, -0.035, 0.71), 0.05, 0.014)], GOLD, B + "Spine", sides=6, across=(0, 1, 0))
+        ribbon(shape, [(s * 0.295, -0.03, 1.06), (s * 0.325, -0.03, 0.9), (s * 0.33, -0.035, 0.74)], [0.016, 0.016, 0.016], 0.012,
+               (s, 0, 0), LEATHER, B + "Spine")
+        tube(shape, [((s * 0.27, -0.035, 0.71), 0.05, 0.014), ((s * 0.38, -0.035, 0.71), 0.05, 0.014)], GOLD, B + "Spine", sides=6,
+             across=(0, 1, 0))
     return shape
 
 
@@ -174,20 +191,25 @@ FLANKS = [Solid(B + "Spine", (0, 0.4, 1.0), (0, -0.3, 1.0), 0.28)]
 STAND, REST = beast.stance(SKELETON, "Bip002", (-1, 1)), beast.REST
 
 IDLE = Track({
-    0.0: REST, 1.0: {"hips": (0.014, 0, -0.008), "look": (6, 0, 12), "neck": (4, 0, 4)}, 1.3: {"ears": 0}, 1.37: {"ears": 22}, 1.46: {"ears": -4}, 1.6: {"ears": 0},
-    2.0: {"hips": (0, 0, -0.015), "look": (16, 0, 8), "neck": (12, 0, 2)}, 2.8: {"look": (2, 4, -10), "neck": (0, 0, -5)}, 3.1: {"foreL": (0, 0, 0), "foreLTip": 0}, 3.3: {"foreL": (0, -0.05, 0.12), "foreLTip": 34},
+    0.0: REST, 1.0: {"hips": (0.014, 0, -0.008), "look": (6, 0, 12), "neck": (4, 0, 4)}, 1.3: {"ears": 0}, 1.37: {"ears": 22},
+    1.46: {"ears": -4}, 1.6: {"ears": 0},
+    2.0: {"hips": (0, 0, -0.015), "look": (16, 0, 8), "neck": (12, 0, 2)}, 2.8: {"look": (2, 4, -10), "neck": (0, 0, -5)},
+    3.1: {"foreL": (0, 0, 0), "foreLTip": 0}, 3.3: {"foreL": (0, -0.05, 0.12), "foreLTip": 34},
     3.55: {"foreL": (0, 0, 0), "foreLTip": 0}}, 4.0, REST)
 
 
 def canter():
     """Fits 7 metres a second."""
     length, keys = 0.6, {}
-    step = [(0.0, -0.42, 0.0, 0), (0.2, 0.42, 0.0, 20), (0.34, 0.52, 0.16, 70), (0.56, 0.16, 0.36, 62), (0.78, -0.36, 0.3, 16), (0.93, -0.5, 0.06, -6)]
+    step = [(0.0, -0.42, 0.0, 0), (0.2, 0.42, 0.0, 20), (0.34, 0.52, 0.16, 70), (0.56, 0.16, 0.36, 62), (0.78, -0.36, 0.3, 16),
+            (0.93, -0.5, 0.06, -6)]
     for leg, start in (("hindL", 0.0), ("hindR", 0.14), ("foreL", 0.4), ("foreR", 0.56)):
         for phase, forward, high, tip in step:
             keys.setdefault(round((phase + start) % 1, 4) * length, {}).update({leg: (0, forward, high), leg + "Tip": tip})
-    for phase, figures in {0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (4, 0, 0), "neck": (4, 0, 0), "look": (8, 0, 0)}, 0.33: {"hips": (0, -0.02, 0.04), "hipsTurn": (0, 0, 0), "neck": (12, 0, 0)},
-                           0.6: {"hips": (0, 0, -0.03), "hipsTurn": (7, 0, 0), "spine": (-1, 0, 0), "neck": (8, 0, 0), "look": (16, 0, 0)}, 0.85: {"hips": (0, 0.02, 0.06), "hipsTurn": (0, 0, 0), "neck": (0, 0, 0)}}.items():
+    for phase, figures in {0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (4, 0, 0), "neck": (4, 0, 0), "look": (8, 0, 0)},
+                           0.33: {"hips": (0, -0.02, 0.04), "hipsTurn": (0, 0, 0), "neck": (12, 0, 0)},
+                           0.6: {"hips": (0, 0, -0.03), "hipsTurn": (7, 0, 0), "spine": (-1, 0, 0), "neck": (8, 0, 0), "look": (16, 0, 0)},
+                           0.85: {"hips": (0, 0.02, 0.06), "hipsTurn": (0, 0, 0), "neck": (0, 0, 0)}}.items():
         keys.setdefault(phase * length, {}).update(figures)
     return Track(keys, length, REST)
 
@@ -212,10 +234,12 @@ def make_rider(profession, hands):
     """Clips for someone on its back, who goes up and down with the saddle. They hold no model."""
     glb.start()
     armature = human.SKELETON.to_armature(profession)
-    astride = change(stance.REST, **hands, curl=1, footL=(0.24, -0.16, 0.3), footR=(-0.24, -0.16, 0.3), footLTurn=(-6, 0, 14), footRTurn=(-6, 0, -14), kneeL=34, kneeR=-34)
+    astride = change(stance.REST, **hands, curl=1, footL=(0.24, -0.16, 0.3), footR=(-0.24, -0.16, 0.3), footLTurn=(-6, 0, 14),
+                     footRTurn=(-6, 0, -14), kneeL=34, kneeR=-34)
 
     def ride(name, seconds, mount, lean, wind):
-        track = Track({0.0: change(astride, spine=(2 + lean, 0, 0)), seconds / 2: {"spine": (5 + lean, 0, 0), "look": (2, 0, 0)}}, seconds, astride)
+        track = Track({0.0: change(astride, spine=(2 + lean, 0, 0)), seconds / 2: {"spine": (5 + lean, 0, 0), "look": (2, 0, 0)}}, seconds,
+                      astride)
 
         def pose_at(time):
             pose = stance.stand(track, time)
@@ -231,6 +255,8 @@ def make_rider(profession, hands):
 
 
 make_pony()
-REINS = {"handL": (0.06, -0.34, 0.98), "fingersL": (-0.5, -1, 0), "thumbL": (0.1, 0, 1), "elbowL": (0.8, 0.6, -0.6), "fistL": 1, "fistR": 1, "carried": 1, "elbowR": (-0.8, 0.6, -0.6)}
+REINS = {"handL": (0.06, -0.34, 0.98), "fingersL": (-0.5, -1, 0), "thumbL": (0.1, 0, 1), "elbowL": (0.8, 0.6, -0.6), "fistL": 1, "fistR": 1,
+         "carried": 1, "elbowR": (-0.8, 0.6, -0.6)}
 make_rider("dancer", change(REINS, spear=(-0.34, -0.14, 1.0), way=(-6, 66)))
-make_rider("archer", change(REINS, spear=(-0.1, -0.34, 0.98), way=(-30, 40), handL=(0.3, -0.2, 0.98), fingersL=(0.2, -1, -0.4), thumbL=(0.2, -0.4, 1)))
+make_rider("archer", change(REINS, spear=(-0.1, -0.34, 0.98), way=(-30, 40), handL=(0.3, -0.2, 0.98), fingersL=(0.2, -1, -0.4),
+                            thumbL=(0.2, -0.4, 1)))

@@ -12,7 +12,7 @@ from kit import glb
 from kit.clips import Strand, Track, bake
 from kit.palette import DANGER, GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
-from kit.shape import Shape, decal, loft, oval, ribbon, stroke, tube
+from kit.shape import Shape, decal, oval, ribbon, stroke, tube
 
 FOLDER = "Prefab/Role/monster/Windling"
 HIGH = 1.72
@@ -35,7 +35,8 @@ SKELETON = Skeleton({
     "effect1": ("Bip001 Head", (0, -0.2, HIGH + 0.12), (0, -0.2, HIGH + 0.2)),
     **side_bones("L"),
     **side_bones("R"),
-    **{bone: (TAIL[i - 1] if i else "Bip001 Spine", (0, 0.02 + 0.05 * i, HIGH - 0.52 - 0.17 * i), (0, 0.07 + 0.05 * i, HIGH - 0.69 - 0.17 * i)) for i, bone in enumerate(TAIL)},
+    **{bone: (TAIL[i - 1] if i else "Bip001 Spine", (0, 0.02 + 0.05 * i, HIGH - 0.52 - 0.17 * i),
+              (0, 0.07 + 0.05 * i, HIGH - 0.69 - 0.17 * i)) for i, bone in enumerate(TAIL)},
 })
 
 
@@ -77,7 +78,8 @@ def make_body():
             front = SAIL if quarter else PALE
             faces += [[a, a + 1, a + width + 1, a + width], [a + sheet, a + sheet + width, a + sheet + width + 1, a + sheet + 1]]
             colours += [front, mix(front, NIGHT, 0.25)]
-    rim = [*range(width - 1), *(width * (j + 1) - 1 for j in range(rows)), *(rows * width + i for i in range(width - 1, 0, -1)), *(width * j for j in range(rows, 0, -1))]
+    rim = [*range(width - 1), *(width * (j + 1) - 1 for j in range(rows)), *(rows * width + i for i in range(width - 1, 0, -1)),
+           *(width * j for j in range(rows, 0, -1))]
     for a, b in zip(rim, rim[1:] + rim[:1]):
         faces.append([a, a + sheet, b + sheet, b])
         colours.append(GOLD)
@@ -86,11 +88,14 @@ def make_body():
     for s in (-1, 1):
         decal(shape, tree, oval(s * 0.135, HIGH + 0.13, 0.062, 0.075, 14, 14 * s), mix(PARCHMENT, GOLD, 0.55), "Bip001 Spine", lift=0.008)
         decal(shape, tree, oval(s * 0.12, HIGH + 0.12, 0.03, 0.048, 12), INK, "Bip001 Spine", lift=0.015)
-        stroke(shape, tree, [(s * 0.05, HIGH + 0.175), (s * 0.13, HIGH + 0.215), (s * 0.215, HIGH + 0.235)], [0.014, 0.02, 0.008], INK, "Bip001 Spine", lift=0.02)
-    stroke(shape, tree, [(-0.15, HIGH - 0.05), (-0.1, HIGH - 0.1), (-0.05, HIGH - 0.075), (0, HIGH - 0.115), (0.05, HIGH - 0.075), (0.1, HIGH - 0.1), (0.15, HIGH - 0.05)],
+        stroke(shape, tree, [(s * 0.05, HIGH + 0.175), (s * 0.13, HIGH + 0.215), (s * 0.215, HIGH + 0.235)], [0.014, 0.02, 0.008], INK,
+               "Bip001 Spine", lift=0.02)
+    stroke(shape, tree, [(-0.15, HIGH - 0.05), (-0.1, HIGH - 0.1), (-0.05, HIGH - 0.075), (0, HIGH - 0.115), (0.05, HIGH - 0.075),
+                         (0.1, HIGH - 0.1), (0.15, HIGH - 0.05)],
            [0.004, 0.013, 0.013, 0.014, 0.013, 0.013, 0.004], INK, "Bip001 Spine", lift=0.01)
     # The cross of wood behind the sail.
-    tube(shape, [((0, 0.02, HIGH - 0.53), 0.015, 0.015), ((0, -0.07, HIGH - 0.2), 0.016, 0.016), ((0, -0.1, HIGH + 0.12), 0.016, 0.016), ((0, 0.02, HIGH + 0.53), 0.015, 0.015)], WOOD,
+    tube(shape, [((0, 0.02, HIGH - 0.53), 0.015, 0.015), ((0, -0.07, HIGH - 0.2), 0.016, 0.016), ((0, -0.1, HIGH + 0.12), 0.016, 0.016),
+                 ((0, 0.02, HIGH + 0.53), 0.015, 0.015)], WOOD,
          lambda p: {"Bip001 Spine": 1.0}, sides=6, round_start=1, round_end=1)
     return shape.join(both(tassel)).join(make_tail())
 
@@ -98,8 +103,10 @@ def make_body():
 def tassel(shape):
     bone = "Bip001 L Tassel"
     top = SKELETON.heads[bone]
-    tube(shape, [(top + Vector((0, 0, 0.012)), 0.024, 0.024), (top + Vector((0, 0, -0.02)), 0.024, 0.024)], GOLD, bone, sides=7, round_start=0.8, round_end=0.4)
-    return tube(shape, [(top + Vector((0, 0.01, -0.03)), 0.016, 0.016), (top + Vector((0.012, 0.05, -0.14)), 0.042, 0.042), (top + Vector((0.02, 0.07, -0.24)), 0.028, 0.028)], SKY, bone, sides=7, round_end=0.2)
+    tube(shape, [(top + Vector((0, 0, 0.012)), 0.024, 0.024), (top + Vector((0, 0, -0.02)), 0.024, 0.024)], GOLD, bone, sides=7,
+         round_start=0.8, round_end=0.4)
+    return tube(shape, [(top + Vector((0, 0.01, -0.03)), 0.016, 0.016), (top + Vector((0.012, 0.05, -0.14)), 0.042, 0.042),
+                        (top + Vector((0.02, 0.07, -0.24)), 0.028, 0.028)], SKY, bone, sides=7, round_end=0.2)
 
 
 def make_tail():
@@ -145,20 +152,27 @@ def main():
             return Vector(gale) + Vector((3 * math.sin(2 * t - link), 1.2 * math.sin(3 * t - 0.8 * link), math.sin(t)))
         bake(armature, name, seconds, lambda t: drift(track, t), STRANDS, (), loop, wind, name == "die")
 
-    clip("stand", 2.4, {0.0: REST, 0.6: {"hips": (0.05, 0.02, 0.07), "hipsTurn": (-14, 6, 8), "cup": 10, "bend": 4}, 1.2: {"hips": (0, 0, 0.02), "hipsTurn": (-6, 0, 0), "cup": -4},
+    clip("stand", 2.4, {0.0: REST, 0.6: {"hips": (0.05, 0.02, 0.07), "hipsTurn": (-14, 6, 8), "cup": 10, "bend": 4},
+                        1.2: {"hips": (0, 0, 0.02), "hipsTurn": (-6, 0, 0), "cup": -4},
                         1.8: {"hips": (-0.05, 0.02, 0.08), "hipsTurn": (-14, -6, -8), "cup": 10, "bend": 5}}, True)
-    clip("run", 0.8, {0.0: {"hips": (0, 0, 0), "hipsTurn": (34, 5, 0), "cup": -12, "bend": -6}, 0.4: {"hips": (0, 0, 0.05), "hipsTurn": (40, -5, 0), "cup": 8, "bend": 2}}, True, (0, 11, 1))
+    clip("run", 0.8, {0.0: {"hips": (0, 0, 0), "hipsTurn": (34, 5, 0), "cup": -12, "bend": -6},
+                      0.4: {"hips": (0, 0, 0.05), "hipsTurn": (40, -5, 0), "cup": 8, "bend": 2}}, True, (0, 11, 1))
     # It rears up on the wind and cracks down like a whip, a whole turn around its own spine.
     clip("attack", 1.0, {
-        0.0: REST, 0.3: {"hips": (0, 0.22, 0.3), "hipsTurn": (-48, 0, -30), "cup": -26, "bend": -16}, 0.44: {"hips": (0, -0.42, -0.25), "hipsTurn": (52, 0, 180), "cup": 40, "bend": 20},
-        0.54: {"hips": (0, -0.62, -0.4), "hipsTurn": (30, 0, 330), "cup": 30, "bend": 14}, 0.66: {"hips": (0, -0.5, -0.3), "hipsTurn": (-20, 0, 372), "cup": -10, "bend": 0},
+        0.0: REST, 0.3: {"hips": (0, 0.22, 0.3), "hipsTurn": (-48, 0, -30), "cup": -26, "bend": -16},
+        0.44: {"hips": (0, -0.42, -0.25), "hipsTurn": (52, 0, 180), "cup": 40, "bend": 20},
+        0.54: {"hips": (0, -0.62, -0.4), "hipsTurn": (30, 0, 330), "cup": 30, "bend": 14},
+        0.66: {"hips": (0, -0.5, -0.3), "hipsTurn": (-20, 0, 372), "cup": -10, "bend": 0},
         1.0: {**REST, "hipsTurn": (-8, 0, 360)}})
-    clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.05, 0.3, 0.02), "hipsTurn": (-52, 22, 24), "cup": 48, "bend": 26}, 0.24: {"hips": (0.02, 0.2, -0.06), "hipsTurn": (10, -12, -10), "cup": -16, "bend": -8},
+    clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.05, 0.3, 0.02), "hipsTurn": (-52, 22, 24), "cup": 48, "bend": 26},
+                      0.24: {"hips": (0.02, 0.2, -0.06), "hipsTurn": (10, -12, -10), "cup": -16, "bend": -8},
                       0.5: REST})
     # The wind leaves it: it sways down like a leaf and lies flat.
     clip("die", 1.6, {
-        0.0: REST, 0.12: {"hips": (0, 0.16, 0.06), "hipsTurn": (-50, 0, 10), "cup": 40, "bend": 20}, 0.5: {"hips": (0.3, 0.1, -0.4), "hipsTurn": (-70, 26, 20), "cup": 10, "bend": 0},
-        0.85: {"hips": (-0.22, 0.12, -1.05), "hipsTurn": (-78, -24, 6), "cup": -8}, 1.15: {"hips": (0.04, 0.1, -1.58), "hipsTurn": (-88, 8, 14), "cup": 4},
+        0.0: REST, 0.12: {"hips": (0, 0.16, 0.06), "hipsTurn": (-50, 0, 10), "cup": 40, "bend": 20},
+        0.5: {"hips": (0.3, 0.1, -0.4), "hipsTurn": (-70, 26, 20), "cup": 10, "bend": 0},
+        0.85: {"hips": (-0.22, 0.12, -1.05), "hipsTurn": (-78, -24, 6), "cup": -8},
+        1.15: {"hips": (0.04, 0.1, -1.58), "hipsTurn": (-88, 8, 14), "cup": 4},
         1.3: {"hips": (0, 0.1, -1.62), "hipsTurn": (-90, 0, 12), "cup": 0, "bend": 0}, 1.6: {"cup": -2}}, gale=(0, 0.5, 0))
     glb.save(f"{FOLDER}/windling.glb", objects)
 

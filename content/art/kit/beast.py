@@ -6,8 +6,10 @@ from .rig import Pose, turn
 
 # Turns of the trunk add up from the hips to the neck; `look` is the head's own, whatever the trunk does. Where a foot is
 # counts from the ground, or from the body by the share `limp`.
-REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 0, "ears": 0,
-        **{name: (0, 0, 0) for name in ("foreL", "foreR", "hindL", "hindR")}, **{name + "Tip": 0 for name in ("foreL", "foreR", "hindL", "hindR")}}
+REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 0,
+        "ears": 0,
+        **{name: (0, 0, 0) for name in ("foreL", "foreR", "hindL", "hindR")},
+        **{name + "Tip": 0 for name in ("foreL", "foreR", "hindL", "hindR")}}
 LEGS = {"fore": ("UpperArm", "Forearm", "Hand"), "hind": ("Thigh", "Calf", "Foot")}
 
 

@@ -116,7 +116,8 @@ def drop_still_channels(document, data):
 
 def halve_colours(document, data):
     """Stores colours in 16 bits a channel, which is more than any screen shows."""
-    for accessor in {p["attributes"]["COLOR_0"] for m in document.get("meshes", []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
+    for accessor in {p["attributes"]["COLOR_0"] for m in document.get("meshes",
+                                                                      []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
         data[accessor] = (numpy.clip(data[accessor], 0, 1) * 65535 + 0.5).astype(numpy.uint16)
         document["accessors"][accessor].update(componentType=5123, normalized=True)
 

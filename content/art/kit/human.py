@@ -90,12 +90,14 @@ def hand(shape, skin=SKIN):
 
     arm = SKELETON.along("Bip001 L Forearm", "Bip001 L Hand", soft=0.03)
     fingers = SKELETON.along("Bip001 L Hand", "Bip001 L Finger1", "Bip001 L Finger11", soft=0.02)
-    tube(shape, [(at(-0.03, 0), 0.03, 0.026), (at(0.012, 0.001), 0.038, 0.027), (at(0.05, 0.002), 0.054, 0.029), (at(0.084, 0), 0.054, 0.025)],
+    tube(shape, [(at(-0.03, 0), 0.03, 0.026), (at(0.012, 0.001), 0.038, 0.027), (at(0.05, 0.002), 0.054, 0.029),
+                 (at(0.084, 0), 0.054, 0.025)],
          skin, arm, sides=8, across=THUMB, square=2.6, round_end=0.35)
     for place, reach in ((0.036, 0.155), (0.012, 0.17), (-0.012, 0.162), (-0.035, 0.142)):
         tube(shape, [(at(0.07, place), 0.0135, 0.016), (at(0.122, place * 1.04), 0.0145, 0.016), (at(reach, place * 1.02), 0.0125, 0.0135)],
              skin, fingers, sides=6, across=THUMB, round_end=0.9)
-    tube(shape, [(at(0.018, 0.026, 0.006), 0.018, 0.018), (at(0.05, 0.056, 0.014), 0.0175, 0.0175), (at(0.082, 0.075, 0.022), 0.014, 0.014)],
+    tube(shape, [(at(0.018, 0.026, 0.006), 0.018, 0.018), (at(0.05, 0.056, 0.014), 0.0175, 0.0175),
+                 (at(0.082, 0.075, 0.022), 0.014, 0.014)],
          skin, "Bip001 L Finger0", sides=6, across=PALM, round_end=0.9)
     return shape
 
@@ -117,7 +119,8 @@ def head(shape, skin=SKIN):
         rings.append(ring(Vector((0, (front + back) / 2, z)), Vector((1, 0, 0)), Vector((0, 1, 0)), width, (back - front) / 2, 18, 2.15))
     loft(shape, rings + [[CROWN]], skin, "Bip001 Head")
     neck = SKELETON.along("Bip001 Spine1", "Bip001 Neck", "Bip001 Head", soft=0.05)
-    return tube(shape, [((0, 0.012, 1.2), 0.05, 0.05), ((0, 0.008, 1.27), 0.042, 0.042), ((0, 0, 1.34), 0.044, 0.044)], skin, neck, sides=10)
+    return tube(shape, [((0, 0.012, 1.2), 0.05, 0.05), ((0, 0.008, 1.27), 0.042, 0.042), ((0, 0, 1.34), 0.044, 0.044)], skin, neck,
+                sides=10)
 
 
 def face(shape, brow=INK, skin=SKIN, rosy=True):
@@ -133,13 +136,15 @@ def face(shape, brow=INK, skin=SKIN, rosy=True):
                [0.0035, 0.006, 0.006, 0.002], INK, bone, lift=0.0045)
         lid = Shape()
         decal(lid, tree, oval(s * 0.07, 1.451, 0.029, 0.043, 12, -4 * s), skin, "Bip001 Lids", lift=0.007)
-        stroke(lid, tree, [(s * 0.04, 1.442), (s * 0.056, 1.43), (s * 0.074, 1.427), (s * 0.092, 1.433), (s * 0.106, 1.446)], [0.003, 0.006, 0.007, 0.006, 0.002],
+        stroke(lid, tree, [(s * 0.04, 1.442), (s * 0.056, 1.43), (s * 0.074, 1.427), (s * 0.092, 1.433), (s * 0.106, 1.446)],
+               [0.003, 0.006, 0.007, 0.006, 0.002],
                INK, "Bip001 Lids", lift=0.009)
         shape.join(lid.moved(Matrix.Translation((0, LIDS_INSIDE, 0))))
         stroke(shape, tree, [(s * 0.044, 1.524), (s * 0.07, 1.536), (s * 0.1, 1.528)], [0.0065, 0.007, 0.003], brow, bone)
     stroke(shape, tree, [(-0.026, 1.366), (-0.012, 1.3595), (0.004, 1.358), (0.018, 1.362), (0.03, 1.37)],
            [0.002, 0.0045, 0.005, 0.0045, 0.002], mix(TERRACOTTA, INK, 0.45), bone)
-    nose = [Vector((0, -0.163, 1.43)), Vector((0.013, -0.162, 1.402)), Vector((-0.013, -0.162, 1.402)), Vector((0, -0.185, 1.408)), Vector((0, -0.16, 1.396))]
+    nose = [Vector((0, -0.163, 1.43)), Vector((0.013, -0.162, 1.402)), Vector((-0.013, -0.162, 1.402)), Vector((0, -0.185, 1.408)),
+            Vector((0, -0.16, 1.396))]
     shape.add(nose, [[0, 3, 1], [0, 2, 3], [1, 3, 4], [3, 2, 4], [0, 1, 4, 2]], mix(skin, TERRACOTTA, 0.12), bone)
     return shape
 

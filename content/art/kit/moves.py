@@ -9,7 +9,8 @@ from .human import SKELETON
 from .stance import REST, stand
 
 STRANDS = [
-    Strand(["Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13"], stiff=0.07, drag=0.1, weight=0.5, airy=0.75, radius=0.07),
+    Strand(["Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13"], stiff=0.07, drag=0.1, weight=0.5, airy=0.75,
+           radius=0.07),
     Strand(["Bip001 L Hair"], stiff=0.2, weight=0.3, airy=0.4),
     Strand(["Bip001 R Hair"], stiff=0.2, weight=0.3, airy=0.4),
     Strand([f"Bip001 L Sash{i}" for i in (1, 2, 3, 4)], stiff=0.02, even=0.04, drag=0.07, weight=0.8, airy=0.8, radius=0.025),
@@ -33,7 +34,8 @@ def breeze(seconds, strength=2.6):
     def wind(time, link):
         t = 2 * math.pi * time / seconds
         wave = math.sin(3 * t - 1.3 * link) * (0.5 + 0.5 * link)
-        return Vector((0.75 + 0.3 * math.sin(t) - 0.5 * wave, 1 + 0.2 * math.sin(2 * t) + 0.4 * wave, 0.55 + 0.25 * math.sin(2 * t - link))) * strength
+        return Vector((0.75 + 0.3 * math.sin(t) - 0.5 * wave, 1 + 0.2 * math.sin(2 * t) + 0.4 * wave,
+                       0.55 + 0.25 * math.sin(2 * t - link))) * strength
     return wind
 
 
@@ -52,8 +54,10 @@ def change(key, **figures):
 
 # Arms while running, by the share of the step: the spear rides low in the right hand.
 SPEAR_LOW = {
-    0.22: {"spear": (-0.26, -0.17, 0.97), "way": (6, 16), "handL": (0.27, 0.17, 0.98), "fingersL": (0.05, -0.3, -1), "thumbL": (-0.2, -1, 0.3)},
-    0.72: {"spear": (-0.29, 0.05, 0.92), "way": (2, 9), "handL": (0.15, -0.27, 1.08), "fingersL": (-0.25, -1, 0.45), "thumbL": (-0.3, 0.4, 1)},
+    0.22: {"spear": (-0.26, -0.17, 0.97), "way": (6, 16), "handL": (0.27, 0.17, 0.98), "fingersL": (0.05, -0.3, -1),
+           "thumbL": (-0.2, -1, 0.3)},
+    0.72: {"spear": (-0.29, 0.05, 0.92), "way": (2, 9), "handL": (0.15, -0.27, 1.08), "fingersL": (-0.25, -1, 0.45),
+           "thumbL": (-0.3, 0.4, 1)},
 }
 
 
@@ -61,7 +65,8 @@ def run_clip(armature, arms=SPEAR_LOW, pose_of=stand, name="run", length=0.6, le
     """
     Fits a pace of 4.5 metres a second: so fast does a foot on the ground move back. The arms swing against the legs.
     """
-    foot = [(0.0, (0, -0.25, 0.0), -14), (0.04, (0, -0.17, 0), 0), (0.1, (0, -0.01, 0), 2), (0.22, (0, 0.3, 0), 32), (0.34, (0, 0.44, 0.2), 68),
+    foot = [(0.0, (0, -0.25, 0.0), -14), (0.04, (0, -0.17, 0), 0), (0.1, (0, -0.01, 0), 2), (0.22, (0, 0.3, 0), 32),
+            (0.34, (0, 0.44, 0.2), 68),
             (0.5, (0, 0.3, 0.37), 66), (0.66, (0, -0.06, 0.3), 34), (0.82, (0, -0.36, 0.16), -4), (0.94, (0, -0.34, 0.04), -18)]
     keys = {}
     for side, shift in (("L", 0.0), ("R", 0.5)):
@@ -79,29 +84,40 @@ def run_clip(armature, arms=SPEAR_LOW, pose_of=stand, name="run", length=0.6, le
     }
     for phase, figures in [*body.items(), *arms.items()]:
         keys.setdefault(phase * length, {}).update(figures)
-    track = Track(keys, length, change(REST, look=(5, 0, 0), spine=(4 + lean, 0, 0), elbowL=(0.35, 1, -0.3), elbowR=(-0.4, 1, -0.2), fistL=0.85))
+    track = Track(keys, length, change(REST, look=(5, 0, 0), spine=(4 + lean, 0, 0), elbowL=(0.35, 1, -0.3), elbowR=(-0.4, 1, -0.2),
+                                       fistL=0.85))
     bake(armature, name, length, lambda t: pose_of(track, t), STRANDS, SOLIDS, True,
-         lambda t, link: Vector((2 * math.sin(4 * math.pi * t / length - link), 22, 4 + 2 * math.sin(4 * math.pi * t / length - 1.2 * link))))
+         lambda t, link: Vector((2 * math.sin(4 * math.pi * t / length - link), 22,
+                                 4 + 2 * math.sin(4 * math.pi * t / length - 1.2 * link))))
 
 
 # On the back, one knee up, an arm flung out.
-LYING = {"footR": (-0.03, -0.16, 0), "footL": (0.05, -0.42, 0), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6, "hips": (0, 0.25, -0.69),
-         "hipsTurn": (-85, -6, 4), "spine": (2, 0, 0), "chest": (4, 0, 0), "look": (-70, -56, 0), "spear": (-0.44, 0.03, 1.26), "way": (-80, 0), "carried": 1,
-         "handL": (0.47, 0.06, 1.24), "fingersL": (1, -0.1, 0.25), "thumbL": (0.1, 0, -1), "elbowL": (0.2, 0.1, -1), "elbowR": (-0.2, 0.1, -1), "fistL": 0.3}
+LYING = {"footR": (-0.03, -0.16, 0), "footL": (0.05, -0.42, 0), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6,
+         "hips": (0, 0.25, -0.69),
+         "hipsTurn": (-85, -6, 4), "spine": (2, 0, 0), "chest": (4, 0, 0), "look": (-70, -56, 0), "spear": (-0.44, 0.03, 1.26),
+         "way": (-80, 0), "carried": 1,
+         "handL": (0.47, 0.06, 1.24), "fingersL": (1, -0.1, 0.25), "thumbL": (0.1, 0, -1), "elbowL": (0.2, 0.1, -1),
+         "elbowR": (-0.2, 0.1, -1), "fistL": 0.3}
 
 
 def falling(easy):
     """From an easy stand: a stagger, the knees give way, and down on the back with closed eyes."""
     return Track({
         0.0: easy,
-        0.13: {"hips": (-0.01, 0.06, -0.05), "hipsTurn": (-8, -2, -6), "spine": (-10, 2, 2), "chest": (-14, 2, 2), "look": (-24, 4, 4), "fistR": 0.2,
-               "spear": (-0.36, -0.24, 1.12), "way": (-30, 60), "carried": 0.5, "handL": (0.3, -0.2, 1.15), "fingersL": (0.3, -0.6, 0.8), "thumbL": (0.4, 0.3, 0.5)},
-        0.42: {"hips": (0, 0.06, -0.3), "hipsTurn": (4, 0, -4), "spine": (10, 0, 0), "chest": (12, 0, 0), "look": (24, 0, -4), "spear": (-0.34, -0.1, 0.98), "way": (-10, 20),
-               "carried": 1, "handL": (0.32, -0.12, 0.95), "thumbL": (0.7, -1, 0.5), "footL": (0.06, -0.08, 0), "footR": (-0.03, 0, 0), "kneeL": 10, "kneeR": -10},
+        0.13: {"hips": (-0.01, 0.06, -0.05), "hipsTurn": (-8, -2, -6), "spine": (-10, 2, 2), "chest": (-14, 2, 2), "look": (-24, 4, 4),
+               "fistR": 0.2,
+               "spear": (-0.36, -0.24, 1.12), "way": (-30, 60), "carried": 0.5, "handL": (0.3, -0.2, 1.15), "fingersL": (0.3, -0.6, 0.8),
+               "thumbL": (0.4, 0.3, 0.5)},
+        0.42: {"hips": (0, 0.06, -0.3), "hipsTurn": (4, 0, -4), "spine": (10, 0, 0), "chest": (12, 0, 0), "look": (24, 0, -4),
+               "spear": (-0.34, -0.1, 0.98), "way": (-10, 20),
+               "carried": 1, "handL": (0.32, -0.12, 0.95), "thumbL": (0.7, -1, 0.5), "footL": (0.06, -0.08, 0), "footR": (-0.03, 0, 0),
+               "kneeL": 10, "kneeR": -10},
         0.5: {"lids": 0}, 0.51: {"lids": 1},
-        0.68: {"hips": (0, 0.2, -0.62), "hipsTurn": (-34, 0, 0), "spine": (-2, 0, 0), "chest": (4, 0, 0), "look": (-18, 0, 0), "thumbL": (0.7, -1, -0.3),
+        0.68: {"hips": (0, 0.2, -0.62), "hipsTurn": (-34, 0, 0), "spine": (-2, 0, 0), "chest": (4, 0, 0), "look": (-18, 0, 0),
+               "thumbL": (0.7, -1, -0.3),
                "footR": (-0.03, -0.16, 0), "footL": (0.06, -0.3, 0.06), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6},
-        0.86: change(LYING, hips=(0, 0.25, -0.66), hipsTurn=(-80, 0, 4), spine=(4, 0, 0), chest=(6, 0, 0), look=(-66, -30, 0), spear=(-0.44, -0.06, 1.24), way=(-60, 10),
+        0.86: change(LYING, hips=(0, 0.25, -0.66), hipsTurn=(-80, 0, 4), spine=(4, 0, 0), chest=(6, 0, 0), look=(-66, -30, 0),
+                     spear=(-0.44, -0.06, 1.24), way=(-60, 10),
                      handL=(0.46, -0.06, 1.2)),
         0.96: {"hips": (0, 0.25, -0.67), "hipsTurn": (-80, 0, 4), "look": (-58, -44, 0), "footL": (0.06, -0.42, 0.03)},
         1.1: change(LYING, fistR=0.3),
