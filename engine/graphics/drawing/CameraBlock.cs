@@ -13,7 +13,7 @@ internal struct CameraBlock
     public const int MAX_LIGHTS = 16;
 
     public Matrix4x4 ViewProjection, View, Projection;
-    public Vector4 Position, Forward, Clip, Screen, Time, Ambient, FogColor, FogRange, LightCount;
+    public Vector4 Position, Forward, Clip, Screen, Time, Ambient, FogColor, FogRange, Dawn, DawnColor, LightCount;
     public Lights LightPositions, LightColors;
     public Masks LightMasks;
     /// <summary>From the world into the shadow map, each axis from 0 to 1.</summary>
@@ -58,6 +58,7 @@ internal struct CameraBlock
         };
         block.SetCommon(width, height);
         block.AddLights(camera.CullingMask, shadowLight);
+        if (shadowLight is not null) block.SetDawn(shadowLight);
         return block;
     }
 
@@ -86,6 +87,16 @@ internal struct CameraBlock
         FogColor = Numbers(Graphics.FogColor);
         float mode = Graphics.Fog ? 1 + (int)Graphics.FogMode : 0;
         FogRange = new(mode, Graphics.FogStart, Graphics.FogEnd, Graphics.FogDensity);
+    }
+
+    /// <summary>Lets the horizon under the sun glow in a pale shade of its light.</summary>
+    private void SetDawn(Light sun)
+    {
+        Vector3 toSun = -sun.Transform.Forward;
+        Vector4 color = Numbers(sun.Color);
+        float brightest = Math.Max(Math.Max(color.X, color.Y), Math.Max(color.Z, 0.01f));
+        Dawn = new(Vector3.Normalize(toSun with { Y = 0.1f }), 0.85f);
+        DawnColor = Vector4.Lerp(Vector4.One, color / brightest, 0.45f) * 0.96f;
     }
 
     /// <summary>Far lights first, then the nearest others, as many as there is room for.</summary>

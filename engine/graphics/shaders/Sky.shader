@@ -1,4 +1,4 @@
-// The sky as three bands of colour that melt into one another, with a glow around the first far light. The horizon takes
+// The sky as three bands of colour that melt into one another, with a glow where the sun stands. The horizon takes
 // the fog's colour where there is fog, so that the land dissolves into it. Drawn after everything solid, so that no pixel
 // of it is coloured in vain.
 shader "Engine/Sky"
@@ -6,7 +6,7 @@ queue 2900
 property color _TopColor 5FA8DC
 property color _HorizonColor F3E6C8
 property color _GroundColor B9C7BE
-property float _Glow 0.35
+property float _Glow 0.08
 pass
   write off
   cull off
@@ -31,18 +31,16 @@ void main()
 {
     vec3 direction = normalize(vDirection);
     #ifdef FOG
-    vec3 horizon = _FogColor.rgb, ground = horizon;
+    vec3 horizon = AirColor(direction), ground = horizon;
 #else
     vec3 horizon = _HorizonColor.rgb, ground = _GroundColor.rgb;
 #endif
-    float up = 1.0 - smoothstep(0.0, 0.75, direction.y);
-    vec3 color = mix(_TopColor.rgb, horizon, up * up);
+    float low = 1.0 - smoothstep(0.0, 0.75, direction.y);
+    vec3 color = mix(_TopColor.rgb, horizon, low * low);
     color = mix(color, ground, smoothstep(0.0, -0.25, direction.y));
-    if (FirstNearLight() > 0)
-    {
-        float toSun = max(dot(direction, _LightPosition[0].xyz), 0.0);
-        float wide = toSun * toSun * toSun, narrow = wide * wide * wide * wide;
-        color += _LightColor[0].rgb * _Glow * (0.5 * wide * wide + narrow * narrow * narrow * narrow);
-    }
+    // Around the sun, or where it will be, the sky is brighter.
+    float facing = max(dot(direction, _Dawn.xyz), 0.0);
+    facing *= facing * facing;
+    color += _DawnColor.rgb * (_Glow * _Dawn.w * facing * facing * low);
     oColor = vec4(color, 1.0);
 }

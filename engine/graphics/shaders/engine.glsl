@@ -17,6 +17,8 @@ layout(std140) uniform EngineCamera
     vec4 _Ambient;
     vec4 _FogColor;
     vec4 _FogRange;         // mode (0 off, 1 linear, 2 exponential, 3 squared), start, end, density
+    vec4 _Dawn;             // where the horizon glows, under the sun; w is how much
+    vec4 _DawnColor;
     vec4 _LightCount;       // all, far ones, 1 where the first one has a shadow map
     vec4 _LightPosition[MAX_LIGHTS];    // xyz; w is 0 where xyz is the direction towards a far light
     vec4 _LightColor[MAX_LIGHTS];       // rgb with its intensity; w is the range
@@ -160,6 +162,14 @@ vec3 ToCamera(vec3 world)
     return _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - world);
 }
 
+// The colour of the air in a direction: the fog's, which the sun warms from behind.
+vec3 AirColor(vec3 direction)
+{
+    float facing = max(dot(direction, _Dawn.xyz), 0.0);
+    facing *= facing;
+    return mix(_FogColor.rgb, _DawnColor.rgb, facing * facing * _Dawn.w);
+}
+
 // 0 at the camera, 1 where nothing but fog is left.
 float FogAmount(vec3 world)
 {
@@ -180,7 +190,11 @@ float FogAmount(vec3 world)
 
 vec3 Fog(vec3 color, vec3 world)
 {
-    return mix(color, _FogColor.rgb, FogAmount(world));
+#ifdef FOG
+    return mix(color, AirColor(normalize(world - _CameraPosition.xyz)), FogAmount(world));
+#else
+    return color;
+#endif
 }
 
 // Distance along the camera's view from a value of "_CameraDepthTexture".
