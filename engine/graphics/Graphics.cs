@@ -106,7 +106,7 @@ public static class Graphics
         mList.Draw();
     }
 
-    /// <summary>Covers the target, as far as nothing nearer was drawn where the material asks for depth.</summary>
+    /// <summary>Covers the whole target, whatever depth and faces the material asks for.</summary>
     internal static void DrawOver(Texture? source, Material material, int pass = -1)
     {
         mList.Begin(default, Vector3.UnitZ, orthographic: true);

@@ -29,7 +29,8 @@ internal static class ShadowMap
         Matrix4x4 projection = Matrix4x4.CreateScale(1 / REACH, 1 / REACH, -1 / DEPTH);
         Matrix4x4 toMap = lightView * projection;
         mList.Begin(default, light.Transform.Forward, orthographic: true, shader);
-        long stamp = Renderers.CollectCasters(camera, light.ShadowMask & light.CullingMask & camera.CullingMask, new Frustum(toMap), mList);
+        int layers = light.ShadowMask & light.CullingMask & camera.CullingMask;
+        long stamp = Renderers.CollectCasters(camera, layers, new Frustum(toMap), mList);
         Matrix = toMap * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
         bool isLost = mTarget is null or { IsLost: true };
@@ -80,7 +81,7 @@ internal static class ShadowMap
     {
         Matrix4x4 turn = Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(light.Transform.Rotation));
         Vector3 place = Vector3.Transform(focus, turn);
-        place = new(MathF.Round(place.X / STEP) * STEP, MathF.Round(place.Y / STEP) * STEP, MathF.Round(place.Z / STEP) * STEP);
+        place = Vector3.Round(place / STEP) * STEP;
         return turn * Matrix4x4.CreateTranslation(-place) * Matrix4x4.CreateScale(1, 1, -1);
     }
 }
