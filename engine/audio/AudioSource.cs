@@ -1,20 +1,29 @@
-namespace Engine;
+using System.Runtime.CompilerServices;
 
-public sealed class AudioClip : EngineObject
-{
-    internal AudioClip() { }
-    public float Length => throw new NotImplementedException();
-    public int Channels => throw new NotImplementedException();
-    public int SampleRate => throw new NotImplementedException();
-    public int SampleCount => throw new NotImplementedException();
-    /// <summary>From samples between -1 and 1, channels interleaved.</summary>
-    public static AudioClip Create(string name, float[] samples, int channels, int sampleRate) => throw new NotImplementedException();
-}
+namespace Engine;
 
 /// <summary>Plays a clip. Progress is counted by the engine's clock, with or without a sound device.</summary>
 public sealed class AudioSource : Behaviour
 {
-    public AudioClip? Clip { get; set; }
+    private static readonly List<AudioSource> mActive = [];
+
+    private readonly List<Voice> mOnce = [];
+    private Voice? mVoice;
+    private double mTime, mDelay;
+    private bool mIsPlaying, mIsPaused;
+
+    /// <summary>Another one ends what plays.</summary>
+    public AudioClip? Clip
+    {
+        get => field == null ? null : field;
+        set
+        {
+            if (ReferenceEquals(field, value)) return;
+            StopClip();
+            field = value;
+        }
+    }
+
     public bool Loop { get; set; }
     public bool PlayOnEnable { get; set; }
     public bool Mute { get; set; }
@@ -22,21 +31,154 @@ public sealed class AudioSource : Behaviour
     public float Pitch { get; set; } = 1;
     /// <summary>0 for the same volume everywhere, 1 for one that falls with the distance from the listener.</summary>
     public float Spatial { get; set; }
+    /// <summary>Up to here it is as loud as it can be, and from there on as soft as it gets.</summary>
     public float MinDistance { get; set; } = 1;
     public float MaxDistance { get; set; } = 500;
-    public float Time { get; set; }
-    /// <summary>Also while a delay runs.</summary>
-    public bool IsPlaying => throw new NotImplementedException();
-    public void PlayClip() => throw new NotImplementedException();
-    public void PlayDelayed(float seconds) => throw new NotImplementedException();
-    public void PlayOnce(AudioClip clip, float volume = 1) => throw new NotImplementedException();
-    public void Pause() => throw new NotImplementedException();
-    public void UnPause() => throw new NotImplementedException();
-    public void StopClip() => throw new NotImplementedException();
-}
 
-public sealed class AudioListener : Behaviour
-{
-    public static float Volume { get; set; } = 1;
-    public static bool Paused { get; set; }
+    /// <summary>Where in the clip it is, in seconds.</summary>
+    [NotCopied]
+    public float Time
+    {
+        get => (float)mTime;
+        set
+        {
+            mTime = Clip is { } clip ? Math.Clamp(value, 0, clip.Length) : 0;
+            Silence();
+        }
+    }
+
+    /// <summary>Also while a delay runs.</summary>
+    public bool IsPlaying => mIsPlaying && !mIsPaused && IsActiveAndEnabled;
+
+    /// <summary>From <see cref="Time"/> on.</summary>
+    public void PlayClip() => PlayDelayed(0);
+
+    public void PlayDelayed(float seconds)
+    {
+        Silence();
+        mIsPlaying = Clip is not null && IsActiveAndEnabled;
+        mIsPaused = false;
+        mDelay = Math.Max(seconds, 0);
+        if (mIsPlaying && mDelay == 0) Sound();
+    }
+
+    /// <summary>Beside whatever else it plays; nothing stops it but the end of the source.</summary>
+    public void PlayOnce(AudioClip clip, float volume = 1)
+    {
+        if (clip == null || !IsActiveAndEnabled) return;
+        var voice = new Voice(clip, loop: false, start: 0);
+        (float left, float right) = Loudness();
+        (voice.Left, voice.Right, voice.Pitch) = (left * volume, right * volume, Pitch);
+        mOnce.RemoveAll(static old => old.HasEnded);
+        mOnce.Add(voice);
+        SoundDevice.Start(voice);
+    }
+
+    public void Pause() => mIsPaused = true;
+    public void UnPause() => mIsPaused = false;
+
+    /// <summary>And back to the beginning.</summary>
+    public void StopClip()
+    {
+        mIsPlaying = mIsPaused = false;
+        mTime = 0;
+        Silence();
+    }
+
+    /// <summary>What a channel sounds like just now, for displays of loudness.</summary>
+    public void GetOutput(Span<float> samples, int channel)
+    {
+        samples.Clear();
+        if (!IsPlaying || mDelay > 0 || Clip is not { } clip || channel >= clip.Channels) return;
+        clip.Unpack();
+        int first = (int)(mTime * clip.SampleRate);
+        for (int i = 0; i < samples.Length && (first + i) * clip.Channels + channel < clip.Ready; i++)
+            samples[i] = clip.Samples[(first + i) * clip.Channels + channel] / (float)short.MaxValue * Volume;
+    }
+
+    protected internal override void OnEnabled()
+    {
+        if (PlayOnEnable) PlayClip();
+    }
+
+    protected internal override void OnDisabled()
+    {
+        StopClip();
+        foreach (Voice voice in mOnce) voice.IsLeaving = true;
+        mOnce.Clear();
+    }
+
+    internal override void Activated() => mActive.Add(this);
+    internal override void Deactivated() => mActive.Remove(this);
+
+    [ModuleInitializer]
+    internal static void Hook() => Stages.Add(FrameStage.Audio, AdvanceAll);
+
+    private static void AdvanceAll()
+    {
+        // Sounds go on at their own speed, however fast the game runs.
+        foreach (AudioSource source in mActive)
+            if (source.mIsPlaying) source.Advance(Engine.Time.RealDelta);
+    }
+
+    private void Advance(float seconds)
+    {
+        if (Clip is null) StopClip();
+        if (!mIsPlaying) return;
+        bool isHeld = mIsPaused || AudioListener.Paused;
+        if (!isHeld) Progress(seconds);
+        if (mVoice is null) return;
+        (mVoice.Left, mVoice.Right) = Loudness();
+        (mVoice.Pitch, mVoice.IsPaused) = (Pitch, isHeld);
+    }
+
+    private void Progress(double seconds)
+    {
+        if (mDelay > 0)
+        {
+            mDelay -= seconds;
+            if (mDelay > 0) return;
+            seconds = -mDelay;
+            mDelay = 0;
+        }
+        if (mVoice is null) Sound();
+        AudioClip clip = Clip!;
+        mTime += seconds * Pitch;
+        if (mTime < clip.Length) return;
+        if (Loop && clip.Length > 0) mTime %= clip.Length;
+        else
+        {
+            // The device may have a moment of it left.
+            mVoice = null;
+            StopClip();
+        }
+    }
+
+    /// <summary>Lets the device begin where the source is.</summary>
+    private void Sound()
+    {
+        mVoice = new Voice(Clip!, Loop, mTime) { Pitch = Pitch };
+        (mVoice.Left, mVoice.Right) = Loudness();
+        SoundDevice.Start(mVoice);
+    }
+
+    private void Silence()
+    {
+        if (mVoice is not null) mVoice.IsLeaving = true;
+        mVoice = null;
+    }
+
+    /// <summary>How loud it is to the left and to the right of who listens.</summary>
+    private (float Left, float Right) Loudness()
+    {
+        float volume = Mute ? 0 : Volume * AudioListener.Volume;
+        if (Spatial <= 0 || volume <= 0 || AudioListener.Ear is not { } ear) return (volume, volume);
+        Vector3 way = Transform.Position - ear.Position;
+        float distance = way.Length();
+        float near = Math.Max(MinDistance, 1e-3f);
+        float far = near / Math.Clamp(distance, near, Math.Max(MaxDistance, near));
+        float side = distance < 1e-3f ? 0 : Vector3.Dot(way / distance, ear.Right) * Spatial;
+        volume *= 1 + (far - 1) * Spatial;
+        return (volume * Math.Min(1, 1 - side * 0.7f), volume * Math.Min(1, 1 + side * 0.7f));
+    }
 }

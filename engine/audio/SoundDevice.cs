@@ -1,0 +1,108 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using Raylib_cs;
+
+namespace Engine;
+
+/// <summary>
+/// The way to the loudspeakers, opened with the first sound of a game that has a window. Where there is none, the game
+/// stays silent and notices nothing.
+/// </summary>
+internal static unsafe class SoundDevice
+{
+    private const int RATE = 44100;
+    /// <summary>A device that plays this much more than time allows isn't one.</summary>
+    private const double TOO_FAST = 2;
+
+    private static AudioStream mStream;
+    private static bool mWasTried, mIsOpen;
+    private static volatile bool mIsPaused;
+    private static Voice[] mVoices = [];
+    private static long mPlayed;
+    private static double mOpened;
+
+    public static void Start(Voice voice)
+    {
+        if (!mWasTried) Open();
+        if (!mIsOpen)
+        {
+            voice.HasEnded = true;
+            return;
+        }
+        voice.Clip.Unpack();
+        Volatile.Write(ref mVoices, [.. mVoices.Where(other => !other.HasEnded), voice]);
+    }
+
+    /// <summary>All voices together, both channels interleaved.</summary>
+    internal static void Mix(ReadOnlySpan<Voice> voices, Span<float> output, int rate)
+    {
+        output.Clear();
+        foreach (Voice voice in voices)
+            if (!voice.HasEnded) voice.AddTo(output, rate);
+        foreach (ref float sample in output) sample = Math.Clamp(sample, -1, 1);
+    }
+
+    [ModuleInitializer]
+    internal static void Hook()
+    {
+        Stages.Add(FrameStage.Input, Watch);
+        Stages.AddReset(Close);
+    }
+
+    private static void Open()
+    {
+        if (Host.Current is not { HasWindow: true }) return;
+        mWasTried = true;
+        if (!HasLoudspeaker()) return;
+        // The device may come and go without the game; what the library thinks of that is of no use to anybody.
+        Raylib.SetTraceLogLevel(TraceLogLevel.None);
+        Raylib.InitAudioDevice();
+        if (Raylib.IsAudioDeviceReady())
+        {
+            mStream = Raylib.LoadAudioStream(RATE, 32, 2);
+            Raylib.SetAudioStreamCallback(mStream, &Fill);
+            Raylib.PlayAudioStream(mStream);
+            (mIsOpen, mPlayed, mOpened) = (true, 0, Time.RealNow);
+        }
+        Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
+    }
+
+    /// <summary>On Linux the sound system complains at length when it is asked for a device that isn't there.</summary>
+    private static bool HasLoudspeaker()
+    {
+        if (!OperatingSystem.IsLinux()) return true;
+        string runtime = Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "";
+        return Environment.GetEnvironmentVariable("PULSE_SERVER") is { Length: > 0 }
+            || File.Exists(Path.Combine(runtime, "pulse", "native"))
+            || Directory.Exists("/dev/snd") && Directory.EnumerateFiles("/dev/snd", "pcm*p").Any();
+    }
+
+    private static void Watch()
+    {
+        if (!mIsOpen) return;
+        mIsPaused = Window.IsMinimized && !App.RunInBackground;
+        double seconds = (double)Interlocked.Read(ref mPlayed) / RATE;
+        if (seconds > (Time.RealNow - mOpened + 1) * TOO_FAST) Close(forGood: true);
+    }
+
+    private static void Close() => Close(forGood: false);
+
+    private static void Close(bool forGood)
+    {
+        if (mIsOpen)
+        {
+            Raylib.UnloadAudioStream(mStream);
+            Raylib.CloseAudioDevice();
+        }
+        (mIsOpen, mWasTried, mVoices) = (false, forGood, []);
+    }
+
+    /// <summary>Runs on the device's own thread.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static void Fill(void* buffer, uint frames)
+    {
+        var output = new Span<float>(buffer, (int)frames * 2);
+        Interlocked.Add(ref mPlayed, frames);
+        Mix(mIsPaused ? [] : Volatile.Read(ref mVoices), output, RATE);
+    }
+}
