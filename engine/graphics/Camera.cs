@@ -111,7 +111,7 @@ public sealed class Camera : Behaviour
 
     /// <summary>Draws now, also when it isn't enabled.</summary>
     public void Render() => CameraRenderer.Draw(this);
-    /// <summary>Draws everything whose shader has the same value of a tag (without one, everything) with this one.</summary>
+    /// <summary>Draws everything with this shader; with a tag, only what has the same value of it.</summary>
     public void RenderWith(Shader shader, string tag = "") => CameraRenderer.Draw(this, shader, tag);
 
     /// <summary>Takes over every setting of another camera, but not its place.</summary>

@@ -15,7 +15,7 @@ public sealed class Light : Behaviour
     public float Intensity { get; set; } = 1;
     public float Range { get; set; } = 10;
     public int CullingMask { get; set; } = -1;
-    /// <summary>Whether solid things throw shadows in it. Counts for the first directional light that wants it.</summary>
+    /// <summary>Whether solid things throw shadows in it; counts for the first directional light alone.</summary>
     public bool Shadows { get; set; }
     /// <summary>The layers that throw shadows in it; fewer where those of scenery are in its colours already.</summary>
     public int ShadowMask { get; set; } = -1;

@@ -21,8 +21,9 @@ public sealed class MeshRenderer : Renderer
         }
     }
 
-    internal override long ShadowStamp =>
-        Mesh == null ? 0 : ((long)InstanceId << 32) + ((long)Mesh.InstanceId << 40) + (Transform.Version << 8) + Mesh.Version;
+    internal override long ShadowStamp => Mesh == null
+        ? 0
+        : ((long)InstanceId << 32) + ((long)Mesh.InstanceId << 40) + (Transform.Version << 8) + Mesh.Version;
 
     internal override void Collect(Camera camera, DrawList list)
     {

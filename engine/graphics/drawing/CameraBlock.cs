@@ -73,8 +73,8 @@ internal struct CameraBlock
                 (suns.SecondDirection, suns.SecondColor) = (LightPositions[i], LightColors[i]);
                 break;
             }
-            bool hasShadows = i == 0 && LightCount.Z > 0;
-            (suns.FirstDirection, suns.FirstColor) = (LightPositions[i] with { W = hasShadows ? 1 : 0 }, LightColors[i]);
+            float shadows = i == 0 ? LightCount.Z : 0;
+            (suns.FirstDirection, suns.FirstColor) = (LightPositions[i] with { W = shadows }, LightColors[i]);
         }
         return suns;
     }

@@ -100,8 +100,8 @@ internal static class CameraRenderer
         CurrentBlock = block;
         Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag);
 
-        // The window itself has neither smooth edges nor a depth that shaders could read. One thing alone is a sheet that
-        // shows a finished picture: it needs neither.
+        // The window itself has neither smooth edges nor a depth that shaders could read. One thing alone is a sheet
+        // that shows a finished picture: it needs neither.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
         bool isDetour = Next(hooks, HookKind.Image, 0) >= 0

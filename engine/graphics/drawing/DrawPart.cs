@@ -27,5 +27,6 @@ internal struct DrawPart
         Mesh is not null && ReferenceEquals(Mesh, other.Mesh) && First == other.First
         && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
         && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMap == other.LightMap
-        && FirstBone >= 0 == other.FirstBone >= 0 && IsShadowed == other.IsShadowed && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
+        && FirstBone >= 0 == other.FirstBone >= 0 && IsShadowed == other.IsShadowed
+        && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
 }

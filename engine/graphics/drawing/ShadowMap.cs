@@ -7,7 +7,7 @@ namespace Engine;
 internal static class ShadowMap
 {
     private const int SIZE = 2048;
-    /// <summary>Half the width of what it covers; how far it may lie beside the camera's centre; how deep it looks.</summary>
+    /// <summary>Half the width of what it covers, the steps in which it follows the camera, how deep it looks.</summary>
     private const float REACH = 40, STEP = 8, DEPTH = 150;
 
     private static readonly DrawList mList = new();
@@ -63,8 +63,8 @@ internal static class ShadowMap
     {
         foreach (Light light in Light.Active)
         {
-            if (!light.Shadows || light.Kind != LightKind.Directional || !light.Enabled || light.Intensity <= 0) continue;
-            if ((light.CullingMask & layers) != 0) return light;
+            if (!light.Shadows || light.Kind != LightKind.Directional) continue;
+            if (light.Enabled && light.Intensity > 0 && (light.CullingMask & layers) != 0) return light;
         }
         return null;
     }

@@ -45,7 +45,7 @@ internal static unsafe class MeshUpload
             else
             {
                 // What the GPU reads beyond the vertices is anybody's memory, so nothing of it may get there.
-                Log.Error($"Mesh \"{mesh.Name}\": submesh {i} points beyond its {mesh.VertexCount} vertices; not drawn.");
+                Log.Error($"Mesh \"{mesh.Name}\": submesh {i} points beyond the {mesh.VertexCount} vertices.");
                 target.WriteIndices(first, new int[indices.Length]);
             }
             first += indices.Length;

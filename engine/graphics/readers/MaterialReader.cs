@@ -70,7 +70,7 @@ internal sealed class MaterialReader : AssetReader
                 material.Set(name, source.Find(value.ToString(), typeof(Texture)) as Texture);
                 break;
             default:
-                throw Error(source, value, $"\"{name}\" is neither a number, up to four of them, a colour nor a picture");
+                throw Error(source, value, $"\"{name}\" is neither a number, a list of four, a colour nor a picture");
         }
     }
 

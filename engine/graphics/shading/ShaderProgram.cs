@@ -95,7 +95,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
 
     private static Vector4 TexelSizeOf(Texture t) => new(1f / t.Width, 1f / t.Height, t.Width, t.Height);
 
-    /// <summary>Says where the objects that are drawn next begin in the list of objects, and what shines on them.</summary>
+    /// <summary>Says where the next objects begin in the list of objects, and what shines on them.</summary>
     public void Place(int firstObject, int layer, in Suns suns)
     {
         if (mFirstObject >= 0) GL.Uniform1i(mFirstObject, firstObject);
