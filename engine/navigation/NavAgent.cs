@@ -1,40 +1,282 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
 /// <summary>Walks on the navigation mesh and never leaves it. It comes to stand exactly on its reachable end.</summary>
 public sealed class NavAgent : Behaviour
 {
+    /// <summary>It steps onto the mesh from this far.</summary>
+    private const float REACH = 10;
+    private const float SAME_PLACE = 1e-5f;
+
+    private static readonly List<NavAgent> mAll = [];
+
+    private readonly NavPath mPath = new();
+    /// <summary>The one that it stands on, if any.</summary>
+    private NavSurface? mSurface;
+    private (NavSurface?, int) mKnown;
+    private NavWalker mWalker;
+    /// <summary>Where it is while it isn't on the mesh; null when the transform says so.</summary>
+    private Vector3? mPlace;
+    /// <summary>The transform's position as it was last taken notice of.</summary>
+    private Vector3 mSeen;
+    private Vector3 mTarget;
+    private Vector3? mEnd;
+    /// <summary>The next entry of the path's trail; 0 without a path.</summary>
+    private int mNext;
+
     /// <summary>Reads back as the reachable end, height included.</summary>
-    public Vector3 Destination { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public bool SetDestination(Vector3 target) => throw new NotImplementedException();
+    [NotCopied]
+    public Vector3 Destination
+    {
+        get
+        {
+            Settle();
+            return mEnd ?? NextPosition;
+        }
+        set => SetDestination(value);
+    }
+
     public float Speed { get; set; } = 3.5f;
     public float Acceleration { get; set; } = 8;
+    /// <summary>Degrees a second.</summary>
     public float AngularSpeed { get; set; } = 120;
     public float StoppingDistance { get; set; }
     public float Radius { get; set; } = 0.5f;
     public float Height { get; set; } = 2;
+    /// <summary>How high the object stands above the surface.</summary>
     public float BaseOffset { get; set; }
     public int Areas { get; set; } = NavMesh.ALL_AREAS;
-    /// <summary>Held to the surface the moment it is set, walls included.</summary>
-    public Vector3 NextPosition { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public Vector3 Velocity { get => throw new NotImplementedException(); set => throw new NotImplementedException(); }
-    public bool UpdatePosition { get; set; } = true;
-    public bool UpdateRotation { get; set; } = true;
-    public bool PathPending => throw new NotImplementedException();
-    public bool HasPath => throw new NotImplementedException();
-    public NavPathStatus PathStatus => throw new NotImplementedException();
-    public NavPath Path => throw new NotImplementedException();
-    public float RemainingDistance => throw new NotImplementedException();
-    public bool IsOnMesh => throw new NotImplementedException();
-    public bool IsStopped { get; set; }
-    public void ResetPath() => throw new NotImplementedException();
-    public bool Warp(Vector3 position) => throw new NotImplementedException();
-    /// <summary>A walk along the surface by an offset, stopped by walls.</summary>
-    public void Move(Vector3 offset) => throw new NotImplementedException();
-}
 
-/// <summary>Blocks the polygons that it covers.</summary>
-public sealed class NavObstacle : Behaviour
-{
-    public Vector3 Center { get; set; }
-    public Vector3 Size { get; set; } = Vector3.One;
+    /// <summary>
+    /// Where it is on the surface. Set, it walks there at once as far as walls let it. While the agent is disabled, it
+    /// says where it will stand when it is enabled.
+    /// </summary>
+    [NotCopied]
+    public Vector3 NextPosition
+    {
+        get
+        {
+            Settle();
+            return mSurface is not null ? mWalker.Position : mPlace ?? Transform.Position;
+        }
+        set
+        {
+            Settle();
+            mSeen = Transform.Position;
+            if (mSurface is not null) SlideTo(NavPolygon.Flat(value));
+            else if (IsAwake) Place(value);
+            else mPlace = value;
+        }
+    }
+
+    /// <summary>Set by hand, it carries an agent without a path on until it has slowed down.</summary>
+    [NotCopied]
+    public Vector3 Velocity { get; set; }
+
+    /// <summary>Whether the agent moves its object. Whoever else moves that moves the agent, too.</summary>
+    public bool UpdatePosition { get; set; } = true;
+    /// <summary>Whether the agent turns its object to where it goes.</summary>
+    public bool UpdateRotation { get; set; } = true;
+    /// <summary>Never: a path is found when it is asked for.</summary>
+    public bool PathPending => false;
+    public bool HasPath => mNext > 0;
+    public NavPathStatus PathStatus => mPath.Status;
+    /// <summary>The agent's own; it changes with the next destination.</summary>
+    public NavPath Path => mPath;
+    /// <summary>Along the path, heights left out.</summary>
+    public float RemainingDistance
+    {
+        get
+        {
+            Settle();
+            if (!HasPath) return 0;
+            NavStation next = mPath.Trail[mNext];
+            return Vector2.Distance(mWalker.Place, next.Place) + next.Left;
+        }
+    }
+
+    public bool IsOnMesh
+    {
+        get
+        {
+            Settle();
+            return mSurface is not null;
+        }
+    }
+
+    public bool IsStopped { get; set; }
+
+    [ModuleInitializer]
+    internal static void Register()
+    {
+        Stages.Add(FrameStage.Agents, MoveAll);
+        Stages.AddReset(mAll.Clear);
+    }
+
+    protected internal override void OnEnabled()
+    {
+        mAll.Add(this);
+        mSeen = Transform.Position;
+        Place(mPlace ?? Transform.Position - Vector3.UnitY * BaseOffset);
+    }
+
+    protected internal override void OnDisabled()
+    {
+        mAll.Remove(this);
+        ResetPath();
+        mPlace = null;
+        mSurface = null;
+    }
+
+    /// <summary>Begins to walk; false when the agent isn't on the mesh.</summary>
+    public bool SetDestination(Vector3 target)
+    {
+        Settle();
+        mTarget = target;
+        return mSurface is not null && FindPath();
+    }
+
+    public void ResetPath()
+    {
+        mPath.Clear();
+        mNext = 0;
+        mEnd = null;
+        Velocity = default;
+    }
+
+    /// <summary>Puts it somewhere else, whatever lies between; false when no surface is near.</summary>
+    public bool Warp(Vector3 position)
+    {
+        ResetPath();
+        Place(position);
+        if (mSurface is null) return false;
+        WriteTransform();
+        return true;
+    }
+
+    /// <summary>A walk along the surface by an offset, stopped by walls.</summary>
+    public void Move(Vector3 offset)
+    {
+        if (!IsOnMesh) return;
+        SlideTo(mWalker.Place + NavPolygon.Flat(offset));
+        if (UpdatePosition) WriteTransform();
+    }
+
+    private static void MoveAll()
+    {
+        for (int i = 0; i < mAll.Count; i++)
+        {
+            NavAgent agent = mAll[i];
+            if (agent.IsAwake) agent.Advance(Time.Delta);
+        }
+    }
+
+    private void Advance(float seconds)
+    {
+        if (UpdatePosition && Transform.Position != mSeen) FollowTransform();
+        Settle();
+        if (mSurface is null || seconds <= 0) return;
+        Vector2 before = mWalker.Place;
+        if (IsStopped) Velocity = default;
+        else if (HasPath) FollowPath(seconds);
+        else if (Velocity != default) Coast(seconds);
+        if (UpdateRotation) Turn(mWalker.Place - before, seconds);
+        if (UpdatePosition) WriteTransform();
+    }
+
+    /// <summary>Somebody else moved the object.</summary>
+    private void FollowTransform()
+    {
+        mSeen = Transform.Position;
+        Vector3 place = mSeen - Vector3.UnitY * BaseOffset;
+        if (mSurface is not null && Vector3.Distance(place, mWalker.Position) < SAME_PLACE) return;
+        Place(place);
+        if (HasPath) FindPath();
+    }
+
+    /// <summary>Takes notice of another mesh, or of one that has changed.</summary>
+    private void Settle()
+    {
+        if (!IsAwake) return;
+        NavSurface? surface = NavMesh.SurfaceOf(Areas);
+        if (mKnown == (surface, surface?.Version ?? 0)) return;
+        Place(mSurface is not null ? mWalker.Position : mPlace ?? Transform.Position - Vector3.UnitY * BaseOffset);
+        if (HasPath) FindPath();
+    }
+
+    private void Place(Vector3 position)
+    {
+        NavSurface? surface = NavMesh.SurfaceOf(Areas);
+        NavWalker? found = surface is null ? null : NavMesh.Find(surface, position, REACH);
+        mSurface = found is null ? null : surface;
+        mKnown = (surface, surface?.Version ?? 0);
+        mWalker = found ?? default;
+        mPlace = found is null ? position : null;
+        if (found is null) ResetPath();
+    }
+
+    private void SlideTo(Vector2 target)
+    {
+        if (Vector2.Distance(target, mWalker.Place) < SAME_PLACE) return;
+        mWalker.Slide(target);
+        if (HasPath) FindPath();
+    }
+
+    private bool FindPath()
+    {
+        mNext = 0;
+        mEnd = null;
+        if (!NavMesh.FindPath(mSurface!, mWalker, mTarget, mPath)) return false;
+        mEnd = mPath.Corners[^1];
+        mNext = 1;
+        return true;
+    }
+
+    private void FollowPath(float seconds)
+    {
+        float left = RemainingDistance - StoppingDistance;
+        float speed = Math.Min(Speed, Velocity.Length() + Acceleration * seconds);
+        // Slow enough to come to a halt at the end.
+        speed = Math.Min(speed, MathF.Sqrt(2 * Acceleration * Math.Max(0, left)));
+        float way = Math.Min(speed * seconds, Math.Max(0, left));
+        Vector3 before = mWalker.Position;
+        while (HasPath)
+        {
+            NavStation next = mPath.Trail[mNext];
+            float distance = Vector2.Distance(mWalker.Place, next.Place);
+            if (distance > way)
+            {
+                mWalker = new(mWalker.Polygon, mWalker.Place + (next.Place - mWalker.Place) * (way / distance));
+                break;
+            }
+            way -= distance;
+            mWalker = new(next.Polygon, next.Place);
+            mNext = mNext + 1 < mPath.Trail.Count ? mNext + 1 : 0;
+        }
+        Vector3 moved = mWalker.Position - before;
+        Velocity = HasPath && moved != default ? Vector3.Normalize(moved) * speed : default;
+    }
+
+    private void Coast(float seconds)
+    {
+        float speed = Velocity.Length();
+        mWalker.Slide(mWalker.Place + NavPolygon.Flat(Velocity) * seconds);
+        Velocity *= Math.Max(0, speed - Acceleration * seconds) / speed;
+    }
+
+    private void Turn(Vector2 way, float seconds)
+    {
+        if (way.LengthSquared() < SAME_PLACE * SAME_PLACE) return;
+        Quaternion goal = Angles.Look(new(way.X, 0, way.Y), Vector3.UnitY), now = Transform.Rotation;
+        float angle = 2 * MathF.Acos(Math.Min(1, Math.Abs(Quaternion.Dot(now, goal)))) * (180 / MathF.PI);
+        float most = AngularSpeed * seconds;
+        Transform.Rotation = angle <= most ? goal : Quaternion.Slerp(now, goal, most / angle);
+    }
+
+    private void WriteTransform()
+    {
+        Transform.Position = mWalker.Position + Vector3.UnitY * BaseOffset;
+        mSeen = Transform.Position;
+    }
 }

@@ -72,8 +72,8 @@ public sealed class CopyTests : WorldTest
     public static TheoryData<Type> Components =>
     [
         .. typeof(Component).Assembly.GetExportedTypes()
-            // These two are signatures so far.
-            .Except([typeof(LineRenderer), typeof(NavAgent)])
+            // A signature so far.
+            .Except([typeof(LineRenderer)])
             .Where(type => type.IsAssignableTo(typeof(Component)) && !type.IsAbstract),
     ];
 

@@ -1,0 +1,197 @@
+namespace Engine;
+
+/// <summary>
+/// Finds the shortest way over polygons. It doesn't hop from one to the next but follows sight: a step holds a point of
+/// the way and the part of a border that is seen from there. Seen parts are carried through the next polygon, and where
+/// a wall's end hides the rest, the way may turn around it. So the first way that arrives is the shortest of all.
+/// </summary>
+internal sealed class NavSearch
+{
+    private const float HAIR = 1e-4f;
+    /// <summary>Ways whose lengths differ by less are the same, but for rounding.</summary>
+    private const float SAME_LENGTH = 1e-3f;
+
+    private readonly List<Step> mSteps = [];
+    private readonly PriorityQueue<int, float> mOpen = new();
+    private readonly List<(NavLink Link, Vector2 Point, bool Turns)> mCrossings = [];
+    /// <summary>The shortest way found to each wall's end, and the search in which it was.</summary>
+    private (int Search, float Length)[] mCorners = [];
+    /// <summary>
+    /// What was seen of a border from a wall's end. Where many ends stand in line, as many ways of one length lead to each.
+    /// </summary>
+    private readonly Dictionary<(NavLink, int Corner), (float From, float To, float Length)> mSeen = [];
+    private int mSearch;
+    private Vector2 mTarget;
+
+    /// <summary>Both places must lie on one island.</summary>
+    public bool Find(NavSurface surface, NavWalker from, NavWalker to, NavPath path)
+    {
+        Begin(surface, to.Place);
+        if (from.Polygon == to.Polygon)
+        {
+            path.Begin(from);
+            path.Finish(to);
+            return true;
+        }
+        foreach (NavLink link in from.Polygon.Links)
+            Add(new(-1, from.Polygon, link, from.Place, -1, 0, link.Right, link.RightCorner, link.Left, link.LeftCorner));
+        while (mOpen.TryDequeue(out int index, out _))
+        {
+            Step step = mSteps[index];
+            if (step.RootCorner >= 0 && step.Length > mCorners[step.RootCorner].Length + SAME_LENGTH) continue;
+            if (step.Link.To != to.Polygon) Expand(index, step);
+            else if (SeesTarget(step, out Vector2 last))
+            {
+                Write(index, last, from, to, path);
+                return true;
+            }
+        }
+        return false;
+    }
+
+    private void Begin(NavSurface surface, Vector2 target)
+    {
+        mSteps.Clear();
+        mOpen.Clear();
+        mSeen.Clear();
+        mTarget = target;
+        mSearch++;
+        if (mCorners.Length < surface.CornerCount) Array.Resize(ref mCorners, surface.CornerCount * 2);
+    }
+
+    private void Add(in Step step)
+    {
+        mSteps.Add(step);
+        mOpen.Enqueue(mSteps.Count - 1, step.Length + Estimate(step));
+    }
+
+    /// <summary>The least way from the root through the seen part to the target.</summary>
+    private float Estimate(in Step step)
+    {
+        Vector2 along = step.Left - step.Right, target = mTarget;
+        // A target on the near side is as far as its reflection.
+        float side = NavPolygon.Cross(along, target - step.Right);
+        if (side > 0)
+        {
+            var normal = new Vector2(along.Y, -along.X);
+            target += normal * (2 * side / along.LengthSquared());
+        }
+        return Bend(step, target, out _);
+    }
+
+    /// <summary>The way to a point beyond the seen part, around one of its ends where needed.</summary>
+    private static float Bend(in Step step, Vector2 target, out int side)
+    {
+        Vector2 right = step.Right - step.Root, left = step.Left - step.Root, way = target - step.Root;
+        side = 0;
+        if (right.LengthSquared() > HAIR * HAIR && NavPolygon.Cross(right, way) < -HAIR * right.Length()) side = -1;
+        else if (left.LengthSquared() > HAIR * HAIR && NavPolygon.Cross(way, left) < -HAIR * left.Length()) side = 1;
+        return side switch
+        {
+            -1 => right.Length() + Vector2.Distance(step.Right, target),
+            1 => left.Length() + Vector2.Distance(step.Left, target),
+            _ => way.Length(),
+        };
+    }
+
+    /// <param name="last">The last point at which the way turns.</param>
+    private bool SeesTarget(in Step step, out Vector2 last)
+    {
+        Bend(step, mTarget, out int side);
+        last = side switch { -1 => step.Right, 1 => step.Left, _ => step.Root };
+        return side == 0 || (side < 0 ? step.RightCorner : step.LeftCorner) >= 0;
+    }
+
+    private void Expand(int index, in Step step)
+    {
+        NavPolygon polygon = step.Link.To;
+        Vector2 right = step.Right - step.Root, left = step.Left - step.Root;
+        bool hasRight = right.Length() > HAIR, hasLeft = left.Length() > HAIR;
+        if (hasRight) right = Vector2.Normalize(right);
+        if (hasLeft) left = Vector2.Normalize(left);
+        foreach (NavLink link in polygon.Links)
+        {
+            if (link.To == step.From) continue;
+            Vector2 a = link.Right - step.Root, b = link.Left - step.Root;
+            float from = hasRight ? Zero(NavPolygon.Cross(right, a), NavPolygon.Cross(right, b)) : 0;
+            float to = hasLeft ? 1 - Zero(NavPolygon.Cross(b, left), NavPolygon.Cross(a, left)) : 1;
+            float hair = HAIR / Vector2.Distance(a, b);
+            if (to - from > hair)
+                AddPart(index, step, polygon, link, from, to, step.Root, step.RootCorner, step.Length);
+            if (from > hair) Turn(index, step, polygon, link, 0, from, step.Right, step.RightCorner);
+            if (to < 1 - hair) Turn(index, step, polygon, link, to, 1, step.Left, step.LeftCorner);
+        }
+
+        // Where the distance from the line of sight, which rises evenly from a to b, passes zero.
+        static float Zero(float a, float b) => Math.Max(a, b) <= HAIR ? 1 : a >= 0 ? 0 : a / (a - b);
+    }
+
+    /// <summary>Goes on around the end of a wall, unless there is a shorter way to it.</summary>
+    private void Turn(int index, in Step step, NavPolygon polygon, NavLink link, float from, float to, Vector2 root,
+        int corner)
+    {
+        if (corner < 0) return;
+        float length = step.Length + Vector2.Distance(step.Root, root);
+        ref (int Search, float Length) best = ref mCorners[corner];
+        if (best.Search != mSearch) best = (mSearch, length);
+        else if (length > best.Length + SAME_LENGTH) return;
+        else best.Length = Math.Min(best.Length, length);
+        if (mSeen.TryGetValue((link, corner), out (float From, float To, float Length) seen)
+            && length > seen.Length - SAME_LENGTH && from > seen.From - HAIR && to < seen.To + HAIR) return;
+        mSeen[(link, corner)] = (from, to, length);
+        AddPart(index, step, polygon, link, from, to, root, corner, length);
+    }
+
+    private void AddPart(int index, in Step step, NavPolygon polygon, NavLink link, float from, float to, Vector2 root,
+        int corner, float length)
+    {
+        Vector2 along = link.Left - link.Right;
+        // But for rounding, the part often begins or ends where the border does.
+        float hair = HAIR / along.Length();
+        bool isWholeRight = from <= hair, isWholeLeft = to >= 1 - hair;
+        Add(new(index, polygon, link, root, corner, length,
+            isWholeRight ? link.Right : link.Right + along * from, isWholeRight ? link.RightCorner : -1,
+            isWholeLeft ? link.Left : link.Right + along * to, isWholeLeft ? link.LeftCorner : -1));
+    }
+
+    /// <summary>Follows the steps back, finds where the way crosses each border, and tells it in order.</summary>
+    /// <param name="last">The last point at which the way turns.</param>
+    private void Write(int index, Vector2 last, NavWalker from, NavWalker to, NavPath path)
+    {
+        mCrossings.Clear();
+        Vector2 next = to.Place, turn = last;
+        while (index >= 0)
+        {
+            Step step = mSteps[index];
+            bool turns = turn != step.Root;
+            if (turns) next = turn;
+            mCrossings.Add((step.Link, turns ? next : Meet(step, next), turns));
+            turn = step.Root;
+            index = step.Before;
+        }
+        path.Begin(from);
+        for (int i = mCrossings.Count - 1; i >= 0; i--)
+            path.Cross(mCrossings[i].Link, mCrossings[i].Point, mCrossings[i].Turns);
+        path.Finish(to);
+    }
+
+    /// <summary>Where the straight line from the root to a point crosses the border.</summary>
+    private static Vector2 Meet(in Step step, Vector2 point)
+    {
+        Vector2 along = step.Left - step.Right, way = point - step.Root;
+        float slant = NavPolygon.Cross(way, along);
+        // Along the border itself, one of its ends is on the way.
+        if (Math.Abs(slant) < 1e-9f) return NearerOf(step.Right, step.Left, point);
+        return step.Right + along * Math.Clamp(NavPolygon.Cross(way, step.Root - step.Right) / slant, 0, 1);
+    }
+
+    private static Vector2 NearerOf(Vector2 a, Vector2 b, Vector2 point) =>
+        Vector2.DistanceSquared(a, point) < Vector2.DistanceSquared(b, point) ? a : b;
+
+    /// <param name="Before">The step that led here.</param>
+    /// <param name="From">The polygon that the border belongs to.</param>
+    /// <param name="Root">The last point at which the way turned.</param>
+    /// <param name="Length">Of the way up to the root.</param>
+    private readonly record struct Step(int Before, NavPolygon From, NavLink Link, Vector2 Root, int RootCorner,
+        float Length, Vector2 Right, int RightCorner, Vector2 Left, int LeftCorner);
+}

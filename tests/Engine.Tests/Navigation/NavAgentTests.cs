@@ -1,0 +1,151 @@
+using Xunit;
+
+namespace Engine.Tests.Navigation;
+
+public sealed class NavAgentTests : WorldTest
+{
+    private NavAgent mAgent = null!;
+
+    [Fact]
+    public void It_stands_on_a_thousand_random_targets_and_never_leaves_the_mesh()
+    {
+        NavMesh.Active = Ground.Rough();
+        AddAgent(new(1, 0, 1));
+        mAgent.Speed = 20;
+        mAgent.Acceleration = 500;
+        var random = new Random(7);
+        for (int reached = 0; reached < 1000;)
+        {
+            if (!NavMesh.Sample(Ground.RandomPoint(random, 20), 10, NavMesh.ALL_AREAS, out NavHit target)) continue;
+            mAgent.Destination = target.Position;
+            if (mAgent.PathStatus != NavPathStatus.Complete) continue;
+            for (int i = 0; mAgent.HasPath; i++)
+            {
+                Assert.True(i < 200, $"never came to {target.Position}");
+                Step(1, 0.1f);
+                Vector3 place = mAgent.Transform.Position;
+                Assert.True(NavMesh.Sample(place, 0.001f, NavMesh.ALL_AREAS, out _), $"left the mesh at {place}");
+            }
+            Assert.True(Vector3.Distance(target.Position, mAgent.Transform.Position) < 1e-4f);
+            Assert.Equal(mAgent.Transform.Position, mAgent.Destination);
+            reached++;
+        }
+    }
+
+    [Fact]
+    public void It_speeds_up_slows_down_and_turns()
+    {
+        NavMesh.Active = Ground.Flat(40);
+        AddAgent(default);
+        mAgent.Destination = new(10, 3, 0);
+        Assert.Equal(new(10, 0, 0), mAgent.Destination);
+        Step(1, 0.1f);
+        Assert.Equal(0.8f, mAgent.Velocity.X, 1e-3f);
+        Assert.Equal(12, mAgent.Transform.EulerAngles.Y, 0.1f);
+        Step(10, 0.1f);
+        Assert.Equal(3.5f, mAgent.Velocity.Length(), 1e-3f);
+        mAgent.IsStopped = true;
+        float left = mAgent.RemainingDistance;
+        Step(5);
+        Assert.Equal(left, mAgent.RemainingDistance);
+        mAgent.IsStopped = false;
+        Step(200);
+        Assert.Equal((new(10, 0, 0), false, Vector3.Zero), (mAgent.Transform.Position, mAgent.HasPath, mAgent.Velocity));
+        Assert.Equal(90, mAgent.Transform.EulerAngles.Y, 0.1f);
+
+        mAgent.Velocity = new(0, 0, 4);
+        Step(60);
+        // It coasts for half a second.
+        Assert.Equal(1, mAgent.Transform.Position.Z, 0.1f);
+    }
+
+    [Fact]
+    public void Walls_hold_the_next_position_and_a_jump_passes_them()
+    {
+        NavMesh.Active = Ground.Bake(20, (center, _) => center.X is > 3 and < 4 ? float.NaN : 0, 0);
+        AddAgent(new(1, 0, 0));
+        mAgent.UpdatePosition = false;
+        mAgent.NextPosition = new(6, 5, 4);
+        Assert.Equal(new(3, 0, 4), mAgent.NextPosition);
+        Assert.Equal(new(1, 0, 0), mAgent.Transform.Position);
+        mAgent.NextPosition = new(2.125f, 1, -3.7f);
+        Assert.Equal(new(2.125f, 0, -3.7f), mAgent.NextPosition);
+
+        mAgent.Enabled = false;
+        mAgent.NextPosition = new(6, 0.5f, 4);
+        mAgent.Enabled = true;
+        Assert.Equal(new(6, 0, 4), mAgent.NextPosition);
+
+        mAgent.Enabled = false;
+        mAgent.Transform.Position = new(-5, 0, 1);
+        mAgent.Enabled = true;
+        Assert.Equal(new(-5, 0, 1), mAgent.NextPosition);
+        Assert.True(mAgent.Warp(new(8, 1, 1)));
+        Assert.Equal(new(8, 0, 1), mAgent.Transform.Position);
+        mAgent.Move(new(5, 0, 1));
+        Assert.Equal(new(10, 0, 2), mAgent.NextPosition);
+    }
+
+    [Fact]
+    public void It_follows_its_object_when_others_move_that()
+    {
+        NavMesh.Active = Ground.Flat(20);
+        AddAgent(default);
+        mAgent.Destination = new(0, 0, 8);
+        mAgent.Transform.Position = new(5, 1, 0);
+        Step();
+        Assert.Equal(0, mAgent.Transform.Position.Y);
+        Assert.Equal(5, mAgent.Transform.Position.X, 0.1f);
+        Step(200);
+        Assert.Equal(new(0, 0, 8), mAgent.Transform.Position);
+
+        mAgent.Transform.Position = new(0, 0, 50);
+        Step();
+        Assert.Equal((false, new(0, 0, 50)), (mAgent.IsOnMesh, mAgent.Transform.Position));
+        Assert.False(mAgent.SetDestination(default));
+        mAgent.Transform.Position = new(0, 0, 9);
+        Step();
+        Assert.True(mAgent.IsOnMesh);
+    }
+
+    [Fact]
+    public void It_walks_around_what_gets_in_its_way_and_leaves_ground_that_is_taken()
+    {
+        NavMesh.Active = Ground.Flat(20);
+        AddAgent(new(0, 0, -8));
+        mAgent.Destination = new(0, 0, 8);
+        Step(10);
+        var wall = new SceneObject("wall").AddComponent<NavObstacle>();
+        wall.Size = new(8, 2, 2);
+        for (int i = 0; i < 400; i++)
+        {
+            Step();
+            Vector3 place = Vector3.Abs(mAgent.Transform.Position);
+            Assert.False(place.X < 3.99f && place.Z < 0.99f);
+        }
+        Assert.Equal(new(0, 0, 8), mAgent.Transform.Position);
+        wall.Transform.Position = new(0, 0, 8.5f);
+        Step();
+        Assert.Equal(new(0, 0, 7.5f), mAgent.Transform.Position);
+    }
+
+    [Fact]
+    public void A_steady_frame_allocates_nothing()
+    {
+        NavMesh.Active = Ground.Flat(40);
+        for (int i = 0; i < 10; i++)
+        {
+            AddAgent(new(i, 0, 0));
+            mAgent.Speed = 0.1f;
+            mAgent.Destination = new(0, 0, 18);
+        }
+        Allocations.AssertNone(() => Host.Step());
+    }
+
+    private void AddAgent(Vector3 place)
+    {
+        var thing = new SceneObject("agent");
+        thing.Transform.Position = place;
+        mAgent = thing.AddComponent<NavAgent>();
+    }
+}
