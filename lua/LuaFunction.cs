@@ -104,6 +104,13 @@ public sealed class LuaFunction : LuaReference
         return Result<TResult>(L, 2);
     }
 
+    /// <summary>Calls for a table, to write into it.</summary>
+    public TableWriter OpenTable()
+    {
+        nint L = Begin();
+        return L == 0 ? default : new TableWriter(Machine, L);
+    }
+
     /// <summary>A delegate that calls this function.</summary>
     public Delegate ToDelegate(Type type)
     {

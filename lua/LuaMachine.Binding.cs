@@ -34,6 +34,37 @@ public partial class LuaMachine
         Call(L, 3, 0);
     }
 
+    /// <summary>Lets scripts require a module that is written in C.</summary>
+    /// <param name="opener">The C function that opens it.</param>
+    public void Preload(string module, nint opener)
+    {
+        nint L = Main;
+        int top = Native.lua_gettop(L);
+        Native.lua_checkstack(L, 8);
+        Native.lua_rawgeti(L, Native.REGISTRY, Native.GLOBALS);
+        foreach (string name in (ReadOnlySpan<string>)["package", "preload"])
+        {
+            Values.PushText(L, name);
+            Native.lua_rawget(L, -2);
+        }
+
+        Values.PushText(L, module);
+        Native.lua_pushcclosure(L, opener, 0);
+        Native.lua_rawset(L, -3);
+        Native.lua_settop(L, top);
+    }
+
+    /// <summary>For a module written in C#: leaves its class on the stack of the state that requires it.</summary>
+    /// <returns>The number of results, as the machine wants it from an opener.</returns>
+    public static int OpenModule(nint state, Type type)
+    {
+        LuaMachine machine = Of(state);
+        Native.lua_rawgeti(state, Native.REGISTRY, machine.mExport);
+        Native.lua_pushnil(state);
+        Native.lua_pushinteger(state, ScriptClass.Of(type).Number);
+        return machine.Call(state, 2, 1) ? 1 : 0;
+    }
+
     /// <summary>Puts the behaviour of a class's objects on the stack.</summary>
     internal void PushMetatable(nint L, ScriptClass type)
     {

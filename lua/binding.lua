@@ -119,8 +119,26 @@ local function newClass(class, name, isValue)
     return meta
 end
 
+-- A class itself: its constructor, what is static, and the objects' methods with the object as first argument.
+local function newClassTable(class, name)
+    local index, newindex, method = access(class, name, false)
+    return setmetatable({ __class = class }, {
+        __index = index,
+        __newindex = newindex,
+        __name = name,
+        __tostring = function() return name end,
+        __call = function(_, ...)
+            local construct = method(".ctor")
+            if not construct then error(name .. " can't be created by scripts", 2) end
+            return construct(...)
+        end,
+    })
+end
+
 -- Puts a class, or an enum's constants, where scripts find it by its full name.
 local function export(name, class, constants)
+    local exported = constants or newClassTable(class, name or "module")
+    if not name then return exported end
     local place = _G
     for part in name:gmatch("([^.]+)%.") do
         local inner = rawget(place, part)
@@ -129,21 +147,6 @@ local function export(name, class, constants)
             rawset(place, part, inner)
         end
         place = inner
-    end
-    local exported = constants
-    if not exported then
-        local index, newindex, method = access(class, name, false)
-        exported = setmetatable({ __class = class }, {
-            __index = index,
-            __newindex = newindex,
-            __name = name,
-            __tostring = function() return name end,
-            __call = function(_, ...)
-                local construct = method(".ctor")
-                if not construct then error(name .. " can't be created by scripts", 2) end
-                return construct(...)
-            end,
-        })
     end
     rawset(place, name:match("[^.]+$"), exported)
 end

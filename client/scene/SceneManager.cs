@@ -5,4 +5,13 @@ public sealed class SceneManager : FrameSingleton<SceneManager>
 {
     /// <summary>Creates the managers of the game's scenes.</summary>
     public void DoLoad() { }
+
+    /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
+    public void RecvLuaData(int dataId, KxKeyValue keyValue) { }
+
+    public void StartRecord() { }
+    public void StopRecord(bool bCancel) { }
+    public void PlayVoice(string shareId, bool playNow) { }
+    public void StopVoice() { }
+    public void ChangeVoiceMode(int mode) { }
 }

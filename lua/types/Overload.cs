@@ -16,7 +16,7 @@ internal sealed class Overload
         mMethod = method;
         IsGeneric = method.IsGenericMethodDefinition;
         IsOnObject = !method.IsStatic && !method.IsConstructor;
-        ParameterInfo[] parameters = [.. method.GetParameters().Where(parameter => !parameter.IsOut)];
+        ParameterInfo[] parameters = [.. method.GetParameters().Where(OverloadCompiler.IsGiven)];
         Type[] own = [.. parameters.Select(parameter => OverloadCompiler.ValueType(parameter))];
         Type[] first = [.. IsOnObject ? [method.DeclaringType!] : Type.EmptyTypes, .. IsGeneric ? [typeof(Type)] : Type.EmptyTypes];
         Types = [.. first, .. own];

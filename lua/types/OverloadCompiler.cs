@@ -14,6 +14,10 @@ internal static class OverloadCompiler
     public static Type ValueType(ParameterInfo parameter) =>
         parameter.ParameterType.IsByRef ? parameter.ParameterType.GetElementType()! : parameter.ParameterType;
 
+    /// <summary>Scripts give a value for it. An operation that asks for the machine gets the one that calls.</summary>
+    public static bool IsGiven(ParameterInfo parameter) =>
+        !parameter.IsOut && parameter.ParameterType != typeof(LuaMachine);
+
     public static bool IsStatic(MemberInfo member) => member switch
     {
         FieldInfo field => field.IsStatic,
@@ -44,8 +48,10 @@ internal static class OverloadCompiler
             ParameterExpression argument = Expression.Variable(ValueType(parameter), parameter.Name);
             variables.Add(argument);
             arguments.Add(argument);
-            if (!parameter.IsOut)
+            if (IsGiven(parameter))
                 steps.Add(Expression.Assign(argument, Read(parameter, argument.Type, place++)));
+            else if (!parameter.IsOut)
+                steps.Add(Expression.Assign(argument, Expression.Call(typeof(LuaMachine), nameof(LuaMachine.Of), null, mState)));
             if (parameter.ParameterType.IsByRef && !parameter.IsIn)
                 results.Add(argument);
         }

@@ -301,7 +301,7 @@ internal static unsafe partial class Values
         : type == typeof(LuaTable) || type.IsArray || type.IsAssignableTo(typeof(IList)) ? "a table"
         : type == typeof(Type) ? "a class" : ScriptClass.Of(type).Name;
 
-    private static string Describe(nint L, int index) => Native.lua_type(L, index) switch
+    public static string Describe(nint L, int index) => Native.lua_type(L, index) switch
     {
         LuaKind.Nil or LuaKind.None => "nothing",
         LuaKind.Boolean => Native.lua_toboolean(L, index) != 0 ? "true" : "false",

@@ -45,6 +45,7 @@ internal static unsafe partial class Values
             case float number: Native.lua_pushnumber(L, number); break;
             case double number: Native.lua_pushnumber(L, number); break;
             case bool truth: Native.lua_pushboolean(L, truth ? 1 : 0); break;
+            case LuaBytes bytes: PushBytes(L, bytes.Data.Span); break;
             case LuaReference reference: PushReference(L, reference); break;
             case ValueType structure: ScriptClass.Of(structure.GetType()).PushBoxed(L, structure); break;
             default: LuaMachine.Of(L).Handles.Push(L, value); break;
@@ -62,11 +63,15 @@ internal static unsafe partial class Values
         int most = text.Length * 3;
         byte[]? rented = most <= SHORT_TEXT ? null : System.Buffers.ArrayPool<byte>.Shared.Rent(most);
         Span<byte> bytes = rented ?? stackalloc byte[SHORT_TEXT];
-        int size = Encoding.UTF8.GetBytes(text, bytes);
-        fixed (byte* start = bytes)
-            Native.lua_pushlstring(L, start, (nuint)size);
+        PushBytes(L, bytes[..Encoding.UTF8.GetBytes(text, bytes)]);
         if (rented is not null)
             System.Buffers.ArrayPool<byte>.Shared.Return(rented);
+    }
+
+    public static void PushBytes(nint L, ReadOnlySpan<byte> bytes)
+    {
+        fixed (byte* start = bytes)
+            Native.lua_pushlstring(L, start, (nuint)bytes.Length);
     }
 
     /// <summary>Pushes a structure for good: scripts get a copy of their own.</summary>

@@ -38,6 +38,7 @@ public abstract class ClientTest : WorldTest
         get
         {
             WritePackageFile("platform.txt", """{ "channelKey": "publish" }""");
+            WriteScript("Main", "");
             return new HostOptions { DataPath = DataFolder, PackagePath = PackageFolder };
         }
     }
@@ -47,6 +48,14 @@ public abstract class ClientTest : WorldTest
         string file = Path.Combine(PackageFolder, name);
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(file, text);
+    }
+
+    /// <summary>A module where the script host finds it as a plain file.</summary>
+    protected static void WriteScript(string name, string code)
+    {
+        string file = Path.Combine(DataFolder, "data/Lua", name + ".lua");
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, code);
     }
 
     public override void Dispose()

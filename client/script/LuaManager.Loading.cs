@@ -1,0 +1,110 @@
+using System.Collections;
+using Engine;
+using Lua;
+
+namespace Kestrun.Game;
+
+/// <content>Bringing the scripts into memory, and to life.</content>
+public partial class LuaManager
+{
+    private const string MAIN_ENTRY = "require(\"Main\")";
+    /// <summary>Scripts lie here as plain files where there is no script bundle.</summary>
+    private const string LUA_PATH = "/Lua";
+    private const string LIBRARY_PREFIX = "lib_";
+
+    private static Dictionary<string, byte[]> Chunks => GlobalContext.resMgr.luaCaches;
+
+    /// <summary>
+    /// The name under which the module in a file is kept. Those of the folder "lib" are known by their own name alone.
+    /// </summary>
+    /// <param name="relativePath">From the scripts' folder on, with a leading "/".</param>
+    public static string GenLuaKey(string relativePath)
+    {
+        string key = relativePath.Replace(".lua", "").Replace('/', '_')[1..];
+        return key.StartsWith(LIBRARY_PREFIX, StringComparison.Ordinal) ? key.Replace(LIBRARY_PREFIX, "") : key;
+    }
+
+    /// <summary>Forgets a module's code, so that the next start of the scripts reads it anew.</summary>
+    public void RemoveLuaCache(string name) => Chunks.Remove(ToKey(name));
+
+    /// <summary>Scripts write "ui.login", "ui/login" or "ui_login".</summary>
+    private static string ToKey(string module) => module.Replace('.', '_').Replace('/', '_');
+
+    private void BeginLoading()
+    {
+        // The code outlives the host, so that another login is quick.
+        if (Chunks.Count > 0)
+            InitEnv();
+        else
+            KxCoroutine.Execute(LoadLua());
+    }
+
+    private IEnumerator LoadLua()
+    {
+        ResMgr resMgr = GlobalContext.resMgr;
+        yield return resMgr.LoadLuaAB(resMgr.loadABsUId);
+        if (resMgr.GetLuaAB() is { } bundle && bundle != null)
+        {
+            try
+            {
+                foreach (TextAsset module in bundle.ReadAll<TextAsset>())
+                    Chunks[module.Name] = module.Bytes;
+                resMgr.UnloadLuaAB();
+            }
+            catch (Exception e)
+            {
+                LogHelper.Error(e.ToString());
+            }
+        }
+        else
+            yield return LoadFiles();
+
+        // The host may have ended while it waited.
+        if (this != null)
+            InitEnv();
+    }
+
+    private static IEnumerator LoadFiles()
+    {
+        string folder = App.DataPath + LUA_PATH;
+        var pending = new List<(string Key, WebRequest Request)>();
+        string[] files = Directory.Exists(folder) ? Directory.GetFiles(folder, "*.lua", SearchOption.AllDirectories) : [];
+        foreach (string file in files)
+        {
+            WebRequest request = WebRequest.Get(new Uri(file).AbsoluteUri);
+            request.Send();
+            pending.Add((GenLuaKey(file[folder.Length..].Replace('\\', '/')), request));
+        }
+
+        foreach ((string key, WebRequest request) in pending)
+        {
+            yield return request;
+            if (request.Error is null)
+                Chunks[key] = request.Bytes;
+            request.Dispose();
+        }
+    }
+
+    /// <summary>Starts the machine with all that scripts may use, then the scripts.</summary>
+    private void InitEnv()
+    {
+        mLuaEnv = new LuaMachine(LogHelper.Error);
+        foreach (Action<LuaMachine> register in BindCustom.GetBindList())
+            register(mLuaEnv);
+        EngineTypes.Register(mLuaEnv);
+        Lua3rdDLL.open(mLuaEnv);
+        CompleteCallback();
+    }
+
+    private void CompleteCallback()
+    {
+        mLuaEnv!.Loaders += Loader;
+        mLuaEnv.Run(MAIN_ENTRY);
+        onStart?.Call();
+        onInit?.Call();
+        mInitComplete = true;
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnLuaInitComplete, 0L);
+    }
+
+    private static byte[]? Loader(string module) => Chunks.GetValueOrDefault(ToKey(module));
+}

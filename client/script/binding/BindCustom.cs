@@ -1,0 +1,40 @@
+using Kestrun.Effect;
+using Kestrun.Game;
+using Kestrun.UI;
+using Lua;
+
+namespace Kestrun;
+
+/// <summary>The client's types that scripts may use, in the order in which a machine gets to know them.</summary>
+public static class BindCustom
+{
+    private static readonly (Type Type, string? Name)[] mTypes =
+    [
+        (typeof(ShaderOutline), null),
+        (typeof(SpriteAsset), null),
+        (typeof(KxLinkText), null),
+        (typeof(KxLinkText.KxLinkClickEvent), null),
+        (typeof(KxSpriteGraphic), null),
+        (typeof(PostEffect), null),
+        (typeof(BloomEffect), null),
+        (typeof(CatlikeBloomEffect), null),
+        (typeof(RapidBlurEffect), null),
+        (typeof(KxLuaCore), null),
+        (typeof(KxLuaView), null),
+        (typeof(KxLuaVoice), null),
+        (typeof(KxEngineEvent), null),
+        (typeof(UIEventTrigger), null),
+        (typeof(KxLuaWrapper), null),
+        (typeof(List<int>), "ListInt"),
+        (typeof(List<long>), "ListLong"),
+        (typeof(Dictionary<int, string>), "DictIntStr"),
+        (typeof(string), "String"),
+        (typeof(List<KxKeyValue>), "ListKeyValue"),
+    ];
+
+    public static List<Action<LuaMachine>> GetBindList() =>
+        [.. mTypes.Select(row => (Action<LuaMachine>)(machine => machine.Export(row.Type, row.Name ?? NameOf(row.Type))))];
+
+    /// <summary>The full name, with a dot also before a class within a class.</summary>
+    private static string NameOf(Type type) => type.FullName!.Replace('+', '.');
+}

@@ -1,0 +1,30 @@
+using System.Numerics;
+using Engine;
+using Lua;
+
+namespace Kestrun;
+
+/// <summary>The engine's types that windows are made of, under "Engine".</summary>
+internal static class EngineTypes
+{
+    private static readonly Type[] mTypes =
+    [
+        typeof(EngineObject), typeof(SceneObject), typeof(Component), typeof(Behaviour), typeof(Transform), typeof(Template),
+        typeof(RectTransform), typeof(Canvas), typeof(CanvasScaler), typeof(CanvasGroup), typeof(Mask),
+        typeof(Graphic), typeof(Text), typeof(Image), typeof(RawImage),
+        typeof(Selectable), typeof(Button), typeof(Toggle), typeof(Slider), typeof(InputField), typeof(ScrollView),
+        typeof(RowLayout), typeof(ColumnLayout), typeof(GridLayout), typeof(LayoutElement),
+        typeof(EventSystem), typeof(PointerEvent), typeof(Camera),
+        typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion), typeof(Rect), typeof(Color), typeof(Color32),
+        typeof(Sprite), typeof(Texture), typeof(Font), typeof(TextAsset),
+        typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input),
+        typeof(TextAlign), typeof(FontStyle), typeof(ImageKind), typeof(FillMethod), typeof(InputKind),
+        typeof(SliderDirection), typeof(Key),
+    ];
+
+    public static void Register(LuaMachine machine)
+    {
+        foreach (Type type in mTypes)
+            machine.Export(type, "Engine." + type.Name);
+    }
+}

@@ -1,0 +1,88 @@
+namespace Kestrun;
+
+/// <summary>Reads compiled schemas, which are messages themselves: of the types below.</summary>
+internal static class SprotoSchema
+{
+    private const string FORMAT = """
+        .type {
+            .field {
+                name 0 : string
+                buildin 1 : integer
+                type 2 : integer
+                tag 3 : integer
+                array 4 : boolean
+                key 5 : integer
+            }
+            name 0 : string
+            fields 1 : *field
+        }
+        .protocol {
+            name 0 : string
+            tag 1 : integer
+            request 2 : integer
+            response 3 : integer
+            confirm 4 : boolean
+        }
+        .group {
+            type 0 : *type
+            protocol 1 : *protocol
+        }
+
+        """;
+
+    /// <summary>What "buildin" counts.</summary>
+    private static readonly string[] mPlainTypes = ["integer", "boolean", "string"];
+
+    private static readonly SpTypeManager mFormat = SpTypeManager.Import(FORMAT);
+
+    /// <summary>Null for a malformed schema.</summary>
+    public static SpTypeManager? Read(byte[] schema)
+    {
+        SpObject? group = mFormat.Codec.Decode("group", new SpStream(schema, 0, schema.Length, schema.Length));
+        if (group?["type"]?.AsTable() is not { } types)
+            return null;
+
+        var manager = new SpTypeManager();
+        SpObject[] all = [.. types.Select(pair => pair.Value!)];
+        string[] names = Array.ConvertAll(all, type => type["name"]?.AsString() ?? "");
+        SpType[] read = [.. all.Select((type, i) => ReadType(manager, names, names[i], type["fields"]?.AsTable(), all))];
+        foreach (SpType type in read)
+            manager.OnNewType(type);
+        foreach ((_, SpObject? protocol) in group["protocol"]?.AsTable() ?? [])
+            manager.OnNewProtocol(ReadProtocol(protocol!, read));
+        group.DestroyObj();
+        return manager;
+    }
+
+    private static SpType ReadType(SpTypeManager manager, string[] names, string name, SpTable? fields, SpObject[] all)
+    {
+        var type = new SpType(name);
+        foreach ((_, SpObject? field) in fields ?? [])
+        {
+            int index = field!["type"]?.AsInt() ?? 0;
+            bool isPlain = field["buildin"] is not null;
+            string typeName = isPlain ? mPlainTypes[field["buildin"]!.AsInt()] : names[index];
+            string? key = field["key"] is { } tag ? FieldName(all[index], tag.AsInt()) : null;
+            type.AddField(new SpField(manager, field["name"]!.AsString()!, (short)field["tag"]!.AsInt(), typeName,
+                field["array"]?.AsBoolean() ?? false, key));
+        }
+
+        return type;
+    }
+
+    private static string? FieldName(SpObject type, int tag) => type["fields"]?.AsTable()?
+        .FirstOrDefault(field => field.Value!["tag"]!.AsInt() == tag).Value?["name"]?.AsString();
+
+    private static SpProtocol ReadProtocol(SpObject protocol, SpType[] types)
+    {
+        string name = protocol["name"]!.AsString()!;
+        var read = new SpProtocol(name, protocol["tag"]!.AsInt());
+        foreach (string part in (ReadOnlySpan<string>)["request", "response"])
+        {
+            if (protocol[part] is { } index)
+                read.AddType(types[index.AsInt()]);
+        }
+
+        return read;
+    }
+}

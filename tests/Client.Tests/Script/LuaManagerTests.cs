@@ -1,0 +1,132 @@
+using System.Runtime.CompilerServices;
+using Engine;
+using Kestrun.Game;
+using Lua;
+
+namespace Kestrun.Tests.Script;
+
+public sealed class LuaManagerTests : ScriptHostTest
+{
+    [Theory]
+    [InlineData("/Main.lua", "Main")]
+    [InlineData("/ui/login.lua", "ui_login")]
+    [InlineData("/lib/json.lua", "json")]
+    [InlineData("/lib/lib_util.lua", "util")]
+    [InlineData("/ui/lib_x.lua", "ui_lib_x")]
+    public void Files_have_module_keys(string file, string key) => Assert.Equal(key, LuaManager.GenLuaKey(file));
+
+    [Fact]
+    public void The_entry_module_runs_first_and_then_hears_all_that_happens()
+    {
+        var completed = new List<long>();
+        WriteScript("ui/login", "return { name = ... }");
+        WriteScript("lib/words", "return 'words'");
+        StartScripts("""
+            assert(require("ui.login") ~= nil and require("ui/login").name == "ui/login" and require("words") == "words")
+            """);
+        Assert.Equal("onStart; onInit; onEvent 117 0", TakeCalls());
+
+        Scripts.DoGame();
+        Scripts.DoLogin();
+        Scripts.DoChangeBefore();
+        Scripts.DoProto(7, "aGk=");
+        Scripts.DoPush(8, "text");
+        Assert.Equal("onGame; onLogin; onChangeBefore; onProto 7 aGk=; onPush 8 text", TakeCalls());
+
+        EventDispatcher events = GlobalContext.eventDispatcher;
+        events.Execute(KxEventType.OnPause, 5L, true);
+        events.Execute(KxEventType.OnPause, 1, 2L, 3);
+        events.Execute(KxEventType.OnPause, 1.5f, 2, 3);
+        events.Execute(KxEventType.OnPause, [5, "x", null]);
+        events.Execute(KxEventType.OnPause, []);
+        Assert.Equal(
+            "onEvent 3 5 true; onEvent 3 1 2 3; onEvent 3 1.5 2.0 3.0; onEvent 3 5 x nil; onEvent 3", TakeCalls());
+    }
+
+    [Fact]
+    public void A_pause_stops_the_loop()
+    {
+        StartScripts();
+        Step();
+        TakeCalls();
+        Step(2);
+        Scripts.DoPauseLoop(true);
+        Step(3);
+        Scripts.DoPauseLoop(false);
+        Step();
+        Assert.Equal("onLoop; onLoop; onPause true; onPause false; onLoop", TakeCalls());
+    }
+
+    [Fact]
+    public void Another_login_starts_the_scripts_at_once_and_an_updated_module_anew()
+    {
+        StartScripts("version = 1");
+        TakeCalls();
+        LuaMachine first = Scripts.Machine!;
+        GlobalContext.Relogin(true);
+        Step();
+        Assert.False(first.IsOpen);
+
+        WriteScript("Main", "version = 2");
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        Step();
+        Assert.True(Scripts.IsComplete);
+        Assert.Equal(1, Ask<int>("version"));
+    }
+
+    [Fact]
+    public void A_host_that_ended_while_it_loaded_stays_dead()
+    {
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        Step();
+        LuaManager host = Scripts;
+        Assert.False(host.IsComplete);
+        GlobalContext.CleanFlowMgrs();
+        StepUntil(() => GlobalContext.resMgr.luaCaches.Count > 0);
+        Step(2);
+        Assert.Null(host.Machine);
+    }
+
+    [Fact]
+    public void Errors_in_scripts_are_logged_with_their_place_and_go_no_further()
+    {
+        WriteScript("ui/broken", "local function open()\n  local x = nil\n  x.y = 1\nend\nreturn open");
+        StartScripts("Kestrun.KxLuaCore.onLogin = require('ui.broken')\nerror('at the end')");
+        Scripts.DoLogin();
+        Assert.Collection(Errors,
+            error => Assert.Contains("Main:20: at the end", error),
+            error =>
+            {
+                Assert.StartsWith("ui.broken:3: attempt to index a nil value (local 'x')", error);
+                Assert.Contains("stack traceback:\n\tui.broken:3: in function", error);
+            });
+    }
+
+    [Fact]
+    public void Without_scripts_the_client_goes_on()
+    {
+        File.Delete(Path.Combine(DataFolder, "data/Lua/Main.lua"));
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        StepUntil(() => Scripts.IsComplete);
+        Scripts.DoLogin();
+        Assert.Contains("module 'Main' not found", Assert.Single(Errors));
+    }
+
+    [Fact]
+    public void Views_tell_the_scripts_of_their_life()
+    {
+        StartScripts("""
+            heard = {}
+            Kestrun.KxLuaCore.onEvent = function(id, view)
+                if id < 20 then heard[#heard + 1] = id .. view.Name end
+            end
+            """);
+        var view = new SceneObject("bag", typeof(KxLuaView));
+        view.SetActive(false);
+        EngineObject.Destroy(view);
+        Step();
+        Assert.Equal("14bag,15bag,16bag,17bag", Ask<string>("table.concat(heard, ',')"));
+    }
+}
