@@ -3,7 +3,7 @@ using System.Collections;
 namespace Kestrun.Game;
 
 /// <summary>Runs the chains of steps that lead through start-up, login and changes of scene.</summary>
-public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
+public sealed partial class ChainNodeManager : KxSingleton<ChainNodeManager>
 {
     /// <summary>Begins the start-up chain: so far, it brings the package's bundles into memory.</summary>
     public void Run() => KxCoroutine.Execute(LoadPackage());

@@ -1,0 +1,42 @@
+namespace Kestrun.Node;
+
+/// <summary>The base of nodes that wait for several children.</summary>
+public abstract class GroupNode(string name, NodeType type) : KxNode(name, type)
+{
+    protected readonly List<string> mCompelteChildList = [];
+
+    public override void Enter() =>
+        GlobalContext.eventDispatcher.Register(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
+
+    public override void Exit() =>
+        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
+
+    public override void Update()
+    {
+        if (!mIsDone)
+            Excute();
+    }
+
+    public override void Reset()
+    {
+        // An interrupted chain leaves children here that have to run again.
+        mCompelteChildList.Clear();
+        base.Reset();
+    }
+
+    public override void Done()
+    {
+        mCompelteChildList.Clear();
+        base.Done();
+    }
+
+    protected virtual void OnChildDone() { }
+
+    private void OnFlowNodeDone(long nouse, string child)
+    {
+        if (!mChilds.Contains(child) || mCompelteChildList.Contains(child))
+            return;
+        mCompelteChildList.Add(child);
+        OnChildDone();
+    }
+}

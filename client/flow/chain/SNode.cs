@@ -1,0 +1,28 @@
+namespace Kestrun.Node;
+
+/// <summary>Runs its children one after another.</summary>
+public class SNode(string name) : GroupNode(name, NodeType.SEQ)
+{
+    public override void Excute()
+    {
+        if (mLocked)
+            return;
+        mLocked = true;
+        if (mCurIndex >= mChilds.Count)
+        {
+            Done();
+            return;
+        }
+        // Counted first: a child may be done, or reset this node, before the call returns.
+        string child = mChilds[mCurIndex++];
+        Start(child, mGrandSonDic.GetValueOrDefault(child));
+    }
+
+    public override void Done()
+    {
+        mCurIndex = 0;
+        base.Done();
+    }
+
+    protected override void OnChildDone() => mLocked = false;
+}

@@ -1,0 +1,19 @@
+namespace Kestrun.Node;
+
+/// <summary>Runs its children at the same time.</summary>
+public class TNode(string name) : GroupNode(name, NodeType.TOGETHER)
+{
+    public override void Excute()
+    {
+        if (mChilds.Count == mCompelteChildList.Count)
+        {
+            Done();
+            return;
+        }
+        if (mLocked)
+            return;
+        mLocked = true;
+        foreach (string child in mChilds.ToArray())
+            Start(child);
+    }
+}
