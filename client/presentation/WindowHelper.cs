@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 
 namespace Kestrun;
@@ -69,4 +70,42 @@ public static class WindowHelper
         width = DesignWidth;
         height = DesignHeight;
     }
+
+    /// <summary>
+    /// Where a place of the world is on the screen, in design units from its middle. Without a main camera, the middle.
+    /// </summary>
+    public static Vector2 WorldToUIPos(Vector3 posW)
+    {
+        Camera? camera = GlobalContext.mainCamera;
+        if (camera == null)
+            return Vector2.Zero;
+        Vector3 point = camera.WorldToScreen(posW);
+        // The world may be drawn at a lower resolution than the screen's.
+        float ratio = GlobalContext.sceneManager == null ? 1 : GlobalContext.sceneManager.GetResolutionRatio();
+        if (ratio > 0)
+            point /= ratio;
+        return new Vector2(
+            ViewportWidth * (point.X / Screen.Width - 0.5f), ViewportHeight * (point.Y / Screen.Height - 0.5f));
+    }
+
+    public static void WorldToUIPos(Vector3 posW, out Vector2 posUI) => posUI = WorldToUIPos(posW);
+
+    /// <summary>
+    /// Generous: the bounds are pixels with a margin, though the place is in design units, of which there are fewer.
+    /// </summary>
+    public static bool IsInScreen(Vector3 posW)
+    {
+        Vector2 pos = WorldToUIPos(posW);
+        return pos.X > Left && pos.X < Right && pos.Y > Bottom && pos.Y < Top;
+    }
+
+    /// <summary>The scripts show it as a passing message.</summary>
+    public static void ShowHint(string text)
+    {
+        LogHelper.Info(text);
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnShowMsg, [text]);
+    }
+
+    /// <summary>The scripts show the text of the code.</summary>
+    public static void ShowError(int id) => GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, id);
 }

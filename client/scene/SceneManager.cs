@@ -6,6 +6,9 @@ public sealed class SceneManager : FrameSingleton<SceneManager>
     /// <summary>Creates the managers of the game's scenes.</summary>
     public void DoLoad() { }
 
+    /// <summary>The picture's width to the screen's. The world is drawn at the screen's own resolution so far.</summary>
+    public float GetResolutionRatio() => 1;
+
     /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
     public void RecvLuaData(int dataId, KxKeyValue keyValue) { }
 

@@ -14,6 +14,7 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     private bool mHasDragged;
     private double mTimePressStarted;
     private PointerEvent? mPointDownEventData;
+    private int mHeldFrame;
 
     /// <summary>Seconds after which a press without a drag counts as a long one.</summary>
     public float durationThreshold { get; set; } = 1;
@@ -93,6 +94,16 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
         mOnUpdateSelect?.Invoke(null);
     }
 
+    /// <summary>A press goes on when another finger selects something else.</summary>
+    protected override void OnFrame()
+    {
+        if (mIsDown && mHeldFrame != Time.Frame)
+            Hold();
+    }
+
+    /// <summary>Nobody tells a hidden element that it was let go.</summary>
+    protected override void OnDisabled() => mIsDown = false;
+
     public bool CanPass(Rect area, PointerEvent e)
     {
         if (!passClickEvent)
@@ -104,6 +115,7 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
 
     private void Hold()
     {
+        mHeldFrame = Time.Frame;
         mOnDowning?.Invoke(mPointDownEventData);
         if (!mIsDown || mLongPressTriggered || mHasDragged || Time.RealNow - mTimePressStarted <= durationThreshold)
             return;
