@@ -127,6 +127,9 @@ public partial class Transform : Component
         }
     }
 
+    /// <summary>Grows whenever any transform moves.</summary>
+    internal static int Moves { get; private set; }
+
     /// <summary>Where it stands in its parent; rectangles derive it from their anchors.</summary>
     private protected virtual Vector3 Place { get => mLocalPosition; set => mLocalPosition = value; }
 
@@ -155,6 +158,7 @@ public partial class Transform : Component
         // Whoever isn't current has no descendant that is.
         if (!mIsCurrent) return;
         mIsCurrent = false;
+        Moves++;
         foreach (Transform child in mChildren) child.MarkMoved();
     }
 

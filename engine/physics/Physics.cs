@@ -1,19 +1,114 @@
 namespace Engine;
 
-public record struct RayHit(Vector3 Point, Vector3 Normal, float Distance, Collider Collider)
-{
-    public readonly Transform Transform => Collider.Transform;
-}
-
+/// <summary>
+/// Finds colliders. Each is found once, where it is first met. Triggers are found like all others; inactive and disabled
+/// ones are not. Layers are a mask.
+/// </summary>
 public static class Physics
 {
-    public static bool Raycast(Ray ray, out RayHit hit, float distance = float.PositiveInfinity, int layers = -1) => throw new NotImplementedException();
-    /// <summary>Nearest first.</summary>
-    public static RayHit[] RaycastAll(Ray ray, float distance = float.PositiveInfinity, int layers = -1) => throw new NotImplementedException();
-    public static int RaycastAll(Ray ray, List<RayHit> into, float distance = float.PositiveInfinity, int layers = -1) => throw new NotImplementedException();
-    /// <summary>A collider that overlaps the capsule at its start reports the point (0, 0, 0) and the distance 0.</summary>
-    public static RayHit[] CapsuleSweepAll(Vector3 start, Vector3 end, float radius, Vector3 direction, float distance = float.PositiveInfinity, int layers = -1) => throw new NotImplementedException();
-    public static Collider[] OverlapSphere(Vector3 center, float radius, int layers = -1) => throw new NotImplementedException();
-    public static Collider[] OverlapBox(Vector3 center, Vector3 extents, Quaternion rotation, int layers = -1) => throw new NotImplementedException();
-    public static Collider[] OverlapCapsule(Vector3 start, Vector3 end, float radius, int layers = -1) => throw new NotImplementedException();
+    /// <summary>As far as a sweep without an end goes.</summary>
+    private const float FARTHEST = 10_000;
+
+    private static readonly List<Collider> mNear = [];
+    private static readonly List<RayHit> mHits = [];
+    private static readonly Comparison<RayHit> mByDistance = (a, b) =>
+        a.Distance != b.Distance
+            ? a.Distance.CompareTo(b.Distance)
+            : a.Collider.InstanceId.CompareTo(b.Collider.InstanceId);
+
+    public static bool Raycast(Ray ray, out RayHit hit, float distance = float.PositiveInfinity, int layers = -1)
+    {
+        hit = default;
+        Find(ray, distance, layers);
+        foreach (Collider collider in mNear)
+        {
+            if (!collider.Raycast(ray, distance, out RayHit found)) continue;
+            if (hit.Collider is not null && mByDistance(found, hit) > 0) continue;
+            hit = found;
+            distance = found.Distance;
+        }
+        mNear.Clear();
+        return hit.Collider is not null;
+    }
+
+    /// <summary>Nearest first. Colliders in which the ray begins are left out.</summary>
+    public static RayHit[] RaycastAll(Ray ray, float distance = float.PositiveInfinity, int layers = -1)
+    {
+        RaycastAll(ray, mHits, distance, layers);
+        RayHit[] hits = [.. mHits];
+        mHits.Clear();
+        return hits;
+    }
+
+    /// <summary>The same into a list, which is cleared first; gives the number of hits.</summary>
+    public static int RaycastAll(
+        Ray ray, List<RayHit> into, float distance = float.PositiveInfinity, int layers = -1)
+    {
+        into.Clear();
+        Find(ray, distance, layers);
+        foreach (Collider collider in mNear)
+            if (collider.Raycast(ray, distance, out RayHit hit)) into.Add(hit);
+        mNear.Clear();
+        into.Sort(mByDistance);
+        return into.Count;
+    }
+
+    /// <summary>
+    /// Nearest first; of those at one distance, the oldest. A collider that overlaps the capsule at its start reports the
+    /// point (0, 0, 0) and the distance 0.
+    /// </summary>
+    public static RayHit[] CapsuleSweepAll(Vector3 start, Vector3 end, float radius, Vector3 direction,
+        float distance = float.PositiveInfinity, int layers = -1)
+    {
+        Solid body = Solid.Capsule(start, end, radius);
+        distance = Math.Min(distance, FARTHEST);
+        Vector3 way = direction == default ? default : Vector3.Normalize(direction) * distance;
+        Bounds box = body.Bounds;
+        ColliderTree.Find(box.Union(box with { Center = box.Center + way }), layers, mNear);
+        foreach (Collider collider in mNear)
+        {
+            if (collider.Overlaps(body)) mHits.Add(new(default, default, 0, collider));
+            else if (way != default && collider.Sweep(body, way, out float time, out Vector3 point, out Vector3 normal)
+                && time <= 1) mHits.Add(new(point, normal, time * distance, collider));
+        }
+        mNear.Clear();
+        mHits.Sort(mByDistance);
+        RayHit[] hits = [.. mHits];
+        mHits.Clear();
+        return hits;
+    }
+
+    public static Collider[] OverlapSphere(Vector3 center, float radius, int layers = -1) =>
+        Overlap(new(center, default, default, default, radius), layers);
+
+    public static Collider[] OverlapBox(Vector3 center, Vector3 extents, Quaternion rotation, int layers = -1)
+    {
+        if (rotation == default) rotation = Quaternion.Identity;
+        Vector3 x = Vector3.Transform(new(extents.X, 0, 0), rotation);
+        Vector3 y = Vector3.Transform(new(0, extents.Y, 0), rotation);
+        Vector3 z = Vector3.Transform(new(0, 0, extents.Z), rotation);
+        return Overlap(new(center, x, y, z, 0), layers);
+    }
+
+    public static Collider[] OverlapCapsule(Vector3 start, Vector3 end, float radius, int layers = -1) =>
+        Overlap(Solid.Capsule(start, end, radius), layers);
+
+    /// <summary>The oldest first.</summary>
+    private static Collider[] Overlap(Solid body, int layers)
+    {
+        ColliderTree.Find(body.Bounds, layers, mNear);
+        Collider[] found = [.. mNear.Where(collider => collider.Overlaps(body)).OrderBy(collider => collider.InstanceId)];
+        mNear.Clear();
+        return found;
+    }
+
+    private static void Find(Ray ray, float distance, int layers)
+    {
+        if (distance >= FARTHEST) ColliderTree.Find(ray, layers, mNear);
+        else
+        {
+            Vector3 end = ray.At(distance);
+            ColliderTree.Find(Bounds.FromMinMax(Vector3.Min(ray.Origin, end), Vector3.Max(ray.Origin, end)), layers, mNear);
+        }
+    }
 }
