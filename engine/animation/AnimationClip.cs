@@ -12,7 +12,7 @@ public sealed class AnimationClip : EngineObject
         Wrap = wrap;
         Tracks = new Track[curves.Count];
         mTimes = [.. curves.SelectMany(curve => curve.Times)];
-        mValues = [.. curves.SelectMany(curve => curve.Kind == CurveKind.Rotation ? Aligned(curve.Values) : curve.Values)];
+        mValues = [.. curves.SelectMany(ValuesOf)];
         int first = 0;
         for (int i = 0; i < Tracks.Length; i++)
         {
@@ -27,7 +27,7 @@ public sealed class AnimationClip : EngineObject
 
     internal Track[] Tracks { get; }
 
-    /// <summary>Poses the tree below an object as the clip has it at a time. Nodes that aren't there are left out.</summary>
+    /// <summary>Poses the tree below an object as the clip has it at a time, as far as its nodes are there.</summary>
     public void Sample(SceneObject root, float time)
     {
         string path = "";
@@ -62,10 +62,13 @@ public sealed class AnimationClip : EngineObject
         }
     }
 
-    /// <summary>The same rotation has two signs; neighbours get the same one, so that the way between them is short.</summary>
-    private static Vector4[] Aligned(Vector4[] rotations)
+    /// <summary>
+    /// The same rotation has two signs; neighbours get the same one, so that the way between them is short.
+    /// </summary>
+    private static Vector4[] ValuesOf(Curve curve)
     {
-        Vector4[] aligned = [.. rotations];
+        if (curve.Kind != CurveKind.Rotation) return curve.Values;
+        Vector4[] aligned = [.. curve.Values];
         for (int i = 1; i < aligned.Length; i++)
             if (Vector4.Dot(aligned[i - 1], aligned[i]) < 0) aligned[i] = -aligned[i];
         return aligned;

@@ -55,7 +55,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     /// <summary>The player's own clip; false when it has none.</summary>
     public bool PlayClip() => Clip is { } clip && PlayClip(clip.Name);
 
-    /// <summary>False when there is no such clip. Stops the others of its layer; one that plays already goes on.</summary>
+    /// <summary>Stops the others of its layer; a clip that plays already goes on. False when there is none.</summary>
     public bool PlayClip(string name)
     {
         if (this[name] is not { } played) return false;
@@ -66,8 +66,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     }
 
     /// <summary>
-    /// Goes over to a clip smoothly, from the others of its layer or from whatever pose is there. False when there is no
-    /// such clip.
+    /// Goes over to a clip smoothly, from the others of its layer or from whatever pose is there. False when there is
+    /// no such clip.
     /// </summary>
     public bool CrossFade(string name, float seconds = 0.3f)
     {

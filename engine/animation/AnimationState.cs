@@ -1,7 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// One clip in a player. A clip that ran once stops with its time at exactly 0; a clamped one counts on beyond its length.
+/// One clip in a player. A clip that ran once stops with its time at exactly 0; a clamped one counts on beyond its
+/// length.
 /// </summary>
 public sealed class AnimationState
 {
@@ -10,7 +11,7 @@ public sealed class AnimationState
     private double mTime;
     private float mFadeTo, mFadeSpeed;
 
-    /// <summary>For each of the clip's tracks: its place in the player's pose, or -1, and the key where it stands.</summary>
+    /// <summary>For each of the clip's tracks: its place in the player's pose, or -1, and the key it is at.</summary>
     private int[] mChannels = [], mKeys = [];
     private bool mIsBound;
 

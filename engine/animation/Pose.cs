@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Where several clips together put a tree of nodes. They add their shares layer by layer, from the highest down: what a
-/// layer leaves of a value is for those below.
+/// Where several clips together put a tree of nodes. They add their shares layer by layer, from the highest down: what
+/// a layer leaves of a value is for those below.
 /// </summary>
 internal sealed class Pose
 {

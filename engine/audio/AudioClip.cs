@@ -8,7 +8,7 @@ public sealed class AudioClip : EngineObject
     private int mReady;
 
     /// <param name="sampleCount">Of each channel.</param>
-    /// <param name="unpack">Hands over the samples with <see cref="Append"/>; runs in the background when they are first needed.</param>
+    /// <param name="unpack">Hands over the samples with <see cref="Append"/>, in the background.</param>
     internal AudioClip(int sampleCount, int channels, int sampleRate, Action<AudioClip> unpack)
     {
         (SampleCount, Channels, SampleRate, mUnpack) = (sampleCount, channels, sampleRate, unpack);
@@ -37,7 +37,8 @@ public sealed class AudioClip : EngineObject
     /// <summary>Begins to unpack the samples, unless that was done.</summary>
     internal void Unpack()
     {
-        if (Interlocked.Exchange(ref mUnpack, null) is { } unpack && Ready < mSamples.Length) Task.Run(() => Guard.Run(() => unpack(this)));
+        if (Interlocked.Exchange(ref mUnpack, null) is not { } unpack || Ready == mSamples.Length) return;
+        Task.Run(() => Guard.Run(() => unpack(this)));
     }
 
     internal void Append(ReadOnlySpan<float> samples)

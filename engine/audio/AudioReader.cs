@@ -13,7 +13,7 @@ internal sealed class AudioReader : AssetReader
     public override object? Prepare(string path, byte[] bytes)
     {
         try { return bytes.AsSpan().StartsWith("RIFF"u8) ? ReadWave(bytes) : ReadVorbis(bytes); }
-        catch (Exception e) { throw new AssetException(path, "", $"the file is no sound that can be read: {e.Message}"); }
+        catch (Exception e) { throw new AssetException(path, "", $"isn't a sound that can be read: {e.Message}"); }
     }
 
     public override void Read(AssetSource source) => source.Add((AudioClip)source.Prepared!);
@@ -25,7 +25,8 @@ internal sealed class AudioReader : AssetReader
         {
             using var music = new VorbisReader(new MemoryStream(bytes));
             var part = new float[8192 * info.Channels];
-            while (!clip.IsDestroyed && music.ReadSamples(part, 0, part.Length) is > 0 and int count) clip.Append(part.AsSpan(0, count));
+            while (!clip.IsDestroyed && music.ReadSamples(part, 0, part.Length) is > 0 and int count)
+                clip.Append(part.AsSpan(0, count));
         });
     }
 
@@ -48,9 +49,12 @@ internal sealed class AudioReader : AssetReader
     private static AudioClip ReadWave(ReadOnlySpan<byte> format, ReadOnlySpan<byte> data)
     {
         if (format.Length < 16) throw new InvalidDataException("nothing says what its samples are");
-        int kind = BinaryPrimitives.ReadUInt16LittleEndian(format), channels = BinaryPrimitives.ReadUInt16LittleEndian(format[2..]);
-        int rate = BinaryPrimitives.ReadInt32LittleEndian(format[4..]), bits = BinaryPrimitives.ReadUInt16LittleEndian(format[14..]);
-        if (channels is < 1 or > 8 || rate <= 0) throw new InvalidDataException($"{channels} channels at {rate} Hz make no sense");
+        int kind = BinaryPrimitives.ReadUInt16LittleEndian(format);
+        int channels = BinaryPrimitives.ReadUInt16LittleEndian(format[2..]);
+        int rate = BinaryPrimitives.ReadInt32LittleEndian(format[4..]);
+        int bits = BinaryPrimitives.ReadUInt16LittleEndian(format[14..]);
+        if (channels is < 1 or > 8 || rate <= 0)
+            throw new InvalidDataException($"{channels} channels at {rate} Hz make no sense");
         int width = bits / 8;
         if (width == 0) throw new InvalidDataException("its samples have no size");
         var samples = new float[data.Length / width];

@@ -34,7 +34,8 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
     private void Play(Span<float> output, double step, float left, float right)
     {
         ReadOnlySpan<short> samples = clip.Samples;
-        int channels = clip.Channels, second = channels > 1 ? 1 : 0, count = clip.SampleCount, ready = clip.Ready / channels;
+        int channels = clip.Channels, second = channels > 1 ? 1 : 0;
+        int count = clip.SampleCount, ready = clip.Ready / channels;
         int frames = output.Length / 2;
         float leftStep = (left - mLeft) / frames, rightStep = (right - mRight) / frames;
         for (int i = 0; i < frames; i++)

@@ -2,7 +2,7 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>A renderer whose shape changes from frame to frame, and is made anew for each camera that sees it.</summary>
+/// <summary>A renderer whose shape changes all the time, and is made anew for each camera that sees it.</summary>
 public abstract class EffectRenderer : Renderer
 {
     private static readonly List<EffectRenderer> mActive = [];

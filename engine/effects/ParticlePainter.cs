@@ -2,7 +2,7 @@ using System.Runtime.InteropServices;
 
 namespace Engine;
 
-/// <summary>Makes what cameras draw of particles: a picture that faces the camera, or a mesh, for each of them.</summary>
+/// <summary>Makes what a camera draws of particles: for each a picture that faces it, or a mesh.</summary>
 internal static class ParticlePainter
 {
     private static readonly Vector2[] mCorners = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)];
@@ -24,7 +24,9 @@ internal static class ParticlePainter
     {
         float largest = system.SizeOverLife.Length == 0 ? 1 : system.SizeOverLife.Max();
         float scale = system.Space == ParticleSpace.Local ? ScaleOf(system.Transform.LocalToWorld) : 1;
-        float radius = system.Mesh == null ? 0.71f : (system.Mesh.Bounds.Center.Length() + system.Mesh.Bounds.Extents.Length());
+        float radius = system.Mesh is { IsDestroyed: false } mesh
+            ? mesh.Bounds.Center.Length() + mesh.Bounds.Extents.Length()
+            : 0.71f;
         return (size * largest * radius + system.Stretch * system.StartSpeed.Max / 2) * scale;
     }
 
@@ -42,7 +44,11 @@ internal static class ParticlePainter
             float life = particle.Age / particle.Life;
             float half = particle.Size * scale * At(sizes, life) / 2;
             (Vector3 x, Vector3 y) = (right * half, up * half);
-            if (stretch > 0) Stretch(ref x, ref y, Vector3.TransformNormal(particle.Velocity, toWorld) * (stretch / 2), half);
+            if (stretch > 0)
+            {
+                Vector3 way = Vector3.TransformNormal(particle.Velocity, toWorld) * (stretch / 2);
+                Stretch(ref x, ref y, way, half);
+            }
             else if (particle.Angle != 0)
             {
                 (float sin, float cos) = MathF.SinCos(particle.Angle);
@@ -78,11 +84,13 @@ internal static class ParticlePainter
         x = (right * seen.Y - up * seen.X) * half;
     }
 
-    private static int PaintMeshes(ParticleSystem system, Mesh mesh, ReadOnlySpan<Particle> particles, in Matrix4x4 toWorld,
-        DrawBuffer buffer)
+    private static int PaintMeshes(ParticleSystem system, Mesh mesh, ReadOnlySpan<Particle> particles,
+        in Matrix4x4 toWorld, DrawBuffer buffer)
     {
         var colors = MemoryMarshal.Cast<Color, Vector4>(system.ColorOverLife);
         int corners = mesh.VertexCount, count = 0;
+        bool hasNormals = mesh.Normals.Length == corners, hasColors = mesh.Colors.Length == corners;
+        Vector2[] coordinates = mesh.GetCoordinates(0);
         for (int i = 0; i < mesh.SubmeshCount; i++) count += mesh.GetTriangles(i).Length;
         Span<UIVertex> vertices = EffectMesh.Vertices(particles.Length * corners);
         Span<int> indices = EffectMesh.Indices(particles.Length * count);
@@ -100,9 +108,9 @@ internal static class ParticlePainter
             {
                 ref UIVertex vertex = ref vertices[i * corners + v];
                 vertex.Position = Vector3.Transform(mesh.Positions[v], place);
-                vertex.Normal = mesh.Normals.Length == corners ? Vector3.TransformNormal(mesh.Normals[v], place) : Vector3.UnitY;
-                vertex.Coordinates = mesh.GetCoordinates(0) is { } uv && uv.Length == corners ? uv[v] : default;
-                Color own = mesh.Colors.Length == corners ? mesh.Colors[v] : Color.White;
+                vertex.Normal = hasNormals ? Vector3.TransformNormal(mesh.Normals[v], place) : Vector3.UnitY;
+                vertex.Coordinates = coordinates.Length == corners ? coordinates[v] : default;
+                Color own = hasColors ? mesh.Colors[v] : Color.White;
                 vertex.Color = ToBytes(tint * new Vector4(own.R, own.G, own.B, own.A));
             }
             for (int s = 0; s < mesh.SubmeshCount; s++)

@@ -8,7 +8,8 @@ internal static class ParticleShapes
     /// <summary>A place and a direction in the system's own space.</summary>
     /// <param name="angle">How far a cone opens to each side, in degrees.</param>
     /// <param name="size">Of a box.</param>
-    public static (Vector3 Place, Vector3 Direction) Pick(ParticleShape shape, float radius, float angle, Vector3 size, ref Dice dice)
+    public static (Vector3 Place, Vector3 Direction) Pick(
+        ParticleShape shape, float radius, float angle, Vector3 size, ref Dice dice)
     {
         switch (shape)
         {

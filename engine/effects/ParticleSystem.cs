@@ -94,7 +94,8 @@ public sealed class ParticleSystem : EffectRenderer
     public void StopEffect(bool withChildren = true) =>
         ForAll(withChildren, static system => system.mEmits = system.IsPaused = false);
 
-    public void Pause(bool withChildren = true) => ForAll(withChildren, static system => system.IsPaused = system.IsAlive);
+    public void Pause(bool withChildren = true) =>
+        ForAll(withChildren, static system => system.IsPaused = system.IsAlive);
 
     public void Clear(bool withChildren = true) => ForAll(withChildren, static system => system.mParticles.Clear());
 

@@ -1,9 +1,9 @@
 namespace Engine;
 
-/// <summary>The band that a moving object leaves behind. It begins at the object and ends where the object was.</summary>
+/// <summary>The band that a moving object leaves behind: from the object to where it was a moment ago.</summary>
 public sealed class TrailRenderer : EffectRenderer
 {
-    /// <summary>The way that the object has gone, the latest place last; <see cref="BandPoint.Part"/> is its age.</summary>
+    /// <summary>The way that the object has gone, the latest place last, with the age of each place.</summary>
     private BandPoint[] mWay = new BandPoint[32];
     private int mCount;
 
@@ -18,7 +18,8 @@ public sealed class TrailRenderer : EffectRenderer
     /// <summary>The object goes so far before the band gets another point.</summary>
     public float MinStep { get; set; } = 0.1f;
 
-    public override Bounds Bounds => mCount == 0 ? new(Transform.Position, default) : Style.BoundsOf(mWay.AsSpan(0, mCount));
+    public override Bounds Bounds =>
+        mCount == 0 ? new(Transform.Position, default) : Style.BoundsOf(mWay.AsSpan(0, mCount));
 
     private BandStyle Style => new(EndWidth, StartWidth, EndColor, StartColor);
 
@@ -53,7 +54,7 @@ public sealed class TrailRenderer : EffectRenderer
         list.Add(mBuffer, 0, count, Matrix4x4.Identity, Bounds.Center, material, Order);
     }
 
-    /// <summary>The last point is always where the object is; it stays behind when the object has gone far enough.</summary>
+    /// <summary>The last point is where the object is, and stays behind when the object has gone far enough.</summary>
     private void Follow(Vector3 position)
     {
         if (mCount < 2 || Vector3.Distance(mWay[mCount - 2].Position, position) > MinStep)

@@ -18,7 +18,7 @@ internal sealed class ModelFile
         mRoots = [.. scene?.VisualChildren ?? []];
         mIsRootModel = mRoots is [var only] && only.LocalMatrix.IsIdentity && !IsAnimated(only);
         foreach (Node node in mRoots) AddNode(node, "");
-        Clips = [.. root.LogicalAnimations.Select(clip => ModelClip.Make(clip, node => mPaths.GetValueOrDefault(node)))];
+        Clips = [.. root.LogicalAnimations.Select(clip => ModelClip.Make(clip, mPaths.GetValueOrDefault))];
         Pictures = [.. root.LogicalImages.Select(image => Texture.Unpack(image.Content.Content.ToArray()))];
     }
 
@@ -66,7 +66,7 @@ internal sealed class ModelFile
             {
                 var skinned = thing.AddComponent<SkinnedMeshRenderer>();
                 skinned.Mesh = MeshOf(node);
-                skinned.Bones = [.. Enumerable.Range(0, skin.JointsCount).Select(i => made.GetValueOrDefault(skin.GetJoint(i).Joint))];
+                skinned.Bones = [.. skin.Joints.Select(made.GetValueOrDefault)];
                 skinned.RootBone = skinned.Bones.FirstOrDefault();
                 renderer = skinned;
             }
@@ -76,14 +76,15 @@ internal sealed class ModelFile
                 plain.Mesh = MeshOf(node);
                 renderer = plain;
             }
-            renderer.SharedMaterials =
-                [.. node.Mesh.Primitives.Where(ModelMesh.IsSolid).Select(part => materials[part.Material?.LogicalIndex ?? ^1])];
+            IEnumerable<MeshPrimitive> parts = node.Mesh.Primitives.Where(ModelMesh.IsSolid);
+            renderer.SharedMaterials = [.. parts.Select(part => materials[part.Material?.LogicalIndex ?? ^1])];
         }
     }
 
     private void AddNode(Node node, string parentPath)
     {
-        string path = mIsRootModel && node.VisualParent is null ? "" : parentPath == "" ? NameOf(node) : $"{parentPath}/{NameOf(node)}";
+        string path = parentPath == "" ? NameOf(node) : $"{parentPath}/{NameOf(node)}";
+        if (mIsRootModel && node.VisualParent is null) path = "";
         mPaths.Add(node, path);
         if (node.Mesh is not null && !mMeshes.ContainsKey(KeyOf(node)))
             mMeshes.Add(KeyOf(node), ModelMesh.Make(node.Mesh, node.Skin, node.Mesh.Name ?? NameOf(node)));

@@ -32,14 +32,20 @@ internal sealed class ModelMesh
             Name = name,
             Positions = Gather<Vector3, Vector3>("POSITION", a => a.AsVector3Array(), default, Mirror.Point),
             Normals = Gather<Vector3, Vector3>("NORMAL", a => a.AsVector3Array(), Vector3.UnitY, Mirror.Point),
-            // The mirror turns the second tangent's side as well.
-            Tangents = Gather<Vector4, Vector4>("TANGENT", a => a.AsVector4Array(), new(1, 0, 0, 1), t => new(-t.X, t.Y, t.Z, -t.W)),
+            Tangents = Gather<Vector4, Vector4>("TANGENT", a => a.AsVector4Array(), new(1, 0, 0, 1), MirrorTangent),
             Colors = Gather<Vector4, Color32>("COLOR_0", a => a.AsColorArray(1), Vector4.One, ToDisplay),
         };
-        // Pictures begin at the lower left here, at the upper left there.
         for (int i = 0; i < mCoordinateNames.Length; i++)
-            mesh.SetCoordinates(i, Gather<Vector2, Vector2>(mCoordinateNames[i], a => a.AsVector2Array(), default, uv => new Vector2(uv.X, 1 - uv.Y)));
-        for (int i = 0, first = 0; i < mParts.Length; first += CountOf(mParts[i++])) mesh.SetTriangles(i, Triangles(mParts[i], first));
+        {
+            Vector2[] places = Gather<Vector2, Vector2>(mCoordinateNames[i], a => a.AsVector2Array(), default, Flip);
+            mesh.SetCoordinates(i, places);
+        }
+        int first = 0;
+        for (int i = 0; i < mParts.Length; i++)
+        {
+            mesh.SetTriangles(i, Triangles(mParts[i], first));
+            first += CountOf(mParts[i]);
+        }
         if (mesh.Normals.Length == 0) mesh.RecalculateNormals();
         if (skin is not null) Bind(mesh, skin);
         _ = mesh.Bounds;
@@ -48,7 +54,7 @@ internal sealed class ModelMesh
 
     private void Bind(Mesh mesh, Skin skin)
     {
-        mesh.BindPoses = [.. Enumerable.Range(0, skin.JointsCount).Select(i => Mirror.Matrix(skin.GetJoint(i).InverseBindMatrix))];
+        mesh.BindPoses = [.. skin.InverseBindMatrices.Select(matrix => Mirror.Matrix(matrix))];
         Vector4[] bones = Gather<Vector4, Vector4>("JOINTS_0", a => a.AsVector4Array(), default, b => b);
         Vector4[] weights = Gather<Vector4, Vector4>("WEIGHTS_0", a => a.AsVector4Array(), Vector4.UnitX, w => w);
         var bound = new BoneWeight[mCount];
@@ -61,7 +67,8 @@ internal sealed class ModelMesh
     }
 
     /// <summary>One list of all parts' values; empty when no part has any.</summary>
-    private TOut[] Gather<TIn, TOut>(string attribute, Func<Accessor, IReadOnlyList<TIn>> read, TIn missing, Func<TIn, TOut> convert)
+    private TOut[] Gather<TIn, TOut>(
+        string attribute, Func<Accessor, IReadOnlyList<TIn>> read, TIn missing, Func<TIn, TOut> convert)
     {
         if (!Array.Exists(mParts, part => part.GetVertexAccessor(attribute) is not null)) return [];
         var all = new TOut[mCount];
@@ -79,9 +86,16 @@ internal sealed class ModelMesh
     private static int[] Triangles(MeshPrimitive part, int first)
     {
         var indices = new List<int>();
-        foreach ((int a, int b, int c) in part.GetTriangleIndices()) indices.AddRange([first + a, first + c, first + b]);
+        foreach ((int a, int b, int c) in part.GetTriangleIndices())
+            indices.AddRange([first + a, first + c, first + b]);
         return [.. indices];
     }
+
+    /// <summary>The mirror turns the second tangent's side as well.</summary>
+    private static Vector4 MirrorTangent(Vector4 t) => new(-t.X, t.Y, t.Z, -t.W);
+
+    /// <summary>Pictures begin at the lower left here, at the upper left in files.</summary>
+    private static Vector2 Flip(Vector2 place) => new(place.X, 1 - place.Y);
 
     private static int CountOf(MeshPrimitive part) => part.GetVertexAccessor("POSITION").Count;
 
@@ -89,7 +103,8 @@ internal sealed class ModelMesh
     public static Color32 ToDisplay(Vector4 linear)
     {
         Vector4 c = Vector4.Clamp(linear, Vector4.Zero, Vector4.One) * 4095 + new Vector4(0.5f);
-        return new(mToDisplay[(int)c.X], mToDisplay[(int)c.Y], mToDisplay[(int)c.Z], (byte)(Math.Clamp(linear.W, 0, 1) * 255 + 0.5f));
+        byte alpha = (byte)(Math.Clamp(linear.W, 0, 1) * 255 + 0.5f);
+        return new(mToDisplay[(int)c.X], mToDisplay[(int)c.Y], mToDisplay[(int)c.Z], alpha);
     }
 
     private static byte ToDisplay(float v) =>

@@ -33,7 +33,8 @@ internal sealed class ModelReader : AssetReader
         var file = (ModelFile)source.Prepared!;
         Texture?[] pictures = [.. file.Pictures.Select(MakePicture)];
         bool stands = !file.Root.LogicalSkins.Any();
-        Material[] materials = [.. file.Root.LogicalMaterials.Select(material => MakeMaterial(material, pictures, stands)), MakeMaterial(null, pictures, stands)];
+        FileMaterial?[] described = [.. file.Root.LogicalMaterials, null];
+        Material[] materials = [.. described.Select(material => MakeMaterial(material, pictures, stands))];
 
         source.Add(Template.Build(source.Name, () => file.BuildTree(source.Name, materials)));
         foreach (Mesh mesh in file.Meshes) source.Add(mesh);
@@ -53,7 +54,12 @@ internal sealed class ModelReader : AssetReader
     /// <param name="stands">Scenery; all else stands out from it by a line of light along its outline.</param>
     private static Material MakeMaterial(FileMaterial? source, Texture?[] pictures, bool stands)
     {
-        string shader = source is { Unlit: true } ? "Engine/Unlit" : source is { Alpha: AlphaMode.BLEND } ? "Engine/Transparent" : "Engine/Lit";
+        string shader = source switch
+        {
+            { Unlit: true } => "Engine/Unlit",
+            { Alpha: AlphaMode.BLEND } => "Engine/Transparent",
+            _ => "Engine/Lit",
+        };
         var material = new Material(Shader.Find(shader)) { Name = source?.Name ?? "" };
         material.SetKeyword("RIM", !stands);
         if (source is null) return material;
