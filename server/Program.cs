@@ -1,10 +1,48 @@
+using System.Globalization;
+using System.Net.Sockets;
+using Newtonsoft.Json.Linq;
+
 namespace Kestrun.Server;
 
+/// <summary>Runs the local servers until it is stopped. "./play" starts it beside the game.</summary>
 internal static class Program
 {
-    private static int Main(string[] args)
+    private const string USAGE = """
+        kestrun-server --package DIR [--data DIR] [--login PORT] [--logic PORT]
+          --package  the game's package; its platform.txt holds the signature that clients must send
+          --data     where the roles are kept; without it they are forgotten
+        """;
+
+    private static async Task<int> Main(string[] args)
     {
-        Console.Error.WriteLine($"unknown arguments: {string.Join(' ', args)}");
-        return 2;
+        CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
+        var options = new Dictionary<string, string> { ["--login"] = "8001", ["--logic"] = "8888" };
+        for (int i = 0; i + 1 < args.Length; i += 2)
+            options[args[i]] = args[i + 1];
+        if (args.Length % 2 != 0 || !options.TryGetValue("--package", out string? package))
+        {
+            Console.Error.WriteLine(USAGE);
+            return 2;
+        }
+
+        string? data = options.GetValueOrDefault("--data");
+        string sign = (string?)JObject.Parse(File.ReadAllText(Path.Combine(package, "platform.txt")))["defaultServerSign"]
+            ?? throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
+        var sessions = new Sessions();
+        try
+        {
+            using var login = new LoginServer(sessions, sign, Port("--login"));
+            using var logic = new LogicServer(sessions, data is null ? null : Path.Combine(data, "roles.json"), Port("--logic"));
+            Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}.");
+            await Task.Delay(Timeout.Infinite);
+            return 0;
+        }
+        catch (SocketException e)
+        {
+            Console.Error.WriteLine($"The servers can't start, or run already: {e.Message}");
+            return 1;
+        }
+
+        int Port(string option) => int.Parse(options[option], CultureInfo.InvariantCulture);
     }
 }

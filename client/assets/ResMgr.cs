@@ -10,6 +10,8 @@ public partial class ResMgr : KxSingleton<ResMgr>
 
     private readonly Dictionary<string, Bundle> mResourcesABCache = [];
 
+    public bool LoadFromStreamingAssetsFirst { get; set; }
+
     /// <summary>All assets of a folder lie in one bundle, which is named after it.</summary>
     public static string GetABCacheKeyByAssetPath(string assetPath)
     {

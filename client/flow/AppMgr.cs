@@ -3,7 +3,7 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>Leads through the application's pauses, relogins, reconnects and its end.</summary>
-public sealed class AppMgr : KxSingleton<AppMgr>
+public sealed partial class AppMgr : KxSingleton<AppMgr>
 {
     private Camera? mMainCamera;
 

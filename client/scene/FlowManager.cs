@@ -5,6 +5,11 @@ public sealed class FlowManager : KxSingleton<FlowManager>
 {
     private readonly List<IKxFlow> mFlows = [];
 
+    /// <summary>The player has been in no scene since he logged in.</summary>
+    public bool isFirstChangeScene { get; set; }
+
+    public bool isRunning { get; set; }
+
     /// <summary>One that is known already is not added again.</summary>
     public void AddFlowMgr(IKxFlow flow)
     {
@@ -17,6 +22,18 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         foreach (IKxFlow flow in mFlows)
             flow.DoLogout();
     }
+
+    /// <summary>The server has heard that the player is there: the events that waited for it may come.</summary>
+    public void ChangeComplete()
+    {
+        if (!GlobalConstant.IS_NETWORK)
+            return;
+        GlobalContext.protoManager.specialPaused = false;
+        GlobalContext.protoManager.StartSpecialProto();
+        GlobalContext.appMgr.isLoadComplete = true;
+    }
+
+    public void Stop() => isRunning = false;
 
     public override void DoClean() => mFlows.Clear();
 }

@@ -3,6 +3,9 @@ namespace Kestrun.Game;
 /// <summary>The scene hub.</summary>
 public sealed class SceneManager : FrameSingleton<SceneManager>
 {
+    /// <summary>The server sends entities' attributes only when asked.</summary>
+    public bool oldAsynMode { get; set; }
+
     /// <summary>Creates the managers of the game's scenes.</summary>
     public void DoLoad() { }
 

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using System.Text;
 using Engine;
 
@@ -23,11 +24,13 @@ public sealed class SpCache
     [ThreadStatic]
     private static SpCache? mInstance;
 
-    private readonly Queue<SpObject> mCacheSendObjs = new();
-    private readonly Queue<SpObject> mCacheRecvObjs = new();
-    private readonly Queue<SpObject> mCacheSimpleObjs = new();
+    // The node that came back last is the next to go: the processor still knows it.
+    private readonly Stack<SpObject> mCacheSendObjs = new();
+    private readonly Stack<SpObject> mCacheRecvObjs = new();
+    private readonly Stack<SpObject> mCacheSimpleObjs = new();
     private readonly Dictionary<int, Dictionary<string, int>> mCacheStatDic = [];
     private readonly StringBuilder mStatBuilder = new();
+    private readonly ConditionalWeakTable<SpObject, string> mTraces = [];
     private float mStatTime;
 
     public static SpCache Instance => mInstance ??= new SpCache();
@@ -35,7 +38,7 @@ public sealed class SpCache
     /// <summary>An empty table.</summary>
     public SpObject GetCacheSpObj(int cacheType)
     {
-        Queue<SpObject>? free = cacheType switch
+        Stack<SpObject>? free = cacheType switch
         {
             RECEIVE => mCacheRecvObjs,
             SEND => mCacheSendObjs,
@@ -43,7 +46,7 @@ public sealed class SpCache
         };
         if (!USE_POOL || free is null)
             return new SpObject(cacheType);
-        if (!free.TryDequeue(out SpObject? node))
+        if (!free.TryPop(out SpObject? node))
         {
             DoStat();
             node = new SpObject(cacheType);
@@ -56,8 +59,18 @@ public sealed class SpCache
 
     public SpObject GetSimpleSpObj(object? value)
     {
-        SpObject node = TakeScalar(SpObject.ArgType.Null, 0, null);
-        node.SetValue(value);
+        if (!USE_POOL)
+            return new SpObject(value);
+        if (mCacheSimpleObjs.TryPop(out SpObject? node))
+            node.SetValue(value);
+        else
+        {
+            DoStat();
+            node = new SpObject(value);
+        }
+
+        if (SHOW_STAT)
+            CountTake(SCALAR, node);
         return node;
     }
 
@@ -73,12 +86,12 @@ public sealed class SpCache
         if (!node.IsTable())
         {
             node.SetScalar(SpObject.ArgType.Null, 0, null);
-            mCacheSimpleObjs.Enqueue(node);
+            mCacheSimpleObjs.Push(node);
         }
         else if (node.GetCacheType() == RECEIVE)
-            mCacheRecvObjs.Enqueue(node);
+            mCacheRecvObjs.Push(node);
         else if (node.GetCacheType() == SEND)
-            mCacheSendObjs.Enqueue(node);
+            mCacheSendObjs.Push(node);
         else
             Log.Error($"AddCache :: error type  !!  type = {node.GetCacheType()}");
     }
@@ -126,24 +139,12 @@ public sealed class SpCache
             Log.Plain(mStatBuilder.ToString());
     }
 
-    internal SpObject TakeScalar(SpObject.ArgType type, long number, object? text)
-    {
-        if (USE_POOL && mCacheSimpleObjs.TryDequeue(out SpObject? node))
-            node.SetScalar(type, number, text);
-        else
-        {
-            DoStat();
-            node = new SpObject(type, number, text);
-        }
-
-        if (SHOW_STAT && USE_POOL)
-            CountTake(SCALAR, node);
-        return node;
-    }
+    internal static string? TraceOf(SpObject node) => Instance.mTraces.TryGetValue(node, out string? trace) ? trace : null;
 
     private void CountTake(int type, SpObject node)
     {
-        node.traceStr = LogHelper.GetStackTrace();
-        UpdateStat(type, node.traceStr, isDel: false);
+        string trace = LogHelper.GetStackTrace();
+        mTraces.AddOrUpdate(node, trace);
+        UpdateStat(type, trace, isDel: false);
     }
 }

@@ -20,8 +20,10 @@ public partial class SpCodec
             return null;
         List<int> tags = GetCacheTagList(++mLayer, type.Name);
         SpObject record = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
-        bool isDecoded = DecodeWords(type, data, record.Content.Table, tags, ref read) &&
-            DecodeParts(type, data, record.Content.Table, tags, ref read);
+        SpTable members = record.Content.Table;
+        members.Reserve(type.InOrder.Length);
+        bool isDecoded = DecodeWords(type, data, members, tags, ref read) &&
+            DecodeParts(type, data, members, tags, ref read);
         tags.Clear();
         mLayer--;
         if (isDecoded)
@@ -61,10 +63,10 @@ public partial class SpCodec
         switch (field.Kind)
         {
             case SpValueKind.Integer:
-                members.AddNamed(field.Name).Hold(ArgType.Int, value);
+                members.AddNamed(field.Name).Start(ArgType.Int, value);
                 return true;
             case SpValueKind.Boolean:
-                members.AddNamed(field.Name).Hold(ArgType.Boolean, value != 0 ? 1 : 0);
+                members.AddNamed(field.Name).Start(ArgType.Boolean, value != 0 ? 1 : 0);
                 return true;
             default:
                 return false;
@@ -73,15 +75,29 @@ public partial class SpCodec
 
     private bool DecodeParts(SpType type, ReadOnlySpan<byte> data, SpTable members, List<int> tags, ref int read)
     {
-        for (int i = 0; i < tags.Count; i++)
+        int position = read;
+        foreach (int tag in CollectionsMarshal.AsSpan(tags))
         {
-            if (!TryTakePart(data, ref read, out ReadOnlySpan<byte> part) || type.GetFieldByTag(tags[i]) is not { } field)
+            if (type.GetFieldByTag(tag) is not { } field)
+                return false;
+            if (field.IsInteger && position + WIDE_PART <= data.Length &&
+                BinaryPrimitives.ReadInt32LittleEndian(data[position..]) == sizeof(long))
+            {
+                // Most parts are such.
+                long number = BinaryPrimitives.ReadInt64LittleEndian(data[(position + LENGTH)..]);
+                members.AddNamed(field.Name).Start(ArgType.Long, number);
+                position += WIDE_PART;
+                continue;
+            }
+
+            if (!TryTakePart(data, ref position, out ReadOnlySpan<byte> part))
                 return false;
             // What is of an undeclared type can only be passed over.
             if (field.CheckAndUpdate() && !DecodePart(field, part, members))
                 return false;
         }
 
+        read = position;
         return true;
     }
 
@@ -106,13 +122,13 @@ public partial class SpCodec
         switch (field.Kind)
         {
             case SpValueKind.Integer when part.Length == sizeof(long):
-                members.AddNamed(field.Name).Hold(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part));
+                members.AddNamed(field.Name).Start(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part));
                 return true;
             case SpValueKind.Integer when part.Length == sizeof(int):
-                members.AddNamed(field.Name).Hold(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part));
+                members.AddNamed(field.Name).Start(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part));
                 return true;
             case SpValueKind.Text:
-                members.AddNamed(field.Name).Hold(mTexts.Get(part));
+                members.AddNamed(field.Name).Hold(new SpValue(ArgType.String, 0, mTexts.Get(part)));
                 return true;
             case SpValueKind.Record:
                 // A malformed record leaves none behind; the rest is still good.
@@ -146,9 +162,9 @@ public partial class SpCodec
         for (int at = 1; at + size <= part.Length; at += size)
         {
             if (size == sizeof(long))
-                elements.AddElement().Hold(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part[at..]));
+                elements.AddElement().Start(ArgType.Long, BinaryPrimitives.ReadInt64LittleEndian(part[at..]));
             else
-                elements.AddElement().Hold(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part[at..]));
+                elements.AddElement().Start(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part[at..]));
         }
 
         return true;
@@ -157,7 +173,7 @@ public partial class SpCodec
     private static bool DecodeBooleans(ReadOnlySpan<byte> part, SpTable elements)
     {
         foreach (byte element in part)
-            elements.AddElement().Hold(ArgType.Boolean, element != 0 ? 1 : 0);
+            elements.AddElement().Start(ArgType.Boolean, element != 0 ? 1 : 0);
         return true;
     }
 
@@ -168,7 +184,7 @@ public partial class SpCodec
             if (!TryTakePart(part, ref read, out ReadOnlySpan<byte> element))
                 return false;
             if (field.Kind == SpValueKind.Text)
-                elements.AddElement().Hold(mTexts.Get(element));
+                elements.AddElement().Hold(new SpValue(ArgType.String, 0, mTexts.Get(element)));
             else if (field.KeyName is null)
                 elements.AddElement().Hold(DecodeRecord(field.Type!, element, out _));
             else

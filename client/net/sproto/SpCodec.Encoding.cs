@@ -1,3 +1,5 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
 using static Kestrun.SpObject;
 
 namespace Kestrun;
@@ -6,79 +8,85 @@ namespace Kestrun;
 public partial class SpCodec
 {
     private const long MOST_INLINE = 32766;
+    private const int WIDE_PART = LENGTH + sizeof(long);
 
-    /// <summary>Fields of the records being written whose values follow the words, and their members' places.</summary>
-    private (SpField Field, int Place)[] mParts = new (SpField, int)[32];
-    private int mPartCount;
-
-    private bool EncodeRecord(SpType type, SpValue value, ref SpWriter writer)
+    private bool EncodeRecord(SpType type, in SpValue value, ref SpWriter writer)
     {
         if (value.Kind != ArgType.Table || mTypeManager.IsBuildinType(type) || mLayer == DEEPEST)
             return false;
         mLayer++;
-        int firstPart = mPartCount;
-        bool isEncoded = EncodeWords(type, value.Table, ref writer) && EncodeParts(firstPart, value.Table, ref writer);
-        mPartCount = firstPart;
+        bool isEncoded = EncodeFields(type, value.Table, ref writer);
         mLayer--;
         return isEncoded;
     }
 
-    private bool EncodeWords(SpType type, SpTable members, ref SpWriter writer)
+    /// <summary>
+    /// Writes words and parts side by side, leaving room for as many words as there can be. Where fields are missing, the
+    /// parts move up.
+    /// </summary>
+    private bool EncodeFields(SpType type, SpTable members, ref SpWriter writer)
     {
         int start = writer.Position;
-        writer.Write((short)0);
+        int word = start + WORD;
+        int firstPart = word + type.MostWords * WORD;
+        int position = firstPart;
         int last = -1;
-        int guess = 0;
         foreach (SpField field in type.InOrder)
         {
-            int place = members.Find(field.Name, guess);
+            int place = members.Find(field.Name);
             if (place < 0)
                 continue;
             SpValue value = members[place].Value;
+            if (value.Kind == ArgType.Long && field.IsInteger && field.Tag == last + 1 &&
+                position + WIDE_PART <= writer.Buffer.Length)
+            {
+                // Most values are such, so they go straight to where they belong. Words lie before parts, so both fit.
+                ref byte buffer = ref MemoryMarshal.GetReference(writer.Buffer);
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref buffer, word), (short)0);
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref buffer, position), sizeof(long));
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref buffer, position + LENGTH), value.Number);
+                last++;
+                word += WORD;
+                position += WIDE_PART;
+                continue;
+            }
+
             if (!Matches(field, value.Kind))
                 continue;
 
-            guess = place + 1;
+            int skipped = field.Tag - last - 1;
             // Readers count the tags upwards.
-            if (field.Tag <= last)
+            if (skipped < 0)
                 return false;
-            if (field.Tag > last + 1)
-                writer.Write((short)(2 * (field.Tag - last - 1) - 1));
+            if (skipped > 0)
+            {
+                writer.WriteAt(word, (short)(2 * skipped - 1));
+                word += WORD;
+            }
+
             last = field.Tag;
-            writer.Write(ToWord(field, value));
-            if (!IsInline(field, value))
-                AddPart(field, place);
+            if (IsInline(field, value))
+                writer.WriteAt(word, (short)((value.Number + 1) * 2));
+            else
+            {
+                writer.WriteAt(word, 0);
+                writer.Position = position;
+                if (!EncodePart(field, value, ref writer))
+                    return false;
+                position = writer.Position;
+            }
+
+            word += WORD;
         }
 
-        writer.WriteAt(start, (short)((writer.Position - start) / WORD - 1));
+        writer.WriteAt(start, (short)((word - start) / WORD - 1));
+        writer.Position = position;
+        writer.Move(firstPart, word);
         return true;
     }
 
     private static bool IsInline(SpField field, in SpValue value) =>
         !field.IsTable && (value.Kind == ArgType.Boolean || value.Kind == ArgType.Int && (ulong)value.Number <= MOST_INLINE);
-
-    private static short ToWord(SpField field, in SpValue value) =>
-        IsInline(field, value) ? (short)((value.Number + 1) * 2) : (short)0;
-
-    private void AddPart(SpField field, int place)
-    {
-        if (mPartCount == mParts.Length)
-            Array.Resize(ref mParts, 2 * mPartCount);
-        mParts[mPartCount++] = (field, place);
-    }
-
-    private bool EncodeParts(int first, SpTable members, ref SpWriter writer)
-    {
-        int end = mPartCount;
-        for (int i = first; i < end; i++)
-        {
-            SpField field = mParts[i].Field;
-            if (!EncodePart(field, members[mParts[i].Place].Value, ref writer))
-                return false;
-        }
-
-        return true;
-    }
 
     private bool EncodePart(SpField field, in SpValue value, ref SpWriter writer)
     {
@@ -86,13 +94,13 @@ public partial class SpCodec
             return EncodeArray(field, value, ref writer);
         switch (value.Kind)
         {
-            case ArgType.Long:
-                writer.Write(sizeof(long));
-                writer.Write(value.Number);
-                return true;
             case ArgType.Int:
                 writer.Write(sizeof(int));
                 writer.Write((int)value.Number);
+                return true;
+            case ArgType.Long:
+                writer.Write(sizeof(long));
+                writer.Write(value.Number);
                 return true;
             case ArgType.String:
                 writer.Write(value.Text);

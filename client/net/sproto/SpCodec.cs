@@ -25,7 +25,6 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         if (type is null || obj is null || stream is null)
             return false;
         mLayer = 0;
-        mPartCount = 0;
         var writer = new SpWriter(stream.Buffer.AsSpan(0, stream.Capacity), stream.Position);
         bool isEncoded = EncodeRecord(type, obj.Content, ref writer);
         stream.PositionAdd(writer.Position - stream.Position);
@@ -67,7 +66,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
 
     private static bool Matches(SpField field, SpObject.ArgType kind)
     {
-        if (!field.CheckAndUpdate())
+        if (field.Type is null && !field.CheckAndUpdate())
             return false;
         if (field.IsTable && kind == SpObject.ArgType.Table)
             return true;

@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Runtime.CompilerServices;
 
 namespace Kestrun;
 
@@ -21,20 +22,19 @@ public sealed class SpObject
         Null = 6,
     }
 
-    private readonly int mCacheType;
+    private readonly byte mCacheType;
     private ArgType mType;
     /// <summary>An integer, or 1 for true.</summary>
     private long mNumber;
-    /// <summary>A text, or a value that messages can't carry.</summary>
+    /// <summary>A text, the members of a table, or a value that messages can't carry.</summary>
     private object? mValue;
-    private SpTable? mMembers;
 
     /// <summary>An empty table. Only the pool makes nodes.</summary>
     public SpObject(int cacheType)
     {
-        mCacheType = cacheType;
+        mCacheType = (byte)cacheType;
         mType = ArgType.Table;
-        mMembers = new SpTable();
+        mValue = new SpTable();
     }
 
     public SpObject(object? value)
@@ -43,31 +43,26 @@ public sealed class SpObject
         SetValue(value);
     }
 
-    internal SpObject(ArgType type, long number, object? text) => SetScalar(type, number, text);
+    internal SpObject() => mType = ArgType.Null;
 
     /// <summary>Who took the node from the pool, while that is counted.</summary>
-    public string? traceStr { get; internal set; }
+    public string? traceStr => SpCache.TraceOf(this);
 
     public object? Value => mType switch
     {
         ArgType.Int => (int)mNumber,
         ArgType.Long => mNumber,
         ArgType.Boolean => mNumber != 0,
-        ArgType.Table => mMembers,
         _ => mValue,
     };
 
-    internal SpValue Content => new(mType, mNumber, mType == ArgType.Table ? mMembers : mValue);
+    internal SpValue Content => new(mType, mNumber, mValue);
 
     /// <summary>A member of a table; none for a missing one, and for a node that is no table.</summary>
     public SpObject? this[string key]
     {
-        get => mType == ArgType.Table ? mMembers![key] : null;
-        set
-        {
-            if (mType == ArgType.Table)
-                mMembers!.Set(key, value);
-        }
+        get => AsTable()?[key];
+        set => AsTable()?.FindOrAdd(key).Hold(value);
     }
 
     public int GetCacheType() => mCacheType;
@@ -92,48 +87,34 @@ public sealed class SpObject
     };
 
     public string? AsString() => mType == ArgType.String ? (string?)mValue : null;
-    public SpTable? AsTable() => mType == ArgType.Table ? mMembers : null;
+    public SpTable? AsTable() => mType == ArgType.Table ? Unsafe.As<SpTable?>(mValue) : null;
 
     /// <summary>None, and what messages can't carry, leave the kind as it was.</summary>
     public void SetValue(object? value)
     {
-        switch (value)
-        {
-            case long number:
-                SetScalar(ArgType.Long, number, null);
-                break;
-            case int number:
-                SetScalar(ArgType.Int, number, null);
-                break;
-            case bool truth:
-                SetScalar(ArgType.Boolean, truth ? 1 : 0, null);
-                break;
-            case string text:
-                SetScalar(ArgType.String, 0, text);
-                break;
-            default:
-                SetScalar(mType, 0, value);
-                break;
-        }
+        SpValue scalar = SpValue.Of(value);
+        SetScalar(scalar.Kind == ArgType.Null ? mType : scalar.Kind, scalar.Number, scalar.Held);
     }
 
     /// <summary>Stores a member; a node that is no table becomes one, without its value.</summary>
-    public void Insert(string key, SpObject? member) => BecomeTable().Set(key, member);
+    public void Insert(string key, SpObject? member) => BecomeTable().FindOrAdd(key).Hold(member);
 
-    /// <summary>A value gets a node of its own; none is passed over.</summary>
+    /// <summary>Stores a value; none is passed over.</summary>
     public void Insert(string key, object? value)
     {
-        if (value is not null)
-            Insert(key, ToNode(value));
+        if (value is SpObject member)
+            Insert(key, member);
+        else if (value is not null)
+            Insert(key, SpValue.Of(value));
     }
 
     public void Insert(int key, object? value) => Insert(key.ToString(CultureInfo.InvariantCulture), value);
 
     // The same for the values that messages are full of, without boxing them.
 
-    public void Insert(string key, int value) => Insert(key, Scalar(ArgType.Int, value));
-    public void Insert(string key, long value) => Insert(key, Scalar(ArgType.Long, value));
-    public void Insert(string key, bool value) => Insert(key, Scalar(ArgType.Boolean, value ? 1 : 0));
+    public void Insert(string key, int value) => Insert(key, new SpValue(ArgType.Int, value));
+    public void Insert(string key, long value) => Insert(key, new SpValue(ArgType.Long, value));
+    public void Insert(string key, bool value) => Insert(key, new SpValue(ArgType.Boolean, value ? 1 : 0));
 
     /// <summary>Adds an element to an array; none is passed over.</summary>
     public void Append(SpObject? member)
@@ -146,11 +127,14 @@ public sealed class SpObject
     public void Append(object value)
     {
         ArgumentNullException.ThrowIfNull(value);
-        Append(ToNode(value));
+        if (value is SpObject member)
+            Append(member);
+        else
+            BecomeTable().AddElement().Hold(SpValue.Of(value));
     }
 
-    public void Append(int value) => Append(Scalar(ArgType.Int, value));
-    public void Append(long value) => Append(Scalar(ArgType.Long, value));
+    public void Append(int value) => BecomeTable().AddElement().Hold(new SpValue(ArgType.Int, value));
+    public void Append(long value) => BecomeTable().AddElement().Hold(new SpValue(ArgType.Long, value));
 
     public void Clean() => SetScalar(ArgType.Null, 0, null);
 
@@ -161,21 +145,18 @@ public sealed class SpObject
     {
         mType = type;
         mNumber = number;
-        mValue = value;
+        // Storing a reference costs more than a look; numbers have none.
+        if (mValue != value)
+            mValue = value;
     }
 
-    private static SpObject ToNode(object value) => value as SpObject ?? SpCache.Instance.GetSimpleSpObj(value);
-    private static SpObject Scalar(ArgType type, long number) => SpCache.Instance.TakeScalar(type, number, null);
+    private void Insert(string key, in SpValue value) => BecomeTable().FindOrAdd(key).Hold(value);
 
     private SpTable BecomeTable()
     {
         if (mType != ArgType.Table)
-        {
-            SetScalar(ArgType.Table, 0, null);
-            mMembers = new SpTable();
-        }
-
-        return mMembers!;
+            SetScalar(ArgType.Table, 0, new SpTable());
+        return Unsafe.As<SpTable>(mValue!);
     }
 
     private InvalidCastException Unfit(ArgType wanted) => new($"a value of kind {mType} was read as {wanted}");

@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using System.Numerics;
+using System.Runtime.CompilerServices;
 using System.Runtime.Intrinsics.X86;
 
 namespace Kestrun;
@@ -23,46 +24,47 @@ public static class SpPacker
         int length = Pad(input);
         ReadOnlySpan<byte> source = input.Buffer.AsSpan(input.Offset, length);
         Span<byte> target = output.Buffer.AsSpan(0, output.Capacity);
-        int at = output.Position;
-        while (source.Length > 0)
+        int to = output.Position;
+        for (int from = 0; from < source.Length;)
         {
-            ulong group = BinaryPrimitives.ReadUInt64LittleEndian(source);
-            byte flags = FlagsOf(group);
-            if (flags == RUN)
+            ulong group = BinaryPrimitives.ReadUInt64LittleEndian(source[from..]);
+            ulong marks = MarksOf(group);
+            if (marks == LOWEST_BITS)
             {
-                int count = CountRun(source);
-                int size = count * GROUP;
-                if (at + 2 + size <= target.Length)
+                ReadOnlySpan<byte> run = source.Slice(from, CountRun(source[from..]) * GROUP);
+                if (to + 2 + run.Length <= target.Length)
                 {
-                    target[at] = RUN;
-                    target[at + 1] = (byte)(count - 1);
-                    source[..size].CopyTo(target[(at + 2)..]);
+                    target[to] = RUN;
+                    target[to + 1] = (byte)(run.Length / GROUP - 1);
+                    run.CopyTo(target[(to + 2)..]);
                 }
 
-                at += 2 + size;
-                source = source[size..];
+                to += 2 + run.Length;
+                from += run.Length;
                 continue;
             }
 
+            int filled = BitOperations.PopCount(marks);
+            ulong bytes = Squeeze(group, marks);
             // Eight bytes are written in one go; the next group overwrites those that are too many.
-            if (at + 1 + GROUP <= target.Length)
+            if (to + GROUP < target.Length)
             {
-                target[at] = flags;
-                BinaryPrimitives.WriteUInt64LittleEndian(target[(at + 1)..], Squeeze(group, flags));
+                ref byte at = ref target[to];
+                at = FlagsOf(marks);
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref at, 1), bytes);
             }
-            else if (at + 1 + BitOperations.PopCount(flags) <= target.Length)
+            else if (to + filled < target.Length)
             {
-                target[at] = flags;
-                ulong bytes = Squeeze(group, flags);
-                for (int i = 0; i < BitOperations.PopCount(flags); i++)
-                    target[at + 1 + i] = (byte)(bytes >> 8 * i);
+                target[to] = FlagsOf(marks);
+                for (int i = 1; i <= filled; i++, bytes >>= 8)
+                    target[to + i] = (byte)bytes;
             }
 
-            at += 1 + BitOperations.PopCount(flags);
-            source = source[GROUP..];
+            to += 1 + filled;
+            from += GROUP;
         }
 
-        output.PositionAdd(at - output.Position);
+        output.PositionAdd(to - output.Position);
         return !output.IsOverflow;
     }
 
@@ -71,40 +73,32 @@ public static class SpPacker
     {
         ReadOnlySpan<byte> source = input.Buffer.AsSpan(input.Offset, input.Length);
         Span<byte> target = output.Buffer.AsSpan(0, output.Capacity);
-        int at = output.Position;
-        while (source.Length > 0)
+        int to = output.Position;
+        for (int from = 0; from < source.Length && to <= target.Length;)
         {
-            byte flags = source[0];
-            source = source[1..];
-            int taken;
-            int made = GROUP;
+            byte flags = source[from++];
             if (flags == RUN)
             {
-                if (source.Length == 0)
+                int size = from < source.Length ? (source[from++] + 1) * GROUP : int.MaxValue;
+                if (size > source.Length - from)
                     return false;
-                made = taken = (source[0] + 1) * GROUP;
-                source = source[1..];
-                if (taken > source.Length)
-                    return false;
-                if (at + made <= target.Length)
-                    source[..taken].CopyTo(target[at..]);
-            }
-            else
-            {
-                taken = BitOperations.PopCount(flags);
-                if (taken > source.Length)
-                    return false;
-                if (at + made <= target.Length)
-                    BinaryPrimitives.WriteUInt64LittleEndian(target[at..], Spread(ReadUpTo8(source), flags));
+                if (to + size <= target.Length)
+                    source.Slice(from, size).CopyTo(target[to..]);
+                from += size;
+                to += size;
+                continue;
             }
 
-            source = source[taken..];
-            at += made;
-            if (at > target.Length)
-                break;
+            int filled = BitOperations.PopCount(flags);
+            if (filled > source.Length - from)
+                return false;
+            if (to + GROUP <= target.Length)
+                BinaryPrimitives.WriteUInt64LittleEndian(target[to..], Spread(ReadUpTo8(source[from..]), MarksOf(flags)));
+            from += filled;
+            to += GROUP;
         }
 
-        output.PositionAdd(at - output.Position);
+        output.PositionAdd(to - output.Position);
         return !output.IsOverflow;
     }
 
@@ -125,44 +119,52 @@ public static class SpPacker
     {
         int count = 1;
         while (count < LONGEST_RUN && (count + 1) * GROUP <= source.Length &&
-            BitOperations.PopCount(FlagsOf(BinaryPrimitives.ReadUInt64LittleEndian(source[(count * GROUP)..])))
+            BitOperations.PopCount(MarksOf(BinaryPrimitives.ReadUInt64LittleEndian(source[(count * GROUP)..])))
                 >= NEARLY_FULL)
             count++;
         return count;
     }
 
-    /// <summary>A bit for each byte that isn't zero, the first byte's lowest.</summary>
-    private static byte FlagsOf(ulong group)
+    /// <summary>The lowest bit of each byte that isn't zero.</summary>
+    private static ulong MarksOf(ulong group)
     {
         const ulong LOW_SEVEN = 0x7F7F7F7F7F7F7F7F;
-        ulong filled = ((group & LOW_SEVEN) + LOW_SEVEN | group) >> 7 & LOWEST_BITS;
-        return (byte)(filled * 0x0102040810204080 >> 56);
+        return ((group & LOW_SEVEN) + LOW_SEVEN | group) >> 7 & LOWEST_BITS;
     }
 
-    /// <summary>Moves the bytes that aren't zero together.</summary>
-    private static ulong Squeeze(ulong group, byte flags)
+    /// <summary>A bit for each marked byte, the first byte's lowest.</summary>
+    private static byte FlagsOf(ulong marks) => (byte)(marks * 0x0102040810204080 >> 56);
+
+    /// <summary>The opposite of <see cref="FlagsOf"/>.</summary>
+    private static ulong MarksOf(byte flags)
+    {
+        const ulong ONE_BIT_EACH = 0x8040201008040201;
+        return Bmi2.X64.IsSupported
+            ? Bmi2.X64.ParallelBitDeposit(flags, LOWEST_BITS)
+            : MarksOf(flags * LOWEST_BITS & ONE_BIT_EACH);
+    }
+
+    /// <summary>Moves the marked bytes together.</summary>
+    private static ulong Squeeze(ulong group, ulong marks)
     {
         if (Bmi2.X64.IsSupported)
-            return Bmi2.X64.ParallelBitExtract(group, MaskOf(flags));
+            return Bmi2.X64.ParallelBitExtract(group, marks * 0xFF);
         ulong squeezed = 0;
-        int shift = 0;
-        for (uint left = flags; left != 0; left &= left - 1, shift += 8)
-            squeezed |= (group >> 8 * BitOperations.TrailingZeroCount(left) & 0xFF) << shift;
+        for (int shift = 0; marks != 0; marks &= marks - 1, shift += 8)
+            squeezed |= (group >> BitOperations.TrailingZeroCount(marks) & 0xFF) << shift;
         return squeezed;
     }
 
     /// <summary>Moves the bytes back to where they were.</summary>
-    private static ulong Spread(ulong bytes, byte flags)
+    private static ulong Spread(ulong bytes, ulong marks)
     {
         if (Bmi2.X64.IsSupported)
-            return Bmi2.X64.ParallelBitDeposit(bytes, MaskOf(flags));
+            return Bmi2.X64.ParallelBitDeposit(bytes, marks * 0xFF);
         ulong group = 0;
-        for (uint left = flags; left != 0; left &= left - 1, bytes >>= 8)
-            group |= (bytes & 0xFF) << 8 * BitOperations.TrailingZeroCount(left);
+        for (; marks != 0; marks &= marks - 1, bytes >>= 8)
+            group |= (bytes & 0xFF) << BitOperations.TrailingZeroCount(marks);
         return group;
     }
-
-    private static ulong MaskOf(byte flags) => Bmi2.X64.ParallelBitDeposit(flags, LOWEST_BITS) * 0xFF;
 
     private static ulong ReadUpTo8(ReadOnlySpan<byte> source)
     {

@@ -81,6 +81,9 @@ public sealed class SpRpc
         return true;
     }
 
+    /// <summary>For a request whose reply is read elsewhere, or that was never sent.</summary>
+    public void Forget(int session) => mSessions.Remove(session);
+
     /// <returns>None when the message doesn't unpack.</returns>
     public SpRpcResult? Dispatch(SpStream packed, int session, bool withHeader)
     {

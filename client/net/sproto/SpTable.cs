@@ -6,7 +6,7 @@ namespace Kestrun;
 
 /// <summary>
 /// The members of a value tree's node, in the order in which they were added. Elements of arrays are members too, named
-/// "0", "1" and so on. What the decoder reads becomes a node of its own only when somebody asks for it.
+/// "0", "1" and so on.
 /// </summary>
 public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?>>
 {
@@ -15,8 +15,10 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     private static readonly string[] mIndexNames =
         [.. Enumerable.Range(0, 1024).Select(i => i.ToString(CultureInfo.InvariantCulture))];
 
-    private Member[] mMembers = [];
+    private SpMember[] mMembers = [];
     private int mCount;
+    /// <summary>Behind the member that was found last: members are mostly read in turn.</summary>
+    private int mNext;
     /// <summary>The names are those of an array's elements, and aren't stored.</summary>
     private bool mIsArray = true;
 
@@ -25,7 +27,14 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     public int Count => mCount;
 
     /// <summary>Null also for a name that isn't there.</summary>
-    public SpObject? this[string name] => Find(name) is var i and >= 0 ? NodeAt(i) : null;
+    public SpObject? this[string name]
+    {
+        get
+        {
+            int index = Find(name);
+            return index >= 0 ? mMembers[index].Node : null;
+        }
+    }
 
     public bool ContainsKey(string name) => Find(name) >= 0;
 
@@ -34,96 +43,99 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         GetEnumerator();
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
-    internal ref Member this[int index] => ref mMembers[index];
+    internal ref SpMember this[int index] => ref mMembers[index];
 
-    /// <summary>Adds a member, or replaces the one of this name in its place.</summary>
-    internal void Set(string name, SpObject? node)
+    /// <summary>The member of this name, or a new one.</summary>
+    internal ref SpMember FindOrAdd(string name)
     {
-        int i = Find(name);
-        if (i >= 0)
-        {
-            mMembers[i].Hold(node);
-            return;
-        }
-
+        int index = Find(name);
+        if (index >= 0)
+            return ref mMembers[index];
         if (mIsArray && IndexOf(name) == mCount)
-            AddElement().Hold(node);
-        else
-            AddNamed(name).Hold(node);
+            return ref AddElement();
+        return ref AddNamed(name);
     }
 
-    /// <summary>A further element of an array, which has nothing but those.</summary>
-    internal ref Member AddElement()
+    /// <summary>A further element of an array, named by the count.</summary>
+    internal ref SpMember AddElement()
     {
         if (!mIsArray)
-            return ref AddNamed(NameOf(mCount));
+            return ref FindOrAdd(NameOf(mCount));
         if (mCount == mMembers.Length)
-            Grow();
+            Reserve(2 * mCount);
         return ref mMembers[mCount++];
     }
 
     /// <summary>A member of a name that isn't there yet.</summary>
-    internal ref Member AddNamed(string name)
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    internal ref SpMember AddNamed(string name)
     {
-        if (mIsArray)
-            StoreNames();
-        if (mCount == mMembers.Length)
-            Grow();
-        ref Member member = ref mMembers[mCount++];
+        SpMember[] members = mMembers;
+        int index = mCount;
+        if (mIsArray || index >= members.Length)
+            members = PrepareForNamed();
+        mCount = index + 1;
+        ref SpMember member = ref members[index];
         // Tables are reused for records of the same type, so the name is often there already.
         if (!ReferenceEquals(member.Name, name))
             member.Name = name;
         return ref member;
     }
 
-    /// <summary>The place of a member, or −1.</summary>
-    /// <param name="guess">Where it probably is.</param>
-    internal int Find(string name, int guess = 0)
+    internal void Reserve(int capacity)
     {
-        if (mIsArray)
-            return IndexOf(name) is var index && index < mCount ? index : -1;
-
-        // Names in schemas and in code are interned: the same text is nearly always the same object.
-        if (guess < mCount && ReferenceEquals(mMembers[guess].Name, name))
-            return guess;
-        for (int i = 0; i < mCount; i++)
-        {
-            if (ReferenceEquals(mMembers[i].Name, name))
-                return i;
-        }
-
-        for (int i = 0; i < mCount; i++)
-        {
-            if (mMembers[i].Name == name)
-                return i;
-        }
-
-        return -1;
+        if (capacity > mMembers.Length)
+            Array.Resize(ref mMembers, capacity);
+        else if (mCount == mMembers.Length)
+            Array.Resize(ref mMembers, FIRST_CAPACITY);
     }
 
-    internal SpObject? NodeAt(int index)
+    /// <summary>The place of a member, or −1.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    internal int Find(string name)
     {
-        ref Member member = ref mMembers[index];
-        if (member.Kind != SpObject.ArgType.Table)
-            member.Hold(SpCache.Instance.TakeScalar(member.Kind, member.Number, member.Held));
-        return (SpObject?)member.Held;
+        int next = mNext;
+        if (next < mCount && ReferenceEquals(mMembers[next].Name, name) && !mIsArray)
+        {
+            mNext = next + 1;
+            return next;
+        }
+
+        return Search(name);
     }
 
     /// <summary>Empties the table; its nodes go back to the pool.</summary>
     internal void Clear(SpCache pool)
     {
-        for (int i = 0; i < mCount; i++)
+        foreach (ref SpMember member in mMembers.AsSpan(0, mCount))
+            member.Release(pool);
+        mCount = 0;
+        mNext = 0;
+        mIsArray = true;
+    }
+
+    private int Search(string name)
+    {
+        if (mIsArray)
+            return IndexOf(name) is var index && index < mCount ? index : -1;
+
+        // Names in schemas and in code are interned: the same text is nearly always the same object.
+        ReadOnlySpan<SpMember> members = mMembers.AsSpan(0, mCount);
+        for (int i = 0; i < members.Length; i++)
         {
-            ref Member member = ref mMembers[i];
-            if (member.Held is null)
+            if (!ReferenceEquals(members[i].Name, name))
                 continue;
-            if (member.Kind == SpObject.ArgType.Table)
-                pool.AddCache((SpObject)member.Held);
-            member.Held = null;
+            mNext = i + 1;
+            return i;
         }
 
-        mCount = 0;
-        mIsArray = true;
+        for (int i = 0; i < members.Length; i++)
+        {
+            if (members[i].Name == name)
+                return i;
+        }
+
+        return -1;
     }
 
     private string NameAt(int index) => mIsArray ? NameOf(index) : mMembers[index].Name!;
@@ -136,69 +148,25 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         name.Length is > 0 and < 10 && char.IsAsciiDigit(name[0]) && (name[0] != '0' || name.Length == 1) &&
         int.TryParse(name, NumberStyles.None, CultureInfo.InvariantCulture, out int index) ? index : -1;
 
-    private void StoreNames()
+    private SpMember[] PrepareForNamed()
     {
-        for (int i = 0; i < mCount; i++)
+        for (int i = 0; mIsArray && i < mCount; i++)
             mMembers[i].Name = NameOf(i);
         mIsArray = false;
-    }
-
-    private void Grow() => Array.Resize(ref mMembers, Math.Max(FIRST_CAPACITY, 2 * mCount));
-
-    /// <summary>A node, or a scalar that is none yet.</summary>
-    internal struct Member
-    {
-        public string? Name;
-        /// <summary>The node, or the text of a scalar.</summary>
-        public object? Held;
-        public long Number;
-        /// <summary><see cref="SpObject.ArgType.Table"/> means a node of any kind, or none.</summary>
-        public SpObject.ArgType Kind;
-
-        /// <summary>The value, whether or not it has a node.</summary>
-        public readonly SpValue Value => Kind != SpObject.ArgType.Table
-            ? new SpValue(Kind, Number, Held)
-            : Held is null ? default : Unsafe.As<SpObject>(Held).Content;
-
-        public void Hold(SpObject? node)
-        {
-            Kind = SpObject.ArgType.Table;
-            Held = node;
-        }
-
-        public void Hold(SpObject.ArgType kind, long number)
-        {
-            Kind = kind;
-            Number = number;
-        }
-
-        public void Hold(string text)
-        {
-            Kind = SpObject.ArgType.String;
-            Held = text;
-        }
+        if (mCount == mMembers.Length)
+            Reserve(2 * mCount);
+        return mMembers;
     }
 
     public struct Enumerator(SpTable table) : IEnumerator<KeyValuePair<string, SpObject?>>
     {
         private int mIndex = -1;
 
-        public readonly KeyValuePair<string, SpObject?> Current => new(table.NameAt(mIndex), table.NodeAt(mIndex));
+        public readonly KeyValuePair<string, SpObject?> Current => new(table.NameAt(mIndex), table[mIndex].Node);
         readonly object IEnumerator.Current => Current;
 
         public bool MoveNext() => ++mIndex < table.Count;
         public void Reset() => mIndex = -1;
         public readonly void Dispose() { }
     }
-}
-
-/// <summary>What a node holds: a number, a text or a table. The default is none.</summary>
-internal readonly struct SpValue(SpObject.ArgType kind, long number, object? held)
-{
-    public readonly SpObject.ArgType Kind = kind;
-    public readonly long Number = number;
-    private readonly object? mHeld = held;
-
-    public string Text => Unsafe.As<string>(mHeld!);
-    public SpTable Table => Unsafe.As<SpTable>(mHeld!);
 }

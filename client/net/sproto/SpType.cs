@@ -9,14 +9,16 @@ public sealed class SpType(string name)
     private const int DIRECT_TAGS = 64;
 
     private readonly SpField?[] mDirect = new SpField?[DIRECT_TAGS];
-    private SpField[]? mInOrder;
 
     public string Name { get; } = name;
 
     /// <summary>By their tags, in the order of their declaration, which is also that of encoding.</summary>
     public OrderedDictionary<int, SpField> Fields { get; } = [];
 
-    internal SpField[] InOrder => mInOrder ??= [.. Fields.Values];
+    internal SpField[] InOrder { get; private set; } = [];
+
+    /// <summary>How many words a record can have at most: one for each field and each gap between tags.</summary>
+    internal int MostWords { get; private set; }
 
     public void AddField(SpField field)
     {
@@ -24,7 +26,8 @@ public sealed class SpType(string name)
             throw new FormatException($"type {Name} has two fields with the tag {field.Tag}");
         if ((uint)field.Tag < DIRECT_TAGS)
             mDirect[field.Tag] = field;
-        mInOrder = null;
+        InOrder = [.. Fields.Values];
+        MostWords = CountWords();
     }
 
     public SpField? GetFieldByTag(int tag) =>
@@ -38,6 +41,19 @@ public sealed class SpType(string name)
         foreach (SpField field in Fields.Values)
             isComplete &= field.CheckAndUpdate();
         return isComplete;
+    }
+
+    private int CountWords()
+    {
+        int last = -1;
+        int count = 0;
+        foreach (int tag in Fields.Keys.Order())
+        {
+            count += tag > last + 1 ? 2 : 1;
+            last = tag;
+        }
+
+        return count;
     }
 }
 
@@ -55,6 +71,7 @@ public sealed class SpField(SpTypeManager manager, string name, short tag, strin
     public SpType? Type { get; private set; }
 
     internal SpValueKind Kind { get; private set; }
+    internal bool IsInteger { get; private set; }
 
     [MemberNotNullWhen(true, nameof(Type))]
     public bool CheckAndUpdate()
@@ -62,6 +79,7 @@ public sealed class SpField(SpTypeManager manager, string name, short tag, strin
         if (Type is null && manager.GetTypeNoCheck(TypeName) is { } type)
         {
             Kind = manager.KindOf(type);
+            IsInteger = Kind == SpValueKind.Integer && !IsTable;
             Type = type;
         }
 

@@ -1,3 +1,4 @@
+using System.Buffers;
 using System.Buffers.Binary;
 using System.Text;
 
@@ -6,14 +7,13 @@ namespace Kestrun;
 /// <summary>Writes as <see cref="SpStream"/> does: what doesn't fit only moves the position.</summary>
 internal ref struct SpWriter(Span<byte> buffer, int position)
 {
-    private readonly Span<byte> mBuffer = buffer;
-
+    public readonly Span<byte> Buffer = buffer;
     public int Position = position;
 
     public void Write(short value)
     {
-        if (Position + sizeof(short) <= mBuffer.Length)
-            BinaryPrimitives.WriteInt16LittleEndian(mBuffer[Position..], value);
+        if (Position + sizeof(short) <= Buffer.Length)
+            BinaryPrimitives.WriteInt16LittleEndian(Buffer[Position..], value);
         Position += sizeof(short);
     }
 
@@ -25,15 +25,15 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
 
     public void Write(long value)
     {
-        if (Position + sizeof(long) <= mBuffer.Length)
-            BinaryPrimitives.WriteInt64LittleEndian(mBuffer[Position..], value);
+        if (Position + sizeof(long) <= Buffer.Length)
+            BinaryPrimitives.WriteInt64LittleEndian(Buffer[Position..], value);
         Position += sizeof(long);
     }
 
     public void Write(byte value)
     {
-        if (Position < mBuffer.Length)
-            mBuffer[Position] = value;
+        if (Position < Buffer.Length)
+            Buffer[Position] = value;
         Position++;
     }
 
@@ -42,10 +42,21 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
     {
         int start = Position;
         Position += sizeof(int);
-        if (Position > mBuffer.Length || !Encoding.UTF8.TryGetBytes(text, mBuffer[Position..], out int size))
+        int size = 0;
+        // Nearly all texts are plain, and turned fastest as such.
+        if (Position > Buffer.Length || Ascii.FromUtf16(text, Buffer[Position..], out size) != OperationStatus.Done &&
+            !Encoding.UTF8.TryGetBytes(text, Buffer[Position..], out size))
             size = Encoding.UTF8.GetByteCount(text);
         Position += size;
         WriteAt(start, size);
+    }
+
+    /// <summary>Moves all from one position on to an earlier one.</summary>
+    public void Move(int from, int to)
+    {
+        if (from != to && Position <= Buffer.Length)
+            Buffer[from..Position].CopyTo(Buffer[to..]);
+        Position -= from - to;
     }
 
     /// <summary>Fills in a length that was left open.</summary>
@@ -53,13 +64,13 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
 
     public readonly void WriteAt(int position, short value)
     {
-        if (position + sizeof(short) <= mBuffer.Length)
-            BinaryPrimitives.WriteInt16LittleEndian(mBuffer[position..], value);
+        if (position + sizeof(short) <= Buffer.Length)
+            BinaryPrimitives.WriteInt16LittleEndian(Buffer[position..], value);
     }
 
     private readonly void WriteAt(int position, int value)
     {
-        if (position + sizeof(int) <= mBuffer.Length)
-            BinaryPrimitives.WriteInt32LittleEndian(mBuffer[position..], value);
+        if (position + sizeof(int) <= Buffer.Length)
+            BinaryPrimitives.WriteInt32LittleEndian(Buffer[position..], value);
     }
 }

@@ -122,6 +122,7 @@ public class SpCodecTests : SprotoTest
     [Fact]
     public void Steady_traffic_allocates_nothing()
     {
+        SpCache.Instance.DoClean();
         SpObject person = Table(("name", "Zoë"), ("age", 5L), ("friends", Array(Table(("name", "Me")), Table())),
             ("scores", Array(1, 2L, 3)));
         SpType type = Types.GetType("Person")!;
@@ -137,7 +138,8 @@ public class SpCodecTests : SprotoTest
             SpPacker.Unpack(packed, stream);
             stream.Position = 0;
             SpObject read = Types.Codec.Decode(type, stream)!;
-            isSame &= read["age"]!.AsLong() == 5 && read["friends"]!["0"]!["name"]!.AsString() == "Me";
+            isSame &= read["age"]!.AsLong() == 5 && read["name"]!.AsString() == "Zoë" &&
+                read["friends"]!["0"]!["name"]!.AsString() == "Me";
             read.DestroyObj();
         });
         Assert.True(isSame);

@@ -60,23 +60,36 @@ public class SpObjectTests : WorldTest
         SpCache pool = SpCache.Instance;
         SpObject tree = pool.GetCacheSpObj(SpCache.SEND);
         SpObject child = pool.GetCacheSpObj(SpCache.RECEIVE);
-        child.Insert("x", 1);
+        child.Insert("x", pool.GetSimpleSpObj(1));
         child.Insert("y", "text");
         tree.Insert("child", child);
         tree.Insert("none", (SpObject?)null);
         tree.DestroyObj();
 
-        Assert.Equal((2, 1, 1), (pool.GetSimpleCount(), pool.GetSendCount(), pool.GetRecvCount()));
+        Assert.Equal((1, 1, 1), (pool.GetSimpleCount(), pool.GetSendCount(), pool.GetRecvCount()));
         Assert.Same(tree, pool.GetCacheSpObj(SpCache.SEND));
         Assert.Empty(tree.AsTable()!);
         Assert.Equal(9, pool.GetSimpleSpObj(9).AsInt());
     }
 
     [Fact]
+    public void A_replaced_member_stays_with_whoever_took_it()
+    {
+        SpObject table = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        table.Insert("x", 1);
+        SpObject taken = table["x"]!;
+        Assert.Same(taken, table["x"]);
+        table["x"] = null;
+        table.DestroyObj();
+        SpCache.Instance.GetCacheSpObj(SpCache.SEND).Insert("x", 2);
+        Assert.Equal(1, taken.AsInt());
+    }
+
+    [Fact]
     public void A_scalar_that_became_a_table_is_dropped()
     {
         SpObject node = SpCache.Instance.GetSimpleSpObj("text");
-        node.Insert("x", 1);
+        node.Insert("x", SpCache.Instance.GetSimpleSpObj(1));
         Assert.Null(node.AsString());
         node.DestroyObj();
         Assert.Equal(1, SpCache.Instance.GetSimpleCount());

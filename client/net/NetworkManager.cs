@@ -1,4 +1,0 @@
-namespace Kestrun.Game;
-
-/// <summary>Holds the connection to the server.</summary>
-public sealed class NetworkManager : KxSingleton<NetworkManager>;

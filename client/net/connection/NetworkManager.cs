@@ -1,0 +1,103 @@
+using Engine;
+
+namespace Kestrun.Game;
+
+/// <summary>Holds the one connection to a server, and brings what arrives to the main thread.</summary>
+public sealed partial class NetworkManager : KxSingleton<NetworkManager>
+{
+    /// <summary>A burst of messages is spread over several runs.</summary>
+    private const int MAX_PACKET_FRAME = 500;
+    private const float RECEIVE_PERIOD = 0.005f;
+
+    private readonly Lock mDataQueueLock = new();
+    private readonly Queue<byte[]> mDataQueue = new();
+    private KxConnection? mConnection;
+    private OnRecvDataEvent? mOnRecvDataEvent;
+
+    public override void Init()
+    {
+        if (!GlobalConstant.IS_NETWORK)
+            return;
+        Every(0, RECEIVE_PERIOD, RecvData);
+        StartChecks();
+    }
+
+    public override void Uninit()
+    {
+        StopChecks();
+        Disconnect();
+    }
+
+    /// <summary>Ends the current connection and waits for a new one.</summary>
+    /// <param name="callback">Gets all that this connection receives, on the main thread.</param>
+    public bool Connect(string ip, int port, OnRecvDataEvent callback, bool bLogin)
+    {
+        Disconnect();
+        // What became of earlier attempts says nothing about this one.
+        ResetChecks();
+        var connection = new KxConnection(bLogin);
+        connection.onNetErrorEvent += _ => OnNetErrorEvent(connection);
+        connection.onRecvDataEvent += data => OnRecvDataEvent(connection, data);
+        lock (mDataQueueLock)
+        {
+            mConnection = connection;
+            mOnRecvDataEvent = callback;
+        }
+
+        return connection.Connect(ip, port);
+    }
+
+    /// <summary>Without a connection nothing is sent, and nobody told: who waits for a reply has a time-out.</summary>
+    /// <param name="length">0 for all.</param>
+    public void Send(byte[] buffData, int length)
+    {
+        if (IsConnected())
+            mConnection!.Send(buffData, length == 0 ? buffData.Length : length);
+    }
+
+    public bool IsConnected() => mConnection is not null && mConnection.IsConnected();
+
+    /// <summary>Ends the connection. What it had still received is dropped: the next reader couldn't make sense of it.</summary>
+    public void Disconnect()
+    {
+        mConnection?.Disconnect();
+        lock (mDataQueueLock)
+        {
+            mConnection = null;
+            mDataQueue.Clear();
+        }
+    }
+
+    public override void DoClean()
+    {
+        ResetChecks();
+        mNetworkReachable = Reachable();
+        mPauseTime = 0;
+        mOverTime = false;
+        Disconnect();
+    }
+
+    private void OnRecvDataEvent(KxConnection source, byte[] data)
+    {
+        lock (mDataQueueLock)
+        {
+            if (source == mConnection)
+                mDataQueue.Enqueue(data);
+        }
+    }
+
+    private void RecvData()
+    {
+        for (int i = 0; i <= MAX_PACKET_FRAME; i++)
+        {
+            byte[]? data;
+            lock (mDataQueueLock)
+            {
+                if (!mDataQueue.TryDequeue(out data))
+                    return;
+            }
+
+            mOnRecvDataEvent!(data);
+        }
+    }
+}

@@ -1,0 +1,173 @@
+using System.Globalization;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <summary>Fetches the account's roles, creates the chosen one when it isn't among them, and logs it in.</summary>
+public sealed class LoginController : FlowController
+{
+    public const int FETCH = 0;
+    public const int CREATE = 1;
+    public const int TAKE_ID = 2;
+    public const int LOGIN = 3;
+    public const int DONE = 4;
+    public const int REFUSED = 10;
+    public const int NO_ROLE = 20;
+
+    private const string NO_PARTY = "无";
+
+    private long mPlayerId;
+
+    private static LoginManager Login => GlobalContext.loginManager;
+    private static int ServerId => int.Parse(ConnectHelper.connectParams.serverId, CultureInfo.InvariantCulture);
+
+    public override void DoInit()
+    {
+        base.DoInit();
+        mPlayerId = 0;
+    }
+
+    public override void DoReset()
+    {
+        base.DoReset();
+        mPlayerId = 0;
+    }
+
+    public override void DoProto()
+    {
+        ProtoHelper.RegProto("getRoles", OnGetRoles, new PlayerlistProtoParser());
+        ProtoHelper.RegProto("createPlayer", OnCreatePlayer, new PlayerProtoParser());
+        ProtoHelper.RegProto("loginPlayer", OnLoginPlayer);
+    }
+
+    public override void DoLoop()
+    {
+        if (isPaused)
+            return;
+        if (mSending)
+        {
+            if (!CheckTimeout(OVER_TIME))
+                return;
+            mSending = false;
+            isPaused = true;
+            GlobalContext.appMgr.Relogin(false);
+            return;
+        }
+
+        if (mCompleted)
+            return;
+        mLastTime = DateTime.Now;
+        switch (mStep)
+        {
+            case FETCH:
+                mSending = true;
+                ProtoHelper.GetRoles(ServerId);
+                break;
+            case CREATE:
+                mSending = true;
+                ProtoHelper.CreatePlayer(
+                    ConnectHelper.connectParams.rolename, ConnectHelper.connectParams.prof, ServerId);
+                break;
+            case TAKE_ID when mProtoData is PlayerProto created:
+                mPlayerId = created.player.playerId;
+                GoToStep(LOGIN);
+                break;
+            case LOGIN:
+                LoginRole();
+                break;
+            case DONE:
+                mCompleted = true;
+                Login.isLogicLogined = true;
+                break;
+            case REFUSED:
+                ShowRefusal();
+                break;
+            case NO_ROLE:
+                LogHelper.Warning("login error, parse data error");
+                mCompleted = true;
+                GlobalContext.eventDispatcher.Execute(KxEventType.OnEnterGameError, 0);
+                break;
+        }
+    }
+
+    private void LoginRole()
+    {
+        PlayerInfo player = Login.playerInfo;
+        player.Clear();
+        int index = Login.playerList.FindIndex(role => role.name == ConnectHelper.connectParams.rolename);
+        if (index >= 0)
+        {
+            PlayerBrief role = Login.playerList[index];
+            player.playerId = role.playerId;
+            player.name = role.name;
+            player.prof = role.prof;
+            player.level = role.level;
+            player.mapId = role.sceneId;
+            player.registTime = role.registTime;
+            mPlayerId = role.playerId;
+        }
+
+        // A server may have named the new role otherwise; then the id that it sent counts.
+        if (mPlayerId <= 0)
+        {
+            GoToStep(NO_ROLE);
+            return;
+        }
+
+        mSending = true;
+        ProtoHelper.LoginPlayer(mPlayerId);
+    }
+
+    private void ShowRefusal()
+    {
+        mCompleted = true;
+        int code = mProtoData?.retCode ?? 0;
+        if (mProtoData is not null)
+        {
+            GlobalContext.eventDispatcher.Execute(KxEventType.OnConnectInfo, code);
+            LogHelper.Warning($"login error, code: {code}");
+        }
+
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnEnterGameError, code);
+    }
+
+    private void OnGetRoles(KxProto proto)
+    {
+        if (!Accept("getRoles", proto))
+            return;
+        Login.isRolesFetched = true;
+        Login.playerList.AddRange(((PlayerlistProto)proto).players);
+        // It goes on when the player has chosen.
+        isPaused = true;
+    }
+
+    private void OnCreatePlayer(KxProto proto)
+    {
+        if (!Accept("createPlayer", proto))
+            return;
+        PlayerBrief role = ((PlayerProto)proto).player;
+        mProtoData = new PlayerProto { player = role };
+        Login.playerList.Add(role);
+        // First of all: whatever comes of the report, the role exists.
+        GoToStep(TAKE_ID);
+        GlobalContext.platformManager.SubmitGameData(U8ExtraGameData.TYPE_CREATE_ROLE, role.playerId, role.prof,
+            role.name, role.level, role.registTime, ConfigHelper.GetProfSex(role.prof), NO_PARTY, 0, 0, null);
+    }
+
+    private void OnLoginPlayer(KxProto proto)
+    {
+        if (Accept("loginPlayer", proto))
+            GoToStep(DONE);
+    }
+
+    private bool Accept(string name, KxProto proto)
+    {
+        LogHelper.Info("recv proto name:" + name);
+        mSending = false;
+        // Replies share their records, and the next step looks at this one only later.
+        mProtoData = new KxProto { retCode = proto.retCode };
+        if (!proto.IsSuccess())
+            GoToStep(REFUSED);
+        return proto.IsSuccess();
+    }
+}

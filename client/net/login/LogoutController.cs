@@ -1,0 +1,16 @@
+namespace Kestrun;
+
+/// <summary>Tells the server that the player leaves. Nobody waits for the reply.</summary>
+public sealed class LogoutController : FlowController
+{
+    public override void DoLoop()
+    {
+        if (mStep == 0)
+        {
+            ProtoHelper.Logout();
+            GoToNext();
+        }
+        else
+            mCompleted = true;
+    }
+}

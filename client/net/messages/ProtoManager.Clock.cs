@@ -1,0 +1,117 @@
+using Engine;
+
+namespace Kestrun.Game;
+
+/// <content>The server's clock and the way to it, as far as its replies tell.</content>
+public partial class ProtoManager
+{
+    private const float FIRST_CLOCK_REQUEST = 1;
+    private const float CLOCK_PERIOD = 5;
+    /// <summary>So many samples, then the average begins anew.</summary>
+    private const int PING_WINDOW = 10;
+    private const float SAMPLES_A_SECOND = 5000;
+    private const string TIMESTAMP = "timestamp";
+
+    /// <summary>What to expect of a connection with such a ping, in bytes a second.</summary>
+    private static readonly (float Ping, int Speed)[] mSpeeds = [(1000, 30720), (700, 102400), (500, 307200), (200, 512000)];
+
+    private static readonly DateTime START_TIME = DateTime.UnixEpoch.ToLocalTime();
+
+    /// <summary>Milliseconds, as of <see cref="mLastUpdateTime"/>; 0 while unknown.</summary>
+    private long mServerTime;
+    private long mLastUpdateTime;
+    private bool mIsFetching;
+    private int mDelay;
+    private float mPing;
+    private float mDelayTime;
+    private float mPingCount;
+    private int mAvgCount = 1;
+    private long mReqDelayTime;
+
+    /// <summary>Milliseconds.</summary>
+    public long serverTime
+    {
+        set
+        {
+            mServerTime = value;
+            mLastUpdateTime = DateTime.Now.Ticks;
+        }
+    }
+
+    public long serverTimeSeconds => CalcServerTime(true);
+    public long serverTimeMilliSeconds => CalcServerTime(false);
+    /// <summary>Half a round trip, in milliseconds.</summary>
+    public int delay => mDelay;
+    public float ping => mPing;
+    public int downSpeed => GetDownSpeed();
+
+    public int GetDownSpeed()
+    {
+        foreach (var (least, speed) in mSpeeds)
+        {
+            if (mPing >= least)
+                return speed;
+        }
+
+        return 0;
+    }
+
+    /// <summary>The server's time, or the local one while that is unknown.</summary>
+    public long CalcServerTime(bool bSecond)
+    {
+        // Each part is rounded for itself.
+        if (GlobalConstant.IS_NETWORK && mServerTime != 0)
+        {
+            long elapsed = mLastUpdateTime == 0 ? 0 : DateTime.Now.Ticks - mLastUpdateTime;
+            return bSecond
+                ? mServerTime / 1000 + elapsed / TimeSpan.TicksPerSecond
+                : mServerTime + elapsed / TimeSpan.TicksPerMillisecond;
+        }
+
+        TimeSpan local = DateTime.Now - START_TIME;
+        return (long)(bSecond ? local.TotalSeconds : local.TotalMilliseconds);
+    }
+
+    /// <summary>Asks for the server's time, once the server listens and the last answer has come.</summary>
+    public void FetchServerTime()
+    {
+        if (!GlobalConstant.IS_NETWORK || mIsFetching || GlobalContext.networkManager == null ||
+            !GlobalContext.networkManager.IsConnected() || GlobalContext.loginManager == null ||
+            !GlobalContext.loginManager.IsLogined() || !GlobalContext.loginManager.isLogicConnected)
+            return;
+        mIsFetching = true;
+        mReqDelayTime = DateTime.Now.Ticks;
+        mDelayTime = Time.Now;
+        SendProto(ADJUST_CLOCK, null);
+    }
+
+    public void OnAdjustClock(KxProto proto)
+    {
+        mIsFetching = false;
+        long now = DateTime.Now.Ticks;
+        if (mReqDelayTime > 0)
+            mDelay = (int)((now - mReqDelayTime) / (2 * TimeSpan.TicksPerMillisecond));
+        mLastUpdateTime = now;
+        mServerTime = proto.originObj![TIMESTAMP]!.AsLong() + mDelay;
+
+        if (mAvgCount > PING_WINDOW)
+        {
+            mPingCount = 0;
+            mAvgCount = 0;
+        }
+
+        mPingCount += MathF.Ceiling((Time.Now - mDelayTime) * SAMPLES_A_SECOND);
+        mPing = MathF.Ceiling(mPingCount / ++mAvgCount);
+    }
+
+    private void CleanClock()
+    {
+        mServerTime = 0;
+        mLastUpdateTime = 0;
+        mIsFetching = false;
+        mPing = 0;
+        mDelayTime = 0;
+        mPingCount = 0;
+        mAvgCount = 0;
+    }
+}

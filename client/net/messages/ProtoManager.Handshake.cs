@@ -1,0 +1,26 @@
+using System.Text;
+
+namespace Kestrun.Game;
+
+/// <content>The first line to the logic server: it names the session and proves that the client knows its secret.</content>
+public partial class ProtoManager
+{
+    public void SendHandshake(string user, string server)
+    {
+        if (!GlobalConstant.IS_NETWORK)
+            return;
+        LoginManager login = GlobalContext.loginManager;
+        if (login.secret.Length == 0)
+        {
+            LogHelper.Error("secret key is error");
+            return;
+        }
+
+        string claim = $"{ToBase64(user)}@{ToBase64(server)}#{ToBase64($"{login.subid}")}:{++mAtomIndex}";
+        byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim), login.secret);
+        GlobalContext.networkManager.Send(
+            Encoding.ASCII.GetBytes($"{claim}:{HandshakeCrypt.base64encode(proof)}"), 0);
+    }
+
+    private static string ToBase64(string text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text));
+}

@@ -1,0 +1,209 @@
+using System.Buffers.Binary;
+using System.Globalization;
+
+namespace Kestrun.Game;
+
+/// <content>
+/// What the server says. Events of the world come by long poll: one request is always out, and its reply brings all that
+/// has happened. While a scene loads they wait; so do the scripts' replies, and both keep their order.
+/// </content>
+public partial class ProtoManager
+{
+    /// <summary>A status and a running number, which nobody reads.</summary>
+    private const int RECV_REVISE_LENGTH = 5;
+    private const int SHORTEST_FRAME = 7;
+    private const int RECORD_HEAD = 4;
+    private const int RECEIVE_SIZE = 65536;
+    private const string REQUEST_EVENT = "requestEvent";
+
+    private readonly SpStream mRecvPackStream = new(RECEIVE_SIZE);
+    private readonly SpStream mRecvUnpackStream = new(RECEIVE_SIZE);
+    private readonly SpStream mRecvDispatchStream = new(RECEIVE_SIZE);
+    private readonly SpStream mRecvDecodeStream = new(RECEIVE_SIZE);
+    private readonly List<int> mSessionList = [];
+    private readonly List<int> mSessionLuaList = [];
+    private readonly Queue<CacheResult> mCacheResults = new();
+    private bool mSpecialWaiting;
+    private bool mSpecialPaused;
+
+    private enum CacheResultType { SpecialResult = 0, LuaResult = 1 }
+
+    private readonly record struct CacheResult(CacheResultType Type, SpRpcResult? Result, int SessionId, string Data);
+
+    /// <summary>Holds back events and the scripts' replies.</summary>
+    public bool specialPaused
+    {
+        get => mSpecialPaused;
+        set
+        {
+            if (mSpecialPaused == value)
+                return;
+            mSpecialPaused = value;
+            StartSpecialProto();
+        }
+    }
+
+    /// <summary>Takes every frame of the logic server once it has accepted the client.</summary>
+    public void RecvProto(byte[] buff)
+    {
+        if (buff.Length < SHORTEST_FRAME)
+        {
+            LogHelper.Error("recv pack data error: " +
+                string.Concat(buff.Select(b => b.ToString("x2", CultureInfo.InvariantCulture) + " ")));
+            ConnectHelper.ShowNetworkError();
+            return;
+        }
+
+        try
+        {
+            int session = BinaryPrimitives.ReadInt32BigEndian(buff);
+            int length = buff.Length - SESSION_LENGTH - RECV_REVISE_LENGTH;
+            if (length < 0)
+                throw new InvalidDataException($"a frame of {buff.Length} bytes has no room for a reply");
+            if (mSessionList.Remove(session))
+                RecvEvents(buff, length);
+            else if (mSessionLuaList.Remove(session))
+            {
+                string data = Convert.ToBase64String(buff, SESSION_LENGTH, length);
+                mCacheResults.Enqueue(new CacheResult(CacheResultType.LuaResult, null, session, data));
+                DispatchMsg();
+            }
+            else
+                RecvReply(buff, length, session);
+        }
+        catch (Exception e)
+        {
+            LogHelper.Exception(e);
+            LogHelper.Error($"uppack response error: {e.Message}");
+        }
+    }
+
+    /// <summary>Asks for further events, unless that has been done or they are held back.</summary>
+    public void StartSpecialProto()
+    {
+        if (mSpecialPaused || mSpecialWaiting)
+            return;
+        int session = SendProto(REQUEST_EVENT, null);
+        if (session == 0)
+        {
+            LogHelper.Error("send requestEvent failure. ");
+            return;
+        }
+
+        // Its reply is a batch, not a message, and so never reaches the codec that would forget the session.
+        mRpc!.Forget(session);
+        mSessionList.Add(session);
+        mSpecialWaiting = true;
+    }
+
+    /// <summary>Hands on what waits, unless it is held back.</summary>
+    public void DispatchMsg()
+    {
+        if (mSpecialPaused)
+            return;
+        // Each is taken out first: a callback that fails doesn't see it again.
+        while (mCacheResults.TryDequeue(out CacheResult cached))
+        {
+            if (cached.Type == CacheResultType.LuaResult)
+                GlobalContext.luaManager.DoProto(cached.SessionId, cached.Data);
+            else
+                DispatchAndReturn(cached.Result!);
+        }
+    }
+
+    public void Dispatch(SpRpcResult result)
+    {
+        if (result.Op != SpRpcOp.Unknown && result.Arg is not null)
+            DoCallbackByName(result.Protocol!.Name, result.Arg);
+    }
+
+    public void DoCallbackByName(string name, SpObject data)
+    {
+        if (!mCallbacksByName.TryGetValue(name, out CallbackFunc? callback))
+            return;
+        if (FetchParser(name) is not { protoObj: { } proto } parser)
+        {
+            LogHelper.Error($"proto not found parser: {name}");
+            return;
+        }
+
+        try
+        {
+            parser.Parse(data);
+            // The callback may bring further replies, which use the same record.
+            int code = proto.retCode;
+            callback(proto);
+            if (code != 0)
+                GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, code);
+        }
+        finally
+        {
+            parser.Clean();
+        }
+    }
+
+    private void RecvEvents(byte[] buff, int length)
+    {
+        mSpecialWaiting = false;
+        // The next request is on its way while this batch is being handled.
+        StartSpecialProto();
+        mRecvPackStream.FillBuffer(buff, SESSION_LENGTH, 0, length, length);
+        mRecvUnpackStream.ClearBuffer();
+        if (!SpPacker.Unpack(mRecvPackStream, mRecvUnpackStream))
+        {
+            LogHelper.Error($"parse special data failure, from {length} to " +
+                $"{mRecvUnpackStream.Position}-{mRecvUnpackStream.Length}");
+            return;
+        }
+
+        ParseSpecialProto(mRecvUnpackStream);
+        DispatchMsg();
+    }
+
+    /// <summary>Queues the records of a batch: their number, then for each tag, length and message.</summary>
+    public void ParseSpecialProto(SpStream stream)
+    {
+        ReadOnlySpan<byte> batch = stream.Buffer.AsSpan(stream.Offset, stream.Length);
+        int count = batch.IsEmpty ? 0 : batch[0];
+        int offset = 1;
+        for (int i = 0; i < count; i++)
+        {
+            int tag = BinaryPrimitives.ReadUInt16BigEndian(batch[offset..]);
+            int length = BinaryPrimitives.ReadUInt16BigEndian(batch[(offset + TAG_LENGTH)..]);
+            offset += RECORD_HEAD;
+            if (tag == 0)
+            {
+                LogHelper.Error("parse single pack error.");
+                continue;
+            }
+
+            if (length > batch.Length - offset)
+                throw new InvalidDataException($"record {i} of {count} is longer than the rest of its batch");
+            mRecvDecodeStream.FillBuffer(stream.Buffer, stream.Offset + offset, 0, length, length);
+            SpRpcResult result = mRpc!.Decode(mRecvDecodeStream, tag);
+            mCacheResults.Enqueue(new CacheResult(CacheResultType.SpecialResult, result, 0, ""));
+            offset += length;
+        }
+    }
+
+    private void RecvReply(byte[] buff, int length, int session)
+    {
+        mRecvDispatchStream.FillBuffer(buff, SESSION_LENGTH, 0, length, length);
+        if (mRpc!.Dispatch(mRecvDispatchStream, session, withHeader: false) is { } result)
+            DispatchAndReturn(result);
+        else
+            LogHelper.Error("sproto parse error: ");
+    }
+
+    private void DispatchAndReturn(SpRpcResult result)
+    {
+        try
+        {
+            Dispatch(result);
+        }
+        finally
+        {
+            result.Arg?.DestroyObj();
+        }
+    }
+}

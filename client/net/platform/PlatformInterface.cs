@@ -1,0 +1,38 @@
+namespace Kestrun;
+
+/// <summary>What a channel's SDK offers. Its answers come to <see cref="SdkProxy"/>.</summary>
+public abstract class PlatformInterface
+{
+    public virtual void Init(U8InitData data) { }
+    public abstract void Login();
+    /// <returns>False when the SDK has no such thing; so with the other two.</returns>
+    public abstract bool Logout();
+    public abstract bool ShowAccountCenter();
+    public abstract void SubmitGameData(U8ExtraGameData data);
+    public abstract bool SDKExit();
+    public abstract void Pay(U8PayParams data);
+    public abstract bool IsSupportExit();
+    public abstract bool IsSupportAccountCenter();
+    public abstract bool IsSupportLogout();
+    /// <summary>The screen has a notch.</summary>
+    public abstract bool IsHairScreen();
+    public abstract string? GetDeviceInfo();
+    public abstract string? GetSimulatorCode();
+}
+
+/// <summary>Where there is no SDK: nothing happens, and nothing fails.</summary>
+public sealed class PlatformDefault : PlatformInterface
+{
+    public override void Login() { }
+    public override bool Logout() => false;
+    public override bool ShowAccountCenter() => false;
+    public override void SubmitGameData(U8ExtraGameData data) { }
+    public override bool SDKExit() => false;
+    public override void Pay(U8PayParams data) { }
+    public override bool IsSupportExit() => false;
+    public override bool IsSupportAccountCenter() => false;
+    public override bool IsSupportLogout() => false;
+    public override bool IsHairScreen() => false;
+    public override string GetDeviceInfo() => "default";
+    public override string GetSimulatorCode() => "1";
+}

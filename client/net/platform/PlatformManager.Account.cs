@@ -1,0 +1,174 @@
+using System.Globalization;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Game;
+
+/// <content>The player's account at the channel.</content>
+public partial class PlatformManager
+{
+    /// <summary>With this the login server knows a default channel. It belongs into the settings of the platform.</summary>
+    private const string DEFAULT_SIGN = "defaultServerSign";
+
+    /// <summary>Outlives the manager, as the SDK's login does.</summary>
+    private static U8LoginResult mSdkLoginData;
+
+    /// <summary>User ids by channel key, for stores that review the game.</summary>
+    private IReadOnlyDictionary<string, object?>? mForceUserIdDict;
+
+    public bool IsLogined() => mSdkLoginData.isSuc;
+    public bool IsSwitchAccount() => mSdkLoginData.isSwitchAccount;
+    public bool IsShowCenter() => mSdkLoginData.isShowCenter;
+
+    public void Login()
+    {
+        if (IsDefaultChannel())
+            return;
+        LogHelper.Info("call login info...");
+        mPlatformHandler.Login();
+        HttpHelper.PostSendPoint(GamePoint.ShowSdk, "0", "0");
+    }
+
+    public void Logout()
+    {
+        if (IsDefaultChannel())
+            return;
+        LogHelper.Info("call logout info...");
+        mPlatformHandler.Logout();
+    }
+
+    /// <returns>The SDK asks the player itself.</returns>
+    public bool Exit()
+    {
+        if (IsDefaultChannel())
+            return false;
+        LogHelper.Info("call exit info...");
+        return mPlatformHandler.SDKExit();
+    }
+
+    public void ShowAccountCenter()
+    {
+        if (IsDefaultChannel())
+            return;
+        LogHelper.Info("call show account center ...");
+        if (IsShowCenter())
+            mPlatformHandler.ShowAccountCenter();
+    }
+
+    public void SwitchAccount()
+    {
+        if (IsDefaultChannel())
+            return;
+        LogHelper.Info("call switch account ...");
+        if (!IsSwitchAccount())
+            return;
+        mPlatformHandler.Logout();
+        mPlatformHandler.Login();
+    }
+
+    public void OnLoginSuc(string json)
+    {
+        if (!ParseLoginResult(json))
+        {
+            // What came may hold a valid signature, so it isn't repeated here.
+            LogHelper.Error("parse login result error.");
+            return;
+        }
+
+        ConnectHelper.connectParams.user = GenUserId();
+        LogHelper.Info(mSdkLoginData.ToString());
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkLoginCallback,
+            IsLogined() ? 1 : 0, IsSwitchAccount() ? 1L : 0, IsShowCenter() ? 1 : 0);
+        HttpHelper.PostSendPoint(GamePoint.LoginSdk, "0", mSdkLoginData.openId!);
+    }
+
+    public void OnSwitchLogin() => GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkSwitchCallback, []);
+
+    public void OnLogout()
+    {
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkLogoutCallback, []);
+        GlobalContext.appMgr.Relogin(true);
+    }
+
+    public void OnForceRelogin() => GlobalContext.appMgr.Relogin(true);
+    public void OnPayFinish() => GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkPayCallback, []);
+
+    /// <summary>What the login server wants to know.</summary>
+    public U8LoginResult GetLoginResult()
+    {
+        if (!IsDefaultChannel())
+            return mSdkLoginData;
+        mSdkLoginData.timestamp = "0";
+        mSdkLoginData.serverSign = GetPlatformInfo(DEFAULT_SIGN);
+        if (mSdkLoginData.serverSign.Length == 0)
+            LogHelper.Error($"The platform's settings lack \"{DEFAULT_SIGN}\"; the login server will refuse.");
+        return mSdkLoginData;
+    }
+
+    /// <summary>The user as the servers know him: channel, platform and account in one.</summary>
+    public string GenUserId()
+    {
+        if (mForceUserIdDict?.GetValueOrDefault(mChannelKey) is string { Length: > 0 } forced)
+        {
+            LogHelper.Info($"force channelKey: {mChannelKey} userid: {forced}");
+            return forced;
+        }
+
+        string id = string.Create(CultureInfo.InvariantCulture,
+            $"{mSdkLoginData.channelId}{mChannelData.platformKey}{mSdkLoginData.openId}");
+        LogHelper.Info("user id:" + id);
+        return id;
+    }
+
+    /// <summary>Mends a user that was named before the SDK's login had ended.</summary>
+    public void CheckUserId()
+    {
+        if (IsDefaultChannel() || ConnectHelper.connectParams.user != mChannelData.platformKey)
+            return;
+        ConnectHelper.connectParams.user = GenUserId();
+        if (ConnectHelper.connectParams.user == mChannelData.platformKey)
+        {
+            LogHelper.Error(
+                $"login key error:{mChannelData.platformKey}, {ConnectHelper.connectParams.user}, {mSdkLoginData}");
+        }
+    }
+
+    public void SetAuditSpecialData(IReadOnlyDictionary<string, object?> data)
+    {
+        if (data.TryGetValue("forceUserId", out object? ids))
+            mForceUserIdDict = ids as IReadOnlyDictionary<string, object?>;
+    }
+
+    private void ResetSDKLoginData() => mSdkLoginData.Reset(mChannelKey, mPlatformId, mDeviceId);
+
+    private bool ParseLoginResult(string json)
+    {
+        if (ParseJson(json) is not { } parsed)
+            return false;
+        ResetSDKLoginData();
+        if (parsed is not JObject data)
+            return false;
+        try
+        {
+            Take("isSuc", text => mSdkLoginData.isSuc = bool.Parse(text));
+            Take("isSwitchAccount", text => mSdkLoginData.isSwitchAccount = bool.Parse(text));
+            Take("isShowCenter", text => mSdkLoginData.isShowCenter = bool.Parse(text));
+            Take("userType", text => mSdkLoginData.channelId = int.Parse(text, CultureInfo.InvariantCulture));
+            Take("openId", text => mSdkLoginData.openId = text);
+            Take("serverSign", text => mSdkLoginData.serverSign = text);
+            Take("timestamp", text => mSdkLoginData.timestamp = text);
+            mSdkLoginData.subChannelKey = mSdkChannekKey;
+            Take("extraData", text => mSdkLoginData.extraData = text);
+            return true;
+        }
+        catch (Exception e) when (e is FormatException or OverflowException)
+        {
+            return false;
+        }
+
+        void Take(string name, Action<string> store)
+        {
+            if (data[name] is { } value)
+                store(value.ToString());
+        }
+    }
+}

@@ -1,0 +1,133 @@
+using System.Globalization;
+using Engine;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Game;
+
+/// <content>Purchases, and what the channel wants to hear of roles.</content>
+public partial class PlatformManager
+{
+    private const string NO_PARTY = "无";
+    private const string EXCHANGE = "10";
+    /// <summary>A setting: the name of the currency that is bought.</summary>
+    private const string MONEY_TYPE = "moneyType";
+
+    private bool mFirstLogin;
+
+    private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
+
+    /// <summary>The end of a purchase is heard of as an event.</summary>
+    public void Pay(int key, int amount, int chargeType, string productId, string productName, string custom)
+    {
+        if (IsDefaultChannel())
+            return;
+        LogHelper.Info("call pay info...");
+        var purchase = new U8PayParams
+        {
+            userId = mSdkLoginData.openId,
+            playerName = Player.name ?? "",
+            playerLevel = ToText(Math.Max(1, Player.level)),
+            productId = productId,
+            productName = productName,
+            productDesc = productName,
+            serverId = ConnectHelper.connectParams.serverId,
+            serverName = ConnectHelper.connectParams.serverName,
+            postAmount = ToText(amount),
+            playerId = ToText(Player.playerId),
+            timestamp = ToText(GlobalContext.protoManager.serverTimeSeconds),
+            exchange = EXCHANGE,
+            custom = $"{key}#{chargeType}#{custom}",
+        };
+        LogHelper.Info($"call pay data: {purchase}");
+        mPlatformHandler.Pay(purchase);
+    }
+
+    /// <summary>Tells the channel of the player in the game.</summary>
+    public void SubmitGameData(int dataType, IReadOnlyDictionary<string, string>? extra)
+    {
+        if (IsDefaultChannel())
+            return;
+        PlayerInfo player = Player;
+        SubmitGameData(dataType, player.playerId, player.prof, player.name, player.level, player.registTime,
+            ConfigHelper.GetProfSex(player.prof), player.gangName, player.vip, player.rechange, extra);
+    }
+
+    public void SubmitGameData(int dataType, long playerId, int prof, string? playerName, int level, long registTime,
+        int sex, string? partyName, int vip, int diamonds, IReadOnlyDictionary<string, string>? extra)
+    {
+        if (IsDefaultChannel())
+            return;
+        LogHelper.Info("call submit data ...");
+        var custom = new JObject();
+        foreach (var (key, value) in extra ?? new Dictionary<string, string>())
+            custom[key] = value;
+        custom["sceneId"] = ConnectHelper.connectParams.sceneId;
+
+        mPlatformHandler.SubmitGameData(new U8ExtraGameData
+        {
+            dataType = dataType,
+            roleID = ToText(playerId),
+            roleName = playerName,
+            roleLevel = ToText(level),
+            serverID = int.Parse(ConnectHelper.connectParams.serverId, CultureInfo.InvariantCulture),
+            serverName = ConnectHelper.connectParams.serverName,
+            registTime = registTime,
+            changeTime = dataType == U8ExtraGameData.TYPE_LEVEL_UP ? DateTimeOffset.UtcNow.ToUnixTimeSeconds() : 0,
+            custom = custom.ToString(Formatting.None),
+            roleSex = ToSex(sex),
+            partyName = string.IsNullOrEmpty(partyName) ? NO_PARTY : partyName,
+            roleType = ToText(prof),
+            vipLevel = vip,
+            diamond = diamonds,
+            moneyType = GetPlatformInfo(MONEY_TYPE),
+        });
+    }
+
+    /// <summary>What the scripts report.</summary>
+    /// <param name="dataType">Whatever it says, the channel hears of an operation in the interface.</param>
+    public void SubmitGameData(string json, int dataType)
+    {
+        if (IsDefaultChannel())
+            return;
+        PlayerInfo player = Player;
+        int.TryParse(ConnectHelper.connectParams.serverId, CultureInfo.InvariantCulture, out int serverId);
+        mPlatformHandler.SubmitGameData(new U8ExtraGameData
+        {
+            dataType = U8ExtraGameData.TYPE_UI_OPERATE,
+            roleID = ToText(player.playerId),
+            roleName = player.name,
+            roleLevel = ToText(player.level),
+            serverID = serverId,
+            serverName = ConnectHelper.connectParams.serverName,
+            registTime = player.registTime,
+            changeTime = DateTimeOffset.UtcNow.ToUnixTimeSeconds(),
+            custom = json,
+            roleSex = ToSex(ConfigHelper.GetProfSex(player.prof)),
+            partyName = player.gangName,
+            roleType = ToText(player.prof),
+            vipLevel = player.vip,
+            diamond = player.rechange,
+            moneyType = GetPlatformInfo(MONEY_TYPE),
+        });
+    }
+
+    /// <summary>Reports, once a login, that the player is in the game.</summary>
+    public void PostLogin()
+    {
+        if (IsAuditServer() && Prefs.GetInt("audit_prof_create", 0) == 1)
+        {
+            LogHelper.Info("audit block");
+            return;
+        }
+
+        LogHelper.Info("first audit login");
+        if (mFirstLogin)
+            return;
+        mFirstLogin = true;
+        SubmitGameData(U8ExtraGameData.TYPE_ENTER_GAME, null);
+    }
+
+    private static string ToSex(int sex) => sex == 1 ? "1" : "0";
+    private static string ToText(long number) => number.ToString(CultureInfo.InvariantCulture);
+}

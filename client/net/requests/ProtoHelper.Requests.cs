@@ -1,0 +1,153 @@
+using System.Numerics;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <content>The client's own requests.</content>
+public static partial class ProtoHelper
+{
+    public static void GetRoles(int serverId)
+    {
+        SpObject args = GetObj();
+        args.Insert("serverId", serverId);
+        SendProto("getRoles", args);
+    }
+
+    public static void CreatePlayer(string nickName, int prof, int serverId)
+    {
+        SpObject args = GetObj();
+        args.Insert("name", nickName);
+        args.Insert("prof", prof);
+        args.Insert("serverId", serverId);
+        SendProto("createPlayer", args);
+    }
+
+    public static void LoginPlayer(long mPlayerId)
+    {
+        SpObject args = GetObj();
+        args.Insert("playerId", mPlayerId);
+        SendProto("loginPlayer", args);
+    }
+
+    public static void SendTryScene(int sceneId, int type, Vector3 scenePos, long dungeonId)
+    {
+        SpObject args = GetObj();
+        args.Insert("sceneId", sceneId);
+        args.Insert("type", type);
+        InsertMapPosition(args, scenePos);
+        args.Insert("dungeonId", dungeonId);
+        SendProto("tryScene", args);
+    }
+
+    public static void GetPlayerInfo() => SendProto("getPlayerInfo", null);
+    public static void EnterCompelte() => SendProto("enterComplete", null);
+    public static void Logout() => SendProto("logout", null);
+
+    /// <param name="skilling">1 while the hero uses a skill.</param>
+    public static void SendMoveData(Vector3 pos, Vector3 tpos, float speed, int skilling)
+    {
+        SpObject args = GetObj();
+        args.Insert("curpos", Vector3ToSpObj(pos));
+        args.Insert("tarpos", Vector3ToSpObj(tpos));
+        args.Insert("speed", ToSpObjFloat(speed));
+        args.Insert("skilling", skilling);
+        SendProto("move", args);
+    }
+
+    public static void SendMotionMoveData(Vector3 endPos)
+    {
+        SpObject args = GetObj();
+        args.Insert("pos", Vector3ToSpObj(endPos));
+        SendProto("motionMove", args);
+    }
+
+    public static void SendJumpData(int jumpID)
+    {
+        SpObject args = GetObj();
+        args.Insert("jumpId", jumpID);
+        SendProto("jump", args);
+    }
+
+    public static void SendTransmitData(int type, Vector3 scenePos)
+    {
+        SpObject args = GetObj();
+        args.Insert("type", type);
+        InsertMapPosition(args, scenePos);
+        SendProto("transmit", args);
+    }
+
+    public static void SendSprintData(Vector3 forward, Vector3 pos)
+    {
+        SpObject args = GetObj();
+        args.Insert("forward", Vector3ToSpObj(forward));
+        args.Insert("pos", Vector3ToSpObj(pos));
+        SendProto("sprint", args);
+    }
+
+    /// <param name="time">The seed of this use, by which both sides draw the same chances.</param>
+    /// <param name="targets">Whom it hits. Entities that only this client knows are left out.</param>
+    /// <param name="requested">Whom the server shall tell about, likewise.</param>
+    public static void SendAttackData(
+        int skill, Vector3 pos, Vector3 forward, int time, List<long> targets, int step, int bullet, List<long> requested)
+    {
+        SpObject args = GetObj();
+        args.Insert("skill", skill);
+        args.Insert("pos", Vector3ToSpObj(pos));
+        args.Insert("forward", Vector3ToSpObj(forward));
+        args.Insert("time", time);
+        args.Insert("tars", KnownToServer(targets));
+        args.Insert("step", step);
+        args.Insert("bullet", bullet);
+        args.Insert("eids", KnownToServer(requested));
+        SendProto("skill", args);
+    }
+
+    public static void ChangeFightAsynMode(bool mode)
+    {
+        SpObject args = GetObj();
+        args.Insert("mode", mode);
+        SendProto("setVeteranMode", args);
+    }
+
+    /// <summary>Asks for an entity's attributes, where the server doesn't send them by itself.</summary>
+    public static void QueryPlayerData(long id)
+    {
+        SceneManager scenes = GlobalContext.sceneManager;
+        if (scenes != null && !scenes.oldAsynMode)
+            return;
+        SpObject ids = GetObj();
+        ids.Append(id);
+        SpObject args = GetObj();
+        args.Insert("eids", ids);
+        SendProto("queryEntityAttr", args);
+    }
+
+    public static void SendTestProto(int index, long timestamp, string guid)
+    {
+        SpObject args = GetObj();
+        args.Insert("index", index);
+        args.Insert("timestamp", timestamp);
+        args.Insert("guid", guid);
+        SendProto("testReq", args);
+    }
+
+    private static void InsertMapPosition(SpObject args, Vector3 position)
+    {
+        args.Insert("mapx", ToSpObjFloat(position.X));
+        args.Insert("mapy", ToSpObjFloat(position.Y));
+        args.Insert("mapz", ToSpObjFloat(position.Z));
+    }
+
+    /// <summary>The client gives its own entities ids from the highest 32-bit number on.</summary>
+    private static SpObject KnownToServer(List<long> ids)
+    {
+        SpObject known = GetObj();
+        foreach (long id in ids)
+        {
+            if (id < int.MaxValue)
+                known.Append(id);
+        }
+
+        return known;
+    }
+}

@@ -1,0 +1,193 @@
+using System.Numerics;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <summary>
+/// Talks with the server about a change of scene: may we, who are we there (the first time only), we have arrived. The
+/// scene loads between the second and the third.
+/// </summary>
+public sealed class ChangeController : FlowController
+{
+    private const int TRY = 0;
+    private const int FETCH_PLAYER = 1;
+    private const int ARRIVE = 2;
+    private const int REFUSED = 10;
+    private const int UNREADABLE = 20;
+
+    /// <summary>Where to; then where the server has let us.</summary>
+    public int sceneId;
+    public Vector3 scenePos;
+    public long dungeonId;
+    /// <summary>Why the server refused, or 0.</summary>
+    public int errorCode;
+
+    private Dictionary<string, object> mExtraDic = [];
+
+    /// <summary>The kind of change, as the server knows it.</summary>
+    public int type { get; set; }
+
+    /// <summary>The server has placed the hero in the new scene.</summary>
+    public bool isSceneEntered { get; private set; }
+
+    /// <summary>Paused until the scene has loaded.</summary>
+    public bool waitingForComplete { get; private set; }
+
+    private static FlowManager Flow => GlobalContext.flowManager;
+    private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
+
+    public override void DoProto()
+    {
+        ProtoHelper.RegProto("tryScene", OnTryScene);
+        ProtoHelper.RegProto("enterComplete", OnEnterComplete);
+        ProtoHelper.RegProto("getPlayerInfo", OnGetPlayerInfo);
+    }
+
+    public override void DoReset()
+    {
+        base.DoReset();
+        isSceneEntered = false;
+        waitingForComplete = false;
+        errorCode = 0;
+    }
+
+    public void WaitForComplete()
+    {
+        isSceneEntered = true;
+        waitingForComplete = true;
+        isPaused = true;
+    }
+
+    public override void DoLoop()
+    {
+        if (isPaused || mSending)
+            return;
+        mLastTime = DateTime.Now;
+        switch (mStep)
+        {
+            case TRY when sceneId <= 0:
+                LogHelper.Info("map id error.");
+                break;
+            case TRY:
+                mSending = true;
+                ProtoHelper.SendTryScene(sceneId, type, scenePos, dungeonId);
+                break;
+            case FETCH_PLAYER when Flow.isFirstChangeScene:
+                mSending = true;
+                ProtoHelper.GetPlayerInfo();
+                break;
+            case FETCH_PLAYER:
+                if (Flow.isRunning)
+                    WaitForComplete();
+                GoToStep(ARRIVE);
+                break;
+            case ARRIVE:
+                mCompleted = true;
+                mSending = true;
+                ProtoHelper.EnterCompelte();
+                break;
+            case REFUSED:
+                errorCode = mProtoData?.retCode ?? 0;
+                LogHelper.Warning($"change scene error:{errorCode}");
+                mCompleted = true;
+                break;
+            case UNREADABLE:
+                LogHelper.Error("enter scene error, parse data error");
+                mCompleted = true;
+                break;
+        }
+    }
+
+    private void OnTryScene(KxProto proto)
+    {
+        if (Accept("tryScene", proto))
+        {
+            EnterScene(proto.originObj!);
+            GoToNext();
+        }
+
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, sceneId, proto.IsSuccess());
+        GlobalContext.platformManager.PostLogin();
+    }
+
+    private void EnterScene(SpObject reply)
+    {
+        PlayerInfo player = Player;
+        player.entityId = reply["eid"]!.AsLong();
+        player.mapX = ProtoHelper.ToFloat(reply["mapx"]!);
+        player.mapY = ProtoHelper.ToFloat(reply["mapy"]!);
+        player.mapZ = ProtoHelper.ToFloat(reply["mapz"]!);
+        player.mapId = reply["sceneId"]!.AsInt();
+        player.dungeonId = reply["dungeonId"]!.AsLong();
+        UpdateProps(reply["extraAttr"]);
+
+        isSceneEntered = true;
+        sceneId = player.mapId;
+        dungeonId = player.dungeonId;
+        ConnectHelper.connectParams.sceneId = sceneId;
+    }
+
+    private static void OnEnterComplete(KxProto proto)
+    {
+        LogHelper.Info("recv proto name:enterComplete");
+        Flow.ChangeComplete();
+    }
+
+    private void OnGetPlayerInfo(KxProto proto)
+    {
+        if (Accept("getPlayerInfo", proto) && TakePlayer(proto.originObj!))
+            return;
+        // Without the player's data nobody arrives, and without that the server's events would wait for ever.
+        ConnectHelper.ShowNetworkError();
+    }
+
+    private bool TakePlayer(SpObject reply)
+    {
+        try
+        {
+            ReadPlayer(reply);
+        }
+        catch (Exception e)
+        {
+            LogHelper.Error(e.Message);
+            GoToStep(UNREADABLE);
+            return false;
+        }
+
+        if (Flow.isRunning)
+            WaitForComplete();
+        GoToNext();
+        return true;
+    }
+
+    private void ReadPlayer(SpObject reply)
+    {
+        Player.features = ProtoHelper.ToIntArray(reply["features"]);
+        Player.magicalList = ProtoHelper.ToIntArray(reply["magicalList"]);
+        UpdateProps(reply["extraAttr"]);
+        UpdateProps(reply["fightAttr"]);
+        if (reply["timestamp"] is not { } time)
+            return;
+        Player.timestamp = time.AsLong();
+        GlobalContext.protoManager.serverTime = Player.timestamp;
+    }
+
+    private void UpdateProps(SpObject? attributes)
+    {
+        if (attributes?.AsTable() is not { } table)
+            return;
+        ProtoHelper.Convert2PropDic(table, ref mExtraDic);
+        Player.UpdateProps(mExtraDic);
+    }
+
+    private bool Accept(string name, KxProto proto)
+    {
+        LogHelper.Info("recv proto name:" + name);
+        mSending = false;
+        // Replies share their records, and the next step looks at this one only later.
+        mProtoData = new KxProto { retCode = proto.retCode };
+        if (!proto.IsSuccess())
+            GoToStep(REFUSED);
+        return proto.IsSuccess();
+    }
+}

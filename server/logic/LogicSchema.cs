@@ -1,0 +1,95 @@
+using System.Buffers.Binary;
+using System.Text;
+
+namespace Kestrun.Server;
+
+/// <summary>The messages of the game, from the very files that the client reads. For one thread at a time.</summary>
+internal sealed class LogicSchema
+{
+    private const int SIZE = 65536;
+    private const string AOI = "aoiEvent";
+    private const string PUSH = "pushEvent";
+
+    private readonly SpTypeManager mTypes;
+    private readonly SpStream mPlain = new(SIZE);
+    private readonly SpStream mPacked = new(SIZE);
+
+    public LogicSchema()
+    {
+        ResourceDefine.Init();
+        mTypes = SpTypeManager.Import(string.Concat(ResourceDefine.protoDefines.Select(name => Resources.Read(name + ".txt"))));
+    }
+
+    public SpProtocol? Find(int tag) => mTypes.GetProtocolByTag(tag);
+
+    /// <summary>The arguments of a request; an empty table when there are none.</summary>
+    public SpObject Read(SpProtocol protocol, ReadOnlyMemory<byte> body)
+    {
+        if (protocol.Request is null)
+            return SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
+        byte[] bytes = body.ToArray();
+        mPlain.ClearBuffer();
+        if (!SpPacker.Unpack(new SpStream(bytes, 0, bytes.Length, bytes.Length), mPlain))
+            throw new InvalidDataException($"a request \"{protocol.Name}\" doesn't unpack");
+        mPlain.Position = 0;
+        return mTypes.Codec.Decode(protocol.Request, mPlain) ??
+            throw new InvalidDataException($"a request \"{protocol.Name}\" is malformed");
+    }
+
+    public byte[] PackReply(SpProtocol protocol, SpObject reply) =>
+        protocol.Response is null ? [] : Pack(Encode(protocol.Response, reply));
+
+    public byte[] Pack(byte[] plain)
+    {
+        mPacked.ClearBuffer();
+        if (!SpPacker.Pack(new SpStream(plain, 0, plain.Length, plain.Length), mPacked))
+            throw new InvalidDataException("a reply is too long");
+        return mPacked.Buffer.AsSpan(0, mPacked.Length).ToArray();
+    }
+
+    public byte[] Around(AoiKind kind, SpObject record) => Event(AOI, (int)kind, kind.ToString(), record);
+    public byte[] Push(PushKind kind, SpObject record) => Event(PUSH, (int)kind, kind.ToString(), record);
+
+    /// <summary>A record of a type as text, as some messages carry others.</summary>
+    public string ToText(string type, SpObject record) => Convert.ToBase64String(Encode(mTypes.GetType(type)!, record));
+
+    /// <summary>An event as a batch holds it: tag, length, message.</summary>
+    private byte[] Event(string protocol, int kind, string type, SpObject record)
+    {
+        SpObject entry = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        entry.Insert("type", kind);
+        entry.Insert("msg", ToText(type, record));
+        SpObject list = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        list.Append(entry);
+        SpObject message = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        message.Insert("msgList", list);
+
+        SpProtocol known = mTypes.GetProtocolByName(protocol)!;
+        byte[] body = Encode(known.Request!, message);
+        byte[] bytes = new byte[4 + body.Length];
+        BinaryPrimitives.WriteUInt16BigEndian(bytes, (ushort)known.Tag);
+        BinaryPrimitives.WriteUInt16BigEndian(bytes.AsSpan(2), checked((ushort)body.Length));
+        body.CopyTo(bytes, 4);
+        return bytes;
+    }
+
+    private byte[] Encode(SpType type, SpObject message)
+    {
+        mPlain.ClearBuffer();
+        bool isEncoded = mTypes.Codec.Encode(type, message, mPlain);
+        message.DestroyObj();
+        if (!isEncoded)
+            throw new InvalidDataException($"a message of type {type.Name} can't be encoded");
+        return mPlain.Buffer.AsSpan(0, mPlain.Length).ToArray();
+    }
+}
+
+internal static class Resources
+{
+    /// <summary>A file of the sample game that was built into the server.</summary>
+    public static string Read(string name)
+    {
+        using var reader = new StreamReader(typeof(Resources).Assembly.GetManifestResourceStream(name)!, Encoding.UTF8);
+        return reader.ReadToEnd();
+    }
+}

@@ -1,0 +1,119 @@
+using System.Globalization;
+using System.Net.Sockets;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// The game's own server: lets sessions of the login server in, and plays the sample game with them. All clients share one
+/// world, which one of them at a time may touch.
+/// </summary>
+public sealed class LogicServer : IDisposable
+{
+    private const int HEAD = 2;
+
+    private readonly Sessions mSessions;
+    private readonly LogicSchema mSchema = new();
+    private readonly World mWorld;
+    private readonly TcpService mService;
+
+    /// <param name="rolesFile">Where the roles are kept; null to forget them.</param>
+    /// <param name="port">0 for one that the system chooses.</param>
+    public LogicServer(Sessions sessions, string? rolesFile = null, int port = 0)
+    {
+        mSessions = sessions;
+        mWorld = new World(mSchema, new Roles(rolesFile));
+        mService = new TcpService(port, Serve);
+    }
+
+    public int Port => mService.Port;
+
+    public void Dispose() => mService.Dispose();
+
+    /// <summary>Tells every player in the game of something, as if it had happened around him.</summary>
+    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
+    public void Tell(AoiKind kind, Action<SpObject> fill)
+    {
+        lock (mWorld)
+            mWorld.TellAll(kind, fill);
+    }
+
+    private async Task Serve(NetworkStream stream, CancellationToken end)
+    {
+        byte[] head = new byte[HEAD];
+        string claim = Encoding.ASCII.GetString(await ReadFrame());
+        if (Accept(claim) is not { } session)
+        {
+            await WriteLine("401 Unauthorized");
+            return;
+        }
+
+        await WriteLine("200 OK");
+        var client = new LogicClient(stream, session, mSchema);
+        try
+        {
+            while (true)
+            {
+                byte[] packet = await ReadFrame();
+                lock (mWorld)
+                    Handle(client, packet);
+            }
+        }
+        finally
+        {
+            lock (mWorld)
+                mWorld.Leave(client);
+        }
+
+        async Task<byte[]> ReadFrame()
+        {
+            await stream.ReadExactlyAsync(head, end);
+            byte[] frame = new byte[head[0] << 8 | head[1]];
+            await stream.ReadExactlyAsync(frame, end);
+            return frame;
+        }
+
+        ValueTask WriteLine(string text) => stream.WriteAsync((byte[])[0, (byte)text.Length, .. Encoding.ASCII.GetBytes(text)], end);
+    }
+
+    /// <summary>A claim names a session and proves that its sender knows the secret.</summary>
+    private Session? Accept(string claim)
+    {
+        int split = claim.LastIndexOf(':');
+        if (split < 0 || claim[..split].Split('@', '#', ':') is not [var user, var door, var id, var index])
+            return null;
+        try
+        {
+            if (!int.TryParse(Text(id), CultureInfo.InvariantCulture, out int number) || mSessions.Find(number) is not { } known)
+                return null;
+            byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim[..split]), known.Secret);
+            bool isTrue = Text(user) == known.User && Text(door) == known.Door &&
+                CryptographicOperations.FixedTimeEquals(proof, Convert.FromBase64String(claim[(split + 1)..]));
+            return isTrue && known.TryUse(int.Parse(index, CultureInfo.InvariantCulture)) ? known : null;
+        }
+        catch (FormatException)
+        {
+            return null;
+        }
+
+        static string Text(string base64) => Encoding.ASCII.GetString(Convert.FromBase64String(base64));
+    }
+
+    private void Handle(LogicClient client, byte[] packet)
+    {
+        var (session, tag, body) = client.Open(packet);
+        SpProtocol protocol = mSchema.Find(tag) ?? throw new InvalidDataException($"nobody knows the request {tag}");
+        if (protocol.Name == "requestEvent")
+        {
+            client.AskForEvents(session);
+            return;
+        }
+
+        SpObject args = mSchema.Read(protocol, body);
+        SpObject reply = mWorld.Answer(client, protocol.Name, args);
+        args.DestroyObj();
+        client.Reply(session, mSchema.PackReply(protocol, reply));
+        mWorld.AfterReply(client, protocol.Name);
+    }
+}

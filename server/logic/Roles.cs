@@ -1,0 +1,56 @@
+using Newtonsoft.Json;
+
+namespace Kestrun.Server;
+
+/// <summary>A role and where it was last.</summary>
+public sealed class Role
+{
+    public long Id;
+    public string Name = "";
+    public int Prof;
+    public int Level = 1;
+    public int SceneId;
+    public int ServerId;
+    public long Created;
+    /// <summary>In hundredths; null before its first scene.</summary>
+    public long[]? Position;
+}
+
+/// <summary>All roles by their owners. With a file they outlive the server.</summary>
+public sealed class Roles
+{
+    private const long FIRST_ID = 10_001;
+
+    private readonly string? mFile;
+    private readonly Dictionary<string, List<Role>> mByUser = [];
+
+    public Roles(string? file)
+    {
+        mFile = file;
+        if (file is not null && File.Exists(file))
+            mByUser = JsonConvert.DeserializeObject<Dictionary<string, List<Role>>>(File.ReadAllText(file)) ?? [];
+    }
+
+    public IReadOnlyList<Role> Of(string user) => mByUser.GetValueOrDefault(user) ?? [];
+
+    public bool IsTaken(string name) => mByUser.Values.Any(roles => roles.Exists(role => role.Name == name));
+
+    public void Add(string user, Role role)
+    {
+        role.Id = FIRST_ID + mByUser.Values.Sum(roles => roles.Count);
+        if (!mByUser.TryGetValue(user, out List<Role>? own))
+            mByUser.Add(user, own = []);
+        own.Add(role);
+        Save();
+    }
+
+    /// <summary>Replaces the file as a whole, so that a crash leaves the old one.</summary>
+    public void Save()
+    {
+        if (mFile is null)
+            return;
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(mFile))!);
+        File.WriteAllText(mFile + ".new", JsonConvert.SerializeObject(mByUser, Formatting.Indented));
+        File.Move(mFile + ".new", mFile, overwrite: true);
+    }
+}

@@ -1,0 +1,29 @@
+using System.Text;
+using System.Text.RegularExpressions;
+
+namespace Kestrun.Server;
+
+/// <summary>Who wants to log in, where and with what proof, as the client's token says.</summary>
+public sealed partial record LoginToken(
+    string User, string Door, string Timestamp, string Sign, string ChannelId, string ChannelKey, string Extra)
+{
+    /// <summary>Opens a token with the secret under which it was sent; null when it isn't one.</summary>
+    public static LoginToken? Open(byte[] secret, byte[] encrypted)
+    {
+        if (encrypted.Length % DesCipher.BLOCK_SIZE != 0)
+            return null;
+        var cipher = new DesCipher(secret);
+        for (int i = 0; i < encrypted.Length; i += DesCipher.BLOCK_SIZE)
+            cipher.Decrypt(encrypted.AsSpan(i, DesCipher.BLOCK_SIZE));
+        int end = Array.LastIndexOf(encrypted, (byte)0x80);
+        if (end < 0 || Form().Match(Encoding.ASCII.GetString(encrypted, 0, end)) is not { Success: true } match)
+            return null;
+        string[] parts = [.. match.Groups.Values.Skip(1).Select(g => FromBase64(g.Value))];
+        return new LoginToken(parts[0], parts[1], parts[2], parts[3], parts[4], parts[5], parts[6]);
+    }
+
+    private static string FromBase64(string text) => Encoding.ASCII.GetString(Convert.FromBase64String(text));
+
+    [GeneratedRegex(@"^([\w+/=]*)@([\w+/=]*):([\w+/=]*)#([\w+/=]*)&([\w+/=]*)\$([\w+/=]*);([\w+/=]*)$")]
+    private static partial Regex Form();
+}

@@ -1,0 +1,221 @@
+using Kestrun.Game;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Net;
+
+/// <summary>The real client logs in to the local servers.</summary>
+public sealed class LoginTests : NetTest
+{
+    private readonly Sessions mSessions = new();
+    private readonly LoginServer mLoginServer;
+    private readonly LogicServer mLogicServer;
+    private readonly Road mLoginRoad;
+    private readonly Road mLogicRoad;
+
+    public LoginTests()
+    {
+        mLoginServer = new LoginServer(mSessions, SIGN);
+        mLogicServer = new LogicServer(mSessions);
+        mLoginRoad = new Road(mLoginServer.Port);
+        mLogicRoad = new Road(mLogicServer.Port);
+        ConnectHelper.connectParams = new ConnectParams(
+            "127.0.0.1", mLoginRoad.Port, "localhost", mLogicRoad.Port, "player", "7", "Valley", "Rowan", 2, 999, "0");
+    }
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        mLoginRoad.Dispose();
+        mLogicRoad.Dispose();
+        mLoginServer.Dispose();
+        mLogicServer.Dispose();
+    }
+
+    [Theory]
+    [InlineData(Travel.Straight)]
+    [InlineData(Travel.Bytes)]
+    [InlineData(Travel.Joined)]
+    public void A_player_logs_in_creates_a_role_and_plays_however_the_bytes_travel(Travel travel)
+    {
+        mLoginRoad.Travel = mLogicRoad.Travel = travel;
+        List<object?[]> sessions = Listen(KxEventType.OnLoginServerSuccess);
+        EnterLogin();
+        Assert.Equal((long)Login.subid, Assert.Single(sessions)[0]);
+        Assert.False(Network.IsConnected());
+
+        EnterLogic();
+        Assert.Empty(Login.playerList);
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined && !Login.isRunning, "the role");
+        PlayerBrief role = Assert.Single(Login.playerList);
+        Assert.Equal(("Rowan", 2, 1, 7), (role.name, role.prof, role.level, role.createSrvId));
+        Assert.Equal((role.playerId, "Rowan"), (Login.playerInfo.playerId, Login.playerInfo.name));
+
+        Until(() => Proto.ping > 0, "the server's clock");
+        Assert.InRange(Proto.serverTimeSeconds - DateTimeOffset.UtcNow.ToUnixTimeSeconds(), -2, 2);
+
+        GlobalContext.appMgr.Logout(true);
+        Assert.False(Network.IsConnected());
+        // Single bytes look like broken frames at first, and are logged as such.
+        Assert.All(Errors, error => Assert.StartsWith("decode data too short:", error));
+    }
+
+    [Fact]
+    public void A_known_role_is_logged_in_again()
+    {
+        EnterLogin();
+        EnterLogic();
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined, "the new role");
+        long id = Login.playerInfo.playerId;
+
+        GlobalContext.Reconnect();
+        Assert.Empty(Login.playerList);
+        EnterLogin();
+        EnterLogic();
+        Assert.True(Login.HasRole());
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined, "the role");
+        Assert.Equal(id, Login.playerInfo.playerId);
+        Assert.Single(Login.playerList);
+    }
+
+    /// <summary>The login server sends three lines; the logic server accepts, then names the roles.</summary>
+    [Fact]
+    public void Wherever_the_connection_breaks_the_next_one_succeeds()
+    {
+        for (int step = 0; step < 3; step++)
+        {
+            Login.DoClean();
+            mLoginRoad.CutAfter = step;
+            ConnectHelper.ConnectLogin();
+            Until(() => !Network.IsConnected(), $"the end of login {step}");
+            Assert.Equal(0, Login.subid);
+            EnterLogin();
+        }
+
+        for (int step = 0; step < 2; step++)
+        {
+            mLogicRoad.CutAfter = step;
+            Login.isRolesFetched = false;
+            ConnectHelper.ConnectLogic();
+            Until(() => !Network.IsConnected(), $"the end of connection {step}");
+            Assert.False(Login.isRolesFetched);
+            Login.Stop();
+            EnterLogic();
+            Login.Stop();
+        }
+    }
+
+    [Fact]
+    public void A_silent_server_holds_up_neither_frames_nor_the_next_attempt()
+    {
+        mLoginRoad.Travel = Travel.Never;
+        ConnectHelper.ConnectLogin();
+        Step(50);
+        Assert.True(Network.IsConnected());
+        Assert.Equal(0, Login.subid);
+        mLoginRoad.Travel = Travel.Straight;
+        EnterLogin();
+    }
+
+    [Theory]
+    [InlineData(LoginCode.LOGIN_FAIL)]
+    [InlineData(LoginCode.FORBID_USER)]
+    public void A_refusal_is_kept_as_the_session(int code)
+    {
+        LoginToken? seen = null;
+        mLoginServer.Refuse = token =>
+        {
+            seen = token;
+            return code;
+        };
+        ConnectHelper.ConnectLogin();
+        Until(() => Login.subid != 0, "the refusal");
+        Assert.Equal(code, Login.subid);
+        Assert.False(Login.IsLogined());
+        Assert.Equal(("player", "server7", "0", "publish"), (seen!.User, seen.Door, seen.Timestamp, seen.ChannelKey));
+        Assert.Matches("^1#publish#[0-9a-f]+#[0-9]+_[0-9]+#$", seen.Extra);
+    }
+
+    [Fact]
+    public void A_wrong_signature_ends_the_login()
+    {
+        GlobalContext.logManager.GetPlatFormCfg().SetValue("defaultServerSign", "wrong");
+        ConnectHelper.ConnectLogin();
+        // An error line is a network error, which leads back to the login.
+        Until(() => GlobalContext.appMgr.isPauseLoop || !Network.IsConnected(), "the refusal");
+        Assert.Equal(0, Login.subid);
+    }
+
+    [Fact]
+    public void A_taken_name_is_refused_with_its_code()
+    {
+        EnterLogin();
+        EnterLogic();
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined, "the first role");
+
+        ConnectHelper.connectParams.user = "somebody else";
+        Login.DoClean();
+        EnterLogin();
+        EnterLogic();
+        List<object?[]> refused = Listen(KxEventType.OnEnterGameError);
+        List<object?[]> codes = Listen(KxEventType.OnErrorCode);
+        Login.EnterGame();
+        Until(() => refused.Count > 0, "the refusal");
+        Assert.Equal(302L, Assert.Single(refused)[0]);
+        Assert.Equal(302L, Assert.Single(codes)[0]);
+        Assert.False(Login.isRunning);
+    }
+
+    [Fact]
+    public void Events_of_the_world_come_by_long_poll_and_wait_while_a_scene_loads()
+    {
+        EnterLogin();
+        EnterLogic();
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined, "the role");
+        var seen = new List<float>();
+        ProtoHelper.RegProto("aoiEvent", proto =>
+        {
+            foreach (var (_, record) in proto.originObj!["msgList"]!.AsTable()!)
+            {
+                if (record!["type"]!.AsInt() != (int)AoiKind.EntityMove)
+                    continue;
+                SpObject move = ProtoHelper.DecodeMsg(record["msg"]!.AsString()!, "EntityMove")!;
+                seen.Add(ProtoHelper.ToFloat(move["curx"]!));
+                move.DestroyObj();
+            }
+        });
+        Proto.StartSpecialProto();
+        for (int i = 0; i < 300; i++)
+            mLogicServer.Tell(AoiKind.EntityMove, move => move.Insert("curx", 25L));
+        Until(() => seen.Count == 300, "all events");
+        Assert.All(seen, x => Assert.Equal(0.25f, x));
+
+        Proto.specialPaused = true;
+        mLogicServer.Tell(AoiKind.EntityMove, move => move.Insert("curx", 50L));
+        bool isAnswered = false;
+        ProtoHelper.RegProto("testReq", _ => isAnswered = true);
+        ProtoHelper.SendTestProto(1, 2, "x");
+        // Other replies don't wait.
+        Until(() => isAnswered, "a reply");
+        Step(5);
+        Assert.Equal(300, seen.Count);
+        Proto.specialPaused = false;
+        Until(() => seen.Count > 300, "the event that waited");
+    }
+
+    private void EnterLogin()
+    {
+        ConnectHelper.ConnectLogin();
+        Until(() => Login.subid > 0, "a session");
+    }
+
+    private void EnterLogic()
+    {
+        ConnectHelper.ConnectLogic();
+        Until(() => Login.isRolesFetched, "the roles");
+    }
+}

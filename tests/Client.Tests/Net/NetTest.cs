@@ -1,0 +1,68 @@
+using System.Diagnostics;
+using Engine;
+using Kestrun.Game;
+using Kestrun.Server;
+using ContextType = Kestrun.GlobalContext.ContextType;
+
+namespace Kestrun.Tests.Net;
+
+/// <summary>The base of tests that let the real client talk over real sockets, frame by frame.</summary>
+public abstract class NetTest : ClientTest
+{
+    protected const string SIGN = "12345";
+
+    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(20);
+
+    protected NetTest()
+    {
+        WritePackageFile("platform.txt", $$"""{ "channelKey": "publish", "platformId": 1, "defaultServerSign": "{{SIGN}}" }""");
+        ResourceHelper.Loader = LoadSchema;
+        GlobalContext.Init(ContextType.Start);
+        GlobalContext.logManager.LoadPlatFormCfg();
+        GlobalContext.platformManager.PreLoad();
+        GlobalContext.platformManager.DoLoad();
+        GlobalContext.Init(ContextType.Update);
+        Step();
+    }
+
+    protected static LoginManager Login => GlobalContext.loginManager;
+    protected static NetworkManager Network => GlobalContext.networkManager;
+    protected static ProtoManager Proto => GlobalContext.protoManager;
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        ResourceHelper.Loader = null;
+    }
+
+    /// <summary>Lets frames pass until something holds, which must not take for ever.</summary>
+    protected void Until(Func<bool> holds, string what)
+    {
+        for (long start = Stopwatch.GetTimestamp(); !holds(); Thread.Sleep(1))
+        {
+            Assert.True(Stopwatch.GetElapsedTime(start) < mPatience, "still waiting for " + what);
+            Step(1, 0.01f);
+        }
+    }
+
+    /// <summary>Everything of an event that is raised from now on.</summary>
+    protected static List<object?[]> Listen(KxEventType type)
+    {
+        var heard = new List<object?[]>();
+        GlobalContext.eventDispatcher.Register(type, args => heard.Add(args));
+        GlobalContext.eventDispatcher.Register(type, (long a) => heard.Add([a]));
+        GlobalContext.eventDispatcher.Register(type, (long a, bool b) => heard.Add([a, b]));
+        return heard;
+    }
+
+    /// <summary>The schemas were built into the server, from the files that the package holds.</summary>
+    private static EngineObject? LoadSchema(string path, Type type, bool keep)
+    {
+        if (!path.StartsWith("Proto/", StringComparison.Ordinal))
+            return null;
+        using var stream = typeof(LogicServer).Assembly.GetManifestResourceStream(Path.GetFileName(path))!;
+        byte[] text = new byte[stream.Length];
+        stream.ReadExactly(text);
+        return new TextAsset(path, text);
+    }
+}
