@@ -2,16 +2,21 @@ namespace Kestrun.Packer;
 
 internal static class Program
 {
-    private const string USAGE = "usage: packer CONTENT OUT\nTurns the content folder into bundles in the folder OUT.";
+    private const string USAGE = """
+        usage: packer [--update] CONTENT OUT
+        Makes the game's package and the content server's folder below OUT.
+          --update  leave the package as it is, so that it can bring itself up to date
+        """;
 
     private static int Main(string[] args)
     {
-        if (args is not [var content, var output])
+        bool isUpdate = args is ["--update", ..];
+        if ((isUpdate ? args[1..] : args) is not [var content, var output])
         {
             Console.Error.WriteLine(USAGE);
             return 2;
         }
-        PackResult result = ContentPacker.Pack(content, output);
+        PackResult result = Publisher.Publish(content, output, isUpdate);
         foreach (PackProblem problem in result.Problems) Console.Error.WriteLine(problem);
         if (result.Problems.Count > 0) return 1;
         Console.WriteLine($"{result.Bundles.Count} bundles, {result.Written.Count} written");

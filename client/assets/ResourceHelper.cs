@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Game;
 
 namespace Kestrun;
 
@@ -8,16 +9,34 @@ namespace Kestrun;
 /// </summary>
 public static class ResourceHelper
 {
-    /// <summary>Finds an asset by its path and type, and keeps it if asked to.</summary>
+    /// <summary>Takes the bundles' place, for tools that have the assets elsewhere.</summary>
     public static Func<string, Type, bool, EngineObject?>? Loader { get; set; }
 
-    public static T? LoadResource<T>(string path, bool bNeedCache = true) where T : EngineObject =>
-        Loader?.Invoke(path, typeof(T), bNeedCache) as T;
+    private static ResMgr? Bundles => GlobalContext.resMgr == null ? null : GlobalContext.resMgr;
+    private static SceneManager? Scene => GlobalContext.sceneManager == null ? null : GlobalContext.sceneManager;
+
+    /// <param name="notifyData">Hears of an asset that only comes later; 0 for nobody.</param>
+    /// <param name="isSync">Give it at once if its bundle is open.</param>
+    public static T? LoadResource<T>(string path, bool bNeedCache = true, long notifyData = 0, bool isSync = true)
+        where T : EngineObject => Loader is null
+        ? Bundles?.LoadResource<T>(path, bNeedCache, notifyData, isSync)
+        : Loader(path, typeof(T), bNeedCache) as T;
+
+    public static EngineObject? LoadResource(string path, Type? type, bool bNeedCache, long notifyData) =>
+        Bundles?.LoadResource(path, type, bNeedCache, false, notifyData, true);
+
+    public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
+        Bundles?.LoadSubResource(path, subName, type);
+
+    public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
+        Bundles?.LoadSubResourceByPaths(path, subName, type, pathCount);
+
+    public static bool IsResourceLoaded(string path) => Bundles?.IsResourceLoaded(path) ?? false;
 
     /// <summary>A new copy of an object template.</summary>
     public static SceneObject? LoadGoInstance(string path, long notifyData = 0)
     {
-        var template = LoadResource<Template>(path);
+        var template = LoadResource<Template>(path, true, notifyData);
         return template == null ? null : template.Instantiate();
     }
 
@@ -32,6 +51,37 @@ public static class ResourceHelper
         var asset = LoadResource<TextAsset>(spath, bNeedCache);
         return asset == null ? null : asset.Bytes;
     }
+
+    /// <summary>An entity's object, out of the pool if there is one.</summary>
+    public static SceneObject? LoadGoInstanceEntity(string path, long notifyData) => Scene?.GetOrLoadGO(path, notifyData);
+
+    /// <summary>
+    /// Hands over an entity's object out of the pool, or later the template from which to make it.
+    /// </summary>
+    public static void LoadGoEntity(
+        string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData)
+    {
+        if (Bundles is null || Scene is not { } scene)
+            return;
+        // Without a callback nobody could take the pooled object.
+        SceneObject? go = callback is null ? null : scene.GetGO(path, notifyData);
+        if (go != null)
+            callback!(go, true);
+        else
+            scene.PutLoadEntityGameObjectTask(path, isSync, callback, notifyData, true);
+    }
+
+    /// <summary>Gives an entity's object back to the pool.</summary>
+    public static void DestoryGOEntity(string path, SceneObject? go)
+    {
+        if (Scene is { } scene)
+            scene.CacheGO(path, go);
+        else
+            EngineObject.Destroy(go);
+    }
+
+    /// <summary>The texts directly in a folder.</summary>
+    public static List<string> GetAllFiles(string sDir) => [.. Directory.GetFiles(sDir, "*.txt")];
 
     /// <summary>The folder of a platform's files, in the package, on the disk and on the server.</summary>
     public static string GetPlatformFolderName(AppPlatform platform) => platform switch

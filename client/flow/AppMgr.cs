@@ -10,5 +10,7 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
     /// <summary>Fetched once, and again when it is gone.</summary>
     public Camera? mainCamera => mMainCamera == null ? mMainCamera = Camera.Main : mMainCamera;
 
+    public override void Init() => InitPaths();
+
     protected override void OnAppQuit() => GlobalContext.Clean();
 }

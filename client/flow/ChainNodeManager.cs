@@ -5,26 +5,39 @@ namespace Kestrun.Game;
 /// <summary>Runs the chains of steps that lead through start-up, login and changes of scene.</summary>
 public sealed partial class ChainNodeManager : KxSingleton<ChainNodeManager>
 {
-    /// <summary>Begins the start-up chain: so far, it brings the package's bundles into memory.</summary>
-    public void Run() => KxCoroutine.Execute(LoadPackage());
+    /// <summary>Begins the start-up chain. So far, it ends when everything up to the login is in memory.</summary>
+    public void Run() => KxCoroutine.Execute(StartUp());
 
-    private static IEnumerator LoadPackage()
+    private static IEnumerator StartUp()
     {
-        yield return LoadBundlesOf("Config/config.txt");
-        yield return GlobalContext.streamcfgManager.DoLoad();
-        GlobalContext.DoLoad(true);
-        yield return LoadBundlesOf($"Config/Msg/{GlobalConstant.LANG_ID}/main.txt", "Loading/reswindow.prefab");
-        GlobalContext.langManager.DoLoad();
-        GlobalContext.eventDispatcher.Execute(KxEventType.OnShowLoadingWindow, 0L);
+        VersionMgr versions = GlobalContext.verMgr;
+        versions.LoadPublishPack();
+        versions.LoadPublishInSD();
+        versions.LoadCurVersionFile();
+        if (!GlobalContext.resMgr.LoadABManifest())
+            yield break;
 
+        yield return LoadBundles(versions.GetInitPreloadList());
+        GlobalContext.streamcfgManager.PreLoad();
+        versions.UpdateResVersionInSd();
+        yield return GlobalContext.streamcfgManager.DoLoad();
+        yield return GlobalContext.streamcfgManager.ReLoad();
+        GlobalContext.DoLoad(true);
+        GlobalContext.langManager.LoadAllHint();
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnShowLoadingWindow, 0L);
+        yield return GlobalContext.resMgr.LoadExtraTextures();
+
+        yield return new HotUpdate().Run();
         string tips = GlobalContext.langManager.GetText(MessageCode.COMMON_LOAD_RESOURCES);
-        yield return GlobalContext.resMgr.LoadBundles(GlobalContext.resMgr.GetPackageBundles(), next =>
-        {
-            ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
-            info.Set(tips, info.progress, GlobalContext.ProgressType.LoadRes, next);
-        });
+        GlobalContext.progressInfo.Set(tips, 0, GlobalContext.ProgressType.LoadRes, 1);
+        yield return LoadBundles(versions.GetLoginPreloadList());
+        GlobalContext.resMgr.WarmUpShaders();
+        GlobalContext.resMgr.WarmUpFontTexture();
     }
 
-    private static IEnumerator LoadBundlesOf(params string[] paths) =>
-        GlobalContext.resMgr.LoadBundles(Array.ConvertAll(paths, ResMgr.GetABCacheKeyByAssetPath), _ => { });
+    private static IEnumerator LoadBundles(string[] names)
+    {
+        yield return KxCoroutine.Execute(
+            GlobalContext.resMgr.LoadABs(names, GlobalContext.resMgr.loadABsUId, false, true, true));
+    }
 }

@@ -12,6 +12,13 @@ public sealed class LoadingCanvas : Behaviour
 
     public static LoadingCanvas Instance => mInstance == null ? mInstance = Create() : mInstance;
 
+    public void ShowOrHideLoadingWindow(bool isShow)
+    {
+        if (isShow)
+            GlobalContext.progressInfo.Clear();
+        SceneObject.SetActive(isShow);
+    }
+
     private static LoadingCanvas Create()
     {
         SceneObject canvas = ResourceHelper.LoadGoInstance(PREFAB) ?? new SceneObject(NAME);

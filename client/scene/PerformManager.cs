@@ -8,6 +8,9 @@ public sealed class PerformManager : FrameSingleton<PerformManager>
     /// <summary>Applies the stored display settings.</summary>
     public void DoLoad() { }
 
+    /// <summary>Nobody measures the frames yet.</summary>
+    public bool IsLowFps() => false;
+
     /// <summary>A whole number among the player's preferences.</summary>
     public int GetSetting(string key, int nDefault) => Prefs.GetInt(key, nDefault);
 }

@@ -103,7 +103,8 @@ public sealed class Bundle : EngineObject
 
     internal void Remember(string name, AssetFile file) => mAssets[name] = file;
 
-    internal static Bundle? FindWith(string name) => mOpen.Find(bundle => bundle.Contains(name));
+    /// <summary>The newest counts: after an update, an older one may be open still.</summary>
+    internal static Bundle? FindWith(string name) => mOpen.FindLast(bundle => bundle.Contains(name));
 
     internal static Bundle? FindOpen(string path) => path == "" ? null : mOpen.Find(bundle => bundle.mPath == path);
 

@@ -14,11 +14,20 @@ public sealed class FileDownload : IDisposable
 
     /// <summary>For the answer, and for each further piece of it.</summary>
     public float TimeoutSeconds { get; set; } = 30;
+    /// <summary>Off, each download has a connection of its own.</summary>
+    public bool KeepAlive { get; set; } = true;
     public bool IsBusy => mTransfer is not null;
+
+    /// <summary>The most connections to one server at a time, of all transfers that start from now on.</summary>
+    public static int ConnectionLimit { set => Transfer.ConnectionLimit = value; }
 
     public void Start(string address, string file)
     {
-        var transfer = new Transfer(new Uri(address)) { Patience = TimeSpan.FromSeconds(TimeoutSeconds) };
+        var transfer = new Transfer(new Uri(address)) 
+        {
+            Patience = TimeSpan.FromSeconds(TimeoutSeconds),
+            KeepAlive = KeepAlive,
+        };
         if (Interlocked.CompareExchange(ref mTransfer, transfer, null) is not null)
             throw new InvalidOperationException("a download is running already");
         transfer.Progressed = () => ProgressChanged?.Invoke(transfer.Received, transfer.Total);

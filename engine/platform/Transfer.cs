@@ -8,18 +8,16 @@ namespace Engine;
 /// </summary>
 internal sealed class Transfer(Uri address) : IDisposable
 {
-    private static readonly HttpClient mClient = new(new SocketsHttpHandler
-    {
-        AutomaticDecompression = DecompressionMethods.All,
-        Proxy = new OutsideProxy(),
-        PooledConnectionLifetime = TimeSpan.FromMinutes(5),
-    })
-    { Timeout = System.Threading.Timeout.InfiniteTimeSpan };
+    private static HttpClient mClient = MakeClient(int.MaxValue);
 
     private readonly CancellationTokenSource mStop = new();
     private CancellationTokenSource? mPatience;
     private long mReceived;
 
+    /// <summary>The most connections to one server at a time; for transfers that start from now on.</summary>
+    public static int ConnectionLimit { set => mClient = MakeClient(value); }
+
+    public bool KeepAlive { get; set; } = true;
     public TimeSpan Patience { get; set; } = System.Threading.Timeout.InfiniteTimeSpan;
     public HttpMethod Method { get; set; } = HttpMethod.Get;
     public HttpContent? Body { get; set; }
@@ -97,9 +95,19 @@ internal sealed class Transfer(Uri address) : IDisposable
         _ => e.Message,
     };
 
+    private static HttpClient MakeClient(int connectionLimit) => new(new SocketsHttpHandler
+    {
+        AutomaticDecompression = DecompressionMethods.All,
+        Proxy = new OutsideProxy(),
+        PooledConnectionLifetime = TimeSpan.FromMinutes(5),
+        MaxConnectionsPerServer = connectionLimit,
+    })
+    { Timeout = System.Threading.Timeout.InfiniteTimeSpan };
+
     private HttpRequestMessage Request()
     {
         var request = new HttpRequestMessage(Method, address) { Content = Body };
+        request.Headers.ConnectionClose = !KeepAlive;
         foreach ((string name, string value) in Headers)
         {
             if (request.Headers.TryAddWithoutValidation(name, value))

@@ -12,20 +12,11 @@ internal static class Package
 
     private static string Pack()
     {
-        string content = Path.Combine(SourceFolder(), "..", "..", "content");
-        string package = Path.Combine(AppContext.BaseDirectory, "package");
-        PackResult result = ContentPacker.Pack(content, Path.Combine(package, "Linux", "Resources"));
+        string output = Path.Combine(AppContext.BaseDirectory, "game");
+        PackResult result = Publisher.Publish(Path.Combine(SourceFolder(), "..", "..", "content"), output);
         if (result.Problems.Count > 0)
             throw new InvalidDataException(string.Join('\n', result.Problems));
-
-        string loose = Path.Combine(content, "package");
-        foreach (string file in Directory.EnumerateFiles(loose, "*", SearchOption.AllDirectories))
-        {
-            string copy = Path.Combine(package, Path.GetRelativePath(loose, file));
-            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
-            File.Copy(file, copy, overwrite: true);
-        }
-        return package;
+        return Path.Combine(output, Publisher.PACKAGE);
     }
 
     private static string SourceFolder([CallerFilePath] string file = "") => Path.GetDirectoryName(file)!;

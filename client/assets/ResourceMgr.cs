@@ -1,0 +1,70 @@
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <summary>
+/// Loads the templates of entities, a few in each frame and fewer while the game is slow, and tells the entities how it
+/// went.
+/// </summary>
+public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof(ResourceMgr))
+{
+    /// <summary>So long does a slow spell hold back all but the hero.</summary>
+    private const int HELD_BACK_FRAMES = 10;
+
+    private readonly List<EntityGameObjectLoadData> mEntityGameObjectPathList = [];
+    private int mCountFrame;
+
+    public override void OnInit()
+    {
+        EventDispatcher events = GlobalContext.eventDispatcher;
+        events.Register(KxEventType.OnEntityObjRemove, new TwoDelegate<long, string>(RemoveEntityGameObjectTask));
+        events.Register(KxEventType.OnResourceLoaded, new TwoDelegate<long, string>(OnResourceLoaded));
+        events.Register(KxEventType.OnResourceLoadedError, new TwoDelegate<long, string>(OnResourceLoadedError));
+    }
+
+    public override void OnUninit()
+    {
+        EventDispatcher events = GlobalContext.eventDispatcher;
+        events.UnRegister(KxEventType.OnEntityObjRemove, new TwoDelegate<long, string>(RemoveEntityGameObjectTask));
+        events.UnRegister(KxEventType.OnResourceLoaded, new TwoDelegate<long, string>(OnResourceLoaded));
+        events.UnRegister(KxEventType.OnResourceLoadedError, new TwoDelegate<long, string>(OnResourceLoadedError));
+    }
+
+    public override void OnLoop()
+    {
+        if (mEntityGameObjectPathList.Count == 0)
+            return;
+        mCountFrame = GlobalContext.performManager.IsLowFps() ? mCountFrame + 1 : 0;
+        bool isHeldBack = mCountFrame is >= 1 and <= HELD_BACK_FRAMES;
+        int most = Math.Min(GlobalContext.resMgr.maxLoadAssetCount, mEntityGameObjectPathList.Count);
+        int count = 0;
+        while (count < most && (!isHeldBack || mEntityGameObjectPathList[count].isMainPlayer))
+            count++;
+        if (count == 0)
+            return;
+        // What a finished load brings about may ask for others.
+        List<EntityGameObjectLoadData> starting = mEntityGameObjectPathList.GetRange(0, count);
+        mEntityGameObjectPathList.RemoveRange(0, count);
+        foreach (EntityGameObjectLoadData load in starting)
+            KxCoroutine.Execute(GlobalContext.resMgr.LoadEntityGameObject(load));
+    }
+
+    public void PutEntityGameObjectLoadDataTask(
+        string? path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData, bool isNeedCache)
+    {
+        if (!string.IsNullOrEmpty(path))
+            mEntityGameObjectPathList.Add(
+                new(path, isSync, callback, notifyData, isNeedCache, SceneHelper.IsHero(notifyData)));
+    }
+
+    public void OnResourceLoaded(long entityID, string resourcePath) =>
+        sceneMgr?.GetObjectById<IResourceRequester>(entityID)?.LoadComplete(resourcePath);
+
+    public void OnResourceLoadedError(long entityID, string resourcePath) =>
+        sceneMgr?.GetObjectById<IResourceRequester>(entityID)?.LoadError(resourcePath);
+
+    /// <summary>The entity went: nobody waits for its templates.</summary>
+    public void RemoveEntityGameObjectTask(long entityID, string resourcePath) =>
+        mEntityGameObjectPathList.RemoveAll(load => load.notifyData == entityID);
+}

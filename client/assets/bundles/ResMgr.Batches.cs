@@ -1,0 +1,127 @@
+using System.Collections;
+using Engine;
+
+namespace Kestrun.Game;
+
+/// <content>Bundles that are loaded ahead: many in one go, of which the end is announced by the batch's number.</content>
+public sealed partial class ResMgr
+{
+    /// <summary>A scene bundle may still be on its way from the server.</summary>
+    private const int LEVEL_TRIES = 30;
+
+    private readonly HashSet<string> mABsPreloading = [];
+    private bool mIsLoadABsing;
+    private long mLoadABsUId = 1;
+    private Bundle? mCurrLevelAB;
+
+    /// <summary>A new number for a batch.</summary>
+    public long loadABsUId => ++mLoadABsUId;
+
+    /// <summary>The scripts by their module name, where '.' and '/' have become '_'.</summary>
+    public Dictionary<string, byte[]> luaCaches { get; } = [];
+
+    /// <summary>
+    /// A routine that loads a batch after those that were asked for before. It ends with
+    /// <see cref="KxEventType.OnABAllLoadComplete"/> also when some of its bundles can't be loaded.
+    /// </summary>
+    public IEnumerator LoadABs(string[]? abNames, long uid, bool isDependency, bool isSync, bool isLoadDependencyAB) =>
+        LoadBatch(abNames, isDependency, isSync, isLoadDependencyAB,
+            () => GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid));
+
+    /// <summary>A routine that loads a scene's bundle in place of the last one.</summary>
+    public IEnumerator LoadLevelAB(string levelName, long uid)
+    {
+        UnloadAB(mCurrLevelAB, true, false, true);
+        mCurrLevelAB = null;
+        if (GetSceneABName(levelName) is { Length: > 0 } name)
+        {
+            for (int i = 0; i < LEVEL_TRIES && mCurrLevelAB == null; i++)
+            {
+                if (i > 0)
+                    yield return Wait.RealSeconds(1);
+                yield return KxCoroutine.Execute(LoadBatch([name], false, true, true, null));
+                mCurrLevelAB = GetABByName(name);
+                if (GlobalContext.verMgr.GetFileVerInfo(name) is null)
+                    break;
+            }
+            if (mCurrLevelAB == null)
+            {
+                GlobalContext.progressInfo.SetError(
+                    GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, name));
+                yield break;
+            }
+        }
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid);
+    }
+
+    /// <summary>A routine that opens the script bundle, out of which the script host then fills the cache.</summary>
+    public IEnumerator LoadLuaAB(long uid)
+    {
+        // While they are being written, scripts may lie about as plain files.
+        string[] names = GlobalContext.verMgr.GetFileVerInfo(LUA_AB_NAME) is null ? [] : [LUA_AB_NAME];
+        yield return KxCoroutine.Execute(LoadABs(names, uid, false, true, true));
+    }
+
+    public Bundle? GetLuaAB() =>
+        GlobalContext.verMgr.GetFileVerInfo(LUA_AB_NAME) is { } record ? GetABByName(record.name) : null;
+
+    public void UnloadLuaAB()
+    {
+        Bundle? scripts = GetLuaAB();
+        if (scripts != null)
+            UnloadAB(scripts.Name, true, false, true);
+    }
+
+    private IEnumerator LoadBatch(
+        string[]? abNames, bool isDependency, bool isSync, bool isLoadDependencyAB, Action? finished)
+    {
+        if (abNames is null)
+            yield break;
+        while (mIsLoadABsing)
+            yield return null;
+        mIsLoadABsing = true;
+        try
+        {
+            Queue<string> waiting = ToRecordNames(abNames);
+            mABsPreloading.Clear();
+            while (waiting.Count > 0 || mABsPreloading.Count > 0)
+            {
+                while (mABsPreloading.Count < AB_MAX_LOADING_COUNT && waiting.TryDequeue(out string? name))
+                    if (!IsAbLoaded(name) && mABsPreloading.Add(name))
+                        KxCoroutine.Execute(LoadOfBatch(name, isDependency, isSync, isLoadDependencyAB));
+                yield return null;
+            }
+            finished?.Invoke();
+        }
+        finally
+        {
+            mIsLoadABsing = false;
+        }
+    }
+
+    /// <summary>However the load ends, the batch doesn't wait for it any longer.</summary>
+    private IEnumerator LoadOfBatch(string abName, bool isDependency, bool isSync, bool isLoadDependencyAB)
+    {
+        try
+        {
+            yield return LoadGameAB(abName, isDependency, isSync, isLoadDependencyAB);
+        }
+        finally
+        {
+            mABsPreloading.Remove(abName);
+        }
+    }
+
+    private static Queue<string> ToRecordNames(string[] abNames)
+    {
+        var names = new Queue<string>();
+        foreach (string name in abNames)
+        {
+            if (GlobalContext.verMgr.GetFileVerInfo(name) is { } record)
+                names.Enqueue(record.name);
+            else
+                LogHelper.Error($"Can not get load info of AB:{name}.");
+        }
+        return names;
+    }
+}

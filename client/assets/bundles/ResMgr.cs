@@ -1,0 +1,132 @@
+using Engine;
+
+namespace Kestrun.Game;
+
+/// <summary>
+/// The one loader of asset bundles, and of the assets in them. Bundles open with all that they need, and close when
+/// nobody uses them any more.
+/// </summary>
+public sealed partial class ResMgr : KxSingleton<ResMgr>
+{
+    public const string RESOURCES_PREFIX = "resources_";
+    public const string ABNAME_SUFFIX = ".assets";
+    /// <summary>The bundle of all scripts.</summary>
+    public const string LUA_AB_NAME = "lua.assets";
+    /// <summary>The bundle that says which bundle needs which.</summary>
+    public const string AB_MANIFEST_NAME = "Resources";
+
+    private const string ASSETS = "Assets/";
+    private const string SCENE_EXTENSION = ".scene";
+
+    private int AB_MAX_LOADING_COUNT = 500;
+    private int ASSET_MAX_LOADING_COUNT = 500;
+    private int mNewLoadAssetFlag = 1;
+
+    public string manifestName => AB_MANIFEST_NAME;
+
+    /// <summary>Entity templates that start loading in one frame.</summary>
+    public int maxLoadAssetCount { get; private set; } = 1;
+
+    /// <summary>Pooled objects rest inactive, instead of out of sight.</summary>
+    public bool IsNewLoadAssetFlag => mNewLoadAssetFlag == 1;
+
+    public override void Init() => Scenes.Loaded += OnSceneLoaded;
+
+    public override void Loop() => StartDelayedReload();
+
+    public override void Uninit()
+    {
+        Scenes.Loaded -= OnSceneLoaded;
+        DoClean();
+        ClearResources();
+    }
+
+    /// <summary>Open bundles and cached assets stay.</summary>
+    public override void DoClean()
+    {
+        DoReconnectClean();
+        if (GlobalConstant.IS_CLEAN_LUACACHE)
+            luaCaches.Clear();
+    }
+
+    public void DoReconnectClean()
+    {
+        base.DoClean();
+        ClearError();
+    }
+
+    public void ClearError() => GlobalContext.progressInfo.SetError(null);
+
+    /// <summary>Closes every bundle and forgets every asset; those in use live on.</summary>
+    public void ClearResources()
+    {
+        mNeedRemovePaths.Clear();
+        mNeedRemovePaths.AddRange(mObjCaches.Keys);
+        mNeedRemovePaths.AddRange(mStreamingAssetsObjCaches.Keys);
+        foreach (Bundle bundle in mResourcesABCache.Values)
+            bundle.Close(withObjects: false);
+        mResourcesABCache.Clear();
+        mABUseCount.Clear();
+        mTopLevelABNames.Clear();
+        mABsLoading.Clear();
+        mGameABsLoading.Clear();
+        mABCallbackDic.Clear();
+        mLoadingABSet.Clear();
+        mDelayLoadABQueue.Clear();
+        mLoadedSubAssetsDic.Clear();
+        ClearNotifyDatas();
+        mCurrLevelAB = null;
+        ReleaseManifest();
+        DestroyExtraTextures();
+        UnloadUnusedAssets();
+    }
+
+    /// <summary>Takes the tunables of the parameter table, once that has been loaded.</summary>
+    public void InitAssetLoadParam()
+    {
+        if (ConfigHelper.GetParamConfig() is not { } parameters)
+            return;
+        AB_MAX_LOADING_COUNT = Read("maxABLoadingCount", AB_MAX_LOADING_COUNT);
+        ASSET_MAX_LOADING_COUNT = Read("maxAssetLoadingCount", ASSET_MAX_LOADING_COUNT);
+        maxLoadAssetCount = Read("maxLoadingEntityGameObject", maxLoadAssetCount);
+        mNewLoadAssetFlag = Read("newLoadEntityGOFlag", mNewLoadAssetFlag);
+        LogHelper.Info($"..............AB_MAX_LOADING_COUNT:{AB_MAX_LOADING_COUNT} " +
+            $"ASSET_MAX_LOADING_COUNT:{ASSET_MAX_LOADING_COUNT} maxLoadAssetCount:{maxLoadAssetCount} " +
+            $"mNewLoadAssetFlag:{mNewLoadAssetFlag}");
+
+        int Read(string key, int current) => parameters.GetInt(key, -1) is > 0 and var value ? value : current;
+    }
+
+    /// <summary>All assets of a folder lie in one bundle, which is named after it.</summary>
+    public static string GetABCacheKeyByAssetPath(string assetPath)
+    {
+        string path = CommonHelper.StandardizePath(assetPath);
+        int end = path.LastIndexOf('/');
+        string folder = end < 0 ? path : path[..end].Replace('/', '_');
+        return RESOURCES_PREFIX + folder.ToLowerInvariant() + ABNAME_SUFFIX;
+    }
+
+    public static string GetAssetFullPathInsideAssetBundle(string assetPath) =>
+        CommonHelper.PathCombine("Assets", "Resources", assetPath);
+
+    /// <summary>The bundle of a scene of the table "scene"; null for any other.</summary>
+    public string? GetSceneABName(string sceneName)
+    {
+        foreach (Config.KxConfig record in ConfigHelper.GetConfigs(ResourceDefine.SceneCfg))
+            if (record is Config.SceneConfig scene && scene.sceneName == sceneName)
+                return scene.scenePath?.Replace(ASSETS, "").Replace('/', '_')
+                    .Replace(SCENE_EXTENSION, ABNAME_SUFFIX).ToLowerInvariant();
+        return null;
+    }
+
+    /// <summary>Bundles may be named without their ending.</summary>
+    internal static string GetFullABName(string abName) =>
+        abName == AB_MANIFEST_NAME || abName.Contains(ABNAME_SUFFIX) ? abName : abName + ABNAME_SUFFIX;
+
+    private void OnSceneLoaded(string scene)
+    {
+        if (GlobalContext.loadingCanvas != null)
+            GlobalContext.loadingCanvas.ShowOrHideLoadingWindow(false);
+        UnloadUnusedAssets();
+    }
+}

@@ -1,0 +1,127 @@
+using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
+
+namespace Kestrun.Game;
+
+/// <content>A file's way from the server into the writable copy, on download threads.</content>
+public sealed partial class HttpDownloadMgr
+{
+    /// <summary>So many tries may fail before anybody hears of it.</summary>
+    private const int QUIET_TRIES = 3;
+
+    private readonly HashSet<string> mDowningFileSet = [];
+    private readonly List<SWebClient> mSWebClientList = [];
+    /// <summary>Failed tries.</summary>
+    private readonly Dictionary<string, int> mDownloadTimesDic = [];
+    /// <summary>In their place, and waiting for the main thread.</summary>
+    private readonly Queue<FileInfoStruct> mDownloadCompleteQueue = [];
+    private int mCountOverSpeedTimes;
+
+    private static string GetTemporaryPath(FileInfoStruct file) =>
+        $"{GlobalContext.appMgr.updatePath}/{file.localFilePath}";
+
+    /// <summary>Starts a transfer, under the lock; none for a file that is on its way already.</summary>
+    private void DownFileAsync(FileInfoStruct file, bool isInChildThread)
+    {
+        if (!mDowningFileSet.Add(file.name))
+            return;
+        var client = new SWebClient(DOWNLOAD_TIME_OUT, file, isInChildThread);
+        client.ProgressChanged += client_DownloadProgressChanged;
+        client.Completed += client_DownloadFileCompleted;
+        mSWebClientList.Add(client);
+        client.Start($"{GlobalContext.appMgr.serverResFilesRootUrl}/{file.localFilePath}", GetTemporaryPath(file));
+    }
+
+    private void client_DownloadFileCompleted(SWebClient client, Exception? error, bool isCancelled)
+    {
+        FileInfoStruct file = client.fileInfo;
+        // Reading a large file takes its time, so that happens before the others have to wait.
+        bool isGood = !isCancelled && error is null &&
+            GlobalContext.verMgr.CheckMD5(CommonHelper.GetFileMD5(GetTemporaryPath(file)), file.md5);
+        lock (mLock)
+        {
+            // Whoever dropped the transfer has cleaned up behind it.
+            if (!mSWebClientList.Remove(client))
+                return;
+            if (isGood && TryPutInPlace(file, ref error))
+                OnFileVerified(file);
+            else
+                OnFileFailed(client, error);
+        }
+    }
+
+    private static bool TryPutInPlace(FileInfoStruct file, ref Exception? error)
+    {
+        try
+        {
+            File.Move(GetTemporaryPath(file), file.sdFilePath, overwrite: true);
+            GlobalContext.verMgr.UpdateFileRecordInSd(file);
+            return true;
+        }
+        catch (Exception e) when (CommonHelper.IsFileError(e))
+        {
+            error = e;
+            return false;
+        }
+    }
+
+    private void OnFileVerified(FileInfoStruct file)
+    {
+        mDownloadCompleteQueue.Enqueue(file);
+        mDowningFileSet.Remove(file.name);
+        mDownloadTimesDic.Remove(file.name);
+        if (mCurDownloadingList.Remove(file) && mCurDownloadingList.Count == 0)
+            mIsHotUpdateing = false;
+        LogHelper.Info("下载完成：==============" + file.name);
+    }
+
+    private void OnFileFailed(SWebClient client, Exception? error)
+    {
+        FileInfoStruct file = client.fileInfo;
+        int tries = mDownloadTimesDic.GetValueOrDefault(file.name);
+        if (tries < MAX_RETRY_DOWNLOAD_COUNT)
+        {
+            mDownloadTimesDic[file.name] = ++tries;
+            mDowningFileSet.Remove(file.name);
+            if (client.isInChildThread)
+                mDownTaskList.Insert(0, file);
+            else
+                mNeedDownloadQueue.Enqueue(file);
+        }
+        else
+            GlobalContext.progressInfo.SetError(
+                GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_DOWNLOAD_AB, file.name));
+        GlobalContext.verMgr.DeleteFileRecordInSd(file);
+        if (tries > QUIET_TRIES)
+            LogHelper.Error($"download failed fileName:{file.name};error:{error}");
+    }
+
+    private void client_DownloadProgressChanged(SWebClient client, long bytes)
+    {
+        FileInfoStruct file = client.fileInfo;
+        long received = Math.Min(bytes, file.size);
+        lock (mLock)
+        {
+            if (client.isInChildThread || file.downloadId == mShownBatch?.Id)
+            {
+                mDownloadSpeed = received / Math.Max(client.Seconds, 0.001);
+                mDownloadProgressDic[file.name] = received;
+                SetDownloadInfo();
+            }
+        }
+        if (client.isInChildThread)
+            GiveWay();
+    }
+
+    /// <summary>Holds the transfer back, longer and longer, while the game or its connection needs the room.</summary>
+    private void GiveWay()
+    {
+        int allowance = GlobalContext.protoManager == null ? 0 : GlobalContext.protoManager.downSpeed;
+        if (!GlobalContext.performManager.IsLowFps() && mDownloadSpeed <= allowance)
+        {
+            mCountOverSpeedTimes = 0;
+            return;
+        }
+        mCountOverSpeedTimes = mCountOverSpeedTimes > mMaxOverSpeedTimes ? mMaxOverSpeedTimes : mCountOverSpeedTimes + 1;
+        Thread.Sleep(mCountOverSpeedTimes * mThreadSleepMilSec);
+    }
+}

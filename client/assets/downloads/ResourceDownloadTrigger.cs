@@ -1,0 +1,42 @@
+namespace Kestrun.Game;
+
+/// <summary>Stands on the download manager's object as long as all missing files are being fetched.</summary>
+public sealed class ResourceDownloadTrigger : ScriptBehaviour
+{
+    private long mCurrentDownId;
+
+    public delegate void DownloadDelegate(long downId);
+    public delegate void OnDownloadFinished();
+
+    /// <summary>Starts to fetch what is missing, under a number.</summary>
+    public DownloadDelegate? downloadDelegate { get; set; }
+    public OnDownloadFinished? onDownloadFinished { get; set; }
+
+    public void StartDownload()
+    {
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnDownloadFileComplete, new OneDelegate<long>(OnDownloadFileComplete));
+        ContinueDonwload();
+    }
+
+    public void ContinueDonwload()
+    {
+        if (downloadDelegate is null)
+            return;
+        mCurrentDownId = GlobalContext.downloadMgr.GetDownloadId(0);
+        downloadDelegate(mCurrentDownId);
+    }
+
+    public void OnDownloadFileComplete(long downId)
+    {
+        if (downId == mCurrentDownId)
+            onDownloadFinished?.Invoke();
+    }
+
+    protected override void OnDestroyed()
+    {
+        EventDispatcher events = GlobalContext.eventDispatcher;
+        if (events != null)
+            events.UnRegister(KxEventType.OnDownloadFileComplete, new OneDelegate<long>(OnDownloadFileComplete));
+    }
+}

@@ -1,0 +1,33 @@
+using System.Diagnostics;
+using Engine;
+
+namespace Kestrun.Game;
+
+/// <summary>One versioned file on its way from the server. Its events come on threads of their own.</summary>
+public sealed class SWebClient : IDisposable
+{
+    private readonly FileDownload mDownload;
+    private readonly long mStart = Stopwatch.GetTimestamp();
+
+    /// <param name="timeout">Milliseconds, for the answer and for each further piece of it.</param>
+    /// <param name="isInChildThread">A worker thread started it: it gives way to the game.</param>
+    public SWebClient(int timeout, VersionFile.FileInfoStruct fileInfo, bool isInChildThread)
+    {
+        this.fileInfo = fileInfo;
+        this.isInChildThread = isInChildThread;
+        mDownload = new FileDownload { TimeoutSeconds = timeout / 1000f, KeepAlive = false };
+        mDownload.ProgressChanged += (received, _) => ProgressChanged?.Invoke(this, received);
+        mDownload.Completed += (error, isCancelled) => Completed?.Invoke(this, error, isCancelled);
+    }
+
+    public event Action<SWebClient, long>? ProgressChanged;
+    /// <summary>The error, or null; and whether it was cancelled.</summary>
+    public event Action<SWebClient, Exception?, bool>? Completed;
+
+    public VersionFile.FileInfoStruct fileInfo { get; }
+    public bool isInChildThread { get; }
+    public double Seconds => Stopwatch.GetElapsedTime(mStart).TotalSeconds;
+
+    public void Start(string address, string file) => mDownload.Start(address, file);
+    public void Dispose() => mDownload.Dispose();
+}

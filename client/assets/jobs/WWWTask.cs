@@ -1,0 +1,75 @@
+using System.Collections;
+using Engine;
+
+namespace Kestrun;
+
+/// <summary>
+/// Fetches one address, with several tries in a row, and can ask the player whether to go on trying. The fetched
+/// request belongs to the task: read it before disposing of that.
+/// </summary>
+public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed) : IDisposable
+{
+    private readonly int mTryCount = Math.Max(1, tryCount);
+    private WebRequest? mWWW;
+    private WebRequest? mCurWWW;
+    private bool mIsCancelled;
+    private DateTime mStartTime;
+    private DateTime mFinishTime;
+
+    /// <summary>
+    /// The last request, failed or not, once <see cref="Execute"/> has ended; null for no address or a cancelled fetch.
+    /// </summary>
+    public WebRequest? www => mWWW;
+    public bool isCancelled => mIsCancelled;
+    public float progress => mWWW is { IsDone: true } ? 1 : mCurWWW?.Progress ?? 0;
+
+    public double downloadedSecs =>
+        mWWW is { IsDone: true } ? (mFinishTime - mStartTime).TotalSeconds
+        : mCurWWW is not null ? (DateTime.Now - mStartTime).TotalSeconds
+        : 0;
+
+    public IEnumerator Execute()
+    {
+        Dispose();
+        mIsCancelled = false;
+        while (!string.IsNullOrEmpty(url))
+        {
+            for (int i = 0; i < mTryCount && !mIsCancelled; i++)
+            {
+                mCurWWW?.Dispose();
+                mStartTime = DateTime.Now;
+                mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url)).Send();
+                yield return mCurWWW;
+                if (mCurWWW?.Error is null)
+                    break;
+            }
+            mFinishTime = DateTime.Now;
+            if (mIsCancelled || mCurWWW?.Error is null || !askForRetryAfterFailed)
+                break;
+            yield return KxCoroutine.Execute(CommonHelper.WaitForConfirm(GlobalContext.langManager.GetTextFormat(
+                MessageCode.ERROR_COMMON_DOWNLOAD_RETRY, CommonHelper.GetFileName(url, true))));
+        }
+        mWWW = mCurWWW;
+        mCurWWW = null;
+    }
+
+    /// <summary>Ends a fetch that is still running.</summary>
+    public void Cancell()
+    {
+        if (mCurWWW is { IsDone: true })
+            return;
+        mIsCancelled = true;
+        mCurWWW?.Dispose();
+        mCurWWW = null;
+    }
+
+    public void Dispose()
+    {
+        mCurWWW?.Dispose();
+        mWWW?.Dispose();
+        mCurWWW = mWWW = null;
+    }
+
+    /// <summary>Nobody waits for the answer any more.</summary>
+    ~WWWTask() => Dispose();
+}

@@ -1,0 +1,185 @@
+using Engine;
+
+namespace Kestrun.Game;
+
+/// <summary>
+/// Knows for every versioned file which of its copies is the right one: that of the package, that of the writable copy
+/// which updates fill, or one that is still on the server. Decides what an update has to fetch.
+/// </summary>
+public sealed partial class VersionMgr : KxSingleton<VersionMgr>
+{
+    private const string COMPRESS_VERSION_FILE_NAME = "version.7z";
+    private const string VERSION_FILE_NAME = "version.txt";
+    private const string PUBLISH_FILE_NAME = "publish.txt";
+    private const string SD_RESVERSION = "sd_version";
+    private const string ABFIX_FILE_NAME = "abfix.txt";
+
+    /// <summary>Keeps the order of the version file, as all its tables do.</summary>
+    private OrderedDictionary<string, VersionFile.FileInfoStruct>? mCurVersionFile;
+    private PublishFile? mAppPublishFile;
+    private HashSet<string>? mRecordFileInApp;
+    private Dictionary<string, string>? mMixAbCfg;
+    private ulong mResVersionInSD;
+    private ulong mServerAppVersion;
+    private ulong mServerResVersion;
+
+    private static AppMgr Places => GlobalContext.appMgr;
+
+    /// <summary>In use since the update was complete.</summary>
+    public ulong currentResVersion { get; set; }
+
+    public void LoadPublishPack() => mAppPublishFile =
+        ParsePublishFiles(CommonHelper.PathCombine(Places.appAbPath, PUBLISH_FILE_NAME)) ?? mAppPublishFile;
+
+    public PublishFile? ParsePublishFiles(string publishPath) =>
+        CommonHelper.ReadJson<PublishFile>(CommonHelper.ReadTxtFile(publishPath));
+
+    public void LoadPublishInSD()
+    {
+        if (ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version))
+            mResVersionInSD = version;
+    }
+
+    public void SetServerVersion(ulong app, ulong res)
+    {
+        mServerAppVersion = app;
+        mServerResVersion = res;
+        LogHelper.Info($"appVer:{app} resVer: {res}");
+    }
+
+    /// <summary>0 while unknown, like all versions.</summary>
+    public ulong GetAppVersionInPack() => mAppPublishFile?.appVersion ?? 0;
+    public ulong GetCodeVersion() => GetAppVersionInPack();
+    public ulong GetResVersionInPack() => mAppPublishFile?.resVersion ?? 0;
+    public ulong GetServerAppVersion() => mServerAppVersion;
+    public ulong GetServerResVersion() => mServerResVersion;
+    /// <summary>What is on this device.</summary>
+    public ulong GetResVersion() => Math.Max(GetResVersionInPack(), mResVersionInSD);
+    /// <summary>What the client works with, downloads included.</summary>
+    public ulong GetUseResVersion() => Math.Max(GetResVersion(), mServerResVersion);
+    /// <summary>The writable copy has no publish record.</summary>
+    public string GetPublishDate() => "";
+
+    public void LoadCurVersionFile()
+    {
+        string path = GetCurVersionFilePath();
+        VersionFile? file = CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(path));
+        if (file is null)
+            LogHelper.Warning("read local version.txt error!!!");
+        else
+            TakePreloadLists(file);
+        // Beside the package's own version file, older downloads may lie: only their content tells.
+        mCurVersionFile = GetDictsByVersionFiles(file, path != WritableVersionFile);
+    }
+
+    /// <summary>That of the writable copy, unless a newer package was installed since.</summary>
+    public string GetCurVersionFilePath()
+    {
+        if (mResVersionInSD >= GetResVersionInPack() && File.Exists(WritableVersionFile))
+            return WritableVersionFile;
+        LogHelper.Info("use pack's version file...");
+        return CommonHelper.PathCombine(Places.appAbPath, VERSION_FILE_NAME);
+    }
+
+    /// <summary>The files of a version by their name, each knowing where it lies.</summary>
+    public OrderedDictionary<string, VersionFile.FileInfoStruct> GetDictsByVersionFiles(
+        VersionFile? versionFile, bool isNeedCheckMd5)
+    {
+        CheckAppFile();
+        var table = new OrderedDictionary<string, VersionFile.FileInfoStruct>();
+        if (versionFile is null)
+            return table;
+        HashSet<string> confidential = [.. versionFile.conf ?? []];
+        foreach (VersionFile.FileInfoStruct file in
+            (versionFile.lua ?? []).Take(1).Concat(versionFile.resources ?? []))
+        {
+            // Names become paths that are written to and deleted.
+            if (!CommonHelper.IsNameBelow(file.name))
+            {
+                LogHelper.Error($"The version file names \"{file.name}\", which can't be a file of the game.");
+                continue;
+            }
+            file.InitLoadPath(isNeedCheckMd5);
+            file.confidential = confidential.Contains(file.name);
+            table[file.name] = file;
+        }
+        return table;
+    }
+
+    /// <summary>
+    /// A newer package was installed: its version file counts from now on. What was downloaded before stays, and is
+    /// used where the package wants the same content.
+    /// </summary>
+    public void UpdateResVersionInSd()
+    {
+        if (mResVersionInSD >= GetResVersionInPack())
+            return;
+        File.Delete(WritableVersionFile);
+        mResVersionInSD = GetResVersionInPack();
+        SaveResVersion(mResVersionInSD);
+    }
+
+    /// <summary>Reads, once, what the package holds and what was downloaded.</summary>
+    public void CheckAppFile()
+    {
+        if (mRecordFileInApp is null)
+        {
+            string[] names = CommonHelper.ReadTxtFile(Places.recordPath).Split('\n', StringSplitOptions.TrimEntries);
+            mRecordFileInApp = [.. names.Where(name => name != "")];
+            GenarateFileUpdatedDict();
+        }
+        if (Places.bHasMixABCfg)
+            mMixAbCfg ??= CommonHelper.ReadJson<Dictionary<string, string>>(CommonHelper.ReadTxtFile(
+                CommonHelper.PathCombine(Places.appAbPath, ABFIX_FILE_NAME))) ?? [];
+    }
+
+    public string GetFullABName(string abName) =>
+        abName == ResMgr.AB_MANIFEST_NAME || abName.Contains(ResMgr.ABNAME_SUFFIX)
+            ? abName
+            : abName + ResMgr.ABNAME_SUFFIX;
+
+    /// <summary>By the file's name, which may lack its ending; null for one that this version doesn't have.</summary>
+    public VersionFile.FileInfoStruct? GetFileVerInfo(string fileName) =>
+        (mUpdateVersionFile ?? mCurVersionFile)?.GetValueOrDefault(GetFullABName(fileName));
+
+    public bool IsFileInApp(string fileName)
+    {
+        CheckAppFile();
+        return mRecordFileInApp!.Contains(fileName);
+    }
+
+    /// <summary>The name under which the package holds a file instead; null for most.</summary>
+    public string? IsMixAbCfg(string fileName) => Places.bHasMixABCfg ? mMixAbCfg?.GetValueOrDefault(fileName) : null;
+
+    public bool CheckMD5(string? value1, string? value2) =>
+        !string.IsNullOrEmpty(value1) && string.Equals(value1, value2, StringComparison.OrdinalIgnoreCase);
+
+    /// <summary>For tests: makes files missing that could be downloaded while playing.</summary>
+    public void DeleteEssByLusTest()
+    {
+        if (mCurVersionFile is null)
+        {
+            LogHelper.Info("can not find version file...");
+            return;
+        }
+        foreach (VersionFile.FileInfoStruct file in mCurVersionFile.Values)
+        {
+            if (file.isEss || file.name.Contains("resources_texture_ui") || file.name.Contains("resources_prefab_ui"))
+                continue;
+            string path = CommonHelper.PathCombine(Places.appAbPath, "Resources", file.name);
+            if (!File.Exists(path))
+                continue;
+            File.Delete(path);
+            LogHelper.Info("Delete File name is..." + path);
+        }
+    }
+
+    private string WritableVersionFile => CommonHelper.PathCombine(Places.sdAbPath, VERSION_FILE_NAME);
+
+    /// <summary>At once, for a crash later on must not lose it.</summary>
+    private static void SaveResVersion(ulong version)
+    {
+        Prefs.Set(SD_RESVERSION, version.ToString());
+        Prefs.Save();
+    }
+}

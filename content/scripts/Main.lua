@@ -1,0 +1,1 @@
+-- The client runs this module first.

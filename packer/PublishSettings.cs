@@ -1,0 +1,50 @@
+using System.IO.Enumeration;
+using Kestrun.Config;
+using Newtonsoft.Json;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// "publish.json" of the content: the versions, and which bundles load when. Bundles are named by patterns with '*' and
+/// '?'.
+/// </summary>
+public sealed record PublishSettings
+{
+    public const string FILE_NAME = "publish.json";
+
+    public ulong AppVersion { get; init; } = 1;
+    public ulong ResVersion { get; init; } = 1;
+    /// <summary>Before the configuration.</summary>
+    public string[] Init { get; init; } = [];
+    public string[] Login { get; init; } = [];
+    public string[] Game { get; init; } = [];
+    /// <summary>Never closed between two levels.</summary>
+    public string[] KeepGame { get; init; } = [];
+    /// <summary>Enciphered.</summary>
+    public string[] Confidential { get; init; } = [];
+    /// <summary>Only on the server, to keep the package small.</summary>
+    public string[] NotInPackage { get; init; } = [];
+
+    /// <summary>How early each bundle is needed, by its name; those that aren't listed are needed to play.</summary>
+    [JsonIgnore]
+    public Dictionary<string, ResourceConfig> Needed { get; init; } = [];
+
+    /// <exception cref="JsonException">One of the files is malformed.</exception>
+    public static PublishSettings Load(string content)
+    {
+        var settings = Read<PublishSettings>(Path.Combine(content, FILE_NAME)) ?? new();
+        string table = Path.Combine(content, "tables", ResourceDefine.ResourceCfg + ".json");
+        return settings with { Needed = Read<Dictionary<string, ResourceConfig>>(table) ?? [] };
+    }
+
+    public static string[] Choose(IEnumerable<string> bundles, string[] patterns) =>
+        [.. patterns.SelectMany(pattern => bundles.Where(bundle => IsOneOf(bundle, [pattern]))).Distinct()];
+
+    public static bool IsOneOf(string bundle, string[] patterns) =>
+        Array.Exists(patterns, pattern => FileSystemName.MatchesSimpleExpression(pattern, bundle));
+
+    private static T? Read<T>(string file) where T : class => File.Exists(file)
+        ? JsonConvert.DeserializeObject<T>(
+            File.ReadAllText(file), new JsonSerializerSettings { MissingMemberHandling = MissingMemberHandling.Error })
+        : null;
+}

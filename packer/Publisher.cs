@@ -1,0 +1,220 @@
+using System.Security.Cryptography;
+using System.Text;
+using Engine;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+using SharpCompress.Common;
+using SharpCompress.Writers.SevenZip;
+using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// Makes what players get out of the content: the package that they install, and the folder of the content server from
+/// which installed games bring themselves up to date. Only what changed is written.
+/// </summary>
+/// <remarks>
+/// The output holds "bundles" (as packed), "package", and "web" with a folder for each version. Beside them lies
+/// "cipher.key", made at random unless the environment names a key: every version needs the same one.
+/// </remarks>
+public sealed class Publisher
+{
+    public const string PACKAGE = "package";
+    public const string WEB = "web";
+
+    private const string BUNDLES = "bundles";
+    private const string KEY_FILE = "cipher.key";
+    private const string KEY_VARIABLE = "KESTRUN_CIPHER_KEY";
+    private const string LOOSE_FILES = "package";
+    private const string PLATFORM_FILE = "platform.txt";
+
+    private readonly string mContent;
+    private readonly string mOutput;
+    private readonly PublishSettings mSettings;
+    private readonly string mKey;
+    private readonly string mCipher;
+    private readonly PublishIndex mIndex;
+
+    private Publisher(string content, string output, PublishSettings settings)
+    {
+        mContent = content;
+        mOutput = output;
+        mSettings = settings;
+        mKey = ReadKey();
+        mCipher = Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(mKey)), 0, 8);
+        mIndex = PublishIndex.Load(output);
+    }
+
+    private string BundleFolder => Path.Combine(mOutput, BUNDLES);
+    private static string Platform => ResourceHelper.GetPlatformFolderName(App.Platform);
+
+    /// <param name="isUpdate">Leave the package alone: installed games shall fetch what is new.</param>
+    public static PackResult Publish(string content, string output, bool isUpdate = false)
+    {
+        PublishSettings settings;
+        try
+        {
+            settings = PublishSettings.Load(content);
+        }
+        catch (JsonException e)
+        {
+            return PackResult.Refuse(new PackProblem(Path.Combine(content, PublishSettings.FILE_NAME), "", e.Message));
+        }
+        PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
+        if (packed.Problems.Count == 0)
+            new Publisher(content, output, settings).Publish([.. packed.Bundles], isUpdate);
+        return packed;
+    }
+
+    private void Publish(string[] bundles, bool isUpdate)
+    {
+        foreach (string bundle in bundles)
+            mIndex.Bundles[bundle] = Describe(bundle);
+        VersionFile version = MakeVersionFile(bundles);
+        string versionText = ToJson(version);
+
+        string web = Path.Combine(mOutput, WEB, "Resources", mSettings.ResVersion.ToString(), Platform);
+        WriteBundles(web, version, _ => true);
+        if (WriteText(Path.Combine(web, "version.txt"), versionText) || !File.Exists(Path.Combine(web, "version.7z")))
+            WriteArchive(web);
+
+        if (!isUpdate)
+            WritePackage(version, versionText);
+        mIndex.Save(mOutput);
+    }
+
+    private void WritePackage(VersionFile version, string versionText)
+    {
+        string package = Path.Combine(mOutput, PACKAGE, Platform);
+        string[] names = [.. WriteBundles(package, version, name => !PublishSettings.IsOneOf(name, mSettings.NotInPackage))];
+        WriteText(Path.Combine(package, "version.txt"), versionText);
+        WriteText(Path.Combine(package, "record.txt"), string.Join('\n', names));
+        WriteText(Path.Combine(package, "publish.txt"), ToJson(new PublishFile
+        {
+            appVersion = mSettings.AppVersion,
+            resVersion = mSettings.ResVersion,
+            isAllResPacked = names.Length == mIndex.Bundles.Count,
+        }));
+        CopyLooseFiles();
+    }
+
+    private VersionFile MakeVersionFile(string[] bundles) => new()
+    {
+        conf = PublishSettings.Choose(bundles, mSettings.Confidential),
+        init_preload_list = PublishSettings.Choose(bundles, mSettings.Init),
+        login_preload_list = PublishSettings.Choose(bundles, mSettings.Login),
+        game_preload_list = PublishSettings.Choose(bundles, mSettings.Game),
+        keep_game_preload_list = PublishSettings.Choose(bundles, mSettings.KeepGame),
+        lua = [.. bundles.Where(IsScripts).Select(MakeRecord)],
+        resources = [.. bundles.Where(name => !IsScripts(name)).Select(MakeRecord)],
+    };
+
+    private static bool IsScripts(string bundle) => bundle == Game.ResMgr.LUA_AB_NAME;
+
+    private FileInfoStruct MakeRecord(string bundle)
+    {
+        PublishedFile file = mIndex.Bundles[bundle];
+        var record = new FileInfoStruct { name = bundle, md5 = file.Md5, size = file.Size, confidential = file.Cipher != "" };
+        if (!mSettings.Needed.TryGetValue(bundle, out Config.ResourceConfig? needed))
+        {
+            record.fileType = FileType.CORE;
+            return record;
+        }
+        record.grade = needed.grade;
+        record.fileType = (needed.scene ? FileType.SCENE : 0) | (needed.essential ? FileType.ESS : 0) |
+            (needed.core ? FileType.CORE : 0);
+        return record;
+    }
+
+    private PublishedFile Describe(string bundle)
+    {
+        var info = new FileInfo(Path.Combine(BundleFolder, bundle));
+        string cipher = PublishSettings.IsOneOf(bundle, mSettings.Confidential) ? mCipher : "";
+        PublishedFile? known = mIndex.Bundles.GetValueOrDefault(bundle);
+        var file = new PublishedFile(info.Length, info.LastWriteTimeUtc.Ticks, cipher, known?.Md5 ?? "");
+        return file == known ? known : file with { Md5 = Convert.ToHexString(MD5.HashData(Read(bundle, cipher))) };
+    }
+
+    private byte[] Read(string bundle, string cipher)
+    {
+        byte[] bytes = File.ReadAllBytes(Path.Combine(BundleFolder, bundle));
+        if (cipher != "")
+            new SimpleCipher(mKey).Encrypt(bytes);
+        return bytes;
+    }
+
+    /// <summary>Brings a folder to hold these bundles and no others.</summary>
+    private List<string> WriteBundles(string folder, VersionFile version, Func<string, bool> isWanted)
+    {
+        var names = new List<string>();
+        foreach (FileInfoStruct record in version.lua!.Concat(version.resources!).Where(record => isWanted(record.name)))
+        {
+            names.Add(record.name);
+            string place = Path.Combine(folder, record.localFilePath);
+            string path = Path.GetRelativePath(mOutput, place);
+            if (mIndex.Written.GetValueOrDefault(path) == record.md5 && File.Exists(place))
+                continue;
+            Directory.CreateDirectory(Path.GetDirectoryName(place)!);
+            byte[] bytes = Read(record.name, mIndex.Bundles[record.name].Cipher);
+            CommonHelper.ReplaceFile(place, stream => stream.Write(bytes));
+            mIndex.Written[path] = record.md5;
+        }
+        foreach (string kind in (string[])["Lua", "Resources"])
+            foreach (string old in CommonHelper.GetAllFileFullPaths(Path.Combine(folder, kind)))
+                if (!names.Contains(Path.GetFileName(old)))
+                    File.Delete(old);
+        return names;
+    }
+
+    private static void WriteArchive(string folder) =>
+        CommonHelper.ReplaceFile(Path.Combine(folder, "version.7z"), stream =>
+        {
+            using var archive = new SevenZipWriter(stream, new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true });
+            using FileStream version = File.OpenRead(Path.Combine(folder, "version.txt"));
+            archive.Write("version.txt", version, DateTime.UnixEpoch);
+        });
+
+    private void CopyLooseFiles()
+    {
+        string from = Path.Combine(mContent, LOOSE_FILES);
+        foreach (string file in CommonHelper.GetAllFileFullPaths(from))
+        {
+            string name = Path.GetRelativePath(from, file);
+            var copy = new FileInfo(Path.Combine(mOutput, PACKAGE, name));
+            if (name == PLATFORM_FILE)
+            {
+                JObject settings = JObject.Parse(File.ReadAllText(file));
+                settings[CipherKeys.SIMPLE] = mKey;
+                WriteText(copy.FullName, settings.ToString());
+            }
+            else if (!copy.Exists || copy.LastWriteTimeUtc != File.GetLastWriteTimeUtc(file))
+            {
+                copy.Directory!.Create();
+                File.Copy(file, copy.FullName, overwrite: true);
+            }
+        }
+    }
+
+    private string ReadKey()
+    {
+        if (Environment.GetEnvironmentVariable(KEY_VARIABLE) is { Length: > 0 } key)
+            return key;
+        string file = Path.Combine(mOutput, KEY_FILE);
+        if (!File.Exists(file))
+            File.WriteAllText(file, Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
+        return File.ReadAllText(file);
+    }
+
+    /// <returns>Whether it had to.</returns>
+    private static bool WriteText(string file, string text)
+    {
+        if (File.Exists(file) && File.ReadAllText(file) == text)
+            return false;
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, text);
+        return true;
+    }
+
+    private static string ToJson(object value) =>
+        JsonConvert.SerializeObject(value, Formatting.Indented).ReplaceLineEndings("\n");
+}
