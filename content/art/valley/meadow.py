@@ -1,5 +1,6 @@
 """The meadow of the valley, 60 by 60 metres of terraces to walk on, and all that one sees around it."""
 
+import json
 import math
 import os
 import random
@@ -345,9 +346,19 @@ def save(path, objects):
     glb.save(path, objects, clips=False)
 
 
+def save_template(path, model, names):
+    """Makes what can hide people solid, so that the game finds it before the camera and lets it fade."""
+    trunk = {"type": "CapsuleCollider", "center": [0, 4.4, 0], "radius": 1.2, "height": 8.8}
+    solid = [{"name": name, "components": [trunk]} for name in sorted(names) if name.startswith("larch")]
+    lines = ",\n".join("    " + json.dumps(thing) for thing in solid)
+    with open(os.path.join(glb.RESOURCES, path), "w") as file:
+        file.write(f'{{\n  "from": "{model}",\n  "children": [\n{lines}\n  ]\n}}\n')
+
+
 if __name__ == "__main__":
     glb.start()
     near, walkable = build()
     save("Scene/Valley/meadow.glb", near)
+    save_template("Scene/Valley/meadow.prefab", "Scene/Valley/meadow.glb", [thing.name for thing in near])
     save("Scene/Valley/walkable.glb", [walkable])
     save("Scene/Valley/backdrop.glb", surroundings())

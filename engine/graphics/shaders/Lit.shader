@@ -1,5 +1,6 @@
 // The surface of most things: vertex colours times a texture, in storybook light. The keyword RIM draws a line of light
-// along the outline, for what should stand out.
+// along the outline, for what should stand out. With DITHER only a part of the pixels is drawn, as "_Dither" says, so that
+// one sees what stands behind.
 shader "Engine/Lit"
 queue 2000
 property texture _MainTex white
@@ -7,8 +8,9 @@ property color _Color FFFFFF
 property color _RimColor 70685C
 property float _RimWidth 0.5
 property float _Cutoff 0.5
+property float _Dither 1
 property float _Cull 2
-keyword CUTOUT RIM
+keyword CUTOUT RIM DITHER
 pass
   cull _Cull
 
@@ -36,6 +38,9 @@ out vec4 oColor;
 void main()
 {
     vec4 base = texture(_MainTex, vCoord) * vColor;
+#ifdef DITHER
+    if (IsLeftOut(_Dither)) discard;
+#endif
 #ifdef CUTOUT
     if (base.a < _Cutoff) discard;
 #endif

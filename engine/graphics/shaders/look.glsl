@@ -7,6 +7,14 @@ float Ramp(float from, float to, float value)
     return clamp((value - from) * (1.0 / (to - from)), 0.0, 1.0);
 }
 
+// Whether this pixel is one of those that a part of all, from 0 to 1, leaves out; they are spread evenly.
+bool IsLeftOut(float part)
+{
+    ivec2 p = ivec2(gl_FragCoord.xy) & 3;
+    const int order[16] = int[](0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5);
+    return part < (float(order[p.y * 4 + p.x]) + 0.5) / 16.0;
+}
+
 // How much of a far light reaches a surface: none, most, or all of it, with soft edges between.
 float LightSteps(float facing)
 {
