@@ -45,6 +45,7 @@ internal sealed class AssetChecker : IDisposable
             asset = new(this, file, bytes, reader.Prepare(asset.Path, bytes));
             reader.Read(asset);
             if (file.IsTable) MentionAssets(file, asset);
+            if (file.IsNavMesh) asset.Parts.UnionWith(NavMeshCompiler.FindParts(file));
         }
         catch (AssetException error) when (asset.Problems.Count > 0 && error.File == asset.Path)
         {

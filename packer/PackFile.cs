@@ -7,7 +7,10 @@ namespace Kestrun.Packer;
 /// <param name="IsTable">Whether it is compiled on the way.</param>
 public sealed record PackFile(string Path, string Name, string Bundle, bool IsTable = false)
 {
+    public bool IsNavMesh => Name.EndsWith(NavMeshCompiler.EXTENSION, StringComparison.OrdinalIgnoreCase);
+
     /// <summary>As it goes into the bundle.</summary>
-    /// <exception cref="InvalidDataException">A table is malformed; says what and where.</exception>
-    public byte[] Load() => IsTable ? TableCompiler.Compile(Path) : File.ReadAllBytes(Path);
+    /// <exception cref="Engine.AssetException">What is compiled on the way is malformed; says what and where.</exception>
+    public byte[] Load() =>
+        IsTable ? TableCompiler.Compile(Path) : IsNavMesh ? NavMeshCompiler.Compile(Path) : File.ReadAllBytes(Path);
 }

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>What a walker can do, and so which ground belongs to the mesh.</summary>
-public sealed record NavBakeSettings
+public record NavBakeSettings
 {
     /// <summary>The steepest ground, in degrees.</summary>
     public float Slope { get; init; } = 45;

@@ -23,6 +23,8 @@ public sealed class NavMesh : EngineObject
 
     public static NavMesh? Active { get; set; }
 
+    public bool IsEmpty => Surface.Whole.Count == 0;
+
     internal NavSurface Surface { get; }
     internal float Radius { get; }
 
@@ -67,6 +69,9 @@ public sealed class NavMesh : EngineObject
         hit = new(walker.Position, normal, Vector3.Distance(start, walker.Position), 0, isBlocked);
         return isBlocked;
     }
+
+    /// <summary>As files hold it.</summary>
+    public byte[] Save() => NavMeshReader.Write(this);
 
     internal static NavSurface? SurfaceOf(int areas)
     {

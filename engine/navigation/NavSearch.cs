@@ -14,13 +14,15 @@ internal sealed class NavSearch
     private readonly List<Step> mSteps = [];
     private readonly PriorityQueue<int, float> mOpen = new();
     private readonly List<(NavLink Link, Vector2 Point, bool Turns)> mCrossings = [];
-    /// <summary>The shortest way found to each wall's end, and the search in which it was.</summary>
-    private (int Search, float Length)[] mCorners = [];
+    /// <summary>The shortest way found to each wall's end, and the number of the root that stands there.</summary>
+    private (int Search, int Root, float Length)[] mCorners = [];
     /// <summary>
-    /// What was seen of a border from a wall's end. Where many ends stand in line, as many ways of one length lead to each.
+    /// What was seen of borders from each root, in thousandths. The same part may be seen again through a point at which
+    /// polygons meet.
     /// </summary>
-    private readonly Dictionary<(NavLink, int Corner), (float From, float To, float Length)> mSeen = [];
+    private readonly HashSet<(NavLink, int Root, int From, int To)> mSeen = [];
     private int mSearch;
+    private int mLastRoot;
     private Vector2 mTarget;
 
     /// <summary>Both places must lie on one island.</summary>
@@ -33,12 +35,13 @@ internal sealed class NavSearch
             path.Finish(to);
             return true;
         }
-        foreach (NavLink link in from.Polygon.Links)
-            Add(new(-1, from.Polygon, link, from.Place, -1, 0, link.Right, link.RightCorner, link.Left, link.LeftCorner));
+        var start = new Root(from.Place, -1, 0, 0);
+        foreach (NavLink link in from.Polygon.Links) AddPart(-1, from.Polygon, link, 0, 1, start);
         while (mOpen.TryDequeue(out int index, out _))
         {
             Step step = mSteps[index];
-            if (step.RootCorner >= 0 && step.Length > mCorners[step.RootCorner].Length + SAME_LENGTH) continue;
+            // A shorter way to the same wall's end was found since.
+            if (step.Root.Corner >= 0 && mCorners[step.Root.Corner].Root != step.Root.Id) continue;
             if (step.Link.To != to.Polygon) Expand(index, step);
             else if (SeesTarget(step, out Vector2 last))
             {
@@ -54,15 +57,10 @@ internal sealed class NavSearch
         mSteps.Clear();
         mOpen.Clear();
         mSeen.Clear();
+        mLastRoot = 0;
         mTarget = target;
         mSearch++;
         if (mCorners.Length < surface.CornerCount) Array.Resize(ref mCorners, surface.CornerCount * 2);
-    }
-
-    private void Add(in Step step)
-    {
-        mSteps.Add(step);
-        mOpen.Enqueue(mSteps.Count - 1, step.Length + Estimate(step));
     }
 
     /// <summary>The least way from the root through the seen part to the target.</summary>
@@ -82,7 +80,8 @@ internal sealed class NavSearch
     /// <summary>The way to a point beyond the seen part, around one of its ends where needed.</summary>
     private static float Bend(in Step step, Vector2 target, out int side)
     {
-        Vector2 right = step.Right - step.Root, left = step.Left - step.Root, way = target - step.Root;
+        Vector2 right = step.Right - step.Root.Place, left = step.Left - step.Root.Place;
+        Vector2 way = target - step.Root.Place;
         side = 0;
         if (right.LengthSquared() > HAIR * HAIR && NavPolygon.Cross(right, way) < -HAIR * right.Length()) side = -1;
         else if (left.LengthSquared() > HAIR * HAIR && NavPolygon.Cross(way, left) < -HAIR * left.Length()) side = 1;
@@ -98,60 +97,58 @@ internal sealed class NavSearch
     private bool SeesTarget(in Step step, out Vector2 last)
     {
         Bend(step, mTarget, out int side);
-        last = side switch { -1 => step.Right, 1 => step.Left, _ => step.Root };
+        last = side switch { -1 => step.Right, 1 => step.Left, _ => step.Root.Place };
         return side == 0 || (side < 0 ? step.RightCorner : step.LeftCorner) >= 0;
     }
 
     private void Expand(int index, in Step step)
     {
         NavPolygon polygon = step.Link.To;
-        Vector2 right = step.Right - step.Root, left = step.Left - step.Root;
+        Vector2 root = step.Root.Place, right = step.Right - root, left = step.Left - root;
         bool hasRight = right.Length() > HAIR, hasLeft = left.Length() > HAIR;
         if (hasRight) right = Vector2.Normalize(right);
         if (hasLeft) left = Vector2.Normalize(left);
         foreach (NavLink link in polygon.Links)
         {
             if (link.To == step.From) continue;
-            Vector2 a = link.Right - step.Root, b = link.Left - step.Root;
+            Vector2 a = link.Right - root, b = link.Left - root;
             float from = hasRight ? Zero(NavPolygon.Cross(right, a), NavPolygon.Cross(right, b)) : 0;
             float to = hasLeft ? 1 - Zero(NavPolygon.Cross(b, left), NavPolygon.Cross(a, left)) : 1;
             float hair = HAIR / Vector2.Distance(a, b);
-            if (to - from > hair)
-                AddPart(index, step, polygon, link, from, to, step.Root, step.RootCorner, step.Length);
-            if (from > hair) Turn(index, step, polygon, link, 0, from, step.Right, step.RightCorner);
-            if (to < 1 - hair) Turn(index, step, polygon, link, to, 1, step.Left, step.LeftCorner);
+            if (to - from > hair) AddPart(index, polygon, link, from, to, step.Root);
+            if (from > hair && Turn(step, step.Right, step.RightCorner) is { } atRight)
+                AddPart(index, polygon, link, 0, from, atRight);
+            if (to < 1 - hair && Turn(step, step.Left, step.LeftCorner) is { } atLeft)
+                AddPart(index, polygon, link, to, 1, atLeft);
         }
 
         // Where the distance from the line of sight, which rises evenly from a to b, passes zero.
         static float Zero(float a, float b) => Math.Max(a, b) <= HAIR ? 1 : a >= 0 ? 0 : a / (a - b);
     }
 
-    /// <summary>Goes on around the end of a wall, unless there is a shorter way to it.</summary>
-    private void Turn(int index, in Step step, NavPolygon polygon, NavLink link, float from, float to, Vector2 root,
-        int corner)
+    /// <summary>The root at the end of a wall, unless there is none or a shorter way to it.</summary>
+    private Root? Turn(in Step step, Vector2 place, int corner)
     {
-        if (corner < 0) return;
-        float length = step.Length + Vector2.Distance(step.Root, root);
-        ref (int Search, float Length) best = ref mCorners[corner];
-        if (best.Search != mSearch) best = (mSearch, length);
-        else if (length > best.Length + SAME_LENGTH) return;
-        else best.Length = Math.Min(best.Length, length);
-        if (mSeen.TryGetValue((link, corner), out (float From, float To, float Length) seen)
-            && length > seen.Length - SAME_LENGTH && from > seen.From - HAIR && to < seen.To + HAIR) return;
-        mSeen[(link, corner)] = (from, to, length);
-        AddPart(index, step, polygon, link, from, to, root, corner, length);
+        if (corner < 0) return null;
+        float length = step.Root.Length + Vector2.Distance(step.Root.Place, place);
+        ref (int Search, int Root, float Length) best = ref mCorners[corner];
+        if (best.Search != mSearch || length < best.Length - SAME_LENGTH) best = (mSearch, ++mLastRoot, length);
+        else if (length > best.Length + SAME_LENGTH) return null;
+        return new(place, corner, best.Root, best.Length);
     }
 
-    private void AddPart(int index, in Step step, NavPolygon polygon, NavLink link, float from, float to, Vector2 root,
-        int corner, float length)
+    private void AddPart(int before, NavPolygon polygon, NavLink link, float from, float to, in Root root)
     {
+        if (!mSeen.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000)))) return;
         Vector2 along = link.Left - link.Right;
         // But for rounding, the part often begins or ends where the border does.
         float hair = HAIR / along.Length();
         bool isWholeRight = from <= hair, isWholeLeft = to >= 1 - hair;
-        Add(new(index, polygon, link, root, corner, length,
+        var step = new Step(before, polygon, link, root,
             isWholeRight ? link.Right : link.Right + along * from, isWholeRight ? link.RightCorner : -1,
-            isWholeLeft ? link.Left : link.Right + along * to, isWholeLeft ? link.LeftCorner : -1));
+            isWholeLeft ? link.Left : link.Right + along * to, isWholeLeft ? link.LeftCorner : -1);
+        mSteps.Add(step);
+        mOpen.Enqueue(mSteps.Count - 1, root.Length + Estimate(step));
     }
 
     /// <summary>Follows the steps back, finds where the way crosses each border, and tells it in order.</summary>
@@ -163,10 +160,10 @@ internal sealed class NavSearch
         while (index >= 0)
         {
             Step step = mSteps[index];
-            bool turns = turn != step.Root;
+            bool turns = turn != step.Root.Place;
             if (turns) next = turn;
             mCrossings.Add((step.Link, turns ? next : Meet(step, next), turns));
-            turn = step.Root;
+            turn = step.Root.Place;
             index = step.Before;
         }
         path.Begin(from);
@@ -178,20 +175,23 @@ internal sealed class NavSearch
     /// <summary>Where the straight line from the root to a point crosses the border.</summary>
     private static Vector2 Meet(in Step step, Vector2 point)
     {
-        Vector2 along = step.Left - step.Right, way = point - step.Root;
+        Vector2 along = step.Left - step.Right, way = point - step.Root.Place;
         float slant = NavPolygon.Cross(way, along);
         // Along the border itself, one of its ends is on the way.
         if (Math.Abs(slant) < 1e-9f) return NearerOf(step.Right, step.Left, point);
-        return step.Right + along * Math.Clamp(NavPolygon.Cross(way, step.Root - step.Right) / slant, 0, 1);
+        return step.Right + along * Math.Clamp(NavPolygon.Cross(way, step.Root.Place - step.Right) / slant, 0, 1);
     }
 
     private static Vector2 NearerOf(Vector2 a, Vector2 b, Vector2 point) =>
         Vector2.DistanceSquared(a, point) < Vector2.DistanceSquared(b, point) ? a : b;
 
+    /// <summary>A point from which the way is looked for on: its start, or the last point at which it turned.</summary>
+    /// <param name="Corner">The number of the wall's end; -1 for the start.</param>
+    /// <param name="Length">Of the way up to here.</param>
+    private readonly record struct Root(Vector2 Place, int Corner, int Id, float Length);
+
     /// <param name="Before">The step that led here.</param>
     /// <param name="From">The polygon that the border belongs to.</param>
-    /// <param name="Root">The last point at which the way turned.</param>
-    /// <param name="Length">Of the way up to the root.</param>
-    private readonly record struct Step(int Before, NavPolygon From, NavLink Link, Vector2 Root, int RootCorner,
-        float Length, Vector2 Right, int RightCorner, Vector2 Left, int LeftCorner);
+    private readonly record struct Step(
+        int Before, NavPolygon From, NavLink Link, Root Root, Vector2 Right, int RightCorner, Vector2 Left, int LeftCorner);
 }

@@ -1,0 +1,38 @@
+using System.Numerics;
+using System.Runtime.CompilerServices;
+using Engine;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>The walkable ground of the valley, as it lies in the content.</summary>
+internal sealed class Meadow : AssetSource
+{
+    private const string FILE = "resources/Scene/Valley/walkable.glb";
+
+    private readonly List<EngineObject> mAssets = [];
+
+    private Meadow()
+    {
+        Bytes = File.ReadAllBytes(System.IO.Path.Combine(ContentFolder(), FILE));
+        Prepared = AssetReader.For(".glb")!.Prepare(FILE, Bytes);
+    }
+
+    public override string Path => FILE;
+    public override byte[] Bytes { get; }
+
+    public static List<Vector3> ReadGround()
+    {
+        var meadow = new Meadow();
+        AssetReader.For(".glb")!.Read(meadow);
+        Engine.Mesh mesh = meadow.mAssets.OfType<Engine.Mesh>().Single();
+        return [.. mesh.GetTriangles(0).Select(corner => mesh.Positions[corner])];
+    }
+
+    public override byte[]? Beside(string suffix) => null;
+    public override EngineObject? Find(string path, Type type) => null;
+    public override void Report(string place, string problem) => throw new AssetException(FILE, place, problem);
+    public override void Add(EngineObject asset) => mAssets.Add(asset);
+
+    private static string ContentFolder([CallerFilePath] string thisFile = "") =>
+        System.IO.Path.Combine(System.IO.Path.GetDirectoryName(thisFile)!, "../content");
+}
