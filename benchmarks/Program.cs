@@ -1,4 +1,10 @@
+using System.Globalization;
 using BenchmarkDotNet.Running;
+using Kestrun.Benchmarks;
+
+if (args is ["mutations", var count])
+    return Mutations.Run(long.Parse(count, CultureInfo.InvariantCulture));
 
 // Everything: dotnet run -c Release --project benchmarks -- --filter '*'
 BenchmarkSwitcher.FromAssembly(typeof(Program).Assembly).Run(args);
+return 0;

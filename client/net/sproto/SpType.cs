@@ -60,8 +60,13 @@ public sealed class SpType(string name)
 /// <summary>A field of an <see cref="SpType"/>.</summary>
 public sealed class SpField(SpTypeManager manager, string name, short tag, string typeName, bool isTable, string? keyName)
 {
+    /// <summary>Far more than a game's schemas have.</summary>
+    private const int MOST_SHARED_NAMES = 10_000;
+
+    private static int mSharedNames;
+
     /// <summary>The member of a value tree that holds it.</summary>
-    public string Name { get; } = string.Intern(name);
+    public string Name { get; } = Share(name);
     public short Tag { get; } = tag;
     public string TypeName { get; } = typeName;
     public bool IsTable { get; } = isTable;
@@ -85,6 +90,14 @@ public sealed class SpField(SpTypeManager manager, string name, short tag, strin
 
         return Type is not null;
     }
+
+    /// <summary>
+    /// Makes the name the same object as in code that reads the field, which finds it faster so. That lasts for ever, so it
+    /// has a limit.
+    /// </summary>
+    private static string Share(string name) => string.IsInterned(name) is { } known ? known
+        : Interlocked.Increment(ref mSharedNames) <= MOST_SHARED_NAMES ? string.Intern(name)
+        : name;
 }
 
 /// <summary>What a field holds, so that the codec needn't compare types.</summary>
