@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Globalization;
 using System.Net.Sockets;
 using Newtonsoft.Json.Linq;
@@ -8,9 +9,10 @@ namespace Kestrun.Server;
 internal static class Program
 {
     private const string USAGE = """
-        kestrun-server --package DIR [--data DIR] [--login PORT] [--logic PORT]
+        kestrun-server --package DIR [--data DIR] [--login PORT] [--logic PORT] [--until PID]
           --package  the game's package; its platform.txt holds the signature that clients must send
           --data     where the roles are kept; without it they are forgotten
+          --until    the process with which the servers end
         """;
 
     private static async Task<int> Main(string[] args)
@@ -34,7 +36,10 @@ internal static class Program
             using var login = new LoginServer(sessions, sign, Port("--login"));
             using var logic = new LogicServer(sessions, data is null ? null : Path.Combine(data, "roles.json"), Port("--logic"));
             Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}.");
-            await Task.Delay(Timeout.Infinite);
+            if (options.TryGetValue("--until", out string? process))
+                await Process.GetProcessById(int.Parse(process, CultureInfo.InvariantCulture)).WaitForExitAsync();
+            else
+                await Task.Delay(Timeout.Infinite);
             return 0;
         }
         catch (SocketException e)

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Text;
+using Engine;
 
 namespace Kestrun.Benchmarks;
 
@@ -52,6 +53,7 @@ internal sealed class Mutations(int seed)
         // The codec's warnings would fill the screen.
         Console.SetOut(TextWriter.Null);
         Console.SetError(TextWriter.Null);
+        using var host = new Host(new HostOptions());
         var run = new Mutations(seed: 20);
         run.WriteMessages();
         TimeSpan slowest = TimeSpan.Zero;
@@ -67,6 +69,8 @@ internal sealed class Mutations(int seed)
             slowest = taken > slowest ? taken : slowest;
             if ((i + 1) % (count / REPORTS) == 0)
             {
+                // The log keeps its lines until a frame hands them on.
+                host.Step(0);
                 console.WriteLine($"{i + 1,12:N0} inputs, {run.mRead:N0} read, {run.mRefused:N0} refused, " +
                     $"{Stopwatch.GetElapsedTime(start).TotalSeconds:F0} s, slowest {slowest.TotalMilliseconds:F1} ms, " +
                     $"{GC.GetTotalMemory(forceFullCollection: true) / 1024:N0} KB held");
