@@ -134,6 +134,7 @@ public sealed class LuaFunction : LuaReference
             return 0;
         nint L = Machine.Current;
         Native.lua_checkstack(L, 16);
+        Machine.PushHandler(L);
         Push(L);
         return L;
     }

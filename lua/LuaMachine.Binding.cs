@@ -23,6 +23,7 @@ public partial class LuaMachine
     {
         nint L = Current;
         Native.lua_checkstack(L, 8);
+        PushHandler(L);
         Native.lua_rawgeti(L, Native.REGISTRY, mExport);
         Values.PushText(L, name);
         ScriptClass known = ScriptClass.Of(type);
@@ -59,6 +60,7 @@ public partial class LuaMachine
     public static int OpenModule(nint state, Type type)
     {
         LuaMachine machine = Of(state);
+        machine.PushHandler(state);
         Native.lua_rawgeti(state, Native.REGISTRY, machine.mExport);
         Native.lua_pushnil(state);
         Native.lua_pushinteger(state, ScriptClass.Of(type).Number);
@@ -74,6 +76,7 @@ public partial class LuaMachine
         if (mMetatables[number] == 0)
         {
             Native.lua_checkstack(L, 20);
+            PushHandler(L);
             Native.lua_rawgeti(L, Native.REGISTRY, mNewClass);
             Native.lua_pushinteger(L, number);
             Values.PushText(L, type.Name);

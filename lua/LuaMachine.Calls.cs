@@ -24,27 +24,29 @@ public partial class LuaMachine
             return Native.luaL_loadbufferx(L, text, (nuint)code.Length, chunkName, null) == 0;
     }
 
+    /// <summary>To be pushed before a function that <see cref="Call"/> will call.</summary>
+    internal void PushHandler(nint L) => Native.lua_rawgeti(L, Native.REGISTRY, mTraceback);
+
     /// <summary>
-    /// Calls the function that lies below its arguments; it gives its results in their place, or reports what went wrong
-    /// and gives nothing.
+    /// Calls a function that lies between the handler and its arguments. Its results take the place of all that, or else
+    /// there is nothing, and what went wrong is reported.
     /// </summary>
     /// <returns>False also when the script has closed the machine: the state is gone then.</returns>
     internal bool Call(nint L, int arguments, int results)
     {
-        int function = Native.lua_gettop(L) - arguments;
-        Native.lua_rawgeti(L, Native.REGISTRY, mTraceback);
-        Native.lua_rotate(L, function, 1);
         mDepth++;
-        int error = Native.lua_pcallk(L, arguments, results, function, 0, 0);
+        int error = Native.lua_pcallk(L, arguments, results, -arguments - 2, 0, 0);
         mDepth--;
         if (error != 0)
         {
             string text = Values.ToText(L, -1);
-            Native.lua_settop(L, function - 1);
+            Native.Pop(L, 2);
             Report(text);
         }
+        else if (results == 0)
+            Native.Pop(L, 1);
         else
-            Native.Remove(L, function);
+            Native.Remove(L, -results - 1);
 
         if (mIsClosing && mDepth == 0)
             Close();

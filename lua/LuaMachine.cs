@@ -73,10 +73,11 @@ public sealed partial class LuaMachine
     public bool Run(string code, string name = "script")
     {
         nint L = Current;
+        PushHandler(L);
         if (Load(L, System.Text.Encoding.UTF8.GetBytes(code), name))
             return Call(L, 0, 0);
         Report(Values.ToText(L, -1));
-        Native.Pop(L, 1);
+        Native.Pop(L, 2);
         return false;
     }
 

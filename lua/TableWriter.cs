@@ -7,10 +7,10 @@ public readonly ref struct TableWriter
     private readonly nint mState;
     private readonly int mPlace;
 
-    /// <summary>The function lies on top of the stack.</summary>
+    /// <summary>The function lies on top of the stack, and the handler below it.</summary>
     internal TableWriter(LuaMachine machine, nint L)
     {
-        mPlace = Native.lua_gettop(L);
+        mPlace = Native.lua_gettop(L) - 1;
         if (!machine.Call(L, 0, 1))
             return;
         if (Native.lua_type(L, -1) is LuaKind.Table or LuaKind.Handle)

@@ -34,7 +34,6 @@ internal static unsafe partial class Native
     [DllImport(LIBRARY)] public static extern int luaL_ref(nint L, int table);
     [DllImport(LIBRARY)] public static extern void luaL_unref(nint L, int table, int reference);
     [DllImport(LIBRARY)] public static extern int lua_gc(nint L, int what, int data);
-    [DllImport(LIBRARY)] public static extern int lua_checkstack(nint L, int count);
     [DllImport(LIBRARY)] public static extern int lua_pcallk(
         nint L, int arguments, int results, int handler, nint context, nint continuation);
     [DllImport(LIBRARY)] public static extern int luaL_loadbufferx(
@@ -43,12 +42,11 @@ internal static unsafe partial class Native
     [DllImport(LIBRARY)] public static extern byte* lua_newuserdata(nint L, nuint size);
     [DllImport(LIBRARY)] public static extern void lua_pushcclosure(nint L, nint function, int upvalues);
     [DllImport(LIBRARY)] public static extern byte* lua_pushlstring(nint L, byte* text, nuint size);
-    [DllImport(LIBRARY)] public static extern void lua_rawset(nint L, int table);
-    [DllImport(LIBRARY)] public static extern void lua_rawseti(nint L, int table, long index);
 
     // These are over in a few nanoseconds and never come back into managed code, so they skip the bookkeeping that a
     // call out of the runtime normally does.
 
+    [SuppressGCTransition, DllImport(LIBRARY)] public static extern int lua_checkstack(nint L, int count);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern int lua_gettop(nint L);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern void lua_settop(nint L, int top);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern void lua_pushvalue(nint L, int index);
@@ -69,6 +67,8 @@ internal static unsafe partial class Native
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern void lua_pushlightuserdata(nint L, nint value);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern LuaKind lua_rawget(nint L, int table);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern LuaKind lua_rawgeti(nint L, int table, long index);
+    [SuppressGCTransition, DllImport(LIBRARY)] public static extern void lua_rawset(nint L, int table);
+    [SuppressGCTransition, DllImport(LIBRARY)] public static extern void lua_rawseti(nint L, int table, long index);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern int lua_getmetatable(nint L, int index);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern int lua_setmetatable(nint L, int index);
     [SuppressGCTransition, DllImport(LIBRARY)] public static extern int lua_next(nint L, int table);

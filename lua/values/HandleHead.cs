@@ -21,9 +21,8 @@ internal unsafe struct HandleHead(int type, int slot)
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static HandleHead* At(nint L, int index)
     {
-        if (Native.lua_type(L, index) != LuaKind.Handle || Native.lua_rawlen(L, index) < (nuint)sizeof(HandleHead))
-            return null;
+        // Of a plain pointer, which gives its address too, the length is 0.
         var head = (HandleHead*)Native.lua_touserdata(L, index);
-        return head->mMark == MARK ? head : null;
+        return head != null && Native.lua_rawlen(L, index) >= (nuint)sizeof(HandleHead) && head->mMark == MARK ? head : null;
     }
 }

@@ -48,7 +48,7 @@ internal static unsafe partial class Values
 
         if (!typeof(T).IsValueType)
         {
-            if (Native.lua_type(L, index) == LuaKind.Handle && LuaMachine.Of(L).Handles.Get(L, index) is T target)
+            if (LuaMachine.Of(L).Handles.Get(L, index) is T target)
                 return target;
         }
         else if (ClassOf<T>.IsPlain)

@@ -52,6 +52,7 @@ internal static unsafe partial class Values
         }
     }
 
+    [SkipLocalsInit]
     public static void PushText(nint L, string? text)
     {
         if (text is null)
