@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Game;
 
 namespace Kestrun.Packer;
 
@@ -17,8 +18,7 @@ public static class ContentTree
     [
         ("resources", (path, name) => new(path, Bundle.RESOURCES_ROOT + name, DirectoryBundle(name))),
         ("scene", (path, name) => new(path, $"Assets/Scene/{name}", SceneBundle($"Scene/{name}"))),
-        // Scripts find one another by module names, in which dots and slashes have become underscores.
-        ("scripts", (path, name) => new(path, name.Replace('/', '_'), "lua" + SUFFIX)),
+        ("scripts", (path, name) => new(path, LuaManager.GenLuaKey("/" + name) + ".lua", "lua" + SUFFIX)),
         ("tables", (path, name) => new(path, Bundle.RESOURCES_ROOT + TABLES + Path.ChangeExtension(name, ".bytes"),
             DirectoryBundle(TABLES + name), IsTable: true)),
     ];

@@ -1,3 +1,5 @@
+using System.Numerics;
+
 namespace Kestrun.Game;
 
 /// <summary>Leads through every change of scene, and tells those who take part in logins and changes.</summary>
@@ -16,6 +18,10 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         if (!mFlows.Contains(flow))
             mFlows.Add(flow);
     }
+
+    /// <summary>There is no scene to go to yet.</summary>
+    public void ChangeScene(int sceneId, Vector3 position, int type, int dungeonId) =>
+        LogHelper.Warning($"the scene {sceneId} can't be entered yet");
 
     public void LogoutFlow()
     {

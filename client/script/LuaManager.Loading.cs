@@ -11,8 +11,13 @@ public partial class LuaManager
     /// <summary>Scripts lie here as plain files where there is no script bundle.</summary>
     private const string LUA_PATH = "/Lua";
     private const string LIBRARY_PREFIX = "lib_";
+    private const string INCOMPLETE = "incomplete";
+
+    /// <summary>Of the bundle that the cached code came from.</summary>
+    private static string? mChunksVersion;
 
     private static Dictionary<string, byte[]> Chunks => GlobalContext.resMgr.luaCaches;
+    private static string? BundleVersion => GlobalContext.verMgr.GetFileVerInfo(ResMgr.LUA_AB_NAME)?.md5;
 
     /// <summary>
     /// The name under which the module in a file is kept. Those of the folder "lib" are known by their own name alone.
@@ -24,19 +29,28 @@ public partial class LuaManager
         return key.StartsWith(LIBRARY_PREFIX, StringComparison.Ordinal) ? key.Replace(LIBRARY_PREFIX, "") : key;
     }
 
-    /// <summary>Forgets a module's code, so that the next start of the scripts reads it anew.</summary>
-    public void RemoveLuaCache(string name) => Chunks.Remove(ToKey(name));
+    /// <summary>Forgets a module's code. The next start of the scripts reads all of it anew.</summary>
+    public void RemoveLuaCache(string name)
+    {
+        if (Chunks.Remove(ToKey(name)))
+            mChunksVersion = INCOMPLETE;
+    }
 
     /// <summary>Scripts write "ui.login", "ui/login" or "ui_login".</summary>
     private static string ToKey(string module) => module.Replace('.', '_').Replace('/', '_');
 
     private void BeginLoading()
     {
-        // The code outlives the host, so that another login is quick.
-        if (Chunks.Count > 0)
+        // The code outlives the host, so that another login is quick; but not an update.
+        if (Chunks.Count > 0 && mChunksVersion == BundleVersion)
+        {
             InitEnv();
-        else
-            KxCoroutine.Execute(LoadLua());
+            return;
+        }
+
+        Chunks.Clear();
+        mChunksVersion = BundleVersion;
+        KxCoroutine.Execute(LoadLua());
     }
 
     private IEnumerator LoadLua()
@@ -68,12 +82,11 @@ public partial class LuaManager
     {
         string folder = App.DataPath + LUA_PATH;
         var pending = new List<(string Key, WebRequest Request)>();
-        string[] files = Directory.Exists(folder) ? Directory.GetFiles(folder, "*.lua", SearchOption.AllDirectories) : [];
-        foreach (string file in files)
+        foreach (string file in CommonHelper.GetAllFiles(folder, ".lua"))
         {
-            WebRequest request = WebRequest.Get(new Uri(file).AbsoluteUri);
+            WebRequest request = WebRequest.Get(CommonHelper.GetLocalFileWWWURL(folder + file));
             request.Send();
-            pending.Add((GenLuaKey(file[folder.Length..].Replace('\\', '/')), request));
+            pending.Add((GenLuaKey(file), request));
         }
 
         foreach ((string key, WebRequest request) in pending)

@@ -7,7 +7,7 @@ using Stream;
 namespace Kestrun;
 
 /// <summary>The binary tables that are open.</summary>
-public sealed class StreamDataMananger : Singleton<StreamDataMananger>
+public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
 {
     public readonly Dictionary<string, StreamCfgData> DataList = [];
 

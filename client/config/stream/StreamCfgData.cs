@@ -7,7 +7,7 @@ namespace Stream;
 /// An open binary table that turns its rows into records of the table's class, or hands them out as they are.
 /// Whatever decodes a record takes its key off the list of undecoded ones.
 /// </summary>
-public sealed class StreamCfgData : StreamCfgBase
+public sealed partial class StreamCfgData : StreamCfgBase
 {
     private readonly Type? mType;
 

@@ -108,8 +108,8 @@ public sealed class SpProtocol(string name, int tag)
 {
     public string Name { get; } = name;
     public int Tag { get; } = tag;
-    public SpType? Request { get; private set; }
-    public SpType? Response { get; private set; }
+    public SpType? Request { get; internal set; }
+    public SpType? Response { get; internal set; }
 
     public void AddType(SpType type)
     {

@@ -30,7 +30,7 @@ public static class KxLuaCore
     public static LuaFunction? onPause { set => Host?.onPause = value; }
     public static LuaFunction? onClear { set => Host?.onClear = value; }
     public static LuaFunction? onQuit { set => Host?.onQuit = value; }
-    /// <summary>(session, base64 body): the reply to a request.</summary>
+    /// <summary>(session, base64 body): the reply to a request of <see cref="SendProto"/>.</summary>
     public static LuaFunction? onProto { set => Host?.onProto = value; }
     /// <summary>(message id, text): what the server sends by itself.</summary>
     public static LuaFunction? onPush { set => Host?.onPush = value; }
@@ -40,6 +40,16 @@ public static class KxLuaCore
     public static LuaFunction? onData { set => Host?.onData = value; }
 
     private static LuaManager? Host => GlobalContext.luaManager == null ? null : GlobalContext.luaManager;
+
+    /// <summary>Sends a request that the scripts have encoded.</summary>
+    /// <returns>The session under which <see cref="onProto"/> gets the reply; 0 when nothing was sent.</returns>
+    public static int SendProto(int tag, string? body)
+    {
+        if (body is null || GlobalContext.protoManager == null)
+            return 0;
+        LogHelper.Info($"send proto id:{tag}");
+        return GlobalContext.protoManager.SendProto(tag, Convert.FromBase64String(body));
+    }
 
     /// <summary>Hands a record to the scene.</summary>
     public static void SendData(int dataId, KxKeyValue keyValue) => GlobalContext.luaManager.SendData(dataId, keyValue);

@@ -75,14 +75,12 @@ internal static class SprotoSchema
 
     private static SpProtocol ReadProtocol(SpObject protocol, SpType[] types)
     {
-        string name = protocol["name"]!.AsString()!;
-        var read = new SpProtocol(name, protocol["tag"]!.AsInt());
-        foreach (string part in (ReadOnlySpan<string>)["request", "response"])
+        return new SpProtocol(protocol["name"]!.AsString()!, protocol["tag"]!.AsInt())
         {
-            if (protocol[part] is { } index)
-                read.AddType(types[index.AsInt()]);
-        }
+            Request = TypeOf("request"),
+            Response = TypeOf("response"),
+        };
 
-        return read;
+        SpType? TypeOf(string part) => protocol[part] is { } index ? types[index.AsInt()] : null;
     }
 }

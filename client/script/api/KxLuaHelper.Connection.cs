@@ -1,0 +1,16 @@
+namespace Kestrun;
+
+/// <content>Where the client connects to, and as whom.</content>
+public static partial class KxLuaHelper
+{
+    public static void SetConnectParam(ConnectParams value)
+    {
+        if (!GlobalContext.platformManager.IsDefaultChannel())
+            value.user = GlobalContext.platformManager.GenUserId();
+        ConnectHelper.connectParams = value;
+        GlobalContext.logManager.InitLog(value.user);
+    }
+
+    /// <summary>A copy: changes count once they are set.</summary>
+    public static ConnectParams GetConnectParam() => ConnectHelper.connectParams;
+}

@@ -1,0 +1,48 @@
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <content>Assets and the texts of tables.</content>
+public static partial class KxLuaHelper
+{
+    private static ResMgr Assets => GlobalContext.resMgr;
+
+    /// <summary>An asset by path and type; null when it can't be had at once.</summary>
+    public static EngineObject? LoadResource(string path, Type type, bool bNeedCache = true, long notifyData = 0) =>
+        Assets.LoadResource(path, type, bNeedCache, false, notifyData, true);
+
+    public static TextAsset[]? LoadAllTextAssets(string path) => Assets.LoadAllTextAssets(path);
+
+    public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
+        Assets.LoadSubResource(path, subName, type);
+
+    public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
+        Assets.LoadSubResourceByPaths(path, subName, type, pathCount);
+
+    public static EngineObject[]? LoadSubResources(string path, Type type) => Assets.LoadSubResources(path, type);
+
+    /// <summary>A new object made from a template; null when there is none.</summary>
+    public static SceneObject? LoadGoInstance(string path, long notifyData = 0) =>
+        ResourceHelper.LoadGoInstance(path, notifyData);
+
+    public static bool IsResourceLoaded(string path) => Assets.IsResourceLoaded(path);
+    public static void SetLoadFromStreamingAssetsFirst(bool value) => Assets.LoadFromStreamingAssetsFirst = value;
+    public static Texture? GetLogoTexture() => Assets.logoTexture;
+    public static Texture? GetSubLogoTexture() => Assets.subLogoTexture;
+    public static Texture? GetLoginBgTexture() => Assets.loginBgTexture;
+    public static ulong GetResVersion() => GlobalContext.verMgr.GetUseResVersion();
+    public static ulong GetCodeVersion() => GlobalContext.verMgr.GetCodeVersion();
+    public static void RemoveLuaCache(string name) => GlobalContext.luaManager.RemoveLuaCache(name);
+
+    public static void LoadAllConfigTextAssets() => GlobalContext.streamcfgManager.LoadAllConfigTextAssets();
+
+    public static string? GetConfigText(string fileName)
+    {
+        TextAsset? asset = GlobalContext.streamcfgManager.GetConfigTextAsset(fileName);
+        return asset == null ? null : asset.Text;
+    }
+
+    public static void UnloadConfigTextAsset(string fileName) =>
+        GlobalContext.streamcfgManager.UnloadConfigTextAsset(fileName);
+}

@@ -1,0 +1,100 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <summary>The scripts' toolbox: clocks, the flows of the game, and switches.</summary>
+public static partial class KxLuaHelper
+{
+    private const string LOGIN_GAME = "LoginGame";
+    private const string ENTER_GAME = "EnterGame";
+    private const long UNIX_EPOCH_TICKS = 621355968000000000;
+
+    /// <summary>UTC, in milliseconds since 1970.</summary>
+    public static long GetTimeTick() => (DateTime.UtcNow.Ticks - UNIX_EPOCH_TICKS) / TimeSpan.TicksPerMillisecond;
+
+    /// <summary>The same in microseconds.</summary>
+    public static long GetTimeTickInUs() => (DateTime.UtcNow.Ticks - UNIX_EPOCH_TICKS) / TimeSpan.TicksPerMicrosecond;
+
+    /// <summary>How many milliseconds a message takes to the server.</summary>
+    public static int GetDelayTime() =>
+        GlobalConstant.IS_NETWORK && GlobalContext.protoManager != null ? GlobalContext.protoManager.delay : 0;
+
+    public static void DoSchemeChangeScene(int sceneId, float x, float y, float z, int type) =>
+        GlobalContext.flowManager.ChangeScene(sceneId, new Vector3(x, y, z), type, 0);
+
+    /// <summary>Goes to the login server; a player whom the channel doesn't know goes back to the start.</summary>
+    public static void DoSchemeLoginGame()
+    {
+        PlatformManager channel = GlobalContext.platformManager;
+        if (!GlobalConstant.IS_NETWORK || channel.IsDefaultChannel() || channel.IsLogined())
+        {
+            StartChain(LOGIN_GAME);
+            return;
+        }
+
+        LogHelper.Warning("sdk login failure...");
+        GlobalContext.appMgr.Relogin(false);
+    }
+
+    /// <summary>Goes into the world; without a connection, back to the start.</summary>
+    public static void DoSchemeEnterGame()
+    {
+        if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager.IsConnected())
+        {
+            StartChain(ENTER_GAME);
+            return;
+        }
+
+        LogHelper.Warning("connect server failure...");
+        GlobalContext.appMgr.Relogin(true);
+    }
+
+    public static void Relogin() => GlobalContext.appMgr.Relogin(true);
+
+    /// <summary>In the next frame, when the calling script is done.</summary>
+    public static void ReStart() => KxCoroutine.Execute(RestartSoon());
+
+    public static void Disconnect()
+    {
+        if (GlobalContext.networkManager != null)
+            GlobalContext.networkManager.Disconnect();
+    }
+
+    public static bool IsDllMode() => false;
+    public static bool IsDebugMode() => GlobalConstant.IS_DEBUG_MODE;
+    public static bool IsLuaProfileEnabled() => ProfileHelper.enabled && ProfileHelper.profileLua;
+    public static bool IsSettingOn(string name) => KxLuaSetting.IsOn(name);
+    public static bool IsVideoOpen() => true;
+    public static bool IsNewLoot() => true;
+
+    public static void LogInfo(string text) => LogHelper.Info(text);
+    public static void LogWarn(string text) => LogHelper.Warning(text);
+    public static void LogError(string text) => LogHelper.Error(text);
+
+    /// <summary>A record for <see cref="KxLuaCore.SendData"/>.</summary>
+    public static KxKeyValue CreateKVData(string key, object? value) => new(key, value);
+
+    /// <summary>Runs a test case by its class's name, in debug mode.</summary>
+    public static void RunCase(string className, string parameters)
+    {
+        if (GlobalConstant.IS_DEBUG_MODE && GlobalContext.caseManager != null)
+            GlobalContext.caseManager.Run(className, parameters);
+    }
+
+    public static void StopCase()
+    {
+        if (GlobalConstant.IS_DEBUG_MODE && GlobalContext.caseManager != null)
+            GlobalContext.caseManager.Stop(true);
+    }
+
+    private static void StartChain(string name) =>
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [name]);
+
+    private static System.Collections.IEnumerator RestartSoon()
+    {
+        yield return null;
+        GlobalContext.appMgr.Restart();
+    }
+}

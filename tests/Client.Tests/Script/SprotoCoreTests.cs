@@ -1,0 +1,103 @@
+using Kestrun.Tests.Net;
+using Lua;
+
+namespace Kestrun.Tests.Script;
+
+public sealed class SprotoCoreTests : SprotoTest, IDisposable
+{
+    /// <summary>In which scripts compile their schemas.</summary>
+    private const string COMPILED = """
+        .field {
+            name 0 : string
+            buildin 1 : integer
+            type 2 : integer
+            tag 3 : integer
+            array 4 : boolean
+            key 5 : integer
+        }
+        .type {
+            name 0 : string
+            fields 1 : *field
+        }
+        .protocol {
+            name 0 : string
+            tag 1 : integer
+            request 2 : integer
+            response 3 : integer
+        }
+        .group {
+            type 0 : *type
+            protocol 1 : *protocol
+        }
+
+        """;
+
+    private readonly List<string> mErrors = [];
+    private readonly LuaMachine mMachine;
+
+    public SprotoCoreTests()
+    {
+        mMachine = new LuaMachine(mErrors.Add);
+        mMachine.Preload("sproto.core", SprotoCore.Opener);
+        using LuaTable globals = mMachine.GetGlobals();
+        globals["schema"] = new LuaBytes(Schema());
+        Run("core = require('sproto.core') proto = core.newproto(schema) person = core.querytype(proto, 'Person')");
+    }
+
+    public void Dispose() => mMachine.Close();
+
+    [Fact]
+    public void Messages_come_back_as_they_went() => Run("""
+        local sent = { name = "Ann", age = 1 << 40, married = true, scores = { 3, 4 }, friends = { { name = "好" }, { age = 5 } } }
+        local text = core.encode(person, sent)
+        local got = core.decode(person, text)
+        assert(got.name == "Ann" and got.age == 1 << 40 and got.married and got.scores[2] == 4 and #got.friends == 2)
+        assert(got.friends[1].name == "好" and math.type(got.friends[2].age) == "integer" and got.home == nil)
+        local packed = core.pack(text)
+        assert(#packed < #text and core.unpack(packed):sub(1, #text) == text)
+        """);
+
+    [Fact]
+    public void Scripts_and_client_read_each_other()
+    {
+        Run("text = core.encode(person, { name = 'Ann', age = 30, scores = { 1 } })");
+        using LuaTable globals = mMachine.GetGlobals();
+        byte[] bytes = globals.Get<byte[]>("text");
+        SpObject read = Types.Codec.Decode("Person", new SpStream(bytes, 0, bytes.Length, bytes.Length))!;
+        Assert.Equal(("Ann", 30), (read["name"]!.AsString(), read["age"]!.AsInt()));
+    }
+
+    [Fact]
+    public void Protocols_are_found_by_name_and_tag() => Run("""
+        local tag, request, response = core.protocol(proto, "greet")
+        assert(tag == 7 and request and not response and core.protocol(proto, 7) == "greet" and not core.protocol(proto, 8))
+        """);
+
+    [Theory]
+    [InlineData("core.encode(person, { name = 5 })", "the field name of type string can't hold 5")]
+    [InlineData("core.decode(person, 'nonsense')", "the message is no Person")]
+    [InlineData("assert(core.newproto('nonsense') == nil) error('none')", "none")]
+    public void What_is_wrong_is_an_error_of_the_script(string code, string error)
+    {
+        Assert.False(mMachine.Run(code));
+        Assert.Contains(error, Assert.Single(mErrors));
+    }
+
+    private void Run(string code) => Assert.True(mMachine.Run(code), string.Join("\n", mErrors));
+
+    private static byte[] Schema()
+    {
+        SpObject group = Table(
+            ("type", Array(Table(("name", "Person"), ("fields", Array(
+                Table(("name", "name"), ("buildin", 2), ("tag", 0)),
+                Table(("name", "age"), ("buildin", 0), ("tag", 1)),
+                Table(("name", "married"), ("buildin", 1), ("tag", 2)),
+                Table(("name", "friends"), ("type", 0), ("tag", 3), ("array", true)),
+                Table(("name", "scores"), ("buildin", 0), ("tag", 5), ("array", true))))))),
+            ("protocol", Array(Table(("name", "greet"), ("tag", 7), ("request", 0)))));
+        SpTypeManager types = SpTypeManager.Import(COMPILED);
+        var stream = new SpStream(4096);
+        Assert.True(types.Codec.Encode(types.GetType("group"), group, stream));
+        return stream.Buffer[..stream.Position];
+    }
+}
