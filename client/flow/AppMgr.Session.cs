@@ -1,3 +1,6 @@
+using Engine;
+using Kestrun.Node;
+
 namespace Kestrun.Game;
 
 /// <content>What becomes of a session that is lost: another login, or a notice that lets the scripts decide.</content>
@@ -25,38 +28,47 @@ public sealed partial class AppMgr
     /// <summary>The scene stands still since the connection was lost.</summary>
     public bool isPauseLoop { get; private set; }
 
-    /// <summary>The login server wants to know of emulators.</summary>
-    public bool simulatorLogin { get; set; }
+    /// <summary>A lost session is being taken up again, see <see cref="ReConnectNode"/>.</summary>
+    public bool isReconnecting { get; private set; }
 
-    /// <summary>Where the operator takes reports.</summary>
-    public string customUrl { get; set; } = "";
-
+    /// <summary>Leads back to the first scene, as if the game had just started.</summary>
     /// <param name="bReset">Tell the server first.</param>
     public void Relogin(bool bReset)
     {
         if (bReset)
             Logout(true);
         Stop();
+        isReconnecting = false;
         GlobalContext.Relogin(true);
+        GlobalContext.chainNodeMgr.Relogin();
     }
 
     public void Restart() => Relogin(true);
 
-    public void OnNetworkError()
+    /// <summary>Takes the session up again in place. What fails on the way ends in another login.</summary>
+    public void Reconnect()
     {
-        if (mIsTrying)
-            return;
-        isPauseLoop = true;
-        mIsTrying = true;
-        if (mIsLoadComplete)
+        if (App.Reachability == Reachability.None)
         {
-            GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, mErrorType);
-            GlobalContext.eventDispatcher.Execute(KxEventType.OnShowOrHideWaitCircle, [false, ""]);
+            GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);
+            return;
         }
-        else
-            Relogin(true);
-        mErrorType = NO_ERROR_TYPE;
-        mIsLoadComplete = false;
+        Stop();
+        GlobalContext.Reconnect();
+        GlobalContext.loginManager.isRolesFetched = false;
+        ShowWaitCircle(true);
+        isReconnecting = true;
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [NodeDefine.ReConnect]);
+    }
+
+    /// <summary>The end of a reconnect's talk with the servers; otherwise it says nothing here.</summary>
+    public void OnReconnectIsSuccess(long nouse, bool isSuccess)
+    {
+        if (!isReconnecting)
+            return;
+        isReconnecting = false;
+        if (!isSuccess)
+            Relogin(false);
     }
 
     /// <summary>The server has put the player out.</summary>
@@ -65,6 +77,24 @@ public sealed partial class AppMgr
         mErrorType = type;
         Logout(false);
         OnNetworkError();
+    }
+
+    /// <summary>In the game the scripts decide how to go on; before, there is only another login.</summary>
+    public void OnNetworkError()
+    {
+        if (mIsTrying)
+            return;
+        isPauseLoop = true;
+        mIsTrying = true;
+        if (mIsLoadComplete)
+        {
+            GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);
+            ShowWaitCircle(false);
+        }
+        else
+            Relogin(true);
+        mErrorType = NO_ERROR_TYPE;
+        mIsLoadComplete = false;
     }
 
     /// <param name="bSend">Tell the server.</param>
@@ -80,18 +110,19 @@ public sealed partial class AppMgr
         GlobalContext.networkManager.Disconnect();
     }
 
-    /// <summary>Asks the player to fetch a newer version of the application.</summary>
-    public void OpenAppUpdatedUrl() =>
-        CommonHelper.ShowMsgPanel(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION), dontDestroy: true);
-
     private void Stop()
     {
         isPauseLoop = false;
         mErrorType = NO_ERROR_TYPE;
+        // The next session begins outside of any scene.
+        mIsLoadComplete = false;
         if (GlobalContext.loginManager != null)
             GlobalContext.loginManager.Stop();
         if (GlobalContext.flowManager != null)
             GlobalContext.flowManager.Stop();
         SpCache.Instance.DoClean();
     }
+
+    private static void ShowWaitCircle(bool isShown) =>
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnShowOrHideWaitCircle, [isShown, ""]);
 }

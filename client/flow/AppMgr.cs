@@ -1,16 +1,46 @@
 using Engine;
+using ContextType = Kestrun.GlobalContext.ContextType;
 
 namespace Kestrun.Game;
 
-/// <summary>Leads through the application's pauses, relogins, reconnects and its end.</summary>
+/// <summary>
+/// Leads through the application's pauses and its end, and knows where the game's files lie, what the central server says,
+/// and how a lost session goes on.
+/// </summary>
 public sealed partial class AppMgr : KxSingleton<AppMgr>
 {
+    private const string PROXY = "KxAppProxy";
+
     private Camera? mMainCamera;
 
     /// <summary>Fetched once, and again when it is gone.</summary>
     public Camera? mainCamera => mMainCamera == null ? mMainCamera = Camera.Main : mMainCamera;
 
-    public override void Init() => InitPaths();
+    public override void Init()
+    {
+        InitPaths();
+        if (GlobalContext.isMobilePlatform)
+            PersistentRoot.FindOrCreate(PROXY, typeof(AppProxy));
+        GlobalContext.eventDispatcher.Register(KxEventType.OnReconnectIsSuccess, OnReconnectIsSuccess);
+    }
 
-    protected override void OnAppQuit() => GlobalContext.Clean();
+    public override void Uninit()
+    {
+        if (GlobalContext.eventDispatcher != null)
+            GlobalContext.eventDispatcher.UnRegister(KxEventType.OnReconnectIsSuccess, OnReconnectIsSuccess);
+    }
+
+    protected override void OnAppPause(bool isPaused)
+    {
+        if (GlobalContext.currContextType == ContextType.Game)
+            GlobalContext.eventDispatcher.Execute(isPaused ? KxEventType.OnPause : KxEventType.OnResume, []);
+    }
+
+    protected override void OnAppQuit()
+    {
+        if (GlobalContext.luaManager != null)
+            GlobalContext.luaManager.DoQuit();
+        Logout(true);
+        GlobalContext.Clean();
+    }
 }

@@ -7,22 +7,48 @@ public sealed class LoadingCanvas : Behaviour
 {
     private const string PREFAB = "Loading/Canvas.prefab";
     private const string NAME = "Canvas";
+    private const string CAMERA = "LoadingUICamera";
 
-    private static LoadingCanvas? mInstance;
+    private static LoadingCanvas? _instance;
+    private LoadingWindow? mLoadingWindow;
 
-    public static LoadingCanvas Instance => mInstance == null ? mInstance = Create() : mInstance;
+    public static LoadingCanvas Instance => _instance == null ? _instance = Create() : _instance;
 
+    /// <summary>Each load begins with a clean record, and most with another picture.</summary>
     public void ShowOrHideLoadingWindow(bool isShow)
     {
-        if (isShow)
-            GlobalContext.progressInfo.Clear();
+        GlobalContext.progressInfo.Clear();
         SceneObject.SetActive(isShow);
+        if (!isShow)
+            return;
+        InitLoadingWindow();
+        mLoadingWindow!.UpdateBg();
+    }
+
+    protected override void OnStart() => InitLoadingWindow();
+    protected override void OnFrame() => mLoadingWindow?.Loop();
+    protected override void OnDisabled() => mLoadingWindow?.ResetLoading();
+
+    protected override void OnDestroyed()
+    {
+        mLoadingWindow?.Uninit();
+        mLoadingWindow = null;
+    }
+
+    private void InitLoadingWindow()
+    {
+        if (mLoadingWindow is not null)
+            return;
+        Transform? camera = Transform.Find(CAMERA);
+        mLoadingWindow = new LoadingWindow(camera == null ? null : camera.SceneObject);
+        mLoadingWindow.Init();
     }
 
     private static LoadingCanvas Create()
     {
         SceneObject canvas = ResourceHelper.LoadGoInstance(PREFAB) ?? new SceneObject(NAME);
         canvas.Name = NAME;
+        CommonHelper.SetSizeFitScreen(canvas.Transform.Find($"{CAMERA}/bg") as RectTransform);
         canvas.SetActive(false);
         EngineObject.Persist(canvas);
         return canvas.AddComponent<LoadingCanvas>();

@@ -29,13 +29,12 @@ public class CNode(string name) : KxNode(name, NodeType.CHECK)
             Excute();
             mLocked = true;
         }
-        if (mResult is CheckNodeState.SUCCESS or CheckNodeState.FAILED)
+        if (!mIsActive || mResult is CheckNodeState.SUCCESS or CheckNodeState.FAILED)
             return;
-        if (mIsActive)
-            mResult = Check();
+        CheckNodeState result = Check();
         // What was tried may have failed so badly that the whole chain is gone.
-        if (mIsActive && mResult != CheckNodeState.WAITING)
-            Branch(mResult);
+        if (mIsActive && result != CheckNodeState.WAITING)
+            End(result);
     }
 
     public override void Reset()
@@ -46,8 +45,10 @@ public class CNode(string name) : KxNode(name, NodeType.CHECK)
 
     public virtual CheckNodeState Check() => CheckNodeState.SUCCESS;
 
-    private void Branch(CheckNodeState result)
+    /// <summary>The outcome is known: its child goes on.</summary>
+    protected void End(CheckNodeState result)
     {
+        mResult = result;
         int index = result == CheckNodeState.SUCCESS ? 0 : 1;
         if (index < mChilds.Count)
             Start(mChilds[index]);

@@ -1,17 +1,30 @@
+using System.Numerics;
 using System.Text;
 using Engine;
+using Kestrun.Config;
+using Kestrun.Node;
 
 namespace Kestrun.Game;
 
 /// <summary>What the loading windows share: they show the progress record, whoever writes it.</summary>
 public abstract class BaseLodingWindow
 {
-    private const float MEGABYTE = 1048576;
-    private const float KILOBYTE = 1024;
+    protected const float DEFAULT_TIPS_DURATION = 3;
+
+    private const int ENTER_GAME_PICTURES = 1;
+    private const int OTHER_PICTURES = 2;
+    /// <summary>The part of the way that the bar moves in a frame.</summary>
+    private const float BAR_STEP = 0.1f;
+
+    protected readonly StringBuilder stringBuilder = new();
+    protected float loadTipsDuration = DEFAULT_TIPS_DURATION;
+    protected float curLoadTipsTime;
+    protected float curProgress;
+    protected GlobalContext.ProgressType mProgressType;
 
     /// <summary>The extra text that is shown; −1 for the main one.</summary>
-    protected int progressTipsIndex = -1;
-    protected GlobalContext.ProgressType mProgressType;
+    private int progressTipsIndex = -1;
+    private List<LoadingMsgConfig>? loadingMsgList;
 
     public virtual void Init()
     {
@@ -34,21 +47,33 @@ public abstract class BaseLodingWindow
 
         if (showLoadingInfo && info.autoIncrement)
         {
-            float done = info.downloadedSize / MEGABYTE;
-            float whole = info.totalSize / MEGABYTE;
+            float done = CommonHelper.GetMB(info.downloadedSize);
+            float whole = CommonHelper.GetMB(info.totalSize);
             info.progress = whole > 0 ? done / whole : 0;
             if (whole > 0)
-                text.Append($"\n({done:F2}M/{whole:F2}M) {info.downloadedSpeed / KILOBYTE:F2}K/s");
+                text.Append($"\n({done:F2}M/{whole:F2}M) {CommonHelper.GetKB(info.downloadedSpeed):F2}K/s");
         }
         if (info.error is not null)
             text.Append($"\nError: {info.error}");
         return text.ToString();
     }
 
-    /// <summary>Puts a window's layout before the loading camera.</summary>
-    protected static SceneObject? CreateWindow(string path)
+    /// <summary>The picture behind the window; null for the one that it has.</summary>
+    public virtual Sprite? GetBgSprite()
     {
-        SceneObject? camera = CommonHelper.GetLoadingUICameraGO();
+        bool isEntering = GlobalContext.chainNodeMgr.curChainScheme == ChainScheme.EnterGame;
+        int level = GetPlayerInfo().level;
+        if (level <= 0 && !isEntering)
+            return null;
+        int type = isEntering ? ENTER_GAME_PICTURES : OTHER_PICTURES;
+        List<LoadingPictureConfig> rows = GetLoadingTexList(Math.Max(level, 1)).FindAll(row => row.type == type);
+        int total = rows.Sum(row => row.weight);
+        return total > 0 ? LoadBgSprite(rows, RandomHelper.RandomInt(total, 0)) : null;
+    }
+
+    /// <summary>Puts a window's layout before a loading camera.</summary>
+    protected static SceneObject? CreateWindow(string path, SceneObject? camera)
+    {
         SceneObject? window = camera == null ? null : ResourceHelper.LoadGoInstance(path);
         if (window == null)
         {
@@ -56,6 +81,8 @@ public abstract class BaseLodingWindow
             return null;
         }
         window.Transform.SetParent(camera!.Transform, keepWorld: false);
+        window.Transform.LocalScale = Vector3.One;
+        window.Transform.LocalRotation = Quaternion.Identity;
         if (window.Transform.Find("bar") is RectTransform bar)
         {
             bar.SceneObject.SetActive(true);
@@ -64,15 +91,106 @@ public abstract class BaseLodingWindow
         return window;
     }
 
-    /// <summary>Moves the record's progress a step towards the next one, and gives what to show.</summary>
-    protected float StepProgress()
+    protected static T? Find<T>(SceneObject window, string child) where T : Component
+    {
+        Transform? found = CommonHelper.FindChild(window.Transform, child);
+        return found == null ? null : found.GetComponent<T>();
+    }
+
+    protected static void StretchToScreen(SceneObject window, params ReadOnlySpan<string> children)
+    {
+        foreach (string child in children)
+            CommonHelper.SetAssemblyLengthAdaptScreen(Find<RectTransform>(window, child));
+    }
+
+    protected static void SetText(Text? view, string text)
+    {
+        if (view != null)
+            view.Value = text;
+    }
+
+    /// <summary>How long a tip stays; false while the parameters don't say.</summary>
+    protected bool TryLoadTipsDuration()
+    {
+        if (ConfigHelper.GetParamConfig() is not { } parameters ||
+            !float.TryParse(parameters.GetValue("LoadingTipsDuration"), out float seconds))
+            return false;
+        loadTipsDuration = seconds;
+        return true;
+    }
+
+    /// <summary>True each time a tip has stood long enough.</summary>
+    protected bool IsTimeForTips()
+    {
+        curLoadTipsTime += Time.Delta;
+        if (curLoadTipsTime < loadTipsDuration)
+            return false;
+        curLoadTipsTime = 0;
+        return true;
+    }
+
+    /// <summary>Moves the bar towards the record's next progress, or to where the download is.</summary>
+    /// <param name="progress">The record's progress at the beginning of the frame.</param>
+    protected void ShowProgress(float progress, Text? percent, Slider? bar)
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
-        if (info.progress >= 1 && mProgressType != info.type)
-            info.progress = 0;
-        else if (info.type != GlobalContext.ProgressType.DownloadRes)
-            info.progress += (info.nextProgress - info.progress) * 0.1f;
+        if (progress >= 1 && mProgressType != info.type)
+            curProgress = 0;
+        else if (info.type == GlobalContext.ProgressType.DownloadRes)
+            curProgress = info.progress;
+        else
+            curProgress = progress + (info.nextProgress - progress) * BAR_STEP;
         mProgressType = info.type;
-        return info.progress;
+        info.progress = curProgress;
+        SetProgress(curProgress, percent, bar);
     }
+
+    protected static void SetProgress(float progress, Text? percent, Slider? bar)
+    {
+        SetText(percent, $"{(int)(progress * 100)}%");
+        if (bar != null)
+            bar.Value = progress;
+    }
+
+    /// <summary>Something worth knowing for a player of this level; the empty text when there is nothing.</summary>
+    protected string GetTips()
+    {
+        if (loadingMsgList is null)
+        {
+            if (!GlobalContext.streamcfgManager.firstLoaded)
+                return "";
+            PlayerBrief player = GetPlayerInfo();
+            loadingMsgList = player.prof == 0 ? [] :
+                [.. ConfigHelper.GetConfigs("loadingmsg").Cast<LoadingMsgConfig>().Where(
+                    row => IsWithin(row.level, player.level))];
+        }
+        return loadingMsgList.Count == 0 ? "" : loadingMsgList[RandomHelper.RandomInt(loadingMsgList.Count, 0)].msg ?? "";
+    }
+
+    /// <summary>The role with which the player enters; all zero when there is none.</summary>
+    private static PlayerBrief GetPlayerInfo()
+    {
+        int prof = ConnectHelper.connectParams.prof;
+        return prof == 0 || GlobalContext.loginManager == null ? default :
+            GlobalContext.loginManager.playerList.Find(role => role.prof == prof);
+    }
+
+    private static List<LoadingPictureConfig> GetLoadingTexList(int playerLv) =>
+        [.. ConfigHelper.GetConfigs("loadingpicture").Cast<LoadingPictureConfig>().Where(
+            row => row.weight > 0 && IsWithin(row.level, playerLv))];
+
+    /// <param name="draw">From 0 up to below the sum of the weights.</param>
+    private static Sprite? LoadBgSprite(List<LoadingPictureConfig> rows, int draw)
+    {
+        foreach (LoadingPictureConfig row in rows)
+        {
+            draw -= row.weight;
+            if (draw < 0)
+                return ResourceHelper.LoadResource<Sprite>(row.texture ?? "", false);
+        }
+        return null;
+    }
+
+    private static bool IsWithin(int[]? levels, int level) =>
+        levels is [var lowest, var highest, ..] && level >= lowest && level <= highest;
 }

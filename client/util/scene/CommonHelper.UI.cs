@@ -79,15 +79,24 @@ public static partial class CommonHelper
     public static IEnumerator WaitForConfirm(string tips)
     {
         bool isConfirmed = false;
-        if (ShowMsgPanel(tips, () => isConfirmed = true) == null)
+        SceneObject? panel = ShowMsgPanel(tips, () => isConfirmed = true);
+        if (panel == null)
         {
             // Nobody can answer what nobody sees. Whoever asks tries again after the answer, so let them, but slowly.
             LogHelper.Error($"Nobody could be asked to confirm: {tips}");
             yield return Wait.RealSeconds(UNSEEN_CONFIRM_DELAY);
             yield break;
         }
-        while (!isConfirmed)
-            yield return null;
+        try
+        {
+            while (!isConfirmed)
+                yield return null;
+        }
+        finally
+        {
+            // Nobody waits for the answer any more.
+            EngineObject.Destroy(panel);
+        }
     }
 
     /// <summary>Covers the whole screen with something invisible that catches every touch.</summary>

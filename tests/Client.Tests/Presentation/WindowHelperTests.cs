@@ -5,8 +5,15 @@ using Xunit;
 namespace Kestrun.Tests.Presentation;
 
 [Collection(Engine.Tests.WorldTest.NAME)]
-public sealed class WindowHelperTests
+public sealed class WindowHelperTests : IDisposable
 {
+    /// <summary>Other tests rely on a screen of the design's own size.</summary>
+    public void Dispose()
+    {
+        using var host = new Host(new HostOptions());
+        WindowHelper.InitSceen();
+    }
+
     [Theory]
     [InlineData(1136, 640, 0, 0, 1136, 640)]
     [InlineData(2560, 1080, 190.5f, 0, 1517, 640)]

@@ -1,0 +1,42 @@
+using System.Collections;
+
+namespace Kestrun.Node;
+
+/// <summary>The base of steps that load a batch of bundles and wait for just that one.</summary>
+public abstract class BundlesNode(string name) : PNode(name)
+{
+    private long mUid;
+
+    public override void Enter() =>
+        GlobalContext.eventDispatcher.Register(KxEventType.OnABAllLoadComplete, OnABAllLoadComplete);
+
+    public override void Exit()
+    {
+        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnABAllLoadComplete, OnABAllLoadComplete);
+        base.Exit();
+    }
+
+    public override void Excute()
+    {
+        if (!TryLock())
+            return;
+        mUid = GlobalContext.resMgr.loadABsUId;
+        // The loader goes on by itself when the step ends: others wait for it too.
+        if (Load(mUid) is { } load)
+            KxCoroutine.Execute(load);
+    }
+
+    /// <summary>The routine that loads the batch; null when it can't be.</summary>
+    protected abstract IEnumerator? Load(long uid);
+
+    protected virtual void OnLoaded() => Done();
+
+    protected static IEnumerator LoadABs(string[] names, long uid) =>
+        GlobalContext.resMgr.LoadABs(names, uid, isDependency: false, isSync: true, isLoadDependencyAB: true);
+
+    private void OnABAllLoadComplete(long uid)
+    {
+        if (uid == mUid)
+            OnLoaded();
+    }
+}

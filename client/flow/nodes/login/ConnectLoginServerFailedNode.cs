@@ -1,0 +1,41 @@
+using System.Collections;
+using Engine;
+
+namespace Kestrun.Node;
+
+/// <summary>
+/// Ends a login that failed, and tells the scripts why. Where there is no network at all, it asks the player to see to
+/// that and begins again.
+/// </summary>
+public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLoginServerFailed)
+{
+    public override void Excute()
+    {
+        if (TryLock())
+            Work(ReStartLogin());
+    }
+
+    private static IEnumerator ReStartLogin()
+    {
+        bool isAgain = App.Reachability == Reachability.None && !GlobalContext.appMgr.isReconnecting;
+        if (isAgain)
+        {
+            yield return CommonHelper.WaitForConfirm(
+                GlobalContext.langManager.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
+        }
+
+        EventDispatcher events = GlobalContext.eventDispatcher;
+        // This ends the step too, but not what is left of this routine, since that doesn't wait any more.
+        events.Execute(KxEventType.OnFlowNodeBreak, 0L);
+        events.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.LoginGame);
+        if (isAgain)
+        {
+            Start(NodeDefine.LoginGame);
+            yield break;
+        }
+        int code = GlobalContext.loginManager.subid;
+        GlobalContext.loginManager.subid = 0;
+        events.Execute(KxEventType.OnReconnectIsSuccess, 0, false);
+        events.Execute(KxEventType.OnConnectInfo, code);
+    }
+}

@@ -1,0 +1,35 @@
+namespace Kestrun.Node;
+
+/// <summary>Logs in to the login server.</summary>
+public sealed class ConnectLoginServerNode : ConnectNode
+{
+    public ConnectLoginServerNode() : base(NodeDefine.ConnectLoginServer)
+    {
+        AddNode(NodeDefine.ConnectLoginServerSuccess);
+        AddNode(NodeDefine.ConnectLoginServerFailed);
+    }
+
+    public override void Enter()
+    {
+        base.Enter();
+        GlobalContext.eventDispatcher.Register(KxEventType.OnLoginServerSuccess, ConnectSuccess);
+    }
+
+    public override void Exit()
+    {
+        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnLoginServerSuccess, ConnectSuccess);
+        base.Exit();
+    }
+
+    /// <summary>Success comes only as an event.</summary>
+    public override CheckNodeState Check() =>
+        GlobalContext.loginManager.subid < 0 ? CheckNodeState.FAILED : base.Check();
+
+    protected override void Connect() => ConnectHelper.ConnectLogin();
+
+    private void ConnectSuccess(long subid)
+    {
+        if (subid > 0)
+            End(CheckNodeState.SUCCESS);
+    }
+}

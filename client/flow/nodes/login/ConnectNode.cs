@@ -1,0 +1,47 @@
+namespace Kestrun.Node;
+
+/// <summary>
+/// Connects to a server and waits for it to accept the player. A connection that doesn't come about is tried again, one
+/// that is up may take its time.
+/// </summary>
+public abstract class ConnectNode(string name) : CNode(name)
+{
+    private const int TRY_CONNECT_COUNT = 2;
+    /// <summary>Seconds for each try.</summary>
+    private const int OVER_TIME = 5;
+
+    private DateTime mLastTime;
+    private int nTryCount;
+
+    public override void Excute()
+    {
+        nTryCount = 0;
+        Try();
+    }
+
+    public override CheckNodeState Check()
+    {
+        if (!ConnectHelper.IsTimeOut(mLastTime, OVER_TIME))
+            return CheckNodeState.WAITING;
+        if (GlobalContext.networkManager.IsConnected())
+            mLastTime = DateTime.Now;
+        else
+        {
+            Try();
+            nTryCount++;
+        }
+        if (nTryCount < TRY_CONNECT_COUNT)
+            return CheckNodeState.WAITING;
+        nTryCount = 0;
+        return CheckNodeState.FAILED;
+    }
+
+    protected abstract void Connect();
+
+    private void Try()
+    {
+        Connect();
+        // Connecting may take longer than the time that the server then has.
+        mLastTime = DateTime.Now;
+    }
+}

@@ -1,0 +1,17 @@
+using System.Collections;
+using Engine;
+
+namespace Kestrun.Node;
+
+/// <summary>Goes to the scene in which the player chooses or creates a role.</summary>
+public sealed class EnterRoleNode() : BundlesNode(NodeDefine.EnterRole)
+{
+    protected override IEnumerator Load(long uid) =>
+        GlobalContext.resMgr.LoadLevelAB(GlobalConstant.SCENE_LEVEL_CREATE, uid);
+
+    protected override void OnLoaded()
+    {
+        Scenes.Load(GlobalConstant.SCENE_LEVEL_CREATE);
+        Done();
+    }
+}

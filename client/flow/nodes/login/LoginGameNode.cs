@@ -1,0 +1,12 @@
+namespace Kestrun.Node;
+
+/// <summary>The login chain, from the login window to that of the roles. The scripts start it.</summary>
+public sealed class LoginGameNode : SNode
+{
+    public LoginGameNode() : base(NodeDefine.LoginGame)
+    {
+        AddNode(NodeDefine.ConnectLoginServer);
+        AddNode(NodeDefine.CennectLogicServer);
+        AddNode(NodeDefine.EnterRole);
+    }
+}

@@ -1,0 +1,19 @@
+using Kestrun.Game;
+
+namespace Kestrun.Node;
+
+/// <summary>Finds out which version lies in the package and which in the writable copy.</summary>
+public sealed class GetLocalVersionNode() : PNode(NodeDefine.GetLocalVersion)
+{
+    public override void Excute()
+    {
+        VersionMgr versions = GlobalContext.verMgr;
+        versions.LoadPublishPack();
+        Log($"LoadPublishPack appVer = {versions.GetAppVersionInPack()} resVer = {versions.GetResVersionInPack()}");
+        versions.LoadPublishInSD();
+        Log($"LoadPublishInSD resVer = {versions.GetResVersion()}");
+        versions.LoadCurVersionFile();
+        Log("LoadCurVersionFile done");
+        Done();
+    }
+}

@@ -1,0 +1,34 @@
+using Kestrun.Game;
+
+namespace Kestrun.Node;
+
+/// <summary>Lets nobody go on with an application that is too old for the server.</summary>
+public sealed class DownLoadAppNode() : PNode(NodeDefine.DownLoadApp)
+{
+    public override void Excute()
+    {
+        if (!TryLock())
+            return;
+        if (!GlobalContext.isMobilePlatform && !GlobalContext.isTestUpdate)
+        {
+            Done();
+            return;
+        }
+        if (ConfigHelper.GetParamConfig()?.GetInt(Setting.SKIP_UPDATE, 0) == 1)
+        {
+            LogHelper.Info("Skip update app.");
+            Done();
+            return;
+        }
+        VersionMgr versions = GlobalContext.verMgr;
+        if (versions.GetCodeVersion() != 0 && versions.GetCodeVersion() >= versions.GetServerAppVersion())
+        {
+            Done();
+            return;
+        }
+        ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
+        info.SetError(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION));
+        info.SetAutoIncrement(false);
+        GlobalContext.appMgr.OpenAppUpdatedUrl();
+    }
+}

@@ -1,0 +1,95 @@
+using System.Collections;
+using Kestrun.Game;
+
+namespace Kestrun.Node;
+
+/// <summary>
+/// Brings the server list and the login notice up to date. It doesn't wait for them: the scripts need them only later, see
+/// <see cref="InitLuaNode"/>.
+/// </summary>
+public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerList)
+{
+    private const string FOLDER = "Downloaded";
+    private const int TRY_COUNT = 2;
+
+    private int mMissing;
+
+    public override void Excute()
+    {
+        if (!TryLock())
+            return;
+        AppMgr app = GlobalContext.appMgr;
+        PlatformManager platform = GlobalContext.platformManager;
+        string folder = CommonHelper.PathCombine(CommonHelper.GetExternalDataPath(), FOLDER);
+        Directory.CreateDirectory(folder);
+
+        app.isGetServerListSuccess = !GlobalConstant.IS_NETWORK;
+        if (GlobalConstant.IS_NETWORK)
+        {
+            mMissing = 2;
+            string root = platform.serverKey + "static/";
+            string file = platform.GetChannelKey() + ".json";
+            KxCoroutine.Execute(CheckAndDownloadFile(
+                app.serverListServer, CommonHelper.PathCombine(folder, "server.json"), $"{root}server/{file}"));
+            KxCoroutine.Execute(CheckAndDownloadFile(
+                app.serverNotice, CommonHelper.PathCombine(folder, "notice.json"), $"{root}notice/login/{file}"));
+        }
+        Done();
+    }
+
+    private IEnumerator CheckAndDownloadFile(string md5, string path, string url)
+    {
+        string? localMd5 = CommonHelper.GetFileMD5(path);
+        string? error = null;
+        if (!IsSame(localMd5, md5))
+        {
+            Log($"Downloading new file {Path.GetFileName(path)}. Local md5:{localMd5}, remote md5:{md5}.");
+            for (int i = 0; i < TRY_COUNT; i++)
+            {
+                using var fetch = new WWWTask(url, TRY_COUNT, false);
+                yield return fetch.Execute();
+                error = fetch.www is { Error: null } answer ? Save(path, answer.Bytes) : fetch.www?.Error ?? "no answer";
+                if (error is not null)
+                {
+                    SetError(Path.GetFileName(url), error);
+                    continue;
+                }
+                GlobalContext.progressInfo.SetError(null);
+                string? newMd5 = CommonHelper.GetFileMD5(path);
+                if (IsSame(newMd5, md5))
+                    break;
+                // It counts as fetched all the same: the server may have changed it since it told the checksum.
+                LogHelper.Error($"Checking the MD5 of file:{Path.GetFileName(path)} failed after downloaded! Prev " +
+                    $"local:{localMd5} cur local:{newMd5}, remote:{md5}. Retry count:{i}.");
+            }
+        }
+        if (error is null && --mMissing == 0)
+            GlobalContext.appMgr.isGetServerListSuccess = true;
+    }
+
+    /// <summary>The old file stays until the new one is whole.</summary>
+    /// <returns>What went wrong.</returns>
+    private static string? Save(string path, byte[] bytes)
+    {
+        try
+        {
+            string part = path + ".part";
+            File.WriteAllBytes(part, bytes);
+            File.Move(part, path, overwrite: true);
+            return null;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            return e.Message;
+        }
+    }
+
+    private static void SetError(string file, string error)
+    {
+        string text = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_START_DOWNLOAD_FILES, file);
+        GlobalContext.progressInfo.SetError(text);
+        LogHelper.Error($"{text} {error}");
+    }
+
+    private static bool IsSame(string? a, string? b) => string.Equals(a, b, StringComparison.OrdinalIgnoreCase);
+}

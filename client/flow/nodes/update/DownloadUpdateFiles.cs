@@ -1,0 +1,101 @@
+using System.Collections;
+using Kestrun.Game;
+using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
+
+namespace Kestrun.Node;
+
+/// <summary>
+/// The hot update: fetches the files that the server has newer, and loads again what they changed. Phones do so at each
+/// start, desktops when asked to.
+/// </summary>
+public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles)
+{
+    private long mDownloadId;
+    private bool isReloadManifest;
+    private bool isReloadConfig;
+
+    private static VersionMgr Versions => GlobalContext.verMgr;
+
+    public override void Enter()
+    {
+        GlobalContext.eventDispatcher.Register(KxEventType.OnUpdateFileComplete, OnUpdateFileComplete);
+        GlobalContext.eventDispatcher.Register(KxEventType.OnDownloadFileComplete, OnDownloadFileComplete);
+    }
+
+    public override void Exit()
+    {
+        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnUpdateFileComplete, OnUpdateFileComplete);
+        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnDownloadFileComplete, OnDownloadFileComplete);
+        base.Exit();
+    }
+
+    public override void Excute()
+    {
+        if (!TryLock())
+            return;
+        if (!GlobalContext.isMobilePlatform && !GlobalContext.isTestUpdate)
+        {
+            Finish();
+            return;
+        }
+        if (Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion())
+        {
+            KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
+            return;
+        }
+        Versions.InitMissResourceFiles();
+        OnUpdateFileComplete(0);
+    }
+
+    /// <summary>It is known what is missing.</summary>
+    private void OnUpdateFileComplete(long nouse)
+    {
+        List<FileInfoStruct> files = Versions.GetCoreUpdateList();
+        if (files.Count == 0)
+        {
+            Finish();
+            return;
+        }
+        isReloadManifest = files.Exists(file => file.name == GlobalContext.resMgr.manifestName);
+        isReloadConfig = files.Exists(file => file.name.Contains("config", StringComparison.Ordinal));
+
+        GlobalContext.progressInfo.Set(GlobalContext.langManager.GetText(MessageCode.UPDATE_DOWNLOAD_FILES), 0,
+            GlobalContext.ProgressType.DownloadRes, nextProgress: 1);
+        HttpDownloadMgr downloads = GlobalContext.downloadMgr;
+        mDownloadId = downloads.GetDownloadId(0);
+        downloads.isHotUpdate = true;
+        KxCoroutine.Execute(downloads.DownloadFiles(mDownloadId, files, silent: false, isHotFix: true));
+    }
+
+    /// <summary>Others download too, and their end says nothing about the update.</summary>
+    private void OnDownloadFileComplete(long downloadId)
+    {
+        if (downloadId == mDownloadId)
+            Finish();
+    }
+
+    private void Finish()
+    {
+        if (isReloadManifest)
+            GlobalContext.resMgr.LoadABManifest();
+        Versions.currentResVersion = Versions.GetServerResVersion();
+        if (isReloadConfig)
+            Work(ReLoadConfig());
+        else
+            UseNewParameters();
+        isReloadManifest = isReloadConfig = false;
+    }
+
+    private IEnumerator ReLoadConfig()
+    {
+        yield return LoadClientConfigNode.LoadAll(isFirst: false);
+        UseNewParameters();
+    }
+
+    private void UseNewParameters()
+    {
+        GlobalContext.downloadMgr.InitDownloadParam();
+        GlobalContext.resMgr.InitAssetLoadParam();
+        Done();
+    }
+}
