@@ -115,7 +115,7 @@ def sign(shape, points):
 
 REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "look": (0, 0, 0), "apart": 0,
         "footL": (0, 0, 0), "footR": (0, 0, 0), "footLTip": 0, "footRTip": 0, "handL": (0.98, -0.16, 0.92), "handR": (-0.98, -0.16, 0.92),
-        "fistL": (0, 0, 0), "fistR": (0, 0, 0), "fall": 0}
+        "fall": 0}
 
 
 def stand(figures, time):
@@ -139,8 +139,7 @@ def stand(figures, time):
         pose.reach(b + "Thigh", b + "Calf", b + "Foot", edge + tip @ (foot - edge) + f("foot" + side), (s * 0.3, -1, 0), (0, -1, 0))
         pose.set_world(b + "Foot", tip)
         goal = where + chest @ (Vector(f("hand" + side)) - heads["Bip001 Spine1"])
-        pose.reach(b + "UpperArm", b + "Forearm", b + "Hand", goal, chest @ Vector((s * 0.6, 1, -0.1)), (0, 1, 0))
-        pose.set_world(b + "Hand", pose.at(b + "Forearm")[1].slerp(chest @ turn(*f("fist" + side)), 0.6))
+        pose.reach(b + "UpperArm", b + "Forearm", b + "Hand", goal, chest @ Vector((s, 0.35, 0.25)), (0, 1, 0))
     return pose
 
 

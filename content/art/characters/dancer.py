@@ -122,7 +122,7 @@ HANDS = {
                "fingersL": (-1, -0.6, 0), "thumbL": (0, 0, 1)},
     "lying": {"slide": 0.7},
     "waking": {},
-    "rising": {"slide": 0.7, "way": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "fistL": 0},
+    "rising": {"slide": 0.7, "way": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "thumbL": (-0.9, 0.3, -0.1), "fistL": 0},
     "kneeling": {},
 }
 
@@ -142,10 +142,10 @@ def stand_clip(armature):
 
 def attack_clip(armature):
     """She winds up over her right shoulder and sweeps the spear across in front of her."""
-    both_hands = {"hold": 1, "carried": 0.0, "elbowL": (0.5, 0.2, -0.8), "elbowR": (-0.6, 0.5, -0.5)}
+    both_hands = {"hold": 1, "carried": 0.0, "elbowL": (0.5, 0.2, -0.8), "elbowR": (-0.5, -0.2, -0.8)}
     track = Track({
         0.0: EASY,
-        0.1: {"hold": 0},
+        0.1: {"hold": 0, "handL": (0.1, -0.25, 1.04), "fingersL": (-0.85, -0.5, -0.1), "thumbL": (-0.4, 0.2, 0.9), "fistL": 0.6},
         0.24: change(both_hands, hips=(-0.06, 0.09, -0.12), hipsTurn=(0, -5, -40), spine=(0, -5, -18), chest=(-4, -5, -24), look=(4, 0, -8),
                      footL=(0.03, -0.1, 0.0), footLTurn=(8, 0, 10), footR=(-0.06, 0.16, 0), footRTurn=(0, 0, -50),
                      spear=(-0.3, 0.0, 1.16), way=(-132, 16), slide=0.05, gap=0.36),

@@ -129,6 +129,10 @@ def drop_needless_keys(document, data):
         for channel in clip["channels"]:
             sampler = clip["samplers"][channel["sampler"]]
             times, values = data[sampler["input"]], data[sampler["output"]]
+            if channel["target"]["path"] == "rotation":
+                # A turn has two spellings. Neighbours keep to one, for a straight line to lead from each to the next.
+                signs = numpy.sign((values[1:] * values[:-1]).sum(axis=1))
+                values[1:] *= numpy.cumprod(numpy.where(signs < 0, -1, 1))[:, None]
             near = 0.0012 if channel["target"]["path"] == "rotation" else 0.0006
             kept = needed(times[:, 0], values, near)
             name = times[kept].tobytes()

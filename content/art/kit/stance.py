@@ -6,6 +6,7 @@ from mathutils import Quaternion, Vector
 
 from .human import FINGERS, GRIP, LIDS_INSIDE, SKELETON, THUMB, WRIST
 from .rig import Pose, aim, turn
+from .shape import smooth
 
 # What each figure is when a clip doesn't say otherwise. Places are in metres, turns in degrees as `turn` takes them.
 # Hands and spear are told as if the chest were in rest; they move along with it by the share `carried`. Feet and gaze
@@ -92,26 +93,21 @@ def spear(pose, f):
         return Vector(point).lerp(where + chest @ (Vector(point) - origin), share)
 
     way, grip = carry @ heading(f("way")), carried(f("spear"))
-    take(pose, "R", grip, way, carry @ f("elbowR"))
+    take(pose, "R", grip, way, chest, f("elbowR"))
     hand = pose.at("Bip001 R Hand")[1]
     spin = Quaternion(hand @ mirror(FINGERS.cross(THUMB)), math.radians(f("twirl")))
     slide = f("slide")
     held, turned = pose.at("Bip001 Prop1")
     pose.set_world("Bip001 Prop1", spin @ turned, held + spin @ turned @ THUMB * slide)
 
-    free = where + chest @ (Vector(f("handL")) - origin)
-    fingers, thumb = chest @ Vector(f("fingersL")), chest @ Vector(f("thumbL"))
+    wrist, held = where + chest @ (Vector(f("handL")) - origin), aim(FINGERS, THUMB, chest @ f("fingersL"), chest @ f("thumbL"))
     hold = f("hold")
-    if hold < 1:
-        pose.reach("Bip001 L UpperArm", "Bip001 L Forearm", "Bip001 L Hand", free, chest @ Vector(f("elbowL")), (0, 1, 0))
-        pose.set_world("Bip001 L Hand", aim(FINGERS, THUMB, fingers, thumb))
     if hold > 0:
-        loose = {b: pose.at(f"Bip001 L {b}")[1] for b in ("UpperArm", "Forearm", "Hand")}
-        take(pose, "L", grip - way * f("gap"), way, carry @ f("elbowL"))
-        if hold < 1:
-            held = {b: pose.at(f"Bip001 L {b}")[1] for b in loose}
-            for bone in loose:
-                pose.set_world(f"Bip001 L {bone}", loose[bone].slerp(held[bone], hold))
+        take(pose, "L", grip - way * f("gap"), way, chest, f("elbowL"))
+        on_shaft, gripping = pose.at("Bip001 L Hand")
+        wrist, held = wrist.lerp(on_shaft, hold), held.slerp(gripping, hold)
+    pose.reach("Bip001 L UpperArm", "Bip001 L Forearm", "Bip001 L Hand", wrist, chest @ f("elbowL"), (0, 1, 0))
+    pose.set_world("Bip001 L Hand", held)
 
 
 def swivel(pose, side, share=0.65):
@@ -123,6 +119,8 @@ def swivel(pose, side, share=0.65):
     along = Vector((between.x, between.y, between.z)).dot(axis)
     angle = 2 * math.atan2(along, between.w)
     angle = (angle + math.pi) % (2 * math.pi) - math.pi
+    # No arm turns half round: towards that it turns less again, so that it never jumps to the other side.
+    share *= 1 - smooth(1.6, math.pi, abs(angle))
     pose.set_world(arm, turned @ Quaternion(axis, angle * share))
     pose.set_world(hand, held)
 
@@ -131,14 +129,18 @@ def mirror(vector):
     return Vector((-vector.x, vector.y, vector.z))
 
 
-def take(pose, side, grip, way, elbow):
-    """Closes a hand around a shaft: the thumb's side lies along it, the wrist stays as straight as that allows."""
+def take(pose, side, grip, way, chest, elbow):
+    """
+    Closes a hand around a shaft: the thumb's side lies along it, the wrist stays as straight as that allows. Where the
+    shaft runs along the arm, the fingers reach down and forward.
+    """
+    elbow, forward = chest @ Vector(elbow), chest @ Vector((0, -0.2, -1))
     flip = Vector if side == "L" else mirror
     arm = [f"Bip001 {side} {b}" for b in ("UpperArm", "Forearm", "Hand")]
     rest_fingers, rest_grip = flip(FINGERS), flip(GRIP - WRIST)
     along = (grip - pose.at(arm[0])[0]).normalized()
     for _ in range(4):
-        turned = aim(THUMB, rest_fingers, way, along + Vector((0, 0, -0.12)))
+        turned = aim(THUMB, rest_fingers, way, along * 0.7 + forward)
         pose.reach(*arm, grip - turned @ rest_grip, elbow, (0, 1, 0))
         along = (pose.at(arm[2])[0] - pose.at(arm[1])[0]).normalized()
     pose.set_world(arm[2], turned)
