@@ -78,6 +78,13 @@ public sealed class ModelTests : WorldTest
         Assert.Equal(parts[^1].BoneWeights[^1].Bone0 + parts[..^1].Sum(part => part.BindPoses.Length), whole.BoneWeights[^1].Bone0);
     }
 
+    [Theory]
+    [InlineData("a.glb")]
+    [InlineData("a.wav")]
+    [InlineData("a.ogg")]
+    public void A_broken_file_is_named(string file) =>
+        Assert.StartsWith(file, Assert.Throws<AssetException>(() => mContent.Parse<EngineObject>(file, "nonsense")).Message);
+
     private static Transform Bone(SceneObject root, string name)
     {
         var all = new List<Transform>();

@@ -20,7 +20,8 @@ internal sealed class ModelReader : AssetReader
         try
         {
             using var stream = new MemoryStream(bytes);
-            return new ModelFile(ModelRoot.ReadGLB(stream, new ReadSettings { Validation = ValidationMode.TryFix }));
+            // Looking for mistakes takes as long again as reading does; what matters is checked where it is used.
+            return new ModelFile(ModelRoot.ReadGLB(stream, new ReadSettings { Validation = ValidationMode.Skip }));
         }
         catch (Exception e)
         {

@@ -1,0 +1,51 @@
+using System.Runtime.CompilerServices;
+using BenchmarkDotNet.Attributes;
+using Engine;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>What it takes to unpack a model, which may happen on any thread, and to put a copy of one into the scene.</summary>
+[MemoryDiagnoser]
+public class ModelBenchmarks
+{
+    private readonly AssetReader mReader = AssetReader.For(".glb")!;
+    private Host mHost = null!;
+    private byte[] mBytes = [];
+    private Template mTemplate = null!;
+
+    [Params("Prefab/Role/Dancer/dancer.glb", "Scene/Valley/meadow.glb", "Scene/Valley/backdrop.glb")]
+    public string File { get; set; } = "";
+
+    [GlobalSetup]
+    public void Open()
+    {
+        mHost = new Host(new());
+        mBytes = System.IO.File.ReadAllBytes(Path.Combine(ResourceFolder(), File));
+        var source = new Source(File, mBytes) { Prepared = Unpack() };
+        mReader.Read(source);
+        mTemplate = source.Template!;
+    }
+
+    [GlobalCleanup]
+    public void Close() => mHost.Dispose();
+
+    [Benchmark]
+    public object? Unpack() => mReader.Prepare(File, mBytes);
+
+    [Benchmark]
+    public void CopyIntoScene() => EngineObject.DestroyNow(mTemplate.Instantiate());
+
+    private static string ResourceFolder([CallerFilePath] string here = "") =>
+        Path.Combine(Path.GetDirectoryName(here)!, "../content/resources");
+
+    private sealed class Source(string path, byte[] bytes) : AssetSource
+    {
+        public Template? Template { get; private set; }
+        public override string Path => path;
+        public override byte[] Bytes => bytes;
+        public override byte[]? Beside(string suffix) => null;
+        public override EngineObject? Find(string path, Type type) => null;
+        public override void Report(string place, string problem) => throw new AssetException(path, place, problem);
+        public override void Add(EngineObject asset) => Template ??= asset as Template;
+    }
+}
