@@ -39,6 +39,8 @@ internal sealed class Content
 
         public override EngineObject? Find(string path, Type type)
         {
+            // Those are baked when the game is packed.
+            if (type == typeof(NavMesh)) return null;
             string[] parts = path.Split('#');
             return content.Read(parts[0]).Find(asset => type.IsInstanceOfType(asset) && (parts.Length == 1 || asset.Name == parts[1]));
         }
