@@ -28,13 +28,14 @@ internal static class Program
         }
 
         string? data = options.GetValueOrDefault("--data");
-        string sign = (string?)JObject.Parse(File.ReadAllText(Path.Combine(package, "platform.txt")))["defaultServerSign"]
-            ?? throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
+        JObject settings = JObject.Parse(File.ReadAllText(Path.Combine(package, "platform.txt")));
+        string sign = (string?)settings["defaultServerSign"] ?? throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
         var sessions = new Sessions();
         try
         {
             using var login = new LoginServer(sessions, sign, Port("--login"));
-            using var logic = new LogicServer(sessions, data is null ? null : Path.Combine(data, "roles.json"), Port("--logic"));
+            string? roles = data is null ? null : Path.Combine(data, "roles.json");
+            using var logic = new LogicServer(sessions, roles, Port("--logic"));
             Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}.");
             if (options.TryGetValue("--until", out string? process))
                 await Process.GetProcessById(int.Parse(process, CultureInfo.InvariantCulture)).WaitForExitAsync();

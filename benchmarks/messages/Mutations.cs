@@ -5,8 +5,8 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Feeds the message codec with millions of damaged messages and schemas: it must refuse or read them, quickly, and keep
-/// no memory. For when the codec changes: dotnet run -c Release --project benchmarks -- mutations 10000000
+/// Feeds the message codec with millions of damaged messages and schemas: it must refuse or read them, quickly, and
+/// keep no memory. For when the codec changes: dotnet run -c Release --project benchmarks -- mutations 10000000
 /// </summary>
 internal sealed class Mutations(int seed)
 {
@@ -72,7 +72,8 @@ internal sealed class Mutations(int seed)
                 // The log keeps its lines until a frame hands them on.
                 host.Step(0);
                 console.WriteLine($"{i + 1,12:N0} inputs, {run.mRead:N0} read, {run.mRefused:N0} refused, " +
-                    $"{Stopwatch.GetElapsedTime(start).TotalSeconds:F0} s, slowest {slowest.TotalMilliseconds:F1} ms, " +
+                    $"{Stopwatch.GetElapsedTime(start).TotalSeconds:F0} s, " +
+                    $"slowest {slowest.TotalMilliseconds:F1} ms, " +
                     $"{GC.GetTotalMemory(forceFullCollection: true) / 1024:N0} KB held");
             }
         }

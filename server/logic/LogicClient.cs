@@ -3,7 +3,9 @@ using System.Net.Sockets;
 
 namespace Kestrun.Server;
 
-/// <summary>A client whose session the logic server has accepted: its requests come in, replies and events go out.</summary>
+/// <summary>
+/// A client whose session the logic server has accepted: its requests come in, replies and events go out.
+/// </summary>
 internal sealed class LogicClient(NetworkStream stream, Session session, LogicSchema schema)
 {
     private const int MASKED = 32;

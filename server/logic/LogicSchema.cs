@@ -17,7 +17,8 @@ internal sealed class LogicSchema
     public LogicSchema()
     {
         ResourceDefine.Init();
-        mTypes = SpTypeManager.Import(string.Concat(ResourceDefine.protoDefines.Select(name => Resources.Read(name + ".txt"))));
+        IEnumerable<string> files = ResourceDefine.protoDefines.Select(name => Resources.Read(name + ".txt"));
+        mTypes = SpTypeManager.Import(string.Concat(files));
     }
 
     public SpProtocol? Find(int tag) => mTypes.GetProtocolByTag(tag);

@@ -6,8 +6,8 @@ using System.Text;
 namespace Kestrun.Server;
 
 /// <summary>
-/// The game's own server: lets sessions of the login server in, and plays the sample game with them. All clients share one
-/// world, which one of them at a time may touch.
+/// The game's own server: lets sessions of the login server in, and plays the sample game with them. All clients share
+/// one world, which one of them at a time may touch.
 /// </summary>
 public sealed class LogicServer : IDisposable
 {
@@ -74,7 +74,8 @@ public sealed class LogicServer : IDisposable
             return frame;
         }
 
-        ValueTask WriteLine(string text) => stream.WriteAsync((byte[])[0, (byte)text.Length, .. Encoding.ASCII.GetBytes(text)], end);
+        ValueTask WriteLine(string text) =>
+            stream.WriteAsync((byte[])[0, (byte)text.Length, .. Encoding.ASCII.GetBytes(text)], end);
     }
 
     /// <summary>A claim names a session and proves that its sender knows the secret.</summary>
@@ -85,14 +86,14 @@ public sealed class LogicServer : IDisposable
             return null;
         try
         {
-            if (!int.TryParse(Text(id), CultureInfo.InvariantCulture, out int number) || mSessions.Find(number) is not { } known)
+            if (mSessions.Find(int.Parse(Text(id), CultureInfo.InvariantCulture)) is not { } known)
                 return null;
             byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim[..split]), known.Secret);
             bool isTrue = Text(user) == known.User && Text(door) == known.Door &&
                 CryptographicOperations.FixedTimeEquals(proof, Convert.FromBase64String(claim[(split + 1)..]));
             return isTrue && known.TryUse(int.Parse(index, CultureInfo.InvariantCulture)) ? known : null;
         }
-        catch (FormatException)
+        catch (Exception e) when (e is FormatException or OverflowException)
         {
             return null;
         }

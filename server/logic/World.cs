@@ -126,7 +126,9 @@ internal sealed class World(LogicSchema schema, Roles roles)
         return 0;
     }
 
-    /// <summary>Sends the same back as an event of each kind, by which the client measures how long they take.</summary>
+    /// <summary>
+    /// Sends the same back as an event of each kind, by which the client measures how long they take.
+    /// </summary>
     private int Echo(LogicClient client, SpObject args)
     {
         int index = args["index"]!.AsInt();
@@ -287,10 +289,12 @@ internal sealed class World(LogicSchema schema, Roles roles)
             record.Insert(names[i], values[i]);
     }
 
-    private static long[] Read(SpObject vector) => [vector["x"]!.AsLong(), vector["y"]!.AsLong(), vector["z"]!.AsLong()];
+    private static long[] Read(SpObject vector) =>
+        [vector["x"]!.AsLong(), vector["y"]!.AsLong(), vector["z"]!.AsLong()];
 
     private static Dictionary<int, long[]> ReadSpawns() => JObject.Parse(Resources.Read("level.json")).Properties()
         .Where(level => level.Value is JObject)
-        .ToDictionary(level => (int)level.Value["id"]!, level =>
-            level.Value["spawnPos"]?.First is JArray point ? [.. point.Select(part => (long)((double)part * HUNDREDTHS))] : new long[3]);
+        .ToDictionary(level => (int)level.Value["id"]!, level => level.Value["spawnPos"]?.First is JArray point
+            ? [.. point.Select(part => (long)((double)part * HUNDREDTHS))]
+            : new long[3]);
 }

@@ -60,7 +60,8 @@ public sealed class LoginServer : IDisposable
 
         byte[] secret = HandshakeCrypt.dhsecret(clientKey, serverKey);
         byte[] proof = Convert.FromBase64String(await lines.Read());
-        if (secret.Length == 0 || !CryptographicOperations.FixedTimeEquals(proof, HandshakeCrypt.hmac64(challenge, secret)))
+        if (secret.Length == 0 ||
+            !CryptographicOperations.FixedTimeEquals(proof, HandshakeCrypt.hmac64(challenge, secret)))
             return BAD_REQUEST;
         if (LoginToken.Open(secret, Convert.FromBase64String(await lines.Read())) is not { } token)
             return BAD_REQUEST;

@@ -2,7 +2,9 @@ using System.Net.Sockets;
 
 namespace Kestrun;
 
-/// <summary>Chooses the address family by the host text: an address followed by "&amp;&amp;ipv6" is one of IPv6.</summary>
+/// <summary>
+/// Chooses the address family by the host text: an address followed by "&amp;&amp;ipv6" is one of IPv6.
+/// </summary>
 public static class CompatibilityIP
 {
     private const string MARK = "&&";

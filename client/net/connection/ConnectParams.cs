@@ -22,11 +22,14 @@ public struct ConnectParams(
     /// <summary>The server into which this one was merged; "0" for none.</summary>
     public string masterId = masterId;
 
-    /// <summary>The name by which the servers know the chosen one. It is always that of the process's own record.</summary>
+    /// <summary>
+    /// The name by which the servers know the chosen one. It is always that of the process's own record.
+    /// </summary>
     public readonly string GetDoor()
     {
         ref readonly ConnectParams chosen = ref ConnectHelper.connectParams;
-        return DOOR + (int.Parse(chosen.masterId, CultureInfo.InvariantCulture) >= 1 ? chosen.masterId : chosen.serverId);
+        bool isMerged = int.Parse(chosen.masterId, CultureInfo.InvariantCulture) >= 1;
+        return DOOR + (isMerged ? chosen.masterId : chosen.serverId);
     }
 
     public readonly void Log() => LogHelper.Warning(

@@ -59,8 +59,8 @@ public partial class NetworkManager
 
     private void CheckNet()
     {
-        if (GlobalConstant.IS_NETWORK && GlobalContext.currContextType == GlobalContext.ContextType.Game && !mOverTime &&
-            CheckPhysicalNet())
+        bool isPlaying = GlobalContext.currContextType == GlobalContext.ContextType.Game;
+        if (GlobalConstant.IS_NETWORK && isPlaying && !mOverTime && CheckPhysicalNet())
             CheckVirtualNet();
     }
 

@@ -57,7 +57,9 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 
     public bool IsConnected() => mConnection is not null && mConnection.IsConnected();
 
-    /// <summary>Ends the connection. What it had still received is dropped: the next reader couldn't make sense of it.</summary>
+    /// <summary>
+    /// Ends the connection. What it had still received is dropped: the next reader couldn't make sense of it.
+    /// </summary>
     public void Disconnect()
     {
         mConnection?.Disconnect();

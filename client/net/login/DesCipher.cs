@@ -3,8 +3,8 @@ using System.Buffers.Binary;
 namespace Kestrun;
 
 /// <summary>
-/// Single DES (FIPS 46-3), block by block. The login server speaks it; it protects nothing today. The platform's own one
-/// refuses some keys, and is missing where old ciphers are switched off.
+/// Single DES (FIPS 46-3), block by block. The login server speaks it; it protects nothing today. The platform's own
+/// one refuses some keys, and is missing where old ciphers are switched off.
 /// </summary>
 public sealed class DesCipher
 {
@@ -13,7 +13,8 @@ public sealed class DesCipher
     private const int ROUNDS = 16;
     private const int HALF_KEY_BITS = 28;
 
-    // All tables are those of the standard: for each bit of the result, counted from the highest, the place of its source.
+    // All tables are those of the standard: for each bit of the result, counted from the highest, the place of its
+    // source.
 
     private static ReadOnlySpan<byte> InitialPermutation =>
     [

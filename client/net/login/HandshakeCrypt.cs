@@ -54,7 +54,9 @@ public static class HandshakeCrypt
         return x == 0 || y == 0 ? [] : ToBytes(PowModP(x, y));
     }
 
-    /// <summary>Proves that one knows the secret: the rounds of MD5 over both values, without its closing sums.</summary>
+    /// <summary>
+    /// Proves that one knows the secret: the rounds of MD5 over both values, without its closing sums.
+    /// </summary>
     public static byte[] hmac64(byte[] challenge, byte[] secret)
     {
         ReadOnlySpan<uint> pattern =
@@ -92,7 +94,8 @@ public static class HandshakeCrypt
     }
 
     /// <summary>
-    /// Encrypts a text's ASCII bytes, each block for itself. The padding is a byte 0x80 and zeros, so it is never empty.
+    /// Encrypts a text's ASCII bytes, each block for itself. The padding is a byte 0x80 and zeros, so it is never
+    /// empty.
     /// </summary>
     public static byte[] desencode(byte[] secret, string text)
     {
@@ -122,7 +125,8 @@ public static class HandshakeCrypt
         return result;
     }
 
-    private static uint Word(byte[] value, int index) => BinaryPrimitives.ReadUInt32LittleEndian(value.AsSpan(4 * index));
+    private static uint Word(byte[] value, int index) =>
+        BinaryPrimitives.ReadUInt32LittleEndian(value.AsSpan(4 * index));
     private static ulong ToNumber(byte[] value) => BinaryPrimitives.ReadUInt64LittleEndian(value);
 
     private static byte[] ToBytes(ulong number)

@@ -169,8 +169,8 @@ public partial class LoginManager
             GlobalContext.appMgr.OpenAppUpdatedUrl();
         else if (subid == LoginCode.VERSION_RES_INVALID)
         {
-            CommonHelper.ShowMsgPanel(
-                GlobalContext.langManager.GetText(MessageCode.UPDATE_NEW_RESOURCES_CONFIRM), GlobalContext.appMgr.Restart);
+            string question = GlobalContext.langManager.GetText(MessageCode.UPDATE_NEW_RESOURCES_CONFIRM);
+            CommonHelper.ShowMsgPanel(question, GlobalContext.appMgr.Restart);
         }
 
         ResetParam(false);

@@ -13,7 +13,8 @@ public partial class ProtoManager
     private const string TIMESTAMP = "timestamp";
 
     /// <summary>What to expect of a connection with such a ping, in bytes a second.</summary>
-    private static readonly (float Ping, int Speed)[] mSpeeds = [(1000, 30720), (700, 102400), (500, 307200), (200, 512000)];
+    private static readonly (float Ping, int Speed)[] mSpeeds =
+        [(1000, 30720), (700, 102400), (500, 307200), (200, 512000)];
 
     private static readonly DateTime START_TIME = DateTime.UnixEpoch.ToLocalTime();
 

@@ -2,7 +2,9 @@ using System.Text;
 
 namespace Kestrun.Game;
 
-/// <content>The first line to the logic server: it names the session and proves that the client knows its secret.</content>
+/// <content>
+/// The first line to the logic server: it names the session and proves that the client knows its secret.
+/// </content>
 public partial class ProtoManager
 {
     public void SendHandshake(string user, string server)

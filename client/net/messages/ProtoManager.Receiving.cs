@@ -4,8 +4,8 @@ using System.Globalization;
 namespace Kestrun.Game;
 
 /// <content>
-/// What the server says. Events of the world come by long poll: one request is always out, and its reply brings all that
-/// has happened. While a scene loads they wait; so do the scripts' replies, and both keep their order.
+/// What the server says. Events of the world come by long poll: one request is always out, and its reply brings all
+/// that has happened. While a scene loads they wait; so do the scripts' replies, and both keep their order.
 /// </content>
 public partial class ProtoManager
 {

@@ -10,7 +10,9 @@ public interface IActivity
     object? Call(string method, params object?[] args);
 }
 
-/// <summary>Reaches the channel's SDK through the activity. A call that fails is logged and counts as refused.</summary>
+/// <summary>
+/// Reaches the channel's SDK through the activity. A call that fails is logged and counts as refused.
+/// </summary>
 public sealed class PlatformAndroid(IActivity jo) : PlatformInterface
 {
     /// <summary>The application's shell sets this before the client starts.</summary>

@@ -6,7 +6,9 @@ namespace Kestrun.Game;
 /// <content>The player's account at the channel.</content>
 public partial class PlatformManager
 {
-    /// <summary>With this the login server knows a default channel. It belongs into the settings of the platform.</summary>
+    /// <summary>
+    /// With this the login server knows a default channel. It belongs into the settings of the platform.
+    /// </summary>
     private const string DEFAULT_SIGN = "defaultServerSign";
 
     /// <summary>Outlives the manager, as the SDK's login does.</summary>

@@ -6,8 +6,8 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Game;
 
 /// <summary>
-/// The way to the channel on which the game was published: its SDK knows the player's account, takes payments and wants to
-/// hear of roles. A channel whose key contains "publish" has none; there, whatever would reach the SDK does nothing.
+/// The way to the channel on which the game was published: its SDK knows the player's account, takes payments and wants
+/// to hear of roles. A channel whose key contains "publish" has none; there, whatever would reach the SDK does nothing.
 /// </summary>
 public sealed partial class PlatformManager : KxSingleton<PlatformManager>
 {

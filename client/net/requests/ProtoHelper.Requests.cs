@@ -87,8 +87,8 @@ public static partial class ProtoHelper
     /// <param name="time">The seed of this use, by which both sides draw the same chances.</param>
     /// <param name="targets">Whom it hits. Entities that only this client knows are left out.</param>
     /// <param name="requested">Whom the server shall tell about, likewise.</param>
-    public static void SendAttackData(
-        int skill, Vector3 pos, Vector3 forward, int time, List<long> targets, int step, int bullet, List<long> requested)
+    public static void SendAttackData(int skill, Vector3 pos, Vector3 forward, int time, List<long> targets,
+        int step, int bullet, List<long> requested)
     {
         SpObject args = GetObj();
         args.Insert("skill", skill);

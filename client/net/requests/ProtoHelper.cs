@@ -28,7 +28,9 @@ public static partial class ProtoHelper
     public static void RegProto(string name, CallbackFunc func, KxProtoParser? parser = null) =>
         GlobalContext.protoManager.RegProtoByName(name, func, parser);
 
-    /// <summary>Reads a record that came as text within another message. The caller gives it back to the pool.</summary>
+    /// <summary>
+    /// Reads a record that came as text within another message. The caller gives it back to the pool.
+    /// </summary>
     public static SpObject? DecodeMsg(string msg, string name)
     {
         SpObject? decoded = GlobalContext.protoManager.Decode(msg, name);

@@ -139,7 +139,8 @@ public sealed class SpCache
             Log.Plain(mStatBuilder.ToString());
     }
 
-    internal static string? TraceOf(SpObject node) => Instance.mTraces.TryGetValue(node, out string? trace) ? trace : null;
+    internal static string? TraceOf(SpObject node) =>
+        Instance.mTraces.TryGetValue(node, out string? trace) ? trace : null;
 
     private void CountTake(int type, SpObject node)
     {

@@ -21,8 +21,8 @@ public partial class SpCodec
     }
 
     /// <summary>
-    /// Writes words and parts side by side, leaving room for as many words as there can be. Where fields are missing, the
-    /// parts move up.
+    /// Writes words and parts side by side, leaving room for as many words as there can be. Where fields are missing,
+    /// the parts move up.
     /// </summary>
     private bool EncodeFields(SpType type, SpTable members, ref SpWriter writer)
     {
@@ -86,7 +86,8 @@ public partial class SpCodec
     }
 
     private static bool IsInline(SpField field, in SpValue value) =>
-        !field.IsTable && (value.Kind == ArgType.Boolean || value.Kind == ArgType.Int && (ulong)value.Number <= MOST_INLINE);
+        !field.IsTable &&
+        (value.Kind == ArgType.Boolean || value.Kind == ArgType.Int && (ulong)value.Number <= MOST_INLINE);
 
     private bool EncodePart(SpField field, in SpValue value, ref SpWriter writer)
     {

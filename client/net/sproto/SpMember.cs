@@ -27,8 +27,8 @@ internal readonly struct SpValue(SpObject.ArgType kind, long number, object? hel
 }
 
 /// <summary>
-/// A place in a table. It holds scalars itself, and makes a node of one only when somebody asks for it: most of a message
-/// is never looked at, and what is written needs none.
+/// A place in a table. It holds scalars itself, and makes a node of one only when somebody asks for it: most of a
+/// message is never looked at, and what is written needs none.
 /// </summary>
 internal struct SpMember
 {

@@ -5,8 +5,8 @@ namespace Kestrun;
 
 /// <summary>
 /// A node of the tree in which requests are built and messages read: a number, a truth value, a text, or a table of
-/// named members. Trees come from <see cref="SpCache"/> and go back there as a whole, after which none of their nodes may
-/// be used.
+/// named members. Trees come from <see cref="SpCache"/> and go back there as a whole, after which none of their nodes
+/// may be used.
 /// </summary>
 public sealed class SpObject
 {

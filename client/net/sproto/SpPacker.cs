@@ -93,7 +93,11 @@ public static class SpPacker
             if (filled > source.Length - from)
                 return false;
             if (to + GROUP <= target.Length)
-                BinaryPrimitives.WriteUInt64LittleEndian(target[to..], Spread(ReadUpTo8(source[from..]), MarksOf(flags)));
+            {
+                ulong group = Spread(ReadUpTo8(source[from..]), MarksOf(flags));
+                BinaryPrimitives.WriteUInt64LittleEndian(target[to..], group);
+            }
+
             from += filled;
             to += GROUP;
         }

@@ -10,7 +10,9 @@ public sealed class SpRpcResult(int session, SpProtocol? protocol, SpRpcOp op, S
     public int Session { get; } = session;
     public SpProtocol? Protocol { get; } = protocol;
     public SpRpcOp Op { get; } = op;
-    /// <summary>The decoded body, which its receiver gives back to the pool. None for a body that doesn't decode.</summary>
+    /// <summary>
+    /// The decoded body, which its receiver gives back to the pool. None for a body that doesn't decode.
+    /// </summary>
     public SpObject? Arg { get; } = arg;
 }
 
@@ -109,7 +111,8 @@ public sealed class SpRpc
         if (manager.GetProtocolByTag(tag) is not { } protocol)
         {
             manager = mAttachTypeManager!;
-            protocol = manager?.GetProtocolByTag(tag) ?? throw new FormatException($"no schema knows the protocol {tag}");
+            protocol = manager?.GetProtocolByTag(tag) ??
+                throw new FormatException($"no schema knows the protocol {tag}");
         }
 
         return new SpRpcResult(0, protocol, SpRpcOp.Request, manager.Codec.Decode(protocol.Request, unpacked));

@@ -58,10 +58,11 @@ public sealed class SpType(string name)
 }
 
 /// <summary>A field of an <see cref="SpType"/>.</summary>
-public sealed class SpField(SpTypeManager manager, string name, short tag, string typeName, bool isTable, string? keyName)
+public sealed class SpField(
+    SpTypeManager manager, string name, short tag, string typeName, bool isTable, string? keyName)
 {
     /// <summary>Far more than a game's schemas have.</summary>
-    private const int MOST_SHARED_NAMES = 10_000;
+    private const int MOST_SHARED_NAMES = 4096;
 
     private static int mSharedNames;
 
@@ -92,8 +93,8 @@ public sealed class SpField(SpTypeManager manager, string name, short tag, strin
     }
 
     /// <summary>
-    /// Makes the name the same object as in code that reads the field, which finds it faster so. That lasts for ever, so it
-    /// has a limit.
+    /// Makes the name the same object as in code that reads the field, which finds it faster so. That lasts for ever,
+    /// so it has a limit.
     /// </summary>
     private static string Share(string name) => string.IsInterned(name) is { } known ? known
         : Interlocked.Increment(ref mSharedNames) <= MOST_SHARED_NAMES ? string.Intern(name)

@@ -15,11 +15,15 @@ public abstract class NetTest : ClientTest
 
     protected NetTest()
     {
-        WritePackageFile("platform.txt", $$"""{ "channelKey": "publish", "platformId": 1, "defaultServerSign": "{{SIGN}}" }""");
+        WritePackageFile("platform.txt", $$"""
+            { "channelKey": "publish", "platformId": 1, "defaultServerSign": "{{SIGN}}" }
+            """);
         ResourceHelper.Loader = LoadSchema;
         GlobalContext.Init(ContextType.Start);
         GlobalContext.logManager.LoadPlatFormCfg();
         GlobalContext.platformManager.PreLoad();
+        // The channel's last login outlives the manager.
+        GlobalContext.platformManager.DoClean();
         GlobalContext.platformManager.DoLoad();
         GlobalContext.Init(ContextType.Update);
         Step();

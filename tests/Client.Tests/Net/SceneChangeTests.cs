@@ -1,0 +1,106 @@
+using System.Numerics;
+using Kestrun.Game;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Net;
+
+/// <summary>A hero who is logged in changes scenes on the local server.</summary>
+public sealed class SceneChangeTests : NetTest
+{
+    private const int VALLEY = 5001;
+
+    private readonly Sessions mSessions = new();
+    private readonly LoginServer mLoginServer;
+    private readonly LogicServer mLogicServer;
+    private readonly ChangeController mChange;
+
+    public SceneChangeTests()
+    {
+        mLoginServer = new LoginServer(mSessions, SIGN);
+        mLogicServer = new LogicServer(mSessions);
+        ConnectHelper.connectParams = new ConnectParams(
+            "127.0.0.1", mLoginServer.Port, "127.0.0.1", mLogicServer.Port, "player", "7", "", "Rowan", 2, 999, "0");
+        ConnectHelper.ConnectLogin();
+        Until(() => Login.subid > 0, "a session");
+        ConnectHelper.ConnectLogic();
+        Until(() => Login.isRolesFetched, "the roles");
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined, "the role");
+        mChange = new ChangeController { sceneId = VALLEY };
+    }
+
+    private static FlowManager Flow => GlobalContext.flowManager;
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        mLoginServer.Dispose();
+        mLogicServer.Dispose();
+    }
+
+    [Fact]
+    public void The_first_change_fetches_the_player_and_waits_for_the_scene()
+    {
+        List<object?[]> ends = Listen(KxEventType.OnChangeSceneEnd);
+        Proto.specialPaused = true;
+        Flow.isFirstChangeScene = true;
+        Flow.isRunning = true;
+        Run(() => mChange.waitingForComplete);
+        Assert.True(mChange.isSceneEntered);
+        Assert.Equal([(long)VALLEY, true], Assert.Single(ends));
+        PlayerInfo player = Login.playerInfo;
+        Assert.Equal((VALLEY, "Rowan", 1), (player.mapId, player.name, player.level));
+        Assert.True(player.entityId > 0 && player.timestamp > 0);
+        Assert.False(mChange.IsCompleted());
+
+        mChange.isPaused = false;
+        Run(() => GlobalContext.appMgr.isLoadComplete);
+        Assert.True(mChange.IsCompleted());
+        // The world's events may come now.
+        Assert.False(Proto.specialPaused);
+    }
+
+    [Fact]
+    public void A_refused_change_shows_the_servers_code()
+    {
+        List<object?[]> ends = Listen(KxEventType.OnChangeSceneEnd);
+        mChange.sceneId = 4;
+        Run(mChange.IsCompleted);
+        Assert.Equal(304, mChange.errorCode);
+        Assert.Equal([4L, false], Assert.Single(ends));
+    }
+
+    /// <summary>Replies without parsers of their own share a record.</summary>
+    [Fact]
+    public void Another_reply_does_not_turn_a_refusal_into_a_success()
+    {
+        mChange.sceneId = 4;
+        mChange.DoLoop();
+        bool isRefused = false;
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnChangeSceneEnd, (long _, bool isDone) => isRefused = !isDone);
+        Until(() => isRefused, "the refusal");
+        float ping = Proto.ping;
+        Proto.FetchServerTime();
+        Until(() => Proto.ping != ping || ping > 0, "the clock");
+        mChange.DoLoop();
+        Assert.Equal(304, mChange.errorCode);
+    }
+
+    [Fact]
+    public void Players_in_a_scene_see_each_other_arrive()
+    {
+        Flow.isRunning = false;
+        Run(mChange.IsCompleted);
+        Until(() => GlobalContext.appMgr.isLoadComplete, "the arrival");
+        ProtoHelper.SendMoveData(new Vector3(1, 2, 3), new Vector3(2, 2, 3), 5, 0);
+        GlobalContext.appMgr.Logout(true);
+        Assert.False(Network.IsConnected());
+    }
+
+    private void Run(Func<bool> isDone) => Until(() =>
+    {
+        mChange.DoLoop();
+        return isDone();
+    }, "the change");
+}
