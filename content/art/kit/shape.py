@@ -91,9 +91,10 @@ class Shape:
         mesh.polygons.foreach_set("use_smooth", [True] * len(mesh.polygons))
         mesh.use_auto_smooth = True
         mesh.auto_smooth_angle = math.radians(crease)
-        if any(self.normals):
-            # No direction stands for the one that the faces give.
-            mesh.normals_split_custom_set_from_vertices(self.normals)
+        if any(normal.length for normal in self.normals):
+            mesh.calc_normals_split()
+            mesh.normals_split_custom_set([self.normals[loop.vertex_index] if self.normals[loop.vertex_index].length else loop.normal.copy()
+                                           for loop in mesh.loops])
         layer = mesh.color_attributes.new("colour", 'FLOAT_COLOR', 'CORNER')
         layer.data.foreach_set("color", [v for face in self.colours for colour in face for v in colour])
         mesh.materials.append(material())
