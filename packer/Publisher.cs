@@ -78,6 +78,11 @@ public sealed class Publisher
         if (WriteText(Path.Combine(web, "version.txt"), versionText) || !File.Exists(Path.Combine(web, "version.7z")))
             WriteArchive(web);
 
+        WriteText(Path.Combine(mOutput, WEB, "versions.json"), ToJson(new
+        {
+            appVersion = mSettings.AppVersion,
+            resVersion = mSettings.ResVersion,
+        }));
         if (!isUpdate)
             WritePackage(version, versionText);
         mIndex.Save(mOutput);
@@ -86,14 +91,15 @@ public sealed class Publisher
     private void WritePackage(VersionFile version, string versionText)
     {
         string package = Path.Combine(mOutput, PACKAGE, Platform);
-        string[] names = [.. WriteBundles(package, version, name => !PublishSettings.IsOneOf(name, mSettings.NotInPackage))];
+        List<string> names = WriteBundles(
+            package, version, name => !PublishSettings.IsOneOf(name, mSettings.NotInPackage));
         WriteText(Path.Combine(package, "version.txt"), versionText);
         WriteText(Path.Combine(package, "record.txt"), string.Join('\n', names));
         WriteText(Path.Combine(package, "publish.txt"), ToJson(new PublishFile
         {
             appVersion = mSettings.AppVersion,
             resVersion = mSettings.ResVersion,
-            isAllResPacked = names.Length == mIndex.Bundles.Count,
+            isAllResPacked = names.Count == mIndex.Bundles.Count,
         }));
         CopyLooseFiles();
     }
@@ -114,7 +120,13 @@ public sealed class Publisher
     private FileInfoStruct MakeRecord(string bundle)
     {
         PublishedFile file = mIndex.Bundles[bundle];
-        var record = new FileInfoStruct { name = bundle, md5 = file.Md5, size = file.Size, confidential = file.Cipher != "" };
+        var record = new FileInfoStruct
+        {
+            name = bundle,
+            md5 = file.Md5,
+            size = file.Size,
+            confidential = file.Cipher != "",
+        };
         if (!mSettings.Needed.TryGetValue(bundle, out Config.ResourceConfig? needed))
         {
             record.fileType = FileType.CORE;
@@ -147,8 +159,10 @@ public sealed class Publisher
     private List<string> WriteBundles(string folder, VersionFile version, Func<string, bool> isWanted)
     {
         var names = new List<string>();
-        foreach (FileInfoStruct record in version.lua!.Concat(version.resources!).Where(record => isWanted(record.name)))
+        foreach (FileInfoStruct record in version.lua!.Concat(version.resources!))
         {
+            if (!isWanted(record.name))
+                continue;
             names.Add(record.name);
             string place = Path.Combine(folder, record.localFilePath);
             string path = Path.GetRelativePath(mOutput, place);
@@ -169,7 +183,8 @@ public sealed class Publisher
     private static void WriteArchive(string folder) =>
         CommonHelper.ReplaceFile(Path.Combine(folder, "version.7z"), stream =>
         {
-            using var archive = new SevenZipWriter(stream, new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true });
+            var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
+            using var archive = new SevenZipWriter(stream, options);
             using FileStream version = File.OpenRead(Path.Combine(folder, "version.txt"));
             archive.Write("version.txt", version, DateTime.UnixEpoch);
         });

@@ -9,16 +9,18 @@ namespace Kestrun.Server;
 internal static class Program
 {
     private const string USAGE = """
-        kestrun-server --package DIR [--data DIR] [--login PORT] [--logic PORT] [--until PID]
+        kestrun-server --package DIR [--content DIR] [--data DIR] [--until PID]
+                       [--login PORT] [--logic PORT] [--web PORT]
           --package  the game's package; its platform.txt holds the signature that clients must send
+          --content  what the packer made for installed games to update from; without it there is no web server
           --data     where the roles are kept; without it they are forgotten
-          --until    the process with which the servers end
+          --until    ends together with this process
         """;
 
     private static async Task<int> Main(string[] args)
     {
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
-        var options = new Dictionary<string, string> { ["--login"] = "8001", ["--logic"] = "8888" };
+        var options = new Dictionary<string, string> { ["--login"] = "8001", ["--logic"] = "8888", ["--web"] = "8010" };
         for (int i = 0; i + 1 < args.Length; i += 2)
             options[args[i]] = args[i + 1];
         if (args.Length % 2 != 0 || !options.TryGetValue("--package", out string? package))
@@ -36,14 +38,17 @@ internal static class Program
             using var login = new LoginServer(sessions, sign, Port("--login"));
             string? roles = data is null ? null : Path.Combine(data, "roles.json");
             using var logic = new LogicServer(sessions, roles, Port("--logic"));
-            Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}.");
+            using WebServer? web = options.TryGetValue("--content", out string? content)
+                ? new WebServer(content, Port("--web"))
+                : null;
+            Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
             if (options.TryGetValue("--until", out string? process))
                 await Process.GetProcessById(int.Parse(process, CultureInfo.InvariantCulture)).WaitForExitAsync();
             else
                 await Task.Delay(Timeout.Infinite);
             return 0;
         }
-        catch (SocketException e)
+        catch (Exception e) when (e is SocketException or IOException)
         {
             Console.Error.WriteLine($"The servers can't start, or run already: {e.Message}");
             return 1;

@@ -4,7 +4,9 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <summary>Keeps the objects of entities that went, for the next ones that look the same. Each scene begins empty.</summary>
+/// <summary>
+/// Keeps the objects of entities that went, for the next ones that look the same. Each scene begins empty.
+/// </summary>
 public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(CacheMgr))
 {
     public static bool USE_POOL = true;
@@ -22,8 +24,8 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
     /// <summary>The one that has waited longest; null when there is none.</summary>
     public SceneObject? GetGO(string? path, long id)
     {
-        if (!USE_POOL || string.IsNullOrEmpty(path) || !mEntityCacheDic.TryGetValue(path, out Queue<SceneObject>? pool) ||
-            !pool.TryDequeue(out SceneObject? go))
+        if (!USE_POOL || string.IsNullOrEmpty(path) ||
+            !mEntityCacheDic.TryGetValue(path, out Queue<SceneObject>? pool) || !pool.TryDequeue(out SceneObject? go))
             return null;
         mCacheCount--;
         if (go != null && RestsInactive)

@@ -53,7 +53,8 @@ public static class ResourceHelper
     }
 
     /// <summary>An entity's object, out of the pool if there is one.</summary>
-    public static SceneObject? LoadGoInstanceEntity(string path, long notifyData) => Scene?.GetOrLoadGO(path, notifyData);
+    public static SceneObject? LoadGoInstanceEntity(string path, long notifyData) =>
+        Scene?.GetOrLoadGO(path, notifyData);
 
     /// <summary>
     /// Hands over an entity's object out of the pool, or later the template from which to make it.

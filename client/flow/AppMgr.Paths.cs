@@ -2,7 +2,9 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>Where the game's files lie: in the package, in the writable copy that updates fill, and on the server.</content>
+/// <content>
+/// Where the game's files lie: in the package, in the writable copy that updates fill, and on the server.
+/// </content>
 public sealed partial class AppMgr
 {
     private string mCdnUrl = "";
@@ -19,7 +21,9 @@ public sealed partial class AppMgr
     /// <summary>The package holds some files under other names.</summary>
     public bool bHasMixABCfg { get; private set; }
 
-    /// <summary>The content server, always with a separator at the end. The parameter "cdn" goes before all else.</summary>
+    /// <summary>
+    /// The content server, always with a separator at the end. The parameter "cdn" goes before all else.
+    /// </summary>
     public string cdnUrl
     {
         get => mCdnUrl;

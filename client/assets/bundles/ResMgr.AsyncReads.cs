@@ -149,8 +149,8 @@ public sealed partial class ResMgr
         {
             try
             {
-                GlobalContext.eventDispatcher.Execute(
-                    isLoaded ? KxEventType.OnResourceLoaded : KxEventType.OnResourceLoadedError, waiting.Requester, path);
+                KxEventType outcome = isLoaded ? KxEventType.OnResourceLoaded : KxEventType.OnResourceLoadedError;
+                GlobalContext.eventDispatcher.Execute(outcome, waiting.Requester, path);
             }
             finally
             {

@@ -3,7 +3,9 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>Bundles that are loaded ahead: many in one go, of which the end is announced by the batch's number.</content>
+/// <content>
+/// Bundles that are loaded ahead: many in one go, of which the end is announced by the batch's number.
+/// </content>
 public sealed partial class ResMgr
 {
     /// <summary>A scene bundle may still be on its way from the server.</summary>

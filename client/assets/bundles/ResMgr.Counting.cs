@@ -10,7 +10,9 @@ namespace Kestrun.Game;
 public sealed partial class ResMgr
 {
     private readonly Dictionary<Bundle, int> mABUseCount = [];
-    /// <summary>Loaded for their own sake, not because another one needs them. Count once however often asked for.</summary>
+    /// <summary>
+    /// Loaded for their own sake, not because another one needs them. Count once however often asked for.
+    /// </summary>
     private readonly HashSet<string> mTopLevelABNames = [];
     private readonly HashSet<string> mGameABsLoading = [];
 
@@ -85,8 +87,9 @@ public sealed partial class ResMgr
     /// <summary>Between two levels: closes what was loaded for its own sake and isn't wanted any more.</summary>
     public void UnloadABExceptKeep(List<string> keepExtraABNames)
     {
-        HashSet<string> kept = [.. GlobalContext.verMgr.mKeepGameLoadList.Concat(keepExtraABNames).Select(GetFullABName)];
-        foreach (string name in mResourcesABCache.Keys.Where(n => mTopLevelABNames.Contains(n) && !kept.Contains(n)).ToList())
+        IEnumerable<string> kept = GlobalContext.verMgr.mKeepGameLoadList.Concat(keepExtraABNames).Select(GetFullABName);
+        List<string> closing = [.. mResourcesABCache.Keys.Where(mTopLevelABNames.Contains).Except(kept)];
+        foreach (string name in closing)
             UnloadAB(name, true, false, true);
     }
 

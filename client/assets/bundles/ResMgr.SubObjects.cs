@@ -16,7 +16,8 @@ public sealed partial class ResMgr
         }
         path = CommonHelper.StandardizePath(path);
         string stem = GetStem(path);
-        if (mLoadedSubAssetsDic.TryGetValue(stem, out EngineObject[]? known) && !Array.Exists(known, asset => asset == null))
+        if (mLoadedSubAssetsDic.TryGetValue(stem, out EngineObject[]? known) &&
+            !Array.Exists(known, asset => asset == null))
             return known;
 
         string name = GetABCacheKeyByAssetPath(path);

@@ -1,6 +1,8 @@
 namespace Kestrun.Game;
 
-/// <summary>Files that were asked for together. The batch ends when the last of them is in use, whoever fetched it.</summary>
+/// <summary>
+/// Files that were asked for together. The batch ends when the last of them is in use, whoever fetched it.
+/// </summary>
 internal sealed class DownloadBatch(long id, List<VersionFile.FileInfoStruct> files)
 {
     private readonly HashSet<string> mLeft = [.. files.Select(file => file.name)];

@@ -4,7 +4,9 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <content>Files that come while playing: worker threads take them from a list. They rest while a batch runs.</content>
+/// <content>
+/// Files that come while playing: worker threads take them from a list. They rest while a batch runs.
+/// </content>
 public sealed partial class HttpDownloadMgr
 {
     private readonly List<FileInfoStruct> mDownTaskList = [];
@@ -67,8 +69,9 @@ public sealed partial class HttpDownloadMgr
             for (int i = 0; i < files.Count; i++)
             {
                 files[i].downloadId = downloadId;
+                int end = mDownTaskList.Count;
                 if (known.Add(files[i]))
-                    mDownTaskList.Insert(isforceFirst ? Math.Min(i, mDownTaskList.Count) : mDownTaskList.Count, files[i]);
+                    mDownTaskList.Insert(isforceFirst ? Math.Min(i, end) : end, files[i]);
             }
         }
     }

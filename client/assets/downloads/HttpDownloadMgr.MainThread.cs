@@ -11,7 +11,9 @@ public sealed partial class HttpDownloadMgr
     private readonly List<FileInfoStruct> mCurDownloadingList = [];
     private DownloadBatch? mMainThreadBatch;
 
-    /// <summary>A routine that fetches files after the batch that is running, and ends when all have come whole.</summary>
+    /// <summary>
+    /// A routine that fetches files after the batch that is running, and ends when all have come whole.
+    /// </summary>
     public IEnumerator StartDownloadInMainThread(List<FileInfoStruct>? files, long downloadId)
     {
         if (files is not { Count: > 0 })

@@ -121,7 +121,7 @@ public sealed partial class HttpDownloadMgr
             mCountOverSpeedTimes = 0;
             return;
         }
-        mCountOverSpeedTimes = mCountOverSpeedTimes > mMaxOverSpeedTimes ? mMaxOverSpeedTimes : mCountOverSpeedTimes + 1;
+        mCountOverSpeedTimes = Math.Min(mCountOverSpeedTimes + 1, mMaxOverSpeedTimes);
         Thread.Sleep(mCountOverSpeedTimes * mThreadSleepMilSec);
     }
 }

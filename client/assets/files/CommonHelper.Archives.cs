@@ -6,7 +6,9 @@ using SharpCompress.Readers;
 
 namespace Kestrun;
 
-/// <content>Archives, compression and the simple cipher, under the names by which the client has always called them.</content>
+/// <content>
+/// Archives, compression and the simple cipher, under the names by which the client has always called them.
+/// </content>
 public static partial class CommonHelper
 {
     private const int SUCCEEDED = 0;

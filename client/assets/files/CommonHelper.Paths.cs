@@ -15,7 +15,9 @@ public static partial class CommonHelper
 
     private static readonly string[] mImageExtensions = [".png", ".jpg", ".jpf", ".tga", ".bmp", ".psd", ".tiff"];
 
-    /// <summary>Paths are joined for every asset and record, by download threads too: each thread has its own.</summary>
+    /// <summary>
+    /// Paths are joined for every asset and record, by download threads too: each thread has its own.
+    /// </summary>
     [ThreadStatic]
     private static StringBuilder? mPathBuilder;
 

@@ -69,5 +69,6 @@ public sealed partial class VersionMgr
             .Where(isWanted)
             .SelectMany(function => (function.vcList ?? []).Concat(function.widgetList ?? []));
 
-    private static IEnumerable<T> Records<T>(string table) => ConfigHelper.GetConfigsDict(table)?.Values.OfType<T>() ?? [];
+    private static IEnumerable<T> Records<T>(string table) =>
+        ConfigHelper.GetConfigsDict(table)?.Values.OfType<T>() ?? [];
 }

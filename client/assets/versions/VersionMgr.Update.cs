@@ -62,7 +62,7 @@ public sealed partial class VersionMgr
         lock (mLock)
         {
             bool isRecordChanged = false;
-            foreach (VersionFile.FileInfoStruct file in mCurVersionFile?.Values ?? Enumerable.Empty<VersionFile.FileInfoStruct>())
+            foreach (VersionFile.FileInfoStruct file in mCurVersionFile!.Values)
             {
                 if (mUpdateVersionFile!.ContainsKey(file.name))
                     continue;

@@ -1,0 +1,53 @@
+namespace Kestrun.Server;
+
+/// <summary>The way of an answer on which something goes wrong.</summary>
+/// <param name="length">Of the whole answer.</param>
+/// <param name="breakOff">Ends the connection at once.</param>
+internal sealed class TroubledStream(System.IO.Stream inner, WebTrouble trouble, long length, Action breakOff)
+    : System.IO.Stream
+{
+    private const int PIECE = 16 * 1024;
+    private static readonly TimeSpan PAUSE = TimeSpan.FromMilliseconds(100);
+
+    private long mSent;
+
+    public override bool CanRead => false;
+    public override bool CanSeek => false;
+    public override bool CanWrite => true;
+    public override long Length => throw new NotSupportedException();
+    public override long Position { get => mSent; set => throw new NotSupportedException(); }
+
+    public override async ValueTask WriteAsync(ReadOnlyMemory<byte> data, CancellationToken stop = default)
+    {
+        for (int start = 0; start < data.Length; start += PIECE)
+        {
+            byte[] piece = data[start..Math.Min(start + PIECE, data.Length)].ToArray();
+            long middle = length / 2 - mSent;
+            bool isInMiddle = middle >= 0 && middle < piece.Length;
+            if (trouble == WebTrouble.Corrupt && isInMiddle)
+                piece[middle] ^= 1;
+            if (trouble == WebTrouble.CutOff && isInMiddle)
+            {
+                await inner.WriteAsync(piece.AsMemory(0, (int)middle), stop);
+                await inner.FlushAsync(stop);
+                breakOff();
+                stop.ThrowIfCancellationRequested();
+                throw new IOException("the connection was cut off on purpose");
+            }
+            if (trouble == WebTrouble.Slow)
+                await Task.Delay(PAUSE, stop);
+            await inner.WriteAsync(piece, stop);
+            mSent += piece.Length;
+        }
+    }
+
+    public override Task WriteAsync(byte[] buffer, int offset, int count, CancellationToken stop) =>
+        WriteAsync(buffer.AsMemory(offset, count), stop).AsTask();
+
+    public override void Write(byte[] buffer, int offset, int count) => throw new NotSupportedException();
+    public override Task FlushAsync(CancellationToken stop) => inner.FlushAsync(stop);
+    public override void Flush() => inner.Flush();
+    public override int Read(byte[] buffer, int offset, int count) => throw new NotSupportedException();
+    public override long Seek(long offset, SeekOrigin origin) => throw new NotSupportedException();
+    public override void SetLength(long value) => throw new NotSupportedException();
+}

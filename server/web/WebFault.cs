@@ -1,0 +1,25 @@
+namespace Kestrun.Server;
+
+/// <summary>What goes wrong with an answer.</summary>
+public enum WebTrouble
+{
+    /// <summary>The server says that it can't.</summary>
+    Refuse,
+    /// <summary>The connection breaks off after half of the answer.</summary>
+    CutOff,
+    /// <summary>One byte in the middle is another one.</summary>
+    Corrupt,
+    /// <summary>Each piece of the answer takes its time.</summary>
+    Slow,
+}
+
+/// <summary>Bad luck on purpose, so that clients can be tried on it.</summary>
+/// <param name="Path">Any part of the address.</param>
+/// <param name="Times">So many answers suffer; the ones after these are good.</param>
+public sealed record WebFault(WebTrouble Trouble, string Path = "", int Times = int.MaxValue)
+{
+    private int mLeft = Times;
+
+    /// <summary>Whether this answer is one of them.</summary>
+    public bool Strikes(string path) => path.Contains(Path) && Interlocked.Decrement(ref mLeft) >= 0;
+}

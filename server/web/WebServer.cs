@@ -1,0 +1,112 @@
+using System.Collections.Concurrent;
+using System.Net;
+using System.Security.Cryptography;
+using System.Text;
+using Microsoft.AspNetCore.Builder;
+using Microsoft.AspNetCore.Hosting;
+using Microsoft.AspNetCore.Hosting.Server;
+using Microsoft.AspNetCore.Hosting.Server.Features;
+using Microsoft.AspNetCore.Http;
+using Microsoft.AspNetCore.Server.Kestrel.Core;
+using Microsoft.Extensions.DependencyInjection;
+using Microsoft.Extensions.FileProviders;
+using Microsoft.Extensions.Logging;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// The game's web side on the loopback: the central files, which tell clients of versions and servers, and the content
+/// that they bring themselves up to date from.
+/// </summary>
+public sealed class WebServer : IDisposable
+{
+    private readonly WebApplication mApp;
+    private readonly string mFolder;
+    private readonly ConcurrentQueue<string> mAsked = new();
+
+    /// <param name="folder">Made by the packer: the content of each version, and "versions.json".</param>
+    /// <param name="port">0 for one that the system chooses.</param>
+    public WebServer(string folder, int port = 0)
+    {
+        mFolder = Path.GetFullPath(folder);
+        WebApplicationBuilder builder = WebApplication.CreateSlimBuilder(new WebApplicationOptions());
+        builder.Logging.ClearProviders();
+        builder.Services.Configure<KestrelServerOptions>(options => options.Listen(IPAddress.Loopback, port));
+        mApp = builder.Build();
+        mApp.Use(Serve);
+        mApp.UseStaticFiles(new StaticFileOptions
+        {
+            FileProvider = new PhysicalFileProvider(mFolder),
+            ServeUnknownFileTypes = true,
+        });
+        mApp.MapGet("/static/md5/{channel}.json", () => Json(DescribeVersion()));
+        mApp.MapGet("/static/server/{channel}.json", () => Json(ServerList));
+        mApp.MapGet("/static/notice/login/{channel}.json", () => Json(Notice));
+        mApp.MapPost("/api/convert", () => Results.Ok());
+        mApp.StartAsync().GetAwaiter().GetResult();
+        Address = mApp.Services.GetRequiredService<IServer>().Features
+            .Get<IServerAddressesFeature>()!.Addresses.First() + "/";
+    }
+
+    /// <summary>"http://127.0.0.1:8000/"</summary>
+    public string Address { get; }
+
+    /// <summary>The servers that players choose from, for the scripts to read.</summary>
+    public string ServerList { get; set; } = "[]";
+    public string Notice { get; set; } = "{}";
+
+    /// <summary>What goes wrong from now on.</summary>
+    public ConcurrentBag<WebFault> Faults { get; } = [];
+
+    /// <summary>The paths that were asked for, in turn.</summary>
+    public IReadOnlyCollection<string> Asked => mAsked;
+
+    public void Dispose()
+    {
+        // Clients that still wait for something have no say in it.
+        using var now = new CancellationTokenSource(TimeSpan.Zero);
+        mApp.StopAsync(now.Token).GetAwaiter().GetResult();
+        ((IDisposable)mApp).Dispose();
+    }
+
+    private async Task Serve(HttpContext context, RequestDelegate next)
+    {
+        string path = context.Request.Path;
+        mAsked.Enqueue(path);
+        if (Faults.FirstOrDefault(fault => fault.Strikes(path)) is not { } fault)
+        {
+            await next(context);
+            return;
+        }
+        if (fault.Trouble == WebTrouble.Refuse)
+        {
+            context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
+            return;
+        }
+        var file = new FileInfo(mFolder + path);
+        context.Response.Body = new TroubledStream(
+            context.Response.Body, fault.Trouble, file.Exists ? file.Length : 0, context.Abort);
+        await next(context);
+    }
+
+    /// <summary>The newest version, and checksums by which clients know whether they have the two lists.</summary>
+    private string DescribeVersion()
+    {
+        var versions = JObject.Parse(File.ReadAllText(Path.Combine(mFolder, "versions.json")));
+        return JsonConvert.SerializeObject(new
+        {
+            server = Md5(ServerList),
+            notice = Md5(Notice),
+            version = (ulong?)versions["appVersion"],
+            resource_version = (ulong?)versions["resVersion"],
+            cdn = Address,
+            custom = Address.TrimEnd('/'),
+            other = new { },
+        });
+    }
+
+    private static IResult Json(string text) => Results.Text(text, "application/json", Encoding.UTF8);
+    private static string Md5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
+}

@@ -1,0 +1,142 @@
+using Engine;
+using Kestrun.Game;
+using Kestrun.Server;
+using ContextType = Kestrun.GlobalContext.ContextType;
+
+namespace Kestrun.Tests.Assets;
+
+/// <summary>Whole starts of the client against its local server, which has a newer version.</summary>
+public sealed class HotUpdateTests : WorldTest
+{
+    // Made before the engine starts, for that asks for its folders.
+    private readonly SampleGame mGame = new();
+    /// <summary>What the server had been asked for when the client started.</summary>
+    private int mAskedBefore;
+
+    public HotUpdateTests()
+    {
+        GlobalContext.isTestUpdate = true;
+        // The sample has no pictures to show there.
+        Scenes.Define("loading", () => { });
+        Scenes.Define("login", () => { });
+    }
+
+    protected override HostOptions Options => new() { PackagePath = mGame.Package, DataPath = mGame.Data };
+
+    [Fact]
+    public void What_changed_is_fetched_and_used_and_the_next_start_fetches_nothing()
+    {
+        mGame.PublishUpdate();
+        var progress = new List<float>();
+        StartClient(() =>
+        {
+            if (GlobalContext.progressInfo.type == GlobalContext.ProgressType.DownloadRes)
+                progress.Add((float)GlobalContext.progressInfo.downloadedSize / GlobalContext.progressInfo.totalSize);
+        });
+        Assert.Equal(
+            ["Resources", "lua.assets", "resources_config.assets", "resources_new.assets", "resources_part0.assets",
+                "resources_part1.assets", "resources_part2.assets", "resources_part3.assets"],
+            FetchedFiles());
+        Assert.Equal(progress.Order(), progress);
+        Assert.Equal(1, progress[^1]);
+        CheckVersion2();
+
+        Restart();
+        Assert.Empty(FetchedFiles());
+        CheckVersion2();
+        Assert.Empty(Directory.GetFiles(Path.Combine(mGame.Writable, "Updated/Resources")));
+    }
+
+    [Theory]
+    [InlineData(WebTrouble.CutOff, "part3", 2)]
+    [InlineData(WebTrouble.CutOff, "version.7z", 1)]
+    [InlineData(WebTrouble.Corrupt, "part3", 2)]
+    [InlineData(WebTrouble.Refuse, "part", 3)]
+    public void Troubled_answers_are_asked_for_again(WebTrouble trouble, string path, int times)
+    {
+        mGame.PublishUpdate();
+        mGame.Server.Faults.Add(new WebFault(trouble, path, times));
+        StartClient();
+        CheckVersion2();
+    }
+
+    [Fact]
+    public void A_file_that_one_version_drops_and_a_later_one_brings_back_is_fetched_again()
+    {
+        mGame.Put("resources/Late/late.txt", "late");
+        mGame.Publish(2);
+        StartClient();
+        Directory.Delete(Path.Combine(mGame.Content, "resources/Late"), recursive: true);
+        mGame.Publish(3);
+        Restart();
+        Assert.False(File.Exists(Path.Combine(mGame.Writable, "Resources/resources_late.assets")));
+        mGame.Put("resources/Late/late.txt", "late");
+        mGame.Publish(4);
+        Restart();
+        Assert.Contains("resources_late.assets", FetchedFiles());
+        Assert.True(File.Exists(Path.Combine(mGame.Writable, "Resources/resources_late.assets")));
+    }
+
+    [Fact]
+    public void A_newer_package_goes_before_older_downloads()
+    {
+        mGame.PublishUpdate();
+        StartClient();
+        mGame.Put("resources/Part1/part.txt", "part 1 of version 3");
+        mGame.Put("publish.json", File.ReadAllText(Path.Combine(mGame.Content, "publish.json")).Replace("2,", "3,"));
+        Assert.Empty(Kestrun.Packer.Publisher.Publish(mGame.Content, mGame.Output).Problems);
+        GlobalContext.isTestUpdate = false;
+        for (int i = 0; i < 2; i++)
+        {
+            Restart();
+            Assert.Equal("part 1 of version 3", ResourceHelper.LoadTxt("Part1/part.txt"));
+            Assert.EndsWith("part 3 of version 2", ResourceHelper.LoadTxt("Part3/part.txt"));
+        }
+    }
+
+    public override void Dispose()
+    {
+        GlobalContext.isTestUpdate = false;
+        StreamDataMananger.Instance.ClearData();
+        base.Dispose();
+        mGame.Dispose();
+    }
+
+    private void Restart()
+    {
+        if (GlobalContext.currContextType != ContextType.None)
+            GlobalContext.Clean();
+        Step();
+        StartClient();
+    }
+
+    /// <summary>Runs the client until the bundles of the login are in memory.</summary>
+    private void StartClient(Action? eachFrame = null)
+    {
+        mAskedBefore = mGame.Server.Asked.Count;
+        GlobalContext.Init(ContextType.Start);
+        GlobalContext.chainNodeMgr.Run();
+        bool isThere = SpinWait.SpinUntil(() =>
+        {
+            Step();
+            eachFrame?.Invoke();
+            return Enumerable.Range(0, 6).All(i => GlobalContext.resMgr.IsAbLoaded($"resources_part{i}"));
+        }, TimeSpan.FromSeconds(30));
+        Assert.True(isThere, $"the client has stopped: {GlobalContext.progressInfo.error}");
+    }
+
+    private IEnumerable<string> FetchedFiles() => mGame.Server.Asked.Skip(mAskedBefore)
+        .Where(path => path.Contains("/Resources/") && !path.EndsWith("version.7z", StringComparison.Ordinal))
+        .Select(path => path[(path.LastIndexOf('/') + 1)..]).Order(StringComparer.Ordinal);
+
+    private void CheckVersion2()
+    {
+        Assert.Equal("2", Prefs.GetText("sd_version"));
+        Assert.Equal(2ul, GlobalContext.verMgr.currentResVersion);
+        Assert.Equal("part 0 of version 2", ResourceHelper.LoadTxt("Part0/part.txt"));
+        Assert.EndsWith("part 3 of version 2", ResourceHelper.LoadTxt("Part3/part.txt"));
+        Assert.Equal(2, ConfigHelper.GetParamConfig()!.GetInt("news", 0));
+        Assert.Null(GlobalContext.verMgr.GetFileVerInfo("resources_old"));
+        mGame.CheckWhole();
+    }
+}

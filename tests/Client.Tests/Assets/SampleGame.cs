@@ -1,0 +1,117 @@
+using System.Runtime.CompilerServices;
+using System.Security.Cryptography;
+using Engine;
+using Kestrun.Packer;
+using Kestrun.Server;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Tests.Assets;
+
+/// <summary>A game with few assets, installed in version 1, with its server and a player's data folder.</summary>
+internal sealed class SampleGame : IDisposable
+{
+    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-game").FullName;
+
+    public SampleGame()
+    {
+        string sample = Path.GetFullPath(Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content"));
+        CommonHelper.CopyDir(Path.Combine(sample, "tables"), Path.Combine(Content, "tables"), false);
+        // These name the sample game's pictures and models.
+        foreach (string table in (string[])["model", "loadingpicture", "scene", "effect", "sound", "material"])
+            Put($"tables/{table}.json", "{}");
+        Put("resources/Config/config.txt", """{ "langId": "en" }""");
+        CommonHelper.CopyDir(
+            Path.Combine(sample, "resources/Config/Msg"), Path.Combine(Content, "resources/Config/Msg"), false);
+        Put("scripts/Main.lua", "return 1");
+        Put("resources/Old/old.txt", "old");
+        for (int i = 0; i < 6; i++)
+            Put($"resources/Part{i}/part.txt", $"part {i} of version 1");
+        Put("package/platform.txt", """{ "channelKey": "publish", "defaultServerSign": "1" }""");
+        Publish(1);
+
+        Server = new WebServer(Path.Combine(Output, Publisher.WEB));
+        Put("package/platform.txt", new JObject
+        {
+            ["channelKey"] = "publish",
+            ["serverKey"] = Server.Address,
+        }.ToString());
+        Publish(1);
+    }
+
+    public WebServer Server { get; }
+    public string Content => Path.Combine(mFolder, "content");
+    public string Output => Path.Combine(mFolder, "out");
+    public string Package => Path.Combine(Output, Publisher.PACKAGE);
+    public string Data => Path.Combine(mFolder, "data");
+    /// <summary>What updates fill.</summary>
+    public string Writable => Path.Combine(Data, "persistent/StreamingAssets/Linux");
+
+    public void Put(string path, string text)
+    {
+        string file = Path.Combine(Content, path);
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, text);
+    }
+
+    /// <summary>Version 1 is installed; others only reach the server.</summary>
+    public void Publish(int version)
+    {
+        Put("publish.json", $$"""
+            {
+              "resVersion": {{version}},
+              "init": ["resources_config*"],
+              "login": ["resources_part*"],
+              "confidential": ["lua.assets", "resources_part0.assets"]
+            }
+            """);
+        Assert.Empty(Publisher.Publish(Content, Output, isUpdate: version > 1).Problems);
+    }
+
+    /// <summary>Version 2: some files are changed, one is new and one is gone.</summary>
+    public void PublishUpdate()
+    {
+        for (int i = 0; i < 4; i++)
+            Put($"resources/Part{i}/part.txt", new string('x', 100_000 * i) + $"part {i} of version 2");
+        Put("resources/New/new.txt", "new");
+        Directory.Delete(Path.Combine(Content, "resources/Old"), recursive: true);
+        Put("scripts/Main.lua", "return 2");
+        Put("resources/Config/config.txt", """{ "langId": "en", "news": 2 }""");
+        Publish(2);
+    }
+
+    /// <summary>The files that the server's newest version wants, by path.</summary>
+    public Dictionary<string, string> ReadVersion(int version)
+    {
+        string text = File.ReadAllText(Path.Combine(Output, Publisher.WEB, $"Resources/{version}/Linux/version.txt"));
+        VersionFile file = CommonHelper.GetVersionFile(text)!;
+        return file.lua!.Concat(file.resources!).ToDictionary(record => record.localFilePath, record => record.md5);
+    }
+
+    /// <summary>
+    /// Every file in its place is one of the two versions, whole; and whatever the record names is here as it says.
+    /// </summary>
+    public void CheckWhole()
+    {
+        Dictionary<string, string>[] versions = [ReadVersion(1), ReadVersion(2)];
+        var found = new Dictionary<string, string>();
+        foreach (string kind in (string[])["Lua", "Resources"])
+            foreach (string file in CommonHelper.GetAllFileFullPaths(Path.Combine(Writable, kind)))
+            {
+                string md5 = Convert.ToHexString(MD5.HashData(File.ReadAllBytes(file)));
+                Assert.Contains(versions, v => v.GetValueOrDefault($"{kind}/{Path.GetFileName(file)}") == md5);
+                found[Path.GetFileName(file)] = md5;
+            }
+        string record = Path.Combine(Writable, "Updated/files_updated.txt");
+        foreach (string line in File.Exists(record) ? File.ReadAllLines(record) : [])
+            if (line.Split(',') is [var name, { Length: 32 } md5])
+                Assert.Equal(md5, found.GetValueOrDefault(name));
+    }
+
+    public void Dispose()
+    {
+        Server.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+    }
+
+    private static string ThisFile([CallerFilePath] string path = "") => path;
+}
