@@ -64,7 +64,7 @@ public sealed class NavAgent : Behaviour
         {
             Settle();
             mSeen = Transform.Position;
-            if (mSurface is not null) SlideTo(NavPolygon.Flat(value));
+            if (mSurface is not null) SlideTo(NavMap.Flat(value));
             else if (IsAwake) Place(value);
             else mPlace = value;
         }
@@ -159,7 +159,7 @@ public sealed class NavAgent : Behaviour
     public void Move(Vector3 offset)
     {
         if (!IsOnMesh) return;
-        SlideTo(mWalker.Place + NavPolygon.Flat(offset));
+        SlideTo(mWalker.Place + NavMap.Flat(offset));
         if (UpdatePosition) WriteTransform();
     }
 
@@ -261,7 +261,7 @@ public sealed class NavAgent : Behaviour
     private void Coast(float seconds)
     {
         float speed = Velocity.Length();
-        mWalker.Slide(mWalker.Place + NavPolygon.Flat(Velocity) * seconds);
+        mWalker.Slide(mWalker.Place + NavMap.Flat(Velocity) * seconds);
         Velocity *= Math.Max(0, speed - Acceleration * seconds) / speed;
     }
 

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// Cuts convex polygons with convex outlines. An outline is a line of points on the map, counter-clockwise.
+/// Cuts outlines out of outlines.
 /// </summary>
 internal static class NavCutter
 {
@@ -10,14 +10,14 @@ internal static class NavCutter
     private const int ROUND_SIDES = 8;
 
     /// <summary>Adds what an outline leaves of a polygon; false when it leaves the whole.</summary>
-    public static bool Subtract(Vector3[] polygon, ReadOnlySpan<Vector2> outline, List<Vector3[]> into)
+    public static bool Subtract(Vector2[] polygon, ReadOnlySpan<Vector2> outline, List<Vector2[]> into)
     {
         int first = into.Count;
-        Vector3[] rest = polygon;
+        Vector2[] rest = polygon;
         for (int i = 0; i < outline.Length; i++)
         {
             Vector2 a = outline[i], b = outline[i + 1 == outline.Length ? 0 : i + 1];
-            Vector3[] outside = Clip(rest, b, a);
+            Vector2[] outside = Clip(rest, b, a);
             if (!IsNarrow(outside)) into.Add(outside);
             rest = Clip(rest, a, b);
             if (!IsNarrow(rest)) continue;
@@ -29,17 +29,17 @@ internal static class NavCutter
     }
 
     /// <summary>The part of a polygon to the left of a line.</summary>
-    public static Vector3[] Clip(Vector3[] polygon, Vector2 a, Vector2 b)
+    public static Vector2[] Clip(Vector2[] polygon, Vector2 a, Vector2 b)
     {
         Vector2 along = Vector2.Normalize(b - a);
-        var left = new List<Vector3>(polygon.Length + 1);
+        var left = new List<Vector2>(polygon.Length + 1);
         for (int i = 0; i < polygon.Length; i++)
         {
-            Vector3 at = polygon[i], next = polygon[i + 1 == polygon.Length ? 0 : i + 1];
-            float side = NavPolygon.Cross(along, NavPolygon.Flat(at) - a);
-            float nextSide = NavPolygon.Cross(along, NavPolygon.Flat(next) - a);
+            Vector2 at = polygon[i], next = NavMap.End(polygon, i);
+            float side = NavMap.Cross(along, at - a);
+            float nextSide = NavMap.Cross(along, next - a);
             if (side >= 0) Add(left, at);
-            if (side * nextSide < 0) Add(left, Vector3.Lerp(at, next, side / (side - nextSide)));
+            if (side * nextSide < 0) Add(left, Vector2.Lerp(at, next, side / (side - nextSide)));
         }
         if (left.Count > 1 && IsSame(left[0], left[^1])) left.RemoveAt(left.Count - 1);
         return [.. left];
@@ -55,7 +55,7 @@ internal static class NavCutter
             int first = hull.Count;
             foreach (Vector2 point in points)
             {
-                while (hull.Count >= first + 2 && NavPolygon.Cross(hull[^1] - hull[^2], point - hull[^1]) <= 1e-7f)
+                while (hull.Count >= first + 2 && NavMap.Cross(hull[^1] - hull[^2], point - hull[^1]) <= 1e-7f)
                     hull.RemoveAt(hull.Count - 1);
                 hull.Add(point);
             }
@@ -83,26 +83,20 @@ internal static class NavCutter
         return Hull(grown);
     }
 
-    private static bool IsNarrow(Vector3[] polygon)
+    public static bool IsNarrow(Vector2[] polygon)
     {
         if (polygon.Length < 3) return true;
-        Vector2 origin = NavPolygon.Flat(polygon[0]);
-        float area = 0, longest = 0;
+        float longest = 0;
         for (int i = 0; i < polygon.Length; i++)
-        {
-            Vector2 at = NavPolygon.Flat(polygon[i]) - origin;
-            Vector2 next = NavPolygon.Flat(polygon[i + 1 == polygon.Length ? 0 : i + 1]) - origin;
-            area += NavPolygon.Cross(at, next) / 2;
-            longest = Math.Max(longest, Vector2.Distance(at, next));
-        }
-        return area <= longest * NARROWEST;
+            longest = Math.Max(longest, Vector2.Distance(polygon[i], NavMap.End(polygon, i)));
+        return NavMap.Area(polygon) <= longest * NARROWEST;
     }
 
-    private static void Add(List<Vector3> polygon, Vector3 point)
+    private static void Add(List<Vector2> polygon, Vector2 point)
     {
         if (polygon.Count == 0 || !IsSame(polygon[^1], point)) polygon.Add(point);
     }
 
-    private static bool IsSame(Vector3 a, Vector3 b) =>
-        Vector2.DistanceSquared(NavPolygon.Flat(a), NavPolygon.Flat(b)) < 1e-8f;
+    private static bool IsSame(Vector2 a, Vector2 b) =>
+        Vector2.DistanceSquared(a, b) < 1e-8f;
 }

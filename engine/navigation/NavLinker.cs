@@ -9,12 +9,11 @@ internal sealed class NavLinker(float step)
     /// <summary>A gap that may lie between neighbours, from rounding.</summary>
     private const float GAP = 0.002f;
     private const float NARROWEST = 0.002f;
-    /// <summary>Where the surface covers less of the turn than this, a wall's end lies in a nook; no way turns there.</summary>
-    private const float NOOK = MathF.PI - 0.02f;
 
     private readonly List<NavLink> mLinks = [];
     private readonly List<(Vector2, Vector2)> mWalls = [];
     private readonly List<NavPolygon> mFan = [];
+    private readonly List<float> mBends = [];
 
     /// <summary>Above the numbers of all corners.</summary>
     public int CornerCount { get; private set; }
@@ -44,16 +43,25 @@ internal sealed class NavLinker(float step)
         }
     }
 
+    /// <summary>The wall that goes on where one ends, along the border with the surface on its left.</summary>
+    public (Vector2 Right, Vector2 Left)? FindNextWall(NavPolygon polygon, Vector2 end)
+    {
+        GoAround(polygon, end);
+        foreach (NavPolygon around in mFan)
+            foreach ((Vector2 right, Vector2 left) wall in around.Walls)
+                if (NavMap.Touches(wall.right, end)) return wall;
+        return null;
+    }
+
     private void LinkEdge(NavPolygon polygon, int edge, List<NavPolygon> neighbours)
     {
         int first = mLinks.Count;
         foreach (NavPolygon other in neighbours)
         {
             if (other == polygon) continue;
-            for (int i = 0; i < other.Map.Length; i++)
-                if (FindLink(polygon, edge, other, i) is { } link) mLinks.Add(link);
+            for (int i = 0; i < other.Map.Length; i++) AddLinks(polygon, edge, other, i);
         }
-        Vector2 start = polygon.Map[edge], end = polygon.End(edge);
+        Vector2 start = polygon.Map[edge], end = NavMap.End(polygon.Map, edge);
         mLinks.Sort(first, mLinks.Count - first, Comparer<NavLink>.Create((a, b) =>
             Vector2.DistanceSquared(a.Right, start).CompareTo(Vector2.DistanceSquared(b.Right, start))));
         Vector2 open = start;
@@ -67,59 +75,104 @@ internal sealed class NavLinker(float step)
 
     private void AddWall(Vector2 right, Vector2 left, Vector2 along)
     {
-        if (Vector2.Dot(left - right, along) > NavPolygon.TOUCH * along.Length()) mWalls.Add((right, left));
+        if (Vector2.Dot(left - right, along) > NavMap.TOUCH * along.Length()) mWalls.Add((right, left));
     }
 
-    private NavLink? FindLink(NavPolygon polygon, int edge, NavPolygon other, int otherEdge)
+    private void AddLinks(NavPolygon polygon, int edge, NavPolygon other, int otherEdge)
     {
-        Vector2 start = polygon.Map[edge], c = other.Map[otherEdge], d = other.End(otherEdge);
-        Vector2 along = polygon.End(edge) - start;
+        Vector2 start = polygon.Map[edge], c = other.Map[otherEdge], d = NavMap.End(other.Map, otherEdge);
+        Vector2 along = NavMap.End(polygon.Map, edge) - start;
         float length = along.Length();
         along /= length;
         float atC = Vector2.Dot(c - start, along), atD = Vector2.Dot(d - start, along);
         // The neighbour's edge runs the other way.
-        if (atC - atD < NARROWEST) return null;
+        if (atC - atD < NARROWEST) return;
         float from = Math.Max(0, atD), to = Math.Min(length, atC);
-        if (to - from < NARROWEST) return null;
+        if (to - from < NARROWEST) return;
 
-        float gapC = NavPolygon.Cross(c - start, along), gapD = NavPolygon.Cross(d - start, along);
-        if (Math.Abs(At(from, gapC, gapD)) > GAP || Math.Abs(At(to, gapC, gapD)) > GAP) return null;
+        float gapC = NavMap.Cross(c - start, along), gapD = NavMap.Cross(d - start, along);
+        if (Math.Abs(Gap(from)) > GAP || Math.Abs(Gap(to)) > GAP) return;
+        FindBends(polygon, start, along, from, to);
+        FindBends(other, start, along, from, to);
+        mBends.Sort();
+        AddLowParts(polygon, edge, other, start, along, from, to);
+        mBends.Clear();
 
-        float riseFrom = Rise(from), riseTo = Rise(to);
-        if (!KeepLow(ref from, ref to, riseFrom, riseTo) || to - from < NARROWEST) return null;
-        return new(other, edge, start + along * from, start + along * to);
-
-        float At(float place, float valueC, float valueD) => valueD + (valueC - valueD) * (place - atD) / (atC - atD);
-        float Rise(float place) =>
-            other.HeightAt(start + along * place) - polygon.HeightAt(start + along * place);
+        float Gap(float place) => gapD + (gapC - gapD) * (place - atD) / (atC - atD);
     }
 
-    /// <summary>Keeps the part in which the rise, which changes evenly, is no more than a step.</summary>
-    private bool KeepLow(ref float from, ref float to, float riseFrom, float riseTo)
+    /// <summary>The places along a line between which the ground runs straight.</summary>
+    private void FindBends(NavPolygon polygon, Vector2 start, Vector2 along, float from, float to)
     {
-        float low = Math.Min(riseFrom, riseTo), high = Math.Max(riseFrom, riseTo);
+        if (polygon.Ground.Length == 1) return;
+        foreach (NavFacet facet in polygon.Ground)
+        {
+            foreach (Vector2 corner in facet.Map)
+            {
+                float place = Vector2.Dot(corner - start, along);
+                if (place > from && place < to && Math.Abs(NavMap.Cross(corner - start, along)) < GAP) mBends.Add(place);
+            }
+        }
+    }
+
+    /// <summary>Links what has no more than a step between the two sides.</summary>
+    private void AddLowParts(
+        NavPolygon polygon, int edge, NavPolygon other, Vector2 start, Vector2 along, float from, float to)
+    {
+        mBends.Add(to);
+        float highest = Math.Abs(Rise(from));
+        foreach (float bend in mBends) highest = Math.Max(highest, Math.Abs(Rise(bend)));
+
+        float at = from, begin = from, end = from;
+        foreach (float next in mBends)
+        {
+            (float low, float high) = FindLow(Rise(at), Rise(next));
+            if (high > low)
+            {
+                float lowBegin = at + (next - at) * low;
+                if (lowBegin > end)
+                {
+                    Add(begin, end);
+                    begin = lowBegin;
+                }
+                end = at + (next - at) * high;
+            }
+            at = next;
+        }
+        Add(begin, end);
+
+        float Rise(float place) =>
+            other.HeightAt(start + along * place) - polygon.HeightAt(start + along * place);
+
+        void Add(float right, float left)
+        {
+            if (left - right >= NARROWEST)
+                mLinks.Add(new(other, edge, start + along * right, start + along * left, highest));
+        }
+    }
+
+    /// <summary>The part, as shares of the whole, in which a rise that changes evenly is no more than a step.</summary>
+    private (float From, float To) FindLow(float rise, float nextRise)
+    {
         float limit = step + GAP;
-        if (low > limit || high < -limit) return false;
-        if (high - low < 1e-6f) return true;
-        float start = from, length = to - from;
-        float a = Math.Clamp((-limit - riseFrom) / (riseTo - riseFrom), 0, 1);
-        float b = Math.Clamp((limit - riseFrom) / (riseTo - riseFrom), 0, 1);
-        from = start + length * Math.Min(a, b);
-        to = start + length * Math.Max(a, b);
-        return true;
+        if (Math.Abs(nextRise - rise) < 1e-6f) return Math.Abs(rise) <= limit ? (0, 1) : default;
+        float a = Math.Clamp((-limit - rise) / (nextRise - rise), 0, 1);
+        float b = Math.Clamp((limit - rise) / (nextRise - rise), 0, 1);
+        return (Math.Min(a, b), Math.Max(a, b));
     }
 
     /// <summary>If a point is a wall's end around which a way may turn, all links that end there get its number.</summary>
     private void MarkCorner(NavPolygon polygon, Vector2 point)
     {
-        if (AngleAround(polygon, point) < NOOK || !mFan.Exists(around => IsWallsEnd(around, point))) return;
+        GoAround(polygon, point);
+        if (!mFan.Exists(around => IsWallsEnd(around, point))) return;
         int corner = CornerCount++;
         foreach (NavPolygon around in mFan)
         {
             foreach (NavLink link in around.Links)
             {
-                if (Vector2.Distance(link.Right, point) <= NavPolygon.TOUCH) link.RightCorner = corner;
-                if (Vector2.Distance(link.Left, point) <= NavPolygon.TOUCH) link.LeftCorner = corner;
+                if (NavMap.Touches(link.Right, point)) link.RightCorner = corner;
+                if (NavMap.Touches(link.Left, point)) link.LeftCorner = corner;
             }
         }
     }
@@ -127,25 +180,17 @@ internal sealed class NavLinker(float step)
     private static bool IsWallsEnd(NavPolygon polygon, Vector2 point)
     {
         foreach ((Vector2 right, Vector2 left) in polygon.Walls)
-            if (Vector2.Distance(right, point) <= NavPolygon.TOUCH || Vector2.Distance(left, point) <= NavPolygon.TOUCH)
-                return true;
+            if (NavMap.Touches(right, point) || NavMap.Touches(left, point)) return true;
         return false;
     }
 
-    /// <summary>Goes around a point, over all polygons that touch it, and sums up their shares of the turn.</summary>
-    public float AngleAround(NavPolygon polygon, Vector2 point)
+    /// <summary>Collects all polygons that can be reached around a point without leaving it.</summary>
+    private void GoAround(NavPolygon polygon, Vector2 point)
     {
         mFan.Clear();
         mFan.Add(polygon);
-        float angle = 0;
         for (int i = 0; i < mFan.Count; i++)
-        {
-            angle += mFan[i].AngleAt(point);
             foreach (NavLink link in mFan[i].Links)
-                if (!mFan.Contains(link.To)
-                    && NavPolygon.DistanceToLine(link.Right, link.Left, point) <= NavPolygon.TOUCH)
-                    mFan.Add(link.To);
-        }
-        return angle;
+                if (!mFan.Contains(link.To) && NavMap.Touches(link.Right, link.Left, point)) mFan.Add(link.To);
     }
 }

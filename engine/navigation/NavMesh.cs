@@ -64,7 +64,7 @@ public sealed class NavMesh : EngineObject
         hit = default;
         if (SurfaceOf(areas) is not { } surface || Find(surface, from) is not { } walker) return false;
         Vector3 start = walker.Position;
-        bool isBlocked = !walker.Walk(NavPolygon.Flat(to), out Vector2 wall);
+        bool isBlocked = !walker.Walk(NavMap.Flat(to), out Vector2 wall);
         Vector3 normal = isBlocked ? AwayFrom(wall) : Vector3.UnitY;
         hit = new(walker.Position, normal, Vector3.Distance(start, walker.Position), 0, isBlocked);
         return isBlocked;
@@ -82,7 +82,7 @@ public sealed class NavMesh : EngineObject
 
     internal static NavWalker? Find(NavSurface surface, Vector3 point, float distance = float.PositiveInfinity) =>
         surface.FindNearest(point, distance, -1, out Vector3 nearest) is { } polygon
-            ? new(polygon, NavPolygon.Flat(nearest))
+            ? new(polygon, NavMap.Flat(nearest))
             : null;
 
     internal static bool FindPath(NavSurface surface, NavWalker from, Vector3 target, NavPath path)
@@ -90,8 +90,8 @@ public sealed class NavMesh : EngineObject
         NavPolygon end = surface.FindNearest(target, float.PositiveInfinity, -1, out Vector3 nearest)!;
         if (end.Island != from.Polygon.Island)
             end = surface.FindNearest(target, float.PositiveInfinity, from.Polygon.Island, out nearest)!;
-        if (!mSearch.Find(surface, from, new(end, NavPolygon.Flat(nearest)), path)) return false;
-        float missed = Vector2.Distance(NavPolygon.Flat(nearest), NavPolygon.Flat(target));
+        if (!mSearch.Find(surface, from, new(end, NavMap.Flat(nearest)), path)) return false;
+        float missed = Vector2.Distance(NavMap.Flat(nearest), NavMap.Flat(target));
         path.Status = missed <= SAME_PLACE ? NavPathStatus.Complete : NavPathStatus.Partial;
         return true;
     }

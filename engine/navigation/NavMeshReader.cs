@@ -2,13 +2,15 @@ using System.Runtime.CompilerServices;
 
 namespace Engine;
 
-/// <summary>The saved form of a navigation mesh: a head, all corners, then each polygon as a list of corners.</summary>
+/// <summary>
+/// The saved form of a navigation mesh: a head; the corners of the ground; its facets, each a list of corners; then each
+/// polygon, with its own corners on the map and the facets under it.
+/// </summary>
 internal sealed class NavMeshReader : AssetReader
 {
     public const string EXTENSION = ".navmesh";
 
     private const uint MARK = 0x3156414E; // "NAV1"
-    private const int CORNER_SIZE = 3 * sizeof(float);
 
     [ModuleInitializer]
     internal static void Hook() => Register(new NavMeshReader(), EXTENSION);
@@ -21,63 +23,68 @@ internal sealed class NavMeshReader : AssetReader
         {
             if (reader.ReadUInt32() != MARK) throw new AssetException(path, "", "isn't a baked navigation mesh");
             float step = reader.ReadSingle(), radius = reader.ReadSingle();
-            var corners = new Vector3[ReadCount(path, reader, CORNER_SIZE)];
-            for (int i = 0; i < corners.Length; i++)
-            {
-                corners[i] = new(reader.ReadSingle(), reader.ReadSingle(), reader.ReadSingle());
-                if (!float.IsFinite(corners[i].LengthSquared())) throw Broken(path, reader);
-            }
-            var polygons = new Vector3[ReadCount(path, reader, 1)][];
-            for (int i = 0; i < polygons.Length; i++)
-            {
-                polygons[i] = new Vector3[reader.ReadByte()];
-                for (int j = 0; j < polygons[i].Length; j++)
-                    polygons[i][j] = reader.ReadInt32() is var corner && (uint)corner < corners.Length
-                        ? corners[corner]
-                        : throw Broken(path, reader);
-                if (polygons[i].Length < 3) throw Broken(path, reader);
-            }
+            Vector3[] corners = ReadAll(() => new Vector3(ReadNumber(), ReadNumber(), ReadNumber()));
+            NavFacet[] facets = ReadAll(() => new NavFacet(ReadAll(() => Pick(corners), 3)));
+            NavPolygon[] polygons = ReadAll(() => new NavPolygon(
+                ReadAll(() => new Vector2(ReadNumber(), ReadNumber()), 3), ReadAll(() => Pick(facets), 1)));
             return new NavMesh(new(polygons, step), radius);
         }
         catch (EndOfStreamException) { throw new AssetException(path, "", "ends too early"); }
+
+        T[] ReadAll<T>(Func<T> read, int least = 0)
+        {
+            int count = reader.ReadInt32();
+            if (count < least || count > bytes.Length - reader.BaseStream.Position) throw Broken();
+            var all = new T[count];
+            for (int i = 0; i < count; i++) all[i] = read();
+            return all;
+        }
+
+        float ReadNumber() => reader.ReadSingle() is var number && float.IsFinite(number) ? number : throw Broken();
+
+        T Pick<T>(T[] from) => reader.ReadInt32() is var index && (uint)index < from.Length ? from[index] : throw Broken();
+
+        AssetException Broken() =>
+            new(path, $"byte {reader.BaseStream.Position}", "the navigation mesh is damaged");
     }
 
     public override void Read(AssetSource source) => source.Add((NavMesh)source.Prepared!);
 
     public static byte[] Write(NavMesh mesh)
     {
-        var corners = new Dictionary<Vector3, int>();
-        foreach (Vector3 corner in mesh.Surface.Whole.SelectMany(polygon => polygon.Corners))
-            corners.TryAdd(corner, corners.Count);
+        IReadOnlyList<NavPolygon> polygons = mesh.Surface.Whole;
+        Dictionary<NavFacet, int> facets = Number(polygons.SelectMany(polygon => polygon.Ground));
+        Dictionary<Vector3, int> corners = Number(facets.Keys.SelectMany(facet => facet.Corners));
         var bytes = new MemoryStream();
         var writer = new BinaryWriter(bytes);
         writer.Write(MARK);
         writer.Write(mesh.Surface.Step);
         writer.Write(mesh.Radius);
-        writer.Write(corners.Count);
-        foreach (Vector3 corner in corners.Keys)
+        WriteAll(corners.Keys, corner => WriteNumbers(corner.X, corner.Y, corner.Z));
+        WriteAll(facets.Keys, facet => WriteAll(facet.Corners, corner => writer.Write(corners[corner])));
+        WriteAll(polygons, polygon =>
         {
-            writer.Write(corner.X);
-            writer.Write(corner.Y);
-            writer.Write(corner.Z);
-        }
-        writer.Write(mesh.Surface.Whole.Count);
-        foreach (NavPolygon polygon in mesh.Surface.Whole)
-        {
-            writer.Write((byte)polygon.Corners.Length);
-            foreach (Vector3 corner in polygon.Corners) writer.Write(corners[corner]);
-        }
+            WriteAll(polygon.Map, corner => WriteNumbers(corner.X, corner.Y));
+            WriteAll(polygon.Ground, facet => writer.Write(facets[facet]));
+        });
         return bytes.ToArray();
+
+        void WriteAll<T>(IReadOnlyCollection<T> all, Action<T> write)
+        {
+            writer.Write(all.Count);
+            foreach (T one in all) write(one);
+        }
+
+        void WriteNumbers(params ReadOnlySpan<float> numbers)
+        {
+            foreach (float number in numbers) writer.Write(number);
+        }
     }
 
-    /// <summary>A number of things that the rest of the file has room for.</summary>
-    private static int ReadCount(string path, BinaryReader reader, int size)
+    private static Dictionary<T, int> Number<T>(IEnumerable<T> things) where T : notnull
     {
-        int count = reader.ReadInt32();
-        long left = reader.BaseStream.Length - reader.BaseStream.Position;
-        return count >= 0 && (long)count * size <= left ? count : throw Broken(path, reader);
+        var numbers = new Dictionary<T, int>();
+        foreach (T thing in things) numbers.TryAdd(thing, numbers.Count);
+        return numbers;
     }
-
-    private static AssetException Broken(string path, BinaryReader reader) =>
-        new(path, $"byte {reader.BaseStream.Position}", "the navigation mesh is damaged");
 }

@@ -81,7 +81,7 @@ public sealed class NavObstacle : Behaviour
         for (int i = 0; i < corners.Length; i++)
         {
             var side = new Vector3((i & 1) - 0.5f, (i >> 1 & 1) - 0.5f, (i >> 2) - 0.5f);
-            corners[i] = NavPolygon.Flat(Vector3.Transform(Center + Size * side, matrix));
+            corners[i] = NavMap.Flat(Vector3.Transform(Center + Size * side, matrix));
         }
         Vector3 room = new(mesh.Radius * 1.1f, HEAD_ROOM / 2, mesh.Radius * 1.1f);
         return new(NavCutter.Grow(corners, mesh.Radius), new(box.Center - Vector3.UnitY * room.Y, box.Extents + room));

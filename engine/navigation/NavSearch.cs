@@ -68,7 +68,7 @@ internal sealed class NavSearch
     {
         Vector2 along = step.Left - step.Right, target = mTarget;
         // A target on the near side is as far as its reflection.
-        float side = NavPolygon.Cross(along, target - step.Right);
+        float side = NavMap.Cross(along, target - step.Right);
         if (side > 0)
         {
             var normal = new Vector2(along.Y, -along.X);
@@ -83,8 +83,8 @@ internal sealed class NavSearch
         Vector2 right = step.Right - step.Root.Place, left = step.Left - step.Root.Place;
         Vector2 way = target - step.Root.Place;
         side = 0;
-        if (right.LengthSquared() > HAIR * HAIR && NavPolygon.Cross(right, way) < -HAIR * right.Length()) side = -1;
-        else if (left.LengthSquared() > HAIR * HAIR && NavPolygon.Cross(way, left) < -HAIR * left.Length()) side = 1;
+        if (right.LengthSquared() > HAIR * HAIR && NavMap.Cross(right, way) < -HAIR * right.Length()) side = -1;
+        else if (left.LengthSquared() > HAIR * HAIR && NavMap.Cross(way, left) < -HAIR * left.Length()) side = 1;
         return side switch
         {
             -1 => right.Length() + Vector2.Distance(step.Right, target),
@@ -112,8 +112,8 @@ internal sealed class NavSearch
         {
             if (link.To == step.From) continue;
             Vector2 a = link.Right - root, b = link.Left - root;
-            float from = hasRight ? Zero(NavPolygon.Cross(right, a), NavPolygon.Cross(right, b)) : 0;
-            float to = hasLeft ? 1 - Zero(NavPolygon.Cross(b, left), NavPolygon.Cross(a, left)) : 1;
+            float from = hasRight ? Zero(NavMap.Cross(right, a), NavMap.Cross(right, b)) : 0;
+            float to = hasLeft ? 1 - Zero(NavMap.Cross(b, left), NavMap.Cross(a, left)) : 1;
             float hair = HAIR / Vector2.Distance(a, b);
             if (to - from > hair) AddPart(index, polygon, link, from, to, step.Root);
             if (from > hair && Turn(step, step.Right, step.RightCorner) is { } atRight)
@@ -176,10 +176,10 @@ internal sealed class NavSearch
     private static Vector2 Meet(in Step step, Vector2 point)
     {
         Vector2 along = step.Left - step.Right, way = point - step.Root.Place;
-        float slant = NavPolygon.Cross(way, along);
+        float slant = NavMap.Cross(way, along);
         // Along the border itself, one of its ends is on the way.
         if (Math.Abs(slant) < 1e-9f) return NearerOf(step.Right, step.Left, point);
-        return step.Right + along * Math.Clamp(NavPolygon.Cross(way, step.Root.Place - step.Right) / slant, 0, 1);
+        return step.Right + along * Math.Clamp(NavMap.Cross(way, step.Root.Place - step.Right) / slant, 0, 1);
     }
 
     private static Vector2 NearerOf(Vector2 a, Vector2 b, Vector2 point) =>

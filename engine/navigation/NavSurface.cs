@@ -5,6 +5,9 @@ namespace Engine;
 /// </summary>
 internal sealed class NavSurface
 {
+    /// <summary>A point that lies beyond a border by less is still on the surface.</summary>
+    private const float HAIR = 1e-4f;
+
     private readonly NavPolygon[] mWhole;
     /// <summary>What cuts have left of a polygon; null where none touches it.</summary>
     private readonly NavPolygon[]?[] mPieces;
@@ -13,9 +16,9 @@ internal sealed class NavSurface
     private readonly List<NavPolygon> mFlood = [];
 
     /// <param name="step">The height that the polygons' borders may differ by and still be passable.</param>
-    public NavSurface(IEnumerable<Vector3[]> polygons, float step)
+    public NavSurface(IEnumerable<NavPolygon> polygons, float step)
     {
-        mWhole = [.. polygons.Select(corners => new NavPolygon(corners))];
+        mWhole = [.. polygons];
         mPieces = new NavPolygon[]?[mWhole.Length];
         mTree = new(Array.ConvertAll(mWhole, polygon => polygon.Bounds));
         mLinker = new(step);
@@ -52,8 +55,9 @@ internal sealed class NavSurface
         return search.Limit < float.MaxValue;
     }
 
-    /// <summary>How much of a full turn around a point the surface covers, from one of its polygons on, in radians.</summary>
-    public float AngleAround(NavPolygon polygon, Vector2 point) => mLinker.AngleAround(polygon, point);
+    /// <summary>The wall that goes on where one of a polygon's ends, with the surface on its left.</summary>
+    public (Vector2 Right, Vector2 Left)? FindNextWall(NavPolygon polygon, Vector2 end) =>
+        mLinker.FindNextWall(polygon, end);
 
     /// <summary>Cuts anew what lies in a box.</summary>
     public void Cut(Bounds region, IReadOnlyList<NavCut> cuts)
@@ -74,16 +78,16 @@ internal sealed class NavSurface
 
     private static NavPolygon[]? CutOut(NavPolygon polygon, IReadOnlyList<NavCut> cuts)
     {
-        List<Vector3[]> pieces = [polygon.Corners];
+        List<Vector2[]> pieces = [polygon.Map];
         bool isWhole = true;
         foreach (NavCut cut in cuts)
         {
             if (!cut.Box.Intersects(polygon.Bounds)) continue;
-            List<Vector3[]> left = [];
-            foreach (Vector3[] piece in pieces) isWhole &= !NavCutter.Subtract(piece, cut.Outline, left);
+            List<Vector2[]> left = [];
+            foreach (Vector2[] piece in pieces) isWhole &= !NavCutter.Subtract(piece, cut.Outline, left);
             pieces = left;
         }
-        return isWhole ? null : [.. pieces.Select(corners => new NavPolygon(corners))];
+        return isWhole ? null : [.. pieces.Select(map => new NavPolygon(map, polygon.Ground))];
     }
 
     private void Link(List<NavPolygon> polygons)
@@ -161,9 +165,9 @@ internal sealed class NavSurface
             foreach (NavPolygon polygon in surface.PiecesAt(item))
             {
                 if (island >= 0 && polygon.Island != island) continue;
-                Vector2 map = NavPolygon.Flat(point);
-                bool isOver = polygon.Contains(map);
-                Vector3 nearest = isOver ? polygon.PointAt(map) : polygon.NearestOnBorder(point);
+                Vector2 place = NavMap.Flat(point);
+                bool isOver = NavMap.Beyond(polygon.Map, place) <= HAIR;
+                Vector3 nearest = isOver ? polygon.PointAt(place) : polygon.NearestOnBorder(place);
                 float distance = Vector3.Distance(nearest, point);
                 if (distance > reach) continue;
                 if (isOver) distance /= 2;
@@ -190,8 +194,7 @@ internal sealed class NavSurface
             {
                 foreach ((Vector2 right, Vector2 left) in polygon.Walls)
                 {
-                    Vector3 nearest =
-                        NavPolygon.NearestOnLine(polygon.PointAt(right), polygon.PointAt(left), point);
+                    Vector3 nearest = polygon.PointAt(NavMap.NearestOnLine(right, left, NavMap.Flat(point)));
                     float distance = Vector3.Distance(nearest, point);
                     if (distance >= Limit) continue;
                     Limit = distance;

@@ -27,7 +27,7 @@ internal struct NavWalker(NavPolygon polygon, Vector2 place)
             Place = exit;
             if (link is null)
             {
-                wall = Vector2.Normalize(Polygon.End(edge) - Polygon.Map[edge]);
+                wall = Vector2.Normalize(NavMap.End(Polygon.Map, edge) - Polygon.Map[edge]);
                 return false;
             }
             last = Polygon;
@@ -60,9 +60,9 @@ internal struct NavWalker(NavPolygon polygon, Vector2 place)
         float length = way.Length(), nearest = float.PositiveInfinity;
         for (int i = 0; i < Polygon.Map.Length; i++)
         {
-            float end = Polygon.Beyond(i, target);
+            float end = NavMap.Beyond(Polygon.Map, i, target);
             if (end <= HAIR) continue;
-            float start = Math.Min(0, Polygon.Beyond(i, Place));
+            float start = Math.Min(0, NavMap.Beyond(Polygon.Map, i, Place));
             float distance = length * start / (start - end);
             bool isSame = Math.Abs(distance - nearest) < HAIR;
             if (distance > nearest && !(isSame && link is null)) continue;
@@ -78,11 +78,11 @@ internal struct NavWalker(NavPolygon polygon, Vector2 place)
     private readonly NavLink? FindLink(int edge, Vector2 point, NavPolygon? last)
     {
         NavLink? nearest = null;
-        float best = NavPolygon.TOUCH;
+        float best = NavMap.TOUCH;
         foreach (NavLink link in Polygon.Links)
         {
             if (link.Edge != edge || link.To == last) continue;
-            float distance = NavPolygon.DistanceToLine(link.Right, link.Left, point);
+            float distance = Vector2.Distance(NavMap.NearestOnLine(link.Right, link.Left, point), point);
             if (distance > best) continue;
             best = distance;
             nearest = link;

@@ -56,7 +56,8 @@ public sealed class NavMeshTests : WorldTest
         var reader = new NavMeshReader();
         byte[] bytes = NavMeshReader.Write(mesh);
         var read = (NavMesh)reader.Prepare("a.navmesh", bytes);
-        Assert.Equal(mesh.Surface.Whole.Select(polygon => polygon.Corners), read.Surface.Whole.Select(polygon => polygon.Corners));
+        Assert.Equal(mesh.Surface.Whole.Select(polygon => polygon.Map), read.Surface.Whole.Select(polygon => polygon.Map));
+        Assert.Equal(bytes, NavMeshReader.Write(read));
         Assert.Equal((mesh.Radius, mesh.Surface.Step), (read.Radius, read.Surface.Step));
 
         Assert.Throws<AssetException>(() => reader.Prepare("a.navmesh", bytes[..^3]));

@@ -60,12 +60,12 @@ internal sealed class SightGraph
 
     private bool IsGround(Vector2 point) =>
         mSurface.FindNearest(new(point.X, 0, point.Y), 100, -1, out Vector3 found) is not null
-        && Vector2.Distance(NavPolygon.Flat(found), point) < HAIR;
+        && Vector2.Distance(NavMap.Flat(found), point) < HAIR;
 
     /// <summary>On which side of a line a point lies; 0 within a hair of it.</summary>
     private static int Side(Vector2 a, Vector2 b, Vector2 point)
     {
-        float distance = NavPolygon.Cross(Vector2.Normalize(b - a), point - a);
+        float distance = NavMap.Cross(Vector2.Normalize(b - a), point - a);
         return Math.Abs(distance) < HAIR ? 0 : Math.Sign(distance);
     }
 }
