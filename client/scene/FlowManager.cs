@@ -23,6 +23,13 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     public void ChangeScene(int sceneId, Vector3 position, int type, int dungeonId) =>
         LogHelper.Warning($"the scene {sceneId} can't be entered yet");
 
+    public void LoginFlow()
+    {
+        isFirstChangeScene = true;
+        foreach (IKxFlow flow in mFlows)
+            flow.DoLogin();
+    }
+
     public void LogoutFlow()
     {
         foreach (IKxFlow flow in mFlows)

@@ -1,0 +1,32 @@
+namespace Kestrun.Node;
+
+/// <summary>Logs the role in, after creating it if there is none of its name. A refusal leaves the player where he is.</summary>
+public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
+{
+    public override void Enter()
+    {
+        GlobalContext.eventDispatcher.Register(KxEventType.OnEnterGameError, OnEnterGameError);
+        if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
+            GlobalContext.appMgr.Relogin(true);
+        else
+            GlobalContext.loginManager.EnterGame();
+    }
+
+    public override void Exit()
+    {
+        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnEnterGameError, OnEnterGameError);
+        base.Exit();
+    }
+
+    public override void Excute()
+    {
+        if (GlobalContext.loginManager.isLogicLogined)
+            Done();
+    }
+
+    private void OnEnterGameError(long code)
+    {
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeBreak, 0L);
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.EnterGame);
+    }
+}

@@ -1,0 +1,107 @@
+using System.Diagnostics;
+using Engine;
+using Engine.Tests;
+using Kestrun.Desktop;
+using Kestrun.Game;
+using Kestrun.Server;
+using Newtonsoft.Json.Linq;
+using Xunit;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// The base of journeys that play the whole client, without a window, against servers of their own. Scripts play no part:
+/// a journey calls what they would.
+/// </summary>
+public abstract class GameJourney : WorldTest
+{
+    protected const string CHANNEL = "publish";
+
+    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(30);
+
+    // The base constructor asks for the options, which need these.
+    private static string mFolder = "";
+    private LoginServer mLoginServer = null!;
+    private LogicServer mLogicServer = null!;
+
+    protected GameJourney()
+    {
+        GlobalContext.isTestUpdate = true;
+        StartGameServers();
+    }
+
+    protected static WebServer Web { get; private set; } = null!;
+
+    protected override HostOptions Options
+    {
+        get
+        {
+            mFolder = Directory.CreateTempSubdirectory("kestrun-journey").FullName;
+            Web = new WebServer(Package.WebFolder);
+            return new HostOptions
+            {
+                PackagePath = Package.CopyFor(Path.Combine(mFolder, "package"), Web.Address),
+                DataPath = Path.Combine(mFolder, "data"),
+            };
+        }
+    }
+
+    public override void Dispose()
+    {
+        if (GlobalContext.currContextType != GlobalContext.ContextType.None)
+            GlobalContext.Clean();
+        GlobalContext.isTestUpdate = false;
+        StopGameServers();
+        base.Dispose();
+        Web.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+        GC.SuppressFinalize(this);
+    }
+
+    protected void Start()
+    {
+        Assert.True(FirstScene.Open());
+        Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the login scene");
+    }
+
+    /// <summary>What the login window does.</summary>
+    protected void LogIn(string role = "Wren")
+    {
+        ConnectParams connection = KxLuaHelper.GetConnectParam();
+        connection.loginServerPort = mLoginServer.Port;
+        connection.logicServerPort = mLogicServer.Port;
+        connection.user = "journey";
+        connection.rolename = role;
+        connection.prof = 1;
+        KxLuaHelper.SetConnectParam(connection);
+        KxLuaHelper.DoSchemeLoginGame();
+    }
+
+    protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
+
+    protected void Until(Func<bool> holds, string what)
+    {
+        for (long start = Stopwatch.GetTimestamp(); !holds(); Thread.Sleep(1))
+        {
+            if (Stopwatch.GetElapsedTime(start) > mPatience)
+                Assert.Fail($"still waiting for {what}, at {string.Join(", ", GlobalContext.chainNodeMgr.activeNodes)}: " +
+                    GlobalContext.progressInfo.error);
+            Step();
+        }
+    }
+
+    /// <summary>With a world in which nobody has any role.</summary>
+    protected void StartGameServers()
+    {
+        string platform = File.ReadAllText(Path.Combine(Package.Folder, "platform.txt"));
+        var sessions = new Sessions();
+        mLoginServer = new LoginServer(sessions, (string)JObject.Parse(platform)["defaultServerSign"]!);
+        mLogicServer = new LogicServer(sessions);
+    }
+
+    protected void StopGameServers()
+    {
+        mLoginServer.Dispose();
+        mLogicServer.Dispose();
+    }
+}

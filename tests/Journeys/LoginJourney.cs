@@ -1,0 +1,58 @@
+using Engine;
+using Kestrun.Game;
+using Xunit;
+
+namespace Kestrun.Journeys;
+
+public sealed class LoginJourney : GameJourney
+{
+    [Fact]
+    public void A_player_logs_in_makes_a_role_goes_back_and_finds_it_again()
+    {
+        Start();
+        Assert.DoesNotContain(Web.Asked, path => path.Contains("/Resources/"));
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        Assert.Empty(GlobalContext.loginManager.playerList);
+
+        KxLuaHelper.DoSchemeEnterGame();
+        Until(() => GlobalContext.loginManager.isLogicLogined, "the new role");
+        KxLuaHelper.Relogin();
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        Assert.Equal("Wren", Assert.Single(GlobalContext.loginManager.playerList).name);
+    }
+
+    [Fact]
+    public void A_server_that_isnt_there_leaves_the_player_at_the_login()
+    {
+        Start();
+        bool? isSuccess = null;
+        GlobalContext.eventDispatcher.Register(KxEventType.OnReconnectIsSuccess, (long _, bool result) => isSuccess = result);
+        StopGameServers();
+        LogIn();
+        Until(() => isSuccess is not null, "the end of the login");
+        Assert.False(isSuccess);
+        Assert.Equal(GlobalConstant.SCENE_LOGIN, Scenes.ActiveName);
+        Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
+    }
+
+    [Fact]
+    public void A_server_that_dies_under_the_role_window_means_another_login()
+    {
+        Start();
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        StopGameServers();
+        Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
+        KxLuaHelper.DoSchemeEnterGame();
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+
+        StartGameServers();
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+    }
+}
