@@ -11,6 +11,7 @@ internal static class FirstScene
     /// <summary>False, with a line in the log, when the package isn't whole.</summary>
     public static bool Open()
     {
+        GameLayers.Define();
         string folder = Path.Combine(
             App.PackagePath, ResourceHelper.GetPlatformFolderName(App.Platform), "Resources");
         Bundle? manifestBundle = Bundle.Open(Path.Combine(folder, MANIFEST_BUNDLE));
