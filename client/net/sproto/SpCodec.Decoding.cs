@@ -128,7 +128,7 @@ public partial class SpCodec
                 members.AddNamed(field.Name).Start(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part));
                 return true;
             case SpValueKind.Text:
-                members.AddNamed(field.Name).Hold(new SpValue(ArgType.String, 0, mTexts.Get(part)));
+                members.AddNamed(field.Name).Start(ArgType.String, 0, mTexts.Get(part));
                 return true;
             case SpValueKind.Record:
                 // A malformed record leaves none behind; the rest is still good.
@@ -184,7 +184,7 @@ public partial class SpCodec
             if (!TryTakePart(part, ref read, out ReadOnlySpan<byte> element))
                 return false;
             if (field.Kind == SpValueKind.Text)
-                elements.AddElement().Hold(new SpValue(ArgType.String, 0, mTexts.Get(element)));
+                elements.AddElement().Start(ArgType.String, 0, mTexts.Get(element));
             else if (field.KeyName is null)
                 elements.AddElement().Hold(DecodeRecord(field.Type!, element, out _));
             else

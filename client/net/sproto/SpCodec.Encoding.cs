@@ -31,12 +31,16 @@ public partial class SpCodec
         int firstPart = word + type.MostWords * WORD;
         int position = firstPart;
         int last = -1;
+        ReadOnlySpan<SpMember> all = members.Members;
+        int next = 0;
         foreach (SpField field in type.InOrder)
         {
-            int place = members.Find(field.Name);
+            // Members were mostly added in the order of the fields.
+            int place = next < all.Length && ReferenceEquals(all[next].Name, field.Name) ? next : members.Find(field.Name);
             if (place < 0)
                 continue;
-            SpValue value = members[place].Value;
+            next = place + 1;
+            SpValue value = all[place].Value;
             if (value.Kind == ArgType.Long && field.IsInteger && field.Tag == last + 1 &&
                 position + WIDE_PART <= writer.Buffer.Length)
             {

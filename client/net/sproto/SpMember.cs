@@ -88,11 +88,23 @@ internal struct SpMember
         mHeld = value.Held;
     }
 
-    /// <summary>For a place that is new, and so holds nothing yet.</summary>
-    public void Start(SpObject.ArgType kind, long number)
+    /// <summary>
+    /// Fills a place that is new, and so holds nothing yet. Where a node of earlier use lies ready, somebody will probably ask
+    /// for it again.
+    /// </summary>
+    public void Start(SpObject.ArgType kind, long number, string? text = null)
     {
+        if (mOwn is { } own)
+        {
+            own.SetScalar(kind, number, text);
+            mKind = OWN_NODE;
+            return;
+        }
+
         mKind = kind;
         mNumber = number;
+        if (text is not null)
+            mHeld = text;
     }
 
     public void Release(SpCache pool)

@@ -44,6 +44,7 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     IEnumerator IEnumerable.GetEnumerator() => GetEnumerator();
 
     internal ref SpMember this[int index] => ref mMembers[index];
+    internal ReadOnlySpan<SpMember> Members => mMembers.AsSpan(0, mCount);
 
     /// <summary>The member of this name, or a new one.</summary>
     internal ref SpMember FindOrAdd(string name)

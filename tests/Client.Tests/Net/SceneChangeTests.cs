@@ -88,14 +88,32 @@ public sealed class SceneChangeTests : NetTest
     }
 
     [Fact]
-    public void Players_in_a_scene_see_each_other_arrive()
+    public void Players_in_a_scene_see_each_other_come_move_and_go()
     {
-        Flow.isRunning = false;
+        var seen = new List<string>();
+        ProtoHelper.RegProto("aoiEvent", proto =>
+        {
+            foreach (var (_, entry) in proto.originObj!["msgList"]!.AsTable()!)
+            {
+                var kind = (AoiKind)entry!["type"]!.AsInt();
+                SpObject record = ProtoHelper.DecodeMsg(entry["msg"]!.AsString()!, kind.ToString())!;
+                seen.Add($"{kind} {record["eid"]!.AsLong()} {record["name"]?.AsString()}{record["tarx"]?.AsLong()}");
+            }
+        });
         Run(mChange.IsCompleted);
         Until(() => GlobalContext.appMgr.isLoadComplete, "the arrival");
-        ProtoHelper.SendMoveData(new Vector3(1, 2, 3), new Vector3(2, 2, 3), 5, 0);
-        GlobalContext.appMgr.Logout(true);
-        Assert.False(Network.IsConnected());
+
+        string schemas =
+            string.Concat(ResourceDefine.protoDefines.Select(name => ResourceHelper.LoadTxt($"Proto/{name}.txt")));
+        long id;
+        using (var bot = new Bot(mSessions, mLogicServer.Port, schemas, "Wren", VALLEY))
+        {
+            id = bot.EntityId;
+            bot.Move(new Vector3(1, 0, 0), new Vector3(2, 0, 0));
+        }
+
+        Until(() => seen.Count == 3, "what the other player did");
+        Assert.Equal([$"EntityAdd {id} Wren", $"EntityMove {id} 200", $"EntityDel {id} "], seen);
     }
 
     private void Run(Func<bool> isDone) => Until(() =>

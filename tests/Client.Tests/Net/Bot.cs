@@ -1,0 +1,81 @@
+using System.Buffers.Binary;
+using System.Net.Sockets;
+using System.Numerics;
+using System.Text;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Net;
+
+/// <summary>Another player, who speaks to the logic server without a client around him.</summary>
+internal sealed class Bot : IDisposable
+{
+    private readonly TcpClient mClient;
+    private readonly NetworkStream mStream;
+    private readonly SpRpc mRpc = SpRpc.Create(".package {\n type 0 : integer\n}", "package")!;
+    private readonly SpStream mBody = new(4096);
+    private readonly byte[] mSecret = HandshakeCrypt.randomkey();
+    private int mIndex;
+
+    /// <summary>Enters a scene with a new role.</summary>
+    public Bot(Sessions sessions, int port, string schemas, string name, int scene)
+    {
+        mRpc.Attach(schemas);
+        mClient = new TcpClient("127.0.0.1", port) { NoDelay = true, ReceiveTimeout = 20_000 };
+        mStream = mClient.GetStream();
+        Session session = sessions.Open(name, "server7", mSecret);
+        string claim = $"{Base64(name)}@{Base64("server7")}#{Base64($"{session.Id}")}:1";
+        byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim), mSecret);
+        Send(Encoding.ASCII.GetBytes($"{claim}:{Convert.ToBase64String(proof)}"));
+        Assert.StartsWith("200", Encoding.ASCII.GetString(Receive()));
+
+        SpObject role = Ask("createPlayer", ("name", name), ("prof", 1), ("serverId", 7))["player"]!;
+        Ask("loginPlayer", ("playerId", role["id"]!.AsLong()));
+        EntityId = Ask("tryScene", ("sceneId", scene), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L),
+            ("dungeonId", 0L))["eid"]!.AsLong();
+        Ask("enterComplete");
+    }
+
+    public long EntityId { get; }
+
+    public void Dispose() => mClient.Dispose();
+
+    public void Move(Vector3 from, Vector3 to) => Ask("move", ("curpos", ProtoHelper.Vector3ToSpObj(from)),
+        ("tarpos", ProtoHelper.Vector3ToSpObj(to)), ("speed", 500L), ("skilling", 0));
+
+    private SpObject Ask(string request, params (string Name, object Value)[] members)
+    {
+        SpObject args = ProtoHelper.GetObj();
+        foreach (var (name, value) in members)
+            args.Insert(name, value);
+        mBody.ClearBuffer();
+        Assert.True(mRpc.Request(request, members.Length == 0 ? null : args, ++mIndex, mBody, withHeader: false));
+
+        byte[] packet = new byte[mBody.Length + 10];
+        BinaryPrimitives.WriteInt32BigEndian(packet, mIndex);
+        BinaryPrimitives.WriteUInt16BigEndian(packet.AsSpan(4), (ushort)mBody.tag);
+        mBody.Buffer.AsSpan(0, mBody.Length).CopyTo(packet.AsSpan(6));
+        BinaryPrimitives.WriteInt32BigEndian(packet.AsSpan(^4..), mIndex);
+        for (int i = 0; i < packet.Length && i < 32; i++)
+            packet[i] ^= mSecret[i % 8];
+        Send(packet);
+
+        byte[] reply = Receive();
+        var body = new SpStream(reply, 4, reply.Length - 9, reply.Length - 9);
+        SpObject answer = mRpc.Dispatch(body, BinaryPrimitives.ReadInt32BigEndian(reply), withHeader: false)!.Arg!;
+        Assert.Equal(0, answer["retcode"]!.AsInt());
+        return answer;
+    }
+
+    private void Send(byte[] payload) => mStream.Write([(byte)(payload.Length >> 8), (byte)payload.Length, .. payload]);
+
+    private byte[] Receive()
+    {
+        byte[] head = new byte[2];
+        mStream.ReadExactly(head);
+        byte[] payload = new byte[BinaryPrimitives.ReadUInt16BigEndian(head)];
+        mStream.ReadExactly(payload);
+        return payload;
+    }
+
+    private static string Base64(string text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text));
+}
