@@ -28,8 +28,12 @@ public static class NavBaker
         float step = settings.Step;
         List<NavPolygon> ground = NavMerger.MergeFlat(FindGround(triangles, settings.Slope), step);
         var surface = new NavSurface(NavMerger.Merge(ground, step), step);
-        if (settings.Radius > 0) LeaveRoom(surface, settings);
-        return new(new(NavMerger.Merge(DropLeftovers(surface), step), step), settings.Radius);
+        if (settings.Radius > 0)
+        {
+            LeaveRoom(surface, settings);
+            surface = new(NavTiler.Tile(new(DropLeftovers(surface), step)), step);
+        }
+        return new(surface, settings.Radius);
     }
 
     private static IEnumerable<NavPolygon> FindGround(IReadOnlyList<Vector3> triangles, float slope)

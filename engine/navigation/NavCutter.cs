@@ -1,8 +1,6 @@
 namespace Engine;
 
-/// <summary>
-/// Cuts outlines out of outlines.
-/// </summary>
+/// <summary>Cuts outlines out of outlines.</summary>
 internal static class NavCutter
 {
     /// <summary>Strips narrower than this are dropped; links reach over such gaps.</summary>
@@ -16,7 +14,7 @@ internal static class NavCutter
         Vector2[] rest = polygon;
         for (int i = 0; i < outline.Length; i++)
         {
-            Vector2 a = outline[i], b = outline[i + 1 == outline.Length ? 0 : i + 1];
+            Vector2 a = outline[i], b = outline[(i + 1) % outline.Length];
             Vector2[] outside = Clip(rest, b, a);
             if (!IsNarrow(outside)) into.Add(outside);
             rest = Clip(rest, a, b);
@@ -24,6 +22,17 @@ internal static class NavCutter
             into.RemoveRange(first, into.Count - first);
             into.Add(polygon);
             return false;
+        }
+        return true;
+    }
+
+    /// <summary>Whether two outlines share more than their borders.</summary>
+    public static bool Overlap(Vector2[] a, Vector2[] b)
+    {
+        for (int i = 0; i < b.Length; i++)
+        {
+            a = Clip(a, b[i], NavMap.End(b, i));
+            if (IsNarrow(a)) return false;
         }
         return true;
     }

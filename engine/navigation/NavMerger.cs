@@ -18,7 +18,7 @@ internal static class NavMerger
     /// <summary>The facets that lie under an outline; a new one where all lie in one plane.</summary>
     public static NavFacet[] FindGround(Vector2[] map, IEnumerable<NavFacet> facets)
     {
-        NavFacet[] ground = [.. facets.Where(facet => Overlaps(facet.Map, map))];
+        NavFacet[] ground = [.. facets.Where(facet => NavCutter.Overlap(facet.Map, map))];
         // An outline that is hardly wider than a facet's border may overlap none for sure.
         if (ground.Length == 0) return [.. facets];
         return Array.TrueForAll(ground, facet => facet.LiesIn(ground[0], FLAT)) ? [ground[0].Spread(map)] : ground;
@@ -81,16 +81,6 @@ internal static class NavMerger
             if (outside < FLAT) corners.RemoveAt(i);
         }
         return corners.Count > 2 ? [.. corners] : null;
-    }
-
-    private static bool Overlaps(Vector2[] a, Vector2[] b)
-    {
-        for (int i = 0; i < b.Length; i++)
-        {
-            a = NavCutter.Clip(a, b[i], NavMap.End(b, i));
-            if (NavCutter.IsNarrow(a)) return false;
-        }
-        return true;
     }
 
     private static bool IsSame(Vector2 a, Vector2 b) => Vector2.Distance(a, b) < FLAT;

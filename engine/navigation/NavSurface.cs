@@ -59,6 +59,16 @@ internal sealed class NavSurface
     public (Vector2 Right, Vector2 Left)? FindNextWall(NavPolygon polygon, Vector2 end) =>
         mLinker.FindNextWall(polygon, end);
 
+    /// <summary>Adds the polygons whose boxes touch a box.</summary>
+    public void FindTouching(Bounds box, List<NavPolygon> into)
+    {
+        var touched = new TouchedItems(box, []);
+        mTree.Visit(ref touched);
+        foreach (int index in touched.Items)
+            foreach (NavPolygon piece in PiecesOf(index))
+                if (piece.Bounds.Intersects(box)) into.Add(piece);
+    }
+
     /// <summary>Cuts anew what lies in a box.</summary>
     public void Cut(Bounds region, IReadOnlyList<NavCut> cuts)
     {
@@ -72,7 +82,7 @@ internal sealed class NavSurface
             mPieces[index] = CutOut(mWhole[index], cuts);
         }
         var polygons = new List<NavPolygon>();
-        CollectNear(changed, polygons);
+        FindTouching(changed, polygons);
         Link(polygons);
     }
 
@@ -92,7 +102,7 @@ internal sealed class NavSurface
 
     private void Link(List<NavPolygon> polygons)
     {
-        mLinker.Link(polygons, CollectNear);
+        mLinker.Link(polygons, FindTouching);
         FindIslands();
         Version++;
     }
@@ -119,15 +129,6 @@ internal sealed class NavSurface
             }
             island++;
         }
-    }
-
-    private void CollectNear(Bounds box, List<NavPolygon> into)
-    {
-        var touched = new TouchedItems(box, []);
-        mTree.Visit(ref touched);
-        foreach (int index in touched.Items)
-            foreach (NavPolygon piece in PiecesOf(index))
-                if (piece.Bounds.Intersects(box)) into.Add(piece);
     }
 
     private ReadOnlySpan<NavPolygon> PiecesAt(int index) => mPieces[index] ?? new ReadOnlySpan<NavPolygon>(ref mWhole[index]);
