@@ -11,6 +11,8 @@ public enum WebTrouble
     Corrupt,
     /// <summary>Each piece of the answer takes its time.</summary>
     Slow,
+    /// <summary>Nothing comes until the client gives up.</summary>
+    Silence,
 }
 
 /// <summary>Bad luck on purpose, so that clients can be tried on it.</summary>

@@ -80,7 +80,9 @@ public sealed class WebServer : IDisposable
             await next(context);
             return;
         }
-        if (fault.Trouble == WebTrouble.Refuse)
+        if (fault.Trouble == WebTrouble.Silence)
+            await Task.Delay(Timeout.Infinite, context.RequestAborted).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+        if (fault.Trouble is WebTrouble.Refuse or WebTrouble.Silence)
         {
             context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;
             return;

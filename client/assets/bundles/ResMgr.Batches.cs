@@ -9,7 +9,7 @@ namespace Kestrun.Game;
 public sealed partial class ResMgr
 {
     /// <summary>A scene bundle may still be on its way from the server.</summary>
-    private const int LEVEL_TRIES = 30;
+    private const int LEVEL_TRIES = 10;
 
     private readonly HashSet<string> mABsPreloading = [];
     private bool mIsLoadABsing;

@@ -1,0 +1,143 @@
+using Engine;
+
+namespace Kestrun.Tests.Assets;
+
+public sealed class BundleTests : PackedTest
+{
+    private const string A = "resources_a.assets";
+    private const string B = "resources_b.assets";
+    private const string C = "resources_c.assets";
+
+    public BundleTests()
+    {
+        Put("resources/B/part.prefab", "{}");
+        Put("resources/A/a.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
+        Put("resources/C/c.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
+        Put("resources/Secret/s.txt", "secret");
+        Put("resources/Secret/t.txt", "other");
+        Put("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
+        Put("scene/meadow.scene", "{}");
+        Put("publish.json", """{ "confidential": ["resources_secret.assets"], "keepGame": ["resources_c.assets"] }""");
+    }
+
+    [Theory]
+    [InlineData(@"Texture/Role\Hero01.png", "resources_texture_role.assets")]
+    [InlineData("readme.txt", "resources_readme.txt.assets")]
+    public void A_bundle_is_named_after_its_folder(string path, string bundle) =>
+        Assert.Equal(bundle, Game.ResMgr.GetABCacheKeyByAssetPath(path));
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_bundle_stays_open_as_long_as_one_that_needs_it(bool isSync)
+    {
+        Install();
+        // Names without their ending are as good.
+        Run(Bundles.LoadABs(["resources_a", C, A], 7, false, isSync, true));
+        Assert.Equal([(KxEventType.OnABAllLoadComplete, 7L)], Heard);
+        Assert.Equal((true, true, true), AreOpen());
+        Assert.Equal("part", ResourceHelper.LoadGoInstance("A/a.prefab")!.Transform.GetChild(0).Name);
+
+        Bundles.UnloadAB(A, true, false, true);
+        Assert.Equal((false, true, true), AreOpen());
+        Bundles.UnloadAB(C, true, false, true);
+        Assert.Equal((false, false, false), AreOpen());
+    }
+
+    [Fact]
+    public void Between_levels_only_what_is_kept_stays_open()
+    {
+        Install();
+        Run(Bundles.LoadABs([A, C], 1, false, true, true));
+        Run(Bundles.LoadABs([B], 2, false, true, true));
+        Bundles.UnloadABExceptKeep(["resources_secret"]);
+        Assert.Equal((false, true, true), AreOpen());
+    }
+
+    [Fact]
+    public void Batches_end_one_after_another_also_with_names_that_nobody_knows()
+    {
+        Install();
+        KxCoroutine.Execute(Bundles.LoadABs([A], 1, false, false, true));
+        KxCoroutine.Execute(Bundles.LoadABs(["nothing"], 2, false, false, true));
+        Run(Bundles.LoadABs([C], 3, false, false, true));
+        Assert.Equal([1, 2, 3], Heard.Select(heard => heard.Id));
+        Assert.Equal(1, CountErrors("Can not get load info of AB:nothing."));
+    }
+
+    [Fact]
+    public void A_confidential_bundle_is_enciphered_in_the_package_and_readable_in_the_game()
+    {
+        Install();
+        string file = Versions.GetFileVerInfo("resources_secret")!.loadPath;
+        Assert.DoesNotContain("secret", File.ReadAllText(file));
+        Run(Bundles.LoadABs(["resources_secret"], 1, false, true, true));
+        Assert.Equal("secret", ResourceHelper.LoadTxt("Secret/s.txt"));
+
+        Bundles.UnloadAB("resources_secret", true, false, true);
+        Bundles.LoadABSync(Versions.GetFileVerInfo("resources_secret"));
+        Assert.Contains("resources_secret.assets", Assert.Single(Errors));
+    }
+
+    [Fact]
+    public void A_scene_opens_its_bundle_and_one_without_a_file_ends_in_an_error()
+    {
+        Install();
+        Run(GlobalContext.streamcfgManager.DoLoad());
+        Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));
+        Run(GlobalContext.streamcfgManager.ReLoad());
+        Run(Bundles.LoadLevelAB("meadow", 5));
+        Assert.True(Bundles.IsAbLoaded("scene_meadow"));
+        Run(Bundles.LoadLevelAB("nowhere", 6));
+        Assert.False(Bundles.IsAbLoaded("scene_meadow"));
+
+        File.Delete(Versions.GetFileVerInfo("scene_meadow")!.loadPath);
+        KxCoroutine.Execute(Bundles.LoadLevelAB("meadow", 8));
+        Step(30, 1);
+        Assert.Equal([1, 5, 6], Heard.Select(heard => heard.Id));
+        Assert.NotNull(GlobalContext.progressInfo.error);
+        Assert.NotEmpty(Errors);
+    }
+
+    [Fact]
+    public void An_asset_whose_bundle_is_closed_comes_later_and_its_requester_hears_of_it()
+    {
+        Install();
+        var told = new List<(string, long, string)>();
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnResourceLoaded, (long id, string path) => told.Add(("loaded", id, path)));
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnResourceLoadedError, (long id, string path) => told.Add(("missing", id, path)));
+
+        Assert.Null(ResourceHelper.LoadResource<Template>(@"A\a.prefab", true, 11));
+        Assert.Null(ResourceHelper.LoadResource<Template>("A/none.prefab", true, 12));
+        Assert.Null(ResourceHelper.LoadResource<TextAsset>("Secret/s.txt", true, 13));
+        Assert.True(SpinWait.SpinUntil(() =>
+        {
+            Step();
+            return told.Count == 3;
+        }, TimeSpan.FromSeconds(10)));
+        Assert.Equal([("loaded", 11, "A/a.prefab"), ("missing", 12, "A/none.prefab"), ("loaded", 13, "Secret/s.txt")], told);
+        Assert.True(ResourceHelper.IsResourceLoaded("A/a.prefab"));
+        Assert.Same(ResourceHelper.LoadResource<Template>("A/a.prefab"), ResourceHelper.LoadResource<Template>(@"A\a.prefab"));
+    }
+
+    [Fact]
+    public void Assets_of_the_last_level_go_with_the_next_scene()
+    {
+        Install();
+        Run(Bundles.LoadABs([A, "resources_secret"], 1, false, true, true));
+        Run(Bundles.LoadAssets(["Secret/s.txt", "Secret/t.txt", "Secret/none.txt"], true));
+        Assert.Equal(2, Bundles.objCount);
+        Bundles.RemoveOldObjects(["Secret/t.txt"]);
+        Assert.Equal(2, Bundles.objCount);
+        Scenes.Define("next", () => { });
+        Scenes.Load("next");
+        Step();
+        Assert.False(Bundles.IsResourceLoaded("Secret/s.txt"));
+        Assert.True(Bundles.IsResourceLoaded("Secret/t.txt"));
+    }
+
+    private static (bool A, bool B, bool C) AreOpen() =>
+        (Bundles.IsAbLoaded(A), Bundles.IsAbLoaded(B), Bundles.IsAbLoaded(C));
+}

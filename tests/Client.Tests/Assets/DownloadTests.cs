@@ -1,0 +1,124 @@
+using Engine;
+using Kestrun.Game;
+using Kestrun.Packer;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Assets;
+
+/// <summary>What is fetched while playing: the package lacks some bundles.</summary>
+public sealed class DownloadTests : PackedTest
+{
+    private readonly WebServer mServer;
+
+    public DownloadTests()
+    {
+        Put("resources/Near/near.txt", "near");
+        Put("resources/Far1/far.txt", "far 1");
+        Put("resources/Far2/far.txt", "far 2");
+        Put("resources/Far3/far.txt", "far 3");
+        Put("resources/Far3/need.prefab", "{}");
+        Put("resources/Far4/far.prefab", """{ "children": [ { "name": "a", "from": "Far3/need.prefab" } ] }""");
+        Put("tables/initial_package.json", """
+            {
+              "resources_far1.assets": { "grade": 3 }, "resources_far2.assets": { "grade": 0 },
+              "resources_far3.assets": { "grade": 1 }, "resources_far4.assets": { "grade": 2 },
+              "scene_meadow.assets": { "scene": true }
+            }
+            """);
+        Put("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
+        Put("scene/meadow.scene", """{ "children": [ { "name": "a", "from": "Far3/need.prefab" } ] }""");
+        Put("publish.json", """{ "notInPackage": ["resources_far*", "scene_meadow*"] }""");
+        Install();
+        mServer = new WebServer(Path.Combine(Output, Publisher.WEB));
+        GlobalContext.appMgr.cdnUrl = mServer.Address;
+        Versions.InitMissResourceFiles();
+    }
+
+    private static HttpDownloadMgr Downloads => GlobalContext.downloadMgr;
+
+    /// <summary>Several are on their way at a time, so their order is nobody's.</summary>
+    private IEnumerable<string> Fetched => mServer.Asked.Select(path => Path.GetFileNameWithoutExtension(path)!).Order();
+
+    [Fact]
+    public void Lists_are_fetched_one_after_another_with_what_they_need_and_then_loaded()
+    {
+        Assert.Equal(5, Versions.GetMissingABsCount());
+        Assert.Equal(0, Downloads.DownLoadAbList([], 0));
+        long first = Downloads.DownLoadAbList(["resources_far4", "resources_near"], 0);
+        long second = Downloads.DownLoadAbList(["resources_far1.assets"], 0);
+        long third = Downloads.DownLoadAbList(["resources_far2"], 0);
+        Assert.Equal((1, 2, 3), (first, second, third));
+        WaitUntil(() => Heard.Count(heard => heard.Type == KxEventType.OnAllAbListDownloaded) == 3);
+        Assert.Equal([1, 2, 3], Ids(KxEventType.OnAllAbListDownloaded));
+        Assert.Equal([1, 2, 3], Ids(KxEventType.OnDownloadFileComplete));
+        Assert.Equal(["resources_far1", "resources_far2", "resources_far3", "resources_far4"], Fetched);
+        Assert.True(Bundles.IsAbLoaded("resources_far4") && Bundles.IsAbLoaded("resources_near"));
+        Assert.Equal("far 1", ResourceHelper.LoadTxt("Far1/far.txt"));
+        Assert.Equal(0, Downloads.DownLoadAbList(["resources_far1"], 0));
+    }
+
+    [Fact]
+    public void A_scene_brings_what_it_needs_and_ends_at_once_when_it_is_there()
+    {
+        Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));
+        Run(GlobalContext.streamcfgManager.ReLoad());
+        KxCoroutine.Execute(Downloads.DownloadSceneAB(20, "meadow"));
+        Assert.True(Downloads.IsDownloadingSceneAB);
+        WaitUntil(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Assert.False(Downloads.IsDownloadingSceneAB);
+        Assert.Equal(["resources_far3", "scene_meadow"], Fetched);
+        Run(Downloads.DownloadSceneAB(21, "meadow"));
+        Assert.Equal([20, 21], Ids(KxEventType.OnDownloadFileComplete));
+        Assert.Equal(2, Fetched.Count());
+    }
+
+    [Fact]
+    public void All_that_is_missing_comes_by_and_by_also_when_a_list_comes_between()
+    {
+        bool isOver = false;
+        GlobalContext.eventDispatcher.Register(KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isOver = true));
+        mServer.Faults.Add(new WebFault(WebTrouble.CutOff, "far", 2));
+        Downloads.DownloadAllMissingABs();
+        Assert.True(Downloads.IsDownloadingAllMissingABs());
+        WaitUntil(() => mServer.Asked.Count > 0);
+        Downloads.DownLoadAbList(["resources_far2"], 0);
+        WaitUntil(() => isOver);
+        Assert.Equal((0, 0L), (Versions.GetMissingABsCount(), Downloads.GetMissingABsDownloadSize(true)));
+        Assert.Contains(KxEventType.OnAllAbListDownloaded, Heard.Select(heard => heard.Type));
+        Assert.False(Downloads.IsDownloadingAllMissingABs());
+        Assert.Equal(5, Fetched.Distinct().Count());
+    }
+
+    [Fact]
+    public void An_update_that_hangs_begins_again_with_what_is_missing()
+    {
+        mServer.Faults.Add(new WebFault(WebTrouble.Silence, "far1", 1));
+        foreach (VersionFile.FileInfoStruct file in Versions.GetAfterUpdateList())
+            file.fileType = FileType.CORE;
+        Versions.InitMissResourceFiles();
+        Downloads.isHotUpdate = true;
+        KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetCoreUpdateList(), false, true));
+        WaitUntil(() => Versions.GetCoreUpdateList().Count == 1);
+        // However small it is, the server has some time to answer.
+        Step(5, 10);
+        Assert.Equal(5, mServer.Asked.Count);
+        Step(2, 10);
+        WaitUntil(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Assert.Equal([9], Ids(KxEventType.OnDownloadFileComplete));
+        Assert.Equal("resources_far1", Path.GetFileNameWithoutExtension(Assert.Single(mServer.Asked.Skip(5))));
+    }
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        mServer.Dispose();
+    }
+
+    private IEnumerable<long> Ids(KxEventType type) => Heard.Where(heard => heard.Type == type).Select(heard => heard.Id);
+
+    private void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
+    {
+        Step();
+        return isDone();
+    }, TimeSpan.FromSeconds(20)));
+}

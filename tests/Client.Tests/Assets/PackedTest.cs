@@ -1,0 +1,62 @@
+using System.Collections;
+using Engine;
+using Kestrun.Game;
+using Kestrun.Packer;
+using ContextType = Kestrun.GlobalContext.ContextType;
+
+namespace Kestrun.Tests.Assets;
+
+/// <summary>The base of tests that need an installed package with some bundles.</summary>
+public abstract class PackedTest : WorldTest
+{
+    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-packed").FullName;
+
+    protected override HostOptions Options =>
+        new() { PackagePath = Path.Combine(Output, Publisher.PACKAGE), DataPath = Path.Combine(mFolder, "data") };
+
+    protected string Output => Path.Combine(mFolder, "out");
+    protected static ResMgr Bundles => GlobalContext.resMgr;
+    protected static VersionMgr Versions => GlobalContext.verMgr;
+
+    /// <summary>The events that were raised with one number, in turn.</summary>
+    protected List<(KxEventType Type, long Id)> Heard { get; } = [];
+
+    protected void Put(string path, string text)
+    {
+        string file = Path.Combine(mFolder, "content", path);
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, text);
+    }
+
+    /// <summary>Packs the files and starts the client's first managers, with the bundles' versions and manifest.</summary>
+    protected void Install()
+    {
+        Put("package/platform.txt", """{ "channelKey": "publish" }""");
+        Assert.Empty(Publisher.Publish(Path.Combine(mFolder, "content"), Output).Problems);
+        GlobalContext.Init(ContextType.Start);
+        foreach (KxEventType type in (KxEventType[])
+            [KxEventType.OnABAllLoadComplete, KxEventType.OnDownloadFileComplete, KxEventType.OnAllAbListDownloaded])
+            GlobalContext.eventDispatcher.Register(type, (long id) => Heard.Add((type, id)));
+        Versions.LoadPublishPack();
+        Versions.LoadCurVersionFile();
+        Assert.True(Bundles.LoadABManifest());
+    }
+
+    protected void Run(IEnumerator steps)
+    {
+        Routine routine = KxCoroutine.Execute(steps)!;
+        Assert.True(SpinWait.SpinUntil(() =>
+        {
+            if (!routine.IsDone)
+                Step();
+            return routine.IsDone;
+        }, TimeSpan.FromSeconds(20)));
+    }
+
+    public override void Dispose()
+    {
+        StreamDataMananger.Instance.ClearData();
+        base.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+    }
+}
