@@ -34,6 +34,7 @@ internal static class ParticlePainter
         in Matrix4x4 view, DrawBuffer buffer)
     {
         Vector3 right = new(view.M11, view.M21, view.M31), up = new(view.M12, view.M22, view.M32);
+        if (system.Flat) (right, up) = (system.Transform.Right, system.Transform.Forward);
         float scale = ScaleOf(toWorld), stretch = system.Stretch;
         var colors = MemoryMarshal.Cast<Color, Vector4>(system.ColorOverLife);
         float[] sizes = system.SizeOverLife;

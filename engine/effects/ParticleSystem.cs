@@ -60,6 +60,8 @@ public sealed class ParticleSystem : EffectRenderer
 
     /// <summary>Drawn for each particle in place of a picture that faces the camera.</summary>
     public Mesh? Mesh { get; set; }
+    /// <summary>Lays pictures flat on the system's floor, where they would face the camera otherwise.</summary>
+    public bool Flat { get; set; }
     /// <summary>Draws pictures out along their way by so many seconds of it, for sparks and rain.</summary>
     public float Stretch { get; set; }
 

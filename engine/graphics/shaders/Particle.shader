@@ -30,6 +30,8 @@ out vec4 oColor;
 void main()
 {
     vec4 color = texture(_MainTex, vCoord) * vColor;
+    // What flies right before the eye would cover half the picture.
+    if (_CameraForward.w == 0.0) color.a *= clamp(distance(vWorld, _CameraPosition.xyz) - 1.0, 0.0, 1.0);
     // Fog swallows light, but tints what covers.
     float fog = FogAmount(vWorld);
     if (_Blend == 2.0) color.a *= 1.0 - fog;

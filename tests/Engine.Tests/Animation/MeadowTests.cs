@@ -54,7 +54,7 @@ public sealed class MeadowTests : PictureTest
 
     private void Strike(Vector3 place)
     {
-        SceneObject strike = mContent.Read<Template>("Prefab/Effect/Strike/strike.prefab").Instantiate();
+        SceneObject strike = mContent.Read<Template>("Prefab/Effect/General/strike.prefab").Instantiate();
         strike.Transform.Position = place;
         var systems = new List<ParticleSystem>();
         strike.GetInChildren(systems);
