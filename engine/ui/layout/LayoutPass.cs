@@ -58,5 +58,7 @@ internal static class LayoutPass
             layout.IsDirty = false;
             layout.Remember();
         }
+        // Closed windows must not live on here.
+        mOrdered.Clear();
     }
 }

@@ -1,0 +1,41 @@
+-- The client's events. A listener gets the values that belong to the event.
+local events = {
+    SHOW_MESSAGE = 1,
+    ERROR_CODE = 2,
+    LOGIN_WINDOW = 5,
+    ROLE_WINDOW = 6,
+    QUIT_WINDOW = 8,
+    NET_ERROR = 11,
+    HTTP_RESPONSE = 30,
+    SCRIPTS_READY = 117,
+    WAIT_CIRCLE = 120,
+}
+
+-- Lists that are never changed, only replaced, so that a listener can come or go while an event is raised.
+local listeners = {}
+
+local function report(problem)
+    Kestrun.KxLuaHelper.LogError(debug.traceback(tostring(problem), 2))
+end
+
+function events.listen(id, listener)
+    local list = table.move(listeners[id] or {}, 1, #(listeners[id] or {}), 1, {})
+    list[#list + 1] = listener
+    listeners[id] = list
+end
+
+function events.forget(id, listener)
+    local left = {}
+    for _, other in ipairs(listeners[id] or {}) do
+        if other ~= listener then left[#left + 1] = other end
+    end
+    listeners[id] = #left > 0 and left or nil
+end
+
+function events.raise(id, ...)
+    for _, listener in ipairs(listeners[id] or {}) do
+        xpcall(listener, report, ...)
+    end
+end
+
+return events

@@ -1,0 +1,52 @@
+-- Work that takes its time, written from top to bottom: it can wait for a moment, a frame or an event.
+local events = require("events")
+
+local routines = {}
+local waiting = {}
+
+local function resume(routine, ...)
+    waiting[routine] = nil
+    local fine, result = coroutine.resume(routine, ...)
+    if not fine then Kestrun.KxLuaHelper.LogError(debug.traceback(routine, tostring(result))) end
+end
+
+-- Begins at once; what is given goes on to the work.
+function routines.start(work, ...)
+    local routine = coroutine.create(work)
+    resume(routine, ...)
+    return routine
+end
+
+function routines.stop(routine)
+    waiting[routine] = nil
+end
+
+-- Within a routine: goes on after so many seconds, or in the next frame.
+function routines.wait(seconds)
+    waiting[coroutine.running()] = Engine.Time.RealNow + (seconds or 0)
+    return coroutine.yield()
+end
+
+-- Within a routine: goes on with the values of an event that is accepted, or with nothing after so many seconds.
+function routines.event(id, seconds, accepts)
+    local routine = coroutine.running()
+    local function listen(...)
+        if waiting[routine] and (not accepts or accepts(...)) then resume(routine, ...) end
+    end
+    events.listen(id, listen)
+    local values = table.pack(routines.wait(seconds))
+    events.forget(id, listen)
+    return table.unpack(values, 1, values.n)
+end
+
+function routines.step()
+    local now, due = Engine.Time.RealNow, {}
+    for routine, time in pairs(waiting) do
+        if time <= now then due[#due + 1] = routine end
+    end
+    for _, routine in ipairs(due) do
+        if waiting[routine] then resume(routine) end
+    end
+end
+
+return routines
