@@ -1,5 +1,6 @@
 using Engine;
 using Kestrun.Game;
+using Lua;
 
 namespace Kestrun;
 
@@ -80,6 +81,8 @@ public static partial class GlobalContext
 
     private static void InitByStart()
     {
+        // While files load there is time for it.
+        LuaWarmUp.Begin();
         ResourceDefine.Init();
         logManager = LogManager.Instance;
         httpManager = HttpManager.Instance;

@@ -56,12 +56,15 @@ public static partial class KxLuaHelper
     /// <summary>In the next frame, when the calling script is done.</summary>
     public static void ReStart() => KxCoroutine.Execute(RestartSoon());
 
+    public static void Reconnect() => GlobalContext.appMgr.Reconnect();
+
     public static void Disconnect()
     {
         if (GlobalContext.networkManager != null)
             GlobalContext.networkManager.Disconnect();
     }
 
+    public static int GetBatteryLevel() => GlobalContext.toolManager.batteryLevel;
     public static bool IsDllMode() => false;
     public static bool IsDebugMode() => GlobalConstant.IS_DEBUG_MODE;
     public static bool IsLuaProfileEnabled() => ProfileHelper.enabled && ProfileHelper.profileLua;

@@ -23,6 +23,7 @@ end
 
 -- Within a routine: goes on after so many seconds, or in the next frame.
 function routines.wait(seconds)
+    if not coroutine.isyieldable() then error("only a routine can wait: begin one with routines.start", 2) end
     waiting[coroutine.running()] = Engine.Time.RealNow + (seconds or 0)
     return coroutine.yield()
 end
