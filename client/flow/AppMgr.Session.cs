@@ -53,7 +53,14 @@ public sealed partial class AppMgr
             GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);
             return;
         }
+        // The old scene may be gone and the new one not there: nothing is left to come back to.
+        if (GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.StartChangeSceneFlow))
+        {
+            Relogin(false);
+            return;
+        }
         Stop();
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeBreak, 0L);
         GlobalContext.Reconnect();
         GlobalContext.loginManager.isRolesFetched = false;
         ShowWaitCircle(true);

@@ -55,4 +55,13 @@ public sealed class LoginJourney : GameJourney
         LogIn();
         UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
     }
+
+    [Fact]
+    public void Another_login_can_be_asked_for_while_the_game_still_starts()
+    {
+        Assert.True(Desktop.FirstScene.Open());
+        Until(() => GlobalContext.chainNodeMgr?.activeNodes.Contains("GetServerList") == true, "half of the way");
+        GlobalContext.appMgr.Relogin(false);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+    }
 }

@@ -6,8 +6,6 @@ namespace Kestrun.Node;
 /// </summary>
 public sealed class ReConnectNode : SNode
 {
-    private bool mIsInit;
-
     public ReConnectNode() : base(NodeDefine.ReConnect)
     {
         AddNode(NodeDefine.GetServerMD5);
@@ -19,23 +17,17 @@ public sealed class ReConnectNode : SNode
         AddNode(NodeDefine.ReEnterGame);
     }
 
-    /// <summary>Other chains have run some of the children before.</summary>
-    public override void Excute()
+    /// <summary>Other chains have run some of the children before, or an earlier reconnect got stuck.</summary>
+    public override void Enter()
     {
-        if (!mIsInit)
-        {
-            mIsInit = true;
-            Reset();
-        }
-        base.Excute();
+        Reset();
+        base.Enter();
     }
 
-    /// <summary>Ready for the next time at once.</summary>
+    /// <summary>It can be asked for again at once.</summary>
     public override void Done()
     {
-        mIsInit = false;
         base.Done();
         mIsDone = false;
-        mLocked = false;
     }
 }
