@@ -119,6 +119,14 @@ public sealed class ParticleSystem : EffectRenderer
         if (PlayOnEnable) Begin();
     }
 
+    /// <summary>Effects are used again and again: nothing of the last time may show the next time.</summary>
+    internal override void Deactivated()
+    {
+        base.Deactivated();
+        mEmits = IsPaused = false;
+        mParticles.Clear();
+    }
+
     private protected override void Advance(float seconds)
     {
         if (!IsPaused && IsAlive) Step(seconds * Speed);

@@ -58,6 +58,20 @@ public sealed class ParticleTests : WorldTest
         Assert.Equal(0.2f, mSystem.Time, 3);
     }
 
+    [Fact]
+    public void Switched_on_again_an_effect_begins_anew()
+    {
+        mSystem.Bursts = [new(0, 5)];
+        mSystem.RateOverTime = 0;
+        Step(3, FRAME);
+        mSystem.Pause();
+        mSystem.SceneObject.SetActive(false);
+        Assert.False(mSystem.IsAlive);
+        mSystem.SceneObject.SetActive(true);
+        Step(1, FRAME);
+        Assert.Equal((5, 0.1f), (mSystem.ParticleCount, MathF.Round(mSystem.Time, 3)));
+    }
+
     /// <summary>An effect can be looked at in any moment, and looks the same each time.</summary>
     [Fact]
     public void Simulated_to_a_time_the_same_picture_stands_again()
