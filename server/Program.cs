@@ -32,7 +32,8 @@ internal static class Program
 
         string? data = options.GetValueOrDefault("--data");
         JObject settings = JObject.Parse(File.ReadAllText(Path.Combine(package, "platform.txt")));
-        string sign = (string?)settings["defaultServerSign"] ?? throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
+        string sign = (string?)settings["defaultServerSign"] ??
+            throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
         var sessions = new Sessions();
         try
         {

@@ -132,7 +132,7 @@ public partial class SpCodec
                 return true;
             case SpValueKind.Record:
                 // A malformed record leaves none behind; the rest is still good.
-                members.AddNamed(field.Name).Hold(DecodeRecord(field.Type!, part, out _));
+                members.AddNamed(field.Name).Start(DecodeRecord(field.Type!, part, out _));
                 return true;
             default:
                 return false;
@@ -144,7 +144,7 @@ public partial class SpCodec
         if (part.IsEmpty || field.Kind == SpValueKind.Integer && part[0] == 0)
             return true;
         SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
-        members.AddNamed(field.Name).Hold(array);
+        members.AddNamed(field.Name).Start(array);
         SpTable elements = array.Content.Table;
         return field.Kind switch
         {
@@ -186,7 +186,7 @@ public partial class SpCodec
             if (field.Kind == SpValueKind.Text)
                 elements.AddElement().Start(ArgType.String, 0, mTexts.Get(element));
             else if (field.KeyName is null)
-                elements.AddElement().Hold(DecodeRecord(field.Type!, element, out _));
+                elements.AddElement().Start(DecodeRecord(field.Type!, element, out _));
             else
                 Log.Warning("sproto error: " + field.KeyName);
         }

@@ -24,69 +24,76 @@ public partial class SpCodec
     /// Writes words and parts side by side, leaving room for as many words as there can be. Where fields are missing,
     /// the parts move up.
     /// </summary>
-    private bool EncodeFields(SpType type, SpTable members, ref SpWriter writer)
+    private bool EncodeFields(SpType type, SpTable table, ref SpWriter writer)
     {
         int start = writer.Position;
         int word = start + WORD;
         int firstPart = word + type.MostWords * WORD;
         int position = firstPart;
         int last = -1;
-        ReadOnlySpan<SpMember> all = members.Members;
         int next = 0;
+        ReadOnlySpan<SpMember> members = table.Members;
+        Span<byte> buffer = writer.Buffer;
         foreach (SpField field in type.InOrder)
         {
             // Members were mostly added in the order of the fields.
-            int place = next < all.Length && ReferenceEquals(all[next].Name, field.Name) ? next : members.Find(field.Name);
+            int place = next < members.Length && ReferenceEquals(members[next].Name, field.Name)
+                ? next
+                : table.Find(field.Name);
             if (place < 0)
                 continue;
             next = place + 1;
-            SpValue value = all[place].Value;
-            if (value.Kind == ArgType.Long && field.IsInteger && field.Tag == last + 1 &&
-                position + WIDE_PART <= writer.Buffer.Length)
+
+            if (field.IsInteger && field.Tag == last + 1 && position + WIDE_PART <= buffer.Length &&
+                members[place].TryGetLong(out long number))
             {
                 // Most values are such, so they go straight to where they belong. Words lie before parts, so both fit.
-                ref byte buffer = ref MemoryMarshal.GetReference(writer.Buffer);
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref buffer, word), (short)0);
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref buffer, position), sizeof(long));
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref buffer, position + LENGTH), value.Number);
+                ref byte bytes = ref MemoryMarshal.GetReference(buffer);
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, word), (short)0);
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, position), sizeof(long));
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, position + LENGTH), number);
                 last++;
                 word += WORD;
                 position += WIDE_PART;
                 continue;
             }
 
-            if (!Matches(field, value.Kind))
-                continue;
-
-            int skipped = field.Tag - last - 1;
-            // Readers count the tags upwards.
-            if (skipped < 0)
+            writer.Position = position;
+            int nextWord = EncodeField(field, members[place].Value, word, field.Tag - last - 1, ref writer);
+            if (nextWord < 0)
                 return false;
-            if (skipped > 0)
-            {
-                writer.WriteAt(word, (short)(2 * skipped - 1));
-                word += WORD;
-            }
-
+            if (nextWord == word)
+                continue;
             last = field.Tag;
-            if (IsInline(field, value))
-                writer.WriteAt(word, (short)((value.Number + 1) * 2));
-            else
-            {
-                writer.WriteAt(word, 0);
-                writer.Position = position;
-                if (!EncodePart(field, value, ref writer))
-                    return false;
-                position = writer.Position;
-            }
-
-            word += WORD;
+            word = nextWord;
+            position = writer.Position;
         }
 
         writer.WriteAt(start, (short)((word - start) / WORD - 1));
         writer.Position = position;
         writer.Move(firstPart, word);
         return true;
+    }
+
+    /// <param name="skipped">The tags between the last field and this one.</param>
+    /// <returns>Where the next word goes: as this one for a value that is left out; below 0 for a failure.</returns>
+    [MethodImpl(MethodImplOptions.NoInlining)]
+    private int EncodeField(SpField field, in SpValue value, int word, int skipped, ref SpWriter writer)
+    {
+        if (!Matches(field, value.Kind))
+            return word;
+        // Readers count the tags upwards.
+        if (skipped < 0)
+            return -1;
+        if (skipped > 0)
+        {
+            writer.WriteAt(word, (short)(2 * skipped - 1));
+            word += WORD;
+        }
+
+        bool isInline = IsInline(field, value);
+        writer.WriteAt(word, isInline ? (short)((value.Number + 1) * 2) : (short)0);
+        return isInline || EncodePart(field, value, ref writer) ? word + WORD : -1;
     }
 
     private static bool IsInline(SpField field, in SpValue value) =>

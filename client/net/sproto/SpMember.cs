@@ -73,6 +73,21 @@ internal struct SpMember
         }
     }
 
+    /// <summary>Only for what has no node; the others take the longer way.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public readonly bool TryGetLong(out long number)
+    {
+        number = mNumber;
+        return mKind == SpObject.ArgType.Long;
+    }
+
+    /// <summary>Forgets what an earlier table had here, all but the node that can serve again.</summary>
+    public void Clear()
+    {
+        mKind = SpObject.ArgType.Table;
+        mHeld = null;
+    }
+
     public void Hold(SpObject? node)
     {
         LetGo();
@@ -89,8 +104,8 @@ internal struct SpMember
     }
 
     /// <summary>
-    /// Fills a place that is new, and so holds nothing yet. Where a node of earlier use lies ready, somebody will probably ask
-    /// for it again.
+    /// Fills a place that is new, and so holds nothing yet. Where a node of earlier use lies ready, somebody will
+    /// probably ask for it again.
     /// </summary>
     public void Start(SpObject.ArgType kind, long number, string? text = null)
     {
@@ -107,16 +122,19 @@ internal struct SpMember
             mHeld = text;
     }
 
+    public void Start(SpObject? node)
+    {
+        mKind = SpObject.ArgType.Table;
+        mHeld = node;
+    }
+
     public void Release(SpCache pool)
     {
-        if (mHeld is not null)
-        {
-            if (mKind == SpObject.ArgType.Table)
-                pool.AddCache(Unsafe.As<SpObject>(mHeld));
-            mHeld = null;
-        }
-
-        mKind = SpObject.ArgType.Table;
+        if (mHeld is null)
+            return;
+        if (mKind == SpObject.ArgType.Table)
+            pool.AddCache(Unsafe.As<SpObject>(mHeld));
+        mHeld = null;
     }
 
     /// <summary>Whoever took a node out may go on using it, so it is no longer ours.</summary>

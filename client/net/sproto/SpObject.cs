@@ -78,13 +78,7 @@ public sealed class SpObject
 
     public bool AsBoolean() => mType == ArgType.Boolean ? mNumber != 0 : throw Unfit(ArgType.Boolean);
 
-    public long AsLong() => mType switch
-    {
-        ArgType.Int or ArgType.Long or ArgType.Boolean => mNumber,
-        ArgType.String => long.Parse((string)mValue!, CultureInfo.InvariantCulture),
-        ArgType.Null => 0,
-        _ => throw Unfit(ArgType.Long),
-    };
+    public long AsLong() => mType is ArgType.Long or ArgType.Int ? mNumber : ToLong();
 
     public string? AsString() => mType == ArgType.String ? (string?)mValue : null;
     public SpTable? AsTable() => mType == ArgType.Table ? Unsafe.As<SpTable?>(mValue) : null;
@@ -121,7 +115,7 @@ public sealed class SpObject
     {
         SpTable members = BecomeTable();
         if (member is not null)
-            members.AddElement().Hold(member);
+            members.Append().Hold(member);
     }
 
     public void Append(object value)
@@ -130,11 +124,11 @@ public sealed class SpObject
         if (value is SpObject member)
             Append(member);
         else
-            BecomeTable().AddElement().Hold(SpValue.Of(value));
+            BecomeTable().Append().Hold(SpValue.Of(value));
     }
 
-    public void Append(int value) => BecomeTable().AddElement().Hold(new SpValue(ArgType.Int, value));
-    public void Append(long value) => BecomeTable().AddElement().Hold(new SpValue(ArgType.Long, value));
+    public void Append(int value) => BecomeTable().Append().Hold(new SpValue(ArgType.Int, value));
+    public void Append(long value) => BecomeTable().Append().Hold(new SpValue(ArgType.Long, value));
 
     public void Clean() => SetScalar(ArgType.Null, 0, null);
 
@@ -149,6 +143,14 @@ public sealed class SpObject
         if (mValue != value)
             mValue = value;
     }
+
+    private long ToLong() => mType switch
+    {
+        ArgType.Boolean => mNumber,
+        ArgType.String => long.Parse((string)mValue!, CultureInfo.InvariantCulture),
+        ArgType.Null => 0,
+        _ => throw Unfit(ArgType.Long),
+    };
 
     private void Insert(string key, in SpValue value) => BecomeTable().FindOrAdd(key).Hold(value);
 

@@ -52,22 +52,23 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         int index = Find(name);
         if (index >= 0)
             return ref mMembers[index];
-        if (mIsArray && IndexOf(name) == mCount)
-            return ref AddElement();
-        return ref AddNamed(name);
+        ref SpMember added = ref mIsArray && IndexOf(name) == mCount ? ref AddElement() : ref AddNamed(name);
+        added.Clear();
+        return ref added;
     }
 
-    /// <summary>A further element of an array, named by the count.</summary>
+    /// <summary>The member named by the count, which is a further element of an array.</summary>
+    internal ref SpMember Append() => ref FindOrAdd(NameOf(mCount));
+
+    /// <summary>A further element of an array that has nothing else. To be started, not held.</summary>
     internal ref SpMember AddElement()
     {
-        if (!mIsArray)
-            return ref FindOrAdd(NameOf(mCount));
         if (mCount == mMembers.Length)
             Reserve(2 * mCount);
         return ref mMembers[mCount++];
     }
 
-    /// <summary>A member of a name that isn't there yet.</summary>
+    /// <summary>A member of a name that isn't there yet. To be started, not held.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal ref SpMember AddNamed(string name)
     {

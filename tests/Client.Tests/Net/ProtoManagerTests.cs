@@ -42,7 +42,9 @@ public sealed class ProtoManagerTests : NetTest
         Assert.Equal("00000003" + "0102", Convert.ToHexString(packets[1], 0, 6));
         Assert.Equal("00000002", Convert.ToHexString(packets[1], 4092, 4));
         Assert.Equal(
-            ["request proto failure: no such request", "data length too large:4087", "tag id is overflow:65536"], Errors);
+            [
+                "request proto failure: no such request", "data length too large:4087", "tag id is overflow:65536",
+            ], Errors);
     }
 
     [Fact]
