@@ -41,7 +41,7 @@ public sealed class WebServer : IDisposable
             FileProvider = new PhysicalFileProvider(mFolder),
             ServeUnknownFileTypes = true,
         });
-        mApp.MapGet("/static/md5/{channel}.json", () => Json(DescribeVersion()));
+        mApp.MapGet("/static/md5/{channel}.json", () => Json(Central ?? DescribeVersion()));
         mApp.MapGet("/static/server/{channel}.json", () => Json(ServerList));
         mApp.MapGet("/static/notice/login/{channel}.json", () => Json(Notice));
         mApp.MapPost("/api/convert", () => Results.Ok());
@@ -56,6 +56,9 @@ public sealed class WebServer : IDisposable
     /// <summary>The servers that players choose from, for the scripts to read.</summary>
     public string ServerList { get; set; } = "[]";
     public string Notice { get; set; } = "{}";
+
+    /// <summary>Said instead of the true server information.</summary>
+    public string? Central { get; set; }
 
     /// <summary>What goes wrong from now on.</summary>
     public ConcurrentBag<WebFault> Faults { get; } = [];

@@ -27,7 +27,8 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
             Done();
             return;
         }
-        LogHelper.Info("Waiting for the server list.");
+        if (GlobalContext.progressInfo.error is not null)
+            LogHelper.Error("get serverList error!!!!");
         Work(WaitGetServerListDone());
     }
 

@@ -1,0 +1,66 @@
+using System.Text;
+using Engine;
+using Kestrun.Game;
+using ProgressType = Kestrun.GlobalContext.ProgressType;
+
+namespace Kestrun.Tests.Flow;
+
+/// <summary>What the loading windows make of the progress record.</summary>
+public sealed class LoadingWindowTests : ClientTest
+{
+    private readonly Window mWindow = new();
+
+    public LoadingWindowTests()
+    {
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        GlobalContext.progressInfo = default;
+        mWindow.Init();
+    }
+
+    [Fact]
+    public void Texts_take_turns_until_something_goes_wrong()
+    {
+        GlobalContext.progressInfo.Set("main", 0, ProgressType.LoadRes, 1);
+        GlobalContext.progressInfo.SetExtraTips(["one", "two"]);
+        Assert.Equal(["one", "two", "main", "one"], Enumerable.Range(0, 4).Select(_ => Tips(isNext: true)));
+        GlobalContext.progressInfo.SetError("no disk");
+        Assert.Equal("one\nError: no disk", Tips(isNext: true));
+    }
+
+    [Fact]
+    public void A_download_shows_its_size_and_moves_the_bar()
+    {
+        GlobalContext.progressInfo.Set("update", 0, ProgressType.DownloadRes, 1);
+        Assert.Equal("update", Tips(isNext: false, isDownloading: true));
+        GlobalContext.progressInfo.SetDownloadedInfo(1 << 20, 1 << 22, 1536);
+        Assert.Equal("update\n(1.00M/4.00M) 1.50K/s", Tips(isNext: false, isDownloading: true));
+        Assert.Equal(0.25f, GlobalContext.progressInfo.progress);
+    }
+
+    [Fact]
+    public void The_bar_glides_and_begins_anew_with_each_kind_of_work()
+    {
+        GlobalContext.progressInfo.Set("load", 0.5f, ProgressType.LoadRes, 1);
+        Assert.Equal(0.55f, mWindow.Move(), 0.001f);
+        Assert.Equal(0.595f, mWindow.Move(), 0.001f);
+        GlobalContext.progressInfo.progress = 1;
+        GlobalContext.progressInfo.type = ProgressType.DownloadRes;
+        Assert.Equal(0, mWindow.Move());
+        GlobalContext.progressInfo.progress = 0.3f;
+        Assert.Equal(0.3f, mWindow.Move());
+    }
+
+    private string Tips(bool isNext, bool isDownloading = false) =>
+        mWindow.GetProgressTips(new StringBuilder(), isNext, isDownloading);
+
+    private sealed class Window : BaseLodingWindow
+    {
+        private readonly Slider mBar = new SceneObject("bar", typeof(RectTransform)).AddComponent<Slider>();
+
+        public float Move()
+        {
+            ShowProgress(GlobalContext.progressInfo.progress, null, mBar);
+            return mBar.Value;
+        }
+    }
+}
