@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Kestrun.Node;
 
 /// <summary>
@@ -6,6 +8,11 @@ namespace Kestrun.Node;
 /// </summary>
 public sealed class ReConnectNode : SNode
 {
+    /// <summary>Seconds for all of it. The player sees nothing but the wait circle.</summary>
+    private const double OVER_TIME = 60;
+
+    private double mStartTime;
+
     public ReConnectNode() : base(NodeDefine.ReConnect)
     {
         AddNode(NodeDefine.GetServerMD5);
@@ -21,7 +28,17 @@ public sealed class ReConnectNode : SNode
     public override void Enter()
     {
         Reset();
+        mStartTime = Time.RealNow;
         base.Enter();
+    }
+
+    /// <summary>A server that is there but says nothing, or refuses the scene, would hold the player for ever.</summary>
+    public override void Excute()
+    {
+        if (GlobalConstant.IS_NETWORK && Time.RealNow - mStartTime >= OVER_TIME)
+            GlobalContext.appMgr.Relogin(false);
+        else
+            base.Excute();
     }
 
     /// <summary>It can be asked for again at once.</summary>

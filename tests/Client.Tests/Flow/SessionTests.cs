@@ -1,0 +1,71 @@
+using Engine;
+using Kestrun.Game;
+using Kestrun.Node;
+
+namespace Kestrun.Tests.Flow;
+
+/// <summary>What becomes of a session whose connection is lost.</summary>
+public sealed class SessionTests : ClientTest
+{
+    private readonly List<string> mHeard = [];
+
+    public SessionTests()
+    {
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        GlobalContext.eventDispatcher.Register(KxEventType.OnNetError, (long type) => mHeard.Add($"lost {type}"));
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnShowOrHideWaitCircle, args => mHeard.Add($"circle {args[0]}"));
+        GlobalContext.chainNodeMgr.Define(NodeDefine.LoginOutGame, () => new Note("relogin", mHeard));
+        GlobalContext.chainNodeMgr.Define(NodeDefine.GetServerMD5, () => new Note("reconnect", mHeard));
+    }
+
+    private static AppMgr App => GlobalContext.appMgr;
+
+    [Fact]
+    public void In_the_game_the_scripts_hear_of_it_once_before_it_means_another_login()
+    {
+        App.OnNetworkError();
+        Step(2);
+        Assert.Equal(["relogin"], mHeard);
+
+        mHeard.Clear();
+        App.isLoadComplete = true;
+        App.OnKickOut(7);
+        App.OnNetworkError();
+        Assert.Equal(["lost 7", "circle False"], mHeard);
+        Assert.True(App.isPauseLoop);
+    }
+
+    [Fact]
+    public void A_reconnect_that_gets_nowhere_ends_in_another_login()
+    {
+        App.Reconnect();
+        Step(3);
+        Assert.Equal(["circle True", "reconnect"], mHeard);
+        Step(2, 31);
+        Step();
+        Assert.Equal("relogin", mHeard[^1]);
+        Assert.False(App.isReconnecting);
+    }
+
+    [Fact]
+    public void After_another_login_an_error_isnt_taken_for_one_in_the_game()
+    {
+        App.isLoadComplete = true;
+        App.Relogin(false);
+        App.OnNetworkError();
+        Step(2);
+        Assert.DoesNotContain("lost -100", mHeard);
+    }
+
+    /// <summary>Notes that it has begun, and never ends.</summary>
+    private sealed class Note(string name, List<string> heard) : PNode(name)
+    {
+        public override void Excute()
+        {
+            if (TryLock())
+                heard.Add(name);
+        }
+    }
+}
