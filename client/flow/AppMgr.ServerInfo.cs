@@ -29,7 +29,9 @@ public sealed partial class AppMgr
     /// <summary>Server list and notice are there, as new as the server's.</summary>
     public bool isGetServerListSuccess { get; set; }
 
-    /// <summary>Takes the member "other" of the server information. What isn't as it should be counts as missing.</summary>
+    /// <summary>
+    /// Takes the member "other" of the server information. What isn't as it should be counts as missing.
+    /// </summary>
     public void ParseAppUpateInfo(string text)
     {
         mAppUpdatedInfo = null;

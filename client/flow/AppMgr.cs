@@ -4,8 +4,8 @@ using ContextType = Kestrun.GlobalContext.ContextType;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Leads through the application's pauses and its end, and knows where the game's files lie, what the central server says,
-/// and how a lost session goes on.
+/// Leads through the application's pauses and its end, and knows where the game's files lie, what the central server
+/// says, and how a lost session goes on.
 /// </summary>
 public sealed partial class AppMgr : KxSingleton<AppMgr>
 {

@@ -3,8 +3,8 @@ using Kestrun.Node;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Runs the chains of steps that lead through start-up, login, changes of scene and lost connections. It makes each node
-/// when its name is first asked for, keeps it, and steps the active ones once a frame.
+/// Runs the chains of steps that lead through start-up, login, changes of scene and lost connections. It makes each
+/// node when its name is first asked for, keeps it, and steps the active ones once a frame.
 /// </summary>
 public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
 {

@@ -2,7 +2,9 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <summary>Keeps the battery's level, in percent, for the scripts to show. Where nobody can tell, it is full.</summary>
+/// <summary>
+/// Keeps the battery's level, in percent, for the scripts to show. Where nobody can tell, it is full.
+/// </summary>
 public sealed class ToolManager : KxSingleton<ToolManager>
 {
     private const int FULL = 100;

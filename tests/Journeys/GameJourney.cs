@@ -10,8 +10,8 @@ using Xunit;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The base of journeys that play the whole client, without a window, against servers of their own. Scripts play no part:
-/// a journey calls what they would.
+/// The base of journeys that play the whole client, without a window, against servers of their own. Scripts play no
+/// part: a journey calls what they would.
 /// </summary>
 public abstract class GameJourney : WorldTest
 {
@@ -84,8 +84,10 @@ public abstract class GameJourney : WorldTest
         for (long start = Stopwatch.GetTimestamp(); !holds(); Thread.Sleep(1))
         {
             if (Stopwatch.GetElapsedTime(start) > mPatience)
-                Assert.Fail($"still waiting for {what}, at {string.Join(", ", GlobalContext.chainNodeMgr.activeNodes)}: " +
-                    GlobalContext.progressInfo.error);
+            {
+                string active = string.Join(", ", GlobalContext.chainNodeMgr.activeNodes);
+                Assert.Fail($"still waiting for {what}, at {active}: {GlobalContext.progressInfo.error}");
+            }
             Step();
         }
     }

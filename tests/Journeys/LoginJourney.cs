@@ -31,7 +31,8 @@ public sealed class LoginJourney : GameJourney
     {
         Start();
         bool? isSuccess = null;
-        GlobalContext.eventDispatcher.Register(KxEventType.OnReconnectIsSuccess, (long _, bool result) => isSuccess = result);
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnReconnectIsSuccess, (long _, bool result) => isSuccess = result);
         StopGameServers();
         LogIn();
         Until(() => isSuccess is not null, "the end of the login");

@@ -37,6 +37,17 @@ public sealed class TroubleJourney : GameJourney
         _ = Errors;
     }
 
+    [Fact]
+    public void Nobody_logs_in_before_both_the_server_list_and_the_notice_are_there()
+    {
+        Web.Faults.Add(new WebFault(WebTrouble.Refuse, "static/notice"));
+        Assert.True(Desktop.FirstScene.Open());
+        Until(() => Errors.Contains("get serverList error!!!!"), "the scripts, which have started");
+        Step(10);
+        Assert.Contains("InitLua", GlobalContext.chainNodeMgr.activeNodes);
+        Assert.Contains("publish.json", GlobalContext.progressInfo.error);
+    }
+
     private void Click(RectTransform element)
     {
         Span<Vector3> corners = stackalloc Vector3[4];

@@ -164,7 +164,9 @@ public abstract class BaseLodingWindow
                 [.. ConfigHelper.GetConfigs("loadingmsg").Cast<LoadingMsgConfig>().Where(
                     row => IsWithin(row.level, player.level))];
         }
-        return loadingMsgList.Count == 0 ? "" : loadingMsgList[RandomHelper.RandomInt(loadingMsgList.Count, 0)].msg ?? "";
+        return loadingMsgList.Count == 0
+            ? ""
+            : loadingMsgList[RandomHelper.RandomInt(loadingMsgList.Count, 0)].msg ?? "";
     }
 
     /// <summary>The role with which the player enters; all zero when there is none.</summary>

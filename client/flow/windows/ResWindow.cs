@@ -3,8 +3,8 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <summary>
-/// The window of the first start: what is being loaded or updated, and how far that is. While a store reviews the game it
-/// shows the same without any word of updates, see <see cref="AuditTips"/>.
+/// The window of the first start: what is being loaded or updated, and how far that is. While a store reviews the game
+/// it shows the same without any word of updates, see <see cref="AuditTips"/>.
 /// </summary>
 public sealed class ResWindow : BaseLodingWindow
 {

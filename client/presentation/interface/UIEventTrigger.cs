@@ -6,8 +6,8 @@ namespace Kestrun;
 /// Tells scripts what the pointer does on an interface element. An event that no script has asked for costs nothing. An
 /// overlay can let presses and clicks through to the element below it.
 /// </summary>
-public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerDown, IPointerUp, IPointerEnter, IPointerExit,
-    IBeginDrag, IDrag, IEndDrag, IDrop, ISelected, IUpdateSelected
+public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerDown, IPointerUp, IPointerEnter,
+    IPointerExit, IBeginDrag, IDrag, IEndDrag, IDrop, ISelected, IUpdateSelected
 {
     private bool mIsDown;
     private bool mLongPressTriggered;
@@ -110,7 +110,8 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
             return false;
         if (area.Width == 0 || area.Height == 0)
             return true;
-        return Transform is RectTransform rect && rect.FromScreen(e.Position, e.Camera, out var local) && area.Contains(local);
+        return Transform is RectTransform rect && rect.FromScreen(e.Position, e.Camera, out var local) &&
+            area.Contains(local);
     }
 
     private void Hold()

@@ -1,6 +1,8 @@
 namespace Kestrun.Node;
 
-/// <summary>Logs the role in, after creating it if there is none of its name. A refusal leaves the player where he is.</summary>
+/// <summary>
+/// Logs the role in, after creating it if there is none of its name. A refusal leaves the player where he is.
+/// </summary>
 public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
 {
     public override void Enter()

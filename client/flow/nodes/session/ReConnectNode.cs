@@ -3,8 +3,8 @@ using Engine;
 namespace Kestrun.Node;
 
 /// <summary>
-/// The reconnect chain: takes up a lost session again without leaving the scene. Whatever fails on the way ends in another
-/// login.
+/// The reconnect chain: takes up a lost session again without leaving the scene. Whatever fails on the way ends in
+/// another login.
 /// </summary>
 public sealed class ReConnectNode : SNode
 {
@@ -32,7 +32,9 @@ public sealed class ReConnectNode : SNode
         base.Enter();
     }
 
-    /// <summary>A server that is there but says nothing, or refuses the scene, would hold the player for ever.</summary>
+    /// <summary>
+    /// A server that is there but says nothing, or refuses the scene, would hold the player for ever.
+    /// </summary>
     public override void Excute()
     {
         if (GlobalConstant.IS_NETWORK && Time.RealNow - mStartTime >= OVER_TIME)

@@ -4,7 +4,8 @@ using Kestrun.Game;
 namespace Kestrun.Node;
 
 /// <summary>
-/// Brings the server list and the login notice up to date. It doesn't wait for them: the scripts need them only later, see
+/// Brings the server list and the login notice up to date. It doesn't wait for them: the scripts need them only later,
+/// see
 /// <see cref="InitLuaNode"/>.
 /// </summary>
 public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerList)
@@ -48,7 +49,9 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             {
                 using var fetch = new WWWTask(url, TRY_COUNT, false);
                 yield return fetch.Execute();
-                error = fetch.www is { Error: null } answer ? Save(path, answer.Bytes) : fetch.www?.Error ?? "no answer";
+                error = fetch.www is { Error: null } answer
+                    ? Save(path, answer.Bytes)
+                    : fetch.www?.Error ?? "no answer";
                 if (error is not null)
                 {
                     SetError(Path.GetFileName(url), error);

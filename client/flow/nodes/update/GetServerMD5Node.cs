@@ -6,8 +6,8 @@ using Newtonsoft.Json;
 namespace Kestrun.Node;
 
 /// <summary>
-/// Fetches what the central server says of itself: where the content lies, which versions are current, and the checksums
-/// of the server list and the notice.
+/// Fetches what the central server says of itself: where the content lies, which versions are current, and the
+/// checksums of the server list and the notice.
 /// </summary>
 public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
 {
