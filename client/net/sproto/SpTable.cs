@@ -11,6 +11,8 @@ namespace Kestrun;
 public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?>>
 {
     private const int FIRST_CAPACITY = 8;
+    /// <summary>Room for rare, larger tables isn't kept.</summary>
+    private const int LARGEST_KEPT = 512;
 
     private static readonly string[] mIndexNames =
         [.. Enumerable.Range(0, 1024).Select(i => i.ToString(CultureInfo.InvariantCulture))];
@@ -111,6 +113,8 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     {
         foreach (ref SpMember member in mMembers.AsSpan(0, mCount))
             member.Release(pool);
+        if (mMembers.Length > LARGEST_KEPT)
+            mMembers = [];
         mCount = 0;
         mNext = 0;
         mIsArray = true;

@@ -169,6 +169,23 @@ public sealed class LoginTests : NetTest
         Assert.False(Login.isRunning);
     }
 
+    /// <summary>The channel wants to hear of new roles, and a desktop has nobody to tell it.</summary>
+    [Fact]
+    public void A_role_is_created_once_also_where_the_channel_has_no_sdk()
+    {
+        PlatformManager platform = GlobalContext.platformManager;
+        GlobalContext.logManager.GetPlatFormCfg().SetValue("channelKey", "north_desktop_home");
+        platform.PreLoad();
+        platform.DoLoad();
+        platform.OnLoginSuc($$"""{ "isSuc": true, "userType": 7, "openId": "u1", "serverSign": "{{SIGN}}" }""");
+        EnterLogin();
+        EnterLogic();
+        Login.EnterGame();
+        Until(() => Login.isLogicLogined, "the role");
+        Assert.Single(Login.playerList);
+        Assert.Equal("7northu1", ConnectHelper.connectParams.user);
+    }
+
     [Fact]
     public void Events_of_the_world_come_by_long_poll_and_wait_while_a_scene_loads()
     {
