@@ -43,7 +43,7 @@ public class NavigationBenchmarks
                 Vector3 way = new(random.NextSingle() * 2 - 1, 0, random.NextSingle() * 2 - 1);
                 mPoints[i] = mPoints[i - 1] + way * Reach;
             }
-            while (!IsIn(mPoints[i] - start, columns, rows) || !NavMesh.Sample(mPoints[i], 5, NavMesh.ALL_AREAS, out _));
+            while (!IsIn(mPoints[i] - start, columns, rows));
         }
 
         static bool IsIn(Vector3 place, int columns, int rows) =>

@@ -12,7 +12,8 @@ internal static class NavMeshCompiler
 {
     public const string EXTENSION = ".navmesh";
 
-    private static readonly JsonSerializerSettings mStrict = new() { MissingMemberHandling = MissingMemberHandling.Error };
+    private static readonly JsonSerializerSettings mStrict =
+        new() { MissingMemberHandling = MissingMemberHandling.Error };
 
     /// <exception cref="AssetException">Says what is wrong and where.</exception>
     public static byte[] Compile(string file)
@@ -36,7 +37,8 @@ internal static class NavMeshCompiler
             var recipe = JsonConvert.DeserializeObject<Recipe>(File.ReadAllText(file), mStrict);
             if (recipe is not { Ground.Length: > 0 }) throw new AssetException(file, "", "names no ground");
             string? missing = Array.Find(recipe.Ground, model => !File.Exists(PathOf(file, model)));
-            return missing is null ? recipe : throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
+            if (missing is not null) throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
+            return recipe;
         }
         catch (JsonException error) { throw new AssetException(file, "", error.Message); }
     }
@@ -49,7 +51,8 @@ internal static class NavMeshCompiler
         AssetReader reader = AssetReader.For(Path.GetExtension(path))
             ?? throw new AssetException(path, "", "nothing reads such files");
         using var nothingElse = new AssetChecker([]);
-        var model = new CheckedAsset(nothingElse, new(path, Path.GetFileName(path), ""), bytes, reader.Prepare(path, bytes));
+        var place = new PackFile(path, Path.GetFileName(path), "");
+        var model = new CheckedAsset(nothingElse, place, bytes, reader.Prepare(path, bytes));
         reader.Read(model);
 
         SceneObject root = model.Assets.OfType<Template>().First().Instantiate();

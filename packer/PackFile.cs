@@ -10,7 +10,9 @@ public sealed record PackFile(string Path, string Name, string Bundle, bool IsTa
     public bool IsNavMesh => Name.EndsWith(NavMeshCompiler.EXTENSION, StringComparison.OrdinalIgnoreCase);
 
     /// <summary>As it goes into the bundle.</summary>
-    /// <exception cref="Engine.AssetException">What is compiled on the way is malformed; says what and where.</exception>
+    /// <exception cref="Engine.AssetException">
+    /// What is compiled on the way is malformed; says what and where.
+    /// </exception>
     public byte[] Load() =>
         IsTable ? TableCompiler.Compile(Path) : IsNavMesh ? NavMeshCompiler.Compile(Path) : File.ReadAllBytes(Path);
 }

@@ -5,7 +5,9 @@ internal interface IBoundsVisitor
 {
     /// <summary>Boxes farther away than this aren't of interest (any more). Never infinity.</summary>
     float Limit { get; }
-    /// <summary>At most the distance of anything that lies in the box; infinity for a box that doesn't matter.</summary>
+    /// <summary>
+    /// At most the distance of anything that lies in the box; infinity for a box that doesn't matter.
+    /// </summary>
     float DistanceTo(in Bounds box);
     void Visit(int item);
 }

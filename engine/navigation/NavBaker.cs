@@ -12,8 +12,8 @@ public record NavBakeSettings
 }
 
 /// <summary>
-/// Makes a navigation mesh out of the triangles of walkable ground. Nothing is sampled: heights come from the triangles'
-/// own planes, and borders stay as smooth as they were made.
+/// Makes a navigation mesh out of the triangles of walkable ground. Nothing is sampled: heights come from the
+/// triangles' own planes, and borders stay as smooth as they were made.
 /// </summary>
 public static class NavBaker
 {
@@ -45,7 +45,8 @@ public static class NavBaker
             Vector3 a = triangles[i], b = triangles[i + 1], c = triangles[i + 2];
             Vector3 normal = Vector3.Cross(b - a, c - a);
             var facet = new NavFacet([a, c, b]);
-            if (normal.Y >= least * normal.Length() && !NavCutter.IsNarrow(facet.Map)) yield return new(facet.Map, [facet]);
+            if (normal.Y < least * normal.Length() || NavCutter.IsNarrow(facet.Map)) continue;
+            yield return new(facet.Map, [facet]);
         }
     }
 
@@ -65,7 +66,8 @@ public static class NavBaker
                 // Where walls stand out, a gap is left between their strips.
                 float turn = -MathF.Atan2(NavMap.Cross(way, nextWay), Vector2.Dot(way, nextWay));
                 if (turn < -3.1f) turn += 2 * MathF.PI;
-                if (turn > 0.01f) ends.Add(CutAt(polygon, RoomAround(left, nextWay, turn, settings.Radius), settings.Step));
+                if (turn < 0.01f) continue;
+                ends.Add(CutAt(polygon, RoomAround(left, nextWay, turn, settings.Radius), settings.Step));
             }
         }
         var everywhere = new Bounds(default, new(float.MaxValue / 4));

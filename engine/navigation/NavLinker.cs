@@ -109,8 +109,8 @@ internal sealed class NavLinker(float step)
         {
             foreach (Vector2 corner in facet.Map)
             {
-                float place = Vector2.Dot(corner - start, along);
-                if (place > from && place < to && Math.Abs(NavMap.Cross(corner - start, along)) < GAP) mBends.Add(place);
+                float place = Vector2.Dot(corner - start, along), aside = NavMap.Cross(corner - start, along);
+                if (place > from && place < to && Math.Abs(aside) < GAP) mBends.Add(place);
             }
         }
     }
@@ -161,7 +161,9 @@ internal sealed class NavLinker(float step)
         return (Math.Min(a, b), Math.Max(a, b));
     }
 
-    /// <summary>If a point is a wall's end around which a way may turn, all links that end there get its number.</summary>
+    /// <summary>
+    /// If a point is a wall's end around which a way may turn, all links that end there get its number.
+    /// </summary>
     private void MarkCorner(NavPolygon polygon, Vector2 point)
     {
         GoAround(polygon, point);

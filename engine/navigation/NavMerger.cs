@@ -43,7 +43,7 @@ internal static class NavMerger
             {
                 if (!done.Add(polygon)) continue;
                 NavPolygon result = polygon;
-                foreach (NavLink link in polygon.Links.OrderByDescending(link => Vector2.Distance(link.Left, link.Right)))
+                foreach (NavLink link in polygon.Links.OrderByDescending(l => Vector2.Distance(l.Left, l.Right)))
                 {
                     if (link.Rise > FLAT || done.Contains(link.To) || !fits(polygon, link.To)) continue;
                     if (Join(polygon, link) is not { } map) continue;

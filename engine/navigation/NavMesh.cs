@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The walkable surface of the scene, as polygons that the packer baked. Queries go to the active one. The whole surface
-/// is one area, the first: a mask without it finds nothing.
+/// The walkable surface of the scene, as polygons that the packer baked. Queries go to the active one. The whole
+/// surface is one area, the first: a mask without it finds nothing.
 /// </summary>
 public sealed class NavMesh : EngineObject
 {
@@ -29,8 +29,8 @@ public sealed class NavMesh : EngineObject
     internal float Radius { get; }
 
     /// <summary>
-    /// The nearest point of the surface within a distance. Ground straight below or above counts before nearer ground to
-    /// the side.
+    /// The nearest point of the surface within a distance. Ground straight below or above counts before nearer ground
+    /// to the side.
     /// </summary>
     public static bool Sample(Vector3 point, float distance, int areas, out NavHit hit)
     {
@@ -40,7 +40,9 @@ public sealed class NavMesh : EngineObject
         return true;
     }
 
-    /// <summary>False only when no path can be said at all; a partial one ends at the nearest reachable point.</summary>
+    /// <summary>
+    /// False only when no path can be said at all; a partial one ends at the nearest reachable point.
+    /// </summary>
     public static bool CalculatePath(Vector3 from, Vector3 to, int areas, NavPath path)
     {
         path.Clear();
@@ -52,8 +54,8 @@ public sealed class NavMesh : EngineObject
     public static bool ClosestEdge(Vector3 point, int areas, out NavHit hit)
     {
         hit = default;
-        if (SurfaceOf(areas) is not { } surface || !surface.FindNearestWall(point, out Vector3 nearest, out Vector2 wall))
-            return false;
+        if (SurfaceOf(areas) is not { } surface) return false;
+        if (!surface.FindNearestWall(point, out Vector3 nearest, out Vector2 wall)) return false;
         hit = new(nearest, AwayFrom(wall), Vector3.Distance(point, nearest), 0, true);
         return true;
     }

@@ -3,8 +3,8 @@ using System.Runtime.CompilerServices;
 namespace Engine;
 
 /// <summary>
-/// The saved form of a navigation mesh: a head; the corners of the ground; its facets, each a list of corners; then each
-/// polygon, with its own corners on the map and the facets under it.
+/// The saved form of a navigation mesh: a head; the corners of the ground; its facets, each a list of corners; then
+/// each polygon, with its own corners on the map and the facets under it.
 /// </summary>
 internal sealed class NavMeshReader : AssetReader
 {
@@ -42,7 +42,8 @@ internal sealed class NavMeshReader : AssetReader
 
         float ReadNumber() => reader.ReadSingle() is var number && float.IsFinite(number) ? number : throw Broken();
 
-        T Pick<T>(T[] from) => reader.ReadInt32() is var index && (uint)index < from.Length ? from[index] : throw Broken();
+        T Pick<T>(T[] from) =>
+            reader.ReadInt32() is var index && (uint)index < from.Length ? from[index] : throw Broken();
 
         AssetException Broken() =>
             new(path, $"byte {reader.BaseStream.Position}", "the navigation mesh is damaged");

@@ -47,7 +47,10 @@ public sealed class NavPath
         Corners.Add(to.Position);
         Trail.Add(new(to.Polygon, to.Place, 0));
         for (int i = Trail.Count - 2; i >= 0; i--)
-            Trail[i] = Trail[i] with { Left = Trail[i + 1].Left + Vector2.Distance(Trail[i].Place, Trail[i + 1].Place) };
+        {
+            NavStation next = Trail[i + 1];
+            Trail[i] = Trail[i] with { Left = next.Left + Vector2.Distance(Trail[i].Place, next.Place) };
+        }
     }
 }
 

@@ -8,6 +8,7 @@ namespace Engine;
 internal sealed class NavSearch
 {
     private const float HAIR = 1e-4f;
+    private const float NEAR_END = 1e-3f;
     /// <summary>Ways whose lengths differ by less are the same, but for rounding.</summary>
     private const float SAME_LENGTH = 1e-3f;
 
@@ -17,8 +18,8 @@ internal sealed class NavSearch
     /// <summary>The shortest way found to each wall's end, and the number of the root that stands there.</summary>
     private (int Search, int Root, float Length)[] mCorners = [];
     /// <summary>
-    /// What was seen of borders from each root, in thousandths. The same part may be seen again through a point at which
-    /// polygons meet.
+    /// What was seen of borders from each root, in thousandths. The same part may be seen again through a point at
+    /// which polygons meet.
     /// </summary>
     private readonly HashSet<(NavLink, int Root, int From, int To)> mSeen = [];
     private int mSearch;
@@ -114,16 +115,24 @@ internal sealed class NavSearch
             Vector2 a = link.Right - root, b = link.Left - root;
             float from = hasRight ? Zero(NavMap.Cross(right, a), NavMap.Cross(right, b)) : 0;
             float to = hasLeft ? 1 - Zero(NavMap.Cross(b, left), NavMap.Cross(a, left)) : 1;
-            float hair = HAIR / Vector2.Distance(a, b);
-            if (to - from > hair) AddPart(index, polygon, link, from, to, step.Root);
-            if (from > hair && Turn(step, step.Right, step.RightCorner) is { } atRight)
+            // What is seen but for rounding up to a border's end is seen up to there, or that end could be lost.
+            float nearEnd = NEAR_END / Vector2.Distance(a, b);
+            if (from < nearEnd) from = 0;
+            if (to > 1 - nearEnd) to = 1;
+            if (to > from) AddPart(index, polygon, link, from, to, step.Root);
+            if (from > 0 && Turn(step, step.Right, step.RightCorner) is { } atRight)
                 AddPart(index, polygon, link, 0, from, atRight);
-            if (to < 1 - hair && Turn(step, step.Left, step.LeftCorner) is { } atLeft)
+            if (to < 1 && Turn(step, step.Left, step.LeftCorner) is { } atLeft)
                 AddPart(index, polygon, link, to, 1, atLeft);
         }
 
-        // Where the distance from the line of sight, which rises evenly from a to b, passes zero.
-        static float Zero(float a, float b) => Math.Max(a, b) <= HAIR ? 1 : a >= 0 ? 0 : a / (a - b);
+        // Where the distance from the line of sight, which rises evenly from a to b, passes zero. A border that lies on
+        // the line is seen edge-on: the way may turn at its end.
+        static float Zero(float a, float b)
+        {
+            if (Math.Max(a, b) <= HAIR) return Math.Min(a, b) >= -HAIR ? 0 : 1;
+            return a >= 0 ? 0 : a / (a - b);
+        }
     }
 
     /// <summary>The root at the end of a wall, unless there is none or a shorter way to it.</summary>
@@ -141,12 +150,9 @@ internal sealed class NavSearch
     {
         if (!mSeen.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000)))) return;
         Vector2 along = link.Left - link.Right;
-        // But for rounding, the part often begins or ends where the border does.
-        float hair = HAIR / along.Length();
-        bool isWholeRight = from <= hair, isWholeLeft = to >= 1 - hair;
         var step = new Step(before, polygon, link, root,
-            isWholeRight ? link.Right : link.Right + along * from, isWholeRight ? link.RightCorner : -1,
-            isWholeLeft ? link.Left : link.Right + along * to, isWholeLeft ? link.LeftCorner : -1);
+            from == 0 ? link.Right : link.Right + along * from, from == 0 ? link.RightCorner : -1,
+            to == 1 ? link.Left : link.Right + along * to, to == 1 ? link.LeftCorner : -1);
         mSteps.Add(step);
         mOpen.Enqueue(mSteps.Count - 1, root.Length + Estimate(step));
     }
@@ -193,5 +199,6 @@ internal sealed class NavSearch
     /// <param name="Before">The step that led here.</param>
     /// <param name="From">The polygon that the border belongs to.</param>
     private readonly record struct Step(
-        int Before, NavPolygon From, NavLink Link, Root Root, Vector2 Right, int RightCorner, Vector2 Left, int LeftCorner);
+        int Before, NavPolygon From, NavLink Link, Root Root,
+        Vector2 Right, int RightCorner, Vector2 Left, int LeftCorner);
 }

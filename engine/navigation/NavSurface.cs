@@ -131,7 +131,7 @@ internal sealed class NavSurface
         }
     }
 
-    private ReadOnlySpan<NavPolygon> PiecesAt(int index) => mPieces[index] ?? new ReadOnlySpan<NavPolygon>(ref mWhole[index]);
+    private ReadOnlySpan<NavPolygon> PiecesAt(int index) => mPieces[index] ?? mWhole.AsSpan(index, 1);
 
     private IEnumerable<NavPolygon> PiecesOf(int index) => mPieces[index] ?? [mWhole[index]];
 
@@ -144,8 +144,8 @@ internal sealed class NavSurface
     }
 
     /// <summary>
-    /// Ground straight below or above counts as half as far away: on a slope the nearest point in space lies uphill, and
-    /// whoever jumps or flies there hasn't moved sideways.
+    /// Ground straight below or above counts as half as far away: on a slope the nearest point in space lies uphill,
+    /// and whoever jumps or flies there hasn't moved sideways.
     /// </summary>
     private struct NearestPoint(NavSurface surface, Vector3 point, float reach, int island) : IBoundsVisitor
     {

@@ -15,6 +15,8 @@ internal sealed class NavTiler
     /// <summary>How far corners of the outline may be moved to save one.</summary>
     private const float STRAIGHT = 0.001f;
     private const float SAME_HEIGHT = 0.001f;
+    /// <summary>Square metres, from rounding.</summary>
+    private const float SAME_AREA = 0.01f;
 
     private readonly NavSurface mSurface;
     private readonly HashSet<NavPolygon> mDone = [];
@@ -60,23 +62,24 @@ internal sealed class NavTiler
     private List<NavPolygon>? Divide(HashSet<NavPolygon> sheet)
     {
         var outline = new PathsD(sheet.Select(polygon => new PathD(polygon.Map.Select(p => new PointD(p.X, p.Y)))));
-        double area = Clipper.Area(outline);
         outline = Clipper.InflatePaths(outline, GAP, JoinType.Miter, EndType.Polygon, 2, PRECISION);
         outline = Clipper.InflatePaths(outline, -GAP, JoinType.Miter, EndType.Polygon, 2, PRECISION);
         outline = Clipper.SimplifyPaths(outline, STRAIGHT);
         if (Clipper.Triangulate(outline, PRECISION, out PathsD triangles) != TriangulateResult.success) return null;
+        // Now and then it fills a hole.
+        double covered = triangles.Sum(triangle => Math.Abs(Clipper.Area(triangle)));
+        if (Math.Abs(covered - Clipper.Area(outline)) > SAME_AREA) return null;
 
         var tiles = new List<NavPolygon>();
         foreach (PathD triangle in triangles)
         {
-            area -= Math.Abs(Clipper.Area(triangle));
             Vector2[] map = [.. triangle.Select(p => new Vector2((float)p.x, (float)p.y))];
             if (NavMap.Area(map) < 0) Array.Reverse(map);
             if (NavCutter.IsNarrow(map)) continue;
             IEnumerable<NavFacet> ground = FindNear(map, sheet).SelectMany(polygon => polygon.Ground).Distinct();
             tiles.Add(new(map, NavMerger.FindGround(map, ground)));
         }
-        return Math.Abs(area) < 0.01 * sheet.Count ? tiles : null;
+        return tiles;
     }
 
     /// <summary>The polygons of a sheet around an outline, at whatever height.</summary>

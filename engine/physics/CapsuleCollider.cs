@@ -16,6 +16,7 @@ public sealed class CapsuleCollider : SolidCollider
         axis[Axis] = 1;
         float radius = Math.Abs(Radius) * Math.Max(scale[(Axis + 1) % 3], scale[(Axis + 2) % 3]);
         float half = Math.Max(0, Math.Abs(Height) * scale[Axis] / 2 - radius);
-        return new(Transform.TransformPoint(Center), Transform.TransformDirection(axis) * half, default, default, radius);
+        Vector3 center = Transform.TransformPoint(Center);
+        return new(center, Transform.TransformDirection(axis) * half, default, default, radius);
     }
 }

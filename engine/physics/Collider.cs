@@ -30,7 +30,9 @@ public abstract class Collider : Component
     /// <summary>Whether a line meets the shape from outside, and after how many times the way.</summary>
     internal abstract bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal);
 
-    /// <summary>Whether a moving body meets the shape, and after how many times the way; 0 where they overlap.</summary>
+    /// <summary>
+    /// Whether a moving body meets the shape, and after how many times the way; 0 where they overlap.
+    /// </summary>
     internal abstract bool Sweep(in Solid body, Vector3 way, out float time, out Vector3 point, out Vector3 normal);
 
     internal abstract bool Overlaps(in Solid body);
@@ -72,7 +74,8 @@ public abstract class SolidCollider : Collider
     internal sealed override bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal) =>
         Solid.Cast(origin, way, out time, out normal);
 
-    internal sealed override bool Sweep(in Solid body, Vector3 way, out float time, out Vector3 point, out Vector3 normal)
+    internal sealed override bool Sweep(
+        in Solid body, Vector3 way, out float time, out Vector3 point, out Vector3 normal)
     {
         Solid solid = Solid;
         return body.Sweep(way, solid, solid.Center, out time, out point, out normal);

@@ -140,8 +140,9 @@ public sealed class MeshCollider : Collider
             (Vector3 a, Vector3 b, Vector3 c) = mesh.WorldTriangle(item, mMatrix);
             var triangle = new Sheet(a - a, b - a, c - a);
             if (body.Overlaps(triangle, a)) (Time, Point, Normal) = (0, default, default);
-            else if (way != default && body.Sweep(way, triangle, a, out float time, out Vector3 point, out Vector3 normal)
-                && time < Time) (Time, Point, Normal) = (time, point, normal);
+            if (Time == 0 || way == default) return;
+            if (!body.Sweep(way, triangle, a, out float time, out Vector3 point, out Vector3 normal)) return;
+            if (time < Time) (Time, Point, Normal) = (time, point, normal);
         }
     }
 
@@ -160,7 +161,8 @@ public sealed class MeshCollider : Collider
         {
             (Vector3 a, Vector3 b, Vector3 c) = mesh.WorldTriangle(item, matrix);
             bool isApart = NarrowPhase.Distance(new Sheet(default, b - a, c - a), SupportPrimitives.CreatePoint(),
-                JQuaternion.Identity, JQuaternion.Identity, a, point, out JVector nearest, out _, out _, out float distance);
+                JQuaternion.Identity, JQuaternion.Identity, a, point,
+                out JVector nearest, out _, out _, out float distance);
             if (isApart && distance >= Limit) return;
             Limit = isApart ? distance : 0;
             Found = isApart ? nearest : point;

@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// Finds colliders. Each is found once, where it is first met. Triggers are found like all others; inactive and disabled
-/// ones are not. Layers are a mask.
+/// Finds colliders. Each is found once, where it is first met. Triggers are found like all others; inactive and
+/// disabled ones are not. Layers are a mask.
 /// </summary>
 public static class Physics
 {
@@ -54,8 +54,8 @@ public static class Physics
     }
 
     /// <summary>
-    /// Nearest first; of those at one distance, the oldest. A collider that overlaps the capsule at its start reports the
-    /// point (0, 0, 0) and the distance 0.
+    /// Nearest first; of those at one distance, the oldest. A collider that overlaps the capsule at its start reports
+    /// the point (0, 0, 0) and the distance 0.
     /// </summary>
     public static RayHit[] CapsuleSweepAll(Vector3 start, Vector3 end, float radius, Vector3 direction,
         float distance = float.PositiveInfinity, int layers = -1)
@@ -97,7 +97,7 @@ public static class Physics
     private static Collider[] Overlap(Solid body, int layers)
     {
         ColliderTree.Find(body.Bounds, layers, mNear);
-        Collider[] found = [.. mNear.Where(collider => collider.Overlaps(body)).OrderBy(collider => collider.InstanceId)];
+        Collider[] found = [.. mNear.Where(near => near.Overlaps(body)).OrderBy(near => near.InstanceId)];
         mNear.Clear();
         return found;
     }
@@ -107,8 +107,8 @@ public static class Physics
         if (distance >= FARTHEST) ColliderTree.Find(ray, layers, mNear);
         else
         {
-            Vector3 end = ray.At(distance);
-            ColliderTree.Find(Bounds.FromMinMax(Vector3.Min(ray.Origin, end), Vector3.Max(ray.Origin, end)), layers, mNear);
+            Vector3 start = ray.Origin, end = ray.At(distance);
+            ColliderTree.Find(Bounds.FromMinMax(Vector3.Min(start, end), Vector3.Max(start, end)), layers, mNear);
         }
     }
 }

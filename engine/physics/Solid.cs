@@ -4,8 +4,8 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// A convex body in the world: up to three half axes span it, and a radius rounds it. That makes boxes, also skewed ones,
-/// capsules and spheres.
+/// A convex body in the world: up to three half axes span it, and a radius rounds it. That makes boxes, also skewed
+/// ones, capsules and spheres.
 /// </summary>
 /// <param name="Center">All else, also for the narrow phase, is measured from here.</param>
 internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vector3 Z, float Radius) : ISupportMappable
@@ -33,7 +33,9 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
         return isHit && time > 0;
     }
 
-    /// <summary>Whether a moving body runs into another one, and after how many times the way; 0 where they overlap.</summary>
+    /// <summary>
+    /// Whether a moving body runs into another one, and after how many times the way; 0 where they overlap.
+    /// </summary>
     public bool Sweep<T>(Vector3 way, in T other, Vector3 center, out float time, out Vector3 point, out Vector3 normal)
         where T : ISupportMappable
     {

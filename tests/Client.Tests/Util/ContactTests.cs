@@ -16,7 +16,8 @@ public class ContactTests : Config.ConfigTest
     /// <summary>A square around the origin that reaches so far.</summary>
     private static NavMesh FlatMesh(float reach)
     {
-        Vector3 a = new(-reach, 0, -reach), b = new(-reach, 0, reach), c = new(reach, 0, reach), d = new(reach, 0, -reach);
+        Vector3 a = new(-reach, 0, -reach), b = new(-reach, 0, reach);
+        Vector3 c = new(reach, 0, reach), d = new(reach, 0, -reach);
         return NavBaker.Bake([a, b, c, a, c, d], new() { Radius = 0 });
     }
 
@@ -82,7 +83,9 @@ public class ContactTests : Config.ConfigTest
         Assert.Equal(0.82f, mBody.Position.Z - mGround[2].Z, 0.1f);
     }
 
-    /// <summary>Capsules of height 2 and radius 0.5; the one that moves has a sphere and a box in its way, too.</summary>
+    /// <summary>
+    /// Capsules of height 2 and radius 0.5; the one that moves has a sphere and a box in its way, too.
+    /// </summary>
     [Theory]
     // Far enough away, beside the way, in the way, and overlapping from the start.
     [InlineData(0, 5, 1.5f, null)]

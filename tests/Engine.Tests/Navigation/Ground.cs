@@ -20,7 +20,8 @@ internal static class Ground
             for (int z = 0; z < size; z++)
                 AddSquare(triangles, new(x - size / 2, z - size / 2), height);
         var turned = Matrix4x4.CreateRotationY(turn);
-        return NavBaker.Bake(triangles.ConvertAll(corner => Vector3.Transform(corner, turned)), new() { Radius = radius });
+        triangles = triangles.ConvertAll(corner => Vector3.Transform(corner, turned));
+        return NavBaker.Bake(triangles, new() { Radius = radius });
     }
 
     public static Vector3 RandomPoint(Random random, float reach) =>
@@ -46,7 +47,8 @@ internal static class Ground
         // Walls with gates, and single blocks.
         if (z is > 4 and < 5 && x is < 8 and not (> -3 and < -1)) return float.NaN;
         if (x is > -10 and < -9 && z is > 5 and not (> 12 and < 14)) return float.NaN;
-        if (x is > 0 and < 18 && z is > -18 and < 4 && (int)(x + 100) % 4 == 0 && (int)(z + 100) % 3 == 0) return float.NaN;
+        bool isBlock = (int)(x + 100) % 4 == 0 && (int)(z + 100) % 3 == 0;
+        if (isBlock && x is > 0 and < 18 && z is > -18 and < 4) return float.NaN;
         // An island.
         float moat = Vector2.Distance(center, new(14, 14));
         if (moat is > 3 and < 5) return float.NaN;

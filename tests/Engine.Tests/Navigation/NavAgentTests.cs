@@ -50,7 +50,8 @@ public sealed class NavAgentTests : WorldTest
         Assert.Equal(left, mAgent.RemainingDistance);
         mAgent.IsStopped = false;
         Step(200);
-        Assert.Equal((new(10, 0, 0), false, Vector3.Zero), (mAgent.Transform.Position, mAgent.HasPath, mAgent.Velocity));
+        Assert.Equal(new(10, 0, 0), mAgent.Transform.Position);
+        Assert.Equal((false, Vector3.Zero), (mAgent.HasPath, mAgent.Velocity));
         Assert.Equal(90, mAgent.Transform.EulerAngles.Y, 0.1f);
 
         mAgent.Velocity = new(0, 0, 4);

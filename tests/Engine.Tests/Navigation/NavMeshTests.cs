@@ -56,7 +56,7 @@ public sealed class NavMeshTests : WorldTest
         var reader = new NavMeshReader();
         byte[] bytes = NavMeshReader.Write(mesh);
         var read = (NavMesh)reader.Prepare("a.navmesh", bytes);
-        Assert.Equal(mesh.Surface.Whole.Select(polygon => polygon.Map), read.Surface.Whole.Select(polygon => polygon.Map));
+        Assert.Equal(mesh.Surface.Whole.Select(p => p.Map), read.Surface.Whole.Select(p => p.Map));
         Assert.Equal(bytes, NavMeshReader.Write(read));
         Assert.Equal((mesh.Radius, mesh.Surface.Step), (read.Radius, read.Surface.Step));
 

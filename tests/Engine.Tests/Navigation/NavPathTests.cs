@@ -14,8 +14,9 @@ public sealed class NavPathTests : WorldTest
     public void No_way_is_shorter(int seed, float radius)
     {
         var random = new Random(seed);
-        HashSet<Vector2> holes = [.. Enumerable.Range(0, 14).Select(_ => new Vector2(random.Next(-5, 5), random.Next(-5, 5)))];
-        NavMesh.Active = Ground.Bake(10, (center, _) => holes.Contains(center - new Vector2(0.5f)) ? float.NaN : 0, radius, 0.3f);
+        var holes = new HashSet<Vector2>();
+        for (int i = 0; i < 14; i++) holes.Add(new(random.Next(-5, 5) + 0.5f, random.Next(-5, 5) + 0.5f));
+        NavMesh.Active = Ground.Bake(10, (center, _) => holes.Contains(center) ? float.NaN : 0, radius, 0.3f);
         var graph = new SightGraph(NavMesh.Active.Surface);
         int found = 0;
         for (int i = 0; i < 100; i++)

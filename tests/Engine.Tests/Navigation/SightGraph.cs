@@ -27,7 +27,7 @@ internal sealed class SightGraph
     public float ShortestWay(Vector2 from, Vector2 to)
     {
         if (Sees(from, to)) return Vector2.Distance(from, to);
-        float[] lengths = [.. mEnds.Select(end => Sees(from, end) ? Vector2.Distance(from, end) : float.PositiveInfinity)];
+        float[] lengths = [.. mEnds.Select(end => InSight(from, end))];
         for (bool changes = true; changes;)
         {
             changes = false;
@@ -38,8 +38,10 @@ internal sealed class SightGraph
                 lengths[a] = Math.Min(lengths[a], lengths[b] + length);
             }
         }
-        return mEnds.Select((end, i) => Sees(end, to) ? lengths[i] + Vector2.Distance(end, to) : float.PositiveInfinity).Min();
+        return mEnds.Select((end, i) => lengths[i] + InSight(end, to)).Min();
     }
+
+    private float InSight(Vector2 a, Vector2 b) => Sees(a, b) ? Vector2.Distance(a, b) : float.PositiveInfinity;
 
     private bool Sees(Vector2 a, Vector2 b)
     {

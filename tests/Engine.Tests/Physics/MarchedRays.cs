@@ -39,7 +39,8 @@ internal static class MarchedRays
                 return from.Length() - capsule.Radius;
             case BoxCollider box:
                 Vector3 beyond = Vector3.Abs(point - box.Center) - box.Size / 2;
-                return Vector3.Max(beyond, default).Length() + Math.Min(0, Math.Max(beyond.X, Math.Max(beyond.Y, beyond.Z)));
+                float inside = Math.Min(0, Math.Max(beyond.X, Math.Max(beyond.Y, beyond.Z)));
+                return Vector3.Max(beyond, default).Length() + inside;
             default:
                 throw new NotSupportedException();
         }

@@ -46,8 +46,8 @@ public sealed class PhysicsTests : WorldTest
             Vector3 place = Place(random);
             float radius = random.NextSingle() * 3;
             Assert.Equal(
-                all.Where(collider => MarchedRays.DistanceTo(collider, place) < radius).Select(collider => collider.InstanceId),
-                Physics.OverlapSphere(place, radius).Select(collider => collider.InstanceId));
+                all.Where(near => MarchedRays.DistanceTo(near, place) < radius).Select(near => near.InstanceId),
+                Physics.OverlapSphere(place, radius).Select(near => near.InstanceId));
             foreach (Collider collider in all)
                 Assert.Equal(Math.Max(0, MarchedRays.DistanceTo(collider, place)),
                     Vector3.Distance(collider.ClosestPoint(place), place), 0.002f);
@@ -164,7 +164,8 @@ public sealed class PhysicsTests : WorldTest
             _ => Add<CapsuleCollider>(default),
         };
         if (collider is BoxCollider box) box.Size = Vector3.Abs(Place(random)) / 4;
-        if (collider is CapsuleCollider capsule) (capsule.Axis, capsule.Height) = (random.Next(3), 1 + random.NextSingle() * 3);
+        if (collider is CapsuleCollider capsule)
+            (capsule.Axis, capsule.Height) = (random.Next(3), 1 + random.NextSingle() * 3);
         collider.Transform.Position = Place(random);
         collider.Transform.EulerAngles = Place(random) * 30;
         collider.Transform.LocalScale = new(0.5f + random.NextSingle() * 2);
