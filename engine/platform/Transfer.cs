@@ -1,3 +1,4 @@
+using System.Buffers;
 using System.Net;
 
 namespace Engine;
@@ -54,16 +55,24 @@ internal sealed class Transfer(Uri address) : IDisposable
     /// <summary>Takes the rest of the answer into a stream.</summary>
     public async Task Copy(Stream from, Stream to)
     {
-        byte[] piece = new byte[64 * 1024];
-        while (true)
+        byte[] piece = ArrayPool<byte>.Shared.Rent(64 * 1024);
+        try
         {
-            mPatience!.CancelAfter(Patience);
-            int count = await from.ReadAsync(piece, mPatience.Token);
-            if (count == 0)
-                return;
-            await to.WriteAsync(piece.AsMemory(0, count), mPatience.Token);
-            Interlocked.Add(ref mReceived, count);
-            Progressed?.Invoke();
+            while (true)
+            {
+                mPatience!.CancelAfter(Patience);
+                int count = await from.ReadAsync(piece, mPatience.Token);
+                if (count == 0)
+                    return;
+                // Handing a piece to yet another thread costs more than writing it.
+                to.Write(piece.AsSpan(0, count));
+                Interlocked.Add(ref mReceived, count);
+                Progressed?.Invoke();
+            }
+        }
+        finally
+        {
+            ArrayPool<byte>.Shared.Return(piece);
         }
     }
 
@@ -76,7 +85,7 @@ internal sealed class Transfer(Uri address) : IDisposable
         string unfinished = $"{file}.{Guid.NewGuid():N}.part";
         try
         {
-            await using (FileStream to = File.Create(unfinished))
+            using (FileStream to = File.Create(unfinished))
                 await Copy(from, to);
             mStop.Token.ThrowIfCancellationRequested();
             File.Move(unfinished, file, overwrite: true);

@@ -104,6 +104,7 @@ public sealed partial class HttpDownloadMgr
             if (client.isInChildThread || file.downloadId == mShownBatch?.Id)
             {
                 mDownloadSpeed = received / Math.Max(client.Seconds, 0.001);
+                mTotalDownSize += received - mDownloadProgressDic.GetValueOrDefault(file.name);
                 mDownloadProgressDic[file.name] = received;
                 SetDownloadInfo();
             }

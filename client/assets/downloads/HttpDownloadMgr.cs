@@ -21,6 +21,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     /// <summary>Bytes received of each file of the batch that is shown.</summary>
     private readonly Dictionary<string, long> mDownloadProgressDic = [];
     private DownloadBatch? mShownBatch;
+    private long mTotalDownSize;
     private long mdownloadId;
     private double mDownloadSpeed;
 
@@ -108,7 +109,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     {
         lock (mLock)
             (downloadedSize, totalSize, speed) =
-                (mDownloadProgressDic.Values.Sum(), mShownBatch?.Size ?? 0, mDownloadSpeed);
+                (mTotalDownSize, mShownBatch?.Size ?? 0, mDownloadSpeed);
     }
 
     /// <summary>Stops the workers, and the download of all missing files with them.</summary>
@@ -125,6 +126,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         {
             mBatches[batch.Id] = mShownBatch = batch;
             mDownloadProgressDic.Clear();
+            mTotalDownSize = 0;
             SetDownloadInfo();
         }
     }

@@ -1,0 +1,125 @@
+using System.Diagnostics;
+using System.Security.Cryptography;
+using BenchmarkDotNet.Attributes;
+using BenchmarkDotNet.Engines;
+using Engine;
+using Kestrun.Game;
+using Kestrun.Server;
+using Newtonsoft.Json;
+using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>
+/// An update of many small and some large files from a server on this machine, checked and recorded, against curl with
+/// parallel transfers and md5sum. Frames follow one another without a pause.
+/// </summary>
+[SimpleJob(RunStrategy.Monitoring, launchCount: 1, warmupCount: 2, iterationCount: 8)]
+public class DownloadBenchmarks
+{
+    private const string CONTENT = "Resources/1/Linux/Resources";
+
+    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-download").FullName;
+    private WebServer mServer = null!;
+    private Host mHost = null!;
+    private readonly List<FileInfoStruct> mFiles = [];
+
+    /// <summary>Files of 20 KB.</summary>
+    [Params(500)]
+    public int Small { get; set; }
+
+    /// <summary>Files of 10 MB.</summary>
+    [Params(0, 20)]
+    public int Large { get; set; }
+
+    private string Web => Path.Combine(mFolder, "web");
+    private string Data => Path.Combine(mFolder, "data");
+    private string Package => Path.Combine(mFolder, "package");
+
+    [GlobalSetup]
+    public void WriteContent()
+    {
+        Directory.CreateDirectory(Path.Combine(Web, CONTENT));
+        WriteFiles("small", Small, 20_000);
+        WriteFiles("large", Large, 10_000_000);
+        Directory.CreateDirectory(Path.Combine(Package, "Linux"));
+        File.WriteAllText(Path.Combine(Package, "Linux/publish.txt"), """{ "resVersion": 1 }""");
+        File.WriteAllText(Path.Combine(Package, "Linux/record.txt"), "");
+        string version = JsonConvert.SerializeObject(new VersionFile { resources = [.. mFiles] });
+        File.WriteAllText(Path.Combine(Package, "Linux/version.txt"), version);
+        mServer = new WebServer(Web);
+
+        string transfers = string.Concat(mFiles.Select(file =>
+            $"url = \"{mServer.Address}{CONTENT}/{file.name}\"\noutput = \"{Data}/{file.name}\"\n"));
+        File.WriteAllText(Path.Combine(mFolder, "transfers"), transfers);
+        string sums = string.Concat(mFiles.Select(file => $"{file.md5.ToLowerInvariant()}  {Data}/{file.name}\n"));
+        File.WriteAllText(Path.Combine(mFolder, "sums"), sums);
+    }
+
+    [GlobalCleanup]
+    public void Dispose()
+    {
+        mServer.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+    }
+
+    [IterationSetup(Target = nameof(Client))]
+    public void Install()
+    {
+        mHost = new Host(new() { PackagePath = Package, DataPath = Data });
+        GlobalContext.isMobilePlatform = false;
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        GlobalContext.verMgr.LoadPublishPack();
+        GlobalContext.verMgr.LoadCurVersionFile();
+        GlobalContext.verMgr.InitMissResourceFiles();
+        GlobalContext.appMgr.cdnUrl = mServer.Address;
+    }
+
+    [IterationSetup(Target = nameof(CurlAndMd5sum))]
+    public void Prepare() => Directory.CreateDirectory(Data);
+
+    [IterationCleanup]
+    public void Uninstall()
+    {
+        mHost?.Dispose();
+        mHost = null!;
+        Directory.Delete(Data, recursive: true);
+    }
+
+    [Benchmark]
+    public void Client()
+    {
+        HttpDownloadMgr downloads = GlobalContext.downloadMgr;
+        VersionMgr versions = GlobalContext.verMgr;
+        KxCoroutine.Execute(downloads.DownloadFiles(1, versions.GetAfterUpdateList(), true, false));
+        while (versions.GetMissingABsCount() > 0)
+        {
+            mHost.Step();
+            Thread.Yield();
+        }
+    }
+
+    [Benchmark(Baseline = true)]
+    public void CurlAndMd5sum()
+    {
+        string commands = $"curl --silent --fail --parallel --config {mFolder}/transfers 2>/dev/null && " +
+            $"md5sum --quiet --check {mFolder}/sums";
+        using Process both = Process.Start("sh", ["-c", commands]);
+        both.WaitForExit();
+        if (both.ExitCode != 0)
+            throw new InvalidOperationException("curl or md5sum failed");
+    }
+
+    private void WriteFiles(string kind, int count, int size)
+    {
+        var random = new Random(size);
+        byte[] bytes = new byte[size];
+        for (int i = 0; i < count; i++)
+        {
+            random.NextBytes(bytes);
+            string name = $"{kind}{i}.assets";
+            File.WriteAllBytes(Path.Combine(Web, CONTENT, name), bytes);
+            mFiles.Add(new() { name = name, size = size, md5 = Convert.ToHexString(MD5.HashData(bytes)) });
+        }
+    }
+}
