@@ -37,7 +37,7 @@ public abstract class GameJourney : WorldTest
         get
         {
             mFolder = Directory.CreateTempSubdirectory("kestrun-journey").FullName;
-            Web = new WebServer(Package.WebFolder);
+            Web = new WebServer(MakeWebFolder(mFolder));
             return new HostOptions
             {
                 PackagePath = Package.CopyFor(Path.Combine(mFolder, "package"), Web.Address),
@@ -45,6 +45,10 @@ public abstract class GameJourney : WorldTest
             };
         }
     }
+
+    /// <summary>What installed games update from.</summary>
+    /// <param name="folder">Gone after the journey.</param>
+    protected virtual string MakeWebFolder(string folder) => Package.WebFolder;
 
     public override void Dispose()
     {
@@ -58,10 +62,16 @@ public abstract class GameJourney : WorldTest
         GC.SuppressFinalize(this);
     }
 
-    protected void Start()
+    /// <param name="eachFrame">Looks on.</param>
+    protected void Start(Action? eachFrame = null)
     {
         Assert.True(FirstScene.Open());
-        Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the login scene");
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        Until(() =>
+        {
+            eachFrame?.Invoke();
+            return Scenes.ActiveName == GlobalConstant.SCENE_LOGIN;
+        }, "the login scene");
     }
 
     /// <summary>What the login window does.</summary>

@@ -9,6 +9,8 @@ internal static class Package
 {
     private static readonly Lazy<string> mFolder = new(Pack);
 
+    private static string Content => Path.GetFullPath(Path.Combine(SourceFolder(), "..", "..", "content"));
+
     /// <summary>What players install.</summary>
     public static string Folder => Path.Combine(mFolder.Value, Publisher.PACKAGE);
 
@@ -30,13 +32,44 @@ internal static class Package
         return folder;
     }
 
+    /// <summary>The same game with one more script, as a newer version that only the server has.</summary>
+    /// <returns>What installed games update from.</returns>
+    public static string MakeUpdate(string folder, string script)
+    {
+        string content = Path.Combine(folder, "content");
+        string output = Path.Combine(folder, "game");
+        Copy(Content, content);
+        Copy(mFolder.Value, output);
+        File.WriteAllText(Path.Combine(content, "scripts", script), "return 1");
+        string settings = Path.Combine(content, PublishSettings.FILE_NAME);
+        JObject versions = JObject.Parse(File.ReadAllText(settings));
+        versions["resVersion"] = (int)versions["resVersion"]! + 1;
+        File.WriteAllText(settings, versions.ToString());
+        Check(Publisher.Publish(content, output, isUpdate: true));
+        return Path.Combine(output, Publisher.WEB);
+    }
+
     private static string Pack()
     {
         string output = Path.Combine(AppContext.BaseDirectory, "game");
-        PackResult result = Publisher.Publish(Path.Combine(SourceFolder(), "..", "..", "content"), output);
+        Check(Publisher.Publish(Content, output));
+        return output;
+    }
+
+    private static void Check(PackResult result)
+    {
         if (result.Problems.Count > 0)
             throw new InvalidDataException(string.Join('\n', result.Problems));
-        return output;
+    }
+
+    private static void Copy(string from, string to)
+    {
+        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
+        {
+            string copy = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file, copy);
+        }
     }
 
     private static string SourceFolder([CallerFilePath] string file = "") => Path.GetDirectoryName(file)!;

@@ -1,0 +1,34 @@
+using Engine;
+using Engine.Tests;
+using Xunit;
+
+namespace Kestrun.Journeys;
+
+public sealed class UpdateJourney : GameJourney
+{
+    protected override HostOptions Options => base.Options with { Window = true, Title = nameof(UpdateJourney) };
+
+    protected override string MakeWebFolder(string folder) => Package.MakeUpdate(folder, "news.lua");
+
+    [WindowFact]
+    public void The_first_start_brings_what_is_new_with_a_bar_and_the_second_finds_it()
+    {
+        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Slow, "lua.assets"));
+        var texts = new HashSet<string>();
+        Start(() =>
+        {
+            if (SceneObject.Find("txt_tips") is { } tips && tips != null)
+                texts.Add(tips.GetComponent<Text>()!.Value);
+        });
+        Assert.Contains(texts, text => text.Contains("K/s"));
+        Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
+        Assert.Contains(Web.Asked, path => path.EndsWith("lua.assets", StringComparison.Ordinal));
+
+        int asked = Web.Asked.Count;
+        GlobalContext.Clean();
+        Step();
+        Start();
+        Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
+        Assert.DoesNotContain(Web.Asked.Skip(asked), path => path.Contains("/Resources/"));
+    }
+}
