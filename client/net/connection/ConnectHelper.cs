@@ -24,6 +24,8 @@ public static class ConnectHelper
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
+        // The first frame of a new connection is the server's answer to the handshake.
+        GlobalContext.loginManager.isLogicConnected = false;
         GlobalContext.networkManager.Connect(
             connectParams.logicServer, connectParams.logicServerPort, OnRecvLogic, bLogin: false);
         GlobalContext.protoManager.SendHandshake(connectParams.user, connectParams.GetDoor());

@@ -18,6 +18,8 @@ public partial class ProtoManager
             return;
         }
 
+        // What an earlier connection still owed never comes.
+        mIsFetching = false;
         string claim = $"{ToBase64(user)}@{ToBase64(server)}#{ToBase64($"{login.subid}")}:{++mAtomIndex}";
         byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim), login.secret);
         GlobalContext.networkManager.Send(

@@ -101,9 +101,7 @@ public sealed class LoginTests : NetTest
             ConnectHelper.ConnectLogic();
             Until(() => !Network.IsConnected(), $"the end of connection {step}");
             Assert.False(Login.isRolesFetched);
-            Login.Stop();
             EnterLogic();
-            Login.Stop();
         }
     }
 
