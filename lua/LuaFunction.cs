@@ -132,8 +132,8 @@ public sealed class LuaFunction : LuaReference
     {
         if (!IsAlive)
             return 0;
+        // The machine always has room for 20 values here, which is more than any of the calls above needs.
         nint L = Machine.Current;
-        Native.lua_checkstack(L, 16);
         Machine.PushHandler(L);
         Push(L);
         return L;

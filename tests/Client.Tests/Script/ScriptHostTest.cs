@@ -39,13 +39,14 @@ public abstract class ScriptHostTest : ClientTest
         StepUntil(() => Scripts.IsComplete);
     }
 
+    /// <summary>The clock stands still, so that nobody's patience ends before the machine's.</summary>
     protected void StepUntil(Func<bool> isOver)
     {
         var patience = System.Diagnostics.Stopwatch.StartNew();
         while (!isOver())
         {
             Assert.True(patience.Elapsed.TotalSeconds < 20, "it never came");
-            Step();
+            Step(1, 0);
             Thread.Yield();
         }
     }
