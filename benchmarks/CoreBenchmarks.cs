@@ -4,7 +4,9 @@ using Kestrun.Game;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>What the client's core does all the time: events for four handlers, and timers that fire in every frame.</summary>
+/// <summary>
+/// What the client's core does all the time: events for four handlers, and timers that fire in every frame.
+/// </summary>
 [MemoryDiagnoser]
 public class CoreBenchmarks
 {

@@ -4,7 +4,9 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>What it takes to unpack a model, which may happen on any thread, and to put a copy of one into the scene.</summary>
+/// <summary>
+/// What it takes to unpack a model, which may happen on any thread, and to put a copy of one into the scene.
+/// </summary>
 [MemoryDiagnoser]
 public class ModelBenchmarks
 {

@@ -96,6 +96,16 @@ internal sealed class Transfer(Uri address) : IDisposable
         }
     }
 
+    /// <summary>Takes the rest of the answer into a file from a position on.</summary>
+    public async Task Continue(Stream from, string file, long position)
+    {
+        // The transfer that was stopped before this one may not have let go yet.
+        using var to = new FileStream(file, FileMode.OpenOrCreate, FileAccess.Write, FileShare.ReadWrite);
+        to.SetLength(position);
+        to.Position = position;
+        await Copy(from, to);
+    }
+
     /// <summary>What went wrong, for people.</summary>
     public string Describe(Exception e) => e switch
     {

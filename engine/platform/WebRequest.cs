@@ -1,3 +1,4 @@
+using System.Net;
 using System.Net.Http.Headers;
 using System.Text;
 
@@ -11,6 +12,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
 {
     private readonly Transfer mTransfer;
     private string? mFile;
+    private long? mPosition;
     private bool mIsSent;
     private int mEnded;
     private volatile bool mIsDone;
@@ -70,6 +72,16 @@ public sealed class WebRequest : AsyncRequest, IDisposable
         return this;
     }
 
+    /// <summary>
+    /// Asks for the rest of a file and writes it where it belongs. What has come stays there, so that another request can
+    /// go on from there.
+    /// </summary>
+    public WebRequest Into(string file, long position)
+    {
+        mPosition = position;
+        return Into(file).Header("Range", $"bytes={position}-");
+    }
+
     /// <summary>How long to wait for the answer, and for each further piece of it.</summary>
     public WebRequest Timeout(float seconds)
     {
@@ -111,7 +123,11 @@ public sealed class WebRequest : AsyncRequest, IDisposable
             Stream from = await mTransfer.Open();
             bool isGood = mTransfer.Answer!.IsSuccessStatusCode;
             var bytes = new MemoryStream();
-            if (isGood && mFile is not null)
+            if (isGood && mPosition > 0 && mTransfer.Answer.StatusCode != HttpStatusCode.PartialContent)
+                throw new HttpRequestException("the server sends only whole files");
+            if (isGood && mPosition is { } position)
+                await mTransfer.Continue(from, mFile!, position);
+            else if (isGood && mFile is not null)
                 await mTransfer.Save(from, mFile);
             else
                 await mTransfer.Copy(from, bytes);

@@ -28,7 +28,9 @@ public abstract class PackedTest : WorldTest
         File.WriteAllText(file, text);
     }
 
-    /// <summary>Packs the files and starts the client's first managers, with the bundles' versions and manifest.</summary>
+    /// <summary>
+    /// Packs the files and starts the client's first managers, with the bundles' versions and manifest.
+    /// </summary>
     protected void Install()
     {
         Put("package/platform.txt", """{ "channelKey": "publish" }""");

@@ -1,0 +1,89 @@
+using System.Collections;
+using Kestrun.Game;
+using Kestrun.Server;
+using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
+
+namespace Kestrun.Tests.Assets;
+
+public sealed class SpeedDownloaderTests : PackedTest
+{
+    private readonly string mFolder = Directory.CreateTempSubdirectory().FullName;
+    private readonly WebServer mServer;
+    private readonly ResSpeedDownloader mDownloader = new();
+    private readonly List<(string Name, bool IsGood)> mEnded = [];
+    private readonly List<FileInfoStruct> mFiles = [];
+
+    public SpeedDownloaderTests()
+    {
+        Install();
+        Directory.CreateDirectory(Path.Combine(mFolder, "Resources"));
+        foreach (int size in (int[])[150_000, 1_000])
+        {
+            byte[] bytes = [.. Enumerable.Range(0, size).Select(i => (byte)(i / 100))];
+            File.WriteAllBytes(Path.Combine(mFolder, $"Resources/f{size}"), bytes);
+            mFiles.Add(new() { name = $"f{size}", size = size });
+        }
+        mServer = new WebServer(mFolder);
+        mDownloader.SetDownloadContext(Path.Combine(mFolder, "got"), mServer.Address);
+    }
+
+    [Fact]
+    public void A_paused_transfer_goes_on_from_what_has_come()
+    {
+        mServer.Faults.Add(new WebFault(WebTrouble.Slow, "f150000", 1));
+        var routine = KxCoroutine.Execute(mDownloader.DownloadFiles(1, mFiles, End, _ => false, true))!;
+        WaitUntil(() =>
+        {
+            mDownloader.GetDownloadedInfo(out long received, out _, out _);
+            return received > 20_000;
+        });
+        mDownloader.Pause();
+        Step(40);
+        Assert.Empty(mEnded);
+        mDownloader.Continue();
+        WaitUntil(() => routine.IsDone);
+        Assert.Equal([("f150000", true), ("f1000", true)], mEnded);
+        Assert.Equal(3, mServer.Asked.Count);
+        foreach (FileInfoStruct file in mFiles)
+            Assert.Equal(File.ReadAllBytes(PathOf("", file)), File.ReadAllBytes(PathOf("got", file)));
+    }
+
+    [Fact]
+    public void Failed_files_are_tried_again_if_the_owner_likes()
+    {
+        mServer.Faults.Add(new WebFault(WebTrouble.Refuse, "f1000", 2));
+        var asked = new List<bool>();
+        Run(mDownloader.DownloadFiles(1, mFiles, End, ask =>
+        {
+            asked.Add(ask);
+            return true;
+        }, true));
+        Assert.Equal([true, false], asked);
+        Assert.Equal([("f150000", true), ("f1000", false), ("f1000", true)], mEnded);
+        Assert.True(mDownloader.IsFinish() && !mDownloader.hasError);
+    }
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        mServer.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+    }
+
+    private string PathOf(string folder, FileInfoStruct file) => Path.Combine(mFolder, folder, file.localFilePath);
+
+    private IEnumerator End(long uid, FileInfoStruct file, bool successed, string? error, string downloadedPath,
+        string url, ResSpeedDownloader.FileDownloadDoneCallback doneCallback, IResDownloader downloader)
+    {
+        mEnded.Add((file.name, successed));
+        yield return null;
+        doneCallback(file, successed);
+    }
+
+    private void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
+    {
+        mDownloader.Update();
+        Step();
+        return isDone();
+    }, TimeSpan.FromSeconds(20)));
+}
