@@ -135,7 +135,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
             mSdkChannekKey = key.ToString();
     }
 
-    public bool IsHairScreen() => Ask(mPlatformHandler.IsHairScreen, nameof(IsHairScreen)["Is".Length..], false);
+    public bool IsHairScreen() => Ask(mPlatformHandler.IsHairScreen, "HairScreen", false);
     public string GetDeviceInfo() => Ask(mPlatformHandler.GetDeviceInfo, nameof(GetDeviceInfo), "null")!;
     public string GetSimulatorCode() => Ask(mPlatformHandler.GetSimulatorCode, nameof(GetSimulatorCode), "null")!;
 
