@@ -7,7 +7,8 @@ public sealed class NavAgent : Behaviour
 {
     /// <summary>It steps onto the mesh from this far.</summary>
     private const float REACH = 10;
-    private const float SAME_PLACE = 1e-5f;
+    /// <summary>What a position may lose on its way through the parents' transforms.</summary>
+    private const float SAME_PLACE = 5e-5f;
 
     private static readonly List<NavAgent> mAll = [];
 

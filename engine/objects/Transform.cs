@@ -127,8 +127,10 @@ public partial class Transform : Component
         }
     }
 
-    /// <summary>Grows whenever any transform moves.</summary>
-    internal static int Moves { get; private set; }
+    /// <summary>
+    /// The world matrix may have changed. Comes once, and again only after somebody has asked for the matrix.
+    /// </summary>
+    internal event Action? Moved;
 
     /// <summary>Where it stands in its parent; rectangles derive it from their anchors.</summary>
     private protected virtual Vector3 Place { get => mLocalPosition; set => mLocalPosition = value; }
@@ -158,7 +160,7 @@ public partial class Transform : Component
         // Whoever isn't current has no descendant that is.
         if (!mIsCurrent) return;
         mIsCurrent = false;
-        Moves++;
+        Moved?.Invoke();
         foreach (Transform child in mChildren) child.MarkMoved();
     }
 

@@ -8,9 +8,7 @@ public abstract class Collider : Component
     /// <summary>In world space, from the transform as it is now.</summary>
     public abstract Bounds Bounds { get; }
 
-    /// <summary>Grows whenever the shape of any collider changes, apart from moving.</summary>
-    internal static int Changes { get; private set; }
-    /// <summary>Grows whenever its own does.</summary>
+    /// <summary>Grows whenever the shape itself changes.</summary>
     internal int ShapeVersion { get; private set; }
     /// <summary>Its entry in the tree while the object is active.</summary>
     internal ColliderEntry? Entry { get; set; }
@@ -45,7 +43,7 @@ public abstract class Collider : Component
     {
         field = value;
         ShapeVersion++;
-        Changes++;
+        Entry?.MarkStale();
     }
 }
 

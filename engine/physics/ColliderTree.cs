@@ -5,23 +5,21 @@ using Jitter2.LinearMath;
 namespace Engine;
 
 /// <summary>
-/// All colliders of active objects, sorted by place. Objects move between queries without a frame in between, so it
-/// looks for changes before each query.
+/// All colliders of active objects, sorted by place. Objects move between queries without a frame in between, so those
+/// that did are sorted in anew before each query.
 /// </summary>
 internal static class ColliderTree
 {
-    private static readonly List<ColliderEntry> mEntries = [];
-    private static DynamicTree mTree = new((_, _) => false);
-    private static int mMoves = -1;
-    private static int mShapes;
+    private static readonly List<ColliderEntry> mStale = [];
+    private static DynamicTree mTree = MakeTree();
 
     static ColliderTree() => Stages.AddReset(Clear);
 
     public static void Add(Collider collider)
     {
-        var entry = new ColliderEntry(collider) { Index = mEntries.Count };
+        var entry = new ColliderEntry(collider);
         collider.Entry = entry;
-        mEntries.Add(entry);
+        collider.Transform.Moved += entry.MarkStale;
         mTree.AddProxy(entry, false);
     }
 
@@ -29,12 +27,11 @@ internal static class ColliderTree
     {
         if (collider.Entry is not { } entry) return;
         collider.Entry = null;
+        collider.Transform.Moved -= entry.MarkStale;
         mTree.RemoveProxy(entry);
-        ColliderEntry last = mEntries[^1];
-        mEntries[entry.Index] = last;
-        last.Index = entry.Index;
-        mEntries.RemoveAt(mEntries.Count - 1);
     }
+
+    public static void NoteStale(ColliderEntry entry) => mStale.Add(entry);
 
     /// <summary>Adds the colliders of the layers whose boxes touch a box, in no order.</summary>
     public static void Find(Bounds box, int layers, List<Collider> into)
@@ -54,18 +51,23 @@ internal static class ColliderTree
 
     private static void Renew()
     {
-        if (mMoves == Transform.Moves && mShapes == Collider.Changes) return;
-        foreach (ColliderEntry entry in mEntries)
-            if (entry.Renew()) mTree.Update(entry);
-        mMoves = Transform.Moves;
-        mShapes = Collider.Changes;
+        foreach (ColliderEntry entry in mStale)
+        {
+            if (entry.Collider.Entry != entry) continue;
+            entry.Renew();
+            mTree.Update(entry);
+        }
+        mStale.Clear();
     }
 
     private static void Clear()
     {
-        mEntries.Clear();
-        mTree = new((_, _) => false);
+        mStale.Clear();
+        mTree = MakeTree();
     }
+
+    /// <summary>Nobody asks it for pairs.</summary>
+    private static DynamicTree MakeTree() => new((_, _) => false);
 
     private readonly struct Sink(List<Collider> into, int layers) : ISink<IDynamicTreeProxy>
     {
@@ -80,7 +82,7 @@ internal static class ColliderTree
 /// <summary>A collider as the tree knows it.</summary>
 internal sealed class ColliderEntry : IDynamicTreeProxy
 {
-    private (int, int) mKnown;
+    private bool mIsStale;
 
     public ColliderEntry(Collider collider)
     {
@@ -89,21 +91,22 @@ internal sealed class ColliderEntry : IDynamicTreeProxy
     }
 
     public Collider Collider { get; }
-    /// <summary>Its place in the list of all.</summary>
-    public int Index { get; set; }
     public int SetIndex { get; set; } = -1;
     public int NodePtr { get; set; }
     public JVector Velocity => default;
     public JBoundingBox WorldBoundingBox { get; private set; }
 
-    /// <summary>Whether the collider has moved or changed since the last time.</summary>
-    public bool Renew()
+    public void MarkStale()
     {
-        (int, int) now = (Collider.Transform.Version, Collider.ShapeVersion);
-        if (mKnown == now) return false;
-        mKnown = now;
+        if (mIsStale) return;
+        mIsStale = true;
+        ColliderTree.NoteStale(this);
+    }
+
+    public void Renew()
+    {
+        mIsStale = false;
         Bounds box = Collider.Bounds;
         WorldBoundingBox = new(box.Min, box.Max);
-        return true;
     }
 }

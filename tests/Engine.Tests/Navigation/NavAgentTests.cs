@@ -88,6 +88,43 @@ public sealed class NavAgentTests : WorldTest
     }
 
     [Fact]
+    public void Told_each_frame_where_its_object_stands_it_arrives_all_the_same()
+    {
+        NavMesh.Active = Ground.Rough();
+        Transform parent = new SceneObject("parent").Transform;
+        parent.Position = new(31, 2, -77);
+        parent.EulerAngles = new(0, 33, 0);
+        AddAgent(new(1, 0, 1));
+        mAgent.Transform.SetParent(parent);
+        mAgent.Acceleration = 500;
+        mAgent.Destination = new(-15, 2, -10);
+        int frames = 0;
+        while (Vector3.Distance(mAgent.Destination, mAgent.Transform.Position) > 1e-4f)
+        {
+            Step();
+            mAgent.NextPosition = mAgent.Transform.Position;
+            Assert.True(frames++ < 500);
+        }
+        // At 3.5 metres a second.
+        Assert.Equal(mAgent.Path.Length / 3.5f * 30, frames, 2f);
+    }
+
+    [Fact]
+    public void Pushed_on_each_frame_it_carries_its_object_as_far_as_walls_let_it()
+    {
+        NavMesh.Active = Ground.Flat(20);
+        AddAgent(default);
+        for (int i = 0; i < 60; i++)
+        {
+            Step();
+            mAgent.NextPosition = mAgent.Transform.Position + new Vector3(0.3f, 0, 0.1f);
+        }
+        Step();
+        Assert.Equal(10, mAgent.Transform.Position.X, 1e-4f);
+        Assert.Equal(6, mAgent.Transform.Position.Z, 1e-3f);
+    }
+
+    [Fact]
     public void It_follows_its_object_when_others_move_that()
     {
         NavMesh.Active = Ground.Flat(20);

@@ -1,0 +1,43 @@
+using System.Numerics;
+using BenchmarkDotNet.Attributes;
+using Engine;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>A frame in which 100 agents walk over the valley's meadow. It must allocate nothing.</summary>
+[MemoryDiagnoser]
+public class AgentBenchmarks
+{
+    private const int AGENTS = 100;
+
+    private readonly NavAgent[] mAgents = new NavAgent[AGENTS];
+    private readonly Random mRandom = new(1);
+    private Host mHost = null!;
+
+    [GlobalSetup]
+    public void FillMeadow()
+    {
+        mHost = new Host(new());
+        NavMesh.Active = NavBaker.Bake(Meadow.ReadGround(), new() { Radius = 0.25f });
+        for (int i = 0; i < AGENTS; i++)
+        {
+            var thing = new SceneObject("agent");
+            thing.Transform.Position = RandomPlace();
+            mAgents[i] = thing.AddComponent<NavAgent>();
+        }
+    }
+
+    [GlobalCleanup]
+    public void Dispose() => mHost.Dispose();
+
+    /// <summary>Who has arrived gets a new destination.</summary>
+    [Benchmark]
+    public void Frame()
+    {
+        foreach (NavAgent agent in mAgents)
+            if (!agent.HasPath) agent.Destination = RandomPlace();
+        mHost.Step();
+    }
+
+    private Vector3 RandomPlace() => new(mRandom.NextSingle() * 60 - 30, 0, mRandom.NextSingle() * 60 - 30);
+}
