@@ -13,19 +13,37 @@ public sealed class AskForDownload
     {
         mTips = tips;
         bool isConfirmed = false;
-        Reachability network = App.Reachability;
-        SceneObject? panel = CommonHelper.ShowMsgPanel(GetText(network), () => isConfirmed = true);
-        if (panel == null)
+        SceneObject? panel = null;
+        try
         {
-            LogHelper.Error($"Nobody could be asked: {tips}");
-            yield break;
+            // A change of scene takes the question away, but not the need for an answer.
+            while (!isConfirmed)
+            {
+                panel = CommonHelper.ShowMsgPanel(GetText(App.Reachability), () => isConfirmed = true);
+                if (panel == null)
+                {
+                    LogHelper.Error($"Nobody could be asked: {tips}");
+                    yield break;
+                }
+                yield return FollowNetwork(panel, btnText);
+            }
         }
+        finally
+        {
+            EngineObject.Destroy(panel);
+        }
+    }
+
+    /// <summary>As long as the question stands, it tells of the network as it is.</summary>
+    private IEnumerator FollowNetwork(SceneObject panel, string? btnText)
+    {
         Text? message = panel.Transform.Find("msgText")?.GetComponent<Text>();
         SceneObject? button = panel.Transform.Find("btnPanel/sureBtn")?.SceneObject;
         if (button != null && btnText is not null && FindText(button) is { } label)
             label.Value = btnText;
 
-        while (!isConfirmed)
+        Reachability network = App.Reachability;
+        while (panel != null)
         {
             yield return null;
             if (panel == null || App.Reachability == network)

@@ -13,6 +13,7 @@ public sealed class BundleTests : PackedTest
         Put("resources/B/part.prefab", "{}");
         Put("resources/A/a.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
         Put("resources/C/c.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
+        Put("scripts/Main.lua", "");
         Put("resources/Secret/s.txt", "secret");
         Put("resources/Secret/t.txt", "other");
         Put("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
@@ -136,6 +137,30 @@ public sealed class BundleTests : PackedTest
         Step();
         Assert.False(Bundles.IsResourceLoaded("Secret/s.txt"));
         Assert.True(Bundles.IsResourceLoaded("Secret/t.txt"));
+    }
+
+    [Fact]
+    public void An_entity_gets_its_object_out_of_the_pool_or_else_the_template()
+    {
+        Install();
+        Run(Bundles.LoadABs([A], 1, false, true, true));
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        GlobalContext.Init(GlobalContext.ContextType.Game);
+        var got = new List<(EngineObject? Object, bool IsPooled)>();
+        SceneObject first = ResourceHelper.LoadGoInstanceEntity("A/a.prefab", 1)!;
+        SceneObject second = ResourceHelper.LoadGoInstanceEntity("A/a.prefab", 1)!;
+        ResourceHelper.DestoryGOEntity("A/a.prefab", first);
+        ResourceHelper.DestoryGOEntity("A/a.prefab", second);
+        Assert.False(first.ActiveSelf);
+        for (int i = 0; i < 4; i++)
+            ResourceHelper.LoadGoEntity("A/a.prefab", true, (go, isPooled) => got.Add((go, isPooled)), 5 + i);
+        Assert.Equal([(first, true), (second, true)], got);
+        Assert.True(first.ActiveSelf);
+        // The one who goes doesn't wait any more.
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, 8L, "");
+        Step(3);
+        Assert.Equal(3, got.Count);
+        Assert.True(got[2] is ({ Name: "a" } and Template, false));
     }
 
     private static (bool A, bool B, bool C) AreOpen() =>
