@@ -117,7 +117,8 @@ public partial class LuaMachine
         PushFunction(L, &Release);
         PushFunction(L, &LoadModule);
         PushFunction(L, &IsNull);
-        if (Native.lua_pcallk(L, 5, 4, 0, 0, 0) != 0)
+        PushFunction(L, &ReportError);
+        if (Native.lua_pcallk(L, 6, 4, 0, 0, 0) != 0)
             throw new InvalidOperationException(Values.ToText(L, -1));
         mExport = Native.luaL_ref(L, Native.REGISTRY);
         mNewClass = Native.luaL_ref(L, Native.REGISTRY);
@@ -197,5 +198,21 @@ public partial class LuaMachine
         };
         Native.lua_pushboolean(L, none ? 1 : 0);
         return 1;
+    }
+
+    /// <summary>(text): an error that can go nowhere else.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int ReportError(nint L)
+    {
+        try
+        {
+            Of(L).Report(Values.ToText(L, 1));
+        }
+        catch (Exception e)
+        {
+            Console.Error.WriteLine(e);
+        }
+
+        return 0;
     }
 }

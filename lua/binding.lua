@@ -1,6 +1,6 @@
 -- The Lua half of the binding. Errors are raised here alone: the client's functions give back FAILED and a text instead,
 -- since a raised error would jump over its frames.
-local FAILED, findMember, release, loadModule, isNull = ...
+local FAILED, findMember, release, loadModule, isNull, report = ...
 
 local GETTER, SETTER, METHOD = 0, 1, 2
 local error, type, rawget, rawset, select = error, type, rawget, rawset, select
@@ -166,6 +166,24 @@ local function traceback(problem)
     -- Without the frames of this file.
     local text = debug.traceback(tostring(problem), 2):gsub("\n\tclient:%d+: in [^\n]*", "")
     return (text:gsub("\n\t%[C%]: in function 'error'", ""):gsub("\n\t%(%.%.%.tail calls%.%.%.%)", ""))
+end
+
+-- The collector raises errors of finalizers wherever it happens to run, which may be right below the client's frames. So
+-- the scripts' own finalizers keep theirs to themselves.
+local plainSetmetatable = setmetatable
+local guarded = plainSetmetatable({}, { __mode = "k" })
+
+function setmetatable(table, meta)
+    local finalize = type(meta) == "table" and rawget(meta, "__gc")
+    if type(finalize) == "function" and not guarded[finalize] then
+        local function guard(object)
+            local fine, problem = xpcall(finalize, traceback, object)
+            if not fine then report(problem) end
+        end
+        guarded[guard] = true
+        meta.__gc = guard
+    end
+    return plainSetmetatable(table, meta)
 end
 
 local function assign(table, key, value)

@@ -128,6 +128,18 @@ public class BindingTests : ScriptTest
             """));
     }
 
+    [Theory]
+    [InlineData("function f(x) return Test.Sample.Apply(f, x) end f(1)", "stack overflow")]
+    [InlineData("coroutine.wrap(function() Test.Sample.Apply(coroutine.yield, 1) end)()", "attempt to yield across a C-call boundary")]
+    [InlineData("local t = setmetatable({}, {__gc = function() Test.Sample():Throw('x') end}) t = nil ", "Sample.Throw: InvalidOperationException: x")]
+    public void What_a_machine_cant_do_is_an_error_too(string code, string error)
+    {
+        mMachine.Run(code, "test");
+        mMachine.Collect();
+        Assert.Contains(mErrors, text => text.Contains(error));
+        Assert.Equal(3, Ask<int>("Test.Sample.Add(1, 1, 1)"));
+    }
+
     [Fact]
     public void A_listener_that_fails_is_reported_and_the_others_are_called()
     {

@@ -61,6 +61,27 @@ public sealed class LoginTests : NetTest
     }
 
     [Fact]
+    public void Scripts_send_requests_and_get_the_replies()
+    {
+        EnterLogin();
+        EnterLogic();
+        Lua.LuaMachine scripts = GlobalContext.luaManager.Machine!;
+        using Lua.LuaTable globals = scripts.GetGlobals();
+        // The clock's request has no fields.
+        Assert.True(scripts.Run("""
+            replies = 0
+            Kestrun.KxLuaCore.onProto = function(session, body)
+                replies, rightSession, reply = replies + 1, session == sent, body
+            end
+            sent = Kestrun.KxLuaCore.SendProto(2, "AA==")
+            """));
+        Until(() => globals.Get<int>("replies") > 0, "the reply");
+        Step(5);
+        Assert.Equal((1, true), (globals.Get<int>("replies"), globals.Get<bool>("rightSession")));
+        Assert.NotEmpty(Convert.FromBase64String(globals.Get<string>("reply")));
+    }
+
+    [Fact]
     public void A_known_role_is_logged_in_again()
     {
         EnterLogin();
