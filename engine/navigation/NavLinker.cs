@@ -43,6 +43,24 @@ internal sealed class NavLinker(float step)
         }
     }
 
+    /// <summary>Gives the corners of all polygons new numbers without gaps, which changes leave behind.</summary>
+    public void Renumber(IEnumerable<NavPolygon> polygons)
+    {
+        var numbers = new Dictionary<int, int> { [-1] = -1 };
+        foreach (NavLink link in polygons.SelectMany(polygon => polygon.Links))
+        {
+            link.RightCorner = NumberOf(link.RightCorner);
+            link.LeftCorner = NumberOf(link.LeftCorner);
+        }
+        CornerCount = numbers.Count - 1;
+
+        int NumberOf(int corner)
+        {
+            numbers.TryAdd(corner, numbers.Count - 1);
+            return numbers[corner];
+        }
+    }
+
     /// <summary>The wall that goes on where one ends, along the border with the surface on its left.</summary>
     public (Vector2 Right, Vector2 Left)? FindNextWall(NavPolygon polygon, Vector2 end)
     {

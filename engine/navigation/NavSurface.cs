@@ -103,6 +103,7 @@ internal sealed class NavSurface
     private void Link(List<NavPolygon> polygons)
     {
         mLinker.Link(polygons, FindTouching);
+        mLinker.Renumber(Polygons);
         FindIslands();
         Version++;
     }

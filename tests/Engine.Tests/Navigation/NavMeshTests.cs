@@ -54,10 +54,12 @@ public sealed class NavMeshTests : WorldTest
     {
         NavMesh mesh = Ground.Rough();
         var reader = new NavMeshReader();
-        byte[] bytes = NavMeshReader.Write(mesh);
+        byte[] bytes = mesh.Save();
         var read = (NavMesh)reader.Prepare("a.navmesh", bytes);
         Assert.Equal(mesh.Surface.Whole.Select(p => p.Map), read.Surface.Whole.Select(p => p.Map));
-        Assert.Equal(bytes, NavMeshReader.Write(read));
+        Assert.Equal(bytes, read.Save());
+        // Baked again it is the same, so that nobody has to download it again.
+        Assert.Equal(bytes, Ground.Rough().Save());
         Assert.Equal((mesh.Radius, mesh.Surface.Step), (read.Radius, read.Surface.Step));
 
         Assert.Throws<AssetException>(() => reader.Prepare("a.navmesh", bytes[..^3]));

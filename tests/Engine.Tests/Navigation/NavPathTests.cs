@@ -8,15 +8,23 @@ public sealed class NavPathTests : WorldTest
 
     /// <summary>Ground with random holes, askew, so that nothing is in line with the axes.</summary>
     [Theory]
-    [InlineData(1, 0.1f)]
-    [InlineData(2, 0.1f)]
-    [InlineData(3, 0.2f)]
-    public void No_way_is_shorter(int seed, float radius)
+    [InlineData(1, 0.1f, 0)]
+    [InlineData(2, 0.2f, 0)]
+    [InlineData(3, 0.1f, 5)]
+    public void No_way_is_shorter(int seed, float radius, int obstacles)
     {
         var random = new Random(seed);
         var holes = new HashSet<Vector2>();
         for (int i = 0; i < 14; i++) holes.Add(new(random.Next(-5, 5) + 0.5f, random.Next(-5, 5) + 0.5f));
         NavMesh.Active = Ground.Bake(10, (center, _) => holes.Contains(center) ? float.NaN : 0, radius, 0.3f);
+        for (int i = 0; i < obstacles; i++)
+        {
+            var obstacle = new SceneObject("obstacle").AddComponent<NavObstacle>();
+            obstacle.Transform.Position = Ground.RandomPoint(random, 4);
+            obstacle.Transform.EulerAngles = new(0, random.Next(360), 0);
+        }
+        // The obstacles take their ground with the first query.
+        NavMesh.Sample(default, 1, NavMesh.ALL_AREAS, out _);
         var graph = new SightGraph(NavMesh.Active.Surface);
         int found = 0;
         for (int i = 0; i < 100; i++)
