@@ -1,0 +1,39 @@
+using Kestrun.Game;
+using Kestrun.Tests.Assets;
+using Lua;
+using ContextType = Kestrun.GlobalContext.ContextType;
+
+namespace Kestrun.Tests.Script;
+
+public sealed class ScriptBundleTests : PackedTest
+{
+    [Fact]
+    public void Another_login_runs_the_scripts_that_an_update_brought()
+    {
+        Put("scripts/lib/number.lua", "return 1");
+        Put("scripts/Main.lua", "version = require('number')");
+        Install();
+        Assert.Equal(1, Login());
+        byte[] loaded = Bundles.luaCaches["number"];
+        Assert.Equal(1, Login());
+        Assert.Same(loaded, Bundles.luaCaches["number"]);
+
+        Put("scripts/lib/number.lua", "return 2");
+        Install();
+        Assert.Equal(2, Login());
+    }
+
+    private int Login()
+    {
+        GlobalContext.Relogin(true);
+        Step();
+        GlobalContext.Init(ContextType.Update);
+        Assert.True(SpinWait.SpinUntil(() =>
+        {
+            Step();
+            return GlobalContext.luaManager.IsComplete;
+        }, TimeSpan.FromSeconds(20)));
+        using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+        return globals.Get<int>("version");
+    }
+}
