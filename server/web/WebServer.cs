@@ -84,7 +84,8 @@ public sealed class WebServer : IDisposable
             return;
         }
         if (fault.Trouble == WebTrouble.Silence)
-            await Task.Delay(Timeout.Infinite, context.RequestAborted).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+            await Task.Delay(Timeout.Infinite, context.RequestAborted)
+                .ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
         if (fault.Trouble is WebTrouble.Refuse or WebTrouble.Silence)
         {
             context.Response.StatusCode = StatusCodes.Status503ServiceUnavailable;

@@ -87,7 +87,8 @@ public sealed partial class ResMgr
     /// <summary>Between two levels: closes what was loaded for its own sake and isn't wanted any more.</summary>
     public void UnloadABExceptKeep(List<string> keepExtraABNames)
     {
-        IEnumerable<string> kept = GlobalContext.verMgr.mKeepGameLoadList.Concat(keepExtraABNames).Select(GetFullABName);
+        string[] always = GlobalContext.verMgr.mKeepGameLoadList;
+        IEnumerable<string> kept = always.Concat(keepExtraABNames).Select(GetFullABName);
         List<string> closing = [.. mResourcesABCache.Keys.Where(mTopLevelABNames.Contains).Except(kept)];
         foreach (string name in closing)
             UnloadAB(name, true, false, true);

@@ -17,6 +17,10 @@ public sealed partial class HttpDownloadMgr
     private Routine? mPass;
     private long mPassId;
     private bool mIsDownloadingAllABs;
+    private ChildThreadExceptionHandler? mChildThreadException;
+
+    /// <summary>Hears of a worker that failed.</summary>
+    public delegate void ChildThreadExceptionHandler(Exception error);
 
     public bool IsDownloadingAllMissingABs() => mIsDownloadingAllABs;
 
@@ -32,6 +36,12 @@ public sealed partial class HttpDownloadMgr
             GlobalContext.coroutineEngine.StopRoutine(mPass);
         mPass = KxCoroutine.Execute(StartDownload(files, GetDownloadId(downId)));
         mIsDownloadingAllABs = true;
+    }
+
+    public void RecoverDownloadMissingABs()
+    {
+        if (mNeedStop)
+            DownloadMissingABs(0);
     }
 
     /// <summary>A routine that puts files on the list, and sets the workers going after a while.</summary>
@@ -50,13 +60,16 @@ public sealed partial class HttpDownloadMgr
             mRelease.Set();
             LogHelper.Info($"================recover thread download：{mNeedStop}");
         }
+        mChildThreadException = ShowThreadException;
         mRunDonwloadThreads ??= new Thread[MAX_DOWNLOAD_THREAD];
         for (int i = 0; i < mRunDonwloadThreads.Length; i++)
             if (mRunDonwloadThreads[i] is not { IsAlive: true })
                 mRunDonwloadThreads[i] = StartWorker(mEndOfThreads.Token);
     }
 
-    /// <summary>Puts a batch on the list in its order. Files that are on it already stay where they are.</summary>
+    /// <summary>
+    /// Puts a batch on the list in its order. Files that are on it already stay where they are, as they are wanted now.
+    /// </summary>
     public void PutDownloadTask(List<FileInfoStruct> files, bool isforceFirst, long downloadId)
     {
         lock (mLock)
@@ -65,14 +78,36 @@ public sealed partial class HttpDownloadMgr
             mBatches.Remove(mPassId);
             mPassId = downloadId;
             AddBatch(new DownloadBatch(downloadId, files));
-            HashSet<FileInfoStruct> known = [.. mDownTaskList];
-            for (int i = 0; i < files.Count; i++)
+            foreach (FileInfoStruct file in files)
+                file.downloadId = downloadId;
+            Dictionary<string, FileInfoStruct> wanted = files.ToDictionary(file => file.name);
+            for (int i = 0; i < mDownTaskList.Count; i++)
+                if (wanted.Remove(mDownTaskList[i].name, out FileInfoStruct? file))
+                    mDownTaskList[i] = file;
+            mDownTaskList.InsertRange(
+                isforceFirst ? 0 : mDownTaskList.Count, files.Where(file => wanted.ContainsKey(file.name)));
+        }
+    }
+
+    /// <summary>Puts a file before all others.</summary>
+    public void PutDownloadTask(FileInfoStruct file, bool isforceFirst, long downloadId)
+    {
+        lock (mLock)
+            mDownTaskList.Insert(0, file);
+    }
+
+    /// <summary>The next file that is still wanted; null when there is none.</summary>
+    public FileInfoStruct? GetDownloadTask()
+    {
+        lock (mLock)
+        {
+            while (mDownTaskList is [var file, ..])
             {
-                files[i].downloadId = downloadId;
-                int end = mDownTaskList.Count;
-                if (known.Add(files[i]))
-                    mDownTaskList.Insert(isforceFirst ? Math.Min(i, end) : end, files[i]);
+                mDownTaskList.RemoveAt(0);
+                if (GlobalContext.verMgr.IsMissingResourceFile(file.name))
+                    return file;
             }
+            return null;
         }
     }
 
@@ -122,6 +157,10 @@ public sealed partial class HttpDownloadMgr
         mRunDonwloadThreads = null;
     }
 
+    public bool IsIOError(string? error) => error?.Contains(nameof(IOException)) == true;
+
+    public void ShowThreadException(Exception error) => LogHelper.Error(error.ToString());
+
     private Thread StartWorker(CancellationToken end)
     {
         var worker = new Thread(() => DownloadThreadFunc(end)) { IsBackground = true, Name = nameof(HttpDownloadMgr) };
@@ -147,7 +186,7 @@ public sealed partial class HttpDownloadMgr
         catch (Exception e)
         {
             // The next pass replaces this worker.
-            LogHelper.Error(e.ToString());
+            mChildThreadException?.Invoke(e);
         }
     }
 
@@ -156,11 +195,9 @@ public sealed partial class HttpDownloadMgr
     {
         lock (mLock)
         {
-            if (mNeedStop || end.IsCancellationRequested || mDownTaskList.Count == 0 ||
-                mDowningFileSet.Count >= MAX_DOWNLOAD_COUNT)
+            if (mNeedStop || end.IsCancellationRequested || mDowningFileSet.Count >= MAX_DOWNLOAD_COUNT ||
+                GetDownloadTask() is not { } file)
                 return false;
-            FileInfoStruct file = mDownTaskList[0];
-            mDownTaskList.RemoveAt(0);
             DownFileAsync(file, true);
             return true;
         }

@@ -13,8 +13,8 @@ public sealed partial class HttpDownloadMgr
     public bool IsDownloadingSceneAB => mIsDownloadingSceneAB;
 
     /// <summary>
-    /// A routine that fetches what is missing of a scene. <see cref="KxEventType.OnDownloadFileComplete"/> with the given
-    /// number tells of the end, also when nothing is missing.
+    /// A routine that fetches what is missing of a scene. With the given number,
+    /// <see cref="KxEventType.OnDownloadFileComplete"/> tells of the end, also when nothing is missing.
     /// </summary>
     public IEnumerator DownloadSceneAB(long uid, string sceneName)
     {

@@ -19,6 +19,34 @@ public sealed partial class HttpDownloadMgr
     private static string GetTemporaryPath(FileInfoStruct file) =>
         $"{GlobalContext.appMgr.updatePath}/{file.localFilePath}";
 
+    private static string GetAddress(FileInfoStruct file) =>
+        $"{GlobalContext.appMgr.serverResFilesRootUrl}/{file.localFilePath}";
+
+    /// <summary>Fetches one file and waits for it. For tools: the game would stand still.</summary>
+    /// <returns>0, or −1 when it can't be had.</returns>
+    public int DownFile(FileInfoStruct file, int timeOut)
+    {
+        Exception? error = null;
+        using var hasEnded = new ManualResetEventSlim();
+        using var client = new SWebClient(timeOut, file, false);
+        client.Completed += (_, failure, _) =>
+        {
+            error = failure;
+            hasEnded.Set();
+        };
+        client.Start(GetAddress(file), GetTemporaryPath(file));
+        hasEnded.Wait();
+        if (error is null && HasRightContent(file) && TryPutInPlace(file, ref error))
+        {
+            lock (mLock)
+                mDownloadCompleteQueue.Enqueue(file);
+            return 0;
+        }
+        LogHelper.Error($"download failed fileName:{file.name} error:{error}");
+        GlobalContext.verMgr.DeleteFileRecordInSd(file);
+        return -1;
+    }
+
     /// <summary>Starts a transfer, under the lock; none for a file that is on its way already.</summary>
     private void DownFileAsync(FileInfoStruct file, bool isInChildThread)
     {
@@ -28,15 +56,14 @@ public sealed partial class HttpDownloadMgr
         client.ProgressChanged += client_DownloadProgressChanged;
         client.Completed += client_DownloadFileCompleted;
         mSWebClientList.Add(client);
-        client.Start($"{GlobalContext.appMgr.serverResFilesRootUrl}/{file.localFilePath}", GetTemporaryPath(file));
+        client.Start(GetAddress(file), GetTemporaryPath(file));
     }
 
     private void client_DownloadFileCompleted(SWebClient client, Exception? error, bool isCancelled)
     {
         FileInfoStruct file = client.fileInfo;
         // Reading a large file takes its time, so that happens before the others have to wait.
-        bool isGood = !isCancelled && error is null &&
-            GlobalContext.verMgr.CheckMD5(CommonHelper.GetFileMD5(GetTemporaryPath(file)), file.md5);
+        bool isGood = !isCancelled && error is null && HasRightContent(file);
         lock (mLock)
         {
             // Whoever dropped the transfer has cleaned up behind it.
@@ -48,6 +75,9 @@ public sealed partial class HttpDownloadMgr
                 OnFileFailed(client, error);
         }
     }
+
+    private static bool HasRightContent(FileInfoStruct file) =>
+        GlobalContext.verMgr.CheckMD5(CommonHelper.GetFileMD5(GetTemporaryPath(file)), file.md5);
 
     private static bool TryPutInPlace(FileInfoStruct file, ref Exception? error)
     {

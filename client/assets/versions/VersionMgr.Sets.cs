@@ -59,14 +59,13 @@ public sealed partial class VersionMgr
             (fileInfo.IsNeededFirst ? mCoreUpdateDic : mAfterUpdateDic).Add(fileInfo);
     }
 
-    /// <summary>The file has come.</summary>
+    /// <summary>The file has come. While it came, a newer version may have begun to want another content.</summary>
     public void UpdateMissingResourceFile(VersionFile.FileInfoStruct fileInfo)
     {
         lock (mLock)
-        {
-            mAfterUpdateDic.Remove(fileInfo.name);
-            mCoreUpdateDic.Remove(fileInfo.name);
-        }
+            foreach (MissingFiles files in (MissingFiles[])[mAfterUpdateDic, mCoreUpdateDic])
+                if (CheckMD5(files.Files.GetValueOrDefault(fileInfo.name)?.md5, fileInfo.md5))
+                    files.Remove(fileInfo.name);
     }
 
     /// <summary>Those with a grade first, the smallest grade before all; the others stay as they are.</summary>

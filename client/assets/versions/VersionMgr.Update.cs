@@ -10,6 +10,8 @@ public sealed partial class VersionMgr
 
     /// <summary>The server's files; known since this run has read the server's version file.</summary>
     private OrderedDictionary<string, VersionFile.FileInfoStruct>? mUpdateVersionFile;
+    /// <summary>The version that they are of.</summary>
+    private ulong mUpdateResVersion;
 
     private string DownloadedVersionFile => CommonHelper.PathCombine(Places.updatePath, VERSION_FILE_NAME);
 
@@ -19,6 +21,7 @@ public sealed partial class VersionMgr
     /// </summary>
     public IEnumerator LoadUpdateVersionFile(ulong serverResVer)
     {
+        ulong resVersion = GetUseResVersion();
         string url = CommonHelper.PathCombine(Places.serverResFilesRootUrl, COMPRESS_VERSION_FILE_NAME);
         LogHelper.Info("Downloading updated version file...\n" + url);
         using var fetch = new WWWTask(url, TRY_COUNT, false);
@@ -49,6 +52,7 @@ public sealed partial class VersionMgr
             yield break;
         }
         mUpdateVersionFile = GetDictsByVersionFiles(version, true);
+        mUpdateResVersion = resVersion;
         TakePreloadLists(version);
         DelUnuseFileOnUpdate();
         GenarateUpdateList();
@@ -83,6 +87,9 @@ public sealed partial class VersionMgr
         CheckAppFile();
         lock (mLock)
         {
+            // Another login may find a still newer version, while files of the last one are missing.
+            mCoreUpdateDic.Clear();
+            mAfterUpdateDic.Clear();
             foreach (VersionFile.FileInfoStruct file in mUpdateVersionFile!.Values)
             {
                 if (IsUnchanged(file))
@@ -133,7 +140,7 @@ public sealed partial class VersionMgr
             return;
         if (File.Exists(DownloadedVersionFile))
             File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
-        SaveResVersion(GetUseResVersion());
+        SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
     }
 
     private bool IsUnchanged(VersionFile.FileInfoStruct file) =>

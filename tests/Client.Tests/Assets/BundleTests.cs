@@ -118,9 +118,11 @@ public sealed class BundleTests : PackedTest
             Step();
             return told.Count == 3;
         }, TimeSpan.FromSeconds(10)));
-        Assert.Equal([("loaded", 11, "A/a.prefab"), ("missing", 12, "A/none.prefab"), ("loaded", 13, "Secret/s.txt")], told);
+        Assert.Equal(
+            [("loaded", 11, "A/a.prefab"), ("missing", 12, "A/none.prefab"), ("loaded", 13, "Secret/s.txt")], told);
         Assert.True(ResourceHelper.IsResourceLoaded("A/a.prefab"));
-        Assert.Same(ResourceHelper.LoadResource<Template>("A/a.prefab"), ResourceHelper.LoadResource<Template>(@"A\a.prefab"));
+        var template = ResourceHelper.LoadResource<Template>("A/a.prefab");
+        Assert.Same(template, ResourceHelper.LoadResource<Template>(@"A\a.prefab"));
     }
 
     [Fact]

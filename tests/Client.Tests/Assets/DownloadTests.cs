@@ -37,7 +37,8 @@ public sealed class DownloadTests : PackedTest
     private static HttpDownloadMgr Downloads => GlobalContext.downloadMgr;
 
     /// <summary>Several are on their way at a time, so their order is nobody's.</summary>
-    private IEnumerable<string> Fetched => mServer.Asked.Select(path => Path.GetFileNameWithoutExtension(path)!).Order();
+    private IEnumerable<string> Fetched =>
+        mServer.Asked.Select(path => Path.GetFileNameWithoutExtension(path)!).Order();
 
     [Fact]
     public void Lists_are_fetched_one_after_another_with_what_they_need_and_then_loaded()
@@ -76,7 +77,8 @@ public sealed class DownloadTests : PackedTest
     public void All_that_is_missing_comes_by_and_by_also_when_a_list_comes_between()
     {
         bool isOver = false;
-        GlobalContext.eventDispatcher.Register(KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isOver = true));
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isOver = true));
         mServer.Faults.Add(new WebFault(WebTrouble.CutOff, "far", 2));
         Downloads.DownloadAllMissingABs();
         Assert.True(Downloads.IsDownloadingAllMissingABs());
@@ -87,6 +89,19 @@ public sealed class DownloadTests : PackedTest
         Assert.Contains(KxEventType.OnAllAbListDownloaded, Heard.Select(heard => heard.Type));
         Assert.False(Downloads.IsDownloadingAllMissingABs());
         Assert.Equal(5, Fetched.Distinct().Count());
+    }
+
+    [Fact]
+    public void A_single_file_can_be_waited_for()
+    {
+        VersionFile.FileInfoStruct file = Versions.GetFileVerInfo("resources_far1")!;
+        mServer.Faults.Add(new WebFault(WebTrouble.Corrupt, "far1", 1));
+        Assert.Equal(-1, Downloads.DownFile(file, 5000));
+        Assert.Single(Errors);
+        Assert.False(File.Exists(file.sdFilePath));
+        Assert.Equal(0, Downloads.DownFile(file, 5000));
+        Step();
+        Assert.False(Versions.IsMissingResourceFile(file.name));
     }
 
     [Fact]
@@ -114,7 +129,8 @@ public sealed class DownloadTests : PackedTest
         mServer.Dispose();
     }
 
-    private IEnumerable<long> Ids(KxEventType type) => Heard.Where(heard => heard.Type == type).Select(heard => heard.Id);
+    private IEnumerable<long> Ids(KxEventType type) =>
+        Heard.Where(heard => heard.Type == type).Select(heard => heard.Id);
 
     private void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
     {

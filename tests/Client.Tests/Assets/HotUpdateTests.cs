@@ -78,6 +78,28 @@ public sealed class HotUpdateTests : WorldTest
     }
 
     [Fact]
+    public void A_still_newer_version_takes_the_place_of_one_that_has_not_come_whole()
+    {
+        mGame.Put("tables/initial_package.json", """{ "resources_late.assets": { "grade": 1 } }""");
+        mGame.Put("resources/Late/late.txt", "late 2");
+        mGame.Publish(2);
+        StartClient();
+        Assert.Equal(1, GlobalContext.verMgr.GetMissingABsCount());
+        Assert.Equal("1", Prefs.GetText("sd_version"));
+
+        mGame.Put("resources/Late/late.txt", "late 3");
+        mGame.Publish(3);
+        GlobalContext.downloadMgr.DownloadAllMissingABs();
+        GlobalContext.verMgr.SetServerVersion(1, 3);
+        Routine update = KxCoroutine.Execute(GlobalContext.verMgr.LoadUpdateVersionFile(0))!;
+        WaitUntil(() => update.IsDone);
+        GlobalContext.downloadMgr.DownloadAllMissingABs();
+        WaitUntil(() => Prefs.GetText("sd_version") == "3");
+        string file = Path.Combine(mGame.Writable, "Resources/resources_late.assets");
+        Assert.Equal(mGame.ReadVersion(3)["Resources/resources_late.assets"], CommonHelper.GetFileMD5(file));
+    }
+
+    [Fact]
     public void A_newer_package_goes_before_older_downloads()
     {
         mGame.PublishUpdate();
@@ -124,6 +146,12 @@ public sealed class HotUpdateTests : WorldTest
         }, TimeSpan.FromSeconds(30));
         Assert.True(isThere, $"the client has stopped: {GlobalContext.progressInfo.error}");
     }
+
+    private void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
+    {
+        Step();
+        return isDone();
+    }, TimeSpan.FromSeconds(20)));
 
     private IEnumerable<string> FetchedFiles() => mGame.Server.Asked.Skip(mAskedBefore)
         .Where(path => path.Contains("/Resources/") && !path.EndsWith("version.7z", StringComparison.Ordinal))

@@ -22,7 +22,8 @@ public sealed class PublisherTests : WorldTest
     {
         Publish();
         Assert.Equal("loose", File.ReadAllText(Path.Combine(Output, "package/Pictures/a.txt")));
-        Assert.Equal("resources_a.assets\nResources", File.ReadAllText(Path.Combine(Output, "package/Linux/record.txt")));
+        Assert.Equal(
+            "resources_a.assets\nResources", File.ReadAllText(Path.Combine(Output, "package/Linux/record.txt")));
         Assert.True(File.Exists(Path.Combine(Output, "web/Resources/1/Linux/Resources/resources_b.assets")));
         string key = File.ReadAllText(Path.Combine(Output, "cipher.key"));
         Assert.Contains(key, File.ReadAllText(Path.Combine(Output, "package/platform.txt")));
