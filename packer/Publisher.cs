@@ -14,8 +14,7 @@ namespace Kestrun.Packer;
 /// which installed games bring themselves up to date. Only what changed is written.
 /// </summary>
 /// <remarks>
-/// The output holds "bundles" (as packed), "package", and "web" with a folder for each version. Beside them lies
-/// "cipher.key", made at random unless the environment names a key: every version needs the same one.
+/// The output holds "bundles" (as packed), "package", and "web" with a folder for each version.
 /// </remarks>
 public sealed class Publisher
 {
@@ -23,16 +22,13 @@ public sealed class Publisher
     public const string WEB = "web";
 
     private const string BUNDLES = "bundles";
-    private const string KEY_FILE = "cipher.key";
-    private const string KEY_VARIABLE = "KESTRUN_CIPHER_KEY";
     private const string LOOSE_FILES = "package";
     private const string PLATFORM_FILE = "platform.txt";
 
     private readonly string mContent;
     private readonly string mOutput;
     private readonly PublishSettings mSettings;
-    private readonly string mKey;
-    private readonly string mCipher;
+    private readonly PublishKeys mKeys;
     private readonly PublishIndex mIndex;
 
     private Publisher(string content, string output, PublishSettings settings)
@@ -40,8 +36,7 @@ public sealed class Publisher
         mContent = content;
         mOutput = output;
         mSettings = settings;
-        mKey = ReadKey();
-        mCipher = Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(mKey)), 0, 8);
+        mKeys = new PublishKeys(output);
         mIndex = PublishIndex.Load(output);
     }
 
@@ -75,8 +70,8 @@ public sealed class Publisher
 
         string web = Path.Combine(mOutput, WEB, "Resources", mSettings.ResVersion.ToString(), Platform);
         WriteBundles(web, version, _ => true);
-        if (WriteText(Path.Combine(web, "version.txt"), versionText) || !File.Exists(Path.Combine(web, "version.7z")))
-            WriteArchive(web);
+        WriteText(Path.Combine(web, "version.txt"), versionText);
+        WriteArchive(Path.Combine(web, "version.7z"), Encoding.UTF8.GetBytes(versionText));
 
         WriteText(Path.Combine(mOutput, WEB, "versions.json"), ToJson(new
         {
@@ -141,7 +136,7 @@ public sealed class Publisher
     private PublishedFile Describe(string bundle)
     {
         var info = new FileInfo(Path.Combine(BundleFolder, bundle));
-        string cipher = PublishSettings.IsOneOf(bundle, mSettings.Confidential) ? mCipher : "";
+        string cipher = PublishSettings.IsOneOf(bundle, mSettings.Confidential) ? mKeys.CipherPrint : "";
         PublishedFile? known = mIndex.Bundles.GetValueOrDefault(bundle);
         var file = new PublishedFile(info.Length, info.LastWriteTimeUtc.Ticks, cipher, known?.Md5 ?? "");
         return file == known ? known : file with { Md5 = Convert.ToHexString(MD5.HashData(Read(bundle, cipher))) };
@@ -151,7 +146,7 @@ public sealed class Publisher
     {
         byte[] bytes = File.ReadAllBytes(Path.Combine(BundleFolder, bundle));
         if (cipher != "")
-            new SimpleCipher(mKey).Encrypt(bytes);
+            new SimpleCipher(mKeys.Cipher).Encrypt(bytes);
         return bytes;
     }
 
@@ -180,14 +175,23 @@ public sealed class Publisher
         return names;
     }
 
-    private static void WriteArchive(string folder) =>
-        CommonHelper.ReplaceFile(Path.Combine(folder, "version.7z"), stream =>
+    private void WriteArchive(string file, byte[] version)
+    {
+        // A signature is another one each time, so it is known by what it was made of.
+        byte[] source = [.. version, .. Encoding.UTF8.GetBytes(mKeys.PublicKey)];
+        string print = Convert.ToHexString(MD5.HashData(source));
+        string path = Path.GetRelativePath(mOutput, file);
+        if (mIndex.Written.GetValueOrDefault(path) == print && File.Exists(file))
+            return;
+        CommonHelper.ReplaceFile(file, stream =>
         {
             var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
             using var archive = new SevenZipWriter(stream, options);
-            using FileStream version = File.OpenRead(Path.Combine(folder, "version.txt"));
-            archive.Write("version.txt", version, DateTime.UnixEpoch);
+            archive.Write("version.txt", new MemoryStream(version), DateTime.UnixEpoch);
+            archive.Write("version.sig", new MemoryStream(mKeys.Sign(version)), DateTime.UnixEpoch);
         });
+        mIndex.Written[path] = print;
+    }
 
     private void CopyLooseFiles()
     {
@@ -199,7 +203,8 @@ public sealed class Publisher
             if (name == PLATFORM_FILE)
             {
                 JObject settings = JObject.Parse(File.ReadAllText(file));
-                settings[CipherKeys.SIMPLE] = mKey;
+                settings[CipherKeys.SIMPLE] = mKeys.Cipher;
+                settings[CipherKeys.UPDATE] = mKeys.PublicKey;
                 WriteText(copy.FullName, settings.ToString());
             }
             else if (!copy.Exists || copy.LastWriteTimeUtc != File.GetLastWriteTimeUtc(file))
@@ -210,24 +215,12 @@ public sealed class Publisher
         }
     }
 
-    private string ReadKey()
-    {
-        if (Environment.GetEnvironmentVariable(KEY_VARIABLE) is { Length: > 0 } key)
-            return key;
-        string file = Path.Combine(mOutput, KEY_FILE);
-        if (!File.Exists(file))
-            File.WriteAllText(file, Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
-        return File.ReadAllText(file);
-    }
-
-    /// <returns>Whether it had to.</returns>
-    private static bool WriteText(string file, string text)
+    private static void WriteText(string file, string text)
     {
         if (File.Exists(file) && File.ReadAllText(file) == text)
-            return false;
+            return;
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(file, text);
-        return true;
     }
 
     private static string ToJson(object value) =>

@@ -12,6 +12,8 @@ public static class CipherKeys
     public const string AES = "aesKey";
     public const string AES_VECTOR = "aesVector";
     public const string XXTEA = "xxTeaKey";
+    /// <summary>The public one by which the game knows its own updates.</summary>
+    public const string UPDATE = "updateKey";
 
     /// <exception cref="CryptographicException">The setting is missing.</exception>
     public static string Get(string name)

@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Security.Cryptography;
 using Engine;
 
 namespace Kestrun.Game;
@@ -36,6 +37,7 @@ public sealed partial class VersionMgr
         string archive = CommonHelper.PathCombine(Places.updatePath, COMPRESS_VERSION_FILE_NAME);
         SaveArchive(archive, answer.Bytes);
         File.Delete(DownloadedVersionFile);
+        File.Delete(Path.ChangeExtension(DownloadedVersionFile, ".sig"));
         var unpack = new DecompressJob(Places.updatePath, [archive], true);
         yield return KxCoroutine.Execute(unpack.Execute());
         if (unpack.Error is not null)
@@ -45,8 +47,10 @@ public sealed partial class VersionMgr
             LogHelper.Error($"{text}, fileName:{COMPRESS_VERSION_FILE_NAME}");
         }
 
-        if (CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(DownloadedVersionFile)) is not { } version)
+        if (!IsSigned(DownloadedVersionFile) ||
+            CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(DownloadedVersionFile)) is not { } version)
         {
+            File.Delete(DownloadedVersionFile);
             GlobalContext.progressInfo.SetError(
                 GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_VERSION));
             yield break;
@@ -141,6 +145,25 @@ public sealed partial class VersionMgr
         if (File.Exists(DownloadedVersionFile))
             File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
         SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
+    }
+
+    /// <summary>
+    /// An update brings scripts, which run. The checksums of all its files stand in the version file, so its signature is
+    /// good for all of them. A game without the publisher's key takes what its server gives.
+    /// </summary>
+    private static bool IsSigned(string versionFile)
+    {
+        string key = GlobalContext.logManager.GetPlatFormCfg().GetValue(CipherKeys.UPDATE);
+        if (key == "" || !File.Exists(versionFile))
+            return true;
+        string signature = Path.ChangeExtension(versionFile, ".sig");
+        using var publisher = ECDsa.Create();
+        publisher.ImportSubjectPublicKeyInfo(Convert.FromBase64String(key), out _);
+        if (File.Exists(signature) && publisher.VerifyData(
+            File.ReadAllBytes(versionFile), File.ReadAllBytes(signature), HashAlgorithmName.SHA256))
+            return true;
+        LogHelper.Error("The update doesn't come from the game's publisher: its signature is missing or wrong.");
+        return false;
     }
 
     private bool IsUnchanged(VersionFile.FileInfoStruct file) =>

@@ -1,3 +1,4 @@
+using System.Security.Cryptography;
 using Engine;
 using Kestrun.Game;
 using Kestrun.Server;
@@ -75,6 +76,21 @@ public sealed class HotUpdateTests : WorldTest
         Restart();
         Assert.Contains("resources_late.assets", FetchedFiles());
         Assert.True(File.Exists(Path.Combine(mGame.Writable, "Resources/resources_late.assets")));
+    }
+
+    [Fact]
+    public void An_update_that_somebody_else_has_signed_is_not_taken()
+    {
+        mGame.PublishUpdate();
+        GlobalContext.Init(ContextType.Start);
+        KeyValueConfig platform = GlobalContext.logManager.GetPlatFormCfg();
+        using var other = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        platform.SetValue(CipherKeys.UPDATE, Convert.ToBase64String(other.ExportSubjectPublicKeyInfo()));
+        GlobalContext.chainNodeMgr.Run();
+        WaitUntil(() => GlobalContext.progressInfo.error is not null);
+        Assert.Contains("signature", Assert.Single(Errors));
+        Assert.Empty(FetchedFiles());
+        Assert.Null(GlobalContext.verMgr.GetFileVerInfo("resources_new"));
     }
 
     [Fact]

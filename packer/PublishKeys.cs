@@ -1,0 +1,49 @@
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// What installed games know their updates by. The keys are made at random at the first time and lie beside the output;
+/// the environment goes before that, for whoever publishes from more than one machine.
+/// </summary>
+internal sealed class PublishKeys
+{
+    private readonly ECDsa mSignature = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+
+    public PublishKeys(string output)
+    {
+        Cipher = Find(output, "cipher.key", "KESTRUN_CIPHER_KEY", () =>
+            Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
+        string signature = Find(output, "update.key", "KESTRUN_UPDATE_KEY", () =>
+            Convert.ToBase64String(mSignature.ExportPkcs8PrivateKey()));
+        mSignature.ImportPkcs8PrivateKey(Convert.FromBase64String(signature), out _);
+    }
+
+    /// <summary>Confidential bundles are enciphered with it.</summary>
+    public string Cipher { get; }
+
+    /// <summary>Tells one cipher key from another, and nothing about them.</summary>
+    public string CipherPrint => Convert.ToHexString(SHA256.HashData(Encoding.UTF8.GetBytes(Cipher)), 0, 8);
+
+    /// <summary>The half of the signature's key that players may have.</summary>
+    public string PublicKey => Convert.ToBase64String(mSignature.ExportSubjectPublicKeyInfo());
+
+    public byte[] Sign(byte[] data) => mSignature.SignData(data, HashAlgorithmName.SHA256);
+
+    private static string Find(string output, string file, string variable, Func<string> make)
+    {
+        if (Environment.GetEnvironmentVariable(variable) is { Length: > 0 } key)
+            return key;
+        string path = Path.Combine(output, file);
+        if (!File.Exists(path))
+        {
+            var options = new FileStreamOptions { Mode = FileMode.CreateNew, Access = FileAccess.Write };
+            if (!OperatingSystem.IsWindows())
+                options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+            using var writer = new StreamWriter(path, options);
+            writer.Write(make());
+        }
+        return File.ReadAllText(path);
+    }
+}
