@@ -39,6 +39,8 @@ internal sealed class NavPolygon
     public (Vector2 Right, Vector2 Left)[] Walls { get; set; } = [];
     /// <summary>Polygons of one island can be reached from one another.</summary>
     public int Island { get; set; }
+    /// <summary>For whoever works on the polygons at the moment.</summary>
+    public int Mark { get; set; }
 
     public Vector3 PointAt(Vector2 point) => new(point.X, HeightAt(point), point.Y);
 

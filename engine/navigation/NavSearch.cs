@@ -8,7 +8,7 @@ namespace Engine;
 internal sealed class NavSearch
 {
     private const float HAIR = 1e-4f;
-    private const float NEAR_END = 1e-3f;
+    private const float NEAR_END = 3e-4f;
     /// <summary>Ways whose lengths differ by less are the same, but for rounding.</summary>
     private const float SAME_LENGTH = 1e-3f;
 
@@ -172,10 +172,39 @@ internal sealed class NavSearch
             turn = step.Root.Place;
             index = step.Before;
         }
+        // Around a wall's end sight may pass through a polygon more than once; whoever walks stays in it.
+        from.Polygon.Mark = mCrossings.Count;
+        for (int i = mCrossings.Count - 1; i >= 0; i--) mCrossings[i].Link.To.Mark = i;
         path.Begin(from);
-        for (int i = mCrossings.Count - 1; i >= 0; i--)
+        for (int i = Skip(mCrossings.Count, from.Polygon), after; i >= 0; i = after)
+        {
+            after = Skip(i, mCrossings[i].Link.To);
             path.Cross(mCrossings[i].Link, mCrossings[i].Point, mCrossings[i].Turns);
+        }
         path.Finish(to);
+    }
+
+    /// <summary>
+    /// The crossing at which the way leaves a polygon for good. Where it turned in between, it turns now where it enters
+    /// or leaves.
+    /// </summary>
+    private int Skip(int enters, NavPolygon polygon)
+    {
+        int leaves = polygon.Mark - 1;
+        for (int i = enters - 1; i > leaves; i--)
+        {
+            if (!mCrossings[i].Turns) continue;
+            TurnAt(enters, mCrossings[i].Point);
+            TurnAt(leaves, mCrossings[i].Point);
+        }
+        return leaves;
+
+        void TurnAt(int crossing, Vector2 point)
+        {
+            if (crossing < 0 || crossing == mCrossings.Count) return;
+            if (NavMap.Touches(mCrossings[crossing].Point, point))
+                mCrossings[crossing] = mCrossings[crossing] with { Turns = true };
+        }
     }
 
     /// <summary>Where the straight line from the root to a point crosses the border.</summary>

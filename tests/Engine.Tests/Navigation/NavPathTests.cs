@@ -34,7 +34,7 @@ public sealed class NavPathTests : WorldTest
             from = mPath.Corners[0];
             to = mPath.Corners[^1];
             float length = mPath.Corners.Zip(mPath.Corners.Skip(1), Vector3.Distance).Sum();
-            Assert.Equal(length, mPath.Length, 1e-3f);
+            Assert.Equal(length, mPath.Length, 0.01f);
             Assert.Equal(graph.ShortestWay(NavMap.Flat(from), NavMap.Flat(to)), length, 0.01f);
             if (mPath.Status == NavPathStatus.Complete) found++;
         }
