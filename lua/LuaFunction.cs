@@ -3,8 +3,8 @@ using System.Reflection;
 namespace Lua;
 
 /// <summary>
-/// A function of the scripts. An error in it is reported, and the call gives the default value. The same function always
-/// gives equal delegates, so a listener can be removed with the function that added it.
+/// A function of the scripts. An error in it is reported, and the call gives the default value. The same function
+/// always gives equal delegates, so a listener can be removed with the function that added it.
 /// </summary>
 public sealed class LuaFunction : LuaReference
 {
@@ -120,7 +120,8 @@ public sealed class LuaFunction : LuaReference
         if (asks)
             types.Add(invoke.ReturnType);
         MethodInfo? method = typeof(LuaFunction).GetMethods().FirstOrDefault(candidate =>
-            candidate.Name == (asks ? nameof(Ask) : nameof(Call)) && candidate.GetGenericArguments().Length == types.Count);
+            candidate.Name == (asks ? nameof(Ask) : nameof(Call))
+            && candidate.GetGenericArguments().Length == types.Count);
         if (method is null || types.Exists(part => part.IsByRef || part.IsByRefLike))
             throw new LuaArgumentException($"a script function can't stand for {ScriptClass.Of(type).Name}");
         return Delegate.CreateDelegate(

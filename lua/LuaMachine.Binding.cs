@@ -161,7 +161,7 @@ public partial class LuaMachine
         return 0;
     }
 
-    /// <summary>(module name) → its chunk, or nothing when it isn't there, or nil and why it can't be loaded.</summary>
+    /// <summary>(module name) → its chunk; nothing when it isn't there; nil and why when it can't be loaded.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int LoadModule(nint L)
     {

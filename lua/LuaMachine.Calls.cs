@@ -28,8 +28,8 @@ public partial class LuaMachine
     internal void PushHandler(nint L) => Native.lua_rawgeti(L, Native.REGISTRY, mTraceback);
 
     /// <summary>
-    /// Calls a function that lies between the handler and its arguments. Its results take the place of all that, or else
-    /// there is nothing, and what went wrong is reported.
+    /// Calls a function that lies between the handler and its arguments. Its results take the place of all that, or
+    /// else there is nothing, and what went wrong is reported.
     /// </summary>
     /// <returns>False also when the script has closed the machine: the state is gone then.</returns>
     internal bool Call(nint L, int arguments, int results)
@@ -54,8 +54,8 @@ public partial class LuaMachine
     }
 
     /// <summary>
-    /// Stores the value on top under the key below it, in the table at an index; the table's own rules apply. On an error
-    /// its text is left on the stack.
+    /// Stores the value on top under the key below it, in the table at an index; the table's own rules apply. On an
+    /// error its text is left on the stack.
     /// </summary>
     internal bool Assign(nint L, int table)
     {

@@ -4,8 +4,8 @@ using Engine;
 namespace Lua;
 
 /// <summary>
-/// A Lua 5.3 machine whose scripts can use .NET objects. It lives on the main thread. Whatever goes wrong in a script is
-/// reported with the scripts' traceback, and never reaches the caller.
+/// A Lua 5.3 machine whose scripts can use .NET objects. It lives on the main thread. Whatever goes wrong in a script
+/// is reported with the scripts' traceback, and never reaches the caller.
 /// </summary>
 public sealed partial class LuaMachine
 {

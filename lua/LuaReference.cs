@@ -1,6 +1,8 @@
 namespace Lua;
 
-/// <summary>A function or table of the scripts that the client holds. It is released when the client forgets it.</summary>
+/// <summary>
+/// A function or table of the scripts that the client holds. It is released when the client forgets it.
+/// </summary>
 public abstract class LuaReference : IDisposable
 {
     private int mReference;

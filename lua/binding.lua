@@ -1,5 +1,5 @@
--- The Lua half of the binding. Errors are raised here alone: the client's functions give back FAILED and a text instead,
--- since a raised error would jump over its frames.
+-- The Lua half of the binding. Errors are raised here alone: the client's functions give back FAILED and a text
+-- instead, since a raised error would jump over its frames.
 local FAILED, findMember, release, loadModule, isNull, report = ...
 
 local GETTER, SETTER, METHOD = 0, 1, 2
@@ -15,8 +15,8 @@ local function check(value, ...)
     return value, ...
 end
 
--- A function of the client for scripts. Most take a fixed number of arguments and give at most one result; passing these
--- on by name costs half of what "..." does.
+-- A function of the client for scripts. Most take a fixed number of arguments and give at most one result; passing
+-- these on by name costs half of what "..." does.
 local wrappers = {}
 
 local function wrap(call, arity)
@@ -40,8 +40,8 @@ local function wrap(call, arity)
     return wrapper(FAILED, fail, call)
 end
 
--- The functions that read and write a class's members, on its objects or on the class itself. Members are looked up when
--- they are first used.
+-- The functions that read and write a class's members, on its objects or on the class itself. Members are looked up
+-- when they are first used.
 local function access(class, name, ofObjects)
     local getters, setters, methods = {}, {}, {}
 
@@ -168,8 +168,8 @@ local function traceback(problem)
     return (text:gsub("\n\t%[C%]: in function 'error'", ""):gsub("\n\t%(%.%.%.tail calls%.%.%.%)", ""))
 end
 
--- The collector raises errors of finalizers wherever it happens to run, which may be right below the client's frames. So
--- the scripts' own finalizers keep theirs to themselves.
+-- The collector raises errors of finalizers wherever it happens to run, which may be right below the client's frames.
+-- So the scripts' own finalizers keep theirs to themselves.
 local plainSetmetatable = setmetatable
 local guarded = plainSetmetatable({}, { __mode = "k" })
 

@@ -3,9 +3,9 @@ using Lua;
 namespace Kestrun.Game;
 
 /// <summary>
-/// The script host. It brings up the Lua machine in which the game's rules and windows run, and passes on to the scripts
-/// what happens in the client. They hear of it through functions that they register with <see cref="KxLuaCore"/>; what
-/// nobody has registered for is passed over.
+/// The script host. It brings up the Lua machine in which the game's rules and windows run, and passes on to the
+/// scripts what happens in the client. They hear of it through functions that they register with <see
+/// cref="KxLuaCore"/>; what nobody has registered for is passed over.
 /// </summary>
 public sealed partial class LuaManager : FrameSingleton<LuaManager>
 {

@@ -1,5 +1,6 @@
 using System.Linq.Expressions;
 using System.Reflection;
+using System.Runtime.CompilerServices;
 
 namespace Lua;
 
@@ -18,12 +19,15 @@ internal sealed class Overload
         IsOnObject = !method.IsStatic && !method.IsConstructor;
         ParameterInfo[] parameters = [.. method.GetParameters().Where(OverloadCompiler.IsGiven)];
         Type[] own = [.. parameters.Select(parameter => OverloadCompiler.ValueType(parameter))];
-        Type[] first = [.. IsOnObject ? [method.DeclaringType!] : Type.EmptyTypes, .. IsGeneric ? [typeof(Type)] : Type.EmptyTypes];
+        List<Type> first = IsOnObject ? [method.DeclaringType!] : [];
+        if (IsGeneric)
+            first.Add(typeof(Type));
         Types = [.. first, .. own];
         TakesRest = parameters.LastOrDefault()?.IsDefined(typeof(ParamArrayAttribute)) ?? false;
-        mRequired = first.Length + parameters.Count(parameter => !parameter.IsOptional) - (TakesRest ? 1 : 0);
+        mRequired = first.Count + parameters.Count(parameter => !parameter.IsOptional) - (TakesRest ? 1 : 0);
         HasMoreResults = method.GetParameters().Any(parameter => parameter.ParameterType.IsByRef && !parameter.IsIn);
-        mCompile = IsGeneric ? () => new GenericCalls((MethodInfo)method).Run : () => OverloadCompiler.Compile(method, 0);
+        mCompile = IsGeneric
+            ? () => new GenericCalls((MethodInfo)method).Run : () => OverloadCompiler.Compile(method, 0);
     }
 
     /// <summary>The empty value of a structure.</summary>
@@ -55,7 +59,8 @@ internal sealed class Overload
         Type[] types = [.. method.GetParameters().Select(parameter => parameter.ParameterType)];
         if (method is MethodInfo info)
             types = [.. types, info.ReturnType];
-        return (!method.ContainsGenericParameters || method.IsGenericMethodDefinition && method.GetGenericArguments().Length == 1)
+        bool isOpen = method.ContainsGenericParameters;
+        return (!isOpen || method.IsGenericMethodDefinition && method.GetGenericArguments().Length == 1)
             && !Array.Exists(types, type => type.IsByRefLike || type.IsPointer || type.IsFunctionPointer)
             && method is not MethodInfo { ReturnType.IsByRef: true };
     }
@@ -71,8 +76,9 @@ internal sealed class Overload
     public static bool IsWritable(MemberInfo member) => member switch
     {
         FieldInfo field => !field.IsInitOnly && !field.IsLiteral,
-        PropertyInfo property => property.SetMethod is { IsPublic: true } setter && property.GetIndexParameters().Length == 0
-            && !setter.ReturnParameter.GetRequiredCustomModifiers().Contains(typeof(System.Runtime.CompilerServices.IsExternalInit)),
+        PropertyInfo property => property.SetMethod is { IsPublic: true } setter
+            && property.GetIndexParameters().Length == 0
+            && !setter.ReturnParameter.GetRequiredCustomModifiers().Contains(typeof(IsExternalInit)),
         _ => false,
     };
 
@@ -120,7 +126,7 @@ internal sealed class Overload
         public int Run(nint L)
         {
             int place = method.IsStatic ? 1 : 2;
-            Type type = Values.To<Type>(L, place) ?? throw new LuaArgumentException("a class expected, got nothing", place);
+            Type type = Values.Target<Type>(L, place);
             if (!mCalls.TryGetValue(type, out Func<nint, int>? call))
                 mCalls.Add(type, call = OverloadCompiler.Compile(method.MakeGenericMethod(type), 1));
             return call(L);

@@ -51,7 +51,8 @@ internal static class OverloadCompiler
             if (IsGiven(parameter))
                 steps.Add(Expression.Assign(argument, Read(parameter, argument.Type, place++)));
             else if (!parameter.IsOut)
-                steps.Add(Expression.Assign(argument, Expression.Call(typeof(LuaMachine), nameof(LuaMachine.Of), null, mState)));
+                steps.Add(Expression.Assign(
+                    argument, Expression.Call(typeof(LuaMachine), nameof(LuaMachine.Of), null, mState)));
             if (parameter.ParameterType.IsByRef && !parameter.IsIn)
                 results.Add(argument);
         }
@@ -122,7 +123,8 @@ internal static class OverloadCompiler
         return Expression.Condition(Expression.Call(isGiven, mState, Expression.Constant(place)), given, usual);
     }
 
-    private static Expression Target(Type type, int place) => Call(nameof(Values.Target), type, Expression.Constant(place));
+    private static Expression Target(Type type, int place) =>
+        Call(nameof(Values.Target), type, Expression.Constant(place));
 
     private static Expression Store(Expression target) =>
         Call(nameof(Values.Store), target.Type, Expression.Constant(1), target);

@@ -11,8 +11,8 @@ internal sealed partial class ScriptClass
     private const string CONSTRUCTOR = ".ctor";
 
     /// <summary>
-    /// A member by its name; one that begins with '=' is looked up to be set. The class itself offers what is static, its
-    /// constructor as ".ctor", and the objects' methods too, which then take the object first.
+    /// A member by its name; one that begins with '=' is looked up to be set. The class itself offers what is static,
+    /// its constructor as ".ctor", and the objects' methods too, which then take the object first.
     /// </summary>
     public ScriptMember? FindMember(string name, bool ofObjects)
     {
@@ -41,7 +41,8 @@ internal sealed partial class ScriptClass
         // Two handles of engine objects are equal when they are the same one.
         if (name == "op_Equality" && !Type.IsValueType)
             return null;
-        BindingFlags flags = !ofObjects || name.StartsWith("op_", StringComparison.Ordinal) ? STATIC | INSTANCE : INSTANCE;
+        bool isOperator = name.StartsWith("op_", StringComparison.Ordinal);
+        BindingFlags flags = !ofObjects || isOperator ? STATIC | INSTANCE : INSTANCE;
         return Callable(name, Type.GetMember(name, MemberTypes.Method, flags).Cast<MethodBase>());
     }
 

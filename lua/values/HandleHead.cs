@@ -4,8 +4,8 @@ using System.Runtime.InteropServices;
 namespace Lua;
 
 /// <summary>
-/// What the machine's memory of a handle begins with. Plain structures, such as vectors, lie right behind it and have no
-/// slot; of all else it is the slot that counts.
+/// What the machine's memory of a handle begins with. Plain structures, such as vectors, lie right behind it and have
+/// no slot; of all else it is the slot that counts.
 /// </summary>
 [StructLayout(LayoutKind.Sequential)]
 internal unsafe struct HandleHead(int type, int slot)
@@ -23,6 +23,7 @@ internal unsafe struct HandleHead(int type, int slot)
     {
         // Of a plain pointer, which gives its address too, the length is 0.
         var head = (HandleHead*)Native.lua_touserdata(L, index);
-        return head != null && Native.lua_rawlen(L, index) >= (nuint)sizeof(HandleHead) && head->mMark == MARK ? head : null;
+        bool isOurs = head != null && Native.lua_rawlen(L, index) >= (nuint)sizeof(HandleHead) && head->mMark == MARK;
+        return isOurs ? head : null;
     }
 }

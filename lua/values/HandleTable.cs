@@ -21,7 +21,9 @@ internal sealed unsafe class HandleTable
     private int mFirstFree = -1;
     private int mNextCheck;
 
-    /// <summary>Makes the scripts' side of the table, from which the machine drops handles that scripts forgot.</summary>
+    /// <summary>
+    /// Makes the scripts' side of the table, from which the machine drops handles that scripts forgot.
+    /// </summary>
     public HandleTable(nint main)
     {
         Native.lua_createtable(main, 0, 0);
@@ -77,7 +79,8 @@ internal sealed unsafe class HandleTable
     public bool IsDestroyed(nint L, int index)
     {
         HandleHead* head = HandleHead.At(L, index);
-        return head != null && head->Slot >= 0 && mSlots[head->Slot].Target is WeakReference or EngineObject { IsDestroyed: true };
+        return head != null && head->Slot >= 0
+            && mSlots[head->Slot].Target is WeakReference or EngineObject { IsDestroyed: true };
     }
 
     /// <summary>Puts another copy of a structure behind its handle.</summary>

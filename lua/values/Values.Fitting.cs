@@ -13,7 +13,11 @@ internal static unsafe partial class Values
     {
         LuaKind kind = Native.lua_type(L, index);
         if (kind <= LuaKind.Nil)
-            return !type.IsValueType || Nullable.GetUnderlyingType(type) is not null ? FAR : type == typeof(bool) ? LAST_CHOICE : 0;
+        {
+            return !type.IsValueType || Nullable.GetUnderlyingType(type) is not null ? FAR
+                : type == typeof(bool) ? LAST_CHOICE : 0;
+        }
+
         type = Nullable.GetUnderlyingType(type) ?? type;
         if (type == typeof(object))
             return LAST_CHOICE;

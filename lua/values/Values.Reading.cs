@@ -83,7 +83,8 @@ internal static unsafe partial class Values
     {
         int count = Math.Max(0, Native.lua_gettop(L) - index + 1);
         // The array itself will do too.
-        if (count == 1 && Native.lua_type(L, index) is LuaKind.Table or LuaKind.Handle && Fits(L, index, typeof(T)) == 0)
+        if (count == 1 && Native.lua_type(L, index) is LuaKind.Table or LuaKind.Handle
+            && Fits(L, index, typeof(T)) == 0)
             return To<T[]>(L, index);
         var rest = new T[count];
         for (int i = 0; i < count; i++)

@@ -39,7 +39,8 @@ public class BindingTests : ScriptTest
     [InlineData("local d = DictIntStr() d:Add(4, 'four') return d[4]", "four")]
     [InlineData("select(2, DictIntStr():TryGetValue(1)) == nil", "true")]
     public void Scripts_call_the_client(string code, string expected) =>
-        Assert.Equal(expected, Ask<string>($"return tostring((function() {(code.Contains("return") && !code.Contains("function") || code.StartsWith("local") ? code : "return " + code)} end)())"));
+        Assert.Equal(expected, Ask<string>(
+            $"return tostring((function() {(code.StartsWith("local") ? code : "return " + code)} end)())"));
 
     [Fact]
     public void Members_of_objects_are_read_and_written()
@@ -79,7 +80,8 @@ public class BindingTests : ScriptTest
     [InlineData("Test.Mood.Wild()", "attempt to call a number value")]
     public void Mistakes_name_the_operation_and_the_line(string code, string expected)
     {
-        string error = Fail($"\nlocal function work()\n  local x = 1\n  {(code.Contains(" = ") || code.EndsWith("')") ? code : "local r = " + code)}\nend\nwork()");
+        string statement = code.Contains(" = ") || code.EndsWith("')") ? code : "local r = " + code;
+        string error = Fail($"\nlocal function work()\n  local x = 1\n  {statement}\nend\nwork()");
         Assert.StartsWith("test:4: " + expected, error);
         Assert.Contains("stack traceback:", error);
         Assert.Contains("test:6: in main chunk", error);

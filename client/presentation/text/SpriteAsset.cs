@@ -10,7 +10,7 @@ public sealed class SpriteAsset
         foreach (EngineObject part in Game.ResMgr.Instance.LoadSubResources(path, typeof(Sprite)) ?? [])
         {
             if (part is Sprite sprite)
-                listSpriteInfor.Add(new SpriteInfor { ID = listSpriteInfor.Count, name = sprite.Name, sprite = sprite });
+                listSpriteInfor.Add(new() { ID = listSpriteInfor.Count, name = sprite.Name, sprite = sprite });
         }
 
         if (listSpriteInfor.Count > 0)

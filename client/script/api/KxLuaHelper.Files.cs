@@ -27,7 +27,8 @@ public static partial class KxLuaHelper
         }
     }
 
-    public static bool DeleteDirectory(string dirPath) => IsBelowRoot(dirPath) && CommonHelper.DeleteDirectory(dirPath, 1);
+    public static bool DeleteDirectory(string dirPath) =>
+        IsBelowRoot(dirPath) && CommonHelper.DeleteDirectory(dirPath, 1);
 
     public static bool ClearDirectory(string dirPath, bool makeSureExists) =>
         IsBelowRoot(dirPath) && CommonHelper.ClearDirectory(dirPath, makeSureExists);

@@ -37,7 +37,8 @@ public static class BindCustom
     ];
 
     public static List<Action<LuaMachine>> GetBindList() =>
-        [.. mTypes.Select(row => (Action<LuaMachine>)(machine => machine.Export(row.Type, row.Name ?? NameOf(row.Type))))];
+        [.. mTypes.Select(row => new Action<LuaMachine>(
+            machine => machine.Export(row.Type, row.Name ?? NameOf(row.Type))))];
 
     /// <summary>The full name, with a dot also before a class within a class.</summary>
     private static string NameOf(Type type) => type.FullName!.Replace('+', '.');

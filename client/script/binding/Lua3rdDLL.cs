@@ -14,7 +14,9 @@ public static class Lua3rdDLL
         SprotoLib.Reg(DLLRegFuncs);
     }
 
-    /// <summary>Makes the modules known to a machine. One that isn't installed can't be required, and is logged.</summary>
+    /// <summary>
+    /// Makes the modules known to a machine. One that isn't installed can't be required, and is logged.
+    /// </summary>
     public static void open(LuaMachine machine)
     {
         foreach ((string name, nint opener) in DLLRegFuncs)

@@ -40,7 +40,9 @@ public sealed class KxListValue
 
     public void UpdateID(object? value) => AddValue(ID_DEFINE, value);
 
-    /// <summary>Changes the value of a record; the first one's index is 0. Beyond the last one there is nothing to do.</summary>
+    /// <summary>
+    /// Changes the value of a record; the first one's index is 0. Beyond the last one there is nothing to do.
+    /// </summary>
     public void UpdateValue(int index, object? value)
     {
         if (index < mKeyValues.Count)

@@ -44,7 +44,8 @@ public static unsafe class SprotoCore
         out SprotoType? response)
     {
         SpProtocol? found = key is string name
-            ? proto.GetProtocolByName(name) : proto.GetProtocolByTag(Convert.ToInt32(key, CultureInfo.InvariantCulture));
+            ? proto.GetProtocolByName(name)
+            : proto.GetProtocolByTag(Convert.ToInt32(key, CultureInfo.InvariantCulture));
         request = SprotoType.Of(proto, found?.Request);
         response = SprotoType.Of(proto, found?.Response);
         return found is null ? null : key is string ? found.Tag : found.Name;

@@ -45,7 +45,8 @@ internal static class SprotoSchema
         var manager = new SpTypeManager();
         SpObject[] all = [.. types.Select(pair => pair.Value!)];
         string[] names = Array.ConvertAll(all, type => type["name"]?.AsString() ?? "");
-        SpType[] read = [.. all.Select((type, i) => ReadType(manager, names, names[i], type["fields"]?.AsTable(), all))];
+        SpType[] read =
+            [.. all.Select((type, i) => ReadType(manager, names, names[i], type["fields"]?.AsTable(), all))];
         foreach (SpType type in read)
             manager.OnNewType(type);
         foreach ((_, SpObject? protocol) in group["protocol"]?.AsTable() ?? [])

@@ -68,9 +68,10 @@ internal static class SprotoValues
 
         return (field.Kind, value) switch
         {
-            (SpValueKind.Integer, long number) =>
-                SpCache.Instance.GetSimpleSpObj(number is >= int.MinValue and <= int.MaxValue ? (object)(int)number : number),
-            (SpValueKind.Boolean, bool) or (SpValueKind.Text, string) => SpCache.Instance.GetSimpleSpObj(value),
+            (SpValueKind.Integer, long and >= int.MinValue and <= int.MaxValue) =>
+                SpCache.Instance.GetSimpleSpObj((int)(long)value),
+            (SpValueKind.Integer, long) or
+                (SpValueKind.Boolean, bool) or (SpValueKind.Text, string) => SpCache.Instance.GetSimpleSpObj(value),
             _ => throw Unfit(field, value),
         };
     }
