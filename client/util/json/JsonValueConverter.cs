@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Numerics;
 using Newtonsoft.Json;
 
 namespace Kestrun;
@@ -55,7 +56,8 @@ internal sealed class JsonValueConverter : JsonConverter<JsonValue>
     {
         long value and >= int.MinValue and <= int.MaxValue => (JsonValue)(int)value,
         long value => value,
-        _ => Convert.ToDouble(reader.Value, CultureInfo.InvariantCulture),
+        BigInteger value => (double)value,
+        _ => throw new JsonSerializationException($"Unexpected integer '{reader.Value}' at '{reader.Path}'."),
     };
 
     /// <summary>Moves to the next token, over comments.</summary>

@@ -25,6 +25,10 @@ public class JsonHelperTests : WorldTest
     }
 
     [Fact]
+    public void An_integer_beyond_64_bits_is_read_as_a_broken_number() =>
+        Assert.Equal(1e20, JsonHelper.GetDouble(Json("""{"n":100000000000000000000}"""), "n"));
+
+    [Fact]
     public void A_missing_member_has_a_default_of_its_own()
     {
         JsonValue data = Json("{}");
