@@ -89,7 +89,8 @@ public static partial class CommonHelper
         }
         try
         {
-            while (!isConfirmed)
+            // A change of scene may take the panel away unanswered.
+            while (!isConfirmed && panel != null)
                 yield return null;
         }
         finally

@@ -18,8 +18,9 @@ public static partial class CommonHelper
         {
             return Activator.CreateInstance(type, parameters);
         }
-        catch (Exception e) when (e is MemberAccessException or TargetInvocationException)
+        catch (Exception e)
         {
+            // Skills name their classes in tables: a slip there mustn't cost more than the skill.
             LogHelper.Exception(e.InnerException ?? e);
             return null;
         }

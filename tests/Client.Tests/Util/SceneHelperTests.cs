@@ -95,7 +95,8 @@ public class SceneHelperTests : WorldTest
         Assert.Null(CommonHelper.CreateInstance("NoSuchClass"));
         Assert.Null(CommonHelper.CreateInstance("ParamValue", ["text"]));
         Assert.Null(CommonHelper.CreateInstance("ArithParser"));
-        Assert.Equal(2, Errors.Count);
+        Assert.Null(CommonHelper.CreateInstance("ObjectPool`1"));
+        Assert.Equal(3, Errors.Count);
         Assert.Contains(nameof(Classes_of_the_client_are_made_by_name), CommonHelper.GetStackTraceInfo());
     }
 }

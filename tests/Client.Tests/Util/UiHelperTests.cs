@@ -83,6 +83,18 @@ public class UiHelperTests : WorldTest
         Assert.True(routine.IsDone);
     }
 
+    [Fact]
+    public void A_question_that_goes_with_its_scene_holds_nobody_up_either()
+    {
+        AddLoadingCamera(0);
+        using var content = new LoadingBundle();
+        var asker = new SceneObject("asker").AddComponent<Behaviour>();
+        Routine routine = asker.StartRoutine(CommonHelper.WaitForConfirm("again?"));
+        EngineObject.Destroy(SceneObject.Find("Canvas"));
+        Step();
+        Assert.True(routine.IsDone);
+    }
+
     private static void Press(SceneObject panel, string button) =>
         panel.Transform.Find("btnPanel/" + button)!.GetComponent<Button>()!.OnPointerClick(new PointerEvent());
 
