@@ -25,14 +25,25 @@ public sealed partial class LogManager
             LogHelper.Error("Can not load platform file.");
             return;
         }
-
-        string[] version = ((string?)settings[VERSION_KEY] ?? "").Split('_');
-        if (version.Length == VERSION_PARTS && LoadResVersionInPack() is { } resVersion)
+        try
         {
-            version[RESOURCE_PART] = resVersion;
-            settings[VERSION_KEY] = string.Join('_', version);
+            SetResourceVersion(settings);
+            mPlatformCfg.Merge(settings);
         }
-        mPlatformCfg.Merge(settings);
+        catch (Exception e)
+        {
+            // The log has to work all the same, or nobody would learn of this.
+            LogHelper.Error($"{PLATFORM_FILE}: {e.Message}");
+        }
+    }
+
+    private static void SetResourceVersion(JObject settings)
+    {
+        string[] version = ((string?)settings[VERSION_KEY] ?? "").Split('_');
+        if (version.Length != VERSION_PARTS || LoadResVersionInPack() is not { } resVersion)
+            return;
+        version[RESOURCE_PART] = resVersion;
+        settings[VERSION_KEY] = string.Join('_', version);
     }
 
     /// <summary>The resource version that the package was published with.</summary>
@@ -52,7 +63,7 @@ public sealed partial class LogManager
             return null;
         try
         {
-            return JObject.Parse(text);
+            return JsonConvert.DeserializeObject<JObject>(text, JsonHelper.TokenSettings);
         }
         catch (JsonException)
         {

@@ -51,6 +51,18 @@ public sealed class LogManagerTests : ClientTest
         Assert.Equal(version, LogManager.Instance.GetPlatFormCfg().GetValue("verInfo"));
     }
 
+    [Theory]
+    [InlineData("""{ "verInfo": ["a"], "channelKey": "publish" }""")]
+    [InlineData("""{ "appId": 100000000000000000000, "channelKey": "publish" }""")]
+    public void A_slip_in_the_platforms_settings_is_one_error_and_the_log_works(string settings)
+    {
+        WritePackageFile("platform.txt", settings);
+        LogManager.Instance.InitLog("ann");
+        Assert.Single(Errors);
+        LogHelper.Info("hello");
+        Assert.EndsWith("[DEBUG]: hello\n", Read("ann"));
+    }
+
     [Fact]
     public void The_list_of_loaded_bundles_is_written_as_a_whole()
     {
