@@ -40,10 +40,15 @@ public static class ResourceHelper
         return template == null ? null : template.Instantiate();
     }
 
+    /// <summary>A text is wanted at once or not at all: one whose bundle isn't open is as good as missing.</summary>
     public static string LoadTxt(string sPath, bool bNeedCache = true)
     {
         var asset = LoadResource<TextAsset>(sPath, bNeedCache);
-        return asset == null ? "" : asset.Text;
+        if (asset != null)
+            return asset.Text;
+        if (Loader is null && Bundles is { } bundles && !bundles.IsAbLoaded(ResMgr.GetABCacheKeyByAssetPath(sPath)))
+            LogHelper.Warning($"the text {sPath} can't be read: its bundle isn't open");
+        return "";
     }
 
     public static byte[]? LoadBytes(string spath, bool bNeedCache = true)

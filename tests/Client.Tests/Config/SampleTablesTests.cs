@@ -1,5 +1,6 @@
 using System.Runtime.CompilerServices;
 using Kestrun.Config;
+using Kestrun.Game;
 using Kestrun.Packer;
 using Newtonsoft.Json.Linq;
 
@@ -42,6 +43,24 @@ public class SampleTablesTests
 
         foreach (var code in typeof(MessageCode).GetFields())
             Assert.True(texts.ContainsKey($"{code.GetValue(null)}"), $"{code.Name} has no text in {language}");
+    }
+
+    /// <summary>They are read at once, and one whose bundle is closed would silently be empty.</summary>
+    [Fact]
+    public void Every_text_table_and_schema_is_open_from_the_login_on_and_stays_so()
+    {
+        var settings = PublishSettings.Load(mContent);
+        string resources = Path.Combine(mContent, "resources");
+        string[] folders = Directory.GetDirectories(resources, "*", SearchOption.AllDirectories);
+        IEnumerable<string> bundles = folders.Select(folder => Path.GetRelativePath(resources, folder))
+            .Where(folder => folder.StartsWith("Config", StringComparison.Ordinal) || folder == "Proto")
+            .Append("Config/stream")
+            .Select(folder => ResMgr.GetABCacheKeyByAssetPath(folder + "/any.txt"));
+        Assert.All(bundles, bundle =>
+        {
+            Assert.True(PublishSettings.IsOneOf(bundle, [.. settings.Init, .. settings.Login]), bundle);
+            Assert.True(PublishSettings.IsOneOf(bundle, settings.KeepGame), bundle);
+        });
     }
 
     private static string ThisFile([CallerFilePath] string path = "") => path;
