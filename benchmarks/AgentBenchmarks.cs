@@ -4,7 +4,10 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>A frame in which 100 agents walk over the valley's meadow. It must allocate nothing.</summary>
+/// <summary>
+/// A frame in which 100 agents walk over the valley's meadow, which must allocate nothing, and one in which a wall moves
+/// as well, so that its ground is cut anew and they all look for new paths.
+/// </summary>
 [MemoryDiagnoser]
 public class AgentBenchmarks
 {
@@ -12,9 +15,10 @@ public class AgentBenchmarks
 
     private readonly NavAgent[] mAgents = new NavAgent[AGENTS];
     private readonly Random mRandom = new(1);
+    private NavObstacle mWall = null!;
     private Host mHost = null!;
 
-    [GlobalSetup]
+    [GlobalSetup(Target = nameof(Frame))]
     public void FillMeadow()
     {
         mHost = new Host(new());
@@ -37,6 +41,21 @@ public class AgentBenchmarks
         foreach (NavAgent agent in mAgents)
             if (!agent.HasPath) agent.Destination = RandomPlace();
         mHost.Step();
+    }
+
+    [GlobalSetup(Target = nameof(FrameWithMovingWall))]
+    public void AddWall()
+    {
+        FillMeadow();
+        mWall = new SceneObject("wall").AddComponent<NavObstacle>();
+        mWall.Size = new(4, 2, 1);
+    }
+
+    [Benchmark]
+    public void FrameWithMovingWall()
+    {
+        mWall.Transform.Position = RandomPlace();
+        Frame();
     }
 
     private Vector3 RandomPlace() => new(mRandom.NextSingle() * 60 - 30, 0, mRandom.NextSingle() * 60 - 30);
