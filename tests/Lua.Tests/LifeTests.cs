@@ -21,6 +21,32 @@ public class LifeTests : ScriptTest
     }
 
     [Fact]
+    public void Numbers_truth_values_and_known_objects_cross_without_garbage()
+    {
+        using LuaTable globals = mMachine.GetGlobals();
+        globals["thing"] = Sample.Last = new Sample();
+        mMachine.Run("""
+            function cross(number, part, truth, object)
+                thing.Count = number + thing.Fixed
+                thing.Mood = Test.Mood.Wild
+                same = truth and object == thing and Test.Sample.Last == object and Test.Sample.Add(number, 2) > part
+            end
+            """);
+        using LuaFunction cross = globals.Get<LuaFunction>("cross");
+        Cross(100);
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        Cross(1000);
+        Assert.Equal(before, GC.GetAllocatedBytesForCurrentThread());
+        Assert.True(globals.Get<bool>("same"));
+
+        void Cross(int times)
+        {
+            for (int i = 0; i < times; i++)
+                cross.Call(i, 0.5f, true, Sample.Last);
+        }
+    }
+
+    [Fact]
     public void What_the_client_forgets_is_let_go()
     {
         int before = mMachine.ReferenceCount;
