@@ -42,17 +42,22 @@ public partial class SpCodec
         if (count < 0 || read > data.Length)
             return false;
 
+        // There are no more parts than words.
+        CollectionsMarshal.SetCount(tags, count);
+        Span<int> parts = CollectionsMarshal.AsSpan(tags);
+        int partCount = 0;
         int tag = 0;
         foreach (ushort word in MemoryMarshal.Cast<byte, ushort>(data[WORD..read]))
         {
             if (word == 0)
-                tags.Add(tag++);
+                parts[partCount++] = tag++;
             else if ((word & 1) != 0)
                 tag += (word + 1) / 2;
             else if (!DecodeInline(type.GetFieldByTag(tag++), word / 2 - 1, members))
                 return false;
         }
 
+        CollectionsMarshal.SetCount(tags, partCount);
         return true;
     }
 
@@ -128,10 +133,11 @@ public partial class SpCodec
                 members.AddNamed(field.Name).Start(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part));
                 return true;
             case SpValueKind.Text:
-                members.AddNamed(field.Name).Start(ArgType.String, 0, mTexts.Get(part));
+                members.HoldsObjects |= members.AddNamed(field.Name).Start(mTexts.Get(part));
                 return true;
             case SpValueKind.Record:
                 // A malformed record leaves none behind; the rest is still good.
+                members.HoldsObjects = true;
                 members.AddNamed(field.Name).Start(DecodeRecord(field.Type!, part, out _));
                 return true;
             default:
@@ -144,6 +150,7 @@ public partial class SpCodec
         if (part.IsEmpty || field.Kind == SpValueKind.Integer && part[0] == 0)
             return true;
         SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
+        members.HoldsObjects = true;
         members.AddNamed(field.Name).Start(array);
         SpTable elements = array.Content.Table;
         return field.Kind switch
@@ -179,12 +186,13 @@ public partial class SpCodec
 
     private bool DecodeElements(SpField field, ReadOnlySpan<byte> part, SpTable elements)
     {
+        elements.HoldsObjects = true;
         for (int read = 0; read < part.Length;)
         {
             if (!TryTakePart(part, ref read, out ReadOnlySpan<byte> element))
                 return false;
             if (field.Kind == SpValueKind.Text)
-                elements.AddElement().Start(ArgType.String, 0, mTexts.Get(element));
+                elements.AddElement().Start(mTexts.Get(element));
             else if (field.KeyName is null)
                 elements.AddElement().Start(DecodeRecord(field.Type!, element, out _));
             else

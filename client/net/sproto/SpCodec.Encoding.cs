@@ -7,7 +7,7 @@ namespace Kestrun;
 /// <content>Writing.</content>
 public partial class SpCodec
 {
-    private const long MOST_INLINE = 32766;
+    internal const long MOST_INLINE = 32766;
     private const int WIDE_PART = LENGTH + sizeof(long);
 
     private bool EncodeRecord(SpType type, in SpValue value, ref SpWriter writer)
@@ -33,11 +33,12 @@ public partial class SpCodec
         int last = -1;
         int next = 0;
         ReadOnlySpan<SpMember> members = table.Members;
+        ReadOnlySpan<SpMember> named = table.HasNames ? members : [];
         Span<byte> buffer = writer.Buffer;
         foreach (SpField field in type.InOrder)
         {
             // Members were mostly added in the order of the fields.
-            int place = next < members.Length && ReferenceEquals(members[next].Name, field.Name)
+            int place = next < named.Length && ReferenceEquals(named[next].Name, field.Name)
                 ? next
                 : table.Find(field.Name);
             if (place < 0)
@@ -55,6 +56,15 @@ public partial class SpCodec
                 last++;
                 word += WORD;
                 position += WIDE_PART;
+                continue;
+            }
+
+            if (!field.IsTable && field.Tag == last + 1 && firstPart <= buffer.Length &&
+                members[place].TryGetWord(field.Kind, out short small))
+            {
+                Unsafe.WriteUnaligned(ref Unsafe.Add(ref MemoryMarshal.GetReference(buffer), word), small);
+                last++;
+                word += WORD;
                 continue;
             }
 
@@ -80,6 +90,13 @@ public partial class SpCodec
     [MethodImpl(MethodImplOptions.NoInlining)]
     private int EncodeField(SpField field, in SpValue value, int word, int skipped, ref SpWriter writer)
     {
+        if (value.Kind == ArgType.String && field.Kind == SpValueKind.Text && skipped == 0 && !field.IsTable)
+        {
+            writer.WriteAt(word, 0);
+            writer.Write(value.Text);
+            return word + WORD;
+        }
+
         if (!Matches(field, value.Kind))
             return word;
         // Readers count the tags upwards.

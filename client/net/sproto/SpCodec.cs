@@ -66,7 +66,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
 
     private static bool Matches(SpField field, SpObject.ArgType kind)
     {
-        if (field.Type is null && !field.CheckAndUpdate())
+        if (!field.CheckAndUpdate())
             return false;
         if (field.IsTable && kind == SpObject.ArgType.Table)
             return true;

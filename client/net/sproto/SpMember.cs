@@ -81,6 +81,16 @@ internal struct SpMember
         return mKind == SpObject.ArgType.Long;
     }
 
+    /// <summary>A value that the words of a message have room for.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public readonly bool TryGetWord(SpValueKind wanted, out short word)
+    {
+        word = (short)((mNumber + 1) * 2);
+        return mKind == SpObject.ArgType.Int
+            ? wanted == SpValueKind.Integer && (ulong)mNumber <= SpCodec.MOST_INLINE
+            : wanted == SpValueKind.Boolean && mKind == SpObject.ArgType.Boolean;
+    }
+
     /// <summary>Forgets what an earlier table had here, all but the node that can serve again.</summary>
     public void Clear()
     {
@@ -103,23 +113,32 @@ internal struct SpMember
         mHeld = value.Held;
     }
 
-    /// <summary>
-    /// Fills a place that is new, and so holds nothing yet. Where a node of earlier use lies ready, somebody will
-    /// probably ask for it again.
-    /// </summary>
-    public void Start(SpObject.ArgType kind, long number, string? text = null)
-    {
-        if (mOwn is { } own)
-        {
-            own.SetScalar(kind, number, text);
-            mKind = OWN_NODE;
-            return;
-        }
+    // These fill a place that is new, and so holds nothing yet. Where a node of earlier use lies ready, somebody will
+    // probably ask for it again.
 
+    public void Start(SpObject.ArgType kind, long number)
+    {
         mKind = kind;
         mNumber = number;
-        if (text is not null)
+        if (mOwn is null)
+            return;
+        mOwn.SetScalar(kind, number, null);
+        mKind = OWN_NODE;
+    }
+
+    /// <returns>The place holds the text itself.</returns>
+    public bool Start(string text)
+    {
+        if (mOwn is null)
+        {
+            mKind = SpObject.ArgType.String;
             mHeld = text;
+            return true;
+        }
+
+        mOwn.SetScalar(SpObject.ArgType.String, 0, text);
+        mKind = OWN_NODE;
+        return false;
     }
 
     public void Start(SpObject? node)

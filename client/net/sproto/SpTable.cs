@@ -48,9 +48,16 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     internal ref SpMember this[int index] => ref mMembers[index];
     internal ReadOnlySpan<SpMember> Members => mMembers.AsSpan(0, mCount);
 
+    /// <summary>Elements of an array have none, but what stands there may be left of earlier use.</summary>
+    internal bool HasNames => !mIsArray;
+
+    /// <summary>Some members have a node or a text, which the table lets go of in the end.</summary>
+    internal bool HoldsObjects { get; set; }
+
     /// <summary>The member of this name, or a new one.</summary>
     internal ref SpMember FindOrAdd(string name)
     {
+        HoldsObjects = true;
         int index = Find(name);
         if (index >= 0)
             return ref mMembers[index];
@@ -111,8 +118,9 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     /// <summary>Empties the table; its nodes go back to the pool.</summary>
     internal void Clear(SpCache pool)
     {
-        foreach (ref SpMember member in mMembers.AsSpan(0, mCount))
-            member.Release(pool);
+        for (int i = 0; HoldsObjects && i < mCount; i++)
+            mMembers[i].Release(pool);
+        HoldsObjects = false;
         if (mMembers.Length > LARGEST_KEPT)
             mMembers = [];
         mCount = 0;

@@ -79,18 +79,9 @@ public sealed class SpField(
     internal SpValueKind Kind { get; private set; }
     internal bool IsInteger { get; private set; }
 
+    /// <summary>Looks the type up while it isn't known.</summary>
     [MemberNotNullWhen(true, nameof(Type))]
-    public bool CheckAndUpdate()
-    {
-        if (Type is null && manager.GetTypeNoCheck(TypeName) is { } type)
-        {
-            Kind = manager.KindOf(type);
-            IsInteger = Kind == SpValueKind.Integer && !IsTable;
-            Type = type;
-        }
-
-        return Type is not null;
-    }
+    public bool CheckAndUpdate() => Type is not null || FindType();
 
     /// <summary>
     /// Makes the name the same object as in code that reads the field, which finds it faster so. That lasts for ever,
@@ -99,6 +90,16 @@ public sealed class SpField(
     private static string Share(string name) => string.IsInterned(name) is { } known ? known
         : Interlocked.Increment(ref mSharedNames) <= MOST_SHARED_NAMES ? string.Intern(name)
         : name;
+
+    private bool FindType()
+    {
+        if (manager.GetTypeNoCheck(TypeName) is not { } type)
+            return false;
+        Kind = manager.KindOf(type);
+        IsInteger = Kind == SpValueKind.Integer && !IsTable;
+        Type = type;
+        return true;
+    }
 }
 
 /// <summary>What a field holds, so that the codec needn't compare types.</summary>

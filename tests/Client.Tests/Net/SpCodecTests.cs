@@ -72,6 +72,14 @@ public class SpCodecTests : SprotoTest
         Assert.Throws<InvalidCastException>(() => Encode("Person", Table(("titles", Array(5)))));
     }
 
+    [Fact]
+    public void A_reused_array_remembers_no_names()
+    {
+        SpCache.Instance.DoClean();
+        Table(("name", "Me"), ("age", 5)).DestroyObj();
+        Assert.Equal("0000", Encode("Person", Array("You", 6)));
+    }
+
     [Theory]
     [InlineData("a word too few", "0200 0000")]
     [InlineData("a negative number of words", "FFFF 0000")]
