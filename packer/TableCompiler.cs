@@ -118,7 +118,7 @@ public sealed class TableCompiler
     /// <summary>A row's value for each column; where it has none, what the record class begins with.</summary>
     private object?[] ReadRow(JObject row, FieldInfo[] columns)
     {
-        object fields = row.ToObject(mRowType, mMapper)!;
+        object fields = mMapper.Deserialize(new RowReader(row), mRowType)!;
         return [.. columns.Select(column => ToColumn(column, column.GetValue(fields), row[column.Name]))];
     }
 
@@ -148,7 +148,8 @@ public sealed class TableCompiler
         {
             action();
         }
-        catch (Exception error) when (error is InvalidDataException or JsonException or ArgumentException)
+        catch (Exception error) when (error is InvalidDataException or JsonException or ArgumentException
+            or OverflowException)
         {
             throw Error(record, error.Message);
         }
@@ -156,4 +157,16 @@ public sealed class TableCompiler
 
     private AssetException Error(JProperty member, string problem) =>
         new(mFile, $"line {((IJsonLineInfo)member).LineNumber}, record {member.Path}", problem);
+
+    /// <summary>The mapper would round 1.5 to 2 where a whole number is wanted, and nobody would notice.</summary>
+    private sealed class RowReader(JObject row) : JTokenReader(row)
+    {
+        public override int? ReadAsInt32()
+        {
+            int? number = base.ReadAsInt32();
+            return CurrentToken is { Type: JTokenType.Float } token && (double)token != number
+                ? throw new JsonSerializationException($"{token.Path}: {token} isn't a whole number")
+                : number;
+        }
+    }
 }

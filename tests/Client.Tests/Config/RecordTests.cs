@@ -8,7 +8,7 @@ namespace Kestrun.Tests.Config;
 public class RecordTests
 {
     [Fact]
-    public void Every_registered_table_has_its_record_class_and_every_field_a_form_in_a_table()
+    public void Every_registered_table_has_its_record_class()
     {
         ResourceDefine.Init();
         ResourceDefine.Init();
