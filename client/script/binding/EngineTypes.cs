@@ -24,6 +24,7 @@ internal static class EngineTypes
 
     public static void Register(LuaMachine machine)
     {
+        machine.Export(typeof(ConnectParams), typeof(ConnectParams).FullName!);
         foreach (Type type in mTypes)
             machine.Export(type, "Engine." + type.Name);
     }

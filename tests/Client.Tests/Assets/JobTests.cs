@@ -96,7 +96,7 @@ public sealed class JobTests : ClientTest
         Assert.True(SpinWait.SpinUntil(() =>
         {
             Step();
-            return heard.Count == 4;
+            return heard.Count == 4 && called != "";
         }, TimeSpan.FromSeconds(10)));
         Assert.Equal("answer", called);
         Assert.Equal([(-5, "answer"), (7, "")], heard.Skip(2).Select(reply => (reply.Item1, reply.Item2)).Order());

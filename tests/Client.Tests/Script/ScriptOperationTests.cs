@@ -23,6 +23,7 @@ public sealed class ScriptOperationTests : ScriptHostTest
     [InlineData("R.DownLoadAbList({'', ''})", "0")]
     [InlineData("select('#', P.GetSDKLoginData())", "3")]
     [InlineData("P.IsHairScreen()", "false")]
+    [InlineData("Kestrun.ConnectParams().prof", "0")]
     [InlineData("Kestrun.KxLuaCore.SendProto(5, nil)", "0")]
     [InlineData("type(require('cjson').encode) .. type(require('lpeg').P)", "functionfunction")]
     [InlineData("pcall(require, 'socket.core')", "false")]
