@@ -20,7 +20,8 @@ public class DownloadBenchmarks
     private const string CONTENT = "Resources/1/Linux/Resources";
 
     private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-download").FullName;
-    private WebServer mServer = null!;
+    private Process mServer = null!;
+    private string mAddress = "";
     private Host mHost = null!;
     private readonly List<FileInfoStruct> mFiles = [];
 
@@ -47,10 +48,10 @@ public class DownloadBenchmarks
         File.WriteAllText(Path.Combine(Package, "Linux/record.txt"), "");
         string version = JsonConvert.SerializeObject(new VersionFile { resources = [.. mFiles] });
         File.WriteAllText(Path.Combine(Package, "Linux/version.txt"), version);
-        mServer = new WebServer(Web);
+        StartServer();
 
         string transfers = string.Concat(mFiles.Select(file =>
-            $"url = \"{mServer.Address}{CONTENT}/{file.name}\"\noutput = \"{Data}/{file.name}\"\n"));
+            $"url = \"{mAddress}{CONTENT}/{file.name}\"\noutput = \"{Data}/{file.name}\"\n"));
         File.WriteAllText(Path.Combine(mFolder, "transfers"), transfers);
         string sums = string.Concat(mFiles.Select(file => $"{file.md5.ToLowerInvariant()}  {Data}/{file.name}\n"));
         File.WriteAllText(Path.Combine(mFolder, "sums"), sums);
@@ -59,7 +60,8 @@ public class DownloadBenchmarks
     [GlobalCleanup]
     public void Dispose()
     {
-        mServer.Dispose();
+        mServer.Kill();
+        mServer.WaitForExit();
         Directory.Delete(mFolder, recursive: true);
     }
 
@@ -72,7 +74,7 @@ public class DownloadBenchmarks
         GlobalContext.verMgr.LoadPublishPack();
         GlobalContext.verMgr.LoadCurVersionFile();
         GlobalContext.verMgr.InitMissResourceFiles();
-        GlobalContext.appMgr.cdnUrl = mServer.Address;
+        GlobalContext.appMgr.cdnUrl = mAddress;
     }
 
     [IterationSetup(Target = nameof(CurlAndMd5sum))]
@@ -108,6 +110,19 @@ public class DownloadBenchmarks
         both.WaitForExit();
         if (both.ExitCode != 0)
             throw new InvalidOperationException("curl or md5sum failed");
+    }
+
+    /// <summary>In a process of its own, so that both sides find it the same.</summary>
+    private void StartServer()
+    {
+        File.WriteAllText(Path.Combine(Package, "platform.txt"), """{ "defaultServerSign": "0" }""");
+        mServer = Process.Start(new ProcessStartInfo("dotnet",
+        [
+            typeof(WebServer).Assembly.Location, "--package", Package, "--content", Web,
+            "--login", "0", "--logic", "0", "--web", "0",
+        ])
+        { RedirectStandardOutput = true })!;
+        mAddress = mServer.StandardOutput.ReadLine()!.Split(' ')[^1];
     }
 
     private void WriteFiles(string kind, int count, int size)

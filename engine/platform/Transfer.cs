@@ -55,7 +55,7 @@ internal sealed class Transfer(Uri address) : IDisposable
     /// <summary>Takes the rest of the answer into a stream.</summary>
     public async Task Copy(Stream from, Stream to)
     {
-        byte[] piece = ArrayPool<byte>.Shared.Rent(64 * 1024);
+        byte[] piece = ArrayPool<byte>.Shared.Rent(256 * 1024);
         try
         {
             while (true)
