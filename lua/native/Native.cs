@@ -34,9 +34,11 @@ internal static unsafe partial class Native
     [DllImport(LIBRARY)] public static extern int luaL_ref(nint L, int table);
     [DllImport(LIBRARY)] public static extern void luaL_unref(nint L, int table, int reference);
     [DllImport(LIBRARY)] public static extern int lua_gc(nint L, int what, int data);
-    [DllImport(LIBRARY)] public static extern int lua_pcallk(
+    [DllImport(LIBRARY)]
+    public static extern int lua_pcallk(
         nint L, int arguments, int results, int handler, nint context, nint continuation);
-    [DllImport(LIBRARY)] public static extern int luaL_loadbufferx(
+    [DllImport(LIBRARY)]
+    public static extern int luaL_loadbufferx(
         nint L, byte* code, nuint size, byte* name, byte* mode);
     [DllImport(LIBRARY)] public static extern void lua_createtable(nint L, int elements, int fields);
     [DllImport(LIBRARY)] public static extern byte* lua_newuserdata(nint L, nuint size);

@@ -13,7 +13,7 @@ public sealed class LoginServer : IDisposable
     private const string BAD_REQUEST = "400 Bad Request";
     private const string UNAUTHORIZED = "401 Unauthorized";
 
-    private static readonly TimeSpan PATIENCE = TimeSpan.FromSeconds(30);
+    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(30);
 
     private readonly Sessions mSessions;
     private readonly string mSign;
@@ -38,7 +38,7 @@ public sealed class LoginServer : IDisposable
     private async Task Serve(NetworkStream stream, CancellationToken end)
     {
         using var patience = CancellationTokenSource.CreateLinkedTokenSource(end);
-        patience.CancelAfter(PATIENCE);
+        patience.CancelAfter(mPatience);
         var lines = new LineChannel(stream, patience.Token);
         try
         {

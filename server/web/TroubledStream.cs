@@ -7,7 +7,7 @@ internal sealed class TroubledStream(System.IO.Stream inner, WebTrouble trouble,
     : System.IO.Stream
 {
     private const int PIECE = 16 * 1024;
-    private static readonly TimeSpan PAUSE = TimeSpan.FromMilliseconds(100);
+    private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
 
     private long mSent;
 
@@ -35,7 +35,7 @@ internal sealed class TroubledStream(System.IO.Stream inner, WebTrouble trouble,
                 throw new IOException("the connection was cut off on purpose");
             }
             if (trouble == WebTrouble.Slow)
-                await Task.Delay(PAUSE, stop);
+                await Task.Delay(mPause, stop);
             await inner.WriteAsync(piece, stop);
             mSent += piece.Length;
         }

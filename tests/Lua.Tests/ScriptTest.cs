@@ -45,7 +45,8 @@ public abstract class ScriptTest : IDisposable
         mErrors.Clear();
         Assert.False(mMachine.Run(code, "test"));
         return Assert.Single(mErrors);
-    }}
+    }
+}
 
 public enum Mood { Calm, Wild = 7 }
 

@@ -54,22 +54,22 @@ internal sealed class PictureReader : AssetReader
 
     private sealed class Settings
     {
-        public TextureFilter Filter = TextureFilter.Linear;
-        public TextureWrap Wrap = TextureWrap.Clamp;
-        public bool Mipmaps;
-        public float PixelsPerUnit = 100;
-        public List<SpriteEntry> Sprites = [];
+        public TextureFilter Filter { get; init; } = TextureFilter.Linear;
+        public TextureWrap Wrap { get; init; } = TextureWrap.Clamp;
+        public bool Mipmaps { get; init; }
+        public float PixelsPerUnit { get; init; } = 100;
+        public List<SpriteEntry> Sprites { get; init; } = [];
     }
 
     private sealed class SpriteEntry
     {
         /// <summary>The picture's unless given.</summary>
-        public string? Name;
+        public string? Name { get; init; }
         /// <summary>Left, bottom, width, height in pixels; all of the picture unless given.</summary>
-        public float[]? Rect;
+        public float[]? Rect { get; init; }
         /// <summary>Left, bottom, right, top.</summary>
-        public float[]? Border;
-        public float[]? Pivot;
+        public float[]? Border { get; init; }
+        public float[]? Pivot { get; init; }
 
         public Sprite Make(AssetSource source, Texture texture, string picture, float pixelsPerUnit)
         {

@@ -6,8 +6,8 @@ namespace Kestrun.Tests.Presentation;
 
 public sealed class UIEventTriggerTests : WorldTest
 {
-    private static readonly Vector2 LEFT = new(200, 300);
-    private static readonly Vector2 RIGHT = new(600, 300);
+    private static readonly Vector2 mLeft = new(200, 300);
+    private static readonly Vector2 mRight = new(600, 300);
 
     private readonly SceneObject mCanvas = new("canvas", typeof(Canvas));
     private readonly List<string> mHeard = [];
@@ -17,13 +17,13 @@ public sealed class UIEventTriggerTests : WorldTest
     [Fact]
     public void A_press_held_still_is_long_once_also_when_another_finger_selects_something()
     {
-        UIEventTrigger held = Add("held", LEFT);
-        Add("other", RIGHT);
+        UIEventTrigger held = Add("held", mLeft);
+        Add("other", mRight);
         held.onLongPress.AddListener(_ => mHeard.Add("long"));
 
-        Input.Simulate.Finger(1, LEFT, TouchPhase.Began);
+        Input.Simulate.Finger(1, mLeft, TouchPhase.Began);
         Step();
-        Input.Simulate.Finger(2, RIGHT, TouchPhase.Began);
+        Input.Simulate.Finger(2, mRight, TouchPhase.Began);
         Step(3, 0.3f);
         Assert.Empty(mHeard);
         Step(5, 0.3f);
@@ -33,15 +33,15 @@ public sealed class UIEventTriggerTests : WorldTest
     [Fact]
     public void A_drag_is_no_long_press()
     {
-        UIEventTrigger trigger = Add("held", LEFT);
+        UIEventTrigger trigger = Add("held", mLeft);
         trigger.onLongPress.AddListener(_ => mHeard.Add("long"));
         trigger.onEndDrag.AddListener(_ => mHeard.Add("end"));
         trigger.onPointEnd.AddListener(_ => mHeard.Add("over"));
-        Input.Simulate.Finger(1, LEFT, TouchPhase.Began);
+        Input.Simulate.Finger(1, mLeft, TouchPhase.Began);
         Step();
-        Input.Simulate.Finger(1, LEFT + new Vector2(30, 0), TouchPhase.Moved);
+        Input.Simulate.Finger(1, mLeft + new Vector2(30, 0), TouchPhase.Moved);
         Step(5, 0.5f);
-        Input.Simulate.Finger(1, LEFT + new Vector2(30, 0), TouchPhase.Ended);
+        Input.Simulate.Finger(1, mLeft + new Vector2(30, 0), TouchPhase.Ended);
         Step();
         Assert.Equal(["end", "over"], mHeard);
     }
@@ -54,18 +54,18 @@ public sealed class UIEventTriggerTests : WorldTest
     [InlineData(true, 20, false, "click")]
     public void An_overlay_passes_on_what_it_is_told_to(bool isPassing, float area, bool wantsClicks, string heard)
     {
-        UIEventTrigger below = Add("below", LEFT);
+        UIEventTrigger below = Add("below", mLeft);
         below.onDown.AddListener(_ => mHeard.Add("down"));
         below.onUp.AddListener(_ => mHeard.Add("up"));
         below.onClick.AddListener(_ => mHeard.Add("click"));
-        UIEventTrigger overlay = Add("overlay", LEFT);
+        UIEventTrigger overlay = Add("overlay", mLeft);
         overlay.passClickEvent = isPassing;
         // Away from the pointer, which is in the middle of the element.
         overlay.passClickArea = new Rect(50, 50, area, area);
         if (wantsClicks)
             _ = overlay.onClick;
 
-        Input.Simulate.Mouse(LEFT);
+        Input.Simulate.Mouse(mLeft);
         Input.Simulate.Button(0, true);
         Step();
         Input.Simulate.Button(0, false);
