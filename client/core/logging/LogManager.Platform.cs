@@ -32,7 +32,7 @@ public sealed partial class LogManager
         }
         catch (Exception e)
         {
-            // The log has to work all the same, or nobody would learn of this.
+            // A slip in the file mustn't take the log away.
             LogHelper.Error($"{PLATFORM_FILE}: {e.Message}");
         }
     }

@@ -6,7 +6,6 @@ namespace Kestrun.Game;
 /// </summary>
 public sealed class TweenManager : FrameSingleton<TweenManager>
 {
-
     private readonly TweenPools mTweenPools = new();
     private readonly List<BaseTween?> mTweenList = [];
     private readonly List<BaseTween> mCollected = [];
