@@ -94,9 +94,10 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
             (versionFile.lua ?? []).Take(1).Concat(versionFile.resources ?? []))
         {
             // Names become paths that are written to and deleted.
-            if (!CommonHelper.IsNameBelow(file.name))
+            if (file is not { name: { } name } || CommonHelper.GetFileName(name, true) != name ||
+                !CommonHelper.IsNameBelow(name))
             {
-                LogHelper.Error($"The version file names \"{file.name}\", which can't be a file of the game.");
+                LogHelper.Error($"The version file names \"{file?.name}\", which can't be a file of the game.");
                 continue;
             }
             file.InitLoadPath(isNeedCheckMd5);

@@ -61,10 +61,11 @@ public sealed class VersionTests : PackedTest
     {
         var table = Versions.GetDictsByVersionFiles(new()
         {
-            resources = [new() { name = "../../prefs.json", md5 = mOld }, new() { name = "good.assets", md5 = mOld }],
+            resources = [.. new[] { "../../prefs.json", "..", "sub/file", null!, "good.assets" }.Select(
+                name => new VersionFile.FileInfoStruct { name = name, md5 = mOld })],
         }, true);
         Assert.Equal(["good.assets"], table.Keys);
-        Assert.Contains("../../prefs.json", Assert.Single(Errors));
+        Assert.Equal(4, Errors.Count);
     }
 
     [Fact]
