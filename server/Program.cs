@@ -1,7 +1,6 @@
 using System.Diagnostics;
 using System.Globalization;
 using System.Net.Sockets;
-using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Server;
@@ -43,9 +42,7 @@ internal static class Program
             using WebServer? web = options.TryGetValue("--content", out string? content)
                 ? new WebServer(content, Port("--web"))
                 : null;
-            if (web is not null)
-                web.ServerList = JsonConvert.SerializeObject(
-                    new[] { new { id = 1, name = "The Highlands", host = "127.0.0.1", port = login.Port } });
+            web?.ListServers(login, logic);
             Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
             if (options.TryGetValue("--until", out string? process))
                 await Process.GetProcessById(int.Parse(process, CultureInfo.InvariantCulture)).WaitForExitAsync();

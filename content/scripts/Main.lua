@@ -2,6 +2,52 @@
 local core = Kestrun.KxLuaCore
 local events = require("events")
 local routines = require("routines")
+local settings = require("settings")
+local sounds = require("sounds")
+local window = require("window")
+
+local Login = require("ui.login")
+local Question = require("ui.question")
+local hint = require("ui.hint")
+local roles = require("ui.roles")
+local texts = require("texts")
+local waiting = require("ui.waiting")
 
 core.onEvent = events.raise
-core.onLoop = routines.step
+
+function core.onLoop()
+    routines.step()
+    window.step()
+end
+
+function core.onUninit()
+    window.clear()
+    sounds.clear()
+end
+
+local function enter(open)
+    return function()
+        window.closeAll()
+        settings.apply()
+        sounds.playMusic("theme")
+        open()
+    end
+end
+
+events.listen(events.LOGIN_WINDOW, enter(function() Login:open() end))
+events.listen(events.ROLE_WINDOW, enter(roles.open))
+events.listen(events.SCENE_CHANGE, window.closeAll)
+
+events.listen(events.SHOW_MESSAGE, hint.show)
+events.listen(events.ERROR_CODE, function(code) hint.show(texts.message(code)) end)
+events.listen(events.WAIT_CIRCLE, function(isShown, text)
+    if isShown then waiting.show(text) else waiting.hide() end
+end)
+
+events.listen(events.QUIT_WINDOW, function()
+    Question:open(texts.quit, { yes = texts.quitYes, confirmed = Engine.App.Quit })
+end)
+events.listen(events.NET_ERROR, function()
+    local helper = Kestrun.KxLuaHelper
+    Question:open(texts.lost, { yes = texts.reconnect, no = texts.toLogin, confirmed = helper.Reconnect, refused = helper.Relogin })
+end)

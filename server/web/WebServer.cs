@@ -66,6 +66,20 @@ public sealed class WebServer : IDisposable
     /// <summary>The paths that were asked for, in turn.</summary>
     public IReadOnlyCollection<string> Asked => mAsked;
 
+    /// <summary>Offers the sample game's notice, and its servers, which all stand behind the same two doors.</summary>
+    public void ListServers(LoginServer login, LogicServer logic)
+    {
+        JArray servers = JArray.Parse(Resources.Read("server.json"));
+        foreach (JToken server in servers)
+        {
+            server["loginServer"] = server["logicServer"] = IPAddress.Loopback.ToString();
+            server["loginServerPort"] = login.Port;
+            server["logicServerPort"] = logic.Port;
+        }
+        ServerList = servers.ToString();
+        Notice = Resources.Read("notice.json");
+    }
+
     public void Dispose()
     {
         // Clients that still wait for something have no say in it.

@@ -1,4 +1,4 @@
 namespace Kestrun;
 
 /// <summary>What scripts can do in the world: with entities, the hero, the camera and the sounds.</summary>
-public static class KxLuaWrapper;
+public static partial class KxLuaWrapper;

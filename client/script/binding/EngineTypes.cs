@@ -4,7 +4,7 @@ using Lua;
 
 namespace Kestrun;
 
-/// <summary>The engine's types that windows are made of, under "Engine".</summary>
+/// <summary>What windows are made of: the engine's types, under "Engine", and where the client keeps the language.</summary>
 internal static class EngineTypes
 {
     private static readonly Type[] mTypes =
@@ -14,10 +14,11 @@ internal static class EngineTypes
         typeof(Graphic), typeof(Text), typeof(Image), typeof(RawImage),
         typeof(Selectable), typeof(Button), typeof(Toggle), typeof(Slider), typeof(InputField), typeof(ScrollView),
         typeof(RowLayout), typeof(ColumnLayout), typeof(GridLayout), typeof(LayoutElement),
-        typeof(EventSystem), typeof(PointerEvent), typeof(Camera),
+        typeof(EventSystem), typeof(PointerEvent), typeof(Camera), typeof(Light), typeof(AnimationPlayer),
+        typeof(AudioSource), typeof(AudioClip), typeof(AudioListener),
         typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion), typeof(Rect), typeof(Color), typeof(Color32),
         typeof(Sprite), typeof(Texture), typeof(Font), typeof(TextAsset),
-        typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input),
+        typeof(App), typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input),
         typeof(TextAlign), typeof(FontStyle), typeof(ImageKind), typeof(FillMethod), typeof(InputKind),
         typeof(SliderDirection), typeof(Key),
     ];
@@ -27,5 +28,8 @@ internal static class EngineTypes
         machine.Export(typeof(ConnectParams), typeof(ConnectParams).FullName!);
         foreach (Type type in mTypes)
             machine.Export(type, "Engine." + type.Name);
+        // The player's language, and the texts of message codes in it.
+        machine.Export(typeof(GlobalConstant), typeof(GlobalConstant).FullName!);
+        machine.Export(typeof(LangManager), typeof(LangManager).FullName!);
     }
 }

@@ -5,10 +5,14 @@ local events = {
     LOGIN_WINDOW = 5,
     ROLE_WINDOW = 6,
     QUIT_WINDOW = 8,
+    LOGIN_REFUSED = 10,
     NET_ERROR = 11,
     HTTP_RESPONSE = 30,
+    STEP_DONE = 111,
     SCRIPTS_READY = 117,
+    SCENE_CHANGE = 119,
     WAIT_CIRCLE = 120,
+    ENTER_REFUSED = 124,
 }
 
 -- Lists that are never changed, only replaced, so that a listener can come or go while an event is raised.

@@ -7,27 +7,53 @@
 --     end
 --     Hello:open("Ann")
 --
--- Whatever a window listens to and runs ends when it closes.
+-- Open windows lie on one stack. The top one hears the keys: a window that has a function "enter" or "escape" gets it
+-- called by the key. Whatever a window listens to and runs ends when it closes.
 local events = require("events")
+local list = require("list")
 local routines = require("routines")
+local sounds = require("sounds")
+local texts = require("texts")
+local view = require("view")
 
 local LAYER = "Windows"
+-- Above what the scene draws, below the client's own questions.
+local ORDER = 5
+-- Windows fade in while they slide up by so many units.
+local SECONDS, WAY = 0.15, 16
 
-local window = {}
+local window = setmetatable({}, { __index = view })
 window.__index = window
+
+local stack = {}
 
 -- Lies over the scene, and outlives it.
 local function layer()
     local canvas = Engine.SceneObject.Find(LAYER)
     if not canvas then
         canvas = Engine.SceneObject(LAYER, Engine.Canvas, Engine.CanvasScaler)
+        canvas:GetComponent(Engine.Canvas).Order = ORDER
         Engine.EngineObject.Persist(canvas)
     end
     return canvas.Transform
 end
 
+-- Moves a window between out (0) and in (1). Only its "panel" slides, so that what covers the screen goes on covering it.
+local function move(root, group, from, to)
+    local panel = root:Find("panel") or root
+    local place, start = panel.AnchoredPosition, Engine.Time.RealNow
+    local part = 0
+    while part < 1 do
+        part = math.min(1, (Engine.Time.RealNow - start) / SECONDS)
+        local seen = from + (to - from) * part
+        group.Alpha = seen
+        panel.AnchoredPosition = place - Engine.Vector2(0, WAY * (1 - seen) * (1 - seen))
+        if part < 1 then routines.wait() end
+    end
+end
+
 function window.kind(template)
-    local kind = setmetatable({ template = template }, window)
+    local kind = setmetatable({ template = template }, { __index = window })
     kind.__index = kind
     return kind
 end
@@ -37,8 +63,15 @@ function window:open(...)
     local object = Kestrun.KxLuaHelper.LoadGoInstance(self.template)
     if not object then error("there is no template " .. self.template, 2) end
     local opened = setmetatable({ object = object, root = object.Transform, endings = {} }, self)
+    opened.group = object:GetOrAdd(Engine.CanvasGroup)
     opened.root:SetParent(layer(), false)
+    texts.fill(opened.root)
+
+    -- Who was writing below goes on only when this window has closed.
+    Engine.EventSystem.Current:Select(nil)
+    table.insert(stack, opened)
     opened:opened(...)
+    if opened.object then opened:run(function() move(opened.root, opened.group, 0, 1) end) end
     return opened
 end
 
@@ -47,19 +80,36 @@ function window:opened() end
 function window:close()
     if not self.object then return end
     for _, ending in ipairs(self.endings) do ending() end
-    Engine.EngineObject.Destroy(self.object)
-    self.object, self.root, self.endings = nil, nil, nil
+    for place, other in ipairs(stack) do
+        if other == self then table.remove(stack, place) end
+    end
+    local object, root, group = self.object, self.root, self.group
+    self.object, self.root, self.group, self.endings = nil, nil, nil, nil
+    routines.start(function()
+        move(root, group, group.Alpha, 0)
+        Engine.EngineObject.Destroy(object)
+    end)
 end
 
--- A part by its path, or a component of it.
-function window:part(path, class)
-    local part = self.root:Find(path)
-    if part and class then part = part:GetComponent(class) end
-    return part or error(("%s has no %s'%s'"):format(self.template, class and tostring(class) .. " at " or "part ", path), 2)
+function window.closeAll()
+    for place = #stack, 1, -1 do stack[place]:close() end
 end
 
-function window:write(path, text)
-    self:part(path, Engine.Text).Value = text
+-- At the scripts' end, when nothing can fade any more.
+function window.clear()
+    stack = {}
+    Engine.EngineObject.Destroy(Engine.SceneObject.Find(LAYER))
+end
+
+-- Each frame: gives the keys to the top window.
+function window.step()
+    local top, input, key = stack[#stack], Engine.Input, Engine.Key
+    if not top then return end
+    if top.enter and input.GetKeyDown(key.Enter) then
+        top:enter()
+    elseif top.escape and input.GetKeyDown(key.Escape) then
+        top:escape()
+    end
 end
 
 -- Listens to an event of a control.
@@ -69,7 +119,10 @@ function window:listen(event, listener)
 end
 
 function window:click(path, action)
-    self:listen(self:part(path, Engine.Button).Clicked, function() action(self) end)
+    self:listen(self:part(path, Engine.Button).Clicked, function()
+        sounds.play("click")
+        action(self)
+    end)
 end
 
 -- Listens to an event of the client.
@@ -84,12 +137,9 @@ function window:run(work)
     table.insert(self.endings, function() routines.stop(routine) end)
 end
 
--- Another row like the hidden one at a path, after the last.
-function window:row(path)
-    local pattern = self:part(path)
-    local row = Engine.SceneObject.Copy(pattern.SceneObject, pattern.Parent)
-    row:SetActive(true)
-    return row.Transform
+-- A list at the scroll view of a path, see the module "list".
+function window:list(path, fill, choose)
+    return list.new(self, path, fill, choose)
 end
 
 return window

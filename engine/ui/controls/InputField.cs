@@ -76,6 +76,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     }
 
     public Color SelectionColor { get; set; } = new(0.3f, 0.55f, 0.85f, 0.6f);
+    /// <summary>Takes the place of the image's own while the player writes here.</summary>
+    public Sprite? FocusedSprite { get; set; }
     public bool IsFocused => EventSystem.Current is { } events && events.Selected == SceneObject;
 
     /// <summary>The player, or code, changed the text.</summary>
@@ -96,8 +98,17 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         if (IsFocused) EventSystem.Current!.Select(null);
     }
 
-    public override void OnSelected() => Show();
-    public override void OnDeselected() => Show();
+    public override void OnSelected()
+    {
+        Refresh();
+        Show();
+    }
+
+    public override void OnDeselected()
+    {
+        Refresh();
+        Show();
+    }
 
     public override void OnPointerDown(PointerEvent e)
     {
@@ -138,6 +149,9 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         base.Activated();
         Show();
     }
+
+    private protected override Sprite? SpriteOf(Look look) =>
+        FocusedSprite != null && look != Look.Disabled && IsFocused ? FocusedSprite : base.SpriteOf(look);
 
     private static bool IsCommand => IsHeld(Key.LeftControl, Key.RightControl) && !Input.GetKey(Key.RightAlt);
 

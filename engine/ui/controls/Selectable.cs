@@ -4,7 +4,7 @@ namespace Engine;
 public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp, IPointerEnter, IPointerExit,
     ISelected, IDeselected
 {
-    private enum Look { Normal, Hovered, Pressed, Disabled }
+    private protected enum Look { Normal, Hovered, Pressed, Disabled }
 
     private bool mInteractable = true;
     private Graphic? mTargetGraphic;
@@ -112,7 +112,7 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
         _ => mNormalColor,
     };
 
-    private Sprite? SpriteOf(Look look) => look switch
+    private protected virtual Sprite? SpriteOf(Look look) => look switch
     {
         Look.Hovered => mHoverSprite,
         Look.Pressed => mPressedSprite,

@@ -1,0 +1,19 @@
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <content>The player's account: its roles, and the one that plays.</content>
+public static partial class KxLuaWrapper
+{
+    public static int GetPlayerBriefsCount() => GlobalContext.loginManager.playerList.Count;
+
+    /// <summary>A role of the account; an empty one where there is none.</summary>
+    public static PlayerBrief GetPlayerBrief(int index) =>
+        GlobalContext.loginManager.playerList.ElementAtOrDefault(index);
+
+    public static long GetPlayerId() => GlobalContext.loginManager.playerInfo.playerId;
+    public static int GetPlayerLevel() => GlobalContext.loginManager.playerInfo.level;
+
+    /// <summary>Seconds since 1970, by the server's clock.</summary>
+    public static long GetServerTime() => GlobalContext.protoManager.serverTimeSeconds;
+}

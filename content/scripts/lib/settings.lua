@@ -1,0 +1,39 @@
+-- What the player has set. A value counts at once, and again with every start.
+local sounds = require("sounds")
+
+local LOW = 0
+
+-- "key" is the name among the preferences; those that begin with "role_info_" are also read by the client itself.
+local rows = {
+    music = { key = "music_volume", default = 60, apply = function(value) sounds.setMusicVolume(value / 100) end },
+    effects = { key = "effects_volume", default = 80, apply = function(value) sounds.setEffectsVolume(value / 100) end },
+    frames = { key = "frame_rate", default = 60, apply = function(value) Engine.Time.TargetRate = value end },
+    quality = {
+        key = "role_info_picture_quality",
+        default = 1,
+        apply = function(value)
+            local sun = Engine.SceneObject.Find("sun")
+            if sun then sun:GetComponent(Engine.Light).Shadows = value > LOW end
+        end,
+    },
+}
+
+local settings = {}
+
+function settings.get(name)
+    return Engine.Prefs.GetInt(rows[name].key, rows[name].default)
+end
+
+function settings.set(name, value)
+    value = math.floor(value + 0.5)
+    if value == settings.get(name) then return end
+    Engine.Prefs.Set(rows[name].key, value)
+    rows[name].apply(value)
+end
+
+-- Each scene has a sun of its own, and the client sets its frame rate when it starts.
+function settings.apply()
+    for name, row in pairs(rows) do row.apply(settings.get(name)) end
+end
+
+return settings

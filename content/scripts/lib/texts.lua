@@ -1,0 +1,38 @@
+-- The game's own texts in the player's language: read as fields by scripts, and named with an "@" by templates.
+-- Messages of the client and the server have numbers, see "message".
+local LATIN_FACE, TEXT_FACE = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
+
+local language = Kestrun.GlobalConstant.LANG_ID
+local known = require("texts." .. language)
+local texts = {}
+
+local function find(key)
+    return known[key] or error(("there is no text '%s' in '%s'"):format(key, language), 3)
+end
+
+-- One of several names that a file from the server gives, by language.
+function texts.choose(names)
+    return names[language] or names.en or ""
+end
+
+function texts.message(code)
+    return known.refusals[code] or Kestrun.LangManager.Instance:GetText(code)
+end
+
+local function write(text)
+    local key = text.Value:match("^@(.+)")
+    if key then text.Value = find(key) end
+    if language ~= "en" and text.Font.Name == LATIN_FACE then
+        text.Font = Kestrun.KxLuaHelper.LoadResource(TEXT_FACE, Engine.Font)
+        text.Style = Engine.FontStyle.Bold
+    end
+end
+
+-- Writes the texts into the copy of a template.
+function texts.fill(part)
+    local text = part:GetComponent(Engine.Text)
+    if text then write(text) end
+    for place = 0, part.ChildCount - 1 do texts.fill(part:GetChild(place)) end
+end
+
+return setmetatable(texts, { __index = function(_, key) return find(key) end })

@@ -1,0 +1,39 @@
+-- A piece of interface: a window, or a row of a list. Its parts are named by their path in the template.
+local view = {}
+view.__index = view
+
+local SKIN = "UI/Skin/skin.png"
+
+function view.at(root)
+    return setmetatable({ root = root }, view)
+end
+
+-- A part by its path, or a component of it. The empty path is the piece itself.
+function view:part(path, class)
+    local part = path == "" and self.root or self.root:Find(path)
+    if part and class then part = part:GetComponent(class) end
+    return part or error(("%s has no %s'%s'"):format(self.root.Name, class and tostring(class) .. " at " or "part ", path), 2)
+end
+
+function view:write(path, text)
+    self:part(path, Engine.Text).Value = text
+end
+
+function view:show(path, isShown)
+    self:part(path).SceneObject:SetActive(isShown)
+end
+
+-- Shows another picture of the skin.
+function view:draw(path, name)
+    self:part(path, Engine.Image).Sprite = Kestrun.KxLuaHelper.LoadSubResource(SKIN, name, Engine.Sprite)
+end
+
+-- Covers the whole piece with a picture, whatever their proportions.
+function view:cover(path, texture)
+    local image, room = self:part(path, Engine.RawImage), self.root.Rect
+    local scale = math.max(room.Width / texture.Width, room.Height / texture.Height)
+    image.Texture = texture
+    image.Rect.SizeDelta = Engine.Vector2(texture.Width * scale, texture.Height * scale)
+end
+
+return view

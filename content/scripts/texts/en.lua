@@ -1,0 +1,75 @@
+return {
+    -- Login
+    account = "Your name",
+    accountRule = "3 to 16 letters or digits",
+    login = "Enter",
+    loggingIn = "Logging in…",
+    chooseServer = "Choose a server",
+    noServers = "No server is open right now.",
+    server = "Server",
+    closed = "Closed",
+    full = "Full",
+    busy = "Busy",
+    smooth = "Open",
+    serverClosed = "%s is closed. Please choose another server.",
+    alone = "You play alone.",
+    noAnswer = "The server doesn't answer. Please try again.",
+    notice = "News",
+    version = "Version %d",
+
+    -- Roles
+    roles = "Your heroes",
+    level = "Level %d",
+    newRole = "New hero",
+    allTaken = "All %d places are taken",
+    enterGame = "Into the valley",
+    entering = "Entering the valley…",
+    noValley = "%s stands at the gate. The valley itself opens with a later version.",
+    back = "Back",
+    turn = "Drag to turn",
+
+    -- Creation
+    create = "New hero",
+    createButton = "Begin",
+    calling = "Calling",
+    roleName = "Name",
+    roleNameRule = "1 to 14 letters",
+    dancer = "Spear dancer",
+    dancerStory = "Dances through the thick of it. Her spear reaches two steps further than anybody expects.",
+    archer = "Rune archer",
+    archerStory = "Writes a rune on every arrow, and hits what she has read before it moves.",
+
+    -- Settings
+    settings = "Settings",
+    sound = "Sound",
+    music = "Music",
+    effects = "Effects",
+    picture = "Picture",
+    quality = "Shadows",
+    off = "Off",
+    on = "On",
+    frames = "Smoothness",
+    frames30 = "Calm",
+    frames60 = "Smooth",
+
+    -- Everywhere
+    ok = "OK",
+    cancel = "Cancel",
+    quit = "Leave the game?",
+    quitYes = "Leave",
+    lost = "The connection was lost.",
+    reconnect = "Reconnect",
+    toLogin = "To the login",
+
+    -- Why the login server refuses.
+    refusals = {
+        [0] = "The server doesn't answer. Please try again.",
+        [-451] = "The login failed. Please try again.",
+        [-452] = "The server doesn't know this name.",
+        [-453] = "This name may not play here.",
+        [-454] = "This server is closed.",
+        [-455] = "This server can't be reached from here.",
+        [-456] = "There are new files. Please start the game again.",
+        [-457] = "This version of the game is too old.",
+    },
+}

@@ -1,0 +1,60 @@
+-- A new hero: a calling and a name. "back" leads to where the player came from; without one, to the login.
+local callings = require("callings")
+local entering = require("ui.entering")
+local stage = require("ui.stage")
+local texts = require("texts")
+local window = require("window")
+
+local LONGEST = 14
+
+local Create = window.kind("UI/Windows/create.prefab")
+
+function Create:opened(back)
+    self.back = back
+    self.name = self:part("panel/name", Engine.InputField)
+    self:listen(self.name.Changed, function() self:complain("") end)
+    for _, calling in ipairs(callings) do
+        local toggle = self:part("panel/" .. calling.name, Engine.Toggle)
+        self:listen(toggle.Changed, function(isOn)
+            if isOn then self:choose(calling) end
+        end)
+    end
+    self:part("panel/" .. callings[1].name, Engine.Toggle).IsOn = true
+
+    stage.turnBy(self, "turn")
+    self:click("back", self.escape)
+    self:click("panel/create", self.enter)
+    entering.listen(self)
+    self.name:Focus()
+end
+
+function Create:choose(calling)
+    self.calling = calling
+    self:write("panel/story", texts[calling.story])
+    stage.show(calling.prof)
+end
+
+function Create:complain(text)
+    self:write("panel/problem", text)
+end
+
+function Create:enter()
+    local name = self.name.Value:match("^%s*(.-)%s*$")
+    if name == "" or utf8.len(name) > LONGEST then
+        self:complain(texts.roleNameRule)
+        self.name:Focus()
+    else
+        entering.start(self, name, self.calling.prof)
+    end
+end
+
+function Create:escape()
+    if not self.back then
+        Kestrun.KxLuaHelper.Relogin()
+        return
+    end
+    self:close()
+    self.back()
+end
+
+return Create

@@ -1,0 +1,109 @@
+-- The first window: the player says who he is and on which server he plays.
+local Notice = require("ui.notice")
+local Question = require("ui.question")
+local Servers = require("ui.servers")
+local Settings = require("ui.settings")
+local central = require("central")
+local events = require("events")
+local texts = require("texts")
+local waiting = require("ui.waiting")
+local window = require("window")
+
+local helper, prefs = Kestrun.KxLuaHelper, Engine.Prefs
+local SERVER, ACCOUNT, NEWS = "last_server", "last_account", "last_news"
+local SHORTEST = 3
+
+local Login = window.kind("UI/Windows/login.prefab")
+
+-- The one that was last used; for a new player the first that is open.
+local function findServer(servers)
+    local last, open = prefs.GetText(SERVER), nil
+    for _, server in ipairs(servers) do
+        if server.id == last then return server end
+        if server.state ~= "closed" then open = open or server end
+    end
+    return open or servers[1]
+end
+
+function Login:opened()
+    local picture = helper.GetLoginBgTexture()
+    if picture then self:cover("backdrop", picture) end
+
+    self.servers = central.servers()
+    self:choose(findServer(self.servers))
+    self.account = self:part("panel/account", Engine.InputField)
+    self.account.Value = prefs.GetText(ACCOUNT)
+    self.account:Focus()
+    self:listen(self.account.Changed, function() self:complain("") end)
+
+    self:click("panel/server", function()
+        Servers:open(self.servers, self.server, function(server) self:choose(server) end)
+    end)
+    self:click("panel/enter", self.enter)
+    self:click("settings", function() Settings:open() end)
+    self:on(events.LOGIN_REFUSED, function(code)
+        waiting.hide()
+        self:complain(texts.message(code))
+    end)
+    self:tellNews()
+end
+
+-- Opens the news by itself once.
+function Login:tellNews()
+    local notice = central.notice()
+    self:show("news", notice ~= nil)
+    if not notice then return end
+    self:click("news", function() Notice:open(notice) end)
+    local mark = helper.GetMD5(texts.choose(notice.text))
+    if prefs.GetText(NEWS) == mark then return end
+    prefs.Set(NEWS, mark)
+    Notice:open(notice)
+end
+
+function Login:choose(server)
+    self.server = server
+    self:write("panel/server/label", server and texts.choose(server.name) or texts.noServers)
+    self:draw("panel/server/state", "server_" .. (server and server.state or "closed"))
+    self:complain("")
+end
+
+function Login:complain(text)
+    self:write("panel/problem", text)
+end
+
+function Login:enter()
+    local account, server = self.account.Value, self.server
+    if not server then
+        self:complain(texts.noServers)
+    elseif server.state == "closed" then
+        self:complain(texts.serverClosed:format(texts.choose(server.name)))
+    elseif #account < SHORTEST or account:find("%W") then
+        self:complain(texts.accountRule)
+        self.account:Focus()
+    else
+        self:logIn(account, server)
+    end
+end
+
+function Login:logIn(account, server)
+    prefs.Set(ACCOUNT, account)
+    prefs.Set(SERVER, server.id)
+    prefs.Save()
+
+    local connection = helper.GetConnectParam()
+    connection.user = account
+    connection.serverId = server.id
+    connection.serverName = texts.choose(server.name)
+    connection.loginServer, connection.loginServerPort = server.loginServer, server.loginServerPort
+    connection.logicServer, connection.logicServerPort = server.logicServer, server.logicServerPort
+    helper.SetConnectParam(connection)
+    self:complain("")
+    waiting.show(texts.loggingIn)
+    helper.DoSchemeLoginGame()
+end
+
+function Login:escape()
+    Question:open(texts.quit, { yes = texts.quitYes, confirmed = Engine.App.Quit })
+end
+
+return Login

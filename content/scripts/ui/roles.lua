@@ -1,0 +1,67 @@
+-- The account's heroes: the player picks one and goes into the valley with him.
+local Create = require("ui.create")
+local callings = require("callings")
+local entering = require("ui.entering")
+local stage = require("ui.stage")
+local texts = require("texts")
+local window = require("window")
+
+local wrapper = Kestrun.KxLuaWrapper
+local MOST = 4
+
+local Roles = window.kind("UI/Windows/roles.prefab")
+local roles = {}
+
+local function read()
+    local all = {}
+    for place = 0, wrapper.GetPlayerBriefsCount() - 1 do all[place + 1] = wrapper.GetPlayerBrief(place) end
+    return all
+end
+
+function Roles:opened(all, chosen)
+    self.heroes = self:list("panel/roles", function(row, role) self:fill(row, role) end, self.choose)
+    self.all = all
+    self:choose(chosen or all[#all])
+    stage.turnBy(self, "turn")
+    self:click("back", self.escape)
+    self:click("panel/enter", self.enter)
+    entering.listen(self)
+end
+
+-- The last row is the way to a new hero, while there is room for one.
+function Roles:fill(row, role)
+    local isNew = role == Create
+    row:draw("", role == self.chosen and "row_chosen" or "row")
+    row:draw("icon", isNew and "arrow_right" or "person")
+    row:write("name", isNew and texts.newRole or role.name)
+    row:write("about", isNew and "" or ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
+end
+
+function Roles:choose(role)
+    if role == Create then
+        self:close()
+        Create:open(function() roles.open() end)
+        return
+    end
+    self.chosen = role
+    stage.show(role.prof)
+    local rows = table.move(self.all, 1, #self.all, 1, {})
+    if #rows < MOST then rows[#rows + 1] = Create end
+    self.heroes:set(rows)
+end
+
+function Roles:enter()
+    entering.start(self, self.chosen.name, self.chosen.prof)
+end
+
+function Roles:escape()
+    Kestrun.KxLuaHelper.Relogin()
+end
+
+-- Who has no hero yet begins with making one.
+function roles.open()
+    local all = read()
+    if #all > 0 then Roles:open(all) else Create:open() end
+end
+
+return roles
