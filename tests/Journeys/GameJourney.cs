@@ -10,8 +10,8 @@ using Xunit;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The base of journeys that play the whole client, without a window, against servers of their own. Scripts play no
-/// part: a journey calls what they would.
+/// The base of journeys that play the whole client, without a window, against servers of their own. Most call what the
+/// scripts would.
 /// </summary>
 public abstract class GameJourney : WorldTest
 {
@@ -109,6 +109,7 @@ public abstract class GameJourney : WorldTest
         var sessions = new Sessions();
         mLoginServer = new LoginServer(sessions, (string)JObject.Parse(platform)["defaultServerSign"]!);
         mLogicServer = new LogicServer(sessions);
+        Web.ListServers(mLoginServer, mLogicServer);
     }
 
     protected void StopGameServers()

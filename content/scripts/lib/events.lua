@@ -8,6 +8,7 @@ local events = {
     LOGIN_REFUSED = 10,
     NET_ERROR = 11,
     HTTP_RESPONSE = 30,
+    RESOURCE_LOADED = 40,
     STEP_DONE = 111,
     SCRIPTS_READY = 117,
     SCENE_CHANGE = 119,

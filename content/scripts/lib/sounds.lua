@@ -1,8 +1,10 @@
 -- Music, and the sounds of the interface. How loud they are is the player's choice, see the module "settings".
+local assets = require("assets")
+local routines = require("routines")
+
 local PLAYER = "Sounds"
 
 local sounds = {}
-local music, effects
 
 -- Outlives scenes.
 local player = Engine.SceneObject.Find(PLAYER)
@@ -10,23 +12,27 @@ if not player then
     player = Engine.SceneObject(PLAYER)
     Engine.EngineObject.Persist(player)
 end
-music, effects = player:AddComponent(Engine.AudioSource), player:AddComponent(Engine.AudioSource)
+local music, effects = player:AddComponent(Engine.AudioSource), player:AddComponent(Engine.AudioSource)
 music.Loop = true
 
 local function load(name)
-    return Kestrun.KxLuaHelper.LoadResource("Sound/" .. name, Engine.AudioClip)
+    return assets.load("Sound/" .. name, Engine.AudioClip)
 end
 
 function sounds.play(name)
-    local clip = load(name .. ".wav")
-    if clip then effects:PlayOnce(clip) end
+    routines.start(function()
+        local clip = load(name .. ".wav")
+        if clip then effects:PlayOnce(clip) end
+    end)
 end
 
 -- Goes on where it is when it plays already.
 function sounds.playMusic(name)
     if music.IsPlaying then return end
-    music.Clip = load(name .. ".ogg")
-    music:PlayClip()
+    routines.start(function()
+        music.Clip = load(name .. ".ogg")
+        music:PlayClip()
+    end)
 end
 
 -- Both from 0 to 1.

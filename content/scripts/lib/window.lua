@@ -34,6 +34,8 @@ local function layer()
         canvas = Engine.SceneObject(LAYER, Engine.Canvas, Engine.CanvasScaler)
         canvas:GetComponent(Engine.Canvas).Order = ORDER
         Engine.EngineObject.Persist(canvas)
+        -- Windows want to know how much room there is.
+        Engine.Canvas.UpdateAll()
     end
     return canvas.Transform
 end
@@ -67,7 +69,8 @@ function window:open(...)
     opened.root:SetParent(layer(), false)
     texts.fill(opened.root)
 
-    -- Who was writing below goes on only when this window has closed.
+    -- Who was writing goes on when this window has closed.
+    opened.writing = Engine.EventSystem.Current.Selected
     Engine.EventSystem.Current:Select(nil)
     table.insert(stack, opened)
     opened:opened(...)
@@ -80,6 +83,7 @@ function window:opened() end
 function window:close()
     if not self.object then return end
     for _, ending in ipairs(self.endings) do ending() end
+    if stack[#stack] == self and not IsNull(self.writing) then Engine.EventSystem.Current:Select(self.writing) end
     for place, other in ipairs(stack) do
         if other == self then table.remove(stack, place) end
     end
@@ -135,6 +139,14 @@ end
 function window:run(work)
     local routine = routines.start(work, self)
     table.insert(self.endings, function() routines.stop(routine) end)
+end
+
+-- Another row like the hidden one at a path, after the last. For few rows; the module "list" is for many.
+function window:row(path)
+    local pattern = self:part(path)
+    local row = Engine.SceneObject.Copy(pattern.SceneObject, pattern.Parent)
+    row:SetActive(true)
+    return row.Transform
 end
 
 -- A list at the scroll view of a path, see the module "list".

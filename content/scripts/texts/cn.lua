@@ -12,21 +12,17 @@ return {
     busy = "繁忙",
     smooth = "流畅",
     serverClosed = "%s正在维护，请选择其他服务器。",
-    alone = "单人游戏",
-    noAnswer = "服务器没有回应，请再试一次。",
     notice = "公告",
-    version = "版本 %d",
 
     -- Roles
     roles = "你的英雄",
     level = "%d级",
     newRole = "新的英雄",
-    allTaken = "%d个位置已满",
+    freePlaces = "空位：%d",
     enterGame = "进入山谷",
     entering = "正在进入山谷…",
     noValley = "%s已站在城门前。山谷将在以后的版本中开放。",
     back = "返回",
-    turn = "拖动可转身",
 
     -- Creation
     create = "新的英雄",

@@ -12,21 +12,17 @@ return {
     busy = "Busy",
     smooth = "Open",
     serverClosed = "%s is closed. Please choose another server.",
-    alone = "You play alone.",
-    noAnswer = "The server doesn't answer. Please try again.",
     notice = "News",
-    version = "Version %d",
 
     -- Roles
     roles = "Your heroes",
     level = "Level %d",
     newRole = "New hero",
-    allTaken = "All %d places are taken",
+    freePlaces = "Free places: %d",
     enterGame = "Into the valley",
     entering = "Entering the valley…",
     noValley = "%s stands at the gate. The valley itself opens with a later version.",
     back = "Back",
-    turn = "Drag to turn",
 
     -- Creation
     create = "New hero",

@@ -1,4 +1,4 @@
--- A new hero: a calling and a name. "back" leads to where the player came from; without one, to the login.
+-- A new hero: a calling and a name. "showAll" leads to the heroes that there are.
 local callings = require("callings")
 local entering = require("ui.entering")
 local stage = require("ui.stage")
@@ -9,8 +9,8 @@ local LONGEST = 14
 
 local Create = window.kind("UI/Windows/create.prefab")
 
-function Create:opened(back)
-    self.back = back
+function Create:opened(showAll, isFirst)
+    self.showAll, self.isFirst = showAll, isFirst
     self.name = self:part("panel/name", Engine.InputField)
     self:listen(self.name.Changed, function() self:complain("") end)
     for _, calling in ipairs(callings) do
@@ -24,7 +24,7 @@ function Create:opened(back)
     stage.turnBy(self, "turn")
     self:click("back", self.escape)
     self:click("panel/create", self.enter)
-    entering.listen(self)
+    entering.listen(self, function() self:leave() end)
     self.name:Focus()
 end
 
@@ -48,13 +48,14 @@ function Create:enter()
     end
 end
 
-function Create:escape()
-    if not self.back then
-        Kestrun.KxLuaHelper.Relogin()
-        return
-    end
+function Create:leave()
     self:close()
-    self.back()
+    self.showAll()
+end
+
+-- Where there are no others, the way back leads to the login.
+function Create:escape()
+    if self.isFirst then Kestrun.KxLuaHelper.Relogin() else self:leave() end
 end
 
 return Create

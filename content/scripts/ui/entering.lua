@@ -1,27 +1,38 @@
 -- The way from the heroes into the valley. The client makes a hero of a new name on the way.
 local events = require("events")
+local hint = require("ui.hint")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 
 local CHAIN = "EnterGame"
 
 local entering = {}
+local isInside = false
 
--- Shows in the window why the server refuses.
-function entering.listen(window)
+local function tell(name)
+    hint.show(texts.noValley:format(name))
+end
+
+-- Shows in the window why the server refuses. "entered" is called when the hero is in the game, but there is no valley.
+function entering.listen(window, entered)
     window:on(events.ENTER_REFUSED, function(code)
         waiting.hide()
         window:write("panel/problem", texts.message(code))
     end)
     window:on(events.STEP_DONE, function(_, step)
-        if step == CHAIN then
-            waiting.hide()
-            window:write("panel/problem", texts.noValley:format(window.hero))
-        end
+        if step ~= CHAIN then return end
+        isInside = true
+        waiting.hide()
+        tell(window.hero)
+        if entered then entered() end
     end)
 end
 
 function entering.start(window, name, prof)
+    if isInside then
+        tell(name)
+        return
+    end
     local helper = Kestrun.KxLuaHelper
     local connection = helper.GetConnectParam()
     connection.rolename, connection.prof = name, prof

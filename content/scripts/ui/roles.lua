@@ -18,10 +18,10 @@ local function read()
     return all
 end
 
-function Roles:opened(all, chosen)
+function Roles:opened(all)
     self.heroes = self:list("panel/roles", function(row, role) self:fill(row, role) end, self.choose)
     self.all = all
-    self:choose(chosen or all[#all])
+    self:choose(all[#all])
     stage.turnBy(self, "turn")
     self:click("back", self.escape)
     self:click("panel/enter", self.enter)
@@ -34,13 +34,13 @@ function Roles:fill(row, role)
     row:draw("", role == self.chosen and "row_chosen" or "row")
     row:draw("icon", isNew and "arrow_right" or "person")
     row:write("name", isNew and texts.newRole or role.name)
-    row:write("about", isNew and "" or ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
+    row:write("about", isNew and texts.freePlaces:format(MOST - #self.all) or ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
 end
 
 function Roles:choose(role)
     if role == Create then
         self:close()
-        Create:open(function() roles.open() end)
+        Create:open(roles.open)
         return
     end
     self.chosen = role
@@ -61,7 +61,7 @@ end
 -- Who has no hero yet begins with making one.
 function roles.open()
     local all = read()
-    if #all > 0 then Roles:open(all) else Create:open() end
+    if #all > 0 then Roles:open(all) else Create:open(roles.open, true) end
 end
 
 return roles

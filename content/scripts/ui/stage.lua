@@ -1,48 +1,55 @@
 -- The place in the scene where a hero shows himself. The player turns him by dragging.
+local assets = require("assets")
 local callings = require("callings")
 local routines = require("routines")
 
-local PLACE = "stage"
+local PLACE, LAYER = "stage", "Entity"
+-- Seconds from one move to the next.
 local FADE = 0.3
 -- Degrees for each pixel.
 local TURN = 0.4
 
 local stage = {}
-local models, shown, dance = {}, 0, nil
+-- By calling. They go with their scene.
+local models = {}
+local shown, greeting
 
 local function load(prof)
-    local place = Engine.SceneObject.Find(PLACE).Transform
-    local model = Kestrun.KxLuaHelper.LoadGoInstance(callings[prof].model)
-    model.Transform:SetParent(place, false)
+    local model = assets.load(callings[prof].model, Engine.Template):Instantiate()
+    model.Transform:SetParent(Engine.SceneObject.Find(PLACE).Transform, false)
+    -- There it gets its light and throws a shadow.
+    for place = 0, model.Transform.ChildCount - 1 do
+        Kestrun.KxLuaWrapper.SetGOLayer(model.Transform:GetChild(place).SceneObject, LAYER)
+    end
     return model
 end
 
 -- Greets the player, then stands and waits.
-local function greet(model)
+local function greet(prof)
+    if IsNull(models[prof]) then models[prof] = load(prof) end
+    local model = models[prof]
+    model:SetActive(true)
+    model.Transform.LocalRotation = Engine.Quaternion.Identity
     local moves = model:GetComponent(Engine.AnimationPlayer)
     moves:PlayClip("show")
     routines.wait(moves:get_Item("show").Length - FADE)
     moves:CrossFade("stand", FADE)
 end
 
--- Models go with their scene.
 function stage.show(prof)
-    if IsNull(models[shown]) then models, shown = {}, nil end
-    if shown == prof then return end
-    if shown then models[shown]:SetActive(false) end
-    if dance then routines.stop(dance) end
+    if shown == prof and not IsNull(models[prof]) then return end
+    if greeting then routines.stop(greeting) end
+    if not IsNull(models[shown]) then models[shown]:SetActive(false) end
     shown = prof
-    models[prof] = models[prof] or load(prof)
-    models[prof]:SetActive(true)
-    models[prof].Transform.LocalRotation = Engine.Quaternion.Identity
-    dance = routines.start(greet, models[prof])
+    greeting = routines.start(greet, prof)
 end
 
 -- Lets the player turn the hero by dragging over a part of a window.
 function stage.turnBy(window, path)
     local trigger = Kestrun.UIEventTrigger.Get(window:part(path).SceneObject)
     window:listen(trigger.onDrag, function(pointer)
-        models[shown].Transform:Rotate(Engine.Vector3(0, 1, 0), -pointer.Delta.X * TURN)
+        local model = models[shown]
+        if not IsNull(model) then model.Transform:Rotate(Engine.Vector3(0, 1, 0), -pointer.Delta.X * TURN) end
     end)
 end
 

@@ -53,7 +53,7 @@ public sealed class SampleWindowTests : ScriptHostTest
         StepUntil(() => TextOf(window, "answer") == "Thank you");
         Assert.EndsWith("text=More+kestrels%0ALess+wind", server.Asked);
         Click(window, "close");
-        Assert.True(window == null);
+        StepUntil(() => window == null);
         return new WeakReference(window);
     }
 

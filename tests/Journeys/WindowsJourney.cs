@@ -1,0 +1,127 @@
+using System.Globalization;
+using System.Numerics;
+using Engine;
+using Engine.Tests;
+using Xunit;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// Goes through the sample game's windows by mouse and keys alone, and leaves a picture of each in the folder "pictures"
+/// beside the tests. KESTRUN_SIZE=1920x1080 in the environment shows them in another size.
+/// </summary>
+public sealed class WindowsJourney : GameJourney
+{
+    private const string WINDOWS = "Windows/";
+
+    private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
+
+    protected override HostOptions Options
+    {
+        get
+        {
+            int[] sides = [.. mSize.Split('x').Select(side => int.Parse(side, CultureInfo.InvariantCulture))];
+            return base.Options with { Window = true, Width = sides[0], Height = sides[1] };
+        }
+    }
+
+    [WindowFact]
+    public void A_player_makes_a_hero_goes_back_and_finds_her_again()
+    {
+        Start();
+        UntilOpen("notice");
+        Picture("notice");
+        Press(Key.Enter);
+        UntilGone("notice");
+        Picture("login");
+
+        Click("login/panel/server");
+        UntilOpen("servers");
+        Picture("servers");
+        Press(Key.Escape);
+        UntilGone("servers");
+        Click("login/settings");
+        UntilOpen("settings");
+        Picture("settings");
+        Click("settings/panel/close");
+        UntilGone("settings");
+
+        Click("login/panel/account");
+        Write("a!");
+        Press(Key.Enter);
+        Step();
+        Assert.NotEmpty(TextOf("login/panel/problem"));
+        Picture("login refused");
+        Press(Key.Backspace);
+        Write("nna");
+        Press(Key.Enter);
+
+        UntilOpen("create");
+        Step(60);
+        Picture("create");
+        Click("create/panel/archer");
+        Step(30);
+        Picture("create archer");
+        Click("create/panel/name");
+        Write("Wren");
+        Click("create/panel/create");
+        UntilOpen("roles");
+        Picture("created");
+
+        Click("roles/back");
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        UntilOpen("login");
+        Assert.Equal("anna", Part("login/panel/account").GetComponent<InputField>()!.Value);
+        Click("login/panel/enter");
+        UntilOpen("roles");
+        Step(60);
+        Picture("roles");
+        Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
+    }
+
+    private static RectTransform Part(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
+    private static string TextOf(string path) => Part(path).GetComponent<Text>()!.Value;
+
+    /// <summary>It is there, and has come to rest.</summary>
+    private void UntilOpen(string window)
+    {
+        Until(() => SceneObject.Find(WINDOWS + window) is { } found && found.GetComponent<CanvasGroup>()!.Alpha == 1,
+            $"the window \"{window}\"");
+    }
+
+    private void UntilGone(string window) => Until(() => SceneObject.Find(WINDOWS + window) == null, $"the end of \"{window}\"");
+
+    private void Click(string path)
+    {
+        RectTransform part = Part(path);
+        Vector3 middle = part.TransformPoint(new Vector3(part.Rect.Center, 0));
+        Input.Simulate.Mouse(new Vector2(middle.X, middle.Y));
+        Step();
+        Input.Simulate.Button(0, down: true);
+        Step();
+        Input.Simulate.Button(0, down: false);
+        Step();
+    }
+
+    private void Press(Key key)
+    {
+        Input.Simulate.Press(key, down: true);
+        Step();
+        Input.Simulate.Press(key, down: false);
+        Step();
+    }
+
+    private void Write(string text)
+    {
+        Input.Simulate.Type(text);
+        Step();
+    }
+
+    private void Picture(string name)
+    {
+        string folder = Path.Combine(AppContext.BaseDirectory, "pictures", mSize);
+        Directory.CreateDirectory(folder);
+        Step(5);
+        Assert.True(Screen.Capture(Path.Combine(folder, name + ".png")));
+    }
+}
