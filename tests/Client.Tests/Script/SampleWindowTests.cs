@@ -53,7 +53,8 @@ public sealed class SampleWindowTests : ScriptHostTest
         StepUntil(() => TextOf(window, "answer") == "Thank you");
         Assert.EndsWith("text=More+kestrels%0ALess+wind", server.Asked);
         Click(window, "close");
-        StepUntil(() => window == null);
+        Step(10);
+        Assert.True(window == null);
         return new WeakReference(window);
     }
 
