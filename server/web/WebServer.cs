@@ -31,7 +31,11 @@ public sealed class WebServer : IDisposable
     public WebServer(string folder, int port = 0)
     {
         mFolder = Path.GetFullPath(folder);
-        WebApplicationBuilder builder = WebApplication.CreateSlimBuilder(new WebApplicationOptions());
+        WebApplicationBuilder builder = WebApplication.CreateSlimBuilder(new WebApplicationOptions
+        {
+            // Watching for new settings means watching every folder below the working directory.
+            Args = ["--hostBuilder:reloadConfigOnChange=false"],
+        });
         builder.Logging.ClearProviders();
         builder.Services.Configure<KestrelServerOptions>(options => options.Listen(IPAddress.Loopback, port));
         mApp = builder.Build();
