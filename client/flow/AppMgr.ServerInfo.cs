@@ -29,6 +29,9 @@ public sealed partial class AppMgr
     /// <summary>Server list and notice are there, as new as the server's.</summary>
     public bool isGetServerListSuccess { get; set; }
 
+    /// <summary>For the player, when one of the two couldn't be fetched.</summary>
+    public string? serverListError { get; set; }
+
     /// <summary>
     /// Takes the member "other" of the server information. What isn't as it should be counts as missing.
     /// </summary>

@@ -38,6 +38,19 @@ public sealed class TroubleJourney : GameJourney
     }
 
     [Fact]
+    public void An_application_that_is_too_old_stays_said_when_the_server_list_comes_in()
+    {
+        Web.Central = $$"""{ "cdn": "{{Web.Address}}", "version": 99 }""";
+        Assert.True(Desktop.FirstScene.Open());
+        Until(() => GlobalContext.appMgr?.isGetServerListSuccess == true &&
+            GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadApp"), "the server list");
+        Step(10);
+        Assert.Equal(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION), GlobalContext.progressInfo.error);
+        // The list's checksum isn't known.
+        _ = Errors;
+    }
+
+    [Fact]
     public void Nobody_logs_in_before_both_the_server_list_and_the_notice_are_there()
     {
         Web.Faults.Add(new WebFault(WebTrouble.Refuse, "static/notice"));

@@ -72,7 +72,9 @@ public abstract class KxNode(string name, NodeType type)
 
     protected void Log(string text) => LogHelper.Info($"{name} :: {text}");
 
-    protected static void Start(string node, List<string>? children = null) =>
-        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute,
-            children is null ? [node] : [node, children]);
+    protected static void Start(string node) =>
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [node]);
+
+    protected static void Start(string node, List<string>? children) =>
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [node, children]);
 }

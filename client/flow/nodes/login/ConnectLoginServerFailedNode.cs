@@ -17,6 +17,9 @@ public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLog
 
     private static IEnumerator ReStartLogin()
     {
+        // Left there, a refusal would end the next try before it began.
+        int code = GlobalContext.loginManager.subid;
+        GlobalContext.loginManager.subid = 0;
         bool isAgain = App.Reachability == Reachability.None && !GlobalContext.appMgr.isReconnecting;
         if (isAgain)
         {
@@ -33,8 +36,6 @@ public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLog
             Start(NodeDefine.LoginGame);
             yield break;
         }
-        int code = GlobalContext.loginManager.subid;
-        GlobalContext.loginManager.subid = 0;
         events.Execute(KxEventType.OnReconnectIsSuccess, 0, false);
         events.Execute(KxEventType.OnConnectInfo, code);
     }

@@ -5,8 +5,7 @@ namespace Kestrun.Node;
 
 /// <summary>
 /// Brings the server list and the login notice up to date. It doesn't wait for them: the scripts need them only later,
-/// see
-/// <see cref="InitLuaNode"/>.
+/// see <see cref="InitLuaNode"/>.
 /// </summary>
 public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerList)
 {
@@ -25,6 +24,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
         Directory.CreateDirectory(folder);
 
         app.isGetServerListSuccess = !GlobalConstant.IS_NETWORK;
+        app.serverListError = null;
         if (GlobalConstant.IS_NETWORK)
         {
             mMissing = 2;
@@ -57,7 +57,6 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
                     SetError(Path.GetFileName(url), error);
                     continue;
                 }
-                GlobalContext.progressInfo.SetError(null);
                 string? newMd5 = CommonHelper.GetFileMD5(path);
                 if (IsSame(newMd5, md5))
                     break;
@@ -67,7 +66,16 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             }
         }
         if (error is null && --mMissing == 0)
-            GlobalContext.appMgr.isGetServerListSuccess = true;
+            Succeed();
+    }
+
+    private static void Succeed()
+    {
+        AppMgr app = GlobalContext.appMgr;
+        app.isGetServerListSuccess = true;
+        // Others write there too, such as that the application is too old.
+        if (app.serverListError is { } error && error == GlobalContext.progressInfo.error)
+            GlobalContext.progressInfo.SetError(null);
     }
 
     /// <summary>The old file stays until the new one is whole.</summary>
@@ -90,6 +98,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     private static void SetError(string file, string error)
     {
         string text = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_START_DOWNLOAD_FILES, file);
+        GlobalContext.appMgr.serverListError = text;
         GlobalContext.progressInfo.SetError(text);
         LogHelper.Error($"{text} {error}");
     }

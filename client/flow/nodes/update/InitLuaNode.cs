@@ -23,19 +23,25 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
     private void OnLuaInitComplete(long nouse)
     {
         if (GlobalContext.appMgr.isGetServerListSuccess)
-        {
             Done();
-            return;
-        }
-        if (GlobalContext.progressInfo.error is not null)
-            LogHelper.Error("get serverList error!!!!");
-        Work(WaitGetServerListDone());
+        else
+            Work(WaitGetServerListDone());
     }
 
     private IEnumerator WaitGetServerListDone()
     {
+        bool isTold = false;
         while (!GlobalContext.appMgr.isGetServerListSuccess)
+        {
+            // The steps since may have wiped it from the screen, where nothing else says why the game doesn't go on.
+            if (!isTold && GlobalContext.appMgr.serverListError is { } error)
+            {
+                LogHelper.Error("get serverList error!!!!");
+                GlobalContext.progressInfo.SetError(error);
+                isTold = true;
+            }
             yield return null;
+        }
         Done();
     }
 }
