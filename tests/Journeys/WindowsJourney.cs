@@ -79,6 +79,26 @@ public sealed class WindowsJourney : GameJourney
         Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
     }
 
+    [WindowFact]
+    public void A_server_that_doesnt_answer_is_told_where_the_player_looks()
+    {
+        Start();
+        UntilOpen("notice");
+        Press(Key.Enter);
+        UntilGone("notice");
+        StopGameServers();
+        Write("anna");
+        Press(Key.Enter);
+        Until(() => SceneObject.Find(WINDOWS + "waiting/panel")?.ActiveInHierarchy == true, "the wait circle");
+        Picture("waiting");
+        Until(() => TextOf("login/panel/problem") != "", "an explanation");
+        UntilGone("waiting");
+        Picture("no answer");
+        Press(Key.Escape);
+        UntilOpen("question");
+        Picture("question");
+    }
+
     private static RectTransform Part(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
     private static string TextOf(string path) => Part(path).GetComponent<Text>()!.Value;
 

@@ -1,6 +1,7 @@
 -- The game's own texts in the player's language: read as fields by scripts, and named with an "@" by templates.
 -- Messages of the client and the server have numbers, see "message".
-local LATIN_FACE, TEXT_FACE = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
+-- The display face has no Chinese.
+local LATIN_FACE, TEXT_FACE = "AveriaSerif-Bold", "Fonts/WRYH.ttf"
 
 local language = Kestrun.GlobalConstant.LANG_ID
 local known = require("texts." .. language)

@@ -16,23 +16,22 @@ local sounds = require("sounds")
 local texts = require("texts")
 local view = require("view")
 
-local LAYER = "Windows"
--- Above what the scene draws, below the client's own questions.
-local ORDER = 5
+-- Windows lie above what the scene draws, hints above them, and the client's own questions on top of all.
+local ORDERS = { Windows = 5, Hints = 6 }
 -- Windows fade in while they slide up by so many units.
 local SECONDS, WAY = 0.15, 16
 
-local window = setmetatable({}, { __index = view })
+local window = setmetatable({ layer = "Windows" }, { __index = view })
 window.__index = window
 
 local stack = {}
 
 -- Lies over the scene, and outlives it.
-local function layer()
-    local canvas = Engine.SceneObject.Find(LAYER)
+local function findLayer(name)
+    local canvas = Engine.SceneObject.Find(name)
     if not canvas then
-        canvas = Engine.SceneObject(LAYER, Engine.Canvas, Engine.CanvasScaler)
-        canvas:GetComponent(Engine.Canvas).Order = ORDER
+        canvas = Engine.SceneObject(name, Engine.Canvas, Engine.CanvasScaler)
+        canvas:GetComponent(Engine.Canvas).Order = ORDERS[name]
         Engine.EngineObject.Persist(canvas)
         -- Windows want to know how much room there is.
         Engine.Canvas.UpdateAll()
@@ -66,13 +65,14 @@ function window:open(...)
     if not object then error("there is no template " .. self.template, 2) end
     local opened = setmetatable({ object = object, root = object.Transform, endings = {} }, self)
     opened.group = object:GetOrAdd(Engine.CanvasGroup)
-    opened.root:SetParent(layer(), false)
+    opened.root:SetParent(findLayer(self.layer), false)
     texts.fill(opened.root)
-
-    -- Who was writing goes on when this window has closed.
-    opened.writing = Engine.EventSystem.Current.Selected
-    Engine.EventSystem.Current:Select(nil)
-    table.insert(stack, opened)
+    if self.layer == "Windows" then
+        -- Who was writing goes on when this window has closed.
+        opened.writing = Engine.EventSystem.Current.Selected
+        Engine.EventSystem.Current:Select(nil)
+        table.insert(stack, opened)
+    end
     opened:opened(...)
     if opened.object then opened:run(function() move(opened.root, opened.group, 0, 1) end) end
     return opened
@@ -102,7 +102,7 @@ end
 -- At the scripts' end, when nothing can fade any more.
 function window.clear()
     stack = {}
-    Engine.EngineObject.Destroy(Engine.SceneObject.Find(LAYER))
+    for name in pairs(ORDERS) do Engine.EngineObject.Destroy(Engine.SceneObject.Find(name)) end
 end
 
 -- Each frame: gives the keys to the top window.

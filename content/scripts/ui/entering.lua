@@ -6,8 +6,7 @@ local waiting = require("ui.waiting")
 
 local CHAIN = "EnterGame"
 
-local entering = {}
-local isInside = false
+local entering = { isInside = false }
 
 local function tell(name)
     hint.show(texts.noValley:format(name))
@@ -21,7 +20,7 @@ function entering.listen(window, entered)
     end)
     window:on(events.STEP_DONE, function(_, step)
         if step ~= CHAIN then return end
-        isInside = true
+        entering.isInside = true
         waiting.hide()
         tell(window.hero)
         if entered then entered() end
@@ -29,7 +28,7 @@ function entering.listen(window, entered)
 end
 
 function entering.start(window, name, prof)
-    if isInside then
+    if entering.isInside then
         tell(name)
         return
     end

@@ -5,6 +5,9 @@ local window = require("window")
 local SECONDS = 3
 
 local Hint = window.kind("UI/Windows/hint.prefab")
+-- The keys stay with the window below.
+Hint.layer = "Hints"
+
 local hint = {}
 local shown
 

@@ -28,7 +28,7 @@ function Roles:opened(all)
     entering.listen(self)
 end
 
--- The last row is the way to a new hero, while there is room for one.
+-- The last row can be the way to a new hero.
 function Roles:fill(row, role)
     local isNew = role == Create
     row:draw("", role == self.chosen and "row_chosen" or "row")
@@ -46,7 +46,7 @@ function Roles:choose(role)
     self.chosen = role
     stage.show(role.prof)
     local rows = table.move(self.all, 1, #self.all, 1, {})
-    if #rows < MOST then rows[#rows + 1] = Create end
+    if #rows < MOST and not entering.isInside then rows[#rows + 1] = Create end
     self.heroes:set(rows)
 end
 

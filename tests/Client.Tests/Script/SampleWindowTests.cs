@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Runtime.CompilerServices;
 using Engine;
 using Engine.Tests.Platform;
@@ -6,7 +7,7 @@ using Lua;
 
 namespace Kestrun.Tests.Script;
 
-/// <summary>A window of the sample game, from its first frame to the last trace of it.</summary>
+/// <summary>Windows of the sample game, and what they share.</summary>
 public sealed class SampleWindowTests : ScriptHostTest
 {
     [Fact]
@@ -14,11 +15,7 @@ public sealed class SampleWindowTests : ScriptHostTest
     {
         using var content = new LoadingBundle();
         using var server = new AnswerServer("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nThank you");
-        CopyScripts();
-        GlobalContext.Init(GlobalContext.ContextType.Start);
-        GlobalContext.Init(GlobalContext.ContextType.Update);
-        StepUntil(() => Scripts.IsComplete);
-        LuaMachine machine = Scripts.Machine!;
+        LuaMachine machine = StartSample();
         Assert.True(machine.Run("Feedback = require('ui.feedback')"));
         OpenAndClose();
         Settle(machine);
@@ -31,6 +28,55 @@ public sealed class SampleWindowTests : ScriptHostTest
         Assert.Equal(0, SceneObject.Find("Windows")!.Transform.ChildCount);
 
         void OpenAndClose() => machine.Run("Feedback:open(''):close()");
+    }
+
+    [Fact]
+    public void A_long_list_has_only_the_rows_that_are_seen()
+    {
+        using var content = new LoadingBundle();
+        Assert.True(StartSample().Run("""
+            local all = {}
+            for i = 1, 1000 do all[i] = { name = { en = "Server " .. i }, state = "busy" } end
+            require("ui.servers"):open(all, all[1], function(server) chosen = server.name.en end)
+            """));
+        ScrollView list = SceneObject.Find("Windows/servers/panel/servers")!.GetComponent<ScrollView>()!;
+        Transform rows = list.Content!;
+        Assert.InRange(rows.ChildCount, 5, 10);
+
+        list.Position = Vector2.Zero;
+        Step(2);
+        Transform last = Enumerable.Range(0, rows.ChildCount).Select(rows.GetChild)
+            .Single(row => row.SceneObject.ActiveSelf && TextOf(row, "name") == "Server 1000");
+        last.GetComponent<Button>()!.OnPointerClick(new PointerEvent());
+        Assert.Equal("Server 1000", Ask<string>("chosen"));
+    }
+
+    [Fact]
+    public void Both_languages_have_all_texts()
+    {
+        StartSample();
+        Assert.Equal("", Ask<string>("""
+            (function()
+                local missing = {}
+                local function compare(a, b)
+                    for key in pairs(a) do
+                        if not b[key] then missing[#missing + 1] = tostring(key) end
+                    end
+                end
+                local en, cn = require("texts.en"), require("texts.cn")
+                compare(en, cn) compare(cn, en) compare(en.refusals, cn.refusals) compare(cn.refusals, en.refusals)
+                return table.concat(missing, " ")
+            end)()
+            """));
+    }
+
+    private LuaMachine StartSample()
+    {
+        CopyScripts();
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        StepUntil(() => Scripts.IsComplete);
+        return Scripts.Machine!;
     }
 
     [MethodImpl(MethodImplOptions.NoInlining)]

@@ -8,7 +8,7 @@ namespace Kestrun.Tests.Util;
 /// </summary>
 internal sealed class LoadingBundle : IDisposable
 {
-    private static readonly string[] mFolders = ["Loading", "UI/Skin", "UI/Windows", "Fonts"];
+    private static readonly string[] mFolders = ["Loading", "UI/Skin", "UI/Parts", "UI/Windows", "Fonts"];
 
     private readonly string mFile = Path.GetTempFileName();
     private readonly Bundle mBundle;
