@@ -210,7 +210,10 @@ def hit_clip(armature):
 
 
 def die_clip(armature):
-    """Her knees give way and she falls on her back; the spear stays behind, stands a moment, and topples."""
+    """
+    Her knees give way and she falls on her back; the spear stays behind, stands a moment, and topples. It comes to lie
+    beside her: across her feet it would look upright to whoever sees it lengthwise.
+    """
     track = falling(EASY)
     fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 2.6}, 1.02: {"up": 6},
                   1.1: {"up": 2.6}})
@@ -220,7 +223,7 @@ def die_clip(armature):
 
     def pose_at(time):
         pose = stand(track, time)
-        way = heading((-112, fall("up", time)))
+        way = heading((-152, fall("up", time)))
         swing = heading((0, 89)).rotation_difference(way)
         pose.set_world("Bip001 Prop1", swing @ held, butt + way * 0.95 + Vector((0, 0, 0.018)) * smooth(50, 0, fall("up", time)))
         return pose

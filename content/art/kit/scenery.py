@@ -14,11 +14,11 @@ TIMBER = mix(TERRACOTTA, INK, 0.6)
 NEEDLE = mix(LEAF, NIGHT, 0.28)
 
 
-def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25):
+def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE):
     """A larch: ragged skirts that droop, narrow to a tip, and are gilded by the sun at their hems."""
     dice = random.Random(seed)
     tree = Solid().lathe([(0.26, -0.4), (0.17, height * 0.5), (0.05, height * 0.9)], 6, BARK, capped=False)
-    tip, shadow = mix(LEAF, GOLD, gold), mix(NEEDLE, NIGHT, 0.3)
+    tip, shadow = mix(LEAF, GOLD, gold), mix(needle, NIGHT, 0.3)
     for i in range(tiers):
         t = i / (tiers - 1)
         radius = height * (0.21 * (1 - t) ** 0.9 + 0.035)
@@ -30,16 +30,17 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25):
             angle = turn + 2 * math.pi * j / sides
             out = radius * dice.uniform(0.9, 1.12) * (1 if j % 2 else 0.74)
             hem = low + (-0.16 if j % 2 else 0.05) * rise + dice.uniform(-0.05, 0.05) * rise
-            for r, z in ((out * 0.45, low + rise * 0.42), (out, hem), (radius * 0.2, low + rise * 0.2)):
+            for r, z in ((out * 0.45, low + rise * 0.42), (out, hem)):
                 points.append((r * math.cos(angle), r * math.sin(angle), z))
+        points.append((0, 0, low + rise * 0.2))
         crown, hem, under = [], [], []
         for j in range(sides):
-            a, b = 1 + j * 3, 1 + (j + 1) % sides * 3
+            a, b = 1 + j * 2, 1 + (j + 1) % sides * 2
             crown.append((0, a, b))
             hem += [(a, a + 1, b + 1), (a, b + 1, b)]
-            under += [(a + 2, b + 2, b + 1, a + 1)]
-        tree.add(points, crown, NEEDLE)
-        tree.add(points, hem, lambda p, radius=radius: mix(NEEDLE, tip, min(1, math.hypot(p.x, p.y) / radius) ** 1.5))
+            under.append((len(points) - 1, b + 1, a + 1))
+        tree.add(points, crown, needle)
+        tree.add(points, hem, lambda p, radius=radius: mix(needle, tip, min(1, math.hypot(p.x, p.y) / radius) ** 1.5))
         tree.add(points, under, shadow)
     return tree
 

@@ -81,7 +81,10 @@ class Solid:
         return self
 
     def mesh(self, name, smooth=False, upright=False):
-        """The Blender mesh of this shape. Upright normals let grass take the light of the ground it stands on."""
+        """
+        The Blender mesh of this shape. Upright normals let grass take the light of the ground it stands on; a number
+        in place of True gives them only to faces whose own normals are as upright as that.
+        """
         mesh = bpy.data.meshes.new(name)
         mesh.from_pydata(self.points, [], self.faces)
         colours = mesh.color_attributes.new("colour", "FLOAT_COLOR", "CORNER")
@@ -96,7 +99,10 @@ class Solid:
         mesh.polygons.foreach_set("use_smooth", [smooth] * len(mesh.polygons))
         if upright:
             mesh.use_auto_smooth = True
-            mesh.normals_split_custom_set([(0, 0, 1)] * len(mesh.loops))
+            normals = []
+            for face in mesh.polygons:
+                normals += [(0, 0, 1) if upright is True or face.normal.z > upright else tuple(face.normal)] * len(face.vertices)
+            mesh.normals_split_custom_set(normals)
         mesh.update()
         return mesh
 

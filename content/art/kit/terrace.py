@@ -66,8 +66,8 @@ class Terraces:
         return self.height(u, y, self.level_at(x, y), self.borders(u))
 
     def sheet(self, columns, spacing, paint, bank):
-        """The ground. Paint(x, y, u, level) gives a corner's colour, u being that of its face's middle,
-        and bank(x, y) that of a stretch of the steps between levels."""
+        """The ground. Paint(x, y, u, level) gives a corner's colour, and bank(x, y) that of a stretch of the steps
+        between levels."""
         ground = Solid()
         spans = self.borders(0)
         counts = [max(2, round((b - a) / spacing)) for a, b in zip(spans, spans[1:])]
@@ -81,7 +81,7 @@ class Terraces:
                     ys = [low + (rims[u][level + 1] - low) * i / rows for i in range(rows + 1)]
                     sides.append([Vector((self.x(u, y), y, self.height(u, y, level, rims[u]))) for y in ys])
                 for a, b, c, d in zip(sides[0], sides[1], sides[1][1:], sides[0][1:]):
-                    ground.add([a, b, c, d], [(0, 1, 2, 3)], lambda p: paint(p.x, p.y, (left + right) / 2, level))
+                    ground.add([a, b, c, d], [(0, 1, 2, 3)], lambda p: paint(p.x, p.y, self.column(p.x, p.y), level))
                 if level:
                     feet = [
                         Vector(

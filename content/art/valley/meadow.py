@@ -6,15 +6,18 @@ import os
 import random
 import sys
 
+import bmesh
 import bpy
 from mathutils import Vector, noise
 from mathutils.bvhtree import BVHTree
+from mathutils.geometry import normal as normal_of
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
-from kit import glb, landscape, scenery
+from kit import glb, greenery, landscape, scenery, stonework
+from kit.greenery import SHADOW
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.scenery import STONE
+from kit.scenery import NEEDLE, STONE
 from kit.shape import material
 from kit.solid import Solid, place, shade, step
 from kit.terrace import Terraces, ring
@@ -22,7 +25,10 @@ from kit.town import town
 
 SIZE = 30
 SUN = -Vector((0.76, 0.48, -0.52)).normalized()  # towards it
-SHADOW = mix(NIGHT, LEAF, 0.35)
+# Too low to throw a shadow.
+LOW = "grass", "flowers", "clover", "pebbles", "verge", "slabs", "barley"
+# Green ones, one that turns, and a golden one.
+LARCHES = [(NEEDLE, 0.25), (mix(NEEDLE, GOLD, 0.3), 0.6), (mix(mix(GOLD, TERRACOTTA, 0.3), LEAF, 0.2), 1), (mix(NEEDLE, LEAF, 0.4), 0.35)]
 
 land = Terraces(
     levels=[-1.3, 0.0, 1.3, 2.8],
@@ -43,10 +49,17 @@ def fall(x, y):
 
 def grass(x, y, u, level):
     """The path, fields of barley, and grass whose greens run into one another."""
-    if abs(u) < land.width:
-        return mix(PARCHMENT, GOLD, 0.34)
+    # The path frays: its edge wanders, and grass and sand run into one another.
+    edge = land.width + 0.3 * noise.noise(Vector((math.copysign(9, u), y * 0.5, 2)))
+    path = step(edge + 0.28, edge - 0.12, abs(u))
+    if path > 0:
+        return mix(meadow_colour(x, y), mix(PARCHMENT, GOLD, 0.34 + 0.12 * step(0.7, 1.3, abs(u))), path)
     if is_field(x, y, level):
         return mix(GOLD, LEAF, 0.32)
+    return meadow_colour(x, y)
+
+
+def meadow_colour(x, y):
     patch = noise.noise(Vector((x * 0.09, y * 0.09, 5)))
     return mix(mix(LEAF, NIGHT, 0.14 * step(-0.05, -0.30, patch)), GOLD, 0.30 * step(0.0, 0.25, patch))
 
@@ -56,22 +69,8 @@ def is_field(x, y, level):
 
 
 def bank(x, y):
-    return mix(shade(mix(mix(STONE, LEAF, 0.25), GOLD, 0.18), 0.16 * noise.cell(Vector((x * 0.9, y * 0.9, 0)))), NIGHT, 0.05)
-
-
-def wall_piece(seed, length=2.4):
-    """Dry-laid stones, knee-high, with caps."""
-    dice = random.Random(seed)
-    wall = Solid()
-    for course, height in ((0, 0.0), (1, 0.30)):
-        x = -length / 2
-        while x < length / 2 - 0.2:
-            wide = min(dice.uniform(0.5, 0.9), length / 2 - x)
-            top, deep = height + 0.32 + dice.uniform(-0.03, 0.07), 0.24 + dice.uniform(-0.04, 0.05)
-            colour = mix(shade(STONE, dice.uniform(-0.1, 0.3)), GOLD, 0.08)
-            wall.box((x + 0.02, -deep, height - 0.1), (x + wide - 0.02, deep, top), colour)
-            x += wide
-    return wall
+    """What shows between the stones of the walls; beside a ramp it's grass."""
+    return meadow_colour(x, y) if abs(land.column(x, y)) < land.width + 1.5 else stonework.JOINT
 
 
 class Meadow:
@@ -98,31 +97,15 @@ class Meadow:
 
 def furnish(meadow):
     dice = random.Random(12)
-    larches = [scenery.larch(i, tiers=6, sides=10, gold=0.2 + 0.14 * i).mesh(f"larch{i}") for i in range(4)]
+    larches = [
+        scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle).mesh(f"larch{i}")
+        for i, (needle, gold) in enumerate(LARCHES)
+    ]
     rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(3)]
     shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.4)))]
-    walls = [wall_piece(i).mesh(f"wall{i}") for i in range(4)]
-    patches = [patch(i).mesh(f"flowers{i}", upright=True) for i in range(5)]
     slabs = paving().mesh("slabs")
 
-    # Walls along the banks, with gaps where they have fallen.
-    for number in range(len(land.edges)):
-        for side in (-1, 1):
-            u = side * (land.width + 2.3)
-            while abs(u) < SIZE + 4:
-                y = land.borders(u)[number + 1] + 0.42
-                ahead = land.borders(u + 1)[number + 1] - land.borders(u - 1)[number + 1]
-                if noise.noise(Vector((u * 0.16, number * 5.0, 1))) > -0.18:
-                    x = land.x(u, y)
-                    meadow.objects.append(
-                        place(
-                            dice.choice(walls),
-                            (x, y, land.levels[number + 1] + fall(x, y)),
-                            math.degrees(math.atan2(ahead, 2)) + dice.choice((0, 180)),
-                        )
-                    )
-                u += side * 2.42
-
+    build_walls(meadow, dice)
     banners = [
         scenery.banner(5.2, colour, 2.8, 1.0, seed=i).mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))
     ]
@@ -179,46 +162,90 @@ def furnish(meadow):
     for _ in range(16):
         y = dice.uniform(-SIZE, SIZE)
         meadow.put(slabs, land.x(dice.uniform(-0.5, 0.5), y), y, dice.uniform(0, 360), dice.uniform(0.8, 1.2))
-    for _ in range(110):
-        x, y = dice.uniform(-SIZE - 2, SIZE + 2), dice.uniform(-SIZE - 2, SIZE + 2)
-        if meadow.is_free(x, y, 0.9):
-            meadow.put(dice.choice(patches), x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.2))
+    woods = [
+        scenery.larch(i, tiers=5, sides=6, gold=gold, needle=needle).mesh(f"wood{i}") for i, (needle, gold) in enumerate(LARCHES)
+    ]
     for _ in range(24):
         side = dice.choice((-1, 1))
         x, y = dice.choice(
             ((side * dice.uniform(31, 37), dice.uniform(-20, 40)), (dice.uniform(-30, 30), dice.uniform(32, 44)))
         )
-        meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.25), sink=0.2)
+        if abs(land.column(x, y)) > land.width + 2:
+            meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.25), sink=0.2)
 
 
-def patch(seed):
-    """A dozen tufts with a few flowers of one kind among them."""
-    dice = random.Random(seed)
-    flower = (PARCHMENT, GOLD, TERRACOTTA, mix(MANA, PARCHMENT, 0.35), PARCHMENT)[seed]
-    low, high = mix(LEAF, NIGHT, 0.08), mix(LEAF, GOLD, 0.55)
-    whole = Solid()
-    for i in range(13):
-        cx, cy = dice.gauss(0, 0.75), dice.gauss(0, 0.75)
-        for _ in range(4):
-            angle, tall = dice.uniform(0, 6.28), dice.uniform(0.16, 0.34)
-            dx, dy = math.cos(angle), math.sin(angle)
-            whole.add(
-                [
-                    (cx - dy * 0.05, cy + dx * 0.05, -0.02),
-                    (cx + dy * 0.05, cy - dx * 0.05, -0.02),
-                    (cx + dx * 0.17, cy + dy * 0.17, tall),
-                ],
-                [(0, 1, 2)],
-                lambda p, t=tall: mix(low, high, max(0, p.z) / t),
-            )
-        if i % 3 == 0:
-            top = dice.uniform(0.26, 0.42)
-            petals = [
-                (cx + 0.085 * math.cos(a), cy + 0.085 * math.sin(a), top + 0.03) for a in (1.2566 * k for k in range(5))
-            ]
-            whole.add([(cx, cy, top)] + petals, [(0, k + 1, (k + 1) % 5 + 1) for k in range(5)], flower)
-            whole.add([(cx - 0.012, cy, 0), (cx + 0.012, cy, 0), (cx, cy, top)], [(0, 1, 2)], low)
-    return whole
+def build_walls(meadow, dice):
+    """Dry-stone walls hold the terraces. Their parapets have a few openings, with a pier at each side."""
+    parapets = [stonework.parapet(i).mesh(f"wall{i}") for i in range(4)]
+    facings = [stonework.facing(i).mesh(f"facing{i}") for i in range(4)]
+    piers = [stonework.pier(i).mesh(f"pier{i}") for i in range(2)]
+    for number in range(len(land.edges)):
+        level, drop = land.levels[number + 1], land.levels[number + 1] - land.levels[number]
+
+        def lip(u):
+            y = land.borders(u)[number + 1]
+            return Vector((land.x(u, y), y, level + fall(land.x(u, y), y)))
+
+        for side in (-1, 1):
+            stands, near, u = False, land.width + 1.4, land.width + 2.3
+            while u < SIZE + 4:
+                far = u + 1.21
+                ends = sorted((lip(side * near), lip(side * far)), key=lambda p: p.x)
+                middle, way = (ends[0] + ends[1]) / 2, ends[1] - ends[0]
+                turn, stretch = math.degrees(math.atan2(way.y, way.x)), way.xy.length / stonework.LENGTH
+                piece = len(meadow.objects) % 4
+                meadow.objects.append(place(facings[piece], middle, turn, (stretch, 1, drop / 1.3)))
+                middle.y += 0.42
+                stood, stands = stands, noise.noise(Vector((side * u * 0.16, number * 5.0, 1))) > -0.18
+                if stands:
+                    half = dice.choice((0, 180))
+                    meadow.objects.append(place(dice.choice(parapets), middle, turn + half, (stretch, 1, 1)))
+                if stands != stood or u < land.width + 3:
+                    foot = lip(side * near) + Vector((0, 0.26, 0))
+                    meadow.objects.append(place(piers[piece % 2], foot, turn))
+                near, u = far, u + 2.42
+
+
+def plant(meadow):
+    """Grass, clover, drifts of flowers and pebbles: in the shade darker ones."""
+    dice = random.Random(5)
+    tree = solids(meadow.objects)
+    kinds = {}
+
+    def sow(kind, seed, x, y, turn, scale=1.0):
+        z = land.z(x, y) + fall(x, y)
+        shady = tree.ray_cast(Vector((x, y, z + 0.2)), SUN, 40)[0] is not None
+        if (kind, seed, shady) not in kinds:
+            name = f"{kind.__name__}{seed}{'shade' if shady else ''}"
+            kinds[kind, seed, shady] = kind(seed, shady).mesh(name, upright=kind is not greenery.pebbles)
+        meadow.objects.append(place(kinds[kind, seed, shady], (x, y, z), turn, scale))
+
+    # Along both edges of the path, denser here and there.
+    for side in (-1, 1):
+        y = -SIZE - 2.0
+        while y < SIZE + 4:
+            u = side * (land.width + 0.3 * noise.noise(Vector((side * 9, y * 0.5, 2))) + 0.08)
+            x, ahead = land.x(u, y), land.x(u, y + 0.5) - land.x(u, y - 0.5)
+            sow(greenery.verge, dice.randrange(6), x, y, math.degrees(math.atan2(1, ahead)) + (180 if side > 0 else 0))
+            y += dice.choice((0.9, 1.0, 1.2, 2.0))
+    # Drifts of one flower each lead the eye along the path.
+    for drift in range(15):
+        side, y, kind = dice.choice((-1, 1)), -SIZE + 4.2 * drift, dice.randrange(4)
+        for _ in range(5):
+            u = side * dice.uniform(2.4, 4.8)
+            x = land.x(u, y)
+            if meadow.is_free(x, y, 0.3):
+                sow(greenery.flowers, kind, x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.15))
+            y += dice.uniform(0.5, 1.1)
+    # Everywhere else grass in loose crowds, with clover and pebbles in them.
+    for row in range(-15, 16):
+        for column in range(-15, 16):
+            x, y = column * 2.05 + dice.uniform(-1, 1), row * 2.05 + dice.uniform(-1, 1)
+            crowd = noise.noise(Vector((x * 0.13, y * 0.13, 11))) + dice.uniform(-0.25, 0.25)
+            if crowd < (-0.3, -0.3, 0, 0.05)[land.level_at(x, y)] or is_field(x, y, land.level_at(x, y)) or not meadow.is_free(x, y, 0.8):
+                continue
+            kind, seeds = dice.choice([(greenery.grass, 4)] * 7 + [(greenery.clover, 3), (greenery.flowers, 4), (greenery.pebbles, 3)])
+            sow(kind, dice.randrange(seeds), x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.25))
 
 
 def crop(seed):
@@ -248,22 +275,27 @@ def paving():
     stones = Solid()
     for _ in range(5):
         top = Solid().lathe(
-            [(dice.uniform(0.14, 0.24), 0), (0.12, 0.035)], dice.choice((5, 6)), shade(mix(PARCHMENT, STONE, 0.55), 0.05)
+            [(dice.uniform(0.14, 0.24), 0), (0.12, 0.035)], dice.choice((5, 6)), mix(mix(PARCHMENT, STONE, 0.55), GOLD, 0.14)
         )
         stones.put(top, (dice.gauss(0, 0.4), dice.gauss(0, 0.5), 0), dice.uniform(0, 90))
     return stones
 
 
-def shadowed(ground, objects):
-    """Bakes the sun's shadows and the dimness of nooks into the colours of the ground."""
-    points, faces = list(ground.points), list(ground.faces)
+def solids(objects, ground=None):
+    """All that throws a shadow, for rays to meet."""
+    points, faces = (list(ground.points), list(ground.faces)) if ground else ([], [])
     for thing in objects:
-        if thing.name.startswith(("flowers", "slabs", "barley")):
+        if thing.name.startswith(LOW):
             continue
         first = len(points)
         points += [thing.matrix_world @ v.co for v in thing.data.vertices]
         faces += [[first + i for i in p.vertices] for p in thing.data.polygons]
-    tree = BVHTree.FromPolygons(points, faces)
+    return BVHTree.FromPolygons(points, faces)
+
+
+def shadowed(ground, objects):
+    """Bakes the sun's shadows and the dimness of nooks into the colours of the ground."""
+    tree = solids(objects, ground)
     dice = random.Random(1)
     rays = [(SUN + Vector([dice.gauss(0, 0.035) for _ in range(3)])).normalized() for _ in range(10)]
     dome = [Vector((math.cos(a) * 0.75, math.sin(a) * 0.75, 0.66)) for a in (math.pi * i / 4 for i in range(8))]
@@ -288,17 +320,18 @@ def build(shadows=True):
     """The things on the meadow, and the mesh for navigation."""
     meadow = Meadow()
     furnish(meadow)
-    near = [land.width, land.width + 0.7, land.width + 1.4]
-    far = [near[-1] + i for i in range(1, 29)] + [34, 39, 45, 52]
+    near = [0.85, 1.2, 1.55, land.width + 0.7, land.width + 1.4]
+    far = [near[-1] + i for i in range(1, 13)] + [near[-1] + 12 + 1.5 * i for i in range(1, 12)] + [34, 39, 45, 52]
     columns = [-u for u in reversed(near + far)] + [0] + near + far
-    ground = land.sheet(columns, 1.1, grass, bank)
+    ground = land.sheet(columns, 1.25, grass, bank)
     for p in ground.points:
         p.z += fall(p.x, p.y)
     bpy.context.view_layer.update()
+    plant(meadow)
     if shadows:
         shadowed(ground, meadow.objects)
     walkable = place(land.walkable(SIZE, meadow.holes).mesh("walkable", smooth=True))
-    return [place(ground.mesh("ground")), *meadow.objects], walkable
+    return [place(ground.mesh("ground", upright=0.3)), *meadow.objects], walkable
 
 
 def surroundings():
@@ -312,7 +345,7 @@ def surroundings():
         ((-125, -30, -26), 60, 9, 3.8, 6, 5, 1.0),
         ((40, -150, -26), 60, 6, 3.6, 7, 8, 1.3),
     ):
-        landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=48)
+        landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=36)
     place(town().mesh("town"), (62, 150, 4.4))
     clouds = Solid()
     rings = [34 * 1.23**i for i in range(13)]
@@ -336,7 +369,27 @@ def surroundings():
         tall = 70 + 38 * math.sin(i * 1.7) + 18 * math.sin(i * 0.6)
         peak = landscape.peak(tall, tall * 1.15, i, mix(NIGHT, SKY, 0.3), 0.55)
         place(peak.mesh(f"peak{i}"), (away * math.sin(turn), away * math.cos(turn), -24))
-    return [thing for thing in bpy.data.objects if thing not in before]
+    scenes = [thing for thing in bpy.data.objects if thing not in before]
+    for thing in scenes:
+        drop_unseen(thing)
+    return scenes
+
+
+def drop_unseen(thing):
+    """Takes away what shows its back to everybody on the meadow."""
+    eyes = [Vector((x, y, z)) for x in (-40, 40) for y in (-40, 40) for z in (-6, 25)]
+    mesh = bmesh.new()
+    mesh.from_mesh(thing.data)
+    placed = thing.matrix_basis
+    unseen = []
+    for face in mesh.faces:
+        corners = [placed @ corner.co for corner in face.verts]
+        normal = normal_of(corners)
+        if all(normal.dot(eye - corner) <= 0 for eye in eyes for corner in corners):
+            unseen.append(face)
+    bmesh.ops.delete(mesh, geom=unseen, context="FACES")
+    mesh.to_mesh(thing.data)
+    mesh.free()
 
 
 def save(path, objects):
@@ -347,10 +400,13 @@ def save(path, objects):
 
 
 def save_template(path, model, names):
-    """Makes what can hide people solid, so that the game finds it before the camera and lets it fade."""
+    """
+    Makes what can hide people solid, so that the game finds it before the camera and lets it fade, and lets banners wave.
+    """
     trunk = {"type": "CapsuleCollider", "center": [0, 4.4, 0], "radius": 1.2, "height": 8.8}
-    solid = [{"name": name, "components": [trunk]} for name in sorted(names) if name.startswith("larch")]
-    lines = ",\n".join("    " + json.dumps(thing) for thing in solid)
+    cloth = {"type": "MeshRenderer", "sharedMaterials": ["Scene/Valley/cloth.mat"]}
+    things = [(name, part) for name in sorted(names) for kind, part in (("banner", cloth), ("larch", trunk)) if name.startswith(kind)]
+    lines = ",\n".join("    " + json.dumps({"name": name, "components": [part]}) for name, part in things)
     with open(os.path.join(glb.RESOURCES, path), "w") as file:
         file.write(f'{{\n  "from": "{model}",\n  "children": [\n{lines}\n  ]\n}}\n')
 

@@ -1,0 +1,96 @@
+"""Old dry-stone walls, in pieces that lock into one another."""
+
+import math
+import random
+
+from .palette import GOLD, LEAF, NIGHT, mix
+from .scenery import STONE
+from .solid import Solid, shade
+
+LENGTH = 2.4
+WARM = mix(STONE, GOLD, 0.16)
+JOINT = mix(mix(STONE, NIGHT, 0.55), LEAF, 0.12)
+
+
+def facing(seed, height=1.3, lean=0.16):
+    """
+    The wall that holds a terrace: from its lip at z = 0 down to its foot. Only the fronts of its stones are there, in
+    front of the dark bank; every other course reaches into the next piece.
+    """
+    dice = random.Random(seed)
+    wall = Solid()
+    shares = (1.08, 0.68, 0.42, 0.2, -0.02)
+
+    def line(course, x):
+        """Courses sway, and meet those of the next piece."""
+        sway = 0.055 * math.sin(2 * math.pi * (x / LENGTH + 0.31 * course)) + 0.025 * math.sin(4 * math.pi * (x / LENGTH + 0.17 * course))
+        return -height * shares[course] + (sway if 0 < course < 4 else 0)
+
+    for course in range(4):
+        x, end = -LENGTH / 2 + 0.28 * (course % 2), LENGTH / 2 + 0.28 * (course % 2)
+        while x < end - 0.01:
+            wide = dice.choice((dice.uniform(0.32, 0.5), dice.uniform(0.55, 0.8), dice.uniform(0.8, 1.05)))
+            wide = end - x if end - x - wide < 0.32 else wide
+            rim = [(x, line(course, x)), (x + wide, line(course, x + wide)), (x + wide, line(course + 1, x + wide)),
+                   (x, line(course + 1, x))]
+            colour = mix(shade(WARM, dice.uniform(-0.14, 0.22)), LEAF, (0.3, 0.12, 0.05, 0.16)[course] * dice.random())
+            if wide > 0.45 and dice.random() < 0.2:  # two flat ones in place of a high one
+                left, right = ((a[0], a[1] + (b[1] - a[1]) * dice.uniform(0.4, 0.6)) for a, b in ((rim[0], rim[3]), (rim[1], rim[2])))
+                stone(wall, [rim[0], rim[1], right, left], lambda z: lean * (1 + z / height), dice, colour)
+                rim, colour = [left, right, rim[2], rim[3]], shade(colour, dice.uniform(-0.08, 0.1))
+            stone(wall, rim, lambda z: lean * (1 + z / height), dice, colour)
+            x += wide
+    return wall
+
+
+def stone(wall, rim, bank, dice, colour):
+    """A stone's front between the corners (x, z), and its bevels; nobody sees the one below."""
+    x, z = (sum(corner[i] for corner in rim) / 4 for i in (0, 1))
+    out, face, back = dice.uniform(0.05, 0.11), [], []
+    for a, b in rim:
+        share = dice.uniform(0.7, 0.84)
+        face.append((x + (a - x) * share, bank(b) - out, z + (b - z) * (share - 0.04)))
+        back.append((x + (a - x) * 0.97, bank(b) - 0.015, z + (b - z) * 0.95))
+    wall.add(back + face, [(4, 5, 6, 7)], colour)
+    wall.add(back + face, [(7, 6, 2, 3)], shade(colour, 0.1))
+    wall.add(back + face, [(1, 2, 6, 5), (3, 0, 4, 7)], shade(colour, 0.04))
+
+
+def parapet(seed):
+    """Knee-high: a course of broad stones, and upright ones in a row on top."""
+    dice = random.Random(seed)
+    wall = Solid()
+    x = -LENGTH / 2
+    while x < LENGTH / 2 - 0.01:
+        wide = dice.uniform(0.45, 0.8)
+        wide = LENGTH / 2 - x if LENGTH / 2 - x - wide < 0.35 else wide
+        block(wall, (x, -0.1), (x + wide, 0.34 + dice.uniform(-0.03, 0.02)), 0.24 + dice.uniform(-0.01, 0.02), dice, sides=False)
+        x += wide
+    x = -LENGTH / 2
+    while x < LENGTH / 2 - 0.01:
+        wide = dice.uniform(0.28, 0.46)
+        wide = LENGTH / 2 - x if LENGTH / 2 - x - wide < 0.2 else wide
+        block(wall, (x, 0.3), (x + wide, 0.56 + dice.uniform(-0.07, 0.07)), 0.2 + dice.uniform(-0.02, 0.04), dice, 0.06)
+        x += wide
+    return wall
+
+
+def pier(seed):
+    """Ends a wall where it opens: a pile of squared stones under a flat one."""
+    dice = random.Random(seed)
+    pile = Solid()
+    for low, high, half in ((-1.6, -0.85, 0.42), (-0.85, -0.4, 0.4), (-0.4, 0.04, 0.41), (0.04, 0.42, 0.37), (0.42, 0.72, 0.35), (0.72, 0.83, 0.44)):
+        turn = dice.uniform(-7, 7)
+        pile.put(block(Solid(), (-half, low), (half, high), half, dice, 0.02), turn=turn)
+    return pile
+
+
+def block(wall, low, high, deep, dice, taper=0.03, sides=True):
+    """A stone that nobody sees from below, nor from its sides if it has neighbours."""
+    (a, b), (c, d) = low, high
+    colour = mix(shade(WARM, dice.uniform(-0.12, 0.24)), LEAF, 0.12 * dice.random())
+    foot = [(a, -deep, b), (c, -deep, b), (c, deep, b), (a, deep, b)]
+    slip = dice.uniform(-0.02, 0.02)
+    top = [(x + (taper if x == a else -taper) + slip, y * (1 - taper * 3), d + dice.uniform(-0.02, 0.02)) for x, y, _ in foot]
+    wall.add(foot + top, [(0, 1, 5, 4), (2, 3, 7, 6)] + [(1, 2, 6, 5), (3, 0, 4, 7)] * sides, colour)
+    return wall.add(top, [(0, 1, 2, 3)], shade(colour, 0.16))

@@ -1,0 +1,34 @@
+// Banners in the wind: cloth swings the wider, the further it is from the pole at its mesh's origin.
+shader "Kestrun/Scene/Cloth"
+queue 2000
+property float _Pole 0.15       // so far from the middle everything stands still
+property float _Swing 0.16
+pass
+
+shared
+#include "engine"
+varying vec3 vWorld;
+varying vec3 vNormal;
+varying vec4 vColor;
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    float out_ = max(abs(aPosition.x) - _Pole, 0.0);
+    // Every banner waves in its own time.
+    float phase = out_ * 2.6 - _Time.x * 4.2 + dot(floor(v.position.xz * 0.2), vec2(1.7, 2.3));
+    v.position += vec3(0.25 * cos(phase * 0.6), 0.35 * cos(phase), 1.0 * sin(phase)) * (out_ * _Swing);
+    vWorld = v.position;
+    vNormal = normalize(v.normal - vec3(0.9, 0.0, 0.0) * (cos(phase) * sign(v.normal.z) * min(out_, 1.0)));
+    vColor = v.color;
+    gl_Position = ToClip(v.position);
+}
+
+fragment
+#include "look"
+out vec4 oColor;
+void main()
+{
+    oColor = vec4(Fog(Soften(Paint(vColor.rgb, vWorld, normalize(vNormal))), vWorld), 1.0);
+}
