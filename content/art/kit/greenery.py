@@ -42,7 +42,7 @@ def flowers(seed, shady=False):
     petals, heart = (tint(colour, shady) for colour in FLOWERS[seed % len(FLOWERS)])
     stalk = tint(mix(LEAF, NIGHT, 0.12), shady)
     patch = Solid()
-    for i in range(8):
+    for i in range(7):
         x, y, top = dice.gauss(0, 0.5), dice.gauss(0, 0.5), dice.uniform(0.26, 0.42)
         if i % 2 == 0:
             tuft(patch, x + 0.05, y, dice, 0.26, 4, shady)

@@ -78,7 +78,7 @@ def tuft(seed):
     return shape
 
 
-def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=None, pieces=12):
+def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=None, pieces=12, backed=True):
     """Cloth that streams along x from the pole at 0. Tail narrows its end, trim colours its lower edge."""
     points, faces = [], []
     for i in range(pieces + 1):
@@ -93,13 +93,13 @@ def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=
     cloth = Solid()
     for face, paint in faces:
         cloth.add([points[i] for i in face], [(0, 1, 2, 3)], paint)
-    return cloth.two_sided()
+    return cloth.two_sided() if backed else cloth
 
 
-def banner(height=6.0, colour=TERRACOTTA, length=3.2, width=1.1, seed=0):
-    """A pole with a streaming pennant."""
+def banner(height=6.0, colour=TERRACOTTA, length=3.2, width=1.1, seed=0, backed=True):
+    """A pole with a streaming pennant; its cloth needs no back where the shader shows both sides."""
     pole = Solid().lathe([(0.09, -0.5), (0.06, height)], 6, TIMBER).put(Solid().ball(0.16, GOLD, 0), (0, 0, height))
-    return pole.put(ribbon(length, width, colour, 0.65, seed=seed, trim=GOLD), (0.05, 0, height - width * 0.7))
+    return pole.put(ribbon(length, width, colour, 0.65, seed=seed, trim=GOLD, backed=backed), (0.05, 0, height - width * 0.7))
 
 
 def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0):

@@ -29,7 +29,7 @@ def facing(seed, height=1.3, lean=0.16):
     for course in range(4):
         x, end = -LENGTH / 2 + 0.28 * (course % 2), LENGTH / 2 + 0.28 * (course % 2)
         while x < end - 0.01:
-            wide = dice.choice((dice.uniform(0.32, 0.5), dice.uniform(0.55, 0.8), dice.uniform(0.8, 1.05)))
+            wide = dice.choice((dice.uniform(0.34, 0.54), dice.uniform(0.6, 0.85), dice.uniform(0.85, 1.1)))
             wide = end - x if end - x - wide < 0.32 else wide
             rim = [(x, line(course, x)), (x + wide, line(course, x + wide)), (x + wide, line(course + 1, x + wide)),
                    (x, line(course + 1, x))]
@@ -89,8 +89,10 @@ def block(wall, low, high, deep, dice, taper=0.03, sides=True):
     """A stone that nobody sees from below, nor from its sides if it has neighbours."""
     (a, b), (c, d) = low, high
     colour = mix(shade(WARM, dice.uniform(-0.12, 0.24)), LEAF, 0.12 * dice.random())
-    foot = [(a, -deep, b), (c, -deep, b), (c, deep, b), (a, deep, b)]
     slip = dice.uniform(-0.02, 0.02)
+    if not sides:
+        taper = slip = 0  # neighbours close up
+    foot = [(a, -deep, b), (c, -deep, b), (c, deep, b), (a, deep, b)]
     top = [(x + (taper if x == a else -taper) + slip, y * (1 - taper * 3), d + dice.uniform(-0.02, 0.02)) for x, y, _ in foot]
     wall.add(foot + top, [(0, 1, 5, 4), (2, 3, 7, 6)] + [(1, 2, 6, 5), (3, 0, 4, 7)] * sides, colour)
     return wall.add(top, [(0, 1, 2, 3)], shade(colour, 0.16))

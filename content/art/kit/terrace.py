@@ -90,7 +90,8 @@ class Terraces:
                         for u in (left, right)
                     ]
                     if max(sides[0][0].z - feet[0].z, sides[1][0].z - feet[1].z) > 0.01:
-                        ground.add([*feet, sides[1][0], sides[0][0]], [(0, 1, 2, 3)], bank(feet[0].x, feet[0].y))
+                        middle = (feet[0] + feet[1]) / 2
+                        ground.add([*feet, sides[1][0], sides[0][0]], [(0, 1, 2, 3)], bank(middle.x, middle.y))
         return ground
 
     def walkable(self, limit, holes, margin=0.75):

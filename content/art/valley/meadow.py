@@ -44,7 +44,7 @@ land = Terraces(
 def fall(x, y):
     """Beyond the meadow the ground drops into the clouds, except in the north, where it climbs."""
     out = max(abs(x), -y) + 2.5 * noise.noise(Vector((x * 0.08, y * 0.08, 4)))
-    return -26 * step(SIZE + 4, SIZE + 22, out) ** 1.4 + 7 * step(SIZE + 1, SIZE + 18, y) * step(SIZE + 14, SIZE, abs(x))
+    return -26 * step(SIZE + 4, SIZE + 22, out) ** 1.4 + 3 * step(SIZE + 1, SIZE + 18, y) * step(SIZE + 14, SIZE, abs(x))
 
 
 def grass(x, y, u, level):
@@ -107,7 +107,7 @@ def furnish(meadow):
 
     build_walls(meadow, dice)
     banners = [
-        scenery.banner(5.2, colour, 2.8, 1.0, seed=i).mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))
+        scenery.banner(5.2, colour, 2.8, 1.0, seed=i, backed=False).mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))
     ]
     for i, (u, number) in enumerate(((-3.4, 1), (3.4, 1), (-3.4, 0), (3.4, 2))):
         y = land.borders(u)[number + 1] + 1.5
@@ -165,13 +165,12 @@ def furnish(meadow):
     woods = [
         scenery.larch(i, tiers=5, sides=6, gold=gold, needle=needle).mesh(f"wood{i}") for i, (needle, gold) in enumerate(LARCHES)
     ]
-    for _ in range(24):
-        side = dice.choice((-1, 1))
-        x, y = dice.choice(
-            ((side * dice.uniform(31, 37), dice.uniform(-20, 40)), (dice.uniform(-30, 30), dice.uniform(32, 44)))
-        )
+    # Woods close the view to the sides and stand on the rise behind it, but for a gap through which the town shows.
+    rise = [(x + dice.uniform(-1.6, 1.6), dice.uniform(33, 44)) for x in (*range(-33, 4, 4), 22, 26, 30)]
+    rims = [(side * dice.uniform(32, 37), y + dice.uniform(-3, 3)) for side in (-1, 1) for y in range(-18, 34, 12)]
+    for x, y in rise + rims:
         if abs(land.column(x, y)) > land.width + 2:
-            meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.25), sink=0.2)
+            meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.7, 1.1), sink=0.2)
 
 
 def build_walls(meadow, dice):
@@ -241,8 +240,8 @@ def plant(meadow):
     for row in range(-15, 16):
         for column in range(-15, 16):
             x, y = column * 2.05 + dice.uniform(-1, 1), row * 2.05 + dice.uniform(-1, 1)
-            crowd = noise.noise(Vector((x * 0.13, y * 0.13, 11))) + dice.uniform(-0.25, 0.25)
-            if crowd < (-0.3, -0.3, 0, 0.05)[land.level_at(x, y)] or is_field(x, y, land.level_at(x, y)) or not meadow.is_free(x, y, 0.8):
+            crowd = 0.8 * noise.noise(Vector((x * 0.13, y * 0.13, 11))) + dice.uniform(-0.25, 0.25)
+            if crowd < (-0.5, -0.5, -0.3, -0.1)[land.level_at(x, y)] or is_field(x, y, land.level_at(x, y)) or not meadow.is_free(x, y, 0.8):
                 continue
             kind, seeds = dice.choice([(greenery.grass, 4)] * 7 + [(greenery.clover, 3), (greenery.flowers, 4), (greenery.pebbles, 3)])
             sow(kind, dice.randrange(seeds), x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.25))
@@ -321,7 +320,7 @@ def build(shadows=True):
     meadow = Meadow()
     furnish(meadow)
     near = [0.85, 1.2, 1.55, land.width + 0.7, land.width + 1.4]
-    far = [near[-1] + i for i in range(1, 13)] + [near[-1] + 12 + 1.5 * i for i in range(1, 12)] + [34, 39, 45, 52]
+    far = [near[-1] + i for i in range(1, 13)] + [near[-1] + 12 + 1.8 * i for i in range(1, 10)] + [34, 39, 45, 52]
     columns = [-u for u in reversed(near + far)] + [0] + near + far
     ground = land.sheet(columns, 1.25, grass, bank)
     for p in ground.points:
@@ -345,7 +344,7 @@ def surroundings():
         ((-125, -30, -26), 60, 9, 3.8, 6, 5, 1.0),
         ((40, -150, -26), 60, 6, 3.6, 7, 8, 1.3),
     ):
-        landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=36)
+        landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=32)
     place(town().mesh("town"), (62, 150, 4.4))
     clouds = Solid()
     rings = [34 * 1.23**i for i in range(13)]

@@ -4,6 +4,7 @@ queue 2000
 property float _Pole 0.15       // so far from the middle everything stands still
 property float _Swing 0.16
 pass
+  cull off
 
 shared
 #include "engine"
@@ -15,12 +16,12 @@ vertex
 void main()
 {
     Vertex v = ReadVertex();
-    float out_ = max(abs(aPosition.x) - _Pole, 0.0);
-    // Every banner waves in its own time.
-    float phase = out_ * 2.6 - _Time.x * 4.2 + dot(floor(v.position.xz * 0.2), vec2(1.7, 2.3));
-    v.position += vec3(0.25 * cos(phase * 0.6), 0.35 * cos(phase), 1.0 * sin(phase)) * (out_ * _Swing);
+    float away = max(abs(aPosition.x) - _Pole, 0.0);
+    // Each banner waves in its own time.
+    float phase = away * 2.6 - _Time.x * 4.2 + dot(floor(v.position.xz * 0.2), vec2(1.7, 2.3));
+    v.position += vec3(0.25 * cos(phase * 0.6), 0.35 * cos(phase), 1.0 * sin(phase)) * (away * _Swing);
     vWorld = v.position;
-    vNormal = normalize(v.normal - vec3(0.9, 0.0, 0.0) * (cos(phase) * sign(v.normal.z) * min(out_, 1.0)));
+    vNormal = normalize(v.normal - vec3(0.9, 0.0, 0.0) * (cos(phase) * sign(v.normal.z) * min(away, 1.0)));
     vColor = v.color;
     gl_Position = ToClip(v.position);
 }
@@ -30,5 +31,5 @@ fragment
 out vec4 oColor;
 void main()
 {
-    oColor = vec4(Fog(Soften(Paint(vColor.rgb, vWorld, normalize(vNormal))), vWorld), 1.0);
+    oColor = vec4(Fog(Soften(Paint(vColor.rgb, vWorld, normalize(gl_FrontFacing ? vNormal : -vNormal))), vWorld), 1.0);
 }
