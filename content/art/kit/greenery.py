@@ -66,7 +66,8 @@ def clover(seed, shady=False):
             patch.add(points, [(0, 1, 2)], leaf)
         if i % 3 == 0:
             cx, cy, rim = x + 0.06, y, z + 0.07
-            head = [(cx, cy, rim + 0.07)] + [(cx + 0.055 * math.cos(a), cy + 0.055 * math.sin(a), rim) for a in (1.2566 * k for k in range(5))]
+            head = [(cx, cy, rim + 0.07)]
+            head += [(cx + 0.055 * math.cos(1.2566 * k), cy + 0.055 * math.sin(1.2566 * k), rim) for k in range(5)]
             patch.add(head, [(0, k + 1, (k + 1) % 5 + 1) for k in range(5)], tint(mix(PARCHMENT, TERRACOTTA, 0.12), shady))
     return patch
 

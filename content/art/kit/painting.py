@@ -18,17 +18,26 @@ from .palette import rgb
 PASSES = {"colour": "DiffCol", "sun": "DiffDir", "nook": "AO", "place": "Position", "cover": "Alpha"}
 
 
-def paper():
-    """The one material: vertex colours, seen from both sides."""
-    material = bpy.data.materials.get("paper") or bpy.data.materials.new("paper")
+def paper(thin=False):
+    """The one material: vertex colours, seen from both sides. What is thin, like grass, takes the light of the ground."""
+    name = "grass" if thin else "paper"
+    material = bpy.data.materials.get(name) or bpy.data.materials.new(name)
     material.use_nodes = True
     nodes, links = material.node_tree.nodes, material.node_tree.links
     nodes.clear()
     colour = nodes.new("ShaderNodeVertexColor")
     colour.layer_name = "colour"
-    diffuse = nodes.new("ShaderNodeBsdfDiffuse")
-    links.new(colour.outputs["Color"], diffuse.inputs["Color"])
-    links.new(diffuse.outputs[0], nodes.new("ShaderNodeOutputMaterial").inputs["Surface"])
+    surface = nodes.new("ShaderNodeBsdfDiffuse")
+    links.new(colour.outputs["Color"], surface.inputs["Color"])
+    if thin:
+        front, back, surface = surface, nodes.new("ShaderNodeBsdfTranslucent"), nodes.new("ShaderNodeMixShader")
+        links.new(colour.outputs["Color"], back.inputs["Color"])
+        for place, (side, up) in enumerate(((front, 1), (back, -1))):
+            normal = nodes.new("ShaderNodeCombineXYZ")
+            normal.inputs[2].default_value = up
+            links.new(normal.outputs[0], side.inputs["Normal"])
+            links.new(side.outputs[0], surface.inputs[place + 1])
+    links.new(surface.outputs[0], nodes.new("ShaderNodeOutputMaterial").inputs["Surface"])
     return material
 
 
@@ -54,10 +63,10 @@ def look(eye, target, lens, shift=0.0):
 
 def measure(width, height, samples=12):
     """Renders the passes; arrays with the top row first."""
-    material = paper()
+    materials = {thin: paper(thin) for thin in (False, True)}
     for mesh in bpy.data.meshes:
         mesh.materials.clear()
-        mesh.materials.append(material)
+        mesh.materials.append(materials[mesh.get("thin", False)])
     scene = bpy.context.scene
     scene.render.engine = "CYCLES"
     scene.render.resolution_x, scene.render.resolution_y, scene.render.resolution_percentage = width, height, 100

@@ -97,6 +97,7 @@ class Solid:
                 flat.extend(cache[colour])
         colours.data.foreach_set("color", flat)
         mesh.polygons.foreach_set("use_smooth", [smooth] * len(mesh.polygons))
+        mesh["thin"] = upright is True
         if upright:
             mesh.use_auto_smooth = True
             normals = []

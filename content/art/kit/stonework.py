@@ -23,7 +23,8 @@ def facing(seed, height=1.3, lean=0.16):
 
     def line(course, x):
         """Courses sway, and meet those of the next piece."""
-        sway = 0.055 * math.sin(2 * math.pi * (x / LENGTH + 0.31 * course)) + 0.025 * math.sin(4 * math.pi * (x / LENGTH + 0.17 * course))
+        sway = 0.055 * math.sin(2 * math.pi * (x / LENGTH + 0.31 * course))
+        sway += 0.025 * math.sin(4 * math.pi * (x / LENGTH + 0.17 * course))
         return -height * shares[course] + (sway if 0 < course < 4 else 0)
 
     for course in range(4):
@@ -79,7 +80,8 @@ def pier(seed):
     """Ends a wall where it opens: a pile of squared stones under a flat one."""
     dice = random.Random(seed)
     pile = Solid()
-    for low, high, half in ((-1.6, -0.85, 0.42), (-0.85, -0.4, 0.4), (-0.4, 0.04, 0.41), (0.04, 0.42, 0.37), (0.42, 0.72, 0.35), (0.72, 0.83, 0.44)):
+    heights = (-1.6, -0.85, -0.4, 0.04, 0.42, 0.72, 0.83)
+    for low, high, half in zip(heights, heights[1:], (0.42, 0.4, 0.41, 0.37, 0.35, 0.44)):
         turn = dice.uniform(-7, 7)
         pile.put(block(Solid(), (-half, low), (half, high), half, dice, 0.02), turn=turn)
     return pile

@@ -14,13 +14,14 @@ from kit import cast, glb, painting, scenery
 from kit.morning import morning
 from kit.palette import PARCHMENT, TERRACOTTA
 from kit.solid import place
+from kit.surroundings import surroundings
 
 TARGET = os.path.join(HERE, "../../resources/Loading/skirmish.jpg")
 
 
 def stage():
     _, walkable = meadow.build(shadows=False)
-    meadow.surroundings()
+    surroundings()
     walkable.hide_render = True
     cast.pose("Prefab/Role/Dancer/dancer.glb", "attack", 0.3, (-1.6, -3.6, 0), 58)
     cast.pose("Prefab/Role/monster/Mossram/mossram.glb", "run", 0.3, (2.7, -2.6, 0), -78, 1.15)

@@ -6,29 +6,32 @@ import os
 import random
 import sys
 
-import bmesh
 import bpy
 from mathutils import Vector, noise
 from mathutils.bvhtree import BVHTree
-from mathutils.geometry import normal as normal_of
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
-from kit import glb, greenery, landscape, scenery, stonework
+from kit import glb, greenery, scenery, stonework
 from kit.greenery import SHADOW
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.scenery import NEEDLE, STONE
 from kit.shape import material
-from kit.solid import Solid, place, shade, step
+from kit.solid import Solid, place, step
+from kit.surroundings import surroundings
 from kit.terrace import Terraces, ring
-from kit.town import town
 
 SIZE = 30
 SUN = -Vector((0.76, 0.48, -0.52)).normalized()  # towards it
 # Too low to throw a shadow.
 LOW = "grass", "flowers", "clover", "pebbles", "verge", "slabs", "barley"
-# Green ones, one that turns, and a golden one.
-LARCHES = [(NEEDLE, 0.25), (mix(NEEDLE, GOLD, 0.3), 0.6), (mix(mix(GOLD, TERRACOTTA, 0.3), LEAF, 0.2), 1), (mix(NEEDLE, LEAF, 0.4), 0.35)]
+# Colours of needles, and how golden their tips are.
+LARCHES = [
+    (NEEDLE, 0.25),
+    (mix(NEEDLE, GOLD, 0.3), 0.6),
+    (mix(mix(GOLD, TERRACOTTA, 0.3), LEAF, 0.2), 1),
+    (mix(NEEDLE, LEAF, 0.4), 0.35),
+]
 
 land = Terraces(
     levels=[-1.3, 0.0, 1.3, 2.8],
@@ -49,14 +52,18 @@ def fall(x, y):
 
 def grass(x, y, u, level):
     """The path, fields of barley, and grass whose greens run into one another."""
-    # The path frays: its edge wanders, and grass and sand run into one another.
-    edge = land.width + 0.3 * noise.noise(Vector((math.copysign(9, u), y * 0.5, 2)))
+    edge = path_edge(u, y)
     path = step(edge + 0.28, edge - 0.12, abs(u))
     if path > 0:
         return mix(meadow_colour(x, y), mix(PARCHMENT, GOLD, 0.34 + 0.12 * step(0.7, 1.3, abs(u))), path)
     if is_field(x, y, level):
         return mix(GOLD, LEAF, 0.32)
     return meadow_colour(x, y)
+
+
+def path_edge(u, y):
+    """The path's half width on the side of u; it wanders."""
+    return land.width + 0.3 * noise.noise(Vector((math.copysign(9, u), y * 0.5, 2)))
 
 
 def meadow_colour(x, y):
@@ -107,7 +114,8 @@ def furnish(meadow):
 
     build_walls(meadow, dice)
     banners = [
-        scenery.banner(5.2, colour, 2.8, 1.0, seed=i, backed=False).mesh(f"banner{i}") for i, colour in enumerate((TERRACOTTA, MANA))
+        scenery.banner(5.2, colour, 2.8, 1.0, seed=i, backed=False).mesh(f"banner{i}")
+        for i, colour in enumerate((TERRACOTTA, MANA))
     ]
     for i, (u, number) in enumerate(((-3.4, 1), (3.4, 1), (-3.4, 0), (3.4, 2))):
         y = land.borders(u)[number + 1] + 1.5
@@ -223,7 +231,7 @@ def plant(meadow):
     for side in (-1, 1):
         y = -SIZE - 2.0
         while y < SIZE + 4:
-            u = side * (land.width + 0.3 * noise.noise(Vector((side * 9, y * 0.5, 2))) + 0.08)
+            u = side * (path_edge(side, y) + 0.08)
             x, ahead = land.x(u, y), land.x(u, y + 0.5) - land.x(u, y - 0.5)
             sow(greenery.verge, dice.randrange(6), x, y, math.degrees(math.atan2(1, ahead)) + (180 if side > 0 else 0))
             y += dice.choice((0.9, 1.0, 1.2, 2.0))
@@ -237,13 +245,15 @@ def plant(meadow):
                 sow(greenery.flowers, kind, x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.15))
             y += dice.uniform(0.5, 1.1)
     # Everywhere else grass in loose crowds, with clover and pebbles in them.
+    crowds = [(greenery.grass, 4)] * 7 + [(greenery.clover, 3), (greenery.flowers, 4), (greenery.pebbles, 3)]
     for row in range(-15, 16):
         for column in range(-15, 16):
             x, y = column * 2.05 + dice.uniform(-1, 1), row * 2.05 + dice.uniform(-1, 1)
             crowd = 0.8 * noise.noise(Vector((x * 0.13, y * 0.13, 11))) + dice.uniform(-0.25, 0.25)
-            if crowd < (-0.5, -0.5, -0.3, -0.1)[land.level_at(x, y)] or is_field(x, y, land.level_at(x, y)) or not meadow.is_free(x, y, 0.8):
+            level = land.level_at(x, y)
+            if crowd < (-0.5, -0.5, -0.3, -0.1)[level] or is_field(x, y, level) or not meadow.is_free(x, y, 0.8):
                 continue
-            kind, seeds = dice.choice([(greenery.grass, 4)] * 7 + [(greenery.clover, 3), (greenery.flowers, 4), (greenery.pebbles, 3)])
+            kind, seeds = dice.choice(crowds)
             sow(kind, dice.randrange(seeds), x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.25))
 
 
@@ -331,64 +341,6 @@ def build(shadows=True):
         shadowed(ground, meadow.objects)
     walkable = place(land.walkable(SIZE, meadow.holes).mesh("walkable", smooth=True))
     return [place(ground.mesh("ground", upright=0.3)), *meadow.objects], walkable
-
-
-def surroundings():
-    """Terraced hills, the town on one of them, mountains and a sea of clouds all around."""
-    before = set(bpy.data.objects)
-    for centre, radius, levels, tread, seed, top, stretch in (
-        ((62, 150, -22), 58, 8, 3.4, 1, 28, 1.1),
-        ((-82, 120, -24), 56, 10, 3.6, 2, 6, 1.0),
-        ((-8, 230, -24), 74, 9, 4, 3, 10, 1.4),
-        ((130, 20, -26), 52, 7, 3.6, 4, 5, 1.0),
-        ((-125, -30, -26), 60, 9, 3.8, 6, 5, 1.0),
-        ((40, -150, -26), 60, 6, 3.6, 7, 8, 1.3),
-    ):
-        landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=32)
-    place(town().mesh("town"), (62, 150, 4.4))
-    clouds = Solid()
-    rings = [34 * 1.23**i for i in range(13)]
-    for i, r in enumerate(rings):
-        for j in range(72):
-            a = 2 * math.pi * (j + 0.5 * (i % 2)) / 72
-            x, y = r * math.cos(a), r * math.sin(a)
-            puff = abs(noise.noise(Vector((x * 0.028, y * 0.028, 3)))) + 0.5 * abs(
-                noise.noise(Vector((x * 0.07, y * 0.07, 8)))
-            )
-            clouds.points.append(Vector((x, y, -19 + 13 * puff)))
-    for i in range(len(rings) - 1):
-        for j in range(72):
-            a, b, c, d = i * 72 + j, i * 72 + (j + 1) % 72, (i + 1) * 72 + (j + 1) % 72, (i + 1) * 72 + j
-            clouds.faces.append([a, d, c, b])
-            clouds.colours.append([landscape.CLOUD] * 4)
-    place(clouds.mesh("clouds", smooth=True))
-    for i in range(26):
-        turn = 2 * math.pi * i / 26
-        away = 330 + 40 * math.sin(i * 2.3)
-        tall = 70 + 38 * math.sin(i * 1.7) + 18 * math.sin(i * 0.6)
-        peak = landscape.peak(tall, tall * 1.15, i, mix(NIGHT, SKY, 0.3), 0.55)
-        place(peak.mesh(f"peak{i}"), (away * math.sin(turn), away * math.cos(turn), -24))
-    scenes = [thing for thing in bpy.data.objects if thing not in before]
-    for thing in scenes:
-        drop_unseen(thing)
-    return scenes
-
-
-def drop_unseen(thing):
-    """Takes away what shows its back to everybody on the meadow."""
-    eyes = [Vector((x, y, z)) for x in (-40, 40) for y in (-40, 40) for z in (-6, 25)]
-    mesh = bmesh.new()
-    mesh.from_mesh(thing.data)
-    placed = thing.matrix_basis
-    unseen = []
-    for face in mesh.faces:
-        corners = [placed @ corner.co for corner in face.verts]
-        normal = normal_of(corners)
-        if all(normal.dot(eye - corner) <= 0 for eye in eyes for corner in corners):
-            unseen.append(face)
-    bmesh.ops.delete(mesh, geom=unseen, context="FACES")
-    mesh.to_mesh(thing.data)
-    mesh.free()
 
 
 def save(path, objects):
