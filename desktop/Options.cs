@@ -11,18 +11,21 @@ internal sealed record Options
           --data DIR           where settings, downloads and logs go
           --package DIR        the game's files
           --offline            play alone, without a server
+          --server HOST[:PORT] play on other servers than this machine's (port 8010)
           --update             bring the game up to date first, as phones do
           --capture DIR        save a picture of the window every two seconds
         """;
 
     private const int SMALLEST = 320;
     private const int LARGEST = 16384;
+    private const int WEB_PORT = 8010;
 
     public int Width { get; private init; } = 1136;
     public int Height { get; private init; } = 640;
     public string? DataPath { get; private init; }
     public string? PackagePath { get; private init; }
     public string? CapturePath { get; private init; }
+    public string? WebServer { get; private init; }
     public bool IsOffline { get; private init; }
     public bool IsUpdating { get; private init; }
     public bool WantsHelp { get; private init; }
@@ -39,9 +42,10 @@ internal sealed record Options
                 "--offline" => options with { IsOffline = true },
                 "--update" => options with { IsUpdating = true },
                 "--size" => WithSize(options, Value(args, ref i)),
-                "--data" => options with { DataPath = Path.GetFullPath(Value(args, ref i)) },
+                "--server" => options with { WebServer = ToAddress(Value(args, ref i)) },
+                "--data" => options with { DataPath = MakeFolder(Value(args, ref i)) },
                 "--package" => options with { PackagePath = Path.GetFullPath(Value(args, ref i)) },
-                "--capture" => options with { CapturePath = Path.GetFullPath(Value(args, ref i)) },
+                "--capture" => options with { CapturePath = MakeFolder(Value(args, ref i)) },
                 _ => throw new FormatException($"unknown option {args[i]}"),
             };
         }
@@ -56,6 +60,27 @@ internal sealed record Options
         if (size.Split('x') is [var w, var h] && TryLength(w, out int width) && TryLength(h, out int height))
             return options with { Width = width, Height = height };
         throw new FormatException($"--size wants something like 1280x720, not {size}");
+    }
+
+    private static string ToAddress(string server)
+    {
+        string address = $"http://{server}/";
+        if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) || uri.PathAndQuery != "/" || uri.UserInfo != "")
+            throw new FormatException($"--server wants something like 127.0.0.1 or example.org:80, not {server}");
+        return server.EndsWith($":{uri.Port}", StringComparison.Ordinal) ? address : $"http://{uri.Host}:{WEB_PORT}/";
+    }
+
+    /// <summary>Now, for the game would find out in the middle of something.</summary>
+    private static string MakeFolder(string path)
+    {
+        try
+        {
+            return Directory.CreateDirectory(path).FullName;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            throw new FormatException($"the folder {path} can't be made");
+        }
     }
 
     private static bool TryLength(string text, out int length) =>

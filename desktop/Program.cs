@@ -29,6 +29,7 @@ internal static class Program
 
         GlobalConstant.IS_NETWORK = !options.IsOffline;
         GlobalContext.isTestUpdate = options.IsUpdating;
+        GlobalContext.webServer = options.WebServer;
         try
         {
             using var host = new Host(new HostOptions

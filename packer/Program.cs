@@ -16,7 +16,12 @@ internal static class Program
             Console.Error.WriteLine(USAGE);
             return 2;
         }
-        PackResult result = Publisher.Publish(content, output, isUpdate);
+        PackResult result;
+        try { result = Publisher.Publish(content, output, isUpdate); }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            result = PackResult.Refuse(new PackProblem(output, "", e.Message));
+        }
         foreach (PackProblem problem in result.Problems) Console.Error.WriteLine(problem);
         if (result.Problems.Count > 0) return 1;
         Console.WriteLine($"{result.Bundles.Count} bundles, {result.Written.Count} written");

@@ -13,7 +13,8 @@ internal sealed class AudioReader : AssetReader
     public override object? Prepare(string path, byte[] bytes)
     {
         try { return bytes.AsSpan().StartsWith("RIFF"u8) ? ReadWave(bytes) : ReadVorbis(bytes); }
-        catch (Exception e) { throw new AssetException(path, "", $"isn't a sound that can be read: {e.Message}"); }
+        catch (InvalidDataException e) { throw new AssetException(path, "", $"isn't a sound that can be read: {e.Message}"); }
+        catch (Exception) { throw new AssetException(path, "", "isn't a sound that can be read"); }
     }
 
     public override void Read(AssetSource source) => source.Add((AudioClip)source.Prepared!);

@@ -18,6 +18,9 @@ internal static unsafe class Window
         if (IsOpen)
             throw new InvalidOperationException("the window is open already");
 
+        if (XDisplay.FindFault() is { } fault)
+            throw new InvalidOperationException($"no window can be opened: {fault}");
+
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetTraceLogCallback(&OnNativeLog);
         Raylib.InitWindow(options.Width, options.Height, options.Title);

@@ -57,6 +57,9 @@ public static partial class GlobalContext
     public static bool isMobilePlatform = true;
     /// <summary>Lets a desktop bring itself up to date as phones do.</summary>
     public static bool isTestUpdate;
+
+    /// <summary>The central web server that the player asked for; none for the one that the package names.</summary>
+    public static string? webServer;
     /// <summary>A store is reviewing this version.</summary>
     public static bool isAuditMode;
 

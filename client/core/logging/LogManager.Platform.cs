@@ -11,6 +11,7 @@ public sealed partial class LogManager
     private const string PLATFORM_FILE = "platform.txt";
     private const string PUBLISH_FILE = "publish.txt";
     private const string VERSION_KEY = "verInfo";
+    private const string SERVER_KEY = "serverKey";
     private const int VERSION_PARTS = 5;
     private const int RESOURCE_PART = 3;
 
@@ -28,6 +29,8 @@ public sealed partial class LogManager
         try
         {
             SetResourceVersion(settings);
+            if (GlobalContext.webServer is { } server)
+                settings[SERVER_KEY] = server;
             mPlatformCfg.Merge(settings);
         }
         catch (Exception e)

@@ -23,9 +23,10 @@ internal sealed class ModelReader : AssetReader
             // Looking for mistakes takes as long again as reading does; what matters is checked where it is used.
             return new ModelFile(ModelRoot.ReadGLB(stream, new ReadSettings { Validation = ValidationMode.Skip }));
         }
-        catch (Exception e)
+        catch (Exception)
         {
-            throw new AssetException(path, "", $"the file is no .glb, or it is damaged: {e.Message}");
+            // What the parser says is about its own workings.
+            throw new AssetException(path, "", "the file is no .glb, or it is damaged");
         }
     }
 

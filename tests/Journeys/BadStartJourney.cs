@@ -1,0 +1,39 @@
+using System.Diagnostics;
+using Kestrun.Desktop;
+using Xunit;
+
+namespace Kestrun.Journeys;
+
+/// <summary>Whoever starts the game in a way that can't work is told so in one line, by the game itself.</summary>
+public sealed class BadStartJourney
+{
+    [Theory]
+    [InlineData("--size", "10x10", "--size wants")]
+    [InlineData("--server", "example.org/game", "--server wants")]
+    [InlineData("--data", "/dev/null/data", "can't be made")]
+    public void An_option_that_makes_no_sense_is_refused(string option, string value, string answer) =>
+        Assert.Contains(answer, Start([option, value])[0]);
+
+    [Fact]
+    public void A_display_that_isnt_there_is_named()
+    {
+        if (!OperatingSystem.IsLinux())
+            return;
+        Assert.Equal("no window can be opened: there is no display \":4711\"", Assert.Single(Start([], ":4711")));
+    }
+
+    /// <summary>The lines that it wrote about its failure.</summary>
+    private static string[] Start(string[] arguments, string display = "")
+    {
+        var start = new ProcessStartInfo("dotnet", [typeof(FirstScene).Assembly.Location, .. arguments])
+        {
+            RedirectStandardError = true,
+            Environment = { ["DISPLAY"] = display },
+        };
+        using Process game = Process.Start(start)!;
+        string errors = game.StandardError.ReadToEnd();
+        game.WaitForExit();
+        Assert.InRange(game.ExitCode, 1, 2);
+        return errors.Split('\n', StringSplitOptions.RemoveEmptyEntries);
+    }
+}
