@@ -53,8 +53,12 @@ public partial class NetworkManager
 
     private void OnNetErrorEvent(KxConnection source)
     {
-        if (source == mConnection)
-            mConnectState = false;
+        // Under the lock, or the failure could be noted against a connection that is opened at this moment.
+        lock (mDataQueueLock)
+        {
+            if (source == mConnection)
+                mConnectState = false;
+        }
     }
 
     private void CheckNet()

@@ -59,6 +59,20 @@ public sealed class SessionTests : ClientTest
         Assert.DoesNotContain("lost -100", mHeard);
     }
 
+    [Fact]
+    public void A_connection_lost_before_the_first_scene_means_another_login_every_time()
+    {
+        for (int i = 0; i < 2; i++)
+        {
+            GlobalContext.Init(GlobalContext.ContextType.Update);
+            GlobalContext.loginManager.isLogicLogined = true;
+            new DoLoginFlowNode().Excute();
+            App.OnNetworkError();
+            Step(2);
+        }
+        Assert.Equal(["relogin", "relogin"], mHeard);
+    }
+
     /// <summary>Notes that it has begun, and never ends.</summary>
     private sealed class Note(string name, List<string> heard) : PNode(name)
     {

@@ -1,4 +1,5 @@
 using Kestrun.Game;
+using Kestrun.Node;
 using Kestrun.Server;
 
 namespace Kestrun.Tests.Net;
@@ -136,6 +137,41 @@ public sealed class LoginTests : NetTest
         Assert.Equal(0, Login.subid);
         mLoginRoad.Travel = Travel.Straight;
         EnterLogin();
+    }
+
+    [Fact]
+    public void A_login_server_that_says_nothing_gives_the_player_back_his_window()
+    {
+        mLoginRoad.Travel = Travel.Never;
+        List<object?[]> told = Listen(KxEventType.OnConnectInfo);
+        KxLuaHelper.DoSchemeLoginGame();
+        Until(Network.IsConnected, "the connection");
+        Step(2, 14);
+        Assert.Empty(told);
+        Step(3, 2);
+        Assert.Equal(0L, Assert.Single(told)[0]);
+        Assert.False(Network.IsConnected());
+
+        mLoginRoad.Travel = Travel.Straight;
+        KxLuaHelper.DoSchemeLoginGame();
+        Until(() => Login.isRolesFetched, "the roles at the next try");
+    }
+
+    [Fact]
+    public void A_logic_server_that_says_nothing_means_another_login()
+    {
+        mLogicRoad.Travel = Travel.Never;
+        bool isAnother = false;
+        GlobalContext.chainNodeMgr.Define(NodeDefine.LoginOutGame, () =>
+        {
+            isAnother = true;
+            return new ConnectLoginServerSuccessNode();
+        });
+        KxLuaHelper.DoSchemeLoginGame();
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.CennectLogicServer) &&
+            Network.IsConnected(), "the connection");
+        Step(3, 16);
+        Assert.True(isAnother);
     }
 
     [Theory]

@@ -1,4 +1,9 @@
+using System.Collections.Concurrent;
+using System.Net.Sockets;
+using System.Reflection;
+using Engine;
 using Kestrun.Game;
+using Kestrun.Server;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Tests.Net;
@@ -77,11 +82,70 @@ public sealed class PlatformTests : NetTest
         Assert.NotEmpty(Errors);
     }
 
+    [Fact]
+    public void The_operator_hears_how_far_the_player_came()
+    {
+        using var taker = new FormTaker();
+        GlobalContext.appMgr.customUrl = taker.Address;
+        // Earlier tests may have reported elsewhere, and the first address counts.
+        typeof(HttpHelper).GetField("mCustomUrl", BindingFlags.NonPublic | BindingFlags.Static)!.SetValue(null, null);
+        var answers = new List<long>();
+        GlobalContext.eventDispatcher.Register(KxEventType.OnHttpResponse, (long id, string _) => answers.Add(id));
+
+        Load("publish");
+        Platform.Login();
+        Load("north_desktop_home");
+        Platform.Login();
+        Until(() => answers.Count == 1, "the first answer");
+        GlobalContext.appMgr.customUrl = "http://elsewhere.invalid";
+        Platform.OnLoginSuc("""{ "isSuc": true, "userType": 7, "openId": "u 1" }""");
+        Until(() => answers.Count == 2, "the second answer");
+
+        string device = App.DeviceId;
+        Assert.Equal(
+        [
+            $"POST /api/convert login_type=3&player_id=0&account=0&ieme={device}",
+            $"POST /api/convert login_type=4&player_id=0&account=u+1&ieme={device}",
+        ], taker.Forms);
+        Assert.Equal(answers[0] + 1, answers[1]);
+        Assert.True(answers[0] > 10000000);
+    }
+
     private static void Load(string channelKey)
     {
         GlobalContext.logManager.GetPlatFormCfg().SetValue("channelKey", channelKey);
         Platform.PreLoad();
         Platform.DoLoad();
+    }
+
+    /// <summary>A web server that only notes what it is sent.</summary>
+    private sealed class FormTaker : IDisposable
+    {
+        private readonly TcpService mService;
+
+        public FormTaker() => mService = new TcpService(0, Serve);
+
+        public string Address => $"http://127.0.0.1:{mService.Port}";
+        public ConcurrentQueue<string> Forms { get; } = new();
+
+        public void Dispose() => mService.Dispose();
+
+        private async Task Serve(NetworkStream stream, CancellationToken end)
+        {
+            using var reader = new StreamReader(stream);
+            string request = (await reader.ReadLineAsync(end))!;
+            int length = 0;
+            while (await reader.ReadLineAsync(end) is { Length: > 0 } header)
+            {
+                if (header.StartsWith("Content-Length:", StringComparison.OrdinalIgnoreCase))
+                    length = int.Parse(header["Content-Length:".Length..]);
+            }
+
+            char[] form = new char[length];
+            await reader.ReadBlockAsync(form, end);
+            Forms.Enqueue(request[..request.LastIndexOf(' ')] + " " + new string(form));
+            await stream.WriteAsync("HTTP/1.1 200 OK\r\nContent-Length: 0\r\nConnection: close\r\n\r\n"u8.ToArray(), end);
+        }
     }
 
     private sealed class Activity : IActivity

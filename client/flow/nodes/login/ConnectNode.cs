@@ -1,8 +1,10 @@
+using Engine;
+
 namespace Kestrun.Node;
 
 /// <summary>
-/// Connects to a server and waits for it to accept the player. A connection that doesn't come about is tried again, one
-/// that is up may take its time.
+/// Connects to a server and waits for it to accept the player. A connection that doesn't come about is tried again. One
+/// that is up may take its time, but a server that says nothing more must not hold the player for ever.
 /// </summary>
 public abstract class ConnectNode(string name) : CNode(name)
 {
@@ -11,6 +13,7 @@ public abstract class ConnectNode(string name) : CNode(name)
     private const int OVER_TIME = 5;
 
     private DateTime mLastTime;
+    private double mConnectTime;
     private int nTryCount;
 
     public override void Excute()
@@ -21,6 +24,12 @@ public abstract class ConnectNode(string name) : CNode(name)
 
     public override CheckNodeState Check()
     {
+        if (GlobalConstant.IS_NETWORK && Time.RealNow - mConnectTime >= FlowController.OVER_TIME)
+        {
+            // An answer that comes now would be taken for one to the next try.
+            GlobalContext.networkManager.Disconnect();
+            return CheckNodeState.FAILED;
+        }
         if (!ConnectHelper.IsTimeOut(mLastTime, OVER_TIME))
             return CheckNodeState.WAITING;
         if (GlobalContext.networkManager.IsConnected())
@@ -43,5 +52,6 @@ public abstract class ConnectNode(string name) : CNode(name)
         Connect();
         // Connecting may take longer than the time that the server then has.
         mLastTime = DateTime.Now;
+        mConnectTime = Time.RealNow;
     }
 }
