@@ -16,8 +16,6 @@ public partial class ProtoManager
     private static readonly (float Ping, int Speed)[] mSpeeds =
         [(1000, 30720), (700, 102400), (500, 307200), (200, 512000)];
 
-    private static readonly DateTime START_TIME = DateTime.UnixEpoch.ToLocalTime();
-
     /// <summary>Milliseconds, as of <see cref="mLastUpdateTime"/>; 0 while unknown.</summary>
     private long mServerTime;
     private long mLastUpdateTime;
@@ -35,7 +33,7 @@ public partial class ProtoManager
         set
         {
             mServerTime = value;
-            mLastUpdateTime = DateTime.Now.Ticks;
+            mLastUpdateTime = DateTime.UtcNow.Ticks;
         }
     }
 
@@ -63,13 +61,14 @@ public partial class ProtoManager
         // Each part is rounded for itself.
         if (GlobalConstant.IS_NETWORK && mServerTime != 0)
         {
-            long elapsed = mLastUpdateTime == 0 ? 0 : DateTime.Now.Ticks - mLastUpdateTime;
+            long elapsed = mLastUpdateTime == 0 ? 0 : DateTime.UtcNow.Ticks - mLastUpdateTime;
             return bSecond
                 ? mServerTime / 1000 + elapsed / TimeSpan.TicksPerSecond
                 : mServerTime + elapsed / TimeSpan.TicksPerMillisecond;
         }
 
-        TimeSpan local = DateTime.Now - START_TIME;
+        // Not by local time: its distance to the epoch has changed since, and changes with every summer.
+        TimeSpan local = DateTime.UtcNow - DateTime.UnixEpoch;
         return (long)(bSecond ? local.TotalSeconds : local.TotalMilliseconds);
     }
 
@@ -81,7 +80,7 @@ public partial class ProtoManager
             !GlobalContext.loginManager.IsLogined() || !GlobalContext.loginManager.isLogicConnected)
             return;
         mIsFetching = true;
-        mReqDelayTime = DateTime.Now.Ticks;
+        mReqDelayTime = DateTime.UtcNow.Ticks;
         mDelayTime = Time.Now;
         SendProto(ADJUST_CLOCK, null);
     }
@@ -89,7 +88,7 @@ public partial class ProtoManager
     public void OnAdjustClock(KxProto proto)
     {
         mIsFetching = false;
-        long now = DateTime.Now.Ticks;
+        long now = DateTime.UtcNow.Ticks;
         if (mReqDelayTime > 0)
             mDelay = (int)((now - mReqDelayTime) / (2 * TimeSpan.TicksPerMillisecond));
         mLastUpdateTime = now;

@@ -127,6 +127,10 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         return $"https://apps.apple.com/{GetPlatformInfo("appRegion")}/app/id{appId}";
     }
 
+    /// <summary>Where the content server keeps the channel's build of an application version.</summary>
+    public string GetApkDownloadUrl(ulong appVersion) =>
+        $"{GlobalContext.appMgr.cdnUrl}App/Android/{appVersion}/{mChannelKey}.apk";
+
     /// <summary>The SDK has started; it may know the channel better than the settings do.</summary>
     public void OnInitSuc(string json)
     {

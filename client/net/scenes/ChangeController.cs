@@ -100,14 +100,14 @@ public sealed class ChangeController : FlowController
 
     private void OnTryScene(KxProto proto)
     {
-        if (Accept("tryScene", proto))
-        {
-            EnterScene(proto.originObj!);
+        bool isEntered = Accept("tryScene", proto) && TryRead(EnterScene, proto);
+        if (isEntered)
             GoToNext();
-        }
-
-        GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, sceneId, proto.IsSuccess());
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, sceneId, isEntered);
         GlobalContext.platformManager.PostLogin();
+        // The server has moved the hero, and nobody here knows where to.
+        if (!isEntered && proto.IsSuccess())
+            ConnectHelper.ShowNetworkError();
     }
 
     private void EnterScene(SpObject reply)
@@ -135,29 +135,16 @@ public sealed class ChangeController : FlowController
 
     private void OnGetPlayerInfo(KxProto proto)
     {
-        if (Accept("getPlayerInfo", proto) && TakePlayer(proto.originObj!))
+        if (!Accept("getPlayerInfo", proto) || !TryRead(ReadPlayer, proto))
+        {
+            // Without the player's data nobody arrives, and without that the server's events would wait for ever.
+            ConnectHelper.ShowNetworkError();
             return;
-        // Without the player's data nobody arrives, and without that the server's events would wait for ever.
-        ConnectHelper.ShowNetworkError();
-    }
-
-    private bool TakePlayer(SpObject reply)
-    {
-        try
-        {
-            ReadPlayer(reply);
-        }
-        catch (Exception e)
-        {
-            LogHelper.Error(e.Message);
-            GoToStep(UNREADABLE);
-            return false;
         }
 
         if (Flow.isRunning)
             WaitForComplete();
         GoToNext();
-        return true;
     }
 
     private void ReadPlayer(SpObject reply)
@@ -178,6 +165,22 @@ public sealed class ChangeController : FlowController
             return;
         ProtoHelper.Convert2PropDic(table, ref mExtraDic);
         Player.UpdateProps(mExtraDic);
+    }
+
+    /// <summary>A reply that can't be read ends the change; asked again, the server would only repeat it.</summary>
+    private bool TryRead(Action<SpObject> read, KxProto proto)
+    {
+        try
+        {
+            read(proto.originObj!);
+            return true;
+        }
+        catch (Exception e)
+        {
+            LogHelper.Error(e.Message);
+            GoToStep(UNREADABLE);
+            return false;
+        }
     }
 
     private bool Accept(string name, KxProto proto)

@@ -70,6 +70,22 @@ public sealed class SceneChangeTests : NetTest
         Assert.Equal([4L, false], Assert.Single(ends));
     }
 
+    [Fact]
+    public void A_reply_that_can_not_be_read_ends_the_change_and_the_session()
+    {
+        GlobalContext.appMgr.isLoadComplete = true;
+        List<object?[]> lost = Listen(KxEventType.OnNetError);
+        List<object?[]> ends = Listen(KxEventType.OnChangeSceneEnd);
+        SpObject reply = ProtoHelper.GetObj();
+        reply.Insert("eid", 5L);
+        Proto.DoCallbackByName("tryScene", reply);
+        mChange.DoLoop();
+        Assert.True(mChange.IsCompleted());
+        Assert.Equal([(long)VALLEY, false], Assert.Single(ends));
+        Assert.Single(lost);
+        Assert.Equal("enter scene error, parse data error", Errors[^1]);
+    }
+
     /// <summary>Replies without parsers of their own share a record.</summary>
     [Fact]
     public void Another_reply_does_not_turn_a_refusal_into_a_success()
