@@ -34,6 +34,7 @@ public sealed class WindowsJourney : GameJourney
         Press(Key.Enter);
         UntilGone("notice");
         Picture("login");
+        Until(() => SceneObject.Find("Sounds")!.GetComponent<AudioSource>()!.IsPlaying, "the music");
 
         Click("login/panel/server");
         UntilOpen("servers");

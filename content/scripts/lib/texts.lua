@@ -1,5 +1,5 @@
 -- The game's own texts in the player's language: read as fields by scripts, and named with an "@" by templates.
--- Messages of the client and the server have numbers, see "message".
+-- Messages of the client and the server have codes, see "message".
 -- The display face has no Chinese.
 local LATIN_FACE, TEXT_FACE = "AveriaSerif-Bold", "Fonts/WRYH.ttf"
 
@@ -17,7 +17,7 @@ function texts.choose(names)
 end
 
 function texts.message(code)
-    return known.refusals[code] or Kestrun.LangManager.Instance:GetText(code)
+    return known.codes[code] or Kestrun.LangManager.Instance:GetText(code)
 end
 
 local function write(text)

@@ -129,6 +129,12 @@ function window:click(path, action)
     end)
 end
 
+-- Says in the part "panel/problem" what is wrong; nothing, with an empty text.
+function window:complain(text)
+    self:write("panel/problem", text)
+    if text ~= "" then sounds.play("error") end
+end
+
 -- Listens to an event of the client.
 function window:on(id, listener)
     events.listen(id, listener)

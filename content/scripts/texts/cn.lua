@@ -57,8 +57,9 @@ return {
     reconnect = "重新连接",
     toLogin = "返回登录",
 
-    -- Why the login server refuses.
-    refusals = {
+    -- Codes that the client has no text for; most say why the login server refuses.
+    codes = {
+        [-99] = "为保持流畅，画面已简化。",
         [0] = "服务器没有回应，请再试一次。",
         [-451] = "登录失败，请再试一次。",
         [-452] = "服务器不认识这个名字。",

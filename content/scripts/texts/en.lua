@@ -57,8 +57,9 @@ return {
     reconnect = "Reconnect",
     toLogin = "To the login",
 
-    -- Why the login server refuses.
-    refusals = {
+    -- Codes that the client has no text for; most say why the login server refuses.
+    codes = {
+        [-99] = "The picture is simpler now, to keep the game smooth.",
         [0] = "The server doesn't answer. Please try again.",
         [-451] = "The login failed. Please try again.",
         [-452] = "The server doesn't know this name.",

@@ -34,10 +34,6 @@ function Create:choose(calling)
     stage.show(calling.prof)
 end
 
-function Create:complain(text)
-    self:write("panel/problem", text)
-end
-
 function Create:enter()
     local name = self.name.Value:match("^%s*(.-)%s*$")
     if name == "" or utf8.len(name) > LONGEST then

@@ -1,6 +1,7 @@
 -- The way from the heroes into the valley. The client makes a hero of a new name on the way.
 local events = require("events")
 local hint = require("ui.hint")
+local sounds = require("sounds")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 
@@ -16,12 +17,13 @@ end
 function entering.listen(window, entered)
     window:on(events.ENTER_REFUSED, function(code)
         waiting.hide()
-        window:write("panel/problem", texts.message(code))
+        window:complain(texts.message(code))
     end)
     window:on(events.STEP_DONE, function(_, step)
         if step ~= CHAIN then return end
         entering.isInside = true
         waiting.hide()
+        sounds.play("confirm")
         tell(window.hero)
         if entered then entered() end
     end)
@@ -37,7 +39,7 @@ function entering.start(window, name, prof)
     connection.rolename, connection.prof = name, prof
     helper.SetConnectParam(connection)
     window.hero = name
-    window:write("panel/problem", "")
+    window:complain("")
     waiting.show(texts.entering)
     helper.DoSchemeEnterGame()
 end

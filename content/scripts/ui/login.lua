@@ -67,10 +67,6 @@ function Login:choose(server)
     self:complain("")
 end
 
-function Login:complain(text)
-    self:write("panel/problem", text)
-end
-
 function Login:enter()
     local account, server = self.account.Value, self.server
     if not server then

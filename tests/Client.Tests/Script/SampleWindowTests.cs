@@ -64,7 +64,7 @@ public sealed class SampleWindowTests : ScriptHostTest
                     end
                 end
                 local en, cn = require("texts.en"), require("texts.cn")
-                compare(en, cn) compare(cn, en) compare(en.refusals, cn.refusals) compare(cn.refusals, en.refusals)
+                compare(en, cn) compare(cn, en) compare(en.codes, cn.codes) compare(cn.codes, en.codes)
                 return table.concat(missing, " ")
             end)()
             """));
