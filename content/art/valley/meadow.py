@@ -207,8 +207,9 @@ def build_walls(meadow, dice):
                 if stands:
                     half = dice.choice((0, 180))
                     meadow.objects.append(place(dice.choice(parapets), middle, turn + half, (stretch, 1, 1)))
-                if stands != stood or u < land.width + 3:
-                    foot = lip(side * near) + Vector((0, 0.26, 0))
+                beside_path = u < land.width + 3
+                if stands != stood or beside_path:
+                    foot = lip(side * (near - 0.22 * beside_path)) + Vector((0, 0.26, 0))
                     meadow.objects.append(place(piers[piece % 2], foot, turn))
                 near, u = far, u + 2.42
 
