@@ -16,7 +16,7 @@ public static class ConnectHelper
             return;
         // The handshake of a connection that was lost can't go on in a new one.
         GlobalContext.loginManager.ResetParam(false);
-        GlobalContext.networkManager.Connect(
+        GlobalContext.networkManager.Open(
             connectParams.loginServer, connectParams.loginServerPort, OnRecvLogin, bLogin: true);
     }
 
@@ -26,9 +26,9 @@ public static class ConnectHelper
             return;
         // The first frame of a new connection is the server's answer to the handshake.
         GlobalContext.loginManager.isLogicConnected = false;
-        GlobalContext.networkManager.Connect(
-            connectParams.logicServer, connectParams.logicServerPort, OnRecvLogic, bLogin: false);
-        GlobalContext.protoManager.SendHandshake(connectParams.user, connectParams.GetDoor());
+        GlobalContext.networkManager.Open(
+            connectParams.logicServer, connectParams.logicServerPort, OnRecvLogic, bLogin: false,
+            () => GlobalContext.protoManager.SendHandshake(connectParams.user, connectParams.GetDoor()));
     }
 
     public static void ShowNetworkError()

@@ -28,6 +28,8 @@ public sealed class KxConnection(bool bLogin)
     private const byte LINE_END = (byte)'\n';
 
     private readonly bool mLoginSvr = bLogin;
+    /// <summary>Lets a connection that has just come about and its end exclude each other.</summary>
+    private readonly Lock mConnectLock = new();
     private readonly byte[] mSendBuffer = new byte[MAX_BUFFER_SIZE];
     /// <summary>Of the receiving side alone, like its size.</summary>
     private readonly byte[] mRecvBuffer = new byte[MAX_BUFFER_SIZE];
@@ -42,7 +44,7 @@ public sealed class KxConnection(bool bLogin)
     /// <summary>False from the moment in which a failure shows.</summary>
     public bool IsConnected() => mIsConnectSucc;
 
-    /// <summary>Waits until the connection stands or has failed.</summary>
+    /// <summary>Waits until the connection stands or has failed, or was given up from another thread.</summary>
     /// <param name="str">A host name, an address, or an address marked as one of IPv6.</param>
     public bool Connect(string str, int port)
     {
@@ -67,7 +69,17 @@ public sealed class KxConnection(bool bLogin)
                 return false;
             }
 
-            mIsConnectSucc = true;
+            lock (mConnectLock)
+            {
+                if (mIsClosed)
+                {
+                    mSocket.Dispose();
+                    return false;
+                }
+
+                mIsConnectSucc = true;
+            }
+
             _ = Task.Run(() => Receive(mSocket));
             return true;
         }
@@ -115,11 +127,15 @@ public sealed class KxConnection(bool bLogin)
     /// <summary>Ends the connection for good; nobody hears of it any more.</summary>
     public void Disconnect()
     {
-        mIsClosed = true;
-        mIsConnectSucc = false;
+        lock (mConnectLock)
+        {
+            mIsClosed = true;
+            mIsConnectSucc = false;
+            mSocket?.Dispose();
+        }
+
         onNetErrorEvent = null;
         onRecvDataEvent = null;
-        mSocket?.Dispose();
     }
 
     private static Task Start(Socket socket, string host, int port) => IPAddress.TryParse(host, out IPAddress? address)

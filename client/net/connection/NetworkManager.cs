@@ -13,6 +13,8 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     private readonly Queue<byte[]> mDataQueue = new();
     private KxConnection? mConnection;
     private OnRecvDataEvent? mOnRecvDataEvent;
+    /// <summary>To be called now that the current connection stands.</summary>
+    private Action? mOnOpened;
 
     public override void Init()
     {
@@ -30,21 +32,24 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 
     /// <summary>Ends the current connection and waits for a new one.</summary>
     /// <param name="callback">Gets all that this connection receives, on the main thread.</param>
-    public bool Connect(string ip, int port, OnRecvDataEvent callback, bool bLogin)
-    {
-        Disconnect();
-        // What became of earlier attempts says nothing about this one.
-        ResetChecks();
-        var connection = new KxConnection(bLogin);
-        connection.onNetErrorEvent += _ => OnNetErrorEvent(connection);
-        connection.onRecvDataEvent += data => OnRecvDataEvent(connection, data);
-        lock (mDataQueueLock)
-        {
-            mConnection = connection;
-            mOnRecvDataEvent = callback;
-        }
+    public bool Connect(string ip, int port, OnRecvDataEvent callback, bool bLogin) =>
+        Prepare(callback, bLogin).Connect(ip, port);
 
-        return connection.Connect(ip, port);
+    /// <summary>The same without the wait, which may be long where nobody answers: the frames go on.</summary>
+    /// <param name="opened">Called on the main thread as soon as the connection stands; never, if it doesn't.</param>
+    public void Open(string ip, int port, OnRecvDataEvent callback, bool bLogin, Action? opened = null)
+    {
+        KxConnection connection = Prepare(callback, bLogin);
+        Task.Run(() =>
+        {
+            if (!connection.Connect(ip, port))
+                return;
+            lock (mDataQueueLock)
+            {
+                if (connection == mConnection)
+                    mOnOpened = opened;
+            }
+        });
     }
 
     /// <summary>Without a connection nothing is sent, and nobody told: who waits for a reply has a time-out.</summary>
@@ -66,6 +71,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
         lock (mDataQueueLock)
         {
             mConnection = null;
+            mOnOpened = null;
             mDataQueue.Clear();
         }
     }
@@ -79,6 +85,23 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
         Disconnect();
     }
 
+    private KxConnection Prepare(OnRecvDataEvent callback, bool bLogin)
+    {
+        Disconnect();
+        // What became of earlier attempts says nothing about this one.
+        ResetChecks();
+        var connection = new KxConnection(bLogin);
+        connection.onNetErrorEvent += _ => OnNetErrorEvent(connection);
+        connection.onRecvDataEvent += data => OnRecvDataEvent(connection, data);
+        lock (mDataQueueLock)
+        {
+            mConnection = connection;
+            mOnRecvDataEvent = callback;
+        }
+
+        return connection;
+    }
+
     private void OnRecvDataEvent(KxConnection source, byte[] data)
     {
         lock (mDataQueueLock)
@@ -90,6 +113,11 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 
     private void RecvData()
     {
+        Action? opened;
+        lock (mDataQueueLock)
+            (opened, mOnOpened) = (mOnOpened, null);
+        opened?.Invoke();
+
         for (int i = 0; i <= MAX_PACKET_FRAME; i++)
         {
             byte[]? data;

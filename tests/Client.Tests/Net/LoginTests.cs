@@ -111,7 +111,7 @@ public sealed class LoginTests : NetTest
             Login.DoClean();
             mLoginRoad.CutAfter = step;
             ConnectHelper.ConnectLogin();
-            Until(() => !Network.IsConnected(), $"the end of login {step}");
+            Until(() => mLoginRoad.Cuts > step && !Network.IsConnected(), $"the end of login {step}");
             Assert.Equal(0, Login.subid);
             EnterLogin();
         }
@@ -121,7 +121,7 @@ public sealed class LoginTests : NetTest
             mLogicRoad.CutAfter = step;
             Login.isRolesFetched = false;
             ConnectHelper.ConnectLogic();
-            Until(() => !Network.IsConnected(), $"the end of connection {step}");
+            Until(() => mLogicRoad.Cuts > step && !Network.IsConnected(), $"the end of connection {step}");
             Assert.False(Login.isRolesFetched);
             EnterLogic();
         }
@@ -132,6 +132,7 @@ public sealed class LoginTests : NetTest
     {
         mLoginRoad.Travel = Travel.Never;
         ConnectHelper.ConnectLogin();
+        Until(Network.IsConnected, "the connection");
         Step(50);
         Assert.True(Network.IsConnected());
         Assert.Equal(0, Login.subid);
@@ -197,9 +198,11 @@ public sealed class LoginTests : NetTest
     public void A_wrong_signature_ends_the_login()
     {
         GlobalContext.logManager.GetPlatFormCfg().SetValue("defaultServerSign", "wrong");
+        GlobalContext.appMgr.isLoadComplete = true;
+        List<object?[]> lost = Listen(KxEventType.OnNetError);
         ConnectHelper.ConnectLogin();
-        // An error line is a network error, which leads back to the login.
-        Until(() => GlobalContext.appMgr.isPauseLoop || !Network.IsConnected(), "the refusal");
+        // An error line is a network error.
+        Until(() => lost.Count > 0, "the refusal");
         Assert.Equal(0, Login.subid);
     }
 

@@ -1,3 +1,4 @@
+using System.Net;
 using System.Net.Sockets;
 using Engine;
 using Kestrun.Server;
@@ -63,10 +64,10 @@ public sealed class NetworkManagerTests : NetTest
     [Fact]
     public void An_attempt_that_failed_is_no_mark_against_the_next_connection()
     {
-        using (var listener = new TcpListener(System.Net.IPAddress.Loopback, 0))
+        using (var listener = new TcpListener(IPAddress.Loopback, 0))
         {
             listener.Start();
-            int port = ((System.Net.IPEndPoint)listener.LocalEndpoint).Port;
+            int port = ((IPEndPoint)listener.LocalEndpoint).Port;
             listener.Stop();
             Assert.False(Network.Connect("127.0.0.1", port, _ => { }, bLogin: false));
         }
@@ -75,6 +76,31 @@ public sealed class NetworkManagerTests : NetTest
         Check(10);
         Assert.True(Network.IsConnected());
         Assert.Empty(mErrors);
+    }
+
+    /// <summary>If this waited, it would do so for ever: only afterwards is there anybody to answer.</summary>
+    [Fact]
+    public void Frames_go_on_while_a_connection_comes_about()
+    {
+        using var listener = new Socket(AddressFamily.InterNetwork, SocketType.Stream, ProtocolType.Tcp);
+        listener.Bind(new IPEndPoint(IPAddress.Loopback, 0));
+        listener.Listen(0);
+        var address = (IPEndPoint)listener.LocalEndPoint!;
+        // The one that the system lets wait; it doesn't answer the next.
+        using var first = new TcpClient("127.0.0.1", address.Port);
+
+        bool isOpened = false;
+        Network.Open("127.0.0.1", address.Port, _ => { }, bLogin: false, () => isOpened = true);
+        Step(5);
+        Assert.False(Network.IsConnected());
+        using Socket accepted = listener.Accept();
+        Until(() => isOpened, "the connection");
+        Assert.True(Network.IsConnected());
+
+        Network.Open("127.0.0.1", address.Port, _ => { }, bLogin: false, () => Assert.Fail("too late"));
+        Network.Disconnect();
+        Step(5);
+        Assert.False(Network.IsConnected());
     }
 
     [Fact]

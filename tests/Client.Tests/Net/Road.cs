@@ -33,6 +33,9 @@ internal sealed class Road : IDisposable
     /// <summary>Cuts the next connection after so many pieces from the server; later ones hold.</summary>
     public int? CutAfter { get; set; }
 
+    /// <summary>How often it has done so.</summary>
+    public int Cuts { get; private set; }
+
     public void Dispose() => mService.Dispose();
 
     private async Task Serve(NetworkStream client, CancellationToken end)
@@ -58,5 +61,7 @@ internal sealed class Road : IDisposable
             if (Travel is Travel.Straight or Travel.Joined)
                 await client.WriteAsync(buffer.AsMemory(0, count), end);
         }
+
+        Cuts++;
     }
 }

@@ -50,7 +50,6 @@ public abstract class ConnectNode(string name) : CNode(name)
     private void Try()
     {
         Connect();
-        // Connecting may take longer than the time that the server then has.
         mLastTime = DateTime.Now;
         mConnectTime = Time.RealNow;
     }
