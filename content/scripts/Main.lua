@@ -2,6 +2,7 @@
 local core = Kestrun.KxLuaCore
 local events = require("events")
 local routines = require("routines")
+local session = require("session")
 local settings = require("settings")
 local sounds = require("sounds")
 local window = require("window")
@@ -20,7 +21,10 @@ function core.onLoop()
     window.step()
 end
 
+core.onQuit = session.leave
+
 function core.onUninit()
+    session.stop()
     window.clear()
     sounds.clear()
 end
@@ -49,5 +53,5 @@ events.listen(events.QUIT_WINDOW, function()
 end)
 events.listen(events.NET_ERROR, function()
     local helper = Kestrun.KxLuaHelper
-    Question:open(texts.lost, { yes = texts.reconnect, no = texts.toLogin, confirmed = helper.Reconnect, refused = helper.Relogin })
+    Question:open(texts.lost, { yes = texts.reconnect, no = texts.toLogin, confirmed = helper.Reconnect, refused = roles.leave })
 end)

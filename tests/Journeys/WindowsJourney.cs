@@ -43,6 +43,8 @@ public sealed class WindowsJourney : GameJourney
         UntilGone("servers");
         Click("login/settings");
         UntilOpen("settings");
+        Click("settings/panel/frames/frames60");
+        Assert.Equal(60, Time.TargetRate);
         Picture("settings");
         Click("settings/panel/close");
         UntilGone("settings");
@@ -72,12 +74,19 @@ public sealed class WindowsJourney : GameJourney
         Click("roles/back");
         UntilScene(GlobalConstant.SCENE_LOADING);
         UntilOpen("login");
+        Assert.Equal(60, Time.TargetRate);
         Assert.Equal("anna", Part("login/panel/account").GetComponent<InputField>()!.Value);
         Click("login/panel/enter");
         UntilOpen("roles");
         Step(60);
         Picture("roles");
         Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
+
+        StopGameServers();
+        Click("roles/panel/enter");
+        UntilOpen("login");
+        Picture("thrown out");
+        Assert.NotEmpty(TextOf("login/panel/problem"));
     }
 
     [WindowFact]

@@ -7,7 +7,7 @@ local LOW = 0
 local rows = {
     music = { key = "music_volume", default = 60, apply = function(value) sounds.setMusicVolume(value / 100) end },
     effects = { key = "effects_volume", default = 80, apply = function(value) sounds.setEffectsVolume(value / 100) end },
-    frames = { key = "frame_rate", default = 60, apply = function(value) Engine.Time.TargetRate = value end },
+    frames = { key = "frame_rate", default = 30, apply = function(value) Engine.Time.TargetRate = value end },
     quality = {
         key = "role_info_picture_quality",
         default = 1,

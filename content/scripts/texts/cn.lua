@@ -5,7 +5,9 @@ return {
     login = "进入",
     loggingIn = "正在登录…",
     chooseServer = "选择服务器",
+    noServer = "无",
     noServers = "现在没有开放的服务器。",
+    notAlone = "目前还不能离线游戏。",
     server = "服务器",
     closed = "维护",
     full = "爆满",
@@ -44,9 +46,9 @@ return {
     quality = "阴影",
     off = "关",
     on = "开",
-    frames = "流畅度",
-    frames30 = "省电",
-    frames60 = "流畅",
+    frames = "帧率",
+    frames30 = "30",
+    frames60 = "60",
 
     -- Everywhere
     ok = "好",

@@ -5,7 +5,9 @@ return {
     login = "Enter",
     loggingIn = "Logging in…",
     chooseServer = "Choose a server",
+    noServer = "None",
     noServers = "No server is open right now.",
+    notAlone = "The game can't be played without a server yet.",
     server = "Server",
     closed = "Closed",
     full = "Full",
@@ -44,9 +46,9 @@ return {
     quality = "Shadows",
     off = "Off",
     on = "On",
-    frames = "Smoothness",
-    frames30 = "Calm",
-    frames60 = "Smooth",
+    frames = "Frame rate",
+    frames30 = "30",
+    frames60 = "60",
 
     -- Everywhere
     ok = "OK",

@@ -1,4 +1,4 @@
--- A new hero: a calling and a name. "showAll" leads to the heroes that there are.
+-- A new hero: a calling and a name. "showAll" follows when he is made, "back" when the player changes his mind.
 local callings = require("callings")
 local entering = require("ui.entering")
 local stage = require("ui.stage")
@@ -9,8 +9,8 @@ local LONGEST = 14
 
 local Create = window.kind("UI/Windows/create.prefab")
 
-function Create:opened(showAll, isFirst)
-    self.showAll, self.isFirst = showAll, isFirst
+function Create:opened(showAll, back)
+    self.back = back
     self.name = self:part("panel/name", Engine.InputField)
     self:listen(self.name.Changed, function() self:complain("") end)
     for _, calling in ipairs(callings) do
@@ -22,9 +22,9 @@ function Create:opened(showAll, isFirst)
     self:part("panel/" .. callings[1].name, Engine.Toggle).IsOn = true
 
     stage.turnBy(self, "turn")
-    self:click("back", self.escape)
+    self:click("back", function() self:leave(back) end)
     self:click("panel/create", self.enter)
-    entering.listen(self, function() self:leave() end)
+    entering.listen(self, function() self:leave(showAll) end)
     self.name:Focus()
 end
 
@@ -44,14 +44,13 @@ function Create:enter()
     end
 end
 
-function Create:leave()
+function Create:leave(to)
     self:close()
-    self.showAll()
+    to()
 end
 
--- Where there are no others, the way back leads to the login.
 function Create:escape()
-    if self.isFirst then Kestrun.KxLuaHelper.Relogin() else self:leave() end
+    self:leave(self.back)
 end
 
 return Create

@@ -5,6 +5,7 @@ local Servers = require("ui.servers")
 local Settings = require("ui.settings")
 local central = require("central")
 local events = require("events")
+local session = require("session")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 local window = require("window")
@@ -42,9 +43,11 @@ function Login:opened()
     self:click("panel/enter", self.enter)
     self:click("settings", function() Settings:open() end)
     self:on(events.LOGIN_REFUSED, function(code)
+        session.leave()
         waiting.hide()
         self:complain(texts.message(code))
     end)
+    if session.wasLost() then self:complain(texts.lost) end
     self:tellNews()
 end
 
@@ -62,7 +65,7 @@ end
 
 function Login:choose(server)
     self.server = server
-    self:write("panel/server/label", server and texts.choose(server.name) or texts.noServers)
+    self:write("panel/server/label", server and texts.choose(server.name) or texts.noServer)
     self:draw("panel/server/state", "server_" .. (server and server.state or "closed"))
     self:complain("")
 end
@@ -70,7 +73,7 @@ end
 function Login:enter()
     local account, server = self.account.Value, self.server
     if not server then
-        self:complain(texts.noServers)
+        self:complain(Kestrun.GlobalConstant.IS_NETWORK and texts.noServers or texts.notAlone)
     elseif server.state == "closed" then
         self:complain(texts.serverClosed:format(texts.choose(server.name)))
     elseif #account < SHORTEST or account:find("%W") then
@@ -93,6 +96,7 @@ function Login:logIn(account, server)
     connection.loginServer, connection.loginServerPort = server.loginServer, server.loginServerPort
     connection.logicServer, connection.logicServerPort = server.logicServer, server.logicServerPort
     helper.SetConnectParam(connection)
+    session.begin()
     self:complain("")
     waiting.show(texts.loggingIn)
     helper.DoSchemeLoginGame()

@@ -2,6 +2,7 @@
 local Create = require("ui.create")
 local callings = require("callings")
 local entering = require("ui.entering")
+local session = require("session")
 local stage = require("ui.stage")
 local texts = require("texts")
 local window = require("window")
@@ -30,17 +31,22 @@ end
 
 -- The last row can be the way to a new hero.
 function Roles:fill(row, role)
-    local isNew = role == Create
     row:draw("", role == self.chosen and "row_chosen" or "row")
-    row:draw("icon", isNew and "arrow_right" or "person")
-    row:write("name", isNew and texts.newRole or role.name)
-    row:write("about", isNew and texts.freePlaces:format(MOST - #self.all) or ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
+    if role == Create then
+        row:draw("icon", "arrow_right")
+        row:write("name", texts.newRole)
+        row:write("about", texts.freePlaces:format(MOST - #self.all))
+    else
+        row:draw("icon", "person")
+        row:write("name", role.name)
+        row:write("about", ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
+    end
 end
 
 function Roles:choose(role)
     if role == Create then
         self:close()
-        Create:open(roles.open)
+        Create:open(roles.open, roles.open)
         return
     end
     self.chosen = role
@@ -54,14 +60,18 @@ function Roles:enter()
     entering.start(self, self.chosen.name, self.chosen.prof)
 end
 
-function Roles:escape()
+-- Back to the login.
+function roles.leave()
+    session.leave()
     Kestrun.KxLuaHelper.Relogin()
 end
+
+Roles.escape = roles.leave
 
 -- Who has no hero yet begins with making one.
 function roles.open()
     local all = read()
-    if #all > 0 then Roles:open(all) else Create:open(roles.open, true) end
+    if #all > 0 then Roles:open(all) else Create:open(roles.open, roles.leave) end
 end
 
 return roles
