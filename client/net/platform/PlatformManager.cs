@@ -165,7 +165,8 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     {
         try
         {
-            return JToken.Parse(json);
+            // Texts stay as they are: a time stamp that looks like a date is part of what the channel has signed.
+            return JsonConvert.DeserializeObject<JToken>(json, JsonHelper.TokenSettings);
         }
         catch (JsonException)
         {

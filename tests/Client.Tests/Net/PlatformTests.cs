@@ -32,11 +32,13 @@ public sealed class PlatformTests : NetTest
         GlobalContext.eventDispatcher.Register(KxEventType.OnSdkLoginCallback,
             (int isDone, long canSwitch, int hasCenter) => logins.Add([isDone, canSwitch, hasCenter]));
         Platform.OnLoginSuc("""
-            { "isSuc": "True", "isShowCenter": true, "userType": 7, "openId": "u1", "serverSign": "s3cret" }
+            { "isSuc": "True", "isShowCenter": true, "userType": 7, "openId": "u1", "serverSign": "s3cret",
+              "timestamp": "2026-01-02T03:04:05Z" }
             """);
         Assert.Equal("7northu1", ConnectHelper.connectParams.user);
         Assert.Equal([1, 0L, 1], Assert.Single(logins));
         Assert.Equal("s3cret", Platform.GetLoginResult().serverSign);
+        Assert.Equal("2026-01-02T03:04:05Z", Platform.GetLoginResult().timestamp);
         Assert.DoesNotContain("s3cret", Platform.GetLoginResult().ToString());
 
         Platform.SetAuditSpecialData(new Dictionary<string, object?>
