@@ -11,7 +11,10 @@ namespace Kestrun;
 public sealed class LoadingScript : ScriptBehaviour
 {
     private const string LAUNCH_PICTURE = "LaunchUI/bg_launch.jpg";
+    /// <summary>The game's own.</summary>
     private const int FRAME_RATE = 30;
+    /// <summary>Here most steps wait for the next frame, not for work: at the game's rate that takes half a second more.</summary>
+    private const int LOADING_RATE = 60;
 
     /// <summary>This is the first start of the process.</summary>
     public bool bShowRes { get; private set; }
@@ -32,6 +35,7 @@ public sealed class LoadingScript : ScriptBehaviour
             LogHelper.Check("Loading -> Login");
             InitApp();
         }
+        Time.TargetRate = LOADING_RATE;
         SetBgSizeFitScreen();
         bShowRes = GlobalContext.currContextType == ContextType.Start;
         if (bShowRes)
@@ -58,6 +62,7 @@ public sealed class LoadingScript : ScriptBehaviour
     protected override void OnDestroyed()
     {
         loading?.Uninit();
+        Time.TargetRate = FRAME_RATE;
         // While a store reviews the game, its film is shown at each start.
         Prefs.Set(Setting.IS_FINISHED_LOADING_VIDEO, GlobalContext.isAuditMode ? 0 : 1);
         if (GlobalContext.videoCamera != null)
@@ -73,7 +78,6 @@ public sealed class LoadingScript : ScriptBehaviour
     private static void InitApp()
     {
         WindowHelper.InitResolution();
-        Time.TargetRate = FRAME_RATE;
         Screen.KeepAwake = true;
         SetBgSizeFitScreen();
         GlobalContext.Init(ContextType.Start);
