@@ -25,8 +25,6 @@ public sealed class LineRenderer : EffectRenderer
         }
     }
 
-    public void SetPoint(int index, Vector3 point) => Points[index] = point;
-
     public void SetPoints(ReadOnlySpan<Vector3> points)
     {
         if (points.Length != Count) Count = points.Length;
