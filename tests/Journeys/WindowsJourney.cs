@@ -60,7 +60,7 @@ public sealed class WindowsJourney : GameJourney
         Press(Key.Enter);
 
         UntilOpen("create");
-        Step(60);
+        Step(50);
         Picture("create");
         Click("create/panel/archer");
         Step(30);
