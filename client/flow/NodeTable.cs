@@ -36,6 +36,8 @@ internal static class NodeTable
         [NodeDefine.EnterGame] = () => new EnterGameNode(),
         [NodeDefine.CheckCreateRole] = () => new CheckCreateRoleNode(),
         [NodeDefine.DoLoginFlow] = () => new DoLoginFlowNode(),
+        [NodeDefine.LoadLua] = () => new LoadLuaNode(),
+        [NodeDefine.PreloadGame] = () => new PreloadGameNode(),
         [NodeDefine.LoginOutGame] = () => new LoginOutGamNodes(),
         [NodeDefine.ReConnect] = () => new ReConnectNode(),
         [NodeDefine.VersionCheck] = () => new VersionCheckNode(),

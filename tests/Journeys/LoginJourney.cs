@@ -57,6 +57,17 @@ public sealed class LoginJourney : GameJourney
         UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
     }
 
+    [Theory]
+    [InlineData("LoadLua")]
+    [InlineData("PreloadGame")]
+    public void Scripts_can_run_the_steps_that_no_chain_has(string step)
+    {
+        Start();
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [step]);
+        Assert.Contains(step, GlobalContext.chainNodeMgr.activeNodes);
+        Until(() => !GlobalContext.chainNodeMgr.activeNodes.Contains(step), "the end of the step");
+    }
+
     [Fact]
     public void Another_login_can_be_asked_for_while_the_game_still_starts()
     {
