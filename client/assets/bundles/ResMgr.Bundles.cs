@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Security.Cryptography;
 using Engine;
 
 namespace Kestrun.Game;
@@ -71,7 +72,12 @@ public sealed partial class ResMgr
         mABsLoading.Remove(abName);
         if (error is null && bundle != null)
         {
-            mResourcesABCache[abName] = bundle;
+            // Out of memory, a bundle can open twice. Somebody may be reading from the first one.
+            Bundle? first = mResourcesABCache.GetValueOrDefault(abName);
+            if (first == null)
+                mResourcesABCache[abName] = bundle;
+            else if (first != bundle)
+                bundle.Close(withObjects: true);
             return;
         }
         // While files are missing, not finding one is no news.
@@ -104,7 +110,16 @@ public sealed partial class ResMgr
             if (read.Error is not null)
                 yield break;
             byte[] bytes = read.Bytes;
-            CryptHelper.SimpleDecrypt(bytes);
+            try
+            {
+                CryptHelper.SimpleDecrypt(bytes);
+            }
+            catch (CryptographicException e)
+            {
+                // Whoever waits for this bundle has to hear that it won't come.
+                LogHelper.Error(e.Message);
+                yield break;
+            }
             BundleRequest memory = Bundle.OpenAsync(bytes);
             yield return memory;
             Bundle = memory.Bundle;

@@ -64,6 +64,23 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         ClearLastDownloadInfo(true);
     }
 
+    /// <summary>
+    /// Drops what the last session waited for. The next one may find a newer version, whose files the old ones would
+    /// never match.
+    /// </summary>
+    public override void DoClean()
+    {
+        base.DoClean();
+        StopAllDownload();
+        ClearLastDownloadInfo(true);
+        mIsDownloadingSceneAB = mIsHotUpdateing = mNeedRecover = false;
+        lock (mLock)
+        {
+            mDownTaskList.Clear();
+            mBatches.Clear();
+        }
+    }
+
     /// <summary>Takes the tunables, once the parameter table has been loaded.</summary>
     public void InitDownloadParam()
     {

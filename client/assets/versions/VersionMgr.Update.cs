@@ -13,6 +13,8 @@ public sealed partial class VersionMgr
     private OrderedDictionary<string, VersionFile.FileInfoStruct>? mUpdateVersionFile;
     /// <summary>The version that they are of.</summary>
     private ulong mUpdateResVersion;
+    /// <summary>The version file in the update folder is the one of this table, and waits for its files.</summary>
+    private bool mIsUpdateOpen;
 
     private string DownloadedVersionFile => CommonHelper.PathCombine(Places.updatePath, VERSION_FILE_NAME);
 
@@ -35,6 +37,8 @@ public sealed partial class VersionMgr
         }
 
         string archive = CommonHelper.PathCombine(Places.updatePath, COMPRESS_VERSION_FILE_NAME);
+        // Files of the last version may still come in: they must not carry this one into the writable copy.
+        mIsUpdateOpen = false;
         SaveArchive(archive, answer.Bytes);
         File.Delete(DownloadedVersionFile);
         File.Delete(Path.ChangeExtension(DownloadedVersionFile, ".sig"));
@@ -57,6 +61,7 @@ public sealed partial class VersionMgr
         }
         mUpdateVersionFile = GetDictsByVersionFiles(version, true);
         mUpdateResVersion = resVersion;
+        mIsUpdateOpen = true;
         TakePreloadLists(version);
         DelUnuseFileOnUpdate();
         GenarateUpdateList();
@@ -121,7 +126,7 @@ public sealed partial class VersionMgr
             foreach (VersionFile.FileInfoStruct file in mCurVersionFile.Values)
             {
                 bool isDownloaded = IsFileInSd(file, true);
-                bool isPacked = !isDownloaded && IsFileInApp(file.name);
+                bool isPacked = !isDownloaded && IsContentInApp(file);
                 file.loadPath = isPacked ? file.localFullFilePath : file.sdFilePath;
                 if (!isDownloaded && !isPacked)
                     AddMissingResourceFile(file);
@@ -140,10 +145,10 @@ public sealed partial class VersionMgr
             if (mCoreUpdateDic.Files.Count > 0 || mAfterUpdateDic.Files.Count > 0)
                 return;
         }
-        if (mUpdateVersionFile is null)
+        if (!mIsUpdateOpen || !File.Exists(DownloadedVersionFile))
             return;
-        if (File.Exists(DownloadedVersionFile))
-            File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
+        File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
+        mIsUpdateOpen = false;
         SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
     }
 
@@ -169,7 +174,7 @@ public sealed partial class VersionMgr
     private bool IsUnchanged(VersionFile.FileInfoStruct file) =>
         mCurVersionFile?.GetValueOrDefault(file.name) is { } current &&
         CheckMD5(file.md5, current.md5) &&
-        (IsFileInSd(current, true) || IsFileInApp(file.name));
+        (IsFileInSd(current, true) || IsContentInApp(file));
 
     private static void SaveArchive(string path, byte[] bytes)
     {

@@ -18,6 +18,8 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     private OrderedDictionary<string, VersionFile.FileInfoStruct>? mCurVersionFile;
     private PublishFile? mAppPublishFile;
     private HashSet<string>? mRecordFileInApp;
+    /// <summary>The checksums of the package's files, while a later version file than its own is in use.</summary>
+    private Dictionary<string, string> mPackedContent = [];
     private Dictionary<string, string>? mMixAbCfg;
     private ulong mResVersionInSD;
     private ulong mServerAppVersion;
@@ -70,6 +72,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
             TakePreloadLists(file);
         // Beside the package's own version file, older downloads may lie: only their content tells.
         mCurVersionFile = GetDictsByVersionFiles(file, path != WritableVersionFile);
+        mPackedContent = path == WritableVersionFile ? ReadPackedContent() : [];
     }
 
     /// <summary>That of the writable copy, unless a newer package was installed since.</summary>
@@ -78,7 +81,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         if (mResVersionInSD >= GetResVersionInPack() && File.Exists(WritableVersionFile))
             return WritableVersionFile;
         LogHelper.Info("use pack's version file...");
-        return CommonHelper.PathCombine(Places.appAbPath, VERSION_FILE_NAME);
+        return PackedVersionFile;
     }
 
     /// <summary>The files of a version by their name, each knowing where it lies.</summary>
@@ -149,6 +152,14 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         return mRecordFileInApp!.Contains(fileName);
     }
 
+    /// <summary>
+    /// The package has a file of this name, and nothing says that it is an older one. The record of downloads can get
+    /// lost, and a server can go back to an earlier version.
+    /// </summary>
+    private bool IsContentInApp(VersionFile.FileInfoStruct file) =>
+        IsFileInApp(file.name) &&
+        (!mPackedContent.TryGetValue(file.name, out string? md5) || CheckMD5(md5, file.md5));
+
     /// <summary>The name under which the package holds a file instead; null for most.</summary>
     public string? IsMixAbCfg(string fileName) => Places.bHasMixABCfg ? mMixAbCfg?.GetValueOrDefault(fileName) : null;
 
@@ -175,7 +186,18 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         }
     }
 
+    private static string PackedVersionFile => CommonHelper.PathCombine(Places.appAbPath, VERSION_FILE_NAME);
     private string WritableVersionFile => CommonHelper.PathCombine(Places.sdAbPath, VERSION_FILE_NAME);
+
+    private static Dictionary<string, string> ReadPackedContent()
+    {
+        var content = new Dictionary<string, string>();
+        VersionFile? packed = CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(PackedVersionFile));
+        foreach (VersionFile.FileInfoStruct? file in (packed?.lua ?? []).Take(1).Concat(packed?.resources ?? []))
+            if (file?.name is { } name)
+                content[name] = file.md5;
+        return content;
+    }
 
     /// <summary>At once, for a crash later on must not lose it.</summary>
     private static void SaveResVersion(ulong version)

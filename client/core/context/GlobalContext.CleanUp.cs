@@ -34,7 +34,7 @@ public static partial class GlobalContext
         DoClean(protoManager);
         DoClean(httpManager);
         DoClean(platformManager);
-        downloadMgr.StopAllDownload();
+        DoClean(downloadMgr);
         if (bReset)
         {
             CleanFlowMgrs();

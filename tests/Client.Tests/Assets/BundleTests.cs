@@ -78,6 +78,12 @@ public sealed class BundleTests : PackedTest
         Bundles.UnloadAB("resources_secret", true, false, true);
         Bundles.LoadABSync(Versions.GetFileVerInfo("resources_secret"));
         Assert.Contains("resources_secret.assets", Assert.Single(Errors));
+
+        GlobalContext.logManager.GetPlatFormCfg().SetValue(CipherKeys.SIMPLE, "");
+        for (int i = 0; i < 2; i++)
+            Run(Bundles.LoadABs(["resources_secret"], 2, false, true, true));
+        Assert.False(Bundles.IsAbLoaded("resources_secret"));
+        Assert.Equal(3, Errors.Count());
     }
 
     [Fact]

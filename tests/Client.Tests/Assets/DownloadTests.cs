@@ -123,6 +123,18 @@ public sealed class DownloadTests : PackedTest
         Assert.Equal("resources_far1", Path.GetFileNameWithoutExtension(Assert.Single(mServer.Asked.Skip(5))));
     }
 
+    [Fact]
+    public void After_another_login_nothing_waits_for_what_the_last_one_wanted()
+    {
+        mServer.Faults.Add(new WebFault(WebTrouble.Silence, "far1", 1));
+        KxCoroutine.Execute(Downloads.DownloadFiles(8, Versions.GetAfterUpdateList(), true, false));
+        WaitUntil(() => Versions.GetMissingABsCount() == 1);
+        Downloads.DoClean();
+        KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetAfterUpdateList(), true, false));
+        WaitUntil(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Assert.Equal([9], Ids(KxEventType.OnDownloadFileComplete));
+    }
+
     public override void Dispose()
     {
         base.Dispose();

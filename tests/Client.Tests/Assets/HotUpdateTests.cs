@@ -79,6 +79,18 @@ public sealed class HotUpdateTests : WorldTest
     }
 
     [Fact]
+    public void Without_the_record_of_downloads_the_packages_older_files_do_not_count()
+    {
+        mGame.PublishUpdate();
+        StartClient();
+        File.Delete(Path.Combine(mGame.Writable, "Updated/files_updated.txt"));
+        Restart();
+        Assert.Contains("resources_part1.assets", FetchedFiles());
+        Assert.DoesNotContain("resources_part4.assets", FetchedFiles());
+        CheckVersion2();
+    }
+
+    [Fact]
     public void An_update_that_somebody_else_has_signed_is_not_taken()
     {
         mGame.PublishUpdate();
