@@ -35,6 +35,8 @@ local function enter(open)
         settings.apply()
         sounds.playMusic("theme")
         open()
+        -- What an update has left for later comes from now on.
+        Kestrun.KxLuaResource.DownloadMissingFiles()
     end
 end
 

@@ -32,7 +32,7 @@ internal static class Package
         return folder;
     }
 
-    /// <summary>The same game with one more script, as a newer version that only the server has.</summary>
+    /// <summary>The same game with one more script and a text that may come later, as a newer version that only the server has.</summary>
     /// <returns>What installed games update from.</returns>
     public static string MakeUpdate(string folder, string script)
     {
@@ -41,6 +41,10 @@ internal static class Package
         Copy(Content, content);
         Copy(mFolder.Value, output);
         File.WriteAllText(Path.Combine(content, "scripts", script), "return 1");
+        Directory.CreateDirectory(Path.Combine(content, "resources/Later"));
+        File.WriteAllText(Path.Combine(content, "resources/Later/later.txt"), "later");
+        File.WriteAllText(
+            Path.Combine(content, "tables/initial_package.json"), """{ "resources_later.assets": { "grade": 1 } }""");
         string settings = Path.Combine(content, PublishSettings.FILE_NAME);
         JObject versions = JObject.Parse(File.ReadAllText(settings));
         versions["resVersion"] = (int)versions["resVersion"]! + 1;

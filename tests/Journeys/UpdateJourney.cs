@@ -23,6 +23,7 @@ public sealed class UpdateJourney : GameJourney
         Assert.Contains(texts, text => text.Contains("K/s"));
         Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
         Assert.Contains(Web.Asked, path => path.EndsWith("lua.assets", StringComparison.Ordinal));
+        Until(() => GlobalContext.verMgr.GetMissingABsCount() == 0, "what may come while playing");
 
         int asked = Web.Asked.Count;
         GlobalContext.Clean();
