@@ -94,7 +94,7 @@ public sealed class Publisher
         {
             appVersion = mSettings.AppVersion,
             resVersion = mSettings.ResVersion,
-            isAllResPacked = names.Count == mIndex.Bundles.Count,
+            isAllResPacked = names.Count == version.lua!.Length + version.resources!.Length,
         }));
         CopyLooseFiles();
     }
@@ -220,7 +220,8 @@ public sealed class Publisher
         if (File.Exists(file) && File.ReadAllText(file) == text)
             return;
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllText(file, text);
+        // A server may be reading it.
+        CommonHelper.ReplaceFile(file, stream => stream.Write(Encoding.UTF8.GetBytes(text)));
     }
 
     private static string ToJson(object value) =>

@@ -31,6 +31,7 @@ public sealed partial class ResMgr
         if (GlobalContext.verMgr.GetFileVerInfo(abName) is not { } record)
         {
             LogHelper.Error($"Can not get load info of AB:{abName}.");
+            CallBack(abName);
             yield break;
         }
         mLoadingABSet.Add(abName);

@@ -64,6 +64,11 @@ public sealed class BundleTests : PackedTest
         Run(Bundles.LoadABs([C], 3, false, false, true));
         Assert.Equal([1, 2, 3], Heard.Select(heard => heard.Id));
         Assert.Equal(1, CountErrors("Can not get load info of AB:nothing."));
+
+        string? told = null;
+        Bundles.LoadAB("nothing", name => told = name, false, false);
+        Assert.Equal("nothing", told);
+        Assert.Equal(2, CountErrors("Can not get load info of AB:nothing."));
     }
 
     [Fact]
