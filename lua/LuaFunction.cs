@@ -75,7 +75,13 @@ public sealed class LuaFunction : LuaReference
         nint L = Begin();
         if (L == 0)
             return;
-        Native.lua_checkstack(L, rest.Length + 8);
+        if (Native.lua_checkstack(L, rest.Length + 8) == 0)
+        {
+            Native.Pop(L, 2);
+            Machine.Report($"a script function can't take {rest.Length + 1} arguments");
+            return;
+        }
+
         Values.Push(L, first);
         foreach (object? value in rest)
             Values.PushObject(L, value);

@@ -79,7 +79,7 @@ public partial class LuaMachine
     /// <summary>Reports a script's error; what the client threw into the script comes with its own stack.</summary>
     internal void Report(string text)
     {
-        if (mLastFailure is { } failure && text.Contains(failure.Message, StringComparison.Ordinal))
+        if (mLastFailure is { Message.Length: > 0 } failure && text.Contains(failure.Message, StringComparison.Ordinal))
             text += "\n" + failure.StackTrace;
         mLastFailure = null;
         mReport(text);

@@ -143,6 +143,17 @@ public class BindingTests : ScriptTest
     }
 
     [Fact]
+    public void A_call_with_too_many_arguments_is_reported()
+    {
+        using LuaFunction count = Ask<LuaFunction>("function(...) answered = select('#', ...) end");
+        count.CallSpread(0, new object?[2_000_000]);
+        Assert.Contains("2000001 arguments", Assert.Single(mErrors));
+
+        count.CallSpread(0, new object?[1000]);
+        Assert.Equal(1001, Ask<int>("answered"));
+    }
+
+    [Fact]
     public void A_listener_that_fails_is_reported_and_the_others_are_called()
     {
         Ask<int>("""
