@@ -13,7 +13,7 @@ public partial class LuaManager
     private const string LIBRARY_PREFIX = "lib_";
     private const string INCOMPLETE = "incomplete";
 
-    /// <summary>Of the bundle that the cached code came from.</summary>
+    /// <summary>Of the bundle that the cached code came from, once all of it is there.</summary>
     private static string? mChunksVersion;
 
     private static Dictionary<string, byte[]> Chunks => GlobalContext.resMgr.luaCaches;
@@ -49,11 +49,11 @@ public partial class LuaManager
         }
 
         Chunks.Clear();
-        mChunksVersion = BundleVersion;
-        KxCoroutine.Execute(LoadLua());
+        mChunksVersion = INCOMPLETE;
+        KxCoroutine.Execute(LoadLua(BundleVersion));
     }
 
-    private IEnumerator LoadLua()
+    private IEnumerator LoadLua(string? version)
     {
         ResMgr resMgr = GlobalContext.resMgr;
         yield return resMgr.LoadLuaAB(resMgr.loadABsUId);
@@ -63,19 +63,24 @@ public partial class LuaManager
             {
                 foreach (TextAsset module in bundle.ReadAll<TextAsset>())
                     Chunks[module.Name] = module.Bytes;
-                resMgr.UnloadLuaAB();
             }
             catch (Exception e)
             {
+                // This login makes do with what was read; the next one reads the bundle again.
                 LogHelper.Error(e.ToString());
+                version = INCOMPLETE;
             }
+
+            resMgr.UnloadLuaAB();
         }
         else
             yield return LoadFiles();
 
         // The host may have ended while it waited.
-        if (this != null)
-            InitEnv();
+        if (this == null)
+            yield break;
+        mChunksVersion = version;
+        InitEnv();
     }
 
     private static IEnumerator LoadFiles()

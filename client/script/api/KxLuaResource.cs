@@ -24,8 +24,8 @@ public static class KxLuaResource
     /// <returns>The number that the event of its end will carry; 0 when there is nothing to fetch.</returns>
     public static long DownLoadAbList(LuaTable names)
     {
-        List<string> wanted = names.ToValues();
-        return wanted.Count > 0 ? Downloads.DownLoadAbList(wanted, 0) : 0;
+        using (names)
+            return names.ToValues() is { Count: > 0 } wanted ? Downloads.DownLoadAbList(wanted, 0) : 0;
     }
 
     /// <summary>Deletes the downloaded copies of all that isn't needed for starting.</summary>

@@ -28,7 +28,7 @@ public static class BindCustom
         (typeof(KxEngineEvent), null),
         (typeof(UIEventTrigger), null),
         (typeof(KxLuaWrapper), null),
-        (typeof(PlayerBrief), null),
+        (typeof(PlayerBrief), "Kestrun.Game.PlayerBrief"),
         (typeof(List<int>), "ListInt"),
         (typeof(List<long>), "ListLong"),
         (typeof(Dictionary<int, string>), "DictIntStr"),

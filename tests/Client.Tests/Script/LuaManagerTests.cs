@@ -89,6 +89,45 @@ public sealed class LuaManagerTests : ScriptHostTest
     }
 
     [Fact]
+    public void A_host_reads_all_modules_where_the_last_one_ended_halfway()
+    {
+        WriteScript("Main", "version = 1");
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        Step();
+        Assert.False(Scripts.IsComplete);
+        GlobalContext.resMgr.luaCaches["first"] = [];
+        GlobalContext.CleanFlowMgrs();
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        StepUntil(() => Scripts.IsComplete);
+        Assert.Equal(1, Ask<int>("version"));
+    }
+
+    [Fact]
+    public void A_module_whose_code_was_dropped_is_read_again_at_the_next_start()
+    {
+        StartScripts("version = 1 Kestrun.KxLuaHelper.RemoveLuaCache('Main')");
+        WriteScript("Main", "version = 2");
+        GlobalContext.CleanFlowMgrs();
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        StepUntil(() => Scripts.IsComplete);
+        Assert.Equal(2, Ask<int>("version"));
+    }
+
+    [Fact]
+    public void The_scripts_hear_of_their_end()
+    {
+        StartScripts("""
+            for _, hook in ipairs { "onQuit", "onClear", "onUninit" } do
+                Kestrun.KxLuaCore[hook] = function() Kestrun.KxLuaHelper.LogError(hook) end
+            end
+            """);
+        Scripts.DoQuit();
+        GlobalContext.CleanFlowMgrs();
+        Assert.Equal(["onQuit", "onClear", "onUninit"], Errors);
+    }
+
+    [Fact]
     public void Errors_in_scripts_are_logged_with_their_place_and_go_no_further()
     {
         WriteScript("ui/broken", "local function open()\n  local x = nil\n  x.y = 1\nend\nreturn open");

@@ -8,7 +8,7 @@ namespace Kestrun.Tests.Script;
 /// <summary>What scripts can ask of the client.</summary>
 public sealed class ScriptOperationTests : ScriptHostTest
 {
-    private const string HELPER = "local H, R, P = Kestrun.KxLuaHelper, Kestrun.KxLuaResource, Kestrun.KxLuaPlatform\n";
+    private const string HELPER = "local H, R, P = Kestrun.KxLuaHelper, Kestrun.KxLuaResource, Kestrun.KxLuaPlatform\nlocal L = ListInt()\n";
 
     [Theory]
     [InlineData("H.GetMD5('')", "D41D8CD98F00B204E9800998ECF8427E")]
@@ -27,12 +27,52 @@ public sealed class ScriptOperationTests : ScriptHostTest
     [InlineData("Kestrun.KxLuaCore.SendProto(5, nil)", "0")]
     [InlineData("type(require('cjson').encode) .. type(require('lpeg').P)", "functionfunction")]
     [InlineData("pcall(require, 'socket.core')", "false")]
+    [InlineData("L:Add(3) or L:AddRange({1, 2}) or L:Sort() or L:IndexOf(3)", "2")]
+    [InlineData("L:AddRange({1, 2, 3}) or L:Insert(1, 9) or L:RemoveAll(function(x) return x < 3 end) + #L * 10", "22")]
+    [InlineData("L:AddRange({1, 2, 3}) or L:Reverse() or L:RemoveRange(0, 1) or L:BinarySearch(9) < 0 and L:ToArray()[0]", "2")]
+    [InlineData("L:Exists(function() return true end) or L:TrueForAll(function() return false end)", "true")]
+    [InlineData("L:AddRange({4, 5}) or L:FindIndex(function(x) return x == 5 end) + L:FindLastIndex(function(x) return x > 3 end)", "2")]
+    [InlineData("L:AsReadOnly().Count + L.Count + L:GetRange(0, 0).Count", "0")]
     public void Operations_answer(string code, string expected)
     {
         StartScripts(HELPER + $"answer = tostring(({code}))");
         Assert.Equal(expected, Ask<string>("answer"));
         if (code.Contains("Directory"))
             Assert.Equal(3, Errors.Count);
+    }
+
+    [Fact]
+    public void Scripts_find_the_clients_types_by_their_names()
+    {
+        StartScripts("""
+            missing = ""
+            for name in ([[
+                Kestrun.UI.ShaderOutline Kestrun.UI.SpriteAsset Kestrun.UI.KxLinkText
+                Kestrun.UI.KxLinkText.KxLinkClickEvent Kestrun.UI.KxSpriteGraphic Kestrun.Effect.PostEffect
+                Kestrun.Effect.BloomEffect Kestrun.Effect.CatlikeBloomEffect Kestrun.Effect.RapidBlurEffect
+                Kestrun.KxLuaCore Kestrun.KxLuaHelper Kestrun.KxLuaPlatform Kestrun.KxLuaResource Kestrun.KxLuaView
+                Kestrun.KxLuaVoice Kestrun.KxEngineEvent Kestrun.UIEventTrigger Kestrun.KxLuaWrapper
+                Kestrun.Game.PlayerBrief ListInt ListLong DictIntStr ListKeyValue Kestrun.ConnectParams
+            ]]):gmatch("%S+") do
+                local found = _G
+                for part in name:gmatch("[^.]+") do found = found and found[part] end
+                if not found then missing = missing .. name .. " " end
+            end
+            """);
+        Assert.Equal("", Ask<string>("missing"));
+    }
+
+    [Theory]
+    [InlineData("DoSchemeLoginGame", "LoginGame")]
+    [InlineData("DoSchemeEnterGame", "EnterGame")]
+    public void Without_a_network_a_flow_of_the_game_starts_at_once(string operation, string flow)
+    {
+        StartScripts();
+        TakeCalls();
+        GlobalConstant.IS_NETWORK = false;
+        Assert.True(Scripts.Machine!.Run($"Kestrun.KxLuaHelper.{operation}()"));
+        GlobalConstant.IS_NETWORK = true;
+        Assert.Contains($"onEvent 110 {flow}", TakeCalls());
     }
 
     [Theory]
