@@ -67,11 +67,17 @@ public static unsafe class SprotoCore
         }
     }
 
-    public static LuaTable decode(LuaMachine machine, SprotoType type, byte[] message)
+    /// <param name="size">How many bytes it took: behind a header lies what it speaks of.</param>
+    /// <param name="reused">Gets the fields, in place of a new table.</param>
+    public static LuaTable decode(
+        LuaMachine machine, SprotoType type, byte[] message, out int size, LuaTable? reused = null)
     {
-        SpObject tree = type.Codec.Decode(type.Record, new SpStream(message, 0, message.Length, message.Length))
+        var input = new SpStream(message, 0, message.Length, message.Length);
+        SpObject tree = type.Codec.Decode(type.Record, input)
             ?? throw new LuaArgumentException($"the message is no {type.Record.Name}", 2);
-        LuaTable table = SprotoValues.ToTable(machine, type.Record, tree);
+        size = input.Position;
+        LuaTable table = reused ?? machine.CreateTable();
+        SprotoValues.Fill(table, machine, type.Record, tree);
         tree.DestroyObj();
         return table;
     }

@@ -19,9 +19,9 @@ internal static class SprotoValues
         return tree;
     }
 
-    public static LuaTable ToTable(LuaMachine machine, SpType type, SpObject tree)
+    /// <summary>Writes a record's fields into a table. What else is there stays.</summary>
+    public static void Fill(LuaTable table, LuaMachine machine, SpType type, SpObject tree)
     {
-        LuaTable table = machine.CreateTable();
         foreach ((string name, SpObject? value) in tree.AsTable()!)
         {
             SpField? field = type.Fields.Values.FirstOrDefault(one => one.Name == name);
@@ -44,7 +44,12 @@ internal static class SprotoValues
 
             table.Set(name, array);
         }
+    }
 
+    private static LuaTable ToTable(LuaMachine machine, SpType type, SpObject tree)
+    {
+        LuaTable table = machine.CreateTable();
+        Fill(table, machine, type, tree);
         return table;
     }
 
@@ -66,6 +71,9 @@ internal static class SprotoValues
                 return ToTree(field.Type!, record);
         }
 
+        // A division in a script gives a fraction, even where that is whole.
+        if (field.Kind == SpValueKind.Integer && value is double number && IsWhole(number))
+            value = (long)number;
         return (field.Kind, value) switch
         {
             (SpValueKind.Integer, long and >= int.MinValue and <= int.MaxValue) =>
@@ -75,6 +83,9 @@ internal static class SprotoValues
             _ => throw Unfit(field, value),
         };
     }
+
+    /// <summary>And so small that no digit is missing.</summary>
+    private static bool IsWhole(double number) => double.IsInteger(number) && Math.Abs(number) <= 1L << 53;
 
     private static LuaArgumentException Unfit(SpField field, object value) =>
         new($"the field {field.Name} of type {field.TypeName} can't hold {value}", 2);

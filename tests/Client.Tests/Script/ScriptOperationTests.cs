@@ -27,6 +27,7 @@ public sealed class ScriptOperationTests : ScriptHostTest
     [InlineData("Kestrun.KxLuaCore.SendProto(5, nil)", "0")]
     [InlineData("type(require('cjson').encode) .. type(require('lpeg').P)", "functionfunction")]
     [InlineData("pcall(require, 'socket.core')", "false")]
+    [InlineData("(function() local n = 0 for _ in pairs(package.preload) do n = n + 1 end return n end)()", "3")]
     [InlineData("L:Add(3) or L:AddRange({1, 2}) or L:Sort() or L:IndexOf(3)", "2")]
     [InlineData("L:AddRange({1, 2, 3}) or L:Insert(1, 9) or L:RemoveAll(function(x) return x < 3 end) + #L * 10", "22")]
     [InlineData("L:AddRange({1, 2, 3}) or L:Reverse() or L:RemoveRange(0, 1) or L:BinarySearch(9) < 0 and L:ToArray()[0]", "2")]

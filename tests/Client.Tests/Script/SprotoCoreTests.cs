@@ -58,6 +58,15 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
         """);
 
     [Fact]
+    public void A_header_is_read_into_a_table_that_is_there_and_tells_where_the_rest_begins() => Run("""
+        local header = core.encode(person, { age = 10 / 2 })
+        local place = { name = "old" }
+        local got, size = core.decode(person, header .. core.encode(person, { name = "Ann" }), place)
+        assert(got == place and place.age == 5 and place.name == "old" and size == #header)
+        assert(not pcall(core.encode, person, { age = 2.5 }))
+        """);
+
+    [Fact]
     public void Scripts_and_client_read_each_other()
     {
         Run("text = core.encode(person, { name = 'Ann', age = 30, scores = { 1 } })");
