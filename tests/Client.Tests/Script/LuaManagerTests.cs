@@ -85,7 +85,7 @@ public sealed class LuaManagerTests : ScriptHostTest
         GlobalContext.CleanFlowMgrs();
         StepUntil(() => GlobalContext.resMgr.luaCaches.Count > 0);
         Step(2);
-        Assert.Null(host.Machine);
+        Assert.Null(host!.Machine);
     }
 
     [Fact]
@@ -125,6 +125,23 @@ public sealed class LuaManagerTests : ScriptHostTest
         Scripts.DoQuit();
         GlobalContext.CleanFlowMgrs();
         Assert.Equal(["onQuit", "onClear", "onUninit"], Errors);
+    }
+
+    [Fact]
+    public void A_script_that_asks_for_another_login_still_comes_to_its_end()
+    {
+        StartScripts("""
+            function Kestrun.KxLuaCore.onLogin()
+                Kestrun.KxLuaHelper.Relogin()
+                Kestrun.KxLuaHelper.LogError("still here")
+            end
+            """);
+        LuaManager host = Scripts;
+        host.DoLogin();
+        Step();
+        Assert.Null(host.Machine);
+        // The chain that starts again finds no scenes here.
+        Assert.Equal("still here", Errors[0]);
     }
 
     [Fact]
