@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Game;
 
 namespace Kestrun.Desktop;
 
@@ -6,7 +7,6 @@ namespace Kestrun.Desktop;
 internal static class FirstScene
 {
     private const string SCENE_BUNDLE = "scene_loading.assets";
-    private const string MANIFEST_BUNDLE = "Resources";
 
     /// <summary>False, with a line in the log, when the package isn't whole.</summary>
     public static bool Open()
@@ -14,7 +14,7 @@ internal static class FirstScene
         GameLayers.Define();
         string folder = Path.Combine(
             App.PackagePath, ResourceHelper.GetPlatformFolderName(App.Platform), "Resources");
-        Bundle? manifestBundle = Bundle.Open(Path.Combine(folder, MANIFEST_BUNDLE));
+        Bundle? manifestBundle = Bundle.Open(Path.Combine(folder, ResMgr.AB_MANIFEST_NAME));
         if (manifestBundle == null || manifestBundle.Read(Manifest.ASSET_NAME) is not Manifest manifest)
             return false;
 

@@ -1,6 +1,7 @@
 using System.Security.Cryptography;
 using System.Text;
 using Engine;
+using Kestrun.Game;
 using Newtonsoft.Json;
 
 namespace Kestrun.Packer;
@@ -11,9 +12,6 @@ namespace Kestrun.Packer;
 /// </summary>
 public sealed class ContentPacker
 {
-    /// <summary>The bundle of the manifest; it has no suffix.</summary>
-    public const string MANIFEST_BUNDLE = "Resources";
-
     private readonly string mOutput;
     private readonly List<PackFile> mFiles;
     private readonly PackIndex mBefore;
@@ -135,7 +133,7 @@ public sealed class ContentPacker
     private void WriteManifest(BundleGraph graph)
     {
         string json = JsonConvert.SerializeObject(graph.Needs, Formatting.Indented).ReplaceLineEndings("\n");
-        var info = new BundleInfo { Name = MANIFEST_BUNDLE, Assets = { [Manifest.ASSET_NAME] = [nameof(Manifest)] } };
+        var info = new BundleInfo { Name = ResMgr.AB_MANIFEST_NAME, Assets = { [Manifest.ASSET_NAME] = [nameof(Manifest)] } };
         Write(info, json, () => [(Manifest.ASSET_NAME, Encoding.UTF8.GetBytes(json))]);
     }
 

@@ -137,10 +137,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
                 CommonHelper.PathCombine(Places.appAbPath, ABFIX_FILE_NAME))) ?? [];
     }
 
-    public string GetFullABName(string abName) =>
-        abName == ResMgr.AB_MANIFEST_NAME || abName.Contains(ResMgr.ABNAME_SUFFIX)
-            ? abName
-            : abName + ResMgr.ABNAME_SUFFIX;
+    public string GetFullABName(string abName) => ResMgr.GetFullABName(abName);
 
     /// <summary>By the file's name, which may lack its ending; null for one that this version doesn't have.</summary>
     public VersionFile.FileInfoStruct? GetFileVerInfo(string fileName) =>
