@@ -20,7 +20,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     }
 
     /// <summary>There is no scene to go to yet.</summary>
-    public void ChangeScene(int sceneId, Vector3 position, int type, int dungeonId) =>
+    public void ChangeScene(int sceneId, Vector3 position, int type, long dungeonId) =>
         LogHelper.Warning($"the scene {sceneId} can't be entered yet");
 
     public void LoginFlow()

@@ -1,8 +1,52 @@
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Game;
+
 namespace Kestrun;
 
-/// <summary>Short questions about the open scene.</summary>
-public static class SceneHelper
+/// <summary>What a map forbids.</summary>
+public static class KxBanType
 {
-    /// <summary>Nobody has entered the game yet.</summary>
-    public static bool IsHero(long id) => false;
+    public const int NoMount = 1;
+    public const int NoRun = 2;
+}
+
+/// <summary>
+/// Short questions about the open scene, for scripts, trials and effects. Whoever was given a scene asks that one.
+/// </summary>
+public static partial class SceneHelper
+{
+    /// <summary>A place with rules of its own.</summary>
+    private const int SINGLE_YH = 6700;
+
+    private static SceneManager? Scene => GlobalContext.sceneManager == null ? null : GlobalContext.sceneManager;
+
+    public static bool IsOldAysnMode() => Scene is { oldAsynMode: true };
+    public static bool IsSingleYH() => Scene?.GetSceneData().levelId == SINGLE_YH;
+    public static bool IsHero(long id) => Scene is { } scene && scene.IsHero(id);
+    public static bool IsHeroAbout(long id) => Scene is { } scene && scene.IsHeroAbout(id);
+    public static bool IsHeroPet(long id, EntityData? data) => Scene is { } scene && scene.IsHeroPet(id, data);
+    public static bool IsHeroTeamMember(long id) => Scene is { } scene && scene.IsHeroTeamMember(id);
+    public static HeroData? GetHeroData() => Scene?.GetHeroData();
+    public static void CalcAroundList(PosData center, float radius) => Scene?.CalcAroundList(center, radius);
+    public static int GetHeroLvl(int defaultLevel) => Scene?.GetHeroLvl(defaultLevel) ?? defaultLevel;
+    public static string GetHeroName() => GetHeroData()?.coreData.nickName ?? "";
+    public static EntityData? GetEntityData(long id) => Scene?.GetEntityData(id);
+    public static T? GetObjectById<T>(long id) where T : class => Scene?.GetObjectById<T>(id);
+    public static int GetServerLevel() => Scene?.serverLevel ?? 0;
+
+    public static bool IsEntityVisible(long id, bool checkHide) =>
+        Scene is { } scene && scene.IsEntityVisible(id, checkHide);
+
+    public static bool IsPreventWorldBossSceneAttack(FightData? target) =>
+        Scene is { } scene && scene.IsPreventWorldBossSceneAttack(target);
+
+    /// <param name="banType">One of <see cref="KxBanType"/>.</param>
+    public static bool IsBanInScene(int banType)
+    {
+        int mapId = GlobalContext.loginManager.playerInfo.mapId;
+        MapConfig? map = ConfigHelper.GetConfig<MapConfig>(ResourceDefine.WorldCfg, mapId) ??
+            ConfigHelper.GetConfig<MapConfig>(ResourceDefine.LevelCfg, mapId);
+        return map?.notAllowOper?.Contains(banType) ?? false;
+    }
 }

@@ -1,72 +1,112 @@
 using Engine;
+using Kestrun.Data;
 
 namespace Kestrun.Game;
 
-/// <summary>The scene hub: owns the managers that a scene needs, and steps them in their order.</summary>
-public sealed class SceneManager : FrameSingleton<SceneManager>
+/// <summary>
+/// The scene hub: owns the managers that a scene needs, steps them in their order, and is the one way to what they know.
+/// </summary>
+public sealed partial class SceneManager : FrameSingleton<SceneManager>
 {
-    private readonly List<BaseMgr> mSceneMgrs = [];
+    /// <summary>Made anew with each game session, in the order in which they run.</summary>
+    private readonly List<BaseMgr> mManagers = [];
+
+    /// <summary>As old as the hub. They run after the others.</summary>
+    private readonly List<BaseMgr> mBeforeMgr = [];
+
+    private DataMgr? mDataMgr;
     private CacheMgr? mCacheMgr;
     private ResourceMgr? mResourceMgr;
 
-    /// <summary>The server sends entities' attributes only when asked.</summary>
+    /// <summary>The entities of the scene; none before the game.</summary>
+    public IEntityRegistry? entities { get; set; }
+
+    /// <summary>The server sends entities' attributes only when asked, and the client computes fights itself.</summary>
     public bool oldAsynMode { get; set; }
+
+    /// <summary>How far the server's players have come.</summary>
+    public int serverLevel { get; set; } = 39;
+
+    public override void Init()
+    {
+        base.Init();
+        foreach (BaseMgr manager in mBeforeMgr)
+            manager.OnInit();
+    }
 
     /// <summary>Creates the managers of the game's scenes.</summary>
     public void DoLoad()
     {
-        DoClean();
-        mSceneMgrs.Add(mCacheMgr = new CacheMgr(this));
-        mSceneMgrs.Add(mResourceMgr = new ResourceMgr(this));
-        foreach (BaseMgr manager in mSceneMgrs)
+        mManagers.Add(mDataMgr = new DataMgr(this));
+        mManagers.Add(mResourceMgr = new ResourceMgr(this));
+        mBeforeMgr.Add(mCacheMgr = new CacheMgr(this));
+        foreach (BaseMgr manager in mManagers)
             manager.OnInit();
     }
 
     public override void Loop()
     {
-        foreach (BaseMgr manager in mSceneMgrs)
-            manager.OnLoop();
+        if (GlobalContext.appMgr != null && GlobalContext.appMgr.isPauseLoop)
+            return;
+        base.Loop();
+        Step(mManagers);
+        Step(mBeforeMgr);
     }
 
-    public override void DoChangeBefore() => mSceneMgrs.ForEach(manager => manager.OnBefore());
-    public override void DoChangeAfter() => mSceneMgrs.ForEach(manager => manager.OnAfter());
-
-    public override void DoClean()
+    public override void DoChangeBefore()
     {
-        for (int i = mSceneMgrs.Count - 1; i >= 0; i--)
-            mSceneMgrs[i].OnUninit();
-        mSceneMgrs.Clear();
-        mCacheMgr = null;
-        mResourceMgr = null;
+        Backwards(mManagers, manager => manager.OnBefore());
+        Backwards(mBeforeMgr, manager => manager.OnBefore());
     }
 
-    /// <summary>There are no entities yet.</summary>
-    public T? GetObjectById<T>(long id) where T : class => null;
-
-    public SceneObject? GetGO(string path, long id) => mCacheMgr?.GetGO(path, id);
-    public SceneObject? GetOrLoadGO(string path, long id) => mCacheMgr?.GetOrLoadGO(path, id);
-
-    public void CacheGO(string path, SceneObject? go)
+    public override void DoChangeAfter()
     {
-        if (mCacheMgr is null)
-            EngineObject.Destroy(go);
-        else
-            mCacheMgr.CacheGO(path, go);
+        const string PLATES = "UICamera/ModelLayer/ScreenSpriteWindow/TitleSprite";
+        GlobalContext.nameParent = CommonHelper.TransformFind(SceneObject.Find("UICamera"), PLATES);
+        mManagers.ForEach(manager => manager.OnAfter());
+        mBeforeMgr.ForEach(manager => manager.OnAfter());
     }
 
-    public void PutLoadEntityGameObjectTask(
-        string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData, bool isNeedCache) =>
-        mResourceMgr?.PutEntityGameObjectLoadDataTask(path, isSync, callback, notifyData, isNeedCache);
+    /// <summary>A lost connection is back: everybody forgets what he knew.</summary>
+    public void ReconnectClearData()
+    {
+        Backwards(mManagers, manager => manager.OnUninit());
+        Backwards(mBeforeMgr, manager => manager.OnUninit());
+    }
 
-    /// <summary>The picture's width to the screen's. The world is drawn at the screen's own resolution so far.</summary>
-    public float GetResolutionRatio() => 1;
+    /// <summary>The player is in the game again.</summary>
+    public void ReconnectInitData()
+    {
+        Backwards(mManagers, manager => manager.OnInit());
+        Backwards(mBeforeMgr, manager => manager.OnInit());
+    }
 
-    /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
-    public void RecvLuaData(int dataId, KxKeyValue keyValue) { }
+    /// <summary>Takes every manager down.</summary>
+    public void Clean()
+    {
+        ReconnectClearData();
+        mManagers.Clear();
+        mBeforeMgr.Clear();
+    }
 
-    public void StartRecord() { }
-    public void StopRecord(bool bCancel) { }
-    public void PlayVoice(string shareId, bool playNow) { }
-    public void StopVoice() { }
-    public void ChangeVoiceMode(int mode) { }
+    public override void DoClean() => Clean();
+
+    public override void Uninit()
+    {
+        Clean();
+        base.Uninit();
+    }
+
+    /// <summary>By index: a manager may bring about the end of the session, which empties the lists.</summary>
+    private static void Step(List<BaseMgr> managers)
+    {
+        for (int i = 0; i < managers.Count; i++)
+            managers[i].OnLoop();
+    }
+
+    private static void Backwards(List<BaseMgr> managers, Action<BaseMgr> action)
+    {
+        for (int i = managers.Count - 1; i >= 0; i--)
+            action(managers[i]);
+    }
 }

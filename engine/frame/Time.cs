@@ -15,7 +15,7 @@ public static class Time
     public static int TargetRate { get; set; }
 
     /// <summary><see cref="Now"/> for long runs: a float of many hours has no milliseconds any more.</summary>
-    internal static double ExactNow { get; private set; }
+    public static double ExactNow { get; private set; }
 
     static Time() => Reset();
 

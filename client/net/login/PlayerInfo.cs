@@ -40,7 +40,7 @@ public sealed class PlayerInfo
     public void UpdateProp(string key, object? value) => (mProps ??= [])[key] = value;
 
     /// <summary>Takes over all that isn't null. Some attributes have a field besides.</summary>
-    public void UpdateProps(IReadOnlyDictionary<string, object>? values)
+    public void UpdateProps(IReadOnlyDictionary<string, object?>? values)
     {
         mProps ??= [];
         if (values is null)

@@ -66,7 +66,7 @@ public static partial class ProtoHelper
     }
 
     /// <summary>Replaces the map's contents by a table's members; without a table they stay.</summary>
-    public static void Convert2PropDic(SpTable? table, ref Dictionary<string, object> map)
+    public static void Convert2PropDic(SpTable? table, ref Dictionary<string, object?> map)
     {
         if (table is null)
             return;

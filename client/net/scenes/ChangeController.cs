@@ -22,7 +22,7 @@ public sealed class ChangeController : FlowController
     /// <summary>Why the server refused, or 0.</summary>
     public int errorCode;
 
-    private Dictionary<string, object> mExtraDic = [];
+    private Dictionary<string, object?> mExtraDic = [];
 
     /// <summary>The kind of change, as the server knows it.</summary>
     public int type { get; set; }

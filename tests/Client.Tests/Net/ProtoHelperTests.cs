@@ -37,7 +37,7 @@ public sealed class ProtoHelperTests : WorldTest
         Assert.Equal([new("hp", 5L), new("name", "Rowan")], ProtoHelper.ToKeyList(table)!);
         Assert.Equal(1, CountErrors("key = gone is null"));
 
-        var map = new Dictionary<string, object> { ["old"] = 1 };
+        var map = new Dictionary<string, object?> { ["old"] = 1 };
         ProtoHelper.Convert2PropDic(null, ref map);
         Assert.Equal(["old"], map.Keys);
         ProtoHelper.Convert2PropDic(table.AsTable(), ref map);

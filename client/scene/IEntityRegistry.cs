@@ -1,0 +1,27 @@
+using System.Numerics;
+
+namespace Kestrun;
+
+/// <summary>Who knows the entities that stand in the scene. Their data hears of them only through this.</summary>
+public interface IEntityRegistry
+{
+    /// <summary>Somebody of that id stands in the scene.</summary>
+    bool IsExist(long id);
+    T? GetObjectById<T>(long id) where T : class;
+    /// <summary>Entities that wait to be used again.</summary>
+    int GetCacheCount();
+}
+
+/// <summary>What the data of an entity may ask of it directly. All else goes through the data's nodes.</summary>
+public interface ISceneEntity
+{
+    /// <summary>Setting it places the entity there at once and ends its move.</summary>
+    Vector3 position { get; set; }
+
+    /// <param name="isForce">Whatever it is doing.</param>
+    /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
+    void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct);
+
+    /// <summary>Shows the entity, if it is to be seen at all, or hides it.</summary>
+    void UpdateVisible(bool visible);
+}

@@ -1,0 +1,17 @@
+namespace Kestrun.Game;
+
+/// <content>What waits for the managers of pictures, effects and voices.</content>
+public sealed partial class SceneManager
+{
+    /// <summary>The picture's width to the screen's. The world is drawn at the screen's own resolution so far.</summary>
+    public float GetResolutionRatio() => 1;
+
+    /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
+    public void RecvLuaData(int dataId, KxKeyValue keyValue) { }
+
+    public void StartRecord() { }
+    public void StopRecord(bool bCancel) { }
+    public void PlayVoice(string shareId, bool playNow) { }
+    public void StopVoice() { }
+    public void ChangeVoiceMode(int mode) { }
+}

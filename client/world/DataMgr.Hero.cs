@@ -1,0 +1,119 @@
+using System.Numerics;
+using Kestrun.Game;
+
+namespace Kestrun.Data;
+
+/// <content>The player's own hero.</content>
+public sealed partial class DataMgr
+{
+    private const string DEFAULT_NAME = "Wanderer";
+    private const int OFFLINE_PET = 401;
+    private const int OFFLINE_PET_LEVEL = 30;
+
+    private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
+
+    /// <summary>Brings the hero into the scene as the player's record describes him.</summary>
+    public void CreateHero()
+    {
+        Player.petEntityId = 0;
+        if (GlobalConstant.IS_NETWORK)
+            CreateMultiHero();
+        else
+            CreateSingleHero(0, null);
+    }
+
+    public void CreateMultiHero()
+    {
+        PlayerInfo player = Player;
+        var core = new PlayerCoreData
+        {
+            id = player.entityId,
+            configID = player.playerId,
+            etype = EntityType.Hero,
+            nickName = player.name,
+            prof = player.prof,
+            mapId = player.mapId,
+            position = new Vector3(player.mapX, player.mapY, player.mapZ),
+            magicalList = player.magicalList,
+        };
+        mHeroID = core.id;
+        mScene.CreateEntity(core);
+    }
+
+    /// <summary>A hero for playing alone, and a pet beside him.</summary>
+    /// <param name="profession">0 for the player's own.</param>
+    public void CreateSingleHero(int profession, string? name)
+    {
+        PlayerInfo player = Player;
+        var place = new Vector3(player.mapX, player.mapY, player.mapZ);
+        Quaternion rotation = Engine.Angles.ToRotation(new Vector3(0, 0, 1));
+        int prof = profession == 0 ? player.prof : profession;
+        player.playerId = prof;
+        mHeroID = mScene.CreateEntity(new PlayerCoreData
+        {
+            configID = prof,
+            etype = EntityType.Hero,
+            nickName = string.IsNullOrEmpty(name) ? DEFAULT_NAME : name,
+            prof = prof,
+            mapId = player.mapId,
+            position = place,
+            rotation = rotation,
+            magicalList = EntityUtil.GetPlayerRandomMagicList(prof),
+        });
+        mScene.CreateEntity(new PetCoreData
+        {
+            configID = OFFLINE_PET,
+            etype = EntityType.Pet,
+            level = OFFLINE_PET_LEVEL,
+            belongID = mHeroID,
+            position = place + new Vector3(0, 0, 2),
+            rotation = rotation,
+            magicalList = EntityUtil.GetPetRandomMagicList(),
+        });
+    }
+
+    /// <summary>The hero stands in the scene. Where he plays alone, the client simulates him too.</summary>
+    private void OnEnterScene()
+    {
+        if (heroData is not { } hero || !mSceneData.singleScene)
+            return;
+        hero.SetMode(EntityMode.SINGLE);
+        foreach (int buff in mSceneData.addBuff ?? [])
+            hero.buffData.AddBuff(buff);
+    }
+
+    public void JoystickControl(Vector3 direction)
+    {
+        if (heroData is not { } hero)
+            return;
+        hero.stickDirection = direction;
+        hero.coreData.forward = direction;
+    }
+
+    /// <summary>Fresh fight attributes from the server.</summary>
+    /// <param name="id">0 for the hero.</param>
+    public void UpdateFightProps(Dictionary<string, object?> props, long id)
+    {
+        FightData? fighter = heroData;
+        if (id == 0 || IsHero(id))
+        {
+            Player.UpdateProps(props);
+            // In a single-player place the hero's own figures are the client's business.
+            if (fighter is not null && fighter.IsSingleMode() && !mScene.GetPhaseMode())
+                return;
+        }
+        else
+            fighter = GetEntityData(id) as FightData;
+        fighter?.coreProp.UpdateFightProps(props);
+    }
+
+    public void UpdateHeroExtraProp(Dictionary<string, object?> props)
+    {
+        Player.UpdateProps(props);
+        heroData?.ParseProp(props);
+        if (props.ContainsKey(PropDefine.level))
+            GlobalContext.platformManager.SubmitGameData(U8ExtraGameData.TYPE_LEVEL_UP, null);
+        else if (props.ContainsKey(PropDefine.vip))
+            GlobalContext.platformManager.SubmitGameData(U8ExtraGameData.TYPE_VIP_UP, null);
+    }
+}

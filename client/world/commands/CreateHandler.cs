@@ -1,0 +1,52 @@
+namespace Kestrun.Data;
+
+/// <summary>Through this node an entity asks for others: bullets, followers.</summary>
+public sealed class CreateHandler() : KxData(DataDefine.CreateHandler, true, false)
+{
+    private readonly List<BaseCoreData> mCreateList = [];
+    private readonly List<long> mFollowList = [];
+
+    public void AddCreateData(BaseCoreData data)
+    {
+        mCreateList.Add(data);
+        DirtyData();
+    }
+
+    public void AddCreateData(List<BaseCoreData?> datas)
+    {
+        mCreateList.AddRange(datas.OfType<BaseCoreData>());
+        DirtyData();
+    }
+
+    public List<BaseCoreData> GetCreateList() => mCreateList;
+    public void ClearCreateList() => mCreateList.Clear();
+
+    /// <summary>Remembers a follower that was made through this node.</summary>
+    public void AddFollow(long id) => mFollowList.Add(id);
+
+    public List<long> GetFollowList() => mFollowList;
+    public void ClearFollowList() => mFollowList.Clear();
+}
+
+/// <summary>Through this node an entity asks that others go.</summary>
+public sealed class DelHandler() : KxData(DataDefine.DelHandler, true, false)
+{
+    private readonly List<long> mDelList = [];
+
+    public void AddDelData(long id)
+    {
+        mDelList.Add(id);
+        DirtyData();
+    }
+
+    public void AddDelData(List<long>? ids)
+    {
+        if (ids is not { Count: > 0 })
+            return;
+        mDelList.AddRange(ids);
+        DirtyData();
+    }
+
+    public List<long> GetDelList() => mDelList;
+    public void ClearList() => mDelList.Clear();
+}

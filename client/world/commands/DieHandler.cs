@@ -1,0 +1,60 @@
+namespace Kestrun.Data;
+
+/// <summary>Who killed the entity. The first one keeps the honour.</summary>
+public sealed class DieHandler() : KxData(DataDefine.DieHandler, true, false)
+{
+    private long mKillerID;
+
+    public long killerID
+    {
+        get => mKillerID;
+        set
+        {
+            if (value == 0 || mKillerID > 0)
+                return;
+            mKillerID = value;
+            DirtyData();
+        }
+    }
+
+    /// <summary>The entity lives again.</summary>
+    public void ClearKiller() => mKillerID = 0;
+}
+
+/// <summary>Whether a dead entity has faded away.</summary>
+public sealed class FadeHandler() : KxData(DataDefine.FadeHandler, true, false)
+{
+    private bool mFaded;
+
+    public bool faded
+    {
+        get => mFaded;
+        set
+        {
+            mFaded = value;
+            DirtyData();
+        }
+    }
+}
+
+public enum LootState
+{
+    Alive = 0,
+    Overdue = 1,
+    Picking = 2,
+}
+
+public sealed class LootStateHandler() : KxData(DataDefine.LootStateHandler, true, false)
+{
+    private LootState mState;
+
+    public LootState State
+    {
+        get => mState;
+        set
+        {
+            mState = value;
+            DirtyData();
+        }
+    }
+}

@@ -1,0 +1,51 @@
+namespace Kestrun.Data;
+
+/// <summary>How a number above somebody's head is to look.</summary>
+public enum DamageType
+{
+    HURT = 1,
+    HERO_HURT = 2,
+    CRIT = 3,
+    DODGE = 4,
+    DEFENSE = 5,
+    CURE = 6,
+    BLOCK = 13,
+    ROUT = 14,
+    ROUT_CRIT = 15,
+    HH_HURT = 16,
+    CQ_HURT = 17,
+    HD_HURT = 18,
+    SB_HURT = 19,
+    ZM_HURT = 20,
+    QK_HURT = 21,
+    WX_HURT = 22,
+}
+
+/// <summary>Through this node a number is shown above a fighter.</summary>
+public sealed class DamageData() : KxData(DataDefine.Damage, true, false)
+{
+    public DamageType type;
+    public long hitId;
+    public int value;
+    public bool isShake;
+
+    /// <summary>A blow that did nothing was dodged.</summary>
+    public void Trigger(DamageType type, long hitId, int value, bool isShake)
+    {
+        if (value < 0 && type is DamageType.HURT or DamageType.HERO_HURT or DamageType.CRIT && value < 0)
+            return;
+        this.type = value == 0 ? DamageType.DODGE : type;
+        this.hitId = hitId;
+        this.value = value;
+        this.isShake = isShake;
+        DirtyData();
+    }
+}
+
+/// <summary>The client's own idea of damage, for fights without a server.</summary>
+public static class DamageHelper
+{
+    public static int serverTime => throw new NotImplementedException();
+    public static int randomseed => throw new NotImplementedException();
+    public static int CalcDamage(FightData hitter, FightData target) => throw new NotImplementedException();
+}

@@ -1,0 +1,165 @@
+using Kestrun.Config;
+
+namespace Kestrun.Data;
+
+/// <summary>The root of an entity's tree, and the base of what each kind of entity has.</summary>
+public partial class EntityData : KxData
+{
+    public readonly BaseCoreData coreData;
+
+    public readonly CreateHandler createHandler = new();
+    public readonly DelHandler delHandler = new();
+    public readonly MoveHandler moveHandler = new();
+    public readonly FlyHandler flyHandler = new();
+    public readonly RotateHandler rotateHandler = new();
+    public readonly FadeHandler fadeHandler = new();
+    public readonly RollHandler rollHandler = new();
+    public readonly DieHandler dieHandler = new();
+    public readonly OutLookData outlook = new();
+    public readonly EffectData effect = new();
+    public readonly StateData stateData = new();
+    public readonly ModelData modelData = new();
+    public readonly PropData coreProp = new();
+
+    /// <summary>The properties that count at the moment: a transformation may bring its own.</summary>
+    public PropData mCurProp;
+
+    /// <summary>The entity's record, set by the entity before <see cref="Init"/>.</summary>
+    public EntityConfig? config;
+    public bool isDead;
+    /// <summary>As of the last data loop.</summary>
+    public bool isInView;
+
+    private readonly Dictionary<int, string> mMotionDic = [];
+    private readonly Dictionary<int, string> mMotionPathDic = [];
+    private Camp mCamp;
+    private bool mIsInHide = true;
+    private PropBaseData mHideState = null!;
+    private PropBaseData mSoul = null!;
+
+    public EntityData(BaseCoreData coreData) : base(DataDefine.Root, false, false)
+    {
+        id = coreData.id;
+        this.coreData = coreData;
+        mCurProp = coreProp;
+    }
+
+    /// <summary>The property "isStory": the entity plays a part in a story.</summary>
+    public PropBaseData storyData { get; private set; } = null!;
+
+    public PropData propertyData => mCurProp;
+
+    /// <summary>The looks: the ids of what the entity wears.</summary>
+    public virtual int[]? magicalList
+    {
+        set
+        {
+            coreData.magicalList = value;
+            outlook.ParseMagic(value, true);
+        }
+    }
+
+    public virtual bool isShowEffect
+    {
+        get => true;
+        set { }
+    }
+
+    public virtual Camp camp
+    {
+        get => mCamp;
+        set => mCamp = value;
+    }
+
+    /// <summary>Nobody may aim at it now.</summary>
+    public virtual bool isForbid => stateData.state is State.DIE or State.APPEAR or State.DISAPPEAR or State.JUMP;
+
+    /// <summary>Not shown, though it may be in view.</summary>
+    public bool isInHide
+    {
+        get => mIsInHide;
+        set
+        {
+            if (mIsInHide == value)
+                return;
+            mIsInHide = value;
+            coreProp.SetProp(PropDefine.isInHide, value);
+        }
+    }
+
+    public override void OnCreate()
+    {
+        base.OnCreate();
+        AddData(coreData);
+        AddData(fadeHandler);
+        AddData(dieHandler);
+        AddData(createHandler);
+        AddData(delHandler);
+        AddData(flyHandler);
+        AddData(moveHandler);
+        AddData(rollHandler);
+        AddData(rotateHandler);
+        AddData(outlook);
+        AddData(effect);
+        AddData(stateData);
+        AddData(modelData);
+        AddData(coreProp);
+        storyData = coreProp.SetProp(PropDefine.isStory, 0)!;
+        mHideState = coreProp.GetProp(PropDefine.hideState)!;
+        mSoul = coreProp.GetProp(PropDefine.isSoul)!;
+        isInHide = true;
+        isDead = false;
+    }
+
+    /// <summary>The entity is set up: its record gives the model, its core data the rest of its looks.</summary>
+    public virtual void Init()
+    {
+        if (config is not null)
+            outlook.curModel = config.modelId;
+        magicalList = coreData.magicalList;
+    }
+
+    /// <summary>Takes over the properties that came with the core data.</summary>
+    public virtual void UpdatePropData() => isDead = coreProp.GetLongProp(PropDefine.hp) == 0;
+
+    public virtual void ParseProp(Dictionary<string, object?>? props) => coreProp.Parse(props);
+
+    public virtual void SetMode(EntityMode mode) => coreData.mode = mode;
+    public EntityMode GetMode() => coreData.mode;
+
+    /// <summary>The client simulates it.</summary>
+    public bool IsSingleMode() => coreData.IsSingleMode();
+
+    public virtual bool IsEnemy(EntityData? target) => false;
+
+    public PosData GetPosData() => coreData.posData;
+
+    /// <summary>Dead, and on the way as a soul.</summary>
+    public bool IsSoulState() => mSoul.GetIntTotal() == 1;
+    public bool IsHideState() => mHideState.GetBoolValue();
+    public bool IsVisibleFlag() => coreProp.GetBoolProp(PropDefine.visibleFlag);
+
+    /// <summary>From now on this entity plays another motion in a state, perhaps out of another file.</summary>
+    public void ChangeMotion(int state, string motion, string? path)
+    {
+        mMotionDic[state] = motion;
+        if (!string.IsNullOrEmpty(path))
+            mMotionPathDic[state] = path;
+    }
+
+    public string? GetMotion(int state) => mMotionDic.GetValueOrDefault(state);
+    public string? GetMotionPath(int state) => mMotionPathDic.GetValueOrDefault(state);
+
+    public void RevertMotion(int state)
+    {
+        mMotionDic.Remove(state);
+        mMotionPathDic.Remove(state);
+    }
+
+    public override void Loop()
+    {
+        base.Loop();
+        if (coreProp.IsNeedAsyn())
+            coreProp.DirtyData();
+    }
+}

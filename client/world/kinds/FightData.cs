@@ -1,0 +1,148 @@
+using Engine;
+using Kestrun.Config;
+
+namespace Kestrun.Data;
+
+/// <summary>The data of everybody who fights.</summary>
+public class FightData(BaseCoreData coreData) : EntityData(coreData)
+{
+    private const int FRIENDS = 1;
+    private const int ENEMIES = 2;
+
+    /// <summary>Seconds between two ticks of regeneration.</summary>
+    public readonly float RECOVER_INTERVAL = EntityUtil.GetReversionDuration();
+
+    /// <summary>The skill in use, or the last one.</summary>
+    public readonly AoiSkillData aoiSkillData = new();
+    public readonly SkillHandler skillHandler = new();
+    public readonly SkillCDData skillCDData = new();
+    public readonly FeatureData featureData = new();
+    public readonly BuffData buffData = new();
+    public readonly GestSkillData gestData = new();
+    public readonly DamageData damage = new();
+    /// <summary>The properties of a transformation that has its own.</summary>
+    public readonly PropData changeProp = new() { name = DataDefine.ChangeProp };
+    public readonly CosPlayData cosPlayData = new();
+    public readonly ClickData clickData = new();
+
+    /// <summary>The number of the attack's check box that was reached last, from 1; 0 without an attack.</summary>
+    public int checkBoxStep;
+
+    protected double mReversionTime;
+
+    /// <summary>The skill of a special kind that runs at the moment.</summary>
+    public SpecialSkillData? specialSkillData { get; private set; }
+
+    public override Camp camp
+    {
+        get => (Camp)coreProp.GetIntProp(PropDefine.campId, true);
+        set => coreProp.SetProp(PropDefine.campId, (int)value);
+    }
+
+    public override void OnCreate()
+    {
+        base.OnCreate();
+        changeProp.SetNotifyType(PropNotifyType.PART);
+        AddData(cosPlayData);
+        AddData(damage);
+        AddData(featureData);
+        AddData(buffData);
+        AddData(aoiSkillData);
+        AddData(skillCDData);
+        AddData(skillHandler);
+        AddData(gestData);
+        AddData(changeProp);
+        AddData(clickData);
+        changeProp.SetUseLocal(true);
+    }
+
+    public override void ParseProp(Dictionary<string, object?>? props)
+    {
+        base.ParseProp(props);
+        if (cosPlayData.isChangeProp)
+            changeProp.Parse(props);
+    }
+
+    public override void SetMode(EntityMode mode)
+    {
+        base.SetMode(mode);
+        buffData.SetMode(mode);
+        featureData.SetMode(mode);
+    }
+
+    public bool IsFightState() => coreProp.GetIntProp(PropDefine.fightState, true) == 1;
+    public void SetFightState(bool state) => coreProp.SetProp(PropDefine.fightState, state ? 1 : 0);
+
+    /// <summary>Begins the special part of a skill, if it has one; an earlier one ends.</summary>
+    public void CreateSpecialSkill(int skillId)
+    {
+        var row = ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId);
+        ClearSpecialSkill();
+        specialSkillData = SkillFactory.CreateSkill(coreData, row);
+        AddData(specialSkillData);
+    }
+
+    public void ClearSpecialSkill()
+    {
+        if (specialSkillData is not { } skill)
+            return;
+        specialSkillData = null;
+        skill.Trigger(SkillTriggerType.OnSkillEnd, null);
+        RemoveData(skill);
+    }
+
+    /// <param name="type">0 for all, 1 for friends, 2 for enemies.</param>
+    /// <param name="checkHide">Leave out enemies who hide.</param>
+    public List<FightData> GetArounds(float distance, int type, bool checkHide)
+    {
+        List<FightData> found = [];
+        foreach (long around in GetPosData().GetAroundList(distance))
+        {
+            if (scene.GetEntityData(around) is not FightData data || data.IsSoulState() || !IsModeFit(data, false))
+                continue;
+            bool isMeant = type switch
+            {
+                0 => true,
+                FRIENDS => !IsEnemy(data),
+                _ => IsEnemy(data) && !(checkHide && data.IsHideState()),
+            };
+            if (isMeant)
+                found.Add(data);
+        }
+        return found;
+    }
+
+    public List<FightData> GetAroundEnemy(float distance, bool checkHide) => GetArounds(distance, ENEMIES, checkHide);
+    public List<FightData> GetAroundFriend(float distance) => GetArounds(distance, FRIENDS, false);
+
+    /// <summary>Gives some life back from time to time.</summary>
+    public virtual void OnUpdateReversion()
+    {
+        if (!isDead && scene.oldAsynMode)
+            Recover();
+    }
+
+    public override void Loop()
+    {
+        base.Loop();
+        if (cosPlayData.isChangeProp && changeProp.IsNeedAsyn())
+            changeProp.DirtyData();
+        OnUpdateReversion();
+    }
+
+    public override void Destroy()
+    {
+        ClearSpecialSkill();
+        base.Destroy();
+    }
+
+    /// <returns>How much life that really gave.</returns>
+    protected float Recover()
+    {
+        float amount = mCurProp.GetFloatProp(PropDefine.reversion, true);
+        if (amount <= 0 || Time.ExactNow - mReversionTime < RECOVER_INTERVAL)
+            return 0;
+        mReversionTime = Time.ExactNow;
+        return mCurProp.AddVar(PropDefine.hp, amount);
+    }
+}

@@ -1,0 +1,158 @@
+using Engine;
+using Kestrun.Config;
+
+namespace Kestrun.Data;
+
+/// <summary>Which changed properties a set hands to the scripts.</summary>
+public enum PropNotifyType
+{
+    NEVER = 0,
+    ALL = 1,
+    /// <summary>Those that the parameter "entityPropNotify" names for the kind of entity.</summary>
+    PART = 2,
+}
+
+/// <summary>An attack that counted when it was made.</summary>
+public readonly record struct CacheSkillData(
+    long hitID, long behitID, int skillID, int skillLvl, int seed, float hurtRate);
+
+/// <summary>The properties of an entity, by name. One that nobody has set yet is made at the first question.</summary>
+public sealed partial class PropData : KxData
+{
+    private readonly Dictionary<string, PropBaseData> mPropDic = [];
+    private readonly List<CacheSkillData> mCacheList = [];
+
+    public PropData() : base(DataDefine.Prop, true, false) => mAsynTime = Time.ExactNow;
+
+    public override void OnCreate()
+    {
+        base.OnCreate();
+        Link(PropDefine.hp, PropDefine.hpMax);
+        Link(PropDefine.shield, PropDefine.shieldMax);
+    }
+
+    public override void Destroy()
+    {
+        mCacheList.Clear();
+        mPropDic.Clear();
+        mAysnList.Clear();
+        base.Destroy();
+    }
+
+    /// <returns>None only for an empty name.</returns>
+    public PropBaseData? GetProp(string? name)
+    {
+        if (string.IsNullOrEmpty(name))
+            return null;
+        if (!mPropDic.TryGetValue(name, out PropBaseData? prop))
+        {
+            mPropDic.Add(name, prop = new PropBaseData(name));
+            AddData(prop);
+        }
+        return prop;
+    }
+
+    /// <summary>What another property limits stays below it.</summary>
+    /// <returns>None when there is no value.</returns>
+    public PropBaseData? SetProp(string name, object? value)
+    {
+        if (value is null || GetProp(name) is not { } prop)
+            return null;
+        if (prop.maxRelativeKey.Length > 0)
+        {
+            long cap = GetLongProp(prop.maxRelativeKey);
+            prop.value = value;
+            prop.value = Math.Min(prop.GetLongValue(), cap);
+        }
+        else
+            prop.value = value;
+        if (prop.isNeedAysn)
+            SetAsyn();
+        return prop;
+    }
+
+    /// <summary>Takes over many properties. Life comes last, so that it meets its new maximum.</summary>
+    public void Parse(Dictionary<string, object?>? props)
+    {
+        if (props is null)
+            return;
+        object? hp = null, shield = null;
+        foreach (var (name, value) in props)
+        {
+            if (value is null)
+                LogHelper.Error($"key = {name} is null");
+            else if (name == PropDefine.hp)
+                hp = value;
+            else if (name == PropDefine.shield)
+                shield = value;
+            else
+                SetProp(name, value);
+        }
+        SetProp(PropDefine.shield, shield);
+        SetProp(PropDefine.hp, hp);
+    }
+
+    public int GetIntProp(string name, bool withVariation) =>
+        GetProp(name) is { } prop ? withVariation ? prop.GetIntTotal() : prop.GetIntValue() : 0;
+
+    public float GetFloatProp(string name, bool withVariation) =>
+        GetProp(name) is { } prop ? withVariation ? prop.GetFloatTotal() : prop.GetFloatValue() : 0;
+
+    public long GetLongProp(string name) => GetProp(name)?.GetLongValue() ?? 0;
+    public bool GetBoolProp(string name) => GetProp(name)?.GetBoolValue() ?? false;
+    public string GetStringProp(string name) => GetProp(name)?.GetStringValue() ?? "";
+
+    public float GetVar(string name) => GetProp(name)?.variation ?? 0;
+
+    public void ClearVar(string name)
+    {
+        if (GetProp(name) is { } prop)
+            prop.variation = 0;
+    }
+
+    /// <summary>
+    /// Adds to what is there of life or shield; to all other properties as a variation. A higher maximum fills up what
+    /// it limits.
+    /// </summary>
+    /// <returns>The change that was really made.</returns>
+    public float AddVar(string name, float value)
+    {
+        if (GetProp(name) is not { } prop)
+            return 0;
+        value = MathF.Ceiling(value);
+        long step = (long)value;
+        if (prop.maxRelativeKey.Length > 0)
+        {
+            long before = prop.GetLongValue();
+            long after = Math.Max(0, Math.Min(before + step, GetLongProp(prop.maxRelativeKey)));
+            prop.value = after;
+            return after - before;
+        }
+
+        long limit = Math.Max(0, prop.GetIntTotal()) + step;
+        prop.variation += value;
+        if (prop.minRelativeKey.Length > 0 && GetProp(prop.minRelativeKey) is { } limited)
+        {
+            long gain = name == PropDefine.shieldMax && step >= 1 ? 2 * step : step;
+            limited.value = Math.Min(Math.Max(0, limited.GetLongValue() + gain), limit);
+        }
+        return value;
+    }
+
+    public void AddAttack(long hitId, long behitId, int skillId, int skillLvl, int seed, float hurtRate)
+    {
+        mCacheList.Add(new(hitId, behitId, skillId, skillLvl, seed, hurtRate));
+        if (GlobalConstant.IS_DEBUG_FIGHT)
+            LogHelper.Info($"[ cache ] {hitId} attack {behitId},skill = {skillId}");
+    }
+
+    public override string ToStr() => $"\t{id} 's prop";
+
+    private void Link(string limited, string maximum)
+    {
+        SetProp(limited, 0);
+        SetProp(maximum, 0);
+        GetProp(limited)!.maxRelativeKey = maximum;
+        GetProp(maximum)!.minRelativeKey = limited;
+    }
+}
