@@ -13,7 +13,7 @@ public static class Graphics
     private static DrawBuffer? mLineBuffer;
     private static UIVertex[] mLineVertices = [];
     private static int[] mLineIndices = [];
-    private static int mSamples;
+    private static int? mSamples;
 
     public static bool Fog { get; set; }
     public static FogMode FogMode { get; set; }
@@ -30,17 +30,22 @@ public static class Graphics
     public static int DetailLevel { get; set; } = int.MaxValue;
 
     /// <summary>
-    /// How finely edges are smoothed, 1 for not at all. Counts for pictures with depth that are made from then on. Four
-    /// unless set; one where a small processor has to do the graphics card's work.
+    /// How finely edges are smoothed; set to 0 or 1, not at all. Counts for pictures with depth that are made from then
+    /// on. Four unless set; one where a small processor has to do the graphics card's work.
     /// </summary>
     public static int Samples
     {
         get
         {
             bool isWeak = Gpu.IsSoftware && Environment.ProcessorCount < 8;
-            return Math.Min(mSamples > 0 ? mSamples : isWeak ? 1 : 4, Gpu.MaxSamples);
+            return Math.Clamp(mSamples ?? (isWeak ? 1 : 4), 1, Gpu.MaxSamples);
         }
-        set => mSamples = value;
+        set
+        {
+            mSamples = value;
+            // Cameras borrow the same pictures in every frame, which would never be made anew.
+            RenderTexture.TrimPool(all: true);
+        }
     }
 
     /// <summary>Values that shaders see where a material has none of that name.</summary>
@@ -85,7 +90,11 @@ public static class Graphics
     }
 
     /// <summary>Pairs of world points, drawn by the camera that is drawing now.</summary>
-    public static void DrawLines(ReadOnlySpan<Vector3> points, Color color)
+    public static void DrawLines(ReadOnlySpan<Vector3> points, Color color) =>
+        DrawLines(points, Own(ref mLines, "Engine/Lines"), color);
+
+    /// <summary>The same with the first pass of a material, which finds the colour in the vertices.</summary>
+    public static void DrawLines(ReadOnlySpan<Vector3> points, Material material, Color color)
     {
         if (!Gpu.IsReady || points.Length < 2) return;
         if (mLineVertices.Length < points.Length)
@@ -99,9 +108,9 @@ public static class Graphics
         mLineBuffer.Fill(mLineVertices.AsSpan(0, count), mLineIndices.AsSpan(0, count), MeshTopology.Lines);
 
         Begin();
-        mList.Add(mLineBuffer, 0, count, Matrix4x4.Identity, default, Own(ref mLines, "Engine/Lines"));
+        mList.Add(mLineBuffer, 0, count, Matrix4x4.Identity, default, material);
         mList.Upload();
-        mList.Draw();
+        mList.Draw(onlyPass: 0);
     }
 
     /// <summary>Covers the whole target, whatever depth and faces the material asks for.</summary>
@@ -153,7 +162,7 @@ public static class Graphics
         Sky = null;
         LightMaps = [];
         DetailLevel = int.MaxValue;
-        mSamples = 0;
+        mSamples = null;
         Globals.Clear();
         Keywords.Replace([]);
         RenderTexture.TrimPool(all: true);

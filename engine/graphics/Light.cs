@@ -10,6 +10,9 @@ public sealed class Light : Behaviour
     /// <summary>Those on active objects.</summary>
     internal static readonly List<Light> Active = [];
 
+    /// <summary>Every one on an active object, those that are switched off too, in the order in which they came.</summary>
+    public static IReadOnlyList<Light> All => Active;
+
     public LightKind Kind { get; set; }
     public Color Color { get; set; } = Color.White;
     public float Intensity { get; set; } = 1;

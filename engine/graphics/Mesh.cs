@@ -14,12 +14,17 @@ public sealed class Mesh : EngineObject
 {
     public const int COORDINATE_CHANNELS = 4;
 
+    private static Mesh? mQuad;
+
     private readonly Vector2[][] mCoordinates = [[], [], [], []];
     private readonly List<Submesh> mSubmeshes = [];
     private Bounds mBounds;
     private bool mBoundsKnown;
     private VertexArray? mGpu;
     private int mUploaded;
+
+    /// <summary>A sheet one unit wide and high around its middle; its front looks back along z. Shared by all.</summary>
+    public static Mesh Quad => mQuad == null ? mQuad = MakeQuad() : mQuad;
 
     public Vector3[] Positions
     {
@@ -142,6 +147,20 @@ public sealed class Mesh : EngineObject
     {
         mGpu?.Free();
         mGpu = null;
+    }
+
+    private static Mesh MakeQuad()
+    {
+        var quad = new Mesh
+        {
+            Name = "quad",
+            Positions = [new(-0.5f, -0.5f, 0), new(-0.5f, 0.5f, 0), new(0.5f, 0.5f, 0), new(0.5f, -0.5f, 0)],
+            Normals = [-Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ],
+            Tangents = [.. Enumerable.Repeat(new Vector4(1, 0, 0, -1), 4)],
+        };
+        quad.SetCoordinates(0, [new(0, 0), new(0, 1), new(1, 1), new(1, 0)]);
+        quad.SetTriangles(0, [0, 1, 2, 0, 2, 3]);
+        return quad;
     }
 
     private void Assign<T>(ref T[] field, T[] value)

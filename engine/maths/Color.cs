@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace Engine;
 
 /// <summary>A colour with components from 0 to 1 (more for bright light), not premultiplied.</summary>
@@ -16,17 +18,35 @@ public record struct Color(float R, float G, float B, float A = 1)
     public static Color operator *(Color a, Color b) => new(a.R * b.R, a.G * b.G, a.B * b.B, a.A * b.A);
     public static Color operator *(Color a, float b) => new(a.R * b, a.G * b, a.B * b, a.A * b);
 
-    /// <summary>Reads "RRGGBB" or "RRGGBBAA", with or without a leading '#'.</summary>
-    public static bool TryParse(string? text, out Color color)
+    /// <summary>
+    /// Reads what web pages write: "RRGGBB", "RRGGBBAA", "RGB" or "RGBA", with or without a leading '#', or a name. White
+    /// when it is none of these.
+    /// </summary>
+    public static bool TryParse(ReadOnlySpan<char> text, out Color color)
     {
         color = White;
-        string hex = text?.TrimStart('#') ?? "";
-        if (hex.Length is not (6 or 8) || !uint.TryParse(hex, System.Globalization.NumberStyles.HexNumber, null, out uint v))
-            return false;
-        if (hex.Length == 6) v = v << 8 | 0xFF;
+        if (ColorNames.TryFind(text, out Color32 known))
+        {
+            color = known;
+            return true;
+        }
+        if (text.StartsWith("#")) text = text[1..];
+        if (!uint.TryParse(text, NumberStyles.AllowHexSpecifier, null, out uint v)) return false;
+        switch (text.Length)
+        {
+            case 3: v = Doubled(v << 4 | 0xF); break;
+            case 4: v = Doubled(v); break;
+            case 6: v = v << 8 | 0xFF; break;
+            case 8: break;
+            default: return false;
+        }
         color = new Color32((byte)(v >> 24), (byte)(v >> 16), (byte)(v >> 8), (byte)v);
         return true;
     }
+
+    /// <summary>Each of four digits twice.</summary>
+    private static uint Doubled(uint v) =>
+        0x11 * ((v & 0xF000) << 12 | (v & 0xF00) << 8 | (v & 0xF0) << 4 | v & 0xF);
 }
 
 /// <summary>A colour of four bytes, as vertices and pixels store it.</summary>

@@ -8,15 +8,23 @@ internal static class DeviceInput
     private static readonly KeyboardKey[] mKeys = NativeKeys();
     private static readonly bool[] mDown = new bool[mKeys.Length];
     private static Vector2 mMouse;
+    private static bool mHasFocus;
 
     public static void Start()
     {
         Array.Clear(mDown);
+        mHasFocus = true;
         mMouse = Raylib.GetMousePosition();
     }
 
     public static void Pump()
     {
+        if (Raylib.IsWindowFocused() != mHasFocus)
+        {
+            mHasFocus = !mHasFocus;
+            Input.Add(new(InputEventKind.Focus, Down: mHasFocus));
+        }
+
         Vector2 mouse = Raylib.GetMousePosition();
         if (mouse != mMouse)
         {

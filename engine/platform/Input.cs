@@ -23,6 +23,8 @@ public static class Input
     public static string Typed { get; private set; } = "";
     public static int TouchCount => MultiTouch ? mTouches.Count : Math.Min(mTouches.Count, 1);
     public static bool MultiTouch { get; set; } = true;
+    /// <summary>Whether keys go to the game's window.</summary>
+    public static bool HasFocus { get; private set; } = true;
 
     /// <summary>0 left, 1 right, 2 middle.</summary>
     public static bool GetMouseButton(int button) => mButtons.IsOn(button);
@@ -43,6 +45,7 @@ public static class Input
         public static void Wheel(Vector2 delta) => Add(new(InputEventKind.Wheel, Value: delta));
         public static void Press(Key key, bool down) => Add(new(InputEventKind.Key, (int)key, down));
         public static void Type(string text) => Add(new(InputEventKind.Text, Text: text));
+        public static void Focus(bool on) => Add(new(InputEventKind.Focus, Down: on));
 
         public static void Finger(int id, Vector2 position, TouchPhase phase) =>
             Add(new(InputEventKind.Finger, id, Value: position, Phase: phase));
@@ -74,7 +77,7 @@ public static class Input
         mTouches.Clear();
         MousePosition = Scroll = Vector2.Zero;
         Typed = "";
-        MultiTouch = true;
+        MultiTouch = HasFocus = true;
     }
 
     /// <summary>False when this must wait for the next frame.</summary>
@@ -96,6 +99,9 @@ public static class Input
                 return true;
             case InputEventKind.Wheel:
                 Scroll += e.Value;
+                return true;
+            case InputEventKind.Focus:
+                HasFocus = e.Down;
                 return true;
             default:
                 mText.Append(e.Text);

@@ -1,6 +1,6 @@
 namespace Engine;
 
-internal enum InputEventKind { Mouse, Button, Wheel, Key, Text, Finger }
+internal enum InputEventKind { Mouse, Button, Wheel, Key, Text, Finger, Focus }
 
 /// <summary>One thing that the player did. <see cref="Code"/> is the button, key or finger.</summary>
 internal readonly record struct InputEvent(

@@ -12,6 +12,7 @@ internal static class PlatformStages
         Stages.Add(FrameStage.Input, Input.Advance);
         Stages.Add(FrameStage.Requests, Log.Advance);
         Stages.AddReset(Input.Reset);
+        Stages.AddReset(() => Screen.VerticalSync = false);
         Stages.AddReset(Prefs.Reset);
         Stages.AddReset(App.Reset);
         Stages.AddReset(Log.Reset);

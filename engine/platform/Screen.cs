@@ -10,6 +10,17 @@ public static class Screen
     /// <summary>For phones; a desktop's player decides that.</summary>
     public static bool KeepAwake { get; set; }
 
+    /// <summary>Shows a frame only when the screen begins a new picture, so that none is torn.</summary>
+    public static bool VerticalSync
+    {
+        get;
+        set
+        {
+            field = value;
+            Window.SetVerticalSync(value);
+        }
+    }
+
     /// <summary>Writes the finished frame as a .png; false without a window.</summary>
     /// <remarks>A frame is finished when a routine's <see cref="Wait.FrameEnd"/> is over.</remarks>
     public static unsafe bool Capture(string file)

@@ -40,6 +40,16 @@ internal static unsafe class Window
         Raylib.CloseWindow();
     }
 
+    public static void SetVerticalSync(bool on)
+    {
+        if (!IsOpen)
+            return;
+        if (on)
+            Raylib.SetWindowState(ConfigFlags.VSyncHint);
+        else
+            Raylib.ClearWindowState(ConfigFlags.VSyncHint);
+    }
+
     /// <summary>Takes what happened to the window since the last frame.</summary>
     public static void Poll()
     {

@@ -23,35 +23,6 @@ internal sealed class TextMarkup
 {
     private const int LONGEST_TAG = 256;
 
-    private static readonly Dictionary<string, Color32> mColors = new(StringComparer.OrdinalIgnoreCase)
-    {
-        ["aqua"] = new(0, 255, 255),
-        ["black"] = new(0, 0, 0),
-        ["blue"] = new(0, 0, 255),
-        ["brown"] = new(165, 42, 42),
-        ["cyan"] = new(0, 255, 255),
-        ["darkblue"] = new(0, 0, 160),
-        ["fuchsia"] = new(255, 0, 255),
-        ["gray"] = new(128, 128, 128),
-        ["green"] = new(0, 128, 0),
-        ["grey"] = new(128, 128, 128),
-        ["lightblue"] = new(173, 216, 230),
-        ["lime"] = new(0, 255, 0),
-        ["magenta"] = new(255, 0, 255),
-        ["maroon"] = new(128, 0, 0),
-        ["navy"] = new(0, 0, 128),
-        ["olive"] = new(128, 128, 0),
-        ["orange"] = new(255, 165, 0),
-        ["purple"] = new(128, 0, 128),
-        ["red"] = new(255, 0, 0),
-        ["silver"] = new(192, 192, 192),
-        ["teal"] = new(0, 128, 128),
-        ["white"] = new(255, 255, 255),
-        ["yellow"] = new(255, 255, 0),
-    };
-    private static readonly Dictionary<string, Color32>.AlternateLookup<ReadOnlySpan<char>> mColorLookup =
-        mColors.GetAlternateLookup<ReadOnlySpan<char>>();
-
     private readonly List<Color32> mOpenColors = [];
     private readonly List<int> mOpenSizes = [];
     private int mBold, mItalic;
@@ -125,8 +96,9 @@ internal sealed class TextMarkup
             case "/i": return Close(ref mItalic);
             case "/color": return Close(mOpenColors);
             case "/size": return Close(mOpenSizes);
-            case "color" when TryReadColor(value, out Color32 color):
-                mOpenColors.Add(color with { A = (byte)(color.A * mBaseColor.A / 255) });
+            case "color" when Color.TryParse(value, out Color color):
+                Color32 shown = color;
+                mOpenColors.Add(shown with { A = (byte)(shown.A * mBaseColor.A / 255) });
                 return true;
             case "size" when TryReadNumber(value, out float size) && size > 0:
                 mOpenSizes.Add(ToPixels(size));
@@ -146,16 +118,6 @@ internal sealed class TextMarkup
     {
         if (open.Count == 1) return false;
         open.RemoveAt(open.Count - 1);
-        return true;
-    }
-
-    private static bool TryReadColor(ReadOnlySpan<char> text, out Color32 color)
-    {
-        if (mColorLookup.TryGetValue(text, out color)) return true;
-        if (!text.StartsWith("#") || text.Length is not (7 or 9)) return false;
-        if (!uint.TryParse(text[1..], NumberStyles.AllowHexSpecifier, null, out uint v)) return false;
-        if (text.Length == 7) v = v << 8 | 0xFF;
-        color = new Color32((byte)(v >> 24), (byte)(v >> 16), (byte)(v >> 8), (byte)v);
         return true;
     }
 

@@ -304,12 +304,66 @@ public sealed class DrawingTests : WorldTest
         Assert.Equal(mBlue, Draw());
     }
 
+    [WindowFact]
+    public void Lines_take_a_material_s_colour_and_their_own()
+    {
+        Material tinted = Plain(new Color(1, 1, 0));
+        mCamera.SceneObject.AddComponent<DrawsLines>().Material = tinted;
+        Assert.Equal(new Color32(255, 255, 0), Draw());
+        tinted.Shader = Shader.Find("Engine/Unlit");
+        Assert.Equal(mRed, Draw());
+    }
+
+    [WindowFact]
+    public void A_quad_before_the_camera_fills_its_view()
+    {
+        (mCamera.Orthographic, mCamera.FieldOfView, mCamera.Aspect) = (false, 60, 2);
+        float height = 2 * MathF.Tan(MathF.PI / 6);
+        Transform sheet = Shapes.Place("mask", Mesh.Quad, Plain(mRed), default).Transform;
+        sheet.SetParent(mCamera.Transform, keepWorld: false);
+        sheet.LocalPosition = Vector3.UnitZ;
+        sheet.LocalScale = new(height * 2, height, 1);
+        mCamera.Render();
+        Assert.All(mPicture.ReadPixels(), pixel => Assert.Equal(mRed, pixel));
+        sheet.LocalScale *= 0.9f;
+        mCamera.Render();
+        Color32[] smaller = mPicture.ReadPixels();
+        Assert.All([0, 31, 31 * 32, 32 * 32 - 1], corner => Assert.Equal(mBlack, smaller[corner]));
+    }
+
+    [WindowFact]
+    public void Edges_are_smoothed_unless_that_is_switched_off()
+    {
+        Engine.Graphics.Samples = 4;
+        AddSheet(Plain(mRed)).Transform.EulerAngles = new(0, 0, 20);
+        Assert.True(ShadesIn(mCamera) > 2);
+        Engine.Graphics.Samples = 0;
+        Assert.Equal(2, ShadesIn(mCamera));
+
+        static int ShadesIn(Camera camera)
+        {
+            RenderTexture picture = RenderTexture.GetTemporary(32, 32, 24);
+            camera.Target = picture;
+            camera.Render();
+            int shades = picture.ReadPixels().Distinct().Count();
+            RenderTexture.ReturnTemporary(picture);
+            return shades;
+        }
+    }
+
     private sealed class DrawsLines : Behaviour
     {
+        public Material? Material;
+
         protected internal override void OnAfterScene(Camera camera)
         {
             // As thick as a few pixels, for nobody promises through which ones a line runs.
-            for (float y = -0.1f; y < 0.1f; y += 0.01f) Engine.Graphics.DrawLines([new(-1, y, 0), new(1, y, 0)], mRed);
+            for (float y = -0.1f; y < 0.1f; y += 0.01f)
+            {
+                Vector3[] ends = [new(-1, y, 0), new(1, y, 0)];
+                if (Material is null) Engine.Graphics.DrawLines(ends, mRed);
+                else Engine.Graphics.DrawLines(ends, Material, mRed);
+            }
         }
     }
 

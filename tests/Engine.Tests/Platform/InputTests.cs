@@ -43,6 +43,18 @@ public sealed class InputTests : WorldTest
     }
 
     [Fact]
+    public void The_focus_comes_and_goes()
+    {
+        Assert.True(Input.HasFocus);
+        Input.Simulate.Focus(false);
+        Step();
+        Assert.False(Input.HasFocus);
+        Input.Simulate.Focus(true);
+        Step();
+        Assert.True(Input.HasFocus);
+    }
+
+    [Fact]
     public void A_finger_comes_moves_rests_and_leaves()
     {
         Input.Simulate.Finger(7, new Vector2(1, 1), TouchPhase.Began);

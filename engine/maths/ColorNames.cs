@@ -1,0 +1,24 @@
+using System.Drawing;
+
+namespace Engine;
+
+/// <summary>The names that web pages have for colours, whatever their case.</summary>
+internal static class ColorNames
+{
+    private static readonly Dictionary<string, Color32>.AlternateLookup<ReadOnlySpan<char>> mColors =
+        Collect().GetAlternateLookup<ReadOnlySpan<char>>();
+
+    public static bool TryFind(ReadOnlySpan<char> name, out Color32 color) => mColors.TryGetValue(name, out color);
+
+    private static Dictionary<string, Color32> Collect()
+    {
+        var colors = new Dictionary<string, Color32>(StringComparer.OrdinalIgnoreCase);
+        foreach (KnownColor name in Enum.GetValues<KnownColor>())
+        {
+            System.Drawing.Color known = System.Drawing.Color.FromKnownColor(name);
+            if (known.IsSystemColor) continue;
+            colors[known.Name] = colors[known.Name.Replace("Gray", "Grey")] = new(known.R, known.G, known.B, known.A);
+        }
+        return colors;
+    }
+}
