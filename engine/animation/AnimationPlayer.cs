@@ -1,5 +1,4 @@
 using System.Collections;
-using System.Runtime.CompilerServices;
 
 namespace Engine;
 
@@ -125,10 +124,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         foreach (AnimationState state in ((AnimationPlayer)source).mStates) mStates.Add(state.Copy());
     }
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.Add(FrameStage.Animation, AdvanceAll);
-
-    private static void AdvanceAll()
+    internal static void AdvanceAll()
     {
         float seconds = Time.Delta;
         foreach (AnimationPlayer player in mActive)

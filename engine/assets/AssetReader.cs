@@ -1,12 +1,25 @@
 namespace Engine;
 
 /// <summary>
-/// Turns the bytes of one kind of file into assets. Readers register themselves with their extensions, so that a new
-/// kind needs no change here. They run on the main thread and make only the CPU side.
+/// Turns the bytes of one kind of file into assets. Readers run on the main thread and make only the CPU side.
 /// </summary>
 public abstract class AssetReader
 {
-    private static readonly Dictionary<string, AssetReader> mByExtension = new(StringComparer.OrdinalIgnoreCase);
+    /// <summary>All kinds of files that can become assets.</summary>
+    private static readonly (AssetReader Reader, string[] Extensions)[] mAll =
+    [
+        (new TextReader(), [".txt", ".json", ".lua", ".bytes"]),
+        (new ManifestReader(), [""]),
+        (new SceneReader(), [SceneFile.EXTENSION]),
+        (new TemplateReader(), [".prefab"]),
+        (new ModelReader(), [".glb"]),
+        (new MaterialReader(), [".mat"]),
+        (new ShaderReader(), [".shader"]),
+        (new PictureReader(), [".png", ".jpg"]),
+        (new FontReader(), [".ttf", ".otf"]),
+        (new AudioReader(), [".wav", ".ogg"]),
+        (new NavMeshReader(), [NavMeshReader.EXTENSION]),
+    ];
 
     /// <summary>
     /// Work on the bytes that needs nothing else, such as unpacking a picture. May run on any thread; the result comes
@@ -19,12 +32,12 @@ public abstract class AssetReader
     /// <exception cref="AssetException">The file can't be used; says where and why.</exception>
     public abstract void Read(AssetSource source);
 
-    public static void Register(AssetReader reader, params ReadOnlySpan<string> extensions)
+    public static AssetReader? For(string extension)
     {
-        foreach (string extension in extensions) mByExtension[extension] = reader;
+        foreach ((AssetReader reader, string[] extensions) in mAll)
+            if (extensions.Contains(extension, StringComparer.OrdinalIgnoreCase)) return reader;
+        return null;
     }
-
-    public static AssetReader? For(string extension) => mByExtension.GetValueOrDefault(extension);
 }
 
 /// <summary>One file on its way to becoming assets.</summary>

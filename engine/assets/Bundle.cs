@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>A zip archive of assets. Opening a file that is open already gives the same object.</summary>
@@ -140,11 +138,10 @@ public sealed class Bundle : EngineObject
         mFile.Dispose();
     }
 
-    [ModuleInitializer]
-    internal static void Register() => Stages.AddReset(() =>
+    internal static void CloseAll()
     {
         foreach (Bundle bundle in mOpen.ToArray()) bundle.Close(withObjects: true);
-    });
+    }
 
     /// <summary>As others name it: below the resources root where it lies there.</summary>
     internal static string PathOf(string name) =>

@@ -1,6 +1,5 @@
 using System.Collections.Concurrent;
 using System.Diagnostics;
-using System.Runtime.CompilerServices;
 
 namespace Engine;
 
@@ -35,18 +34,13 @@ internal static class Handover
     /// <summary>One more step on the main thread, in this frame if there is time left.</summary>
     public static void Add(Action step) => mDone.Enqueue((-1, step));
 
-    [ModuleInitializer]
-    internal static void Register()
+    public static void Reset()
     {
-        Stages.Add(FrameStage.Requests, FinishAll);
-        Stages.AddReset(() =>
-        {
-            mDone = [];
-            mLate.Clear();
-        });
+        mDone = [];
+        mLate.Clear();
     }
 
-    private static void FinishAll()
+    public static void FinishAll()
     {
         if (mDone.IsEmpty) return;
         long start = Stopwatch.GetTimestamp();

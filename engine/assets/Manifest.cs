@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using Newtonsoft.Json.Linq;
 
 namespace Engine;
@@ -36,9 +35,6 @@ public sealed class Manifest : EngineObject
 /// <summary>The manifest as a file: an object of lists of names.</summary>
 internal sealed class ManifestReader : AssetReader
 {
-    [ModuleInitializer]
-    internal static void Register() => Register(new ManifestReader(), "");
-
     public override void Read(AssetSource source)
     {
         JObject json = JsonAsset.Parse(source.Path, source.Bytes);

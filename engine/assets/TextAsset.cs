@@ -12,3 +12,8 @@ public sealed class TextAsset(string name, byte[] bytes) : EngineObject
     public string Text => mText ??= Encoding.UTF8.GetString(
         Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? Bytes.AsSpan(Encoding.UTF8.Preamble.Length) : Bytes);
 }
+
+internal sealed class TextReader : AssetReader
+{
+    public override void Read(AssetSource source) => source.Add(new TextAsset(source.Name, source.Bytes));
+}

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>From where sounds in the world are heard; without one, from the main camera.</summary>
@@ -23,8 +21,7 @@ public sealed class AudioListener : Behaviour
         }
     }
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.AddReset(static () => (Volume, Paused) = (1, false));
+    internal static void Reset() => (Volume, Paused) = (1, false);
 
     internal override void Activated() => mActive.Add(this);
     internal override void Deactivated() => mActive.Remove(this);

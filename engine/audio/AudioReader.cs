@@ -1,5 +1,4 @@
 using System.Buffers.Binary;
-using System.Runtime.CompilerServices;
 using NVorbis;
 
 namespace Engine;
@@ -7,9 +6,6 @@ namespace Engine;
 /// <summary>Reads .wav and .ogg files. Music is unpacked while it plays, which is much faster than it sounds.</summary>
 internal sealed class AudioReader : AssetReader
 {
-    [ModuleInitializer]
-    internal static void Hook() => Register(new AudioReader(), ".wav", ".ogg");
-
     public override object? Prepare(string path, byte[] bytes)
     {
         try { return bytes.AsSpan().StartsWith("RIFF"u8) ? ReadWave(bytes) : ReadVorbis(bytes); }

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>Plays a clip. Progress is counted by the engine's clock, with or without a sound device.</summary>
@@ -111,10 +109,7 @@ public sealed class AudioSource : Behaviour
     internal override void Activated() => mActive.Add(this);
     internal override void Deactivated() => mActive.Remove(this);
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.Add(FrameStage.Audio, AdvanceAll);
-
-    private static void AdvanceAll()
+    internal static void AdvanceAll()
     {
         // Sounds go on at their own speed, however fast the game runs.
         foreach (AudioSource source in mActive)

@@ -42,13 +42,6 @@ internal static unsafe class SoundDevice
         foreach (ref float sample in output) sample = Math.Clamp(sample, -1, 1);
     }
 
-    [ModuleInitializer]
-    internal static void Hook()
-    {
-        Stages.Add(FrameStage.Input, Watch);
-        Stages.AddReset(Close);
-    }
-
     private static void Open()
     {
         if (Host.Current is not { HasWindow: true }) return;
@@ -77,7 +70,7 @@ internal static unsafe class SoundDevice
             || Directory.Exists("/dev/snd") && Directory.EnumerateFiles("/dev/snd", "pcm*p").Any();
     }
 
-    private static void Watch()
+    public static void Watch()
     {
         if (!mIsOpen) return;
         mIsPaused = Window.IsMinimized && !App.RunInBackground;
@@ -85,7 +78,7 @@ internal static unsafe class SoundDevice
         if (seconds > (Time.RealNow - mOpened + 1) * TOO_FAST) Close(forGood: true);
     }
 
-    private static void Close() => Close(forGood: false);
+    public static void Close() => Close(forGood: false);
 
     private static void Close(bool forGood)
     {

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>A renderer whose shape changes all the time, and is made anew for each camera that sees it.</summary>
@@ -32,10 +30,7 @@ public abstract class EffectRenderer : Renderer
         mBuffer.Free();
     }
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.Add(FrameStage.Effects, AdvanceAll);
-
-    private static void AdvanceAll()
+    internal static void AdvanceAll()
     {
         float seconds = Time.Delta;
         foreach (EffectRenderer effect in mActive)

@@ -26,10 +26,7 @@ public sealed class Host : IDisposable
     /// <summary>Shorter than any click.</summary>
     private const double LONGEST_SLEEP = 0.004;
 
-    private float mFixedRest;
     private bool mIsStepping;
-    private bool mHasQuit;
-    private bool mIsPaused;
 
     public Host(HostOptions options)
     {
@@ -54,12 +51,12 @@ public sealed class Host : IDisposable
     {
         var clock = Stopwatch.StartNew();
         double last = 0;
-        while (!mHasQuit)
+        while (!Behaviours.HaveQuit)
         {
             double now = clock.Elapsed.TotalSeconds;
             float passed = (float)(now - last);
             last = now;
-            if (mIsPaused && !App.RunInBackground) Idle();
+            if (Behaviours.ArePaused && !App.RunInBackground) FrameOrder.RunUnseen();
             else Frame(passed, Math.Min(passed, LONGEST_FRAME));
             if (Time.TargetRate > 0) WaitUntil(clock, now + 1.0 / Time.TargetRate);
         }
@@ -71,96 +68,18 @@ public sealed class Host : IDisposable
     public void Dispose()
     {
         if (Current != this) return;
-        SceneTree.Clear(persistentToo: true);
-        ResetWorld();
-        Stages.Reset();
+        FrameOrder.End();
         if (HasWindow) Window.Close();
         Current = null;
-    }
-
-    private static void ResetWorld()
-    {
-        Behaviours.Reset();
-        Repeats.Reset();
-        Routines.Reset();
-        Doomed.Reset();
-        Scenes.Reset();
-        Layers.Reset();
-        Time.Reset();
     }
 
     private void Frame(float real, float played)
     {
         if (mIsStepping) throw new InvalidOperationException("A frame can't run within a frame.");
         mIsStepping = true;
-        try { RunStages(real, played); }
-        finally { mIsStepping = false; }
-    }
-
-    /// <summary>Nobody sees the game, and it needn't go on: only the window is listened to.</summary>
-    private void Idle()
-    {
-        Stages.Run(FrameStage.Input);
-        NoticePause();
-        QuitIfAsked();
-    }
-
-    private void NoticePause()
-    {
-        if (mIsPaused == Window.IsMinimized) return;
-        mIsPaused = !mIsPaused;
-        Behaviours.AppPause(mIsPaused);
-    }
-
-    private void QuitIfAsked()
-    {
-        if (!App.IsQuitting || mHasQuit) return;
-        mHasQuit = true;
-        Behaviours.AppQuit();
-    }
-
-    private void RunStages(float real, float played)
-    {
         Time.Advance(real, played);
-        Stages.Run(FrameStage.Input);
-        NoticePause();
-        Stages.Run(FrameStage.Requests);
-        Stages.Run(FrameStage.Agents);
-
-        Behaviours.Start();
-        RunFixedSteps();
-        Behaviours.Frame();
-        Repeats.Run();
-        Routines.Run();
-
-        Stages.Run(FrameStage.Animation);
-        Stages.Run(FrameStage.Effects);
-        Stages.Run(FrameStage.Audio);
-        Behaviours.Late();
-        Stages.Run(FrameStage.Layout);
-        Stages.Run(FrameStage.Cameras);
-        Stages.Run(FrameStage.Canvases);
-        Behaviours.Gui();
-        Stages.Run(FrameStage.Present);
-
-        Routines.RunFrameEnd();
-        Window.Present();
-        Scenes.Change();
-        Doomed.BuryAll();
-        Routines.FinishFrame();
-        QuitIfAsked();
-    }
-
-    private void RunFixedSteps()
-    {
-        if (Time.FixedDelta <= 0) return;
-        // A hair more than what passed: rounding must not cost a step now and then.
-        mFixedRest += Time.Delta;
-        while (mFixedRest >= Time.FixedDelta * 0.9999f)
-        {
-            mFixedRest -= Time.FixedDelta;
-            Behaviours.Fixed();
-        }
+        FrameOrder.Run();
+        mIsStepping = false;
     }
 
     /// <summary>

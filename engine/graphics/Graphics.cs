@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 public enum FogMode { Linear, Exponential, ExponentialSquared }
@@ -149,10 +147,7 @@ public static class Graphics
         return material;
     }
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.AddReset(Reset);
-
-    private static void Reset()
+    internal static void Reset()
     {
         Fog = InvertCulling = false;
         FogMode = default;

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>
@@ -125,8 +123,7 @@ public sealed class Material : EngineObject
             if (reference.TryGetTarget(out Material? material) && material != null) yield return material;
     }
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.AddReset(mInMemory.Clear);
+    internal static void Reset() => mInMemory.Clear();
 
     private Vector4 Placement(string texture) =>
         FindValue(PropertyIds.Placement(texture), out Vector4 value) ? value : new(1, 1, 0, 0);

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>How things are drawn: passes in GLSL with render states, properties, tags and keywords.</summary>
@@ -122,6 +120,5 @@ public sealed class Shader : EngineObject
         foreach ((string file, string text) in EmbeddedShaders.All()) _ = new Shader(ShaderParser.Parse(file, text));
     }
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.AddReset(mLoaded.Clear);
+    internal static void Reset() => mLoaded.Clear();
 }

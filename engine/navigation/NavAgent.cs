@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>Walks on the navigation mesh and never leaves it. It comes to stand exactly on its reachable end.</summary>
@@ -108,13 +106,6 @@ public sealed class NavAgent : Behaviour
 
     public bool IsStopped { get; set; }
 
-    [ModuleInitializer]
-    internal static void Register()
-    {
-        Stages.Add(FrameStage.Agents, MoveAll);
-        Stages.AddReset(mAll.Clear);
-    }
-
     protected internal override void OnEnabled()
     {
         mAll.Add(this);
@@ -164,7 +155,9 @@ public sealed class NavAgent : Behaviour
         if (UpdatePosition) WriteTransform();
     }
 
-    private static void MoveAll()
+    internal static void Reset() => mAll.Clear();
+
+    internal static void MoveAll()
     {
         for (int i = 0; i < mAll.Count; i++)
         {

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>
@@ -11,9 +9,6 @@ internal sealed class NavMeshReader : AssetReader
     public const string EXTENSION = ".navmesh";
 
     private const uint MARK = 0x3156414E; // "NAV1"
-
-    [ModuleInitializer]
-    internal static void Hook() => Register(new NavMeshReader(), EXTENSION);
 
     /// <summary>Links the polygons, which takes longest, so that it needn't be done while the game runs.</summary>
     public override object Prepare(string path, byte[] bytes)

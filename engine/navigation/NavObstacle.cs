@@ -13,8 +13,6 @@ public sealed class NavObstacle : Behaviour
     private NavCut? mCut;
     private (int, Vector3, Vector3) mState;
 
-    static NavObstacle() => Stages.AddReset(Forget);
-
     public Vector3 Center { get; set; }
     public Vector3 Size { get; set; } = Vector3.One;
 
@@ -49,7 +47,7 @@ public sealed class NavObstacle : Behaviour
         mMesh = mesh;
     }
 
-    private static void Forget()
+    internal static void Reset()
     {
         ChangeMesh(null);
         mAll.Clear();

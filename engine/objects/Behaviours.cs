@@ -7,11 +7,15 @@ internal static class Behaviours
     private static readonly HookList mFrame = new(HookKind.Frame, static b => b.OnFrame());
     private static readonly HookList mLate = new(HookKind.Late, static b => b.OnLate());
     private static readonly HookList mGui = new(HookKind.Gui, static b => b.OnGui());
-    private static readonly HookList mPause = new(HookKind.AppPause, static b => b.OnAppPause(mIsPaused));
+    private static readonly HookList mPause = new(HookKind.AppPause, static b => b.OnAppPause(ArePaused));
     private static readonly HookList mQuit = new(HookKind.AppQuit, static b => b.OnAppQuit());
     private static readonly HookList[] mLists = [mFixed, mFrame, mLate, mGui, mPause, mQuit];
     private static readonly List<Behaviour> mNew = [];
-    private static bool mIsPaused;
+
+    /// <summary>They were told that nobody sees the game.</summary>
+    public static bool ArePaused { get; private set; }
+    /// <summary>They were told that the game ends.</summary>
+    public static bool HaveQuit { get; private set; }
 
     /// <summary>It was switched on: it starts with the next frame, or goes on where it had started before.</summary>
     public static void Join(Behaviour behaviour)
@@ -46,11 +50,22 @@ internal static class Behaviours
     public static void Frame() => mFrame.Run();
     public static void Late() => mLate.Run();
     public static void Gui() => mGui.Run();
-    public static void AppQuit() => mQuit.Run();
 
-    public static void AppPause(bool paused)
+    public static void NoticePause()
     {
-        mIsPaused = paused;
+        if (ArePaused != Window.IsMinimized) AppPause(!ArePaused);
+    }
+
+    public static void NoticeQuit()
+    {
+        if (!App.IsQuitting || HaveQuit) return;
+        HaveQuit = true;
+        mQuit.Run();
+    }
+
+    internal static void AppPause(bool paused)
+    {
+        ArePaused = paused;
         mPause.Run();
     }
 
@@ -58,6 +73,7 @@ internal static class Behaviours
     {
         foreach (HookList list in mLists) list.Clear();
         mNew.Clear();
+        ArePaused = HaveQuit = false;
     }
 
     private static void JoinLists(Behaviour behaviour)

@@ -29,6 +29,8 @@ internal static class SceneTree
         return null;
     }
 
+    public static void Reset() => Clear(persistentToo: true);
+
     /// <summary>Destroys all objects that a scene change doesn't spare, or really all of them.</summary>
     public static void Clear(bool persistentToo)
     {

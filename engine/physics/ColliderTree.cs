@@ -13,8 +13,6 @@ internal static class ColliderTree
     private static readonly List<ColliderEntry> mStale = [];
     private static DynamicTree mTree = MakeTree();
 
-    static ColliderTree() => Stages.AddReset(Clear);
-
     public static void Add(Collider collider)
     {
         var entry = new ColliderEntry(collider);
@@ -60,7 +58,7 @@ internal static class ColliderTree
         mStale.Clear();
     }
 
-    private static void Clear()
+    public static void Reset()
     {
         mStale.Clear();
         mTree = MakeTree();

@@ -21,6 +21,8 @@ public static class Screen
         }
     }
 
+    internal static void Reset() => VerticalSync = false;
+
     /// <summary>Writes the finished frame as a .png; false without a window.</summary>
     /// <remarks>A frame is finished when a routine's <see cref="Wait.FrameEnd"/> is over.</remarks>
     public static unsafe bool Capture(string file)

@@ -140,8 +140,7 @@ public sealed class Font : EngineObject
         return char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]) ? 0 : REPLACEMENT;
     }
 
-    [System.Runtime.CompilerServices.ModuleInitializer]
-    internal static void Register() => Stages.AddReset(() => mDefault = null);
+    internal static void Reset() => mDefault = null;
 
     internal override void Released() => Destroy(mAtlas.Texture);
 

@@ -1,13 +1,8 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>Reads .ttf and .otf files.</summary>
 internal sealed class FontReader : AssetReader
 {
-    [ModuleInitializer]
-    internal static void Register() => Register(new FontReader(), ".ttf", ".otf");
-
     public override void Read(AssetSource source)
     {
         string name = Path.GetFileNameWithoutExtension(source.Path);

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>All canvases that are shown, and their part in the frame.</summary>
@@ -29,14 +27,6 @@ internal static class CanvasStage
 
     public static Material DefaultMaterial =>
         mDefaultMaterial == null ? mDefaultMaterial = new Material(Shader.Find("Engine/UI")) : mDefaultMaterial;
-
-    [ModuleInitializer]
-    internal static void Register()
-    {
-        Stages.Add(FrameStage.Layout, Update);
-        Stages.Add(FrameStage.Canvases, Paint);
-        Stages.AddReset(Reset);
-    }
 
     public static void Add(Canvas canvas)
     {
@@ -81,7 +71,7 @@ internal static class CanvasStage
         mIsSorted = true;
     }
 
-    private static void Paint()
+    public static void Paint()
     {
         if (!Window.IsOpen) return;
         Painter.Begin(null);
@@ -91,7 +81,7 @@ internal static class CanvasStage
         Painter.End();
     }
 
-    private static void Reset()
+    public static void Reset()
     {
         mCanvases.Clear();
         mPages.Clear();

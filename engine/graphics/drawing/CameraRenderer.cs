@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>Lets cameras look at the scene and draw it, with the hooks of their objects around that.</summary>
@@ -19,9 +17,6 @@ internal static class CameraRenderer
 
     /// <summary>What the view in use asks of shaders; see <see cref="Engine.Features"/>.</summary>
     public static uint Features { get; private set; }
-
-    [ModuleInitializer]
-    internal static void Hook() => Stages.Add(FrameStage.Cameras, DrawAll);
 
     /// <summary>Every enabled camera in the order of depth.</summary>
     public static void DrawAll()

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>All renderers on active objects, and which of them cameras saw.</summary>
@@ -10,8 +8,7 @@ internal static class Renderers
     /// <summary>The number of the last time that cameras looked.</summary>
     public static int Round { get; private set; } = 1;
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.AddReset(mActive.Clear);
+    public static void Reset() => mActive.Clear();
 
     public static void Add(Renderer renderer)
     {

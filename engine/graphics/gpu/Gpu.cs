@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
 namespace Engine;
@@ -35,9 +34,6 @@ internal static unsafe class Gpu
     /// <summary>Draw calls since the frame began.</summary>
     public static int DrawCalls { get; set; }
 
-    [ModuleInitializer]
-    internal static void Hook() => Stages.AddReset(Close);
-
     /// <summary>What OpenGL complained about since the last question; 0 for nothing. Slow: for tests.</summary>
     public static uint Error => IsReady ? GL.GetError() : 0;
 
@@ -60,7 +56,7 @@ internal static unsafe class Gpu
         return true;
     }
 
-    private static void Close()
+    public static void Close()
     {
         mIsOpen = false;
         MaxSamples = 1;

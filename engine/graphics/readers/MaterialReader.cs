@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Text;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
@@ -15,9 +14,6 @@ namespace Engine;
 /// </summary>
 internal sealed class MaterialReader : AssetReader
 {
-    [ModuleInitializer]
-    internal static void Hook() => Register(new MaterialReader(), ".mat");
-
     public override void Read(AssetSource source)
     {
         JObject root;

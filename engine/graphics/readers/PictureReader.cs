@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Text;
 using Newtonsoft.Json;
 using StbImageSharp;
@@ -18,9 +17,6 @@ internal sealed class PictureReader : AssetReader
     {
         MissingMemberHandling = MissingMemberHandling.Error,
     };
-
-    [ModuleInitializer]
-    internal static void Hook() => Register(new PictureReader(), ".png", ".jpg");
 
     public override object? Prepare(string path, byte[] bytes) =>
         Texture.Unpack(bytes) ?? throw new AssetException(path, "", "the file is no .png or .jpg, or it is damaged");

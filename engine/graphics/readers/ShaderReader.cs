@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Text;
 
 namespace Engine;
@@ -6,9 +5,6 @@ namespace Engine;
 /// <summary>Reads .shader files. They compile when they are first drawn.</summary>
 internal sealed class ShaderReader : AssetReader
 {
-    [ModuleInitializer]
-    internal static void Hook() => Register(new ShaderReader(), ".shader");
-
     public override void Read(AssetSource source) =>
         source.Add(Shader.Parse(source.Path, Encoding.UTF8.GetString(source.Bytes)));
 }

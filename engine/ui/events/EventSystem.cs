@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Engine;
 
 /// <summary>
@@ -36,13 +34,8 @@ public sealed class EventSystem : Behaviour
         }
     }
 
-    [ModuleInitializer]
-    internal static void Register()
-    {
-        // After the input of the frame, before the first behaviour.
-        Stages.Add(FrameStage.Requests, () => Current?.Process());
-        Stages.AddReset(mEnabled.Clear);
-    }
+    internal static void ProcessInput() => Current?.Process();
+    internal static void Reset() => mEnabled.Clear();
 
     public void Select(SceneObject? element)
     {

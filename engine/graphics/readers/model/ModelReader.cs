@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using SharpGLTF.Schema2;
 using SharpGLTF.Validation;
 using StbImageSharp;
@@ -12,9 +11,6 @@ namespace Engine;
 /// </summary>
 internal sealed class ModelReader : AssetReader
 {
-    [ModuleInitializer]
-    internal static void Hook() => Register(new ModelReader(), ".glb");
-
     public override object? Prepare(string path, byte[] bytes)
     {
         try
