@@ -128,7 +128,11 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     {
         float seconds = Time.Delta;
         foreach (AnimationPlayer player in mActive)
-            if (player.Enabled) player.Advance(seconds);
+        {
+            if (!player.Enabled) continue;
+            try { player.Advance(seconds); }
+            catch (Exception e) { Guard.Blame(player, e); }
+        }
     }
 
     private void Advance(float seconds)

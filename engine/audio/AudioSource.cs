@@ -113,7 +113,11 @@ public sealed class AudioSource : Behaviour
     {
         // Sounds go on at their own speed, however fast the game runs.
         foreach (AudioSource source in mActive)
-            if (source.mIsPlaying) source.Advance(Engine.Time.RealDelta);
+        {
+            if (!source.mIsPlaying) continue;
+            try { source.Advance(Engine.Time.RealDelta); }
+            catch (Exception e) { Guard.Blame(source, e); }
+        }
     }
 
     private void Advance(float seconds)

@@ -34,6 +34,10 @@ public abstract class EffectRenderer : Renderer
     {
         float seconds = Time.Delta;
         foreach (EffectRenderer effect in mActive)
-            if (effect.Enabled) effect.Advance(seconds);
+        {
+            if (!effect.Enabled) continue;
+            try { effect.Advance(seconds); }
+            catch (Exception e) { Guard.Blame(effect, e); }
+        }
     }
 }

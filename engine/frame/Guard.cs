@@ -1,8 +1,15 @@
+using System.Runtime.CompilerServices;
+
 namespace Engine;
 
 /// <summary>Calls code that may throw: a failure is logged with its stack, and everything else goes on.</summary>
 internal static class Guard
 {
+    /// <summary>What fails in so many frames, one after another, won't get well by itself.</summary>
+    private const int MOST_FAILURES = 30;
+
+    private static readonly ConditionalWeakTable<Component, Record> mRecords = [];
+
     public static void Run(Action? call)
     {
         if (call is null) return;
@@ -18,5 +25,29 @@ internal static class Guard
             try { listener(value); }
             catch (Exception e) { Log.Exception(e); }
         }
+    }
+
+    /// <summary>
+    /// To be called by whoever walks through many components in each frame, when one of them throws. The first failure
+    /// is logged with its stack; one that fails frame after frame is switched off, and a line says so.
+    /// </summary>
+    public static void Blame(Component culprit, Exception e)
+    {
+        Record record = mRecords.GetOrCreateValue(culprit);
+        // Several cameras may have asked it.
+        if (record.LastFrame == Time.Frame) return;
+        record.Failures = record.LastFrame == Time.Frame - 1 ? record.Failures + 1 : 1;
+        record.LastFrame = Time.Frame;
+        if (record.Failures == 1) Log.Exception(e);
+        if (record.Failures < MOST_FAILURES) return;
+        record.Failures = 0;
+        if (culprit is Behaviour behaviour) behaviour.Enabled = false;
+        if (culprit is Renderer renderer) renderer.Enabled = false;
+        Log.Error($"The {culprit.GetType().Name} of \"{culprit.Name}\" fails in every frame. It is switched off now.");
+    }
+
+    private sealed class Record
+    {
+        public int LastFrame, Failures;
     }
 }

@@ -162,7 +162,9 @@ public sealed class NavAgent : Behaviour
         for (int i = 0; i < mAll.Count; i++)
         {
             NavAgent agent = mAll[i];
-            if (agent.IsAwake) agent.Advance(Time.Delta);
+            if (!agent.IsAwake) continue;
+            try { agent.Advance(Time.Delta); }
+            catch (Exception e) { Guard.Blame(agent, e); }
         }
     }
 

@@ -96,6 +96,23 @@ public sealed class HostTests : WorldTest
     }
 
     [Fact]
+    public void One_that_fails_in_every_frame_is_switched_off_and_the_others_go_on()
+    {
+        ParticleSystem broken = new SceneObject("broken").AddComponent<ParticleSystem>();
+        ParticleSystem sound = new SceneObject("sound").AddComponent<ParticleSystem>();
+        AnimationPlayer player = new SceneObject("player").AddComponent<AnimationPlayer>();
+        broken.Bursts = null!;
+        player.AddClip(new("empty", WrapMode.Loop, [new("", CurveKind.Position, [0], [])]), "empty");
+        player.PlayClip("empty");
+        Step(40);
+        Assert.Equal((false, true, false), (broken.Enabled, sound.Enabled, player.Enabled));
+        Assert.InRange(sound.ParticleCount, 10, 15);
+        // What went wrong, and that it won't be tried any more, for each of the two.
+        Assert.Equal(4, Errors.Count);
+        Assert.Equal(2, Errors.Count(line => line.Contains("switched off")));
+    }
+
+    [Fact]
     public void A_steady_frame_allocates_nothing()
     {
         for (int i = 0; i < 100; i++)
