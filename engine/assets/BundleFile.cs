@@ -15,22 +15,33 @@ public sealed record BundleInfo
     public Dictionary<string, string[]> Needs { get; init; } = [];
     /// <summary>The bundles that this one's assets name directly.</summary>
     public string[] Dependencies { get; init; } = [];
+
+    /// <exception cref="InvalidDataException">Something is missing in it.</exception>
+    internal static BundleInfo Read(byte[] json)
+    {
+        BundleInfo? info = JsonConvert.DeserializeObject<BundleInfo>(System.Text.Encoding.UTF8.GetString(json));
+        bool isWhole = info is { Name: not null, Assets: not null, Needs: not null, Dependencies: not null } &&
+            info.Assets.Values.Concat(info.Needs.Values).Append(info.Dependencies).All(
+                names => names is not null && !names.Contains(null));
+        return isWhole ? info! : throw new InvalidDataException($"its {FILE_NAME} isn't whole");
+    }
 }
 
 /// <summary>The archive behind a bundle. Any thread may read from it.</summary>
 internal sealed class BundleFile : IDisposable
 {
     private readonly ZipArchive mArchive;
+    private readonly long mSize;
     private readonly Dictionary<string, ZipArchiveEntry> mEntries = new(StringComparer.OrdinalIgnoreCase);
 
     private BundleFile(Stream stream)
     {
+        mSize = stream.Length;
         mArchive = new(stream, ZipArchiveMode.Read);
         foreach (ZipArchiveEntry entry in mArchive.Entries) mEntries.TryAdd(entry.FullName, entry);
         byte[] info = Read(BundleInfo.FILE_NAME)
             ?? throw new InvalidDataException($"there is no {BundleInfo.FILE_NAME} in it");
-        Info = JsonConvert.DeserializeObject<BundleInfo>(System.Text.Encoding.UTF8.GetString(info))
-            ?? throw new InvalidDataException($"its {BundleInfo.FILE_NAME} is empty");
+        Info = BundleInfo.Read(info);
     }
 
     public BundleInfo Info { get; }
@@ -43,15 +54,20 @@ internal sealed class BundleFile : IDisposable
     public static BundleFile Open(byte[] data) => Open(new MemoryStream(data, writable: false));
 
     /// <summary>The bytes of a file in it, by full name with case ignored; null when there is none.</summary>
+    /// <exception cref="InvalidDataException">It is damaged.</exception>
     public byte[]? Read(string name)
     {
         if (!mEntries.TryGetValue(name, out ZipArchiveEntry? entry)) return null;
         lock (mArchive)
         {
             using Stream stream = entry.Open();
-            var bytes = new byte[entry.Length];
-            stream.ReadExactly(bytes);
-            return bytes;
+            // The length that it tells may be a damaged one: room is made ahead only for what the archive can hold.
+            bool canBe = entry.Length == entry.CompressedLength && entry.Length <= mSize;
+            var content = new MemoryStream(canBe ? (int)entry.Length : 0);
+            stream.CopyTo(content);
+            if (content.Length != entry.Length)
+                throw new InvalidDataException($"it has {content.Length} bytes instead of {entry.Length}");
+            return content.Length == content.Capacity ? content.GetBuffer() : content.ToArray();
         }
     }
 

@@ -5,8 +5,9 @@ public sealed class BundleRequest : AsyncRequest
 {
     internal BundleRequest(string path, Func<BundleFile> open) => Handover.Run(open, (file, error) =>
     {
-        if (file is not null) Bundle = Bundle.Add(file, path);
-        else Log.Error(Error = Bundle.Explain(path, error!));
+        // Whatever goes wrong, somebody waits for the end.
+        try { Bundle = file is null ? throw error! : Bundle.Add(file, path); }
+        catch (Exception e) { Log.Error(Error = Bundle.Explain(path, e)); }
         Progress = 1;
         IsDone = true;
     });
@@ -27,17 +28,20 @@ public sealed class AssetRequest : AsyncRequest
         Handover.Run(() => plan.ConvertAll(fetch => fetch.Fetch()), (fetched, _) =>
         {
             foreach (AssetFetch fetch in fetched!) Handover.Add(() => fetch.Finish());
-            Handover.Add(() => Finish(choose(bundle.ReadFile(name))));
+            Handover.Add(() => Finish(() => choose(bundle.ReadFile(name))));
         });
     }
 
     public EngineObject? Asset => All is [{ } first, ..] && !first.IsDestroyed ? first : null;
     public EngineObject[] All { get; private set; } = [];
 
-    private void Finish(EngineObject[] found)
+    private void Finish(Func<EngineObject[]> find)
     {
-        All = found;
-        Progress = 1;
-        IsDone = true;
+        try { All = find(); }
+        finally
+        {
+            Progress = 1;
+            IsDone = true;
+        }
     }
 }

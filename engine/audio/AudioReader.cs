@@ -6,6 +6,9 @@ namespace Engine;
 /// <summary>Reads .wav and .ogg files. Music is unpacked while it plays, which is much faster than it sounds.</summary>
 internal sealed class AudioReader : AssetReader
 {
+    /// <summary>A packet has at least one byte.</summary>
+    private const long MOST_SAMPLES_IN_BYTE = 8192;
+
     public override object? Prepare(string path, byte[] bytes)
     {
         try { return bytes.AsSpan().StartsWith("RIFF"u8) ? ReadWave(bytes) : ReadVorbis(bytes); }
@@ -18,6 +21,8 @@ internal sealed class AudioReader : AssetReader
     private static AudioClip ReadVorbis(byte[] bytes)
     {
         using var info = new VorbisReader(new MemoryStream(bytes));
+        if (info.TotalSamples > bytes.Length * MOST_SAMPLES_IN_BYTE)
+            throw new InvalidDataException($"{info.TotalSamples} samples don't fit into {bytes.Length} bytes");
         return new AudioClip(checked((int)info.TotalSamples), info.Channels, info.SampleRate, clip =>
         {
             using var music = new VorbisReader(new MemoryStream(bytes));

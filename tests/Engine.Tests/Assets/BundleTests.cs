@@ -1,3 +1,4 @@
+using System.IO.Compression;
 using System.Runtime.CompilerServices;
 using Xunit;
 
@@ -82,6 +83,44 @@ public sealed class BundleTests : BundleTest
         Assert.Null(request.Bundle);
         Assert.NotNull(request.Error);
         Assert.Equal(3, Errors.Count);
+    }
+
+    [Theory]
+    [InlineData("")]
+    [InlineData("[]")]
+    [InlineData("""{ "Assets": null }""")]
+    [InlineData("""{ "Assets": { "a.txt": null } }""")]
+    [InlineData("""{ "Needs": { "a.txt": [null] } }""")]
+    public void A_useless_table_of_contents_ends_the_request_with_an_error(string table)
+    {
+        var file = new MemoryStream();
+        using (var archive = new ZipArchive(file, ZipArchiveMode.Create, leaveOpen: true))
+        using (var writer = new StreamWriter(archive.CreateEntry(BundleInfo.FILE_NAME).Open()))
+            writer.Write(table);
+        BundleRequest request = Bundle.OpenAsync(file.ToArray());
+        Finish(request);
+        Assert.Null(request.Bundle);
+        Assert.Equal(request.Error, Assert.Single(Errors));
+    }
+
+    [Theory]
+    [InlineData(24, 24)]
+    [InlineData(20, 24)]
+    public void A_damaged_length_takes_no_memory(int firstField, int lastField)
+    {
+        string file = Write("a", ("a.txt", "some text"));
+        byte[] bytes = File.ReadAllBytes(file);
+        // The archive's directory holds the packed length at 20 and the whole one at 24 of each entry.
+        int entry = bytes.AsSpan().LastIndexOf("PK\x01\x02"u8);
+        for (int field = firstField; field <= lastField; field += 4)
+            BitConverter.TryWriteBytes(bytes.AsSpan(entry + field), 1_700_000_000);
+        File.WriteAllBytes(file, bytes);
+
+        Bundle bundle = Bundle.Open(file)!;
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        Assert.Null(bundle.Read(FullName("a.txt")));
+        Assert.InRange(GC.GetAllocatedBytesForCurrentThread() - before, 0, 1_000_000);
+        Assert.Single(Errors);
     }
 
     [Theory]
