@@ -23,7 +23,7 @@ public sealed class FileDownload : IDisposable
 
     public void Start(string address, string file)
     {
-        var transfer = new Transfer(new Uri(address))
+        var transfer = new Transfer(address)
         {
             Patience = TimeSpan.FromSeconds(TimeoutSeconds),
             KeepAlive = KeepAlive,

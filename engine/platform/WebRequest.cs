@@ -20,10 +20,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     private WebRequest(string address, HttpMethod method, HttpContent? body)
     {
         Address = address;
-        if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) ||
-            uri.Scheme != Uri.UriSchemeHttp && uri.Scheme != Uri.UriSchemeHttps && !uri.IsFile)
-            throw new ArgumentException($"not a http, https or file address: {address}");
-        mTransfer = new Transfer(uri) { Method = method, Body = body };
+        mTransfer = new Transfer(address) { Method = method, Body = body };
     }
 
     public string Address { get; }
@@ -46,7 +43,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
         Encoding.UTF8.GetString(Bytes.AsSpan(Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? 3 : 0));
     public long BytesReceived => mTransfer.Received;
 
-    /// <exception cref="ArgumentException">The address is no http, https or file address.</exception>
+    /// <summary>An address that is no http, https or file address is an error of the transfer.</summary>
     public static WebRequest Get(string address) => new(address, HttpMethod.Get, null);
 
     public static WebRequest Post(string address, IReadOnlyDictionary<string, string> form) =>

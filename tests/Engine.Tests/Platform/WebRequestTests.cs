@@ -89,7 +89,7 @@ public sealed class WebRequestTests : IDisposable
     }
 
     [Fact]
-    public void Files_answer_like_servers_and_other_schemes_are_refused()
+    public void Files_answer_like_servers()
     {
         string file = Path.Combine(mFolder, "a b#.txt");
         File.WriteAllText(file, "\ufeffhere");
@@ -97,7 +97,21 @@ public sealed class WebRequestTests : IDisposable
         Assert.Equal((200, "here", null), (found.Status, found.Text, found.Error));
         using WebRequest missing = Finished(WebRequest.Get($"file://{mFolder}/none"));
         Assert.Equal(404, missing.Status);
-        Assert.Throws<ArgumentException>(() => WebRequest.Get("ftp://127.0.0.1/x"));
+    }
+
+    [Theory]
+    [InlineData("ftp://127.0.0.1/x")]
+    [InlineData("nonsense")]
+    [InlineData("http://")]
+    public async Task An_address_that_cant_be_fetched_is_a_failed_transfer(string address)
+    {
+        using WebRequest request = Finished(WebRequest.Get(address));
+        Assert.Equal((0, $"not a http, https or file address: {address}"), (request.Status, request.Error));
+        using var download = new FileDownload();
+        var ended = new TaskCompletionSource<Exception?>();
+        download.Completed += (error, _) => ended.SetResult(error);
+        download.Start(address, Target);
+        Assert.IsType<HttpRequestException>(await ended.Task);
     }
 
     [Theory]
