@@ -56,7 +56,7 @@ public sealed class PackIndex
     }
 
     public void Save(string output) =>
-        File.WriteAllText(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
+        Engine.Files.Replace(Path.Combine(output, FILE_NAME), JsonConvert.SerializeObject(this));
 
     /// <summary>Whether a file is the one that was packed; where only its time differs, its content decides.</summary>
     public bool IsUnchanged(PackFile file, out PackedFile stamp)

@@ -163,9 +163,8 @@ public sealed class Publisher
             string path = Path.GetRelativePath(mOutput, place);
             if (mIndex.Written.GetValueOrDefault(path) == record.md5 && File.Exists(place))
                 continue;
-            Directory.CreateDirectory(Path.GetDirectoryName(place)!);
             byte[] bytes = Read(record.name, mIndex.Bundles[record.name].Cipher);
-            CommonHelper.ReplaceFile(place, stream => stream.Write(bytes));
+            Files.Replace(place, bytes);
             mIndex.Written[path] = record.md5;
         }
         foreach (string kind in (string[])["Lua", "Resources"])
@@ -183,7 +182,7 @@ public sealed class Publisher
         string path = Path.GetRelativePath(mOutput, file);
         if (mIndex.Written.GetValueOrDefault(path) == print && File.Exists(file))
             return;
-        CommonHelper.ReplaceFile(file, stream =>
+        Files.Replace(file, stream =>
         {
             var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
             using var archive = new SevenZipWriter(stream, options);
@@ -219,9 +218,8 @@ public sealed class Publisher
     {
         if (File.Exists(file) && File.ReadAllText(file) == text)
             return;
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         // A server may be reading it.
-        CommonHelper.ReplaceFile(file, stream => stream.Write(Encoding.UTF8.GetBytes(text)));
+        Files.Replace(file, text);
     }
 
     private static string ToJson(object value) =>

@@ -11,13 +11,8 @@ public static class BundleWriter
 
     /// <param name="file">Appears, or changes, only when it is whole.</param>
     /// <param name="contents">By full name; files beside assets, which aren't assets themselves, included.</param>
-    public static void Write(string file, BundleInfo info, IEnumerable<(string Name, byte[] Bytes)> contents)
-    {
-        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
-        string unfinished = file + ".new";
-        using (FileStream stream = File.Create(unfinished)) Write(stream, info, contents);
-        File.Move(unfinished, file, overwrite: true);
-    }
+    public static void Write(string file, BundleInfo info, IEnumerable<(string Name, byte[] Bytes)> contents) =>
+        Files.Replace(file, stream => Write(stream, info, contents));
 
     public static void Write(Stream stream, BundleInfo info, IEnumerable<(string Name, byte[] Bytes)> contents)
     {

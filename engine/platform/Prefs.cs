@@ -45,10 +45,7 @@ public static class Prefs
     {
         if (!mIsChanged)
             return;
-        Directory.CreateDirectory(App.PersistentPath);
-        string unfinished = File + ".part";
-        System.IO.File.WriteAllText(unfinished, Values.ToString(Formatting.Indented));
-        System.IO.File.Move(unfinished, File, overwrite: true);
+        Files.Replace(File, Values.ToString(Formatting.Indented));
         mIsChanged = false;
     }
 

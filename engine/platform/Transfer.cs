@@ -7,7 +7,7 @@ namespace Engine;
 /// Fetches one address, over http, https or from a file. Both for the answer and for each further piece of it the
 /// sender has <see cref="Patience"/>.
 /// </summary>
-internal sealed class Transfer(Uri address) : IDisposable
+internal sealed class Transfer(string address) : IDisposable
 {
     private static HttpClient mClient = MakeClient(int.MaxValue);
 
@@ -42,12 +42,14 @@ internal sealed class Transfer(Uri address) : IDisposable
     }
 
     /// <summary>Waits for the beginning of the answer; <see cref="Answer"/> then says what came.</summary>
+    /// <exception cref="HttpRequestException">The address is of no kind that can be fetched, or nobody is there.</exception>
     public async Task<Stream> Open()
     {
+        Uri uri = Parse();
         mPatience = CancellationTokenSource.CreateLinkedTokenSource(mStop.Token);
         mPatience.CancelAfter(Patience);
-        Answer = address.IsFile ? OpenFile() : await mClient.SendAsync(
-            Request(), HttpCompletionOption.ResponseHeadersRead, mPatience.Token);
+        Answer = uri.IsFile ? OpenFile(uri.LocalPath) : await mClient.SendAsync(
+            Request(uri), HttpCompletionOption.ResponseHeadersRead, mPatience.Token);
         Total = Answer.Content.Headers.ContentLength ?? -1;
         return await Answer.Content.ReadAsStreamAsync(mPatience.Token);
     }
@@ -77,24 +79,11 @@ internal sealed class Transfer(Uri address) : IDisposable
     }
 
     /// <summary>Takes the rest of the answer into a file, which appears only when it is whole.</summary>
-    public async Task Save(Stream from, string file)
+    public Task Save(Stream from, string file) => Files.ReplaceAsync(file, async to =>
     {
-        if (Path.GetDirectoryName(Path.GetFullPath(file)) is { } folder)
-            Directory.CreateDirectory(folder);
-        // A name of its own: two transfers into one file must not write into each other.
-        string unfinished = $"{file}.{Guid.NewGuid():N}.part";
-        try
-        {
-            using (FileStream to = File.Create(unfinished))
-                await Copy(from, to);
-            mStop.Token.ThrowIfCancellationRequested();
-            File.Move(unfinished, file, overwrite: true);
-        }
-        finally
-        {
-            File.Delete(unfinished);
-        }
-    }
+        await Copy(from, to);
+        mStop.Token.ThrowIfCancellationRequested();
+    });
 
     /// <summary>Takes the rest of the answer into a file from a position on.</summary>
     public async Task Continue(Stream from, string file, long position)
@@ -123,9 +112,15 @@ internal sealed class Transfer(Uri address) : IDisposable
     })
     { Timeout = System.Threading.Timeout.InfiniteTimeSpan };
 
-    private HttpRequestMessage Request()
+    /// <summary>Addresses come from servers and settings too, so a wrong one is a failed transfer like any other.</summary>
+    private Uri Parse() => Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) &&
+        (uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps || uri.IsFile)
+            ? uri
+            : throw new HttpRequestException($"not a http, https or file address: {address}");
+
+    private HttpRequestMessage Request(Uri uri)
     {
-        var request = new HttpRequestMessage(Method, address) { Content = Body };
+        var request = new HttpRequestMessage(Method, uri) { Content = Body };
         request.Headers.ConnectionClose = !KeepAlive;
         foreach ((string name, string value) in Headers)
         {
@@ -138,11 +133,11 @@ internal sealed class Transfer(Uri address) : IDisposable
         return request;
     }
 
-    private HttpResponseMessage OpenFile()
+    private static HttpResponseMessage OpenFile(string path)
     {
-        if (!File.Exists(address.LocalPath))
+        if (!File.Exists(path))
             return new HttpResponseMessage(HttpStatusCode.NotFound);
-        var content = new StreamContent(File.OpenRead(address.LocalPath));
+        var content = new StreamContent(File.OpenRead(path));
         return new HttpResponseMessage(HttpStatusCode.OK) { Content = content };
     }
 

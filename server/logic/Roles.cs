@@ -1,3 +1,4 @@
+using Engine;
 using Newtonsoft.Json;
 
 namespace Kestrun.Server;
@@ -47,10 +48,7 @@ public sealed class Roles
     /// <summary>Replaces the file as a whole, so that a crash leaves the old one.</summary>
     public void Save()
     {
-        if (mFile is null)
-            return;
-        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(mFile))!);
-        File.WriteAllText(mFile + ".new", JsonConvert.SerializeObject(mByUser, Formatting.Indented));
-        File.Move(mFile + ".new", mFile, overwrite: true);
+        if (mFile is not null)
+            Files.Replace(mFile, JsonConvert.SerializeObject(mByUser, Formatting.Indented));
     }
 }

@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using Engine;
 using SharpCompress.Archives;
 using SharpCompress.Archives.SevenZip;
 using SharpCompress.Compressors.LZMA;
@@ -30,8 +31,7 @@ public static partial class CommonHelper
                 Directory.CreateDirectory(path);
                 continue;
             }
-            Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-            ReplaceFile(path, reader.WriteEntryTo);
+            Files.Replace(path, reader.WriteEntryTo);
         }
     });
 
@@ -39,7 +39,7 @@ public static partial class CommonHelper
     public static int KxLzmaEncode(string inPath, string outPath) => Try(inPath, () =>
     {
         using FileStream from = File.OpenRead(inPath);
-        ReplaceFile(outPath, to =>
+        Files.Replace(outPath, to =>
         {
             Span<byte> header = stackalloc byte[LZMA_HEADER];
             to.Write(header);
@@ -67,7 +67,7 @@ public static partial class CommonHelper
             long length = BinaryPrimitives.ReadInt64LittleEndian(header.AsSpan(LZMA_PROPERTIES));
             using LzmaStream unpacker = LzmaStream.Create(
                 header[..LZMA_PROPERTIES], from, from.Length - LZMA_HEADER, length, leaveOpen: true);
-            ReplaceFile(outPath, unpacker.CopyTo);
+            Files.Replace(outPath, unpacker.CopyTo);
         });
         progress = result == SUCCEEDED ? 1 : 0;
         return result;

@@ -44,7 +44,7 @@ public static partial class CommonHelper
     {
         try
         {
-            ReplaceFile(path, stream =>
+            Files.Replace(path, stream =>
             {
                 stream.Write(Encoding.UTF8.Preamble);
                 stream.Write(Encoding.UTF8.GetBytes(text));
@@ -53,29 +53,6 @@ public static partial class CommonHelper
         catch (Exception e) when (IsFileError(e))
         {
             LogHelper.Error($"Can not write file {path}. {e.Message}");
-        }
-    }
-
-    /// <summary>
-    /// Writes a file beside its place and moves it there in one step: whatever happens meanwhile, the place holds the
-    /// old content or the new one, never a part.
-    /// </summary>
-    public static void ReplaceFile(string path, Action<FileStream> write)
-    {
-        string unfinished = path + ".part";
-        try
-        {
-            using (FileStream stream = File.Create(unfinished))
-            {
-                write(stream);
-                stream.Flush(flushToDisk: true);
-            }
-            File.Move(unfinished, path, overwrite: true);
-        }
-        catch
-        {
-            File.Delete(unfinished);
-            throw;
         }
     }
 

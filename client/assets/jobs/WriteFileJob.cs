@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Kestrun;
 
 /// <summary>Writes a large file without holding up the game. The file appears when it is whole.</summary>
@@ -11,7 +13,7 @@ public sealed class WriteFileJob(string destFilePath, byte[] data) : ThreadJob
     {
         try
         {
-            CommonHelper.ReplaceFile(destFilePath, Write);
+            Files.Replace(destFilePath, Write);
         }
         catch (Exception e)
         {

@@ -1,4 +1,5 @@
 using System.Text;
+using Engine;
 
 namespace Kestrun.Game;
 
@@ -85,7 +86,7 @@ public sealed partial class VersionMgr
         if (fileMode == FileMode.Append)
             File.AppendAllBytes(Places.fileUpdatePath, bytes);
         else
-            CommonHelper.ReplaceFile(Places.fileUpdatePath, file => file.Write(bytes));
+            Files.Replace(Places.fileUpdatePath, bytes);
     }
 
     private void WriteRecord()

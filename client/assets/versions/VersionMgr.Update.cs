@@ -180,7 +180,7 @@ public sealed partial class VersionMgr
     {
         try
         {
-            CommonHelper.ReplaceFile(path, file => file.Write(bytes));
+            Files.Replace(path, bytes);
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
         {

@@ -1,4 +1,5 @@
 using System.Collections;
+using Engine;
 using Kestrun.Game;
 
 namespace Kestrun.Node;
@@ -84,12 +85,10 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     {
         try
         {
-            string part = path + ".part";
-            File.WriteAllBytes(part, bytes);
-            File.Move(part, path, overwrite: true);
+            Files.Replace(path, bytes);
             return null;
         }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        catch (Exception e) when (CommonHelper.IsFileError(e))
         {
             return e.Message;
         }
