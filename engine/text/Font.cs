@@ -15,6 +15,10 @@ public sealed class Font : EngineObject
     /// <summary>Throwing out didn't help when it is asked for again after fewer frames than this.</summary>
     private const int FRAMES_BETWEEN_CLEARINGS = 300;
     private const int REPLACEMENT = 0xFFFD;
+    /// <summary>
+    /// Stands in for what no font has, emoji above all: among words a dot disturbs less than the font's crossed box.
+    /// </summary>
+    private const int STAND_IN = '·';
 
     /// <summary>In pixels; what is set larger is drawn at this size.</summary>
     internal const int LARGEST_SIZE = 512;
@@ -89,7 +93,7 @@ public sealed class Font : EngineObject
     }
 
     /// <summary>
-    /// A character's place, drawn if need be. False when no font has it; the box of a stand-in comes then.
+    /// A character's place, drawn if need be. False when no font has it; then it is a dot's.
     /// </summary>
     public bool Glyph(int character, int size, FontStyle style, out Glyph glyph)
     {
@@ -239,9 +243,15 @@ public sealed class Font : EngineObject
 
         if (IsInvisible(character)) source = new Source(mFace, 0, 0);
         else if (FaceOf(character, out int glyph) is { } face) source = new Source(face, glyph, face.Advance(glyph));
-        else source = new Source(mFace, 0, mFace.Advance(0), IsKnown: false);
+        else source = StandIn();
         if (character == '\t') source = source with { Advance = SourceOf(' ').Advance * 4 };
         return mSources[character] = source;
+    }
+
+    private Source StandIn()
+    {
+        FontFace face = FaceOf(STAND_IN, out int dot) ?? mFace;
+        return new Source(face, dot, face.Advance(dot), IsKnown: false);
     }
 
     private FontFace? FaceOf(int character, out int glyph)
@@ -251,8 +261,9 @@ public sealed class Font : EngineObject
         return mFallback == null ? null : mFallback.FaceOf(character, out glyph);
     }
 
-    /// <summary>Control characters, joiners, direction marks and variant selectors.</summary>
+    /// <summary>Control characters, joiners, direction marks, and what selects a variant or the skin of an emoji.</summary>
     private static bool IsInvisible(int c) =>
         c < ' ' || c is >= 0x7F and < 0xA0 or 0xAD or >= 0x200B and <= 0x200F or >= 0x2028 and <= 0x202E
-            or >= 0x2060 and <= 0x206F or >= 0xFE00 and <= 0xFE0F or 0xFEFF;
+            or >= 0x2060 and <= 0x206F or >= 0xFE00 and <= 0xFE0F or 0xFEFF
+            or >= 0x1F3FB and <= 0x1F3FF or >= 0xE0000 and <= 0xE0FFF;
 }

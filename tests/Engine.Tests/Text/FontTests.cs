@@ -68,12 +68,17 @@ public sealed class FontTests : WorldTest
     }
 
     [Fact]
-    public void Missing_characters_come_from_the_fallback_or_show_a_stand_in()
+    public void Missing_characters_come_from_the_fallback_or_show_as_a_dot()
     {
         Font font = Font.Decode("test", FontFile())!;
-        Assert.False(font.Has('山'));
-        Assert.False(font.Glyph('山', 20, FontStyle.Normal, out Glyph standIn));
-        Assert.True(standIn.Advance > 0);
+        font.Glyph('·', 20, FontStyle.Normal, out Glyph dot);
+        foreach (int missing in (int[])['山', 0x1F985, 0xFFFF])
+        {
+            Assert.False(font.Has(missing));
+            Assert.False(font.Glyph(missing, 20, FontStyle.Normal, out Glyph standIn));
+            Assert.Equal((dot.MinX, dot.MaxX, dot.MinY, dot.MaxY, dot.Advance),
+                (standIn.MinX, standIn.MaxX, standIn.MinY, standIn.MaxY, standIn.Advance));
+        }
         Assert.Throws<ArgumentException>(() => font.Fallback = font);
     }
 

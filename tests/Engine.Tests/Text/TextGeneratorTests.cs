@@ -35,7 +35,7 @@ public sealed class TextGeneratorTests : WorldTest
     [InlineData("云端之上的山谷", "云端之", "云端之|上的山|谷")]
     [InlineData("云端之，上的山", "云端之", "云端|之，上|的山")]
     [InlineData("云端（之上）的", "云端之", "云端|（之|上）的")]
-    [InlineData("山谷Kestrun城", "山谷Kestru", "山谷|Kestrun|城")]
+    [InlineData("山谷Kestrun城", "Kestrun", "山谷|Kestrun|城")]
     [InlineData("one\ntwo\n", "longer", "one|two|")]
     public void Lines_end_where_readers_expect(string text, string widest, string lines)
     {
