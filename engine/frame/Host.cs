@@ -84,7 +84,7 @@ public sealed class Host : IDisposable
 
     /// <summary>
     /// Sleeps most of the time and spins the rest, for a sleep may last a millisecond or so too long. Looks at the window
-    /// now and then: a click that begins and ends between two looks is lost.
+    /// now and then: on systems without X a click that begins and ends between two looks is lost.
     /// </summary>
     private static void WaitUntil(Stopwatch clock, double due)
     {

@@ -7,12 +7,14 @@ internal static class DeviceInput
 {
     private static readonly KeyboardKey[] mKeys = NativeKeys();
     private static readonly bool[] mDown = new bool[mKeys.Length];
+    private static readonly bool[] mButtons = new bool[3];
     private static Vector2 mMouse;
     private static bool mHasFocus;
 
     public static void Start()
     {
         Array.Clear(mDown);
+        Array.Clear(mButtons);
         mHasFocus = true;
         mMouse = Raylib.GetMousePosition();
     }
@@ -25,22 +27,8 @@ internal static class DeviceInput
             Input.Add(new(InputEventKind.Focus, Down: mHasFocus));
         }
 
-        Vector2 mouse = Raylib.GetMousePosition();
-        if (mouse != mMouse)
-        {
-            mMouse = mouse;
-            Input.Add(new(InputEventKind.Mouse, Value: new(mouse.X, Screen.Height - mouse.Y)));
-        }
-
-        for (int button = 0; button < 3; button++)
-        {
-            if (Raylib.IsMouseButtonPressed((MouseButton)button))
-                Input.Add(new(InputEventKind.Button, button, true));
-            if (Raylib.IsMouseButtonReleased((MouseButton)button))
-                Input.Add(new(InputEventKind.Button, button, false));
-        }
-
-        Vector2 wheel = Raylib.GetMouseWheelMoveV();
+        PumpMouse();
+        Vector2 wheel = XButtons.Wheel != Vector2.Zero ? XButtons.Wheel : Raylib.GetMouseWheelMoveV();
         if (wheel != Vector2.Zero)
             Input.Add(new(InputEventKind.Wheel, Value: wheel));
 
@@ -48,6 +36,35 @@ internal static class DeviceInput
 
         for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
             Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(letter)));
+    }
+
+    private static void PumpMouse()
+    {
+        foreach ((int button, bool down, Vector2 position) in XButtons.Waiting)
+        {
+            MoveMouse(position);
+            SetButton(button, down);
+        }
+
+        MoveMouse(Raylib.GetMousePosition());
+        for (int button = 0; button < mButtons.Length; button++)
+            SetButton(button, Raylib.IsMouseButtonDown((MouseButton)button));
+    }
+
+    private static void MoveMouse(Vector2 position)
+    {
+        if (position == mMouse)
+            return;
+        mMouse = position;
+        Input.Add(new(InputEventKind.Mouse, Value: new(position.X, Screen.Height - position.Y)));
+    }
+
+    private static void SetButton(int button, bool down)
+    {
+        if (mButtons[button] == down)
+            return;
+        mButtons[button] = down;
+        Input.Add(new(InputEventKind.Button, button, down));
     }
 
     private static void PumpKeys()

@@ -55,6 +55,7 @@ internal static unsafe class Window
     {
         if (!IsOpen)
             return;
+        XButtons.Look();
         Raylib.PollInputEvents();
         if (Raylib.WindowShouldClose())
             App.Quit();

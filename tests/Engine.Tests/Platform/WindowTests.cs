@@ -30,4 +30,35 @@ public sealed class WindowTests : IDisposable
         Raylib.UnloadImage(picture);
         Assert.Equal((255, 0, 0, 255), (top.R, top.G, top.B, top.A));
     }
+
+    [WindowFact]
+    public void Taps_and_turns_of_the_wheel_between_two_frames_all_count()
+    {
+        if (!OperatingSystem.IsLinux())
+            return;
+        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "test" });
+        host.Step();
+        using (var mouse = new XMouse())
+        {
+            mouse.Button(1, down: true, 10, 20);
+            mouse.Button(1, down: false, 10, 20);
+            mouse.Button(3, down: true, 30, 40);
+            mouse.Button(3, down: false, 30, 40);
+            for (int i = 0; i < 3; i++)
+                mouse.Button(4, down: true, 30, 40);
+        }
+
+        float scrolled = 0;
+        var seen = new List<(bool, bool, Vector2)>();
+        for (int i = 0; i < 5; i++)
+        {
+            host.Step();
+            seen.Add((Input.GetMouseButton(0), Input.GetMouseButton(1), Input.MousePosition));
+            scrolled += Input.Scroll.Y;
+        }
+        Vector2 first = new(10, 28), second = new(30, 8);
+        Assert.Equal([(true, false, first), (false, false, first), (false, true, second), (false, false, second)], seen[..4]);
+        Assert.False(seen[4].Item1 || seen[4].Item2);
+        Assert.Equal(3, scrolled);
+    }
 }

@@ -1,0 +1,79 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>
+/// Reads what the mouse's buttons and wheel did while it still waits for the window library. That only tells how the
+/// buttons stand after all of it, and the wheel's last step: a tap on a touchpad comes and goes between two questions.
+/// Systems without X are asked often instead.
+/// </summary>
+internal static unsafe partial class XButtons
+{
+    private const int PRESS = 4, RELEASE = 5;
+    private const int EVENT_SIZE = 192;
+
+    /// <summary>Button by button, in their order; positions from the upper left.</summary>
+    public static List<(int Button, bool Down, Vector2 Position)> Waiting { get; } = [];
+
+    /// <summary>All its steps together.</summary>
+    public static Vector2 Wheel { get; private set; }
+
+    /// <summary>Lists what waits now and takes nothing away.</summary>
+    public static void Look()
+    {
+        Waiting.Clear();
+        Wheel = Vector2.Zero;
+        if (!OperatingSystem.IsLinux())
+            return;
+        nint display = glXGetCurrentDisplay();
+        byte* taken = stackalloc byte[EVENT_SIZE];
+        if (display != 0)
+            XCheckIfEvent(display, taken, &Note, 0);
+    }
+
+    /// <summary>Is asked whether it wants an event, and never does.</summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int Note(nint display, ButtonEvent* e, nint argument)
+    {
+        if (e->Type is not (PRESS or RELEASE))
+            return 0;
+        bool down = e->Type == PRESS;
+        int button = e->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };
+        if (button >= 0)
+            Waiting.Add((button, down, new(e->X, e->Y)));
+        else if (down)
+            Wheel += WheelStep(e->Button);
+        return 0;
+    }
+
+    private static Vector2 WheelStep(uint button) => button switch
+    {
+        4 => Vector2.UnitY,
+        5 => -Vector2.UnitY,
+        6 => Vector2.UnitX,
+        7 => -Vector2.UnitX,
+        _ => Vector2.Zero,
+    };
+
+    [LibraryImport("libGL.so.1")]
+    private static partial nint glXGetCurrentDisplay();
+
+    [LibraryImport("libX11.so.6")]
+    private static partial int XCheckIfEvent(
+        nint display, byte* taken, delegate* unmanaged[Cdecl]<nint, ButtonEvent*, nint, int> wants, nint argument);
+
+    /// <summary>As C lays it out on 64-bit systems.</summary>
+    [StructLayout(LayoutKind.Sequential)]
+    private readonly struct ButtonEvent
+    {
+        public readonly int Type;
+        private readonly nint mSerial;
+        private readonly int mIsSent;
+        private readonly nint mDisplay, mWindow, mRoot, mSubwindow, mTime;
+        public readonly int X, Y;
+        private readonly int mRootX, mRootY;
+        private readonly uint mState;
+        public readonly uint Button;
+    }
+}
