@@ -36,9 +36,9 @@ public sealed class WindowTests : IDisposable
     {
         if (!OperatingSystem.IsLinux())
             return;
-        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "test" });
+        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "taps" });
         host.Step();
-        using (var mouse = new XMouse())
+        using (var mouse = new XMouse("taps"))
         {
             mouse.Button(1, down: true, 10, 20);
             mouse.Button(1, down: false, 10, 20);

@@ -2,21 +2,26 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Tests.Platform;
 
-/// <summary>Another program that presses mouse buttons in the window that has the focus.</summary>
-internal sealed partial class XMouse : IDisposable
+/// <summary>Another program that uses the mouse in a window, found by its title.</summary>
+internal sealed unsafe partial class XMouse : IDisposable
 {
     private const int PRESS = 4, RELEASE = 5;
 
     private readonly nint mDisplay = XOpenDisplay(0);
     private readonly nint mWindow;
 
-    public XMouse() => _ = XGetInputFocus(mDisplay, out mWindow, out _);
+    public XMouse(string title)
+    {
+        mWindow = Find(XDefaultRootWindow(mDisplay), title);
+        if (mWindow == 0) throw new InvalidOperationException($"There is no window \"{title}\".");
+    }
 
     /// <summary>Returns when the event has reached the window's program.</summary>
     public void Button(int button, bool down, int x, int y)
     {
         // Of C's largest event; these are its fields for buttons.
-        int[] e = new int[48];
+        int* e = stackalloc int[48];
+        new Span<int>(e, 48).Clear();
         e[0] = down ? PRESS : RELEASE;
         e[8] = (int)mWindow;
         (e[16], e[17], e[21]) = (x, y, button);
@@ -26,14 +31,31 @@ internal sealed partial class XMouse : IDisposable
 
     public void Dispose() => _ = XCloseDisplay(mDisplay);
 
+    /// <summary>Window managers put windows into frames of their own.</summary>
+    private nint Find(nint window, string title)
+    {
+        if (XFetchName(mDisplay, window, out nint name) != 0 && Marshal.PtrToStringUTF8(name) == title) return window;
+        _ = XQueryTree(mDisplay, window, out _, out _, out nint* children, out uint count);
+        for (uint i = 0; i < count; i++)
+            if (Find(children[i], title) is not 0 and nint found) return found;
+        return 0;
+    }
+
     [LibraryImport("libX11.so.6")]
     private static partial nint XOpenDisplay(nint name);
 
     [LibraryImport("libX11.so.6")]
-    private static partial int XGetInputFocus(nint display, out nint window, out int revertTo);
+    private static partial nint XDefaultRootWindow(nint display);
 
     [LibraryImport("libX11.so.6")]
-    private static partial int XSendEvent(nint display, nint window, int propagate, nint mask, int[] e);
+    private static partial int XFetchName(nint display, nint window, out nint name);
+
+    [LibraryImport("libX11.so.6")]
+    private static partial int XQueryTree(
+        nint display, nint window, out nint root, out nint parent, out nint* children, out uint count);
+
+    [LibraryImport("libX11.so.6")]
+    private static partial int XSendEvent(nint display, nint window, int propagate, nint mask, int* e);
 
     [LibraryImport("libX11.so.6")]
     private static partial int XSync(nint display, int discard);
