@@ -48,6 +48,6 @@ public class ModelBenchmarks
         public override byte[]? Beside(string suffix) => null;
         public override EngineObject? Find(string path, Type type) => null;
         public override void Report(string place, string problem) => throw new AssetException(path, place, problem);
-        public override void Add(EngineObject asset) => Template ??= asset as Template;
+        public override void Add(EngineObject asset) => Template = Template.OrNull() ?? asset as Template;
     }
 }

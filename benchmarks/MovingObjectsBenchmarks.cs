@@ -37,7 +37,7 @@ public class MovingObjectsBenchmarks
             renderer.SharedMaterial = materials[i % materials.Length];
         }
         mHost.Step();
-        int seen = SceneTree.Roots.Count(root => root.GetComponent<MeshRenderer>() is { IsVisible: true });
+        int seen = SceneTree.Roots.Count(root => root.GetComponent<MeshRenderer>().OrNull() is { IsVisible: true });
         if (seen < OBJECTS / 2) throw new InvalidOperationException($"Only {seen} objects are in view.");
     }
 

@@ -60,7 +60,7 @@ internal static class NavMeshCompiler
         root.GetInChildren(renderers, inactive: true);
         foreach (MeshRenderer renderer in renderers)
         {
-            if (renderer.Mesh is not { } mesh) continue;
+            if (renderer.Mesh.OrNull() is not { } mesh) continue;
             for (int submesh = 0; submesh < mesh.SubmeshCount; submesh++)
                 foreach (int corner in mesh.GetTriangles(submesh))
                     into.Add(renderer.Transform.TransformPoint(mesh.Positions[corner]));

@@ -36,7 +36,7 @@ public static class ConfigHelper
     public static IReadOnlyDictionary<string, KxConfig>? GetConfigsDict(string file) => Store.GetConfigDatasDict(file);
 
     /// <summary>The parameter table; null until the configuration begins to load.</summary>
-    public static KeyValueConfig? GetParamConfig() => Store.GetKVConfigData(ResourceDefine.ConfigCfg);
+    public static KeyValueConfig? GetParamConfig() => Store.GetParamConfig();
 
     public static int GetProfSex(int prof) =>
         GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, prof)?.sex ?? DEFAULT_SEX;

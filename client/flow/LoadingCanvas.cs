@@ -46,7 +46,7 @@ public sealed class LoadingCanvas : Behaviour
 
     private static LoadingCanvas Create()
     {
-        SceneObject canvas = ResourceHelper.LoadGoInstance(PREFAB) ?? new SceneObject(NAME);
+        SceneObject canvas = ResourceHelper.LoadGoInstance(PREFAB).OrNull() ?? new SceneObject(NAME);
         canvas.Name = NAME;
         CommonHelper.SetSizeFitScreen(canvas.Transform.Find($"{CAMERA}/bg") as RectTransform);
         canvas.SetActive(false);

@@ -85,7 +85,7 @@ public sealed class LoadingScript : ScriptBehaviour
 
     private static void SetBgSizeFitScreen()
     {
-        if (FindBackground() is not { } background)
+        if (FindBackground().OrNull() is not { } background)
             return;
         CommonHelper.SetSizeFitScreen(background);
         CommonHelper.SetSizeFullScreen(background.Find("tips") as RectTransform);
@@ -95,7 +95,7 @@ public sealed class LoadingScript : ScriptBehaviour
     private static void SetLanuchBG()
     {
         string file = Path.Combine(App.PackagePath, LAUNCH_PICTURE);
-        if (FindBackground() is not { } background || !File.Exists(file))
+        if (FindBackground().OrNull() is not { } background || !File.Exists(file))
             return;
         Texture? picture = Texture.Decode(File.ReadAllBytes(file));
         Image? image = background.GetComponent<Image>();

@@ -59,10 +59,10 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
     }
 
     public void OnResourceLoaded(long entityID, string resourcePath) =>
-        sceneMgr?.GetObjectById<IResourceRequester>(entityID)?.LoadComplete(resourcePath);
+        sceneMgr.OrNull()?.GetObjectById<IResourceRequester>(entityID)?.LoadComplete(resourcePath);
 
     public void OnResourceLoadedError(long entityID, string resourcePath) =>
-        sceneMgr?.GetObjectById<IResourceRequester>(entityID)?.LoadError(resourcePath);
+        sceneMgr.OrNull()?.GetObjectById<IResourceRequester>(entityID)?.LoadError(resourcePath);
 
     /// <summary>The entity went: nobody waits for its templates.</summary>
     public void RemoveEntityGameObjectTask(long entityID, string resourcePath) =>

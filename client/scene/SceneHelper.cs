@@ -1,3 +1,4 @@
+using Engine;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Game;
@@ -19,7 +20,7 @@ public static partial class SceneHelper
     /// <summary>A place with rules of its own.</summary>
     private const int SINGLE_YH = 6700;
 
-    private static SceneManager? Scene => GlobalContext.sceneManager == null ? null : GlobalContext.sceneManager;
+    private static SceneManager? Scene => GlobalContext.sceneManager.OrNull();
 
     public static bool IsOldAysnMode() => Scene is { oldAsynMode: true };
     public static bool IsSingleYH() => Scene?.GetSceneData().levelId == SINGLE_YH;

@@ -57,7 +57,7 @@ public partial class LuaManager
     {
         ResMgr resMgr = GlobalContext.resMgr;
         yield return resMgr.LoadLuaAB(resMgr.loadABsUId);
-        if (resMgr.GetLuaAB() is { } bundle && bundle != null)
+        if (resMgr.GetLuaAB().OrNull() is { } bundle)
         {
             try
             {

@@ -26,7 +26,7 @@ public sealed class LaunchJourney : WorldTest
         {
             Assert.True(Stopwatch.GetElapsedTime(start) < mPatience, $"still in the scene {Scenes.ActiveName}");
             Step();
-            if (SceneObject.FindComponent<Slider>() is not { } bar || bar == null)
+            if (SceneObject.FindComponent<Slider>().OrNull() is not { } bar)
                 continue;
             seen.Add(bar.Value);
             if (colours == 0)

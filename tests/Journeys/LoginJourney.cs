@@ -72,7 +72,7 @@ public sealed class LoginJourney : GameJourney
     public void Another_login_can_be_asked_for_while_the_game_still_starts()
     {
         Assert.True(Desktop.FirstScene.Open());
-        Until(() => GlobalContext.chainNodeMgr?.activeNodes.Contains("GetServerList") == true, "half of the way");
+        Until(() => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Contains("GetServerList") == true, "half of the way");
         GlobalContext.appMgr.Relogin(false);
         UntilScene(GlobalConstant.SCENE_LOGIN);
     }

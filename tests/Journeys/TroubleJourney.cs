@@ -31,7 +31,7 @@ public sealed class TroubleJourney : GameJourney
     {
         Web.Central = text;
         Assert.True(Desktop.FirstScene.Open());
-        Until(() => SceneObject.Find("txt_tips") is { } tips && tips != null &&
+        Until(() => SceneObject.Find("txt_tips").OrNull() is { } tips &&
             tips.GetComponent<Text>()!.Value.Contains("Error: "), "the error");
         // Some of these are logged too.
         _ = Errors;
@@ -42,7 +42,7 @@ public sealed class TroubleJourney : GameJourney
     {
         Web.Central = $$"""{ "cdn": "{{Web.Address}}", "version": 99 }""";
         Assert.True(Desktop.FirstScene.Open());
-        Until(() => GlobalContext.appMgr?.isGetServerListSuccess == true &&
+        Until(() => GlobalContext.appMgr.OrNull()?.isGetServerListSuccess == true &&
             GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadApp"), "the server list");
         Step(10);
         Assert.Equal(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION), GlobalContext.progressInfo.error);

@@ -17,7 +17,7 @@ public sealed class UpdateJourney : GameJourney
         var texts = new HashSet<string>();
         Start(() =>
         {
-            if (SceneObject.Find("txt_tips") is { } tips && tips != null)
+            if (SceneObject.Find("txt_tips").OrNull() is { } tips)
                 texts.Add(tips.GetComponent<Text>()!.Value);
         });
         Assert.Contains(texts, text => text.Contains("K/s"));

@@ -99,7 +99,7 @@ public sealed class WindowsJourney : GameJourney
         StopGameServers();
         Write("anna");
         Press(Key.Enter);
-        Until(() => SceneObject.Find(WINDOWS + "waiting/panel")?.ActiveInHierarchy == true, "the wait circle");
+        Until(() => SceneObject.Find(WINDOWS + "waiting/panel").OrNull()?.ActiveInHierarchy == true, "the wait circle");
         Picture("waiting");
         Until(() => TextOf("login/panel/problem") != "", "an explanation");
         UntilGone("waiting");
@@ -115,7 +115,7 @@ public sealed class WindowsJourney : GameJourney
     /// <summary>It is there, and has come to rest.</summary>
     private void UntilOpen(string window)
     {
-        Until(() => SceneObject.Find(WINDOWS + window) is { } found && found.GetComponent<CanvasGroup>()!.Alpha == 1,
+        Until(() => SceneObject.Find(WINDOWS + window).OrNull() is { } found && found.GetComponent<CanvasGroup>()!.Alpha == 1,
             $"the window \"{window}\"");
     }
 

@@ -107,7 +107,7 @@ public sealed partial class ResMgr
         EngineObject? asset = GetCacheObj(path);
         if (asset == null)
         {
-            Bundle? bundle = GetABByName(GetABCacheKeyByAssetPath(path));
+            Bundle? bundle = GetABOfAsset(path);
             if (bundle == null)
             {
                 StartRoutine(LoadResourceAsync(

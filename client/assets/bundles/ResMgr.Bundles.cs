@@ -19,6 +19,9 @@ public sealed partial class ResMgr
 
     public Bundle? GetABByName(string abName) => mResourcesABCache.GetValueOrDefault(GetFullABName(abName));
 
+    /// <summary>The open bundle in which an asset lies; null while it isn't open.</summary>
+    public Bundle? GetABOfAsset(string assetPath) => GetABByName(GetABCacheKeyByAssetPath(assetPath));
+
     /// <summary>Closes a bundle whose file was replaced. Assets that were read from it live on.</summary>
     public bool RemoveCacheAB(string abName)
     {

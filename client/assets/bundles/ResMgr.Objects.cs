@@ -52,7 +52,7 @@ public sealed partial class ResMgr
         if (asset != null)
             return asset;
 
-        Bundle? bundle = GetABByName(GetABCacheKeyByAssetPath(path));
+        Bundle? bundle = GetABOfAsset(path);
         if (bundle == null || !isSync)
         {
             StartRoutine(LoadResourceAsync(path, type, bNeedCache, notifyData, false));
@@ -94,7 +94,7 @@ public sealed partial class ResMgr
     public TextAsset? LoadConfigTextAsset(string fileName)
     {
         string path = $"Config/{fileName}.txt";
-        Bundle? bundle = GetABByName(GetABCacheKeyByAssetPath(path));
+        Bundle? bundle = GetABOfAsset(path);
         return bundle == null
             ? null
             : bundle.Read(GetAssetFullPathInsideAssetBundle(path), typeof(TextAsset)) as TextAsset;
@@ -103,7 +103,7 @@ public sealed partial class ResMgr
     /// <summary>Every text asset of the bundle that holds the path; null while that bundle isn't open.</summary>
     public TextAsset[]? LoadAllTextAssets(string path)
     {
-        Bundle? bundle = GetABByName(GetABCacheKeyByAssetPath(path));
+        Bundle? bundle = GetABOfAsset(path);
         return bundle == null ? null : bundle.ReadAll<TextAsset>();
     }
 

@@ -26,7 +26,7 @@ public sealed partial class ResMgr
     /// <summary>Draws the game's characters into the font's texture. Done once both bundles are open.</summary>
     public void WarmUpFontTexture()
     {
-        Bundle? fonts = GetABByName(GetABCacheKeyByAssetPath(FONT_PATH));
+        Bundle? fonts = GetABOfAsset(FONT_PATH);
         if (mFontTextureWarmedUp || fonts == null ||
             !IsAbLoaded(GetABCacheKeyByAssetPath(ResourceDefine.characterSetPath)))
             return;

@@ -37,9 +37,9 @@ public sealed class AskForDownload
     /// <summary>As long as the question stands, it tells of the network as it is.</summary>
     private IEnumerator FollowNetwork(SceneObject panel, string? btnText)
     {
-        Text? message = panel.Transform.Find("msgText")?.GetComponent<Text>();
-        SceneObject? button = panel.Transform.Find("btnPanel/sureBtn")?.SceneObject;
-        if (button != null && btnText is not null && FindText(button) is { } label)
+        Text? message = panel.Transform.Find("msgText").OrNull()?.GetComponent<Text>();
+        SceneObject? button = panel.Transform.Find("btnPanel/sureBtn").OrNull()?.SceneObject;
+        if (button != null && btnText is not null && FindText(button).OrNull() is { } label)
             label.Value = btnText;
 
         Reachability network = App.Reachability;

@@ -1,5 +1,4 @@
 using Engine;
-using Kestrun.Game;
 
 namespace Kestrun;
 
@@ -11,7 +10,7 @@ internal sealed class ConfigTexts
     public void LoadAll()
     {
         mAssets.Clear();
-        foreach (var asset in ResMgr.Instance.LoadAllTextAssets($"Config/{ResourceDefine.ConfigCfg}.txt") ?? [])
+        foreach (var asset in GlobalContext.resMgr.LoadAllTextAssets($"Config/{ResourceDefine.ConfigCfg}.txt") ?? [])
             mAssets[asset.Name] = asset;
     }
 
@@ -19,7 +18,7 @@ internal sealed class ConfigTexts
     {
         if (string.IsNullOrEmpty(fileName))
             return null;
-        return mAssets.GetValueOrDefault(fileName) ?? ResMgr.Instance.LoadConfigTextAsset(fileName);
+        return mAssets.GetValueOrDefault(fileName).OrNull() ?? GlobalContext.resMgr.LoadConfigTextAsset(fileName);
     }
 
     public void Unload(string fileName)

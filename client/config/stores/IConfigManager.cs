@@ -26,6 +26,9 @@ public interface IConfigManager
 
     KeyValueConfig? GetKVConfigData(string file);
 
+    /// <summary>The parameter table; null until the configuration begins to load.</summary>
+    KeyValueConfig? GetParamConfig() => GetKVConfigData(ResourceDefine.ConfigCfg);
+
     /// <summary>All records of a table; none when it isn't loaded.</summary>
     List<KxConfig> GetConfigDatas(string file, string? subKey = null);
 

@@ -22,7 +22,8 @@ internal static class ManagerRoot
     {
         if (IsClosed)
             return null;
-        if (SceneObject.FindComponent<T>() is { } found)
+        var found = SceneObject.FindComponent<T>();
+        if (found != null)
             return found;
 
         var home = new SceneObject(typeof(T).FullName!);

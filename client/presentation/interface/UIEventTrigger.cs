@@ -126,7 +126,7 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
 
     private void PassEvent<T>(PointerEvent e, Action<T, PointerEvent> call) where T : class
     {
-        if (EventSystem.Current is not { } events)
+        if (EventSystem.Current.OrNull() is not { } events)
             return;
         var hits = new List<SceneObject>();
         events.RaycastAll(e.Position, hits);

@@ -1,3 +1,4 @@
+using Engine;
 using Kestrun.Game;
 using Lua;
 
@@ -39,7 +40,7 @@ public static class KxLuaCore
     /// <summary>(kind): data lies ready in the table that "GetOnDataTable" gives.</summary>
     public static LuaFunction? onData { set => Host?.onData = value; }
 
-    private static LuaManager? Host => GlobalContext.luaManager == null ? null : GlobalContext.luaManager;
+    private static LuaManager? Host => GlobalContext.luaManager.OrNull();
 
     /// <summary>Sends a request that the scripts have encoded.</summary>
     /// <returns>The session under which <see cref="onProto"/> gets the reply; 0 when nothing was sent.</returns>

@@ -59,7 +59,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
 
     private void StartSlide(Vector3 speed)
     {
-        float deceleration = ConfigHelper.GetParamConfig()?.GetFloat("resistanceAtten") ?? 0;
+        float deceleration = GlobalContext.streamcfgManager.GetParamConfig()?.GetFloat("resistanceAtten") ?? 0;
         float pace = speed.Length();
         if (pace <= 0 || deceleration <= 0)
         {

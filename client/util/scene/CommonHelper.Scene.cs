@@ -123,7 +123,7 @@ public static partial class CommonHelper
     public static T AddComponent<T>(SceneObject go) where T : Component => go.GetOrAdd<T>();
 
     public static AnimationClip[] GetAnimationClips(SceneObject go) =>
-        go.GetComponent<AnimationPlayer>() is { } player ? [.. player.Select(state => state.Clip)] : [];
+        go.GetComponent<AnimationPlayer>().OrNull() is { } player ? [.. player.Select(state => state.Clip)] : [];
 
     /// <summary>The sprite's part of its texture, from 0 to 1.</summary>
     public static Vector4 GetSpriteUVRect(Sprite sprite)

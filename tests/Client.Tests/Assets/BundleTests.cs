@@ -173,7 +173,7 @@ public sealed class BundleTests : PackedTest
         GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, 8L, "");
         Step(3);
         Assert.Equal(3, got.Count);
-        Assert.True(got[2] is ({ Name: "a" } and Template, false));
+        Assert.True(got[2] is (Template { Name: "a" }, false));
     }
 
     private static (bool A, bool B, bool C) AreOpen() =>

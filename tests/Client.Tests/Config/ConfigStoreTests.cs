@@ -65,7 +65,7 @@ public sealed class ConfigStoreTests : ConfigTest
         Open("resources_config.assets", "Config/config.txt", "Config/material.txt");
         Run(store.ReLoad());
         Assert.Equal("slate", ConfigHelper.GetConfig<MaterialConfig>("material", 2)?.name);
-        Assert.Equal(MATERIALS, store.GetConfigTextAsset("material")?.Text);
+        Assert.Equal(MATERIALS, store.GetConfigTextAsset("material").OrNull()?.Text);
 
         store.LoadAllConfigTextAssets();
         var kept = store.GetConfigTextAsset("material");
@@ -186,7 +186,8 @@ public sealed class ConfigStoreTests : ConfigTest
         var info = new BundleInfo { Name = bundle, Assets = assets.ToDictionary(a => a.Item1, _ => new[] { "TextAsset" }) };
         string file = Path.Combine(App.PackagePath, bundle);
         BundleWriter.Write(file, info, assets);
-        ResMgr.Instance.OnABLoaded(null, Bundle.Open(file), bundle);
+        GlobalContext.resMgr = ResMgr.Instance;
+        GlobalContext.resMgr.OnABLoaded(null, Bundle.Open(file), bundle);
     }
 
     /// <summary>Puts a table in both of its forms.</summary>

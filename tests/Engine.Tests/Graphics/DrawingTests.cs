@@ -361,7 +361,7 @@ public sealed class DrawingTests : WorldTest
             for (float y = -0.1f; y < 0.1f; y += 0.01f)
             {
                 Vector3[] ends = [new(-1, y, 0), new(1, y, 0)];
-                if (Material is null) Engine.Graphics.DrawLines(ends, mRed);
+                if (Material == null) Engine.Graphics.DrawLines(ends, mRed);
                 else Engine.Graphics.DrawLines(ends, Material, mRed);
             }
         }

@@ -69,7 +69,7 @@ internal sealed partial class Chaos
         if (mActors.Count >= MOST_OBJECTS) return;
         var thing = new SceneObject("actor");
         if (mRandom.Next(3) == 0) thing.SetActive(false);
-        if (Pick() is { } parent && parent != null) thing.Transform.SetParent(parent.Transform);
+        if (Pick().OrNull() is { } parent) thing.Transform.SetParent(parent.Transform);
         Actor.Next = this;
         thing.AddComponent<Actor>();
     }
@@ -81,7 +81,7 @@ internal sealed partial class Chaos
         // Nested hooks act too, but not for ever.
         if (mIsOver || mDepth > 3 || mRandom.Next(4) != 0) return;
         Actor? target = Pick();
-        if (target is null) return;
+        if (ReferenceEquals(target, null)) return;
         mDepth++;
         switch (mRandom.Next(9))
         {

@@ -117,7 +117,7 @@ public sealed class TransformTests : WorldTest
         {
             root.Position += Vector3.UnitX;
             root.Rotate(Vector3.UnitY, 1);
-            sum += leaf.Position + leaf.InverseTransformPoint(root.Position) + leaf.Find("x")?.Position ?? default;
+            sum += leaf.Position + leaf.InverseTransformPoint(root.Position) + leaf.Find("x").OrNull()?.Position ?? default;
         });
     }
 
@@ -177,7 +177,7 @@ public sealed class TransformTests : WorldTest
 
     private static Matrix4x4 WorldMatrix(Transform t) =>
         Matrix4x4.CreateScale(t.LocalScale) * Matrix4x4.CreateFromQuaternion(t.LocalRotation)
-        * Matrix4x4.CreateTranslation(t.LocalPosition) * (t.Parent is { } parent ? WorldMatrix(parent) : Matrix4x4.Identity);
+        * Matrix4x4.CreateTranslation(t.LocalPosition) * (t.Parent.OrNull() is { } parent ? WorldMatrix(parent) : Matrix4x4.Identity);
 
     private static void AssertNear(Vector3 expected, Vector3 actual) =>
         Assert.True(Vector3.Distance(expected, actual) <= 1e-4f * (1 + expected.Length()), $"{expected} expected, {actual} found");

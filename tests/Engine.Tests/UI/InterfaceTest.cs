@@ -19,7 +19,7 @@ public abstract class InterfaceTest : WorldTest
     {
         var element = new SceneObject(name, typeof(RectTransform));
         var rect = (RectTransform)element.Transform;
-        rect.SetParent(parent is null ? Screen.Transform : parent.Transform, false);
+        rect.SetParent(parent == null ? Screen.Transform : parent.Transform, false);
         rect.AnchorMin = rect.AnchorMax = rect.Pivot = Vector2.Zero;
         rect.AnchoredPosition = new Vector2(x, y);
         rect.SizeDelta = new Vector2(width, height);

@@ -12,8 +12,8 @@ public static class ResourceHelper
     /// <summary>Takes the bundles' place, for tools that have the assets elsewhere.</summary>
     public static Func<string, Type, bool, EngineObject?>? Loader { get; set; }
 
-    private static ResMgr? Bundles => GlobalContext.resMgr == null ? null : GlobalContext.resMgr;
-    private static SceneManager? Scene => GlobalContext.sceneManager == null ? null : GlobalContext.sceneManager;
+    private static ResMgr? Bundles => GlobalContext.resMgr.OrNull();
+    private static SceneManager? Scene => GlobalContext.sceneManager.OrNull();
 
     /// <param name="notifyData">Hears of an asset that only comes later; 0 for nobody.</param>
     /// <param name="isSync">Give it at once if its bundle is open.</param>
@@ -46,7 +46,7 @@ public static class ResourceHelper
         var asset = LoadResource<TextAsset>(sPath, bNeedCache);
         if (asset != null)
             return asset.Text;
-        if (Loader is null && Bundles is { } bundles && !bundles.IsAbLoaded(ResMgr.GetABCacheKeyByAssetPath(sPath)))
+        if (Loader is null && Bundles is { } bundles && bundles.GetABOfAsset(sPath) == null)
             LogHelper.Warning($"the text {sPath} can't be read: its bundle isn't open");
         return "";
     }
