@@ -1,11 +1,13 @@
-using System.Diagnostics;
 using System.Globalization;
+using System.Net;
 using System.Net.Sockets;
+using System.Runtime.InteropServices;
+using Microsoft.AspNetCore.Connections;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Server;
 
-/// <summary>Runs the local servers until it is stopped. "./play" starts it beside the game.</summary>
+/// <summary>Runs the local servers until they are stopped. "./play" starts it beside the game.</summary>
 internal static class Program
 {
     private const string USAGE = """
@@ -14,8 +16,12 @@ internal static class Program
           --package  the game's package; its platform.txt holds the signature that clients must send
           --content  what the packer made for installed games to update from; without it there is no web server
           --data     where the roles are kept; without it they are forgotten
-          --until    ends together with this process
+          --until    ends together with this process. If the servers run already, they stay for it too
         """;
+
+    /// <summary>For other servers to end, or to come up so far that they can be asked.</summary>
+    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(5);
+    private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
 
     private static async Task<int> Main(string[] args)
     {
@@ -23,39 +29,92 @@ internal static class Program
         var options = new Dictionary<string, string> { ["--login"] = "8001", ["--logic"] = "8888", ["--web"] = "8010" };
         for (int i = 0; i + 1 < args.Length; i += 2)
             options[args[i]] = args[i + 1];
-        if (args.Length % 2 != 0 || !options.TryGetValue("--package", out string? package))
+        if (args.Length % 2 != 0 || !options.ContainsKey("--package"))
         {
             Console.Error.WriteLine(USAGE);
             return 2;
         }
 
-        string? data = options.GetValueOrDefault("--data");
+        int? game = options.ContainsKey("--until") ? Number(options, "--until") : null;
+        for (TimeSpan waited = TimeSpan.Zero; ; waited += mPause)
+        {
+            try
+            {
+                await Run(options, game);
+                return 0;
+            }
+            catch (Exception e) when (e is SocketException or IOException or InvalidDataException)
+            {
+                bool isTaken = e is SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse } ||
+                    e.InnerException is AddressInUseException;
+                if (!isTaken || game is null || waited >= mPatience)
+                {
+                    Console.Error.WriteLine($"The servers can't start: {e.Message}");
+                    return 1;
+                }
+
+                if (await JoinOthers(Number(options, "--web"), game.Value))
+                {
+                    Console.WriteLine("The servers run already.");
+                    return 0;
+                }
+            }
+
+            await Task.Delay(mPause);
+        }
+    }
+
+    /// <param name="game">The process for which they run; null for nobody in particular.</param>
+    private static async Task Run(Dictionary<string, string> options, int? game)
+    {
+        string package = options["--package"];
         JObject settings = JObject.Parse(File.ReadAllText(Path.Combine(package, "platform.txt")));
         string sign = (string?)settings["defaultServerSign"] ??
             throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
+        string? roles = options.TryGetValue("--data", out string? data) ? Path.Combine(data, "roles.json") : null;
+
+        var games = new Games();
         var sessions = new Sessions();
+        using var login = new LoginServer(sessions, sign, Number(options, "--login"));
+        using var logic = new LogicServer(sessions, roles, Number(options, "--logic"));
+        using WebServer? web = options.TryGetValue("--content", out string? content)
+            ? new WebServer(content, Number(options, "--web")) { Games = games }
+            : null;
+        web?.ListServers(login, logic);
+        games.Join(game ?? Environment.ProcessId);
+        Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
+
+        var stop = new TaskCompletionSource();
+        using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Stop);
+        // Closing the terminal of one game concerns the servers only if nobody else plays.
+        Action<PosixSignalContext> leave = game is null ? Stop : signal => signal.Cancel = true;
+        using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, leave);
+        using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, leave);
+        await Task.WhenAny(games.End, stop.Task);
+
+        void Stop(PosixSignalContext signal)
+        {
+            signal.Cancel = true;
+            stop.TrySetResult();
+        }
+    }
+
+    /// <summary>Asks the servers that hold the port to stay for one more game.</summary>
+    private static async Task<bool> JoinOthers(int port, int game)
+    {
+        using var client = new HttpClient { Timeout = mPatience };
         try
         {
-            using var login = new LoginServer(sessions, sign, Port("--login"));
-            string? roles = data is null ? null : Path.Combine(data, "roles.json");
-            using var logic = new LogicServer(sessions, roles, Port("--logic"));
-            using WebServer? web = options.TryGetValue("--content", out string? content)
-                ? new WebServer(content, Port("--web"))
-                : null;
-            web?.ListServers(login, logic);
-            Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
-            if (options.TryGetValue("--until", out string? process))
-                await Process.GetProcessById(int.Parse(process, CultureInfo.InvariantCulture)).WaitForExitAsync();
-            else
-                await Task.Delay(Timeout.Infinite);
-            return 0;
+            using HttpResponseMessage answer =
+                await client.PostAsync($"http://{IPAddress.Loopback}:{port}/games/{game}", content: null);
+            return answer.IsSuccessStatusCode;
         }
-        catch (Exception e) when (e is SocketException or IOException)
+        catch (Exception e) when (e is HttpRequestException or TaskCanceledException)
         {
-            Console.Error.WriteLine($"The servers can't start, or run already: {e.Message}");
-            return 1;
+            return false;
         }
-
-        int Port(string option) => int.Parse(options[option], CultureInfo.InvariantCulture);
     }
+
+    private static int Number(Dictionary<string, string> options, string name) =>
+        int.Parse(options[name], CultureInfo.InvariantCulture);
 }

@@ -23,6 +23,9 @@ public sealed record Session(int Id, string User, string Door, byte[] Secret)
 /// <summary>What the login server tells the logic server.</summary>
 public sealed class Sessions
 {
+    /// <summary>Older ones are forgotten.</summary>
+    private const int MOST = 10_000;
+
     private readonly ConcurrentDictionary<int, Session> mAll = new();
     private int mLastId;
 
@@ -30,6 +33,7 @@ public sealed class Sessions
     {
         var session = new Session(Interlocked.Increment(ref mLastId), user, door, secret);
         mAll[session.Id] = session;
+        mAll.TryRemove(session.Id - MOST, out _);
         return session;
     }
 

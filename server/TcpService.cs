@@ -9,11 +9,11 @@ namespace Kestrun.Server;
 /// </summary>
 public sealed class TcpService : IDisposable
 {
-    private const int SEND_TIMEOUT = 2000;
-
     private readonly TcpListener mListener;
     private readonly Func<NetworkStream, CancellationToken, Task> mServe;
     private readonly CancellationTokenSource mEnd = new();
+    /// <summary>The connections, and the service itself.</summary>
+    private readonly CountdownEvent mRunning = new(1);
 
     /// <param name="port">0 for one that the system chooses.</param>
     /// <param name="serve">Talks with one client; the connection ends with it.</param>
@@ -28,10 +28,15 @@ public sealed class TcpService : IDisposable
 
     public int Port { get; }
 
+    /// <summary>Waits until every talk has come to its end.</summary>
     public void Dispose()
     {
+        if (mEnd.IsCancellationRequested)
+            return;
         mEnd.Cancel();
         mListener.Dispose();
+        mRunning.Signal();
+        mRunning.Wait();
     }
 
     private async Task Accept()
@@ -41,7 +46,10 @@ public sealed class TcpService : IDisposable
             while (true)
             {
                 Socket client = await mListener.AcceptSocketAsync(mEnd.Token);
-                _ = Task.Run(() => Serve(client));
+                if (!mRunning.TryAddCount())
+                    client.Dispose();
+                else
+                    _ = Task.Run(() => Serve(client));
             }
         }
         catch (Exception e) when (e is OperationCanceledException or SocketException or ObjectDisposedException)
@@ -52,12 +60,10 @@ public sealed class TcpService : IDisposable
 
     private async Task Serve(Socket client)
     {
-        client.NoDelay = true;
-        // Whoever reads nothing must not keep the others waiting.
-        client.SendTimeout = SEND_TIMEOUT;
-        await using var stream = new NetworkStream(client, ownsSocket: true);
         try
         {
+            client.NoDelay = true;
+            await using var stream = new NetworkStream(client, ownsSocket: true);
             await mServe(stream, mEnd.Token);
         }
         catch (Exception e) when (e is OperationCanceledException or IOException or ObjectDisposedException)
@@ -67,6 +73,10 @@ public sealed class TcpService : IDisposable
         catch (Exception e)
         {
             Console.Error.WriteLine($"A client was sent away: {e}");
+        }
+        finally
+        {
+            mRunning.Signal();
         }
     }
 }

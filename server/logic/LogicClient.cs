@@ -1,10 +1,12 @@
 using System.Buffers.Binary;
 using System.Net.Sockets;
+using System.Threading.Channels;
 
 namespace Kestrun.Server;
 
 /// <summary>
-/// A client whose session the logic server has accepted: its requests come in, replies and events go out.
+/// A client whose session the logic server has accepted: its requests come in, replies and events go out. Whoever has
+/// something for it never waits: it is sent from a thread of its own, and who lets too much pile up is sent away.
 /// </summary>
 internal sealed class LogicClient(NetworkStream stream, Session session, LogicSchema schema)
 {
@@ -15,22 +17,21 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>The client reads no longer batches; the rest waits for its next request.</summary>
     private const int LARGEST_BATCH = 60_000;
     private const int MOST_RECORDS = 255;
-    private const long FIRST_ENTITY = 1_000_000;
+    /// <summary>Bytes that may wait for the client. A crowd makes as many in about two minutes.</summary>
+    private const int MOST_WAITING = 4 * 1024 * 1024;
 
+    private readonly Channel<byte[]> mFrames = Channel.CreateUnbounded<byte[]>();
     private readonly Queue<byte[]> mEvents = new();
-    /// <summary>The session of the request for events that is out; 0 without one.</summary>
+    /// <summary>The bytes in both.</summary>
     private int mWaiting;
+    /// <summary>The session of the request for events that is out; 0 without one.</summary>
+    private int mEventRequest;
     private int mLastIndex;
 
     public Session Session => session;
 
-    /// <summary>Who plays, once a role has been logged in.</summary>
-    public Role? Role { get; set; }
-
-    /// <summary>The scene in which others see the role; 0 while it is in none.</summary>
-    public int SceneId { get; set; }
-
-    public long EntityId => FIRST_ENTITY + Role!.Id;
+    /// <summary>Whom the player plays, once a role has been logged in.</summary>
+    public Hero? Hero { get; set; }
 
     /// <summary>Takes the mask off a packet and splits it.</summary>
     public (int Session, int Tag, ReadOnlyMemory<byte> Body) Open(byte[] packet)
@@ -51,39 +52,32 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     public void Reply(int to, ReadOnlySpan<byte> body)
     {
         byte[] frame = new byte[2 + 4 + body.Length + REVISE];
-        BinaryPrimitives.WriteUInt16BigEndian(frame, (ushort)(frame.Length - 2));
+        BinaryPrimitives.WriteUInt16BigEndian(frame, checked((ushort)(frame.Length - 2)));
         BinaryPrimitives.WriteInt32BigEndian(frame.AsSpan(2), to);
         body.CopyTo(frame.AsSpan(6));
         frame[^REVISE] = 1;
-        try
-        {
-            stream.Write(frame);
-        }
-        catch (IOException)
-        {
-            // It may be another client that has something to tell: only this one ends.
-            stream.Close();
-        }
+        mFrames.Writer.TryWrite(frame);
+        CountWaiting(frame.Length);
     }
 
-    /// <summary>Keeps an event until the client asks, which it nearly always has done.</summary>
+    /// <summary>Keeps an event that concerns the own hero for the next <see cref="SendEvents"/>.</summary>
+    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
+    public void Tell(AoiKind kind, Action<SpObject> fill) => Tell(schema.Around(kind, Hero?.Id ?? 0, fill));
+
+    public void Tell(PushKind kind, Action<SpObject> fill) => Tell(schema.Push(kind, fill));
+
     public void Tell(byte[] record)
     {
         mEvents.Enqueue(record);
-        SendEvents();
+        CountWaiting(record.Length);
     }
 
-    public void AskForEvents(int request)
-    {
-        mWaiting = request;
-        SendEvents();
-    }
+    public void AskForEvents(int request) => mEventRequest = request;
 
-    public void Close() => stream.Close();
-
-    private void SendEvents()
+    /// <summary>Answers the request for events, if it is out and there are any.</summary>
+    public void SendEvents()
     {
-        if (mWaiting == 0 || mEvents.Count == 0)
+        if (mEventRequest == 0 || mEvents.Count == 0)
             return;
         var batch = new List<byte> { 0 };
         while (batch[0] < MOST_RECORDS && mEvents.TryPeek(out byte[]? record) &&
@@ -91,9 +85,29 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         {
             batch.AddRange(mEvents.Dequeue());
             batch[0]++;
+            CountWaiting(-record.Length);
         }
 
-        Reply(mWaiting, schema.Pack([.. batch]));
-        mWaiting = 0;
+        Reply(mEventRequest, schema.Pack([.. batch]));
+        mEventRequest = 0;
+    }
+
+    /// <summary>Brings the client what is for it, until it goes.</summary>
+    public async Task SendFrames(CancellationToken end)
+    {
+        await foreach (byte[] frame in mFrames.Reader.ReadAllAsync(end))
+        {
+            await stream.WriteAsync(frame, end);
+            CountWaiting(-frame.Length);
+        }
+    }
+
+    /// <summary>Its server side then hears that it has gone.</summary>
+    public void Close() => stream.Close();
+
+    private void CountWaiting(int bytes)
+    {
+        if (Interlocked.Add(ref mWaiting, bytes) > MOST_WAITING)
+            Close();
     }
 }

@@ -1,5 +1,4 @@
 using System.Buffers.Binary;
-using System.Text;
 
 namespace Kestrun.Server;
 
@@ -48,15 +47,26 @@ internal sealed class LogicSchema
         return mPacked.Buffer.AsSpan(0, mPacked.Length).ToArray();
     }
 
-    public byte[] Around(AoiKind kind, SpObject record) => Event(AOI, (int)kind, kind.ToString(), record);
-    public byte[] Push(PushKind kind, SpObject record) => Event(PUSH, (int)kind, kind.ToString(), record);
+    /// <summary>An event for all who see an entity.</summary>
+    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
+    public byte[] Around(AoiKind kind, long entity, Action<SpObject> fill) =>
+        Event(AOI, (int)kind, kind.ToString(), record =>
+        {
+            record.Insert("eid", entity);
+            fill(record);
+        });
+
+    /// <summary>An event for one player alone.</summary>
+    public byte[] Push(PushKind kind, Action<SpObject> fill) => Event(PUSH, (int)kind, kind.ToString(), fill);
 
     /// <summary>A record of a type as text, as some messages carry others.</summary>
     public string ToText(string type, SpObject record) => Convert.ToBase64String(Encode(mTypes.GetType(type)!, record));
 
     /// <summary>An event as a batch holds it: tag, length, message.</summary>
-    private byte[] Event(string protocol, int kind, string type, SpObject record)
+    private byte[] Event(string protocol, int kind, string type, Action<SpObject> fill)
     {
+        SpObject record = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        fill(record);
         SpObject entry = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         entry.Insert("type", kind);
         entry.Insert("msg", ToText(type, record));
@@ -82,15 +92,5 @@ internal sealed class LogicSchema
         if (!isEncoded)
             throw new InvalidDataException($"a message of type {type.Name} can't be encoded");
         return mPlain.Buffer.AsSpan(0, mPlain.Length).ToArray();
-    }
-}
-
-internal static class Resources
-{
-    /// <summary>A file of the sample game that was built into the server.</summary>
-    public static string Read(string name)
-    {
-        using var reader = new StreamReader(typeof(Resources).Assembly.GetManifestResourceStream(name)!, Encoding.UTF8);
-        return reader.ReadToEnd();
     }
 }

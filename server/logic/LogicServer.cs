@@ -13,9 +13,14 @@ public sealed class LogicServer : IDisposable
 {
     private const int HEAD = 2;
 
+    /// <summary>Clients ask for the time every few seconds, and give themselves up after such a pause too.</summary>
+    private static readonly TimeSpan mLongestSilence = TimeSpan.FromSeconds(160);
+
     private readonly Sessions mSessions;
     private readonly LogicSchema mSchema = new();
+    private readonly List<LogicClient> mClients = [];
     private readonly World mWorld;
+    private readonly RequestTable mRequests;
     private readonly TcpService mService;
 
     /// <param name="rolesFile">Where the roles are kept; null to forget them.</param>
@@ -24,25 +29,27 @@ public sealed class LogicServer : IDisposable
     {
         mSessions = sessions;
         mWorld = new World(mSchema, new Roles(rolesFile));
+        mRequests = new RequestTable(mWorld);
         mService = new TcpService(port, Serve);
     }
 
     public int Port => mService.Port;
 
+    /// <summary>How long a new connection may take to say whose it is.</summary>
+    public TimeSpan Patience { get; set; } = TimeSpan.FromSeconds(30);
+
+    /// <summary>Everybody leaves the world first, so that it is kept as it was.</summary>
     public void Dispose() => mService.Dispose();
 
     /// <summary>Tells every player in the game of something, as if it had happened around him.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public void Tell(AoiKind kind, Action<SpObject> fill)
-    {
-        lock (mWorld)
-            mWorld.TellAll(kind, fill);
-    }
+    public void Tell(AoiKind kind, Action<SpObject> fill) => Touch(() => mWorld.TellAll(kind, fill));
 
     private async Task Serve(NetworkStream stream, CancellationToken end)
     {
+        using var life = CancellationTokenSource.CreateLinkedTokenSource(end);
         byte[] head = new byte[HEAD];
-        string claim = Encoding.ASCII.GetString(await ReadFrame());
+        string claim = Encoding.ASCII.GetString(await ReadFrame(Patience));
         if (Accept(claim) is not { } session)
         {
             await WriteLine("401 Unauthorized");
@@ -51,31 +58,38 @@ public sealed class LogicServer : IDisposable
 
         await WriteLine("200 OK");
         var client = new LogicClient(stream, session, mSchema);
+        Touch(() => mClients.Add(client));
+        Task sending = client.SendFrames(life.Token);
         try
         {
             while (true)
             {
-                byte[] packet = await ReadFrame();
-                lock (mWorld)
-                    Handle(client, packet);
+                byte[] packet = await ReadFrame(mLongestSilence);
+                Touch(() => Handle(client, packet));
             }
         }
         finally
         {
-            lock (mWorld)
+            Touch(() =>
+            {
+                mClients.Remove(client);
                 mWorld.Leave(client);
+            });
+            await life.CancelAsync();
+            await sending.ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
         }
 
-        async Task<byte[]> ReadFrame()
+        async Task<byte[]> ReadFrame(TimeSpan patience)
         {
-            await stream.ReadExactlyAsync(head, end);
+            life.CancelAfter(patience);
+            await stream.ReadExactlyAsync(head, life.Token);
             byte[] frame = new byte[head[0] << 8 | head[1]];
-            await stream.ReadExactlyAsync(frame, end);
+            await stream.ReadExactlyAsync(frame, life.Token);
             return frame;
         }
 
         ValueTask WriteLine(string text) =>
-            stream.WriteAsync((byte[])[0, (byte)text.Length, .. Encoding.ASCII.GetBytes(text)], end);
+            stream.WriteAsync((byte[])[0, (byte)text.Length, .. Encoding.ASCII.GetBytes(text)], life.Token);
     }
 
     /// <summary>A claim names a session and proves that its sender knows the secret.</summary>
@@ -101,6 +115,17 @@ public sealed class LogicServer : IDisposable
         static string Text(string base64) => Encoding.ASCII.GetString(Convert.FromBase64String(base64));
     }
 
+    /// <summary>Lets one at a time change the world. Then everybody hears what has happened.</summary>
+    private void Touch(Action change)
+    {
+        lock (mWorld)
+        {
+            change();
+            foreach (LogicClient client in mClients)
+                client.SendEvents();
+        }
+    }
+
     private void Handle(LogicClient client, byte[] packet)
     {
         var (session, tag, body) = client.Open(packet);
@@ -112,9 +137,8 @@ public sealed class LogicServer : IDisposable
         }
 
         SpObject args = mSchema.Read(protocol, body);
-        SpObject reply = mWorld.Answer(client, protocol.Name, args);
+        SpObject reply = mRequests.Answer(protocol.Name, client, args);
         args.DestroyObj();
         client.Reply(session, mSchema.PackReply(protocol, reply));
-        mWorld.AfterReply(client, protocol.Name);
     }
 }

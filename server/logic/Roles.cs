@@ -28,8 +28,16 @@ public sealed class Roles
     public Roles(string? file)
     {
         mFile = file;
-        if (file is not null && File.Exists(file))
+        if (file is null || !File.Exists(file))
+            return;
+        try
+        {
             mByUser = JsonConvert.DeserializeObject<Dictionary<string, List<Role>>>(File.ReadAllText(file)) ?? [];
+        }
+        catch (JsonException e)
+        {
+            throw new InvalidDataException($"the heroes in {file} can't be read: {e.Message}");
+        }
     }
 
     public IReadOnlyList<Role> Of(string user) => mByUser.GetValueOrDefault(user) ?? [];
@@ -45,10 +53,18 @@ public sealed class Roles
         Save();
     }
 
-    /// <summary>Replaces the file as a whole, so that a crash leaves the old one.</summary>
+    /// <summary>Where there is no room for them the game goes on.</summary>
     public void Save()
     {
-        if (mFile is not null)
+        if (mFile is null)
+            return;
+        try
+        {
             Files.Replace(mFile, JsonConvert.SerializeObject(mByUser, Formatting.Indented));
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Console.Error.WriteLine($"The heroes can't be saved: {e.Message}");
+        }
     }
 }

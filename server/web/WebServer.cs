@@ -23,6 +23,8 @@ namespace Kestrun.Server;
 /// </summary>
 public sealed class WebServer : IDisposable
 {
+    private const int MOST_ASKED = 100_000;
+
     private readonly WebApplication mApp;
     private readonly string mFolder;
     private readonly ConcurrentQueue<string> mAsked = new();
@@ -51,6 +53,8 @@ public sealed class WebServer : IDisposable
         mApp.MapGet("/static/server/{channel}.json", () => Json(ServerList));
         mApp.MapGet("/static/notice/login/{channel}.json", () => Json(Notice));
         mApp.MapPost("/api/convert", () => Results.Ok());
+        mApp.MapPost("/games/{process:int}", (int process) =>
+            Results.StatusCode(Games?.Join(process) == true ? StatusCodes.Status200OK : StatusCodes.Status410Gone));
         mApp.StartAsync().GetAwaiter().GetResult();
         Address = mApp.Services.GetRequiredService<IServer>().Features
             .Get<IServerAddressesFeature>()!.Addresses.First() + "/";
@@ -63,13 +67,16 @@ public sealed class WebServer : IDisposable
     public string ServerList { get; set; } = "[]";
     public string Notice { get; set; } = "{}";
 
+    /// <summary>Who further games on this machine tell that they use these servers too.</summary>
+    public Games? Games { get; init; }
+
     /// <summary>Said instead of the true server information.</summary>
     public string? Central { get; set; }
 
     /// <summary>What goes wrong from now on.</summary>
     public ConcurrentBag<WebFault> Faults { get; } = [];
 
-    /// <summary>The paths that were asked for, in turn.</summary>
+    /// <summary>The last paths that were asked for, in turn.</summary>
     public IReadOnlyCollection<string> Asked => mAsked;
 
     /// <summary>Offers the sample game's notice, and its servers, which all stand behind the same two doors.</summary>
@@ -98,6 +105,8 @@ public sealed class WebServer : IDisposable
     {
         string path = context.Request.Path;
         mAsked.Enqueue(path);
+        if (mAsked.Count > MOST_ASKED)
+            mAsked.TryDequeue(out _);
         if (Faults.FirstOrDefault(fault => fault.Strikes(path)) is not { } fault)
         {
             await next(context);

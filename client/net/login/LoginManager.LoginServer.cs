@@ -145,12 +145,12 @@ public partial class LoginManager
 
     private void TakeVerdict(string line)
     {
+        // The server has said all that it will say. Whoever hears of the session may open the next connection at once.
+        GlobalContext.networkManager.Disconnect();
         if (line.StartsWith(ACCEPTED, StringComparison.Ordinal))
             TakeSession(line[ACCEPTED.Length..].TrimStart());
         else
             ResetParam(true);
-        // The server has said all that it will say.
-        GlobalContext.networkManager.Disconnect();
     }
 
     private void TakeSession(string text)

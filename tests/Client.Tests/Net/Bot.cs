@@ -16,10 +16,10 @@ internal sealed class Bot : IDisposable
     private readonly byte[] mSecret = HandshakeCrypt.randomkey();
     private int mIndex;
 
-    /// <summary>Enters a scene with a new role.</summary>
-    public Bot(Sessions sessions, int port, string schemas, string name, int scene)
+    /// <summary>Logs in, without any role.</summary>
+    public Bot(Sessions sessions, int port, string name)
     {
-        mRpc.Attach(schemas);
+        mRpc.Attach(ReadSchemas());
         mClient = new TcpClient("127.0.0.1", port) { NoDelay = true, ReceiveTimeout = 20_000 };
         mStream = mClient.GetStream();
         Session session = sessions.Open(name, "server7", mSecret);
@@ -27,7 +27,11 @@ internal sealed class Bot : IDisposable
         byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim), mSecret);
         Send(Encoding.ASCII.GetBytes($"{claim}:{Convert.ToBase64String(proof)}"));
         Assert.StartsWith("200", Encoding.ASCII.GetString(Receive()));
+    }
 
+    /// <summary>Enters a scene with a new role.</summary>
+    public Bot(Sessions sessions, int port, string name, int scene) : this(sessions, port, name)
+    {
         SpObject role = Ask("createPlayer", ("name", name), ("prof", 1), ("serverId", 7))["player"]!;
         Ask("loginPlayer", ("playerId", role["id"]!.AsLong()));
         EntityId = Ask("tryScene", ("sceneId", scene), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L),
@@ -42,7 +46,24 @@ internal sealed class Bot : IDisposable
     public void Move(Vector3 from, Vector3 to) => Ask("move", ("curpos", ProtoHelper.Vector3ToSpObj(from)),
         ("tarpos", ProtoHelper.Vector3ToSpObj(to)), ("speed", 500L), ("skilling", 0));
 
-    private SpObject Ask(string request, params (string Name, object Value)[] members)
+    /// <summary>The reply to a request, which must succeed.</summary>
+    public SpObject Ask(string request, params (string Name, object Value)[] members)
+    {
+        SpObject answer = Try(request, members);
+        Assert.Equal(0, answer["retcode"]!.AsInt());
+        return answer;
+    }
+
+    public SpObject Try(string request, params (string Name, object Value)[] members)
+    {
+        Post(request, members);
+        byte[] reply = Receive();
+        var body = new SpStream(reply, 4, reply.Length - 9, reply.Length - 9);
+        return mRpc.Dispatch(body, BinaryPrimitives.ReadInt32BigEndian(reply), withHeader: false)!.Arg!;
+    }
+
+    /// <summary>Sends a request and doesn't read the reply.</summary>
+    public void Post(string request, params (string Name, object Value)[] members)
     {
         SpObject args = ProtoHelper.GetObj();
         foreach (var (name, value) in members)
@@ -58,12 +79,22 @@ internal sealed class Bot : IDisposable
         for (int i = 0; i < packet.Length && i < 32; i++)
             packet[i] ^= mSecret[i % 8];
         Send(packet);
+    }
 
-        byte[] reply = Receive();
-        var body = new SpStream(reply, 4, reply.Length - 9, reply.Length - 9);
-        SpObject answer = mRpc.Dispatch(body, BinaryPrimitives.ReadInt32BigEndian(reply), withHeader: false)!.Arg!;
-        Assert.Equal(0, answer["retcode"]!.AsInt());
-        return answer;
+    /// <summary>Whether the server ends the connection, after all that it may have sent before.</summary>
+    public bool IsSentAway()
+    {
+        try
+        {
+            while (mStream.ReadByte() >= 0)
+            {
+            }
+        }
+        catch (IOException e) when (e.InnerException is SocketException { SocketErrorCode: SocketError.ConnectionReset })
+        {
+            // It had still something to read itself.
+        }
+        return true;
     }
 
     private void Send(byte[] payload) => mStream.Write([(byte)(payload.Length >> 8), (byte)payload.Length, .. payload]);
@@ -75,6 +106,17 @@ internal sealed class Bot : IDisposable
         byte[] payload = new byte[BinaryPrimitives.ReadUInt16BigEndian(head)];
         mStream.ReadExactly(payload);
         return payload;
+    }
+
+    /// <summary>From the server, which has them built in.</summary>
+    private static string ReadSchemas()
+    {
+        ResourceDefine.Init();
+        return string.Concat(ResourceDefine.protoDefines.Select(name =>
+        {
+            using var file = new StreamReader(typeof(LogicServer).Assembly.GetManifestResourceStream(name + ".txt")!);
+            return file.ReadToEnd();
+        }));
     }
 
     private static string Base64(string text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text));

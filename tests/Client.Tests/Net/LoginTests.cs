@@ -20,7 +20,7 @@ public sealed class LoginTests : NetTest
         mLoginRoad = new Road(mLoginServer.Port);
         mLogicRoad = new Road(mLogicServer.Port);
         ConnectHelper.connectParams = new ConnectParams(
-            "127.0.0.1", mLoginRoad.Port, "localhost", mLogicRoad.Port, "player", "7", "Valley", "Rowan", 2, 999, "0");
+            "127.0.0.1", mLoginRoad.Port, "127.0.0.1", mLogicRoad.Port, "player", "7", "Valley", "Rowan", 2, 999, "0");
     }
 
     public override void Dispose()
@@ -59,6 +59,16 @@ public sealed class LoginTests : NetTest
         Assert.False(Network.IsConnected());
         // Single bytes look like broken frames at first, and are logged as such.
         Assert.All(Errors, error => Assert.StartsWith("decode data too short:", error));
+    }
+
+    [Fact]
+    public void Whoever_hears_of_the_session_can_open_the_next_connection_at_once()
+    {
+        GlobalContext.eventDispatcher.Register(
+            KxEventType.OnLoginServerSuccess, (long _) => ConnectHelper.ConnectLogic());
+        ConnectHelper.ConnectLogin();
+        Until(() => Login.isRolesFetched, "the roles");
+        Assert.True(Network.IsConnected());
     }
 
     [Fact]

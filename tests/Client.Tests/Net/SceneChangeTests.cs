@@ -119,10 +119,8 @@ public sealed class SceneChangeTests : NetTest
         Run(mChange.IsCompleted);
         Until(() => GlobalContext.appMgr.isLoadComplete, "the arrival");
 
-        string schemas =
-            string.Concat(ResourceDefine.protoDefines.Select(name => ResourceHelper.LoadTxt($"Proto/{name}.txt")));
         long id;
-        using (var bot = new Bot(mSessions, mLogicServer.Port, schemas, "Wren", VALLEY))
+        using (var bot = new Bot(mSessions, mLogicServer.Port, "Wren", VALLEY))
         {
             id = bot.EntityId;
             bot.Move(new Vector3(1, 0, 0), new Vector3(2, 0, 0));

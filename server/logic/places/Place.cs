@@ -1,0 +1,46 @@
+using System.Numerics;
+
+namespace Kestrun.Server;
+
+/// <summary>A scene with all who are in it. They see one another.</summary>
+internal sealed class Place(LogicSchema schema, int sceneId, Vector3 arrival)
+{
+    private readonly List<Being> mBeings = [];
+
+    public int SceneId => sceneId;
+
+    /// <summary>Where those appear who haven't been here before.</summary>
+    public Vector3 Arrival => arrival;
+
+    /// <summary>Shows a being to the others, and the others to it.</summary>
+    public void Enter(Being being)
+    {
+        if (being.Place == this)
+            return;
+        being.Place?.Leave(being);
+        foreach (Being other in mBeings)
+            being.Hear(schema.Around(AoiKind.EntityAdd, other.Id, other.Describe));
+        mBeings.Add(being);
+        being.Place = this;
+        Tell(being, AoiKind.EntityAdd, being.Describe);
+    }
+
+    public void Leave(Being being)
+    {
+        Tell(being, AoiKind.EntityDel, _ => { });
+        mBeings.Remove(being);
+        being.Place = null;
+    }
+
+    /// <summary>Tells everybody else here what a being does.</summary>
+    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
+    public void Tell(Being being, AoiKind kind, Action<SpObject> fill)
+    {
+        byte[] record = schema.Around(kind, being.Id, fill);
+        foreach (Being other in mBeings)
+        {
+            if (other != being)
+                other.Hear(record);
+        }
+    }
+}

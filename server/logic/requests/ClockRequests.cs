@@ -1,0 +1,35 @@
+namespace Kestrun.Server;
+
+/// <summary>By what clients know the time and how long messages take.</summary>
+internal static class ClockRequests
+{
+    public static void AddTo(RequestTable table)
+    {
+        table.Add("adjustClock", (LogicClient _, SpObject _, SpObject reply) => TellTime(reply));
+        table.Add("testReq", Echo);
+    }
+
+    public static int TellTime(SpObject reply)
+    {
+        reply.Insert("timestamp", DateTimeOffset.UtcNow.ToUnixTimeMilliseconds());
+        return 0;
+    }
+
+    /// <summary>Sends the same back as an event of each kind.</summary>
+    private static int Echo(LogicClient client, SpObject args, SpObject reply)
+    {
+        int index = args["index"]!.AsInt();
+        long time = args["timestamp"]!.AsLong();
+        string guid = args["guid"]!.AsString()!;
+        client.Tell(AoiKind.TestAoiData, Fill);
+        client.Tell(PushKind.TestPushData, Fill);
+        return 0;
+
+        void Fill(SpObject record)
+        {
+            record.Insert("index", index);
+            record.Insert("timestamp", time);
+            record.Insert("guid", guid);
+        }
+    }
+}

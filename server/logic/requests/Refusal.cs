@@ -1,0 +1,11 @@
+namespace Kestrun.Server;
+
+/// <summary>Why a request is refused. The client shows the text of this number.</summary>
+internal static class Refusal
+{
+    public const int WRONG_NAME = 301;
+    public const int NAME_TAKEN = 302;
+    public const int NO_SUCH_ROLE = 303;
+    public const int NO_SUCH_SCENE = 304;
+    public const int TOO_MANY_ROLES = 305;
+}

@@ -1,0 +1,38 @@
+namespace Kestrun.Server;
+
+/// <summary>Answers a request by filling its reply.</summary>
+/// <returns>0, or one of <see cref="Refusal"/>.</returns>
+internal delegate int Answer<in TAsker>(TAsker asker, SpObject args, SpObject reply);
+
+/// <summary>What clients may ask for, by the names of the schemas, and who answers.</summary>
+internal sealed class RequestTable
+{
+    private readonly Dictionary<string, Answer<LogicClient>> mAnswers = [];
+
+    public RequestTable(World world)
+    {
+        ClockRequests.AddTo(this);
+        new RoleRequests(world).AddTo(this);
+        new SceneRequests(world).AddTo(this);
+        MotionRequests.AddTo(this);
+    }
+
+    public void Add(string request, Answer<LogicClient> answer) => mAnswers.Add(request, answer);
+
+    /// <summary>A request that makes sense only in the game.</summary>
+    public void Add(string request, Answer<Hero> answer) => mAnswers.Add(request, (client, args, reply) =>
+        client.Hero is { } hero ? answer(hero, args, reply) : Refusal.NO_SUCH_ROLE);
+
+    /// <summary>Requests that the sample game has no use for succeed, once somebody plays.</summary>
+    public SpObject Answer(string request, LogicClient client, SpObject args)
+    {
+        SpObject reply = ProtoHelper.GetObj();
+        int code = 0;
+        if (mAnswers.TryGetValue(request, out Answer<LogicClient>? answer))
+            code = answer(client, args, reply);
+        else if (client.Hero is null)
+            code = Refusal.NO_SUCH_ROLE;
+        reply.Insert("retcode", code);
+        return reply;
+    }
+}

@@ -1,0 +1,82 @@
+namespace Kestrun.Server;
+
+/// <summary>The account's roles: which there are, a new one, and the one to play.</summary>
+internal sealed class RoleRequests(World world)
+{
+    private const int LONGEST_NAME = 14;
+    /// <summary>On one server. The list of them has to fit into a reply.</summary>
+    private const int MOST_ROLES = 50;
+
+    public void AddTo(RequestTable table)
+    {
+        table.Add("getRoles", List);
+        table.Add("createPlayer", Create);
+        table.Add("loginPlayer", LogIn);
+        table.Add("logout", LogOut);
+    }
+
+    private int List(LogicClient client, SpObject args, SpObject reply)
+    {
+        SpObject list = ProtoHelper.GetObj();
+        foreach (Role role in RolesOf(client, args).TakeLast(MOST_ROLES))
+            list.Append(Describe(role));
+        reply.Insert("playerList", list);
+        return 0;
+    }
+
+    private int Create(LogicClient client, SpObject args, SpObject reply)
+    {
+        string name = args["name"]?.AsString() ?? "";
+        if (name.Length is 0 or > LONGEST_NAME || name.Any(char.IsControl))
+            return Refusal.WRONG_NAME;
+        if (world.Roles.IsTaken(name))
+            return Refusal.NAME_TAKEN;
+        if (RolesOf(client, args).Count() >= MOST_ROLES)
+            return Refusal.TOO_MANY_ROLES;
+        var role = new Role
+        {
+            Name = name,
+            Prof = args["prof"]!.AsInt(),
+            ServerId = args["serverId"]!.AsInt(),
+            SceneId = world.Home.SceneId,
+            Created = DateTimeOffset.UtcNow.ToUnixTimeSeconds(),
+        };
+        world.Roles.Add(client.Session.User, role);
+        reply.Insert("player", Describe(role));
+        return 0;
+    }
+
+    private int LogIn(LogicClient client, SpObject args, SpObject reply)
+    {
+        long id = args["playerId"]!.AsLong();
+        if (world.Roles.Of(client.Session.User).FirstOrDefault(role => role.Id == id) is not { } chosen)
+            return Refusal.NO_SUCH_ROLE;
+        world.Join(client, chosen);
+        return 0;
+    }
+
+    private int LogOut(Hero hero, SpObject args, SpObject reply)
+    {
+        world.Leave(hero.Client);
+        return 0;
+    }
+
+    private IEnumerable<Role> RolesOf(LogicClient client, SpObject args)
+    {
+        int server = args["serverId"]!.AsInt();
+        return world.Roles.Of(client.Session.User).Where(role => role.ServerId == server);
+    }
+
+    private static SpObject Describe(Role role)
+    {
+        SpObject record = ProtoHelper.GetObj();
+        record.Insert("id", role.Id);
+        record.Insert("name", role.Name);
+        record.Insert("prof", role.Prof);
+        record.Insert("level", role.Level);
+        record.Insert("sceneId", role.SceneId);
+        record.Insert("createSrvId", role.ServerId);
+        record.Insert("registTime", role.Created);
+        return record;
+    }
+}

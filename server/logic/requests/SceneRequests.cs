@@ -1,0 +1,50 @@
+using System.Numerics;
+
+namespace Kestrun.Server;
+
+/// <summary>The way into a scene: where the hero arrives, who he is, and that his client is there.</summary>
+internal sealed class SceneRequests(World world)
+{
+    public void AddTo(RequestTable table)
+    {
+        table.Add("tryScene", Leave);
+        table.Add("getPlayerInfo", DescribeHero);
+        table.Add("enterComplete", Arrive);
+    }
+
+    private int Leave(Hero hero, SpObject args, SpObject reply)
+    {
+        int scene = args["sceneId"]!.AsInt();
+        if (world.FindPlace(scene) is not { } place)
+            return Refusal.NO_SUCH_SCENE;
+        hero.Place?.Leave(hero);
+        hero.Destination = place;
+        Vector3 wanted = args.ReadVector("map");
+        if (wanted != Vector3.Zero)
+            hero.Position = wanted;
+        else if (hero.Role.SceneId != scene || hero.Role.Position is null)
+            hero.Position = place.Arrival;
+        hero.Role.SceneId = scene;
+
+        reply.Insert("eid", hero.Id);
+        reply.InsertVector("map", hero.Position);
+        reply.Insert("sceneId", scene);
+        reply.Insert("dungeonId", args["dungeonId"]!.AsLong());
+        return 0;
+    }
+
+    private static int DescribeHero(Hero hero, SpObject args, SpObject reply)
+    {
+        SpObject attributes = ProtoHelper.GetObj();
+        attributes.Insert("name", hero.Role.Name);
+        attributes.Insert("level", hero.Role.Level);
+        reply.Insert("extraAttr", attributes);
+        return ClockRequests.TellTime(reply);
+    }
+
+    private static int Arrive(Hero hero, SpObject args, SpObject reply)
+    {
+        hero.Destination?.Enter(hero);
+        return 0;
+    }
+}

@@ -1,0 +1,74 @@
+using System.Net.Sockets;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Net;
+
+/// <summary>What the game's server bears from its clients, and from whom it parts.</summary>
+public sealed class LogicServerTests : IDisposable
+{
+    private const int VALLEY = 5001;
+
+    private readonly Sessions mSessions = new();
+    private readonly LogicServer mServer;
+
+    public LogicServerTests() => mServer = new LogicServer(mSessions);
+
+    public void Dispose() => mServer.Dispose();
+
+    [Fact]
+    public void A_player_who_never_asks_for_events_is_sent_away_before_they_fill_the_memory()
+    {
+        using var idle = new Bot(mSessions, mServer.Port, "Idle", VALLEY);
+        for (int i = 0; i < 200; i++)
+            TellMuch();
+        Assert.True(idle.IsSentAway());
+        using var next = new Bot(mSessions, mServer.Port, "Next", VALLEY);
+        next.Ask("logout");
+    }
+
+    [Fact]
+    public void A_player_who_reads_nothing_is_sent_away_and_holds_up_nobody()
+    {
+        using var busy = new Bot(mSessions, mServer.Port, "Busy");
+        using var deaf = new Bot(mSessions, mServer.Port, "Deaf", VALLEY);
+        // More than the system keeps for him.
+        for (int i = 0; i < 1000; i++)
+        {
+            try
+            {
+                deaf.Post("requestEvent");
+            }
+            catch (IOException)
+            {
+                break;
+            }
+            TellMuch();
+            busy.Ask("getRoles", ("serverId", 7));
+        }
+        Assert.True(deaf.IsSentAway());
+    }
+
+    [Fact]
+    public void A_connection_that_never_says_whose_it_is_ends()
+    {
+        mServer.Patience = TimeSpan.FromMilliseconds(20);
+        using var client = new TcpClient("127.0.0.1", mServer.Port) { ReceiveTimeout = 20_000 };
+        Assert.Equal(-1, client.GetStream().ReadByte());
+    }
+
+    [Fact]
+    public void An_account_takes_so_many_heroes_that_their_list_can_still_be_sent()
+    {
+        using var player = new Bot(mSessions, mServer.Port, "Anna");
+        int count = 0;
+        int code;
+        do
+            code = player.Try("createPlayer", ("name", $"{++count:D14}"), ("prof", 1), ("serverId", 7))["retcode"]!.AsInt();
+        while (code == 0);
+        Assert.Equal(305, code);
+        Assert.Equal(count - 1, player.Ask("getRoles", ("serverId", 7))["playerList"]!.AsTable()!.Count);
+    }
+
+    private void TellMuch() =>
+        mServer.Tell(AoiKind.TestAoiData, record => record.Insert("guid", new string('x', 30_000)));
+}
