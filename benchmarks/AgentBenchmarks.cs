@@ -39,7 +39,8 @@ public class AgentBenchmarks
     public void Frame()
     {
         foreach (NavAgent agent in mAgents)
-            if (!agent.HasPath) agent.Destination = RandomPlace();
+            if (!agent.HasPath)
+                agent.Destination = RandomPlace();
         mHost.Step();
     }
 

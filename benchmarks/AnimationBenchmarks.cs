@@ -36,7 +36,8 @@ public class AnimationBenchmarks
             thing.Transform.Position = new(i % 10 * 2 - 9, 0, i / 10 * 2);
             AnimationPlayer player = thing.GetComponent<AnimationPlayer>()!;
             player.PlayClip(clips[i % clips.Length]);
-            if (i % 2 == 0) player.CrossFade(clips[(i + 1) % clips.Length], 1e6f);
+            if (i % 2 == 0)
+                player.CrossFade(clips[(i + 1) % clips.Length], 1e6f);
         }
     }
 
@@ -56,13 +57,15 @@ public class AnimationBenchmarks
     [Benchmark(OperationsPerInvoke = 100)]
     public void Pose()
     {
-        for (int i = 0; i < 100; i++) mHost.Step();
+        for (int i = 0; i < 100; i++)
+            mHost.Step();
     }
 
     [Benchmark(OperationsPerInvoke = 100)]
     public void PoseInView()
     {
-        for (int i = 0; i < 100; i++) mHost.Step();
+        for (int i = 0; i < 100; i++)
+            mHost.Step();
     }
 
     private static string ContentFolder([CallerFilePath] string here = "") =>

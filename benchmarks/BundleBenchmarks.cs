@@ -52,7 +52,8 @@ public class BundleBenchmarks
     private static byte[] MakeBytes(Random random)
     {
         var bytes = new byte[ASSET_SIZE];
-        for (int i = 0; i < bytes.Length; i++) bytes[i] = (byte)random.Next(16);
+        for (int i = 0; i < bytes.Length; i++)
+            bytes[i] = (byte)random.Next(16);
         return bytes;
     }
 }

@@ -27,7 +27,8 @@ public class CanvasBenchmarks
             rect.SetParent(canvas.Transform, false);
             rect.AnchoredPosition = new(i % 25 * 44 - 540, i / 50 * 30 - 300);
             rect.SizeDelta = new(42, 28);
-            if (element.GetComponent<Text>().OrNull() is not { } text) continue;
+            if (element.GetComponent<Text>().OrNull() is not { } text)
+                continue;
             text.Value = $"No {i}";
             mTexts.Add(text);
         }

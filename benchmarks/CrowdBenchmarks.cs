@@ -34,7 +34,8 @@ public class CrowdBenchmarks
             (renderer.Mesh, renderer.SharedMaterial) = (mesh, material);
             renderer.Bones = [.. Enumerable.Range(0, BONES).Select(_ => AddBone(body.Transform))];
         }
-        if (Look() != BODIES) throw new InvalidOperationException("Some bodies are out of view.");
+        if (Look() != BODIES)
+            throw new InvalidOperationException("Some bodies are out of view.");
     }
 
     [GlobalCleanup]
@@ -44,7 +45,8 @@ public class CrowdBenchmarks
     public int Look()
     {
         mTurn++;
-        foreach (Transform bone in mBones) bone.LocalEulerAngles = new(0, mTurn, 0);
+        foreach (Transform bone in mBones)
+            bone.LocalEulerAngles = new(0, mTurn, 0);
         CameraRenderer.Look(mCamera, mCamera.View, mCamera.Projection, mList);
         return mList.Count;
     }

@@ -38,7 +38,8 @@ public class MovingObjectsBenchmarks
         }
         mHost.Step();
         int seen = SceneTree.Roots.Count(root => root.GetComponent<MeshRenderer>().OrNull() is { IsVisible: true });
-        if (seen < OBJECTS / 2) throw new InvalidOperationException($"Only {seen} objects are in view.");
+        if (seen < OBJECTS / 2)
+            throw new InvalidOperationException($"Only {seen} objects are in view.");
     }
 
     [GlobalCleanup]

@@ -29,7 +29,8 @@ public class NavigationBenchmarks
     {
         List<Vector3> meadow = Meadow.ReadGround(), all = [];
         int columns = Math.Min(Meadows, 5), rows = Meadows / columns;
-        for (int i = 0; i < Meadows; i++) AddCopy(meadow, i % columns, i / columns, all);
+        for (int i = 0; i < Meadows; i++)
+            AddCopy(meadow, i % columns, i / columns, all);
         NavMesh.Active = NavBaker.Bake(all, new() { Radius = 0.25f });
         Console.WriteLine($"// {NavMesh.Active.Surface.Whole.Count} polygons");
 
@@ -53,13 +54,15 @@ public class NavigationBenchmarks
     [Benchmark(OperationsPerInvoke = PATHS)]
     public void FindPath()
     {
-        for (int i = 0; i < PATHS; i++) NavMesh.CalculatePath(mPoints[i], mPoints[i + 1], NavMesh.ALL_AREAS, mPath);
+        for (int i = 0; i < PATHS; i++)
+            NavMesh.CalculatePath(mPoints[i], mPoints[i + 1], NavMesh.ALL_AREAS, mPath);
     }
 
     [Benchmark(OperationsPerInvoke = PATHS)]
     public void FindNearestPoint()
     {
-        for (int i = 0; i < PATHS; i++) NavMesh.Sample(mPoints[i], 10, NavMesh.ALL_AREAS, out _);
+        for (int i = 0; i < PATHS; i++)
+            NavMesh.Sample(mPoints[i], 10, NavMesh.ALL_AREAS, out _);
     }
 
     /// <summary>Every other one is mirrored, so that borders meet.</summary>

@@ -25,7 +25,8 @@ public class ParticleBenchmarks
         (system.MaxParticles, system.RateOverTime, system.StartLife) = (PARTICLES, PARTICLES, new(1, 2));
         (system.StartSpeed, system.Gravity, system.Drag, system.Spin) = (new(1, 5), 0.5f, 0.2f, new(-90, 90));
         (system.ColorOverLife, system.SizeOverLife) = ([Color.White, Color.White, Color.Clear], [0, 1, 0.5f]);
-        for (int i = 0; i < 100; i++) mHost.Step();
+        for (int i = 0; i < 100; i++)
+            mHost.Step();
         if (system.ParticleCount < PARTICLES * 0.95)
             throw new InvalidOperationException($"There are only {system.ParticleCount}.");
     }

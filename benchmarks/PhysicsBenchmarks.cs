@@ -43,7 +43,8 @@ public class PhysicsBenchmarks
     [Benchmark(OperationsPerInvoke = QUERIES)]
     public void CastRay()
     {
-        foreach (Ray ray in mRays) Physics.RaycastAll(ray, mHits, 100);
+        foreach (Ray ray in mRays)
+            Physics.RaycastAll(ray, mHits, 100);
     }
 
     /// <summary>Something moves before each ray.</summary>

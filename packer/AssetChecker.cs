@@ -11,7 +11,8 @@ internal sealed class AssetChecker : IDisposable
 
     public AssetChecker(IEnumerable<PackFile> files)
     {
-        foreach (PackFile file in files) mFiles.TryAdd(file.Name, file);
+        foreach (PackFile file in files)
+            mFiles.TryAdd(file.Name, file);
     }
 
     public PackFile? Find(string name) => mFiles.GetValueOrDefault(name);
@@ -19,7 +20,8 @@ internal sealed class AssetChecker : IDisposable
     /// <summary>Null for a file that is being read: it needs itself, by way of others.</summary>
     public CheckedAsset? Read(PackFile file)
     {
-        if (mRead.TryGetValue(file, out CheckedAsset? known)) return known;
+        if (mRead.TryGetValue(file, out CheckedAsset? known))
+            return known;
         mRead[file] = null;
         return mRead[file] = Check(file);
     }
@@ -27,7 +29,8 @@ internal sealed class AssetChecker : IDisposable
     public void Dispose()
     {
         foreach (CheckedAsset? read in mRead.Values)
-            foreach (EngineObject asset in read?.Assets ?? []) EngineObject.DestroyNow(asset);
+            foreach (EngineObject asset in read?.Assets ?? [])
+                EngineObject.DestroyNow(asset);
     }
 
     /// <summary>As files name one another: below the resources root.</summary>
@@ -44,8 +47,10 @@ internal sealed class AssetChecker : IDisposable
                 ?? throw new AssetException(asset.Path, "", "nothing reads such files");
             asset = new(this, file, bytes, reader.Prepare(asset.Path, bytes));
             reader.Read(asset);
-            if (file.IsTable) MentionAssets(file, asset);
-            if (file.IsNavMesh) asset.Parts.UnionWith(NavMeshCompiler.FindParts(file));
+            if (file.IsTable)
+                MentionAssets(file, asset);
+            if (file.IsNavMesh)
+                asset.Parts.UnionWith(NavMeshCompiler.FindParts(file));
         }
         catch (AssetException error) when (asset.Problems.Count > 0 && error.File == asset.Path)
         {
@@ -56,7 +61,10 @@ internal sealed class AssetChecker : IDisposable
             string path = Find(Bundle.RESOURCES_ROOT + error.File)?.Path ?? file.Path;
             asset.Problems.Add(new(path, error.Place, error.Problem));
         }
-        catch (Exception error) { asset.Report("", error.Message); }
+        catch (Exception error)
+        {
+            asset.Report("", error.Message);
+        }
         return asset;
     }
 

@@ -28,16 +28,20 @@ internal sealed class BundleGraph
         var problems = new List<PackProblem>();
         var done = new HashSet<string>();
         var path = new List<string>();
-        foreach (string bundle in Needs.Keys) Visit(bundle);
+        foreach (string bundle in Needs.Keys)
+            Visit(bundle);
         return problems;
 
         void Visit(string bundle)
         {
             int start = path.IndexOf(bundle);
-            if (start >= 0) problems.Add(Describe([.. path[start..], bundle]));
-            if (start >= 0 || !done.Add(bundle)) return;
+            if (start >= 0)
+                problems.Add(Describe([.. path[start..], bundle]));
+            if (start >= 0 || !done.Add(bundle))
+                return;
             path.Add(bundle);
-            foreach (string next in Needs[bundle]) Visit(next);
+            foreach (string next in Needs[bundle])
+                Visit(next);
             path.RemoveAt(path.Count - 1);
         }
     }

@@ -52,29 +52,35 @@ internal sealed class CheckedAsset : AssetSource
         }
         Needs.Add(file.Name);
         CheckedAsset? other = mChecker.Read(file);
-        if (other is null) Report(PlaceOf(path), $"names \"{path}\", which needs this file in turn");
+        if (other is null)
+            Report(PlaceOf(path), $"names \"{path}\", which needs this file in turn");
         // The problems of the other file are its own.
-        if (other is null or { Problems.Count: > 0 }) return null;
+        if (other is null or { Problems.Count: > 0 })
+            return null;
         EngineObject? asset = other.Assets.FirstOrDefault(
             asset => type.IsInstanceOfType(asset) && (mark < 0 || asset.Name == path[(mark + 1)..]));
-        if (asset == null) Report(PlaceOf(path), $"names \"{path}\", which has no such {type.Name}");
+        if (asset == null)
+            Report(PlaceOf(path), $"names \"{path}\", which has no such {type.Name}");
         return asset;
     }
 
     /// <param name="path">Below the resources root, or a scene's full name.</param>
     public void Mention(string place, string path)
     {
-        if (ContentTree.IsLeftOut(path)) return;
+        if (ContentTree.IsLeftOut(path))
+            return;
         string name = path.StartsWith("Assets/", StringComparison.Ordinal) ? path : Bundle.RESOURCES_ROOT + path;
         Mentions.Add(name);
-        if (mChecker.Find(name) is null) Report(place, $"names \"{path}\", which doesn't exist");
+        if (mChecker.Find(name) is null)
+            Report(place, $"names \"{path}\", which doesn't exist");
     }
 
     public override void Report(string place, string problem) => Problems.Add(new(File.Path, place, problem));
 
     public override void Add(EngineObject asset)
     {
-        if (asset.Name == "") asset.Name = Name;
+        if (asset.Name == "")
+            asset.Name = Name;
         mAssets.Add(asset);
     }
 

@@ -45,19 +45,23 @@ public sealed class ContentPacker
     {
         HashSet<string> changed = FindChanged();
         bool isWhole = mBefore.Bundles.Count > 0 && mBefore.Bundles.Keys.All(bundle => File.Exists(PathOf(bundle)));
-        if (changed.Count == 0 && isWhole) return KeepAll();
+        if (changed.Count == 0 && isWhole)
+            return KeepAll();
 
         List<PackProblem> problems = CheckAssets(changed);
-        if (problems.Count > 0) return PackResult.Refuse(problems);
+        if (problems.Count > 0)
+            return PackResult.Refuse(problems);
         var graph = new BundleGraph(mFiles, mNow);
         problems = graph.FindCycles();
-        if (problems.Count > 0) return PackResult.Refuse(problems);
+        if (problems.Count > 0)
+            return PackResult.Refuse(problems);
 
         Directory.CreateDirectory(mOutput);
         foreach (IGrouping<string, PackFile> bundle in mFiles.GroupBy(file => file.Bundle))
             WriteBundle(bundle.Key, [.. bundle], graph.Needs[bundle.Key]);
         WriteManifest(graph);
-        foreach (string gone in mBefore.Bundles.Keys.Except(mNow.Bundles.Keys)) File.Delete(PathOf(gone));
+        foreach (string gone in mBefore.Bundles.Keys.Except(mNow.Bundles.Keys))
+            File.Delete(PathOf(gone));
         mNow.Save(mOutput);
         return new([], [.. mNow.Bundles.Keys], mWritten);
     }
@@ -68,7 +72,8 @@ public sealed class ContentPacker
         var changed = new HashSet<string>();
         foreach (PackFile file in mFiles)
         {
-            if (!mBefore.IsUnchanged(file, out PackedFile stamp)) changed.Add(file.Name);
+            if (!mBefore.IsUnchanged(file, out PackedFile stamp))
+                changed.Add(file.Name);
             mNow.Files[file.Name] = stamp;
         }
         changed.UnionWith(mBefore.Files.Keys.Except(mNow.Files.Keys));
@@ -78,7 +83,8 @@ public sealed class ContentPacker
         {
             before = changed.Count;
             foreach ((string name, PackedFile file) in mNow.Files)
-                if (file.Needs.Concat(file.Mentions).Concat(file.Parts).Any(changed.Contains)) changed.Add(name);
+                if (file.Needs.Concat(file.Mentions).Concat(file.Parts).Any(changed.Contains))
+                    changed.Add(name);
         }
         while (changed.Count > before);
         return changed;
@@ -89,7 +95,8 @@ public sealed class ContentPacker
     {
         if (mNow.Files.Any(file => file.Value != mBefore.Files[file.Key]))
         {
-            foreach ((string bundle, string print) in mBefore.Bundles) mNow.Bundles[bundle] = print;
+            foreach ((string bundle, string print) in mBefore.Bundles)
+                mNow.Bundles[bundle] = print;
             mNow.Save(mOutput);
         }
         return new([], [.. mBefore.Bundles.Keys], []);
@@ -101,7 +108,8 @@ public sealed class ContentPacker
         using var checker = new AssetChecker(mFiles);
         foreach (PackFile file in mFiles)
         {
-            if (!changed.Contains(file.Name)) continue;
+            if (!changed.Contains(file.Name))
+                continue;
             CheckedAsset asset = checker.Read(file)!;
             problems.AddRange(asset.Problems);
             mNow.Files[file.Name] = mNow.Files[file.Name] with
@@ -123,8 +131,10 @@ public sealed class ContentPacker
         foreach (PackFile file in files)
         {
             PackedFile known = mNow.Files[file.Name];
-            if (!parts.Contains(file.Name)) info.Assets[file.Name] = known.Types;
-            if (known.Needs.Length > 0) info.Needs[file.Name] = known.Needs;
+            if (!parts.Contains(file.Name))
+                info.Assets[file.Name] = known.Types;
+            if (known.Needs.Length > 0)
+                info.Needs[file.Name] = known.Needs;
             hashes.Append(known.Hash);
         }
         Write(info, hashes.ToString(), () => files.Select(file => (file.Name, file.Load())));
@@ -143,7 +153,8 @@ public sealed class ContentPacker
     {
         byte[] bytes = Encoding.UTF8.GetBytes(JsonConvert.SerializeObject(info) + content);
         string print = mNow.Bundles[info.Name] = Convert.ToHexString(SHA256.HashData(bytes));
-        if (mBefore.Bundles.GetValueOrDefault(info.Name) == print && File.Exists(PathOf(info.Name))) return;
+        if (mBefore.Bundles.GetValueOrDefault(info.Name) == print && File.Exists(PathOf(info.Name)))
+            return;
         BundleWriter.Write(PathOf(info.Name), info, contents());
         mWritten.Add(info.Name);
     }

@@ -30,7 +30,8 @@ public static class ContentTree
         foreach ((string folder, Func<string, string, PackFile> place) in mFolders)
         {
             string root = Path.Combine(content, folder);
-            if (!Directory.Exists(root)) continue;
+            if (!Directory.Exists(root))
+                continue;
             foreach (string path in Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories))
                 if (!IsLeftOut(path))
                     files.Add(place(path, Path.GetRelativePath(root, path).Replace('\\', '/')));

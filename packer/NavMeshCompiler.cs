@@ -20,9 +20,11 @@ internal static class NavMeshCompiler
     {
         Recipe recipe = Read(file);
         var triangles = new List<System.Numerics.Vector3>();
-        foreach (string model in recipe.Ground) AddTriangles(PathOf(file, model), triangles);
+        foreach (string model in recipe.Ground)
+            AddTriangles(PathOf(file, model), triangles);
         NavMesh mesh = NavBaker.Bake(triangles, recipe);
-        if (mesh.IsEmpty) throw new AssetException(file, "", "nobody could stand anywhere on this ground");
+        if (mesh.IsEmpty)
+            throw new AssetException(file, "", "nobody could stand anywhere on this ground");
         return mesh.Save();
     }
 
@@ -35,12 +37,17 @@ internal static class NavMeshCompiler
         try
         {
             var recipe = JsonConvert.DeserializeObject<Recipe>(File.ReadAllText(file), mStrict);
-            if (recipe is not { Ground.Length: > 0 }) throw new AssetException(file, "", "names no ground");
+            if (recipe is not { Ground.Length: > 0 })
+                throw new AssetException(file, "", "names no ground");
             string? missing = Array.Find(recipe.Ground, model => !File.Exists(PathOf(file, model)));
-            if (missing is not null) throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
+            if (missing is not null)
+                throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
             return recipe;
         }
-        catch (JsonException error) { throw new AssetException(file, "", error.Message); }
+        catch (JsonException error)
+        {
+            throw new AssetException(file, "", error.Message);
+        }
     }
 
     private static string PathOf(string file, string model) => Path.Combine(Path.GetDirectoryName(file)!, model);
@@ -60,13 +67,15 @@ internal static class NavMeshCompiler
         root.GetInChildren(renderers, inactive: true);
         foreach (MeshRenderer renderer in renderers)
         {
-            if (renderer.Mesh.OrNull() is not { } mesh) continue;
+            if (renderer.Mesh.OrNull() is not { } mesh)
+                continue;
             for (int submesh = 0; submesh < mesh.SubmeshCount; submesh++)
                 foreach (int corner in mesh.GetTriangles(submesh))
                     into.Add(renderer.Transform.TransformPoint(mesh.Positions[corner]));
         }
         EngineObject.DestroyNow(root);
-        foreach (EngineObject asset in model.Assets) EngineObject.DestroyNow(asset);
+        foreach (EngineObject asset in model.Assets)
+            EngineObject.DestroyNow(asset);
     }
 
     private sealed record Recipe : NavBakeSettings

@@ -44,9 +44,11 @@ public sealed class PackIndex
         string file = Path.Combine(output, FILE_NAME);
         try
         {
-            if (!File.Exists(file)) return new();
+            if (!File.Exists(file))
+                return new();
             var index = JsonConvert.DeserializeObject<PackIndex>(File.ReadAllText(file));
-            if (index?.Code == CurrentCode) return index;
+            if (index?.Code == CurrentCode)
+                return index;
         }
         catch (JsonException)
         {

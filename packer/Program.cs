@@ -17,13 +17,18 @@ internal static class Program
             return 2;
         }
         PackResult result;
-        try { result = Publisher.Publish(content, output, isUpdate); }
+        try
+        {
+            result = Publisher.Publish(content, output, isUpdate);
+        }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
             result = PackResult.Refuse(new PackProblem(output, "", e.Message));
         }
-        foreach (PackProblem problem in result.Problems) Console.Error.WriteLine(problem);
-        if (result.Problems.Count > 0) return 1;
+        foreach (PackProblem problem in result.Problems)
+            Console.Error.WriteLine(problem);
+        if (result.Problems.Count > 0)
+            return 1;
         Console.WriteLine($"{result.Bundles.Count} bundles, {result.Written.Count} written");
         return 0;
     }

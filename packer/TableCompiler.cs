@@ -108,10 +108,14 @@ public sealed class TableCompiler
     private static StreamType ColumnType(FieldInfo field)
     {
         var type = field.FieldType;
-        if (type == typeof(int) || type.IsEnum) return StreamType.Int;
-        if (type == typeof(long)) return StreamType.Long;
-        if (type == typeof(float)) return StreamType.Float;
-        if (type == typeof(double)) return StreamType.Double;
+        if (type == typeof(int) || type.IsEnum)
+            return StreamType.Int;
+        if (type == typeof(long))
+            return StreamType.Long;
+        if (type == typeof(float))
+            return StreamType.Float;
+        if (type == typeof(double))
+            return StreamType.Double;
         return type == typeof(bool) ? StreamType.Bool : StreamType.String;
     }
 

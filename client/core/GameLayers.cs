@@ -16,6 +16,7 @@ public static class GameLayers
     /// <summary>To be called at the start, before anything names a layer.</summary>
     public static void Define()
     {
-        foreach ((int layer, string name) in mNames) Layers.Define(layer, name);
+        foreach ((int layer, string name) in mNames)
+            Layers.Define(layer, name);
     }
 }

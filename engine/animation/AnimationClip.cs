@@ -34,9 +34,11 @@ public sealed class AnimationClip : EngineObject
         Transform? node = root.Transform;
         foreach (ref readonly Track track in Tracks.AsSpan())
         {
-            if (track.Path != path) node = root.Transform.Find(path = track.Path);
+            if (track.Path != path)
+                node = root.Transform.Find(path = track.Path);
             int key = track.First;
-            if (node is not null) Apply(node, track.Kind, Evaluate(track, time, ref key));
+            if (node is not null)
+                Apply(node, track.Kind, Evaluate(track, time, ref key));
         }
     }
 
@@ -45,10 +47,13 @@ public sealed class AnimationClip : EngineObject
     internal Vector4 Evaluate(in Track track, float time, ref int key)
     {
         float[] times = mTimes;
-        if (key < track.First || key > track.Last || times[key] > time) key = track.First;
-        while (key < track.Last && times[key + 1] <= time) key++;
+        if (key < track.First || key > track.Last || times[key] > time)
+            key = track.First;
+        while (key < track.Last && times[key + 1] <= time)
+            key++;
         float start = times[key];
-        if (key == track.Last || time <= start) return mValues[key];
+        if (key == track.Last || time <= start)
+            return mValues[key];
         return Vector4.Lerp(mValues[key], mValues[key + 1], (time - start) / (times[key + 1] - start));
     }
 
@@ -67,10 +72,12 @@ public sealed class AnimationClip : EngineObject
     /// </summary>
     private static Vector4[] ValuesOf(Curve curve)
     {
-        if (curve.Kind != CurveKind.Rotation) return curve.Values;
+        if (curve.Kind != CurveKind.Rotation)
+            return curve.Values;
         Vector4[] aligned = [.. curve.Values];
         for (int i = 1; i < aligned.Length; i++)
-            if (Vector4.Dot(aligned[i - 1], aligned[i]) < 0) aligned[i] = -aligned[i];
+            if (Vector4.Dot(aligned[i - 1], aligned[i]) < 0)
+                aligned[i] = -aligned[i];
         return aligned;
     }
 

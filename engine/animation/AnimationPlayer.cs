@@ -22,7 +22,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         set
         {
             field = value;
-            if (value != null) AddClip(value, value.Name);
+            if (value != null)
+                AddClip(value, value.Name);
         }
     }
 
@@ -33,8 +34,10 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     public void AddClip(AnimationClip clip, string name)
     {
         int index = mStates.FindIndex(state => state.Name == name);
-        if (index < 0) mStates.Add(new AnimationState(clip, name));
-        else if (!ReferenceEquals(mStates[index].Clip, clip)) mStates[index] = new AnimationState(clip, name);
+        if (index < 0)
+            mStates.Add(new AnimationState(clip, name));
+        else if (!ReferenceEquals(mStates[index].Clip, clip))
+            mStates[index] = new AnimationState(clip, name);
     }
 
     public void RemoveClip(string name) => mStates.RemoveAll(state => state.Name == name);
@@ -44,7 +47,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         get
         {
             foreach (AnimationState state in mStates)
-                if (state.Name == name) return state;
+                if (state.Name == name)
+                    return state;
             return null;
         }
     }
@@ -57,9 +61,11 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     /// <summary>Stops the others of its layer; a clip that plays already goes on. False when there is none.</summary>
     public bool PlayClip(string name)
     {
-        if (this[name] is not { } played) return false;
+        if (this[name] is not { } played)
+            return false;
         foreach (AnimationState state in mStates)
-            if (state != played && state.Layer == played.Layer) state.Stop();
+            if (state != played && state.Layer == played.Layer)
+                state.Stop();
         played.Start();
         return true;
     }
@@ -70,14 +76,16 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     /// </summary>
     public bool CrossFade(string name, float seconds = 0.3f)
     {
-        if (seconds <= 0 || this[name] is not { } next) return PlayClip(name);
+        if (seconds <= 0 || this[name] is not { } next)
+            return PlayClip(name);
         if (!next.Enabled)
         {
             next.Start();
             next.Weight = 0;
         }
         foreach (AnimationState state in mStates)
-            if (state.Enabled && state.Layer == next.Layer) state.Fade(state == next ? 1 : 0, seconds);
+            if (state.Enabled && state.Layer == next.Layer)
+                state.Fade(state == next ? 1 : 0, seconds);
         mPose.Hold();
         mHoldsPose = mHasPosed;
         return true;
@@ -85,7 +93,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 
     public void StopClips()
     {
-        foreach (AnimationState state in mStates) state.Stop();
+        foreach (AnimationState state in mStates)
+            state.Stop();
     }
 
     public void StopClip(string name) => this[name]?.Stop();
@@ -98,7 +107,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         while (HighestLayer(below) is { } layer)
         {
             foreach (AnimationState state in mStates)
-                if (state.Enabled && state.Layer == layer) state.Contribute(mPose, Transform);
+                if (state.Enabled && state.Layer == layer)
+                    state.Contribute(mPose, Transform);
             mPose.EndLayer();
             below = layer;
         }
@@ -112,7 +122,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 
     protected internal override void OnEnabled()
     {
-        if (PlayAutomatically && !IsPlaying) PlayClip();
+        if (PlayAutomatically && !IsPlaying)
+            PlayClip();
     }
 
     internal override void Activated() => mActive.Add(this);
@@ -121,7 +132,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     internal override void CopyFrom(Component source, Copier copier)
     {
         mStates.Clear();
-        foreach (AnimationState state in ((AnimationPlayer)source).mStates) mStates.Add(state.Copy());
+        foreach (AnimationState state in ((AnimationPlayer)source).mStates)
+            mStates.Add(state.Copy());
     }
 
     internal static void AdvanceAll()
@@ -129,9 +141,16 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         float seconds = Time.Delta;
         foreach (AnimationPlayer player in mActive)
         {
-            if (!player.Enabled) continue;
-            try { player.Advance(seconds); }
-            catch (Exception e) { Guard.Blame(player, e); }
+            if (!player.Enabled)
+                continue;
+            try
+            {
+                player.Advance(seconds);
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(player, e);
+            }
         }
     }
 
@@ -140,36 +159,44 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         bool isPlaying = false, isFading = false, hasEnded = false;
         foreach (AnimationState state in mStates)
         {
-            if (!state.Enabled) continue;
+            if (!state.Enabled)
+                continue;
             isPlaying = true;
             state.Advance(seconds);
             hasEnded |= state.HasEnded;
             isFading |= state.IsFading;
         }
-        if (!isPlaying) return;
+        if (!isPlaying)
+            return;
         // The last pose of a clip is the one that stays, so it is never left out.
-        if (hasEnded || Culling == AnimationCulling.Always || !mHasPosed || IsVisible()) SampleNow();
+        if (hasEnded || Culling == AnimationCulling.Always || !mHasPosed || IsVisible())
+            SampleNow();
         mHoldsPose &= isFading;
-        if (!hasEnded) return;
+        if (!hasEnded)
+            return;
         foreach (AnimationState state in mStates)
-            if (state.Enabled && state.HasEnded) state.Stop();
+            if (state.Enabled && state.HasEnded)
+                state.Stop();
     }
 
     private bool IsVisible()
     {
         FindNodes();
         foreach (Renderer renderer in mRenderers)
-            if (renderer.IsVisible) return true;
+            if (renderer.IsVisible)
+                return true;
         return false;
     }
 
     /// <summary>Whenever the tree changed, all clips look for their nodes anew.</summary>
     private void FindNodes()
     {
-        if (mTreeVersion == Transform.TreeVersion) return;
+        if (mTreeVersion == Transform.TreeVersion)
+            return;
         mTreeVersion = Transform.TreeVersion;
         mPose.Clear();
-        foreach (AnimationState state in mStates) state.Unbind();
+        foreach (AnimationState state in mStates)
+            state.Unbind();
         SceneObject.GetInChildren(mRenderers, inactive: true);
     }
 
@@ -177,7 +204,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     {
         int? highest = null;
         foreach (AnimationState state in mStates)
-            if (state.Enabled && state.Layer < below && !(state.Layer <= highest)) highest = state.Layer;
+            if (state.Enabled && state.Layer < below && !(state.Layer <= highest))
+                highest = state.Layer;
         return highest;
     }
 }

@@ -90,10 +90,13 @@ public sealed class AnimationState
         HasEnded = isLeaving
             ? Weight <= mFadeSpeed * seconds
             : Wrap == WrapMode.Once && (Speed < 0 ? mTime <= 0 : mTime >= Length);
-        if (!IsFading) return;
+        if (!IsFading)
+            return;
         float left = mFadeTo - Weight, step = mFadeSpeed * seconds;
-        if (Math.Abs(left) > step) Weight += MathF.CopySign(step, left);
-        else (Weight, mFadeSpeed) = (mFadeTo, 0);
+        if (Math.Abs(left) > step)
+            Weight += MathF.CopySign(step, left);
+        else
+            (Weight, mFadeSpeed) = (mFadeTo, 0);
     }
 
     /// <summary>Has to find its nodes anew.</summary>
@@ -102,17 +105,21 @@ public sealed class AnimationState
     /// <summary>Adds its share to the pose.</summary>
     internal void Contribute(Pose pose, Transform root)
     {
-        if (Weight <= 0) return;
-        if (!mIsBound) Bind(pose, root);
+        if (Weight <= 0)
+            return;
+        if (!mIsBound)
+            Bind(pose, root);
         AnimationClip.Track[] tracks = Clip.Tracks;
         float time = ClipTime();
         for (int i = 0; i < tracks.Length; i++)
-            if (mChannels[i] >= 0) pose.Add(mChannels[i], Clip.Evaluate(tracks[i], time, ref mKeys[i]), Weight);
+            if (mChannels[i] >= 0)
+                pose.Add(mChannels[i], Clip.Evaluate(tracks[i], time, ref mKeys[i]), Weight);
     }
 
     private float ClipTime()
     {
-        if (Wrap != WrapMode.Loop || Length <= 0) return (float)Math.Clamp(mTime, 0, Length);
+        if (Wrap != WrapMode.Loop || Length <= 0)
+            return (float)Math.Clamp(mTime, 0, Length);
         double time = mTime % Length;
         return (float)(time < 0 ? time + Length : time);
     }
@@ -120,12 +127,14 @@ public sealed class AnimationState
     private void Bind(Pose pose, Transform root)
     {
         AnimationClip.Track[] tracks = Clip.Tracks;
-        if (mChannels.Length != tracks.Length) (mChannels, mKeys) = (new int[tracks.Length], new int[tracks.Length]);
+        if (mChannels.Length != tracks.Length)
+            (mChannels, mKeys) = (new int[tracks.Length], new int[tracks.Length]);
         string path = "";
         Transform? node = root;
         for (int i = 0; i < tracks.Length; i++)
         {
-            if (tracks[i].Path != path) node = root.Find(path = tracks[i].Path);
+            if (tracks[i].Path != path)
+                node = root.Find(path = tracks[i].Path);
             mChannels[i] = node is not null && MayMove(node) ? pose.ChannelOf(node, tracks[i].Kind) : -1;
         }
         mIsBound = true;
@@ -134,7 +143,8 @@ public sealed class AnimationState
     private bool MayMove(Transform node)
     {
         foreach (Transform limit in mMixing)
-            if (node.IsChildOf(limit)) return true;
+            if (node.IsChildOf(limit))
+                return true;
         return mMixing.Count == 0;
     }
 

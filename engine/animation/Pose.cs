@@ -21,8 +21,10 @@ internal sealed class Pose
     /// <summary>The number of one of a node's values.</summary>
     public int ChannelOf(Transform node, CurveKind kind)
     {
-        if (mIndices.TryGetValue((node, kind), out int index)) return index;
-        if (mCount == mChannels.Length) Array.Resize(ref mChannels, mCount * 2);
+        if (mIndices.TryGetValue((node, kind), out int index))
+            return index;
+        if (mCount == mChannels.Length)
+            Array.Resize(ref mChannels, mCount * 2);
         mChannels[mCount] = new Channel { Node = node, Kind = kind, Left = 1, Held = Read(node, kind) };
         mIndices.Add((node, kind), mCount);
         return mCount++;
@@ -31,7 +33,8 @@ internal sealed class Pose
     /// <summary>Remembers how the nodes stand now, for what comes to be blended with that.</summary>
     public void Hold()
     {
-        foreach (ref Channel channel in Channels) channel.Held = Read(channel.Node, channel.Kind);
+        foreach (ref Channel channel in Channels)
+            channel.Held = Read(channel.Node, channel.Kind);
     }
 
     public void Add(int index, Vector4 value, float weight)
@@ -39,7 +42,8 @@ internal sealed class Pose
         ref Channel channel = ref mChannels[index];
         float share = weight * channel.Left;
         // Both signs mean the same rotation; those that are added have to agree.
-        if (channel.Kind == CurveKind.Rotation && Vector4.Dot(channel.Sum, value) < 0) share = -share;
+        if (channel.Kind == CurveKind.Rotation && Vector4.Dot(channel.Sum, value) < 0)
+            share = -share;
         channel.Sum += value * share;
         channel.InLayer += weight;
         channel.Weight += weight * channel.Left;
@@ -60,7 +64,8 @@ internal sealed class Pose
     {
         foreach (ref Channel channel in Channels)
         {
-            if (channel.Weight > 0) AnimationClip.Apply(channel.Node, channel.Kind, channel.Result(withHeld));
+            if (channel.Weight > 0)
+                AnimationClip.Apply(channel.Node, channel.Kind, channel.Result(withHeld));
             channel.Sum = default;
             channel.Weight = 0;
             channel.Left = 1;
@@ -85,7 +90,8 @@ internal sealed class Pose
 
         public readonly Vector4 Result(bool withHeld)
         {
-            if (!withHeld || Weight >= 1) return Sum / Weight;
+            if (!withHeld || Weight >= 1)
+                return Sum / Weight;
             bool isTurned = Kind == CurveKind.Rotation && Vector4.Dot(Sum, Held) < 0;
             return Sum + Held * (isTurned ? Weight - 1 : 1 - Weight);
         }

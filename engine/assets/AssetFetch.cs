@@ -21,9 +21,11 @@ internal sealed class AssetFetch(Bundle bundle, string name)
 
         void Add(Bundle bundle, string name)
         {
-            if (!seen.Add(name) || bundle.FindRead(name) is not null) return;
+            if (!seen.Add(name) || bundle.FindRead(name) is not null)
+                return;
             foreach (string needed in bundle.NeedsOf(name))
-                if (Bundle.FindWith(needed) is { } other) Add(other, needed);
+                if (Bundle.FindWith(needed) is { } other)
+                    Add(other, needed);
             plan.Add(new(bundle, name));
         }
     }
@@ -35,15 +37,20 @@ internal sealed class AssetFetch(Bundle bundle, string name)
             mBytes = bundle.ReadBytes(name) ?? throw new InvalidDataException("it isn't in its bundle");
             mPrepared = mReader?.Prepare(Bundle.PathOf(name), mBytes);
         }
-        catch (Exception e) { mError = e; }
+        catch (Exception e)
+        {
+            mError = e;
+        }
         return this;
     }
 
     /// <summary>Makes the asset, unless somebody else did in the meantime.</summary>
     public AssetFile Finish()
     {
-        if (bundle.IsDestroyed) return AssetFile.None;
-        if (bundle.FindRead(name) is { } known) return known;
+        if (bundle.IsDestroyed)
+            return AssetFile.None;
+        if (bundle.FindRead(name) is { } known)
+            return known;
         // What it names may name it in turn: that one finds nothing here, instead of going round for ever.
         bundle.Remember(name, AssetFile.None);
         AssetFile file = Make();
@@ -57,14 +64,22 @@ internal sealed class AssetFetch(Bundle bundle, string name)
         string path = Bundle.PathOf(name);
         try
         {
-            if (mError is not null) throw mError;
-            if (mReader is null) throw new AssetException(path, "", "nothing reads such files");
+            if (mError is not null)
+                throw mError;
+            if (mReader is null)
+                throw new AssetException(path, "", "nothing reads such files");
             var source = new BundleSource(bundle, name, mBytes) { Prepared = mPrepared };
             mReader.Read(source);
             return new([.. source.Assets]);
         }
-        catch (AssetException e) { Log.Error(e.Message); }
-        catch (Exception e) { Log.Error(AssetException.Describe(path, "", $"{e.GetType().Name}: {e.Message}")); }
+        catch (AssetException e)
+        {
+            Log.Error(e.Message);
+        }
+        catch (Exception e)
+        {
+            Log.Error(AssetException.Describe(path, "", $"{e.GetType().Name}: {e.Message}"));
+        }
         return AssetFile.None;
     }
 }

@@ -22,7 +22,8 @@ internal sealed class AssetFile
     public AssetFile(EngineObject[] all)
     {
         All = all;
-        foreach (EngineObject asset in all) mByAsset.AddOrUpdate(asset, this);
+        foreach (EngineObject asset in all)
+            mByAsset.AddOrUpdate(asset, this);
     }
 
     public EngineObject? Get(Type? type) => Array.Find(All, asset => type is null || type.IsInstanceOfType(asset));

@@ -35,7 +35,8 @@ public abstract class AssetReader
     public static AssetReader? For(string extension)
     {
         foreach ((AssetReader reader, string[] extensions) in mAll)
-            if (extensions.Contains(extension, StringComparer.OrdinalIgnoreCase)) return reader;
+            if (extensions.Contains(extension, StringComparer.OrdinalIgnoreCase))
+                return reader;
         return null;
     }
 }

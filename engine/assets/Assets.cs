@@ -12,9 +12,11 @@ public static class Assets
     public static void FreeUnreferenced()
     {
         // Who holds what, only the garbage collector knows.
-        foreach (Bundle bundle in Bundle.AllOpen) bundle.LetGo();
+        foreach (Bundle bundle in Bundle.AllOpen)
+            bundle.LetGo();
         GC.Collect();
-        foreach (Bundle bundle in Bundle.AllOpen) bundle.Keep();
+        foreach (Bundle bundle in Bundle.AllOpen)
+            bundle.Keep();
     }
 
     /// <summary>
@@ -24,7 +26,8 @@ public static class Assets
     {
         int mark = path.IndexOf('#');
         string name = Bundle.RESOURCES_ROOT + (mark < 0 ? path : path[..mark]).Replace('\\', '/');
-        if (Bundle.FindWith(name) is not { } bundle) return null;
+        if (Bundle.FindWith(name) is not { } bundle)
+            return null;
         AssetFile file = bundle.ReadFile(name);
         return mark < 0 ? file.Get(type) : file.Get(type, path[(mark + 1)..]);
     }

@@ -33,8 +33,12 @@ public sealed class Bundle : EngineObject
     public static Bundle? Open(string file)
     {
         string path = Path.GetFullPath(file);
-        if (FindOpen(path) is { } open) return open;
-        try { return new(BundleFile.Open(path), path); }
+        if (FindOpen(path) is { } open)
+            return open;
+        try
+        {
+            return new(BundleFile.Open(path), path);
+        }
         catch (Exception e)
         {
             Log.Error(Explain(path, e));
@@ -71,10 +75,12 @@ public sealed class Bundle : EngineObject
     /// <summary>Assets that were read stay alive unless they shall go too.</summary>
     public void Close(bool withObjects)
     {
-        if (IsDestroyed) return;
+        if (IsDestroyed)
+            return;
         if (withObjects)
             foreach (AssetFile file in mAssets.Values)
-                foreach (EngineObject asset in file.All) DestroyNow(asset);
+                foreach (EngineObject asset in file.All)
+                    DestroyNow(asset);
         DestroyNow(this);
     }
 
@@ -95,7 +101,8 @@ public sealed class Bundle : EngineObject
 
     internal AssetFile ReadFile(string name)
     {
-        if (NameOf(name) is not { } packed) return AssetFile.None;
+        if (NameOf(name) is not { } packed)
+            return AssetFile.None;
         return FindRead(packed) ?? new AssetFetch(this, packed).Fetch().Finish();
     }
 
@@ -108,7 +115,8 @@ public sealed class Bundle : EngineObject
 
     internal static Bundle Add(BundleFile file, string path)
     {
-        if (FindOpen(path) is not { } open) return new(file, path);
+        if (FindOpen(path) is not { } open)
+            return new(file, path);
         file.Dispose();
         return open;
     }
@@ -120,14 +128,17 @@ public sealed class Bundle : EngineObject
     internal void LetGo()
     {
         foreach ((string name, AssetFile file) in mAssets)
-            if (file != AssetFile.None) mUnsure[name] = new(file);
-        foreach (string name in mUnsure.Keys) mAssets.Remove(name);
+            if (file != AssetFile.None)
+                mUnsure[name] = new(file);
+        foreach (string name in mUnsure.Keys)
+            mAssets.Remove(name);
     }
 
     internal void Keep()
     {
         foreach ((string name, WeakReference<AssetFile> reference) in mUnsure)
-            if (reference.TryGetTarget(out AssetFile? file) && file.IsWhole) mAssets[name] = file;
+            if (reference.TryGetTarget(out AssetFile? file) && file.IsWhole)
+                mAssets[name] = file;
         mUnsure.Clear();
     }
 
@@ -140,7 +151,8 @@ public sealed class Bundle : EngineObject
 
     internal static void CloseAll()
     {
-        foreach (Bundle bundle in mOpen.ToArray()) bundle.Close(withObjects: true);
+        foreach (Bundle bundle in mOpen.ToArray())
+            bundle.Close(withObjects: true);
     }
 
     /// <summary>As others name it: below the resources root where it lies there.</summary>

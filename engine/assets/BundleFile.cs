@@ -38,7 +38,8 @@ internal sealed class BundleFile : IDisposable
     {
         mSize = stream.Length;
         mArchive = new(stream, ZipArchiveMode.Read);
-        foreach (ZipArchiveEntry entry in mArchive.Entries) mEntries.TryAdd(entry.FullName, entry);
+        foreach (ZipArchiveEntry entry in mArchive.Entries)
+            mEntries.TryAdd(entry.FullName, entry);
         byte[] info = Read(BundleInfo.FILE_NAME)
             ?? throw new InvalidDataException($"there is no {BundleInfo.FILE_NAME} in it");
         Info = BundleInfo.Read(info);
@@ -57,7 +58,8 @@ internal sealed class BundleFile : IDisposable
     /// <exception cref="InvalidDataException">It is damaged.</exception>
     public byte[]? Read(string name)
     {
-        if (!mEntries.TryGetValue(name, out ZipArchiveEntry? entry)) return null;
+        if (!mEntries.TryGetValue(name, out ZipArchiveEntry? entry))
+            return null;
         lock (mArchive)
         {
             using Stream stream = entry.Open();
@@ -73,12 +75,16 @@ internal sealed class BundleFile : IDisposable
 
     public void Dispose()
     {
-        lock (mArchive) mArchive.Dispose();
+        lock (mArchive)
+            mArchive.Dispose();
     }
 
     private static BundleFile Open(Stream stream)
     {
-        try { return new(stream); }
+        try
+        {
+            return new(stream);
+        }
         catch
         {
             stream.Dispose();

@@ -6,8 +6,14 @@ public sealed class BundleRequest : AsyncRequest
     internal BundleRequest(string path, Func<BundleFile> open) => Handover.Run(open, (file, error) =>
     {
         // Whatever goes wrong, somebody waits for the end.
-        try { Bundle = file is null ? throw error! : Bundle.Add(file, path); }
-        catch (Exception e) { Log.Error(Error = Bundle.Explain(path, e)); }
+        try
+        {
+            Bundle = file is null ? throw error! : Bundle.Add(file, path);
+        }
+        catch (Exception e)
+        {
+            Log.Error(Error = Bundle.Explain(path, e));
+        }
         Progress = 1;
         IsDone = true;
     });
@@ -27,7 +33,8 @@ public sealed class AssetRequest : AsyncRequest
         List<AssetFetch> plan = bundle.NameOf(name) is { } packed ? AssetFetch.Plan(bundle, packed) : [];
         Handover.Run(() => plan.ConvertAll(fetch => fetch.Fetch()), (fetched, _) =>
         {
-            foreach (AssetFetch fetch in fetched!) Handover.Add(() => fetch.Finish());
+            foreach (AssetFetch fetch in fetched!)
+                Handover.Add(() => fetch.Finish());
             Handover.Add(() => Finish(() => choose(bundle.ReadFile(name))));
         });
     }
@@ -37,7 +44,10 @@ public sealed class AssetRequest : AsyncRequest
 
     private void Finish(Func<EngineObject[]> find)
     {
-        try { All = find(); }
+        try
+        {
+            All = find();
+        }
         finally
         {
             Progress = 1;

@@ -12,7 +12,8 @@ internal sealed class BundleSource(Bundle bundle, string name, byte[] bytes) : A
 
     public override EngineObject? Find(string path, Type type)
     {
-        if (Engine.Assets.Find(path, type) is { } asset) return asset;
+        if (Engine.Assets.Find(path, type) is { } asset)
+            return asset;
         Report("", $"names \"{path}\", which no open bundle has as {type.Name}");
         return null;
     }
@@ -22,7 +23,8 @@ internal sealed class BundleSource(Bundle bundle, string name, byte[] bytes) : A
 
     public override void Add(EngineObject asset)
     {
-        if (asset.Name == "") asset.Name = Name;
+        if (asset.Name == "")
+            asset.Name = Name;
         Assets.Add(asset);
     }
 }

@@ -19,7 +19,8 @@ public static class BundleWriter
         using var archive = new ZipArchive(stream, ZipArchiveMode.Create, leaveOpen: true);
         string json = JsonConvert.SerializeObject(info, Formatting.Indented).ReplaceLineEndings("\n");
         Add(archive, BundleInfo.FILE_NAME, Encoding.UTF8.GetBytes(json));
-        foreach ((string name, byte[] bytes) in contents) Add(archive, name, bytes);
+        foreach ((string name, byte[] bytes) in contents)
+            Add(archive, name, bytes);
     }
 
     private static void Add(ZipArchive archive, string name, byte[] bytes)

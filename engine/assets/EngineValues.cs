@@ -32,12 +32,15 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
     public override object? ReadJson(JsonReader reader, Type type, object? existing, JsonSerializer serializer)
     {
         JToken json = JToken.Load(reader);
-        if (type == typeof(int)) return json is JArray names ? ReadMask(names) : (int)json;
-        if (type.IsAssignableTo(typeof(EngineObject))) return ReadObject(json, type);
+        if (type == typeof(int))
+            return json is JArray names ? ReadMask(names) : (int)json;
+        if (type.IsAssignableTo(typeof(EngineObject)))
+            return ReadObject(json, type);
         if (json is JValue { Value: string text } && (type == typeof(Color) || type == typeof(Color32)))
             return ReadColor(text, type);
         (int least, Func<float[], object> make) = mNumbers[type];
-        if (type == typeof(FloatRange) && json is not JArray) json = new JArray(json);
+        if (type == typeof(FloatRange) && json is not JArray)
+            json = new JArray(json);
         if (json is not JArray { Count: <= 4 } list || list.Count < least)
             throw new JsonSerializationException($"{type.Name} is written as a list of {least} numbers");
         return make([.. list.Select(number => (float)number)]);
@@ -48,7 +51,8 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
 
     private EngineObject? ReadObject(JToken json, Type type)
     {
-        if (json.Type == JTokenType.Null) return null;
+        if (json.Type == JTokenType.Null)
+            return null;
         if (json is not JValue { Value: string name })
             throw new JsonSerializationException($"{type.Name} is written as its path");
         return name == "" ? null : find(name, type);
@@ -56,7 +60,8 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
 
     private static object ReadColor(string text, Type type)
     {
-        if (!Color.TryParse(text, out Color color)) throw new JsonSerializationException($"\"{text}\" isn't a colour");
+        if (!Color.TryParse(text, out Color color))
+            throw new JsonSerializationException($"\"{text}\" isn't a colour");
         return type == typeof(Color) ? color : (Color32)color;
     }
 

@@ -27,7 +27,10 @@ internal static class Handover
                 T result = work();
                 done.Enqueue((frame, () => finish(result, null)));
             }
-            catch (Exception e) { done.Enqueue((frame, () => finish(default, e))); }
+            catch (Exception e)
+            {
+                done.Enqueue((frame, () => finish(default, e)));
+            }
         }, null);
     }
 
@@ -42,13 +45,17 @@ internal static class Handover
 
     public static void FinishAll()
     {
-        if (mDone.IsEmpty) return;
+        if (mDone.IsEmpty)
+            return;
         long start = Stopwatch.GetTimestamp();
         while (Stopwatch.GetElapsedTime(start) < mMostInFrame && mDone.TryDequeue(out (int Frame, Action Finish) next))
         {
-            if (next.Frame == Time.Frame) mLate.Enqueue(next);
-            else Guard.Run(next.Finish);
+            if (next.Frame == Time.Frame)
+                mLate.Enqueue(next);
+            else
+                Guard.Run(next.Finish);
         }
-        while (mLate.TryDequeue(out (int, Action) next)) mDone.Enqueue(next);
+        while (mLate.TryDequeue(out (int, Action) next))
+            mDone.Enqueue(next);
     }
 }

@@ -18,7 +18,8 @@ internal static class JsonAsset
             using var text = new StreamReader(new MemoryStream(bytes), Encoding.UTF8);
             using var reader = new JsonTextReader(text) { DateParseHandling = DateParseHandling.None };
             JObject json = JObject.Load(reader, mStrict);
-            if (reader.Read()) throw new AssetException(file, $"line {reader.LineNumber}", "goes on after its end");
+            if (reader.Read())
+                throw new AssetException(file, $"line {reader.LineNumber}", "goes on after its end");
             return json;
         }
         catch (JsonReaderException error)
@@ -39,7 +40,10 @@ internal static class JsonAsset
     /// <exception cref="AssetException">A value doesn't fit; says which and where.</exception>
     public static T Convert<T>(AssetSource source, JObject json, Func<string, Type, EngineObject?> find) where T : class
     {
-        try { return json.ToObject<T>(Mapper(find))!; }
+        try
+        {
+            return json.ToObject<T>(Mapper(find))!;
+        }
         catch (Exception error) when (IsBadValue(error))
         {
             int line = error is JsonSerializationException { LineNumber: > 0 } at ? at.LineNumber : 0;

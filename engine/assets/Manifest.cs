@@ -23,11 +23,13 @@ public sealed class Manifest : EngineObject
     /// <summary>The direct ones and whatever these need, each once, nearer ones first; not the bundle itself.</summary>
     public IReadOnlyList<string> All(string bundle)
     {
-        if (mAll.TryGetValue(bundle, out string[]? known)) return known;
+        if (mAll.TryGetValue(bundle, out string[]? known))
+            return known;
         var found = new List<string> { bundle };
         for (int i = 0; i < found.Count; i++)
             foreach (string name in Direct(found[i]))
-                if (!found.Contains(name)) found.Add(name);
+                if (!found.Contains(name))
+                    found.Add(name);
         return mAll[bundle] = [.. found.Skip(1)];
     }
 }

@@ -12,7 +12,8 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
     {
         settings.Apply();
         Transform root = objects.Root.Transform;
-        for (int i = 0; i < root.ChildCount; i++) SceneObject.Copy(root.GetChild(i).SceneObject);
+        for (int i = 0; i < root.ChildCount; i++)
+            SceneObject.Copy(root.GetChild(i).SceneObject);
     }
 
     /// <summary>The scene of a name, out of an open bundle.</summary>
@@ -20,7 +21,8 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
     {
         foreach (Bundle bundle in Bundle.AllOpen)
         {
-            if (!bundle.IsScene) continue;
+            if (!bundle.IsScene)
+                continue;
             foreach (string asset in bundle.AssetNames)
                 if (Path.GetFileName(asset).Equals(name + EXTENSION, StringComparison.OrdinalIgnoreCase))
                     return (SceneFile?)bundle.Read(asset, typeof(SceneFile));
@@ -45,7 +47,8 @@ internal sealed record SceneSettings
         Graphics.LightMaps = LightMaps;
         NavMesh.Active = NavMesh;
         Graphics.Fog = Fog is not null;
-        if (Fog is null) return;
+        if (Fog is null)
+            return;
         Graphics.FogMode = Fog.Mode;
         Graphics.FogColor = Fog.Color;
         Graphics.FogStart = Fog.Start;
@@ -72,7 +75,8 @@ internal sealed class SceneReader : AssetReader
         var settings = new JObject();
         foreach (JProperty property in json.Properties().ToList())
         {
-            if (Setting.Find(typeof(SceneSettings), property.Name) is null) continue;
+            if (Setting.Find(typeof(SceneSettings), property.Name) is null)
+                continue;
             property.Remove();
             settings.Add(property);
         }

@@ -35,7 +35,8 @@ internal sealed class TemplateBuilder
     private SceneObject Create(JObject json, string name)
     {
         string path = Get(json, "from", "");
-        if (path == "" || mSource.Find(path, typeof(Template)) is not Template origin) return new SceneObject(name);
+        if (path == "" || mSource.Find(path, typeof(Template)) is not Template origin)
+            return new SceneObject(name);
         SceneObject copy = origin.Instantiate();
         copy.Name = name;
         return copy;
@@ -44,14 +45,17 @@ internal sealed class TemplateBuilder
     private void Amend(SceneObject thing, JObject json)
     {
         foreach (JProperty property in json.Properties())
-            if (!mNodeKeys.Contains(property.Name)) Report(property, $"nothing is called \"{property.Name}\" here");
+            if (!mNodeKeys.Contains(property.Name))
+                Report(property, $"nothing is called \"{property.Name}\" here");
         thing.Tag = Get(json, "tag", thing.Tag);
         thing.SetActive(Get(json, "active", thing.ActiveSelf));
-        if (json["layer"] is { } layer) SetLayer(thing, layer);
+        if (json["layer"] is { } layer)
+            SetLayer(thing, layer);
 
         // Components first: a rectangle replaces the plain transform.
         var left = new List<Component>(thing.Components);
-        foreach (JObject component in Items(json, "components")) AddComponent(thing, component, left);
+        foreach (JObject component in Items(json, "components"))
+            AddComponent(thing, component, left);
 
         Transform transform = thing.Transform;
         transform.LocalPosition = Get(json, "position", transform.LocalPosition);
@@ -60,7 +64,8 @@ internal sealed class TemplateBuilder
             ? new((float)scale)
             : Get(json, "scale", transform.LocalScale);
 
-        foreach (JObject child in Items(json, "children")) AddChild(transform, child);
+        foreach (JObject child in Items(json, "children"))
+            AddChild(transform, child);
     }
 
     /// <summary>Amends a component that the tree began with, or adds a new one.</summary>
@@ -74,7 +79,10 @@ internal sealed class TemplateBuilder
             left.Remove(component);
             mComponents.Add((component, json));
         }
-        catch (ArgumentException error) { Report(json["type"] ?? json, error.Message); }
+        catch (ArgumentException error)
+        {
+            Report(json["type"] ?? json, error.Message);
+        }
     }
 
     private void AddChild(Transform parent, JObject json)
@@ -98,7 +106,8 @@ internal sealed class TemplateBuilder
     {
         foreach ((Component component, JObject json) in mComponents)
             foreach (JProperty property in json.Properties())
-                if (property.Name != "type") ApplySetting(component, property);
+                if (property.Name != "type")
+                    ApplySetting(component, property);
     }
 
     private void ApplySetting(Component component, JProperty property)
@@ -109,17 +118,25 @@ internal sealed class TemplateBuilder
             Report(property, $"{type.Name} has no setting \"{property.Name}\"");
             return;
         }
-        try { setting.Set(component, property.Value.ToObject(setting.Type, mValues)); }
-        catch (Exception error) { Report(property, $"{property.Name}: {JsonAsset.Explain(error)}"); }
+        try
+        {
+            setting.Set(component, property.Value.ToObject(setting.Type, mValues));
+        }
+        catch (Exception error)
+        {
+            Report(property, $"{property.Name}: {JsonAsset.Explain(error)}");
+        }
     }
 
     /// <summary>"#path" is a node of this tree, anything else an asset.</summary>
     private EngineObject? Find(string name, Type type)
     {
-        if (!name.StartsWith('#')) return mSource.Find(name, type);
+        if (!name.StartsWith('#'))
+            return mSource.Find(name, type);
         Transform node = mRoot.Transform.Find(name[1..])
             ?? throw new JsonSerializationException($"there is no node \"{name}\"");
-        if (type == typeof(SceneObject)) return node.SceneObject;
+        if (type == typeof(SceneObject))
+            return node.SceneObject;
         return node.SceneObject.GetComponent(type)
             ?? throw new JsonSerializationException($"\"{name}\" has no {type.Name}");
     }
@@ -127,25 +144,35 @@ internal sealed class TemplateBuilder
     private void SetLayer(SceneObject thing, JToken json)
     {
         int layer = json.Type == JTokenType.Integer ? (int)json : Layers.IndexOf(json.ToString());
-        if (layer is < 0 or > 31) Report(json, $"there is no layer {json.ToString(Formatting.None)}");
-        else thing.Layer = layer;
+        if (layer is < 0 or > 31)
+            Report(json, $"there is no layer {json.ToString(Formatting.None)}");
+        else
+            thing.Layer = layer;
     }
 
     private IEnumerable<JObject> Items(JObject json, string name)
     {
-        if (json[name] is not { } list) yield break;
-        if (list is not JArray) Report(list, $"{name} is a list");
+        if (json[name] is not { } list)
+            yield break;
+        if (list is not JArray)
+            Report(list, $"{name} is a list");
         foreach (JToken item in list as JArray ?? [])
         {
-            if (item is JObject found) yield return found;
-            else Report(item, $"{name} has objects only");
+            if (item is JObject found)
+                yield return found;
+            else
+                Report(item, $"{name} has objects only");
         }
     }
 
     private T Get<T>(JObject json, string name, T fallback)
     {
-        if (json[name] is not { } value) return fallback;
-        try { return value.ToObject<T>(mValues) ?? fallback; }
+        if (json[name] is not { } value)
+            return fallback;
+        try
+        {
+            return value.ToObject<T>(mValues) ?? fallback;
+        }
         catch (Exception error) when (JsonAsset.IsBadValue(error))
         {
             Report(value, $"{name}: {JsonAsset.Explain(error)}");

@@ -37,14 +37,16 @@ public sealed class AudioClip : EngineObject
     /// <summary>Begins to unpack the samples, unless that was done.</summary>
     internal void Unpack()
     {
-        if (Interlocked.Exchange(ref mUnpack, null) is not { } unpack || Ready == mSamples.Length) return;
+        if (Interlocked.Exchange(ref mUnpack, null) is not { } unpack || Ready == mSamples.Length)
+            return;
         Task.Run(() => Guard.Run(() => unpack(this)));
     }
 
     internal void Append(ReadOnlySpan<float> samples)
     {
         int at = mReady, count = Math.Min(samples.Length, mSamples.Length - at);
-        for (int i = 0; i < count; i++) mSamples[at + i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
+        for (int i = 0; i < count; i++)
+            mSamples[at + i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
         Volatile.Write(ref mReady, at + count);
     }
 }

@@ -16,7 +16,8 @@ public sealed class AudioListener : Behaviour
         get
         {
             foreach (AudioListener listener in mActive)
-                if (listener.Enabled) return listener.Transform;
+                if (listener.Enabled)
+                    return listener.Transform;
             return Camera.Main is { } camera ? camera.Transform : null;
         }
     }

@@ -11,9 +11,18 @@ internal sealed class AudioReader : AssetReader
 
     public override object? Prepare(string path, byte[] bytes)
     {
-        try { return bytes.AsSpan().StartsWith("RIFF"u8) ? ReadWave(bytes) : ReadVorbis(bytes); }
-        catch (InvalidDataException e) { throw new AssetException(path, "", $"isn't a sound that can be read: {e.Message}"); }
-        catch (Exception) { throw new AssetException(path, "", "isn't a sound that can be read"); }
+        try
+        {
+            return bytes.AsSpan().StartsWith("RIFF"u8) ? ReadWave(bytes) : ReadVorbis(bytes);
+        }
+        catch (InvalidDataException e)
+        {
+            throw new AssetException(path, "", $"isn't a sound that can be read: {e.Message}");
+        }
+        catch (Exception)
+        {
+            throw new AssetException(path, "", "isn't a sound that can be read");
+        }
     }
 
     public override void Read(AssetSource source) => source.Add((AudioClip)source.Prepared!);
@@ -41,8 +50,10 @@ internal sealed class AudioReader : AssetReader
             ReadOnlySpan<byte> name = file.Slice(at, 4);
             int size = (int)Math.Min(BinaryPrimitives.ReadUInt32LittleEndian(file[(at + 4)..]), file.Length - at - 8);
             ReadOnlySpan<byte> block = file.Slice(at + 8, size);
-            if (name.SequenceEqual("fmt "u8)) format = block;
-            if (name.SequenceEqual("data"u8)) return ReadWave(format, block);
+            if (name.SequenceEqual("fmt "u8))
+                format = block;
+            if (name.SequenceEqual("data"u8))
+                return ReadWave(format, block);
             at += 8 + size + (size & 1);
         }
         throw new InvalidDataException("there are no samples in it");
@@ -50,7 +61,8 @@ internal sealed class AudioReader : AssetReader
 
     private static AudioClip ReadWave(ReadOnlySpan<byte> format, ReadOnlySpan<byte> data)
     {
-        if (format.Length < 16) throw new InvalidDataException("nothing says what its samples are");
+        if (format.Length < 16)
+            throw new InvalidDataException("nothing says what its samples are");
         int kind = BinaryPrimitives.ReadUInt16LittleEndian(format);
         int channels = BinaryPrimitives.ReadUInt16LittleEndian(format[2..]);
         int rate = BinaryPrimitives.ReadInt32LittleEndian(format[4..]);
@@ -58,7 +70,8 @@ internal sealed class AudioReader : AssetReader
         if (channels is < 1 or > 8 || rate <= 0)
             throw new InvalidDataException($"{channels} channels at {rate} Hz make no sense");
         int width = bits / 8;
-        if (width == 0) throw new InvalidDataException("its samples have no size");
+        if (width == 0)
+            throw new InvalidDataException("its samples have no size");
         var samples = new float[data.Length / width];
         for (int i = 0; i < samples.Length; i++)
         {

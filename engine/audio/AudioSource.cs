@@ -16,7 +16,8 @@ public sealed class AudioSource : Behaviour
         get => field == null ? null : field;
         set
         {
-            if (ReferenceEquals(field, value)) return;
+            if (ReferenceEquals(field, value))
+                return;
             StopClip();
             field = value;
         }
@@ -57,13 +58,15 @@ public sealed class AudioSource : Behaviour
         mIsPlaying = Clip is not null && IsActiveAndEnabled;
         mIsPaused = false;
         mDelay = Math.Max(seconds, 0);
-        if (mIsPlaying && mDelay == 0) Sound();
+        if (mIsPlaying && mDelay == 0)
+            Sound();
     }
 
     /// <summary>Beside whatever else it plays; nothing stops it but the end of the source.</summary>
     public void PlayOnce(AudioClip clip, float volume = 1)
     {
-        if (clip == null || !IsActiveAndEnabled) return;
+        if (clip == null || !IsActiveAndEnabled)
+            return;
         var voice = new Voice(clip, loop: false, start: 0);
         (float left, float right) = Loudness();
         (voice.Left, voice.Right, voice.Pitch) = (left * volume, right * volume, Pitch);
@@ -87,7 +90,8 @@ public sealed class AudioSource : Behaviour
     public void GetOutput(Span<float> samples, int channel)
     {
         samples.Clear();
-        if (!IsPlaying || mDelay > 0 || Clip is not { } clip || channel >= clip.Channels) return;
+        if (!IsPlaying || mDelay > 0 || Clip is not { } clip || channel >= clip.Channels)
+            return;
         clip.Unpack();
         int first = (int)(mTime * clip.SampleRate);
         for (int i = 0; i < samples.Length && (first + i) * clip.Channels + channel < clip.Ready; i++)
@@ -96,13 +100,15 @@ public sealed class AudioSource : Behaviour
 
     protected internal override void OnEnabled()
     {
-        if (PlayOnEnable) PlayClip();
+        if (PlayOnEnable)
+            PlayClip();
     }
 
     protected internal override void OnDisabled()
     {
         StopClip();
-        foreach (Voice voice in mOnce) voice.IsLeaving = true;
+        foreach (Voice voice in mOnce)
+            voice.IsLeaving = true;
         mOnce.Clear();
     }
 
@@ -114,19 +120,30 @@ public sealed class AudioSource : Behaviour
         // Sounds go on at their own speed, however fast the game runs.
         foreach (AudioSource source in mActive)
         {
-            if (!source.mIsPlaying) continue;
-            try { source.Advance(Engine.Time.RealDelta); }
-            catch (Exception e) { Guard.Blame(source, e); }
+            if (!source.mIsPlaying)
+                continue;
+            try
+            {
+                source.Advance(Engine.Time.RealDelta);
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(source, e);
+            }
         }
     }
 
     private void Advance(float seconds)
     {
-        if (Clip is null) StopClip();
-        if (!mIsPlaying) return;
+        if (Clip is null)
+            StopClip();
+        if (!mIsPlaying)
+            return;
         bool isHeld = mIsPaused || AudioListener.Paused;
-        if (!isHeld) Progress(seconds);
-        if (mVoice is null) return;
+        if (!isHeld)
+            Progress(seconds);
+        if (mVoice is null)
+            return;
         (mVoice.Left, mVoice.Right) = Loudness();
         (mVoice.Pitch, mVoice.IsPaused) = (Pitch, isHeld);
     }
@@ -136,15 +153,19 @@ public sealed class AudioSource : Behaviour
         if (mDelay > 0)
         {
             mDelay -= seconds;
-            if (mDelay > 0) return;
+            if (mDelay > 0)
+                return;
             seconds = -mDelay;
             mDelay = 0;
         }
-        if (mVoice is null) Sound();
+        if (mVoice is null)
+            Sound();
         AudioClip clip = Clip!;
         mTime += seconds * Pitch;
-        if (mTime < clip.Length) return;
-        if (Loop && clip.Length > 0) mTime %= clip.Length;
+        if (mTime < clip.Length)
+            return;
+        if (Loop && clip.Length > 0)
+            mTime %= clip.Length;
         else
         {
             // The device may have a moment of it left.
@@ -163,7 +184,8 @@ public sealed class AudioSource : Behaviour
 
     private void Silence()
     {
-        if (mVoice is not null) mVoice.IsLeaving = true;
+        if (mVoice is not null)
+            mVoice.IsLeaving = true;
         mVoice = null;
     }
 
@@ -171,7 +193,8 @@ public sealed class AudioSource : Behaviour
     private (float Left, float Right) Loudness()
     {
         float volume = Mute ? 0 : Volume * AudioListener.Volume;
-        if (Spatial <= 0 || volume <= 0 || AudioListener.Ear is not { } ear) return (volume, volume);
+        if (Spatial <= 0 || volume <= 0 || AudioListener.Ear is not { } ear)
+            return (volume, volume);
         Vector3 way = Transform.Position - ear.Position;
         float distance = way.Length();
         float near = Math.Max(MinDistance, 1e-3f);

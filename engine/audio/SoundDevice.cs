@@ -23,7 +23,8 @@ internal static unsafe class SoundDevice
 
     public static void Start(Voice voice)
     {
-        if (!mWasTried) Open();
+        if (!mWasTried)
+            Open();
         if (!mIsOpen)
         {
             voice.HasEnded = true;
@@ -38,15 +39,19 @@ internal static unsafe class SoundDevice
     {
         output.Clear();
         foreach (Voice voice in voices)
-            if (!voice.HasEnded) voice.AddTo(output, rate);
-        foreach (ref float sample in output) sample = Math.Clamp(sample, -1, 1);
+            if (!voice.HasEnded)
+                voice.AddTo(output, rate);
+        foreach (ref float sample in output)
+            sample = Math.Clamp(sample, -1, 1);
     }
 
     private static void Open()
     {
-        if (Host.Current is not { HasWindow: true }) return;
+        if (Host.Current is not { HasWindow: true })
+            return;
         mWasTried = true;
-        if (!HasLoudspeaker()) return;
+        if (!HasLoudspeaker())
+            return;
         // The device may come and go without the game; what the library thinks of that is of no use to anybody.
         Raylib.SetTraceLogLevel(TraceLogLevel.None);
         Raylib.InitAudioDevice();
@@ -63,7 +68,8 @@ internal static unsafe class SoundDevice
     /// <summary>On Linux the sound system complains at length when it is asked for a device that isn't there.</summary>
     private static bool HasLoudspeaker()
     {
-        if (!OperatingSystem.IsLinux()) return true;
+        if (!OperatingSystem.IsLinux())
+            return true;
         string runtime = Environment.GetEnvironmentVariable("XDG_RUNTIME_DIR") ?? "";
         return Environment.GetEnvironmentVariable("PULSE_SERVER") is { Length: > 0 }
             || File.Exists(Path.Combine(runtime, "pulse", "native"))
@@ -72,10 +78,12 @@ internal static unsafe class SoundDevice
 
     public static void Watch()
     {
-        if (!mIsOpen) return;
+        if (!mIsOpen)
+            return;
         mIsPaused = Window.IsMinimized && !App.RunInBackground;
         double seconds = (double)Interlocked.Read(ref mPlayed) / RATE;
-        if (seconds > (Time.RealNow - mOpened + 1) * TOO_FAST) Close(forGood: true);
+        if (seconds > (Time.RealNow - mOpened + 1) * TOO_FAST)
+            Close(forGood: true);
     }
 
     public static void Close() => Close(forGood: false);

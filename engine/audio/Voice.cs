@@ -25,10 +25,13 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
         bool isSilent = IsPaused || IsLeaving;
         float left = isSilent ? 0 : Left, right = isSilent ? 0 : Right;
         // It begins as loud as it is.
-        if (mLeft < 0) (mLeft, mRight) = (left, right);
-        if (!isSilent || mLeft > 0 || mRight > 0) Play(output, clip.SampleRate * (double)Pitch / rate, left, right);
+        if (mLeft < 0)
+            (mLeft, mRight) = (left, right);
+        if (!isSilent || mLeft > 0 || mRight > 0)
+            Play(output, clip.SampleRate * (double)Pitch / rate, left, right);
         (mLeft, mRight) = (left, right);
-        if (IsLeaving) HasEnded = true;
+        if (IsLeaving)
+            HasEnded = true;
     }
 
     private void Play(Span<float> output, double step, float left, float right)
@@ -52,9 +55,11 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
                 at = (int)mPlace;
                 next = at + 1;
             }
-            if (next >= count) next = loop ? 0 : at;
+            if (next >= count)
+                next = loop ? 0 : at;
             // Still being unpacked: it waits.
-            if (at >= ready || next >= ready) return;
+            if (at >= ready || next >= ready)
+                return;
             float part = (float)(mPlace - at);
             float a = samples[at * channels], b = samples[at * channels + second];
             a += (samples[next * channels] - a) * part;

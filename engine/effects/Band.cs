@@ -13,7 +13,8 @@ internal readonly record struct BandStyle(float StartWidth, float EndWidth, Colo
     public int Paint(ReadOnlySpan<BandPoint> points, Camera camera, DrawBuffer buffer)
     {
         int count = points.Length;
-        if (count < 2) return 0;
+        if (count < 2)
+            return 0;
         Vector3 eye = camera.Transform.Position;
         Span<UIVertex> vertices = EffectMesh.Vertices(count * 2);
         Span<int> indices = EffectMesh.Indices((count - 1) * 6);
@@ -23,7 +24,8 @@ internal readonly record struct BandStyle(float StartWidth, float EndWidth, Colo
             Vector3 way = points[Math.Min(i + 1, count - 1)].Position - points[Math.Max(i - 1, 0)].Position;
             Vector3 side = Vector3.Cross(way, eye - place);
             float length = side.Length();
-            if (length > 1e-6f) side *= (StartWidth + (EndWidth - StartWidth) * part) / 2 / length;
+            if (length > 1e-6f)
+                side *= (StartWidth + (EndWidth - StartWidth) * part) / 2 / length;
             Color32 color = Color.Lerp(StartColor, EndColor, part);
             Set(ref vertices[i * 2], place - side, color, new(part, 0));
             Set(ref vertices[i * 2 + 1], place + side, color, new(part, 1));

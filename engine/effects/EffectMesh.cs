@@ -14,7 +14,8 @@ internal static class EffectMesh
     {
         int known = mQuads.Length;
         Span<int> quads = Room(ref mQuads, count * 6);
-        if (mQuads.Length == known) return quads;
+        if (mQuads.Length == known)
+            return quads;
         for (int i = 0; i + 5 < mQuads.Length; i += 6)
         {
             int corner = i / 6 * 4;
@@ -26,7 +27,8 @@ internal static class EffectMesh
 
     private static Span<T> Room<T>(ref T[] array, int count)
     {
-        if (array.Length < count) array = new T[Math.Max(count, array.Length * 2)];
+        if (array.Length < count)
+            array = new T[Math.Max(count, array.Length * 2)];
         return array.AsSpan(0, count);
     }
 }

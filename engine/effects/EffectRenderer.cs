@@ -35,9 +35,16 @@ public abstract class EffectRenderer : Renderer
         float seconds = Time.Delta;
         foreach (EffectRenderer effect in mActive)
         {
-            if (!effect.Enabled) continue;
-            try { effect.Advance(seconds); }
-            catch (Exception e) { Guard.Blame(effect, e); }
+            if (!effect.Enabled)
+                continue;
+            try
+            {
+                effect.Advance(seconds);
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(effect, e);
+            }
         }
     }
 }

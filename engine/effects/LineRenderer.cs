@@ -27,7 +27,8 @@ public sealed class LineRenderer : EffectRenderer
 
     public void SetPoints(ReadOnlySpan<Vector3> points)
     {
-        if (points.Length != Count) Count = points.Length;
+        if (points.Length != Count)
+            Count = points.Length;
         points.CopyTo(Points);
     }
 
@@ -39,7 +40,8 @@ public sealed class LineRenderer : EffectRenderer
 
     internal override void Collect(Camera camera, DrawList list)
     {
-        if (MaterialOf(0) is not { } material || Points.Length < 2) return;
+        if (MaterialOf(0) is not { } material || Points.Length < 2)
+            return;
         int count = Style.Paint(Place(), camera, mBuffer);
         list.Add(mBuffer, 0, count, Matrix4x4.Identity, Bounds.Center, material, Order);
     }
@@ -48,17 +50,20 @@ public sealed class LineRenderer : EffectRenderer
     private ReadOnlySpan<BandPoint> Place()
     {
         Vector3[] points = Points;
-        if (mPlaced.Length < points.Length) mPlaced = new BandPoint[points.Length];
+        if (mPlaced.Length < points.Length)
+            mPlaced = new BandPoint[points.Length];
         Matrix4x4 toWorld = WorldSpace ? Matrix4x4.Identity : Transform.LocalToWorld;
         float length = 0;
         for (int i = 0; i < points.Length; i++)
         {
-            if (i > 0) length += Vector3.Distance(points[i - 1], points[i]);
+            if (i > 0)
+                length += Vector3.Distance(points[i - 1], points[i]);
             mPlaced[i] = new(Vector3.Transform(points[i], toWorld), length);
         }
         Span<BandPoint> placed = mPlaced.AsSpan(0, points.Length);
         if (length > 0)
-            foreach (ref BandPoint point in placed) point.Part /= length;
+            foreach (ref BandPoint point in placed)
+                point.Part /= length;
         return placed;
     }
 }

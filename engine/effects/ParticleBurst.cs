@@ -8,7 +8,8 @@ public record struct ParticleBurst(float Time, FloatRange Count, int Repeats = 0
     {
         int count = 0;
         for (int i = 0; i <= Repeats; i++)
-            if (Time + i * Interval is var due && due >= from && due < to) count++;
+            if (Time + i * Interval is var due && due >= from && due < to)
+                count++;
         return count;
     }
 }

@@ -34,7 +34,8 @@ internal static class ParticlePainter
         in Matrix4x4 view, DrawBuffer buffer)
     {
         Vector3 right = new(view.M11, view.M21, view.M31), up = new(view.M12, view.M22, view.M32);
-        if (system.Flat) (right, up) = (system.Transform.Right, system.Transform.Forward);
+        if (system.Flat)
+            (right, up) = (system.Transform.Right, system.Transform.Forward);
         float scale = ScaleOf(toWorld), stretch = system.Stretch;
         var colors = MemoryMarshal.Cast<Color, Vector4>(system.ColorOverLife);
         float[] sizes = system.SizeOverLife;
@@ -79,7 +80,8 @@ internal static class ParticlePainter
         Vector3 right = x / half, up = y / half;
         Vector2 seen = new(Vector3.Dot(way, right), Vector3.Dot(way, up));
         float length = seen.Length();
-        if (length < 1e-4f || half <= 0) return;
+        if (length < 1e-4f || half <= 0)
+            return;
         seen /= length;
         y = (right * seen.X + up * seen.Y) * (half + length);
         x = (right * seen.Y - up * seen.X) * half;
@@ -92,7 +94,8 @@ internal static class ParticlePainter
         int corners = mesh.VertexCount, count = 0;
         bool hasNormals = mesh.Normals.Length == corners, hasColors = mesh.Colors.Length == corners;
         Vector2[] coordinates = mesh.GetCoordinates(0);
-        for (int i = 0; i < mesh.SubmeshCount; i++) count += mesh.GetTriangles(i).Length;
+        for (int i = 0; i < mesh.SubmeshCount; i++)
+            count += mesh.GetTriangles(i).Length;
         Span<UIVertex> vertices = EffectMesh.Vertices(particles.Length * corners);
         Span<int> indices = EffectMesh.Indices(particles.Length * count);
         int at = 0;
@@ -115,7 +118,8 @@ internal static class ParticlePainter
                 vertex.Color = ToBytes(tint * new Vector4(own.R, own.G, own.B, own.A));
             }
             for (int s = 0; s < mesh.SubmeshCount; s++)
-                foreach (int index in mesh.GetTriangles(s)) indices[at++] = i * corners + index;
+                foreach (int index in mesh.GetTriangles(s))
+                    indices[at++] = i * corners + index;
         }
         buffer.Fill(vertices, indices);
         return indices.Length;
@@ -124,7 +128,8 @@ internal static class ParticlePainter
     private static Vector4 TintOf(in Particle particle, ReadOnlySpan<Vector4> colors, float life)
     {
         var own = new Vector4(particle.Color.R, particle.Color.G, particle.Color.B, particle.Color.A);
-        if (colors.Length == 0) return own;
+        if (colors.Length == 0)
+            return own;
         float place = life * (colors.Length - 1);
         int before = Math.Min((int)place, colors.Length - 1), after = Math.Min(before + 1, colors.Length - 1);
         return own * Vector4.Lerp(colors[before], colors[after], place - before);
@@ -132,7 +137,8 @@ internal static class ParticlePainter
 
     private static float At(float[] values, float life)
     {
-        if (values.Length == 0) return 1;
+        if (values.Length == 0)
+            return 1;
         float place = life * (values.Length - 1);
         int before = Math.Min((int)place, values.Length - 1), after = Math.Min(before + 1, values.Length - 1);
         return values[before] + (values[after] - values[before]) * (place - before);

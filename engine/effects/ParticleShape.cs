@@ -15,7 +15,8 @@ internal static class ParticleShapes
         {
             case ParticleShape.Sphere or ParticleShape.Hemisphere:
                 Vector3 way = dice.Direction();
-                if (shape == ParticleShape.Hemisphere) way.Z = Math.Abs(way.Z);
+                if (shape == ParticleShape.Hemisphere)
+                    way.Z = Math.Abs(way.Z);
                 return (way * (radius * MathF.Cbrt(dice.Roll())), way);
             case ParticleShape.Cone:
                 // What begins at the rim flies outwards most.

@@ -78,9 +78,11 @@ public sealed class ParticleSystem : EffectRenderer
     {
         get
         {
-            if (mParticles.Count == 0) return new(Transform.Position, default);
+            if (mParticles.Count == 0)
+                return new(Transform.Position, default);
             Bounds box = mParticles.Bounds;
-            if (Space == ParticleSpace.Local) box = box.Transform(Transform.LocalToWorld);
+            if (Space == ParticleSpace.Local)
+                box = box.Transform(Transform.LocalToWorld);
             return new(box.Center, box.Extents + new Vector3(ParticlePainter.ReachOf(this, mParticles.LargestSize)));
         }
     }
@@ -88,7 +90,8 @@ public sealed class ParticleSystem : EffectRenderer
     /// <summary>Goes on after a pause; otherwise begins anew, and what still lives ages on.</summary>
     public void PlayEffect(bool withChildren = true) => ForAll(withChildren, static system =>
     {
-        if (!system.IsPaused) system.Begin();
+        if (!system.IsPaused)
+            system.Begin();
         system.IsPaused = false;
     });
 
@@ -109,14 +112,16 @@ public sealed class ParticleSystem : EffectRenderer
             system.mParticles.Clear();
             system.Begin(system.mPlayedSeed);
         }
-        for (float left = seconds; left > 0; left -= LONGEST_STEP) system.Step(Math.Min(left, LONGEST_STEP));
+        for (float left = seconds; left > 0; left -= LONGEST_STEP)
+            system.Step(Math.Min(left, LONGEST_STEP));
         system.IsPaused = true;
     });
 
     internal override void Activated()
     {
         base.Activated();
-        if (PlayOnEnable) Begin();
+        if (PlayOnEnable)
+            Begin();
     }
 
     /// <summary>Effects are used again and again: nothing of the last time may show the next time.</summary>
@@ -129,12 +134,14 @@ public sealed class ParticleSystem : EffectRenderer
 
     private protected override void Advance(float seconds)
     {
-        if (!IsPaused && IsAlive) Step(seconds * Speed);
+        if (!IsPaused && IsAlive)
+            Step(seconds * Speed);
     }
 
     internal override void Collect(Camera camera, DrawList list)
     {
-        if (MaterialOf(0) is not { } material || mParticles.Count == 0) return;
+        if (MaterialOf(0) is not { } material || mParticles.Count == 0)
+            return;
         int count = ParticlePainter.Paint(this, mParticles.Alive, camera, mBuffer);
         list.Add(mBuffer, 0, count, Matrix4x4.Identity, Bounds.Center, material, Order);
     }
@@ -153,9 +160,11 @@ public sealed class ParticleSystem : EffectRenderer
     private void Step(float seconds)
     {
         Vector3 pull = new(0, -GRAVITY * Gravity, 0);
-        if (Space == ParticleSpace.Local && Gravity != 0) pull = Transform.InverseTransformDirection(pull);
+        if (Space == ParticleSpace.Local && Gravity != 0)
+            pull = Transform.InverseTransformDirection(pull);
         mParticles.Age(seconds, pull, Drag);
-        if (mEmits) Emit(seconds);
+        if (mEmits)
+            Emit(seconds);
     }
 
     private void Emit(float seconds)
@@ -170,18 +179,22 @@ public sealed class ParticleSystem : EffectRenderer
             int steady = (int)mOwed;
             mOwed -= steady;
             // Those that come one after the other begin along the way, each with its own age.
-            for (int i = 0; i < steady; i++) Spawn((i + mDice.Roll()) / steady, seconds, way);
+            for (int i = 0; i < steady; i++)
+                Spawn((i + mDice.Roll()) / steady, seconds, way);
             foreach (ParticleBurst burst in Bursts)
                 for (int i = CountOf(burst, from, end); i > 0; i--)
-                    for (int left = (int)(mDice.Roll(burst.Count) + 0.5f); left > 0; left--) Spawn(0, seconds, way);
+                    for (int left = (int)(mDice.Roll(burst.Count) + 0.5f); left > 0; left--)
+                        Spawn(0, seconds, way);
         }
         mLastPosition = position;
-        if (!Loop && to >= Duration) mEmits = false;
+        if (!Loop && to >= Duration)
+            mEmits = false;
     }
 
     private int CountOf(in ParticleBurst burst, double from, double to)
     {
-        if (!Loop || Duration <= 0) return burst.CountWithin(from, to);
+        if (!Loop || Duration <= 0)
+            return burst.CountWithin(from, to);
         double start = from % Duration, end = start + to - from;
         return burst.CountWithin(start, Math.Min(end, Duration)) + burst.CountWithin(0, end - Duration);
     }
@@ -189,7 +202,8 @@ public sealed class ParticleSystem : EffectRenderer
     /// <param name="part">How much of the step has passed since, from 0 to 1.</param>
     private void Spawn(float part, float seconds, Vector3 way)
     {
-        if (mParticles.Count >= MaxParticles) return;
+        if (mParticles.Count >= MaxParticles)
+            return;
         (Vector3 place, Vector3 direction) = ParticleShapes.Pick(Shape, ShapeRadius, ShapeAngle, ShapeSize, ref mDice);
         Vector3 velocity = direction * mDice.Roll(StartSpeed);
         float size = mDice.Roll(StartSize);

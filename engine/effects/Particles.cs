@@ -29,7 +29,8 @@ internal sealed class Particles
 
     public void Add(in Particle particle)
     {
-        if (Count == mAll.Length) Array.Resize(ref mAll, Math.Max(16, Count * 2));
+        if (Count == mAll.Length)
+            Array.Resize(ref mAll, Math.Max(16, Count * 2));
         mAll[Count++] = particle;
         LargestSize = Math.Max(LargestSize, particle.Size);
         mMin = Count == 1 ? particle.Position : Vector3.Min(mMin, particle.Position);
@@ -47,17 +48,20 @@ internal sealed class Particles
         {
             ref Particle particle = ref mAll[i];
             particle.Age += seconds;
-            if (particle.Age >= particle.Life) continue;
+            if (particle.Age >= particle.Life)
+                continue;
             particle.Velocity = (particle.Velocity + gain) * kept;
             particle.Position += particle.Velocity * seconds;
             particle.Angle += particle.Spin * seconds;
             min = Vector3.Min(min, particle.Position);
             max = Vector3.Max(max, particle.Position);
-            if (left != i) mAll[left] = particle;
+            if (left != i)
+                mAll[left] = particle;
             left++;
         }
         Count = left;
         (mMin, mMax) = (min, max);
-        if (Count == 0) LargestSize = 0;
+        if (Count == 0)
+            LargestSize = 0;
     }
 }

@@ -37,20 +37,25 @@ public sealed class TrailRenderer : EffectRenderer
         int gone = 0;
         float step = seconds / Math.Max(Seconds, 1e-3f);
         for (int i = 0; i < mCount; i++)
-            if ((mWay[i].Part += step) >= 1) gone = i + 1;
+            if ((mWay[i].Part += step) >= 1)
+                gone = i + 1;
         mWay.AsSpan(gone, mCount - gone).CopyTo(mWay);
         mCount -= gone;
-        if (Emitting) Follow(Transform.Position);
+        if (Emitting)
+            Follow(Transform.Position);
     }
 
     internal override void Collect(Camera camera, DrawList list)
     {
-        if (MaterialOf(0) is not { } material || mCount < 2) return;
+        if (MaterialOf(0) is not { } material || mCount < 2)
+            return;
         // From the oldest place to the object.
         Span<BandPoint> way = mWay.AsSpan(0, mCount);
-        foreach (ref BandPoint point in way) point.Part = 1 - point.Part;
+        foreach (ref BandPoint point in way)
+            point.Part = 1 - point.Part;
         int count = Style.Paint(way, camera, mBuffer);
-        foreach (ref BandPoint point in way) point.Part = 1 - point.Part;
+        foreach (ref BandPoint point in way)
+            point.Part = 1 - point.Part;
         list.Add(mBuffer, 0, count, Matrix4x4.Identity, Bounds.Center, material, Order);
     }
 
@@ -59,7 +64,8 @@ public sealed class TrailRenderer : EffectRenderer
     {
         if (mCount < 2 || Vector3.Distance(mWay[mCount - 2].Position, position) > MinStep)
         {
-            if (mCount == mWay.Length) Array.Resize(ref mWay, mCount * 2);
+            if (mCount == mWay.Length)
+                Array.Resize(ref mWay, mCount * 2);
             mCount++;
         }
         mWay[mCount - 1] = new(position, 0);

@@ -7,7 +7,8 @@ internal static class FixedSteps
 
     public static void Run()
     {
-        if (Time.FixedDelta <= 0) return;
+        if (Time.FixedDelta <= 0)
+            return;
         // A hair more than what passed: rounding must not cost a step now and then.
         mRest += Time.Delta;
         while (mRest >= Time.FixedDelta * 0.9999f)

@@ -101,6 +101,7 @@ internal static class FrameOrder
 
     private static void Run(Action[] steps)
     {
-        foreach (Action step in steps) Guard.Run(step);
+        foreach (Action step in steps)
+            Guard.Run(step);
     }
 }

@@ -12,9 +12,16 @@ internal static class Guard
 
     public static void Run(Action? call)
     {
-        if (call is null) return;
-        try { call(); }
-        catch (Exception e) { Log.Exception(e); }
+        if (call is null)
+            return;
+        try
+        {
+            call();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 
     /// <summary>Each listener of an event for itself.</summary>
@@ -22,8 +29,14 @@ internal static class Guard
     {
         foreach (Action<T> listener in Delegate.EnumerateInvocationList(listeners))
         {
-            try { listener(value); }
-            catch (Exception e) { Log.Exception(e); }
+            try
+            {
+                listener(value);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
         }
     }
 
@@ -35,14 +48,19 @@ internal static class Guard
     {
         Record record = mRecords.GetOrCreateValue(culprit);
         // Several cameras may have asked it.
-        if (record.LastFrame == Time.Frame) return;
+        if (record.LastFrame == Time.Frame)
+            return;
         record.Failures = record.LastFrame == Time.Frame - 1 ? record.Failures + 1 : 1;
         record.LastFrame = Time.Frame;
-        if (record.Failures == 1) Log.Exception(e);
-        if (record.Failures < MOST_FAILURES) return;
+        if (record.Failures == 1)
+            Log.Exception(e);
+        if (record.Failures < MOST_FAILURES)
+            return;
         record.Failures = 0;
-        if (culprit is Behaviour behaviour) behaviour.Enabled = false;
-        if (culprit is Renderer renderer) renderer.Enabled = false;
+        if (culprit is Behaviour behaviour)
+            behaviour.Enabled = false;
+        if (culprit is Renderer renderer)
+            renderer.Enabled = false;
         Log.Error($"The {culprit.GetType().Name} of \"{culprit.Name}\" fails in every frame. It is switched off now.");
     }
 

@@ -30,11 +30,16 @@ public sealed class Host : IDisposable
 
     public Host(HostOptions options)
     {
-        if (Current is not null) throw new InvalidOperationException("There is a host already; dispose it first.");
+        if (Current is not null)
+            throw new InvalidOperationException("There is a host already; dispose it first.");
         Options = options;
         Current = this;
-        if (!options.Window) return;
-        try { Window.Open(options); }
+        if (!options.Window)
+            return;
+        try
+        {
+            Window.Open(options);
+        }
         catch
         {
             Current = null;
@@ -56,9 +61,12 @@ public sealed class Host : IDisposable
             double now = clock.Elapsed.TotalSeconds;
             float passed = (float)(now - last);
             last = now;
-            if (Behaviours.ArePaused && !App.RunInBackground) FrameOrder.RunUnseen();
-            else Frame(passed, Math.Min(passed, LONGEST_FRAME));
-            if (Time.TargetRate > 0) WaitUntil(clock, now + 1.0 / Time.TargetRate);
+            if (Behaviours.ArePaused && !App.RunInBackground)
+                FrameOrder.RunUnseen();
+            else
+                Frame(passed, Math.Min(passed, LONGEST_FRAME));
+            if (Time.TargetRate > 0)
+                WaitUntil(clock, now + 1.0 / Time.TargetRate);
         }
     }
 
@@ -67,15 +75,18 @@ public sealed class Host : IDisposable
 
     public void Dispose()
     {
-        if (Current != this) return;
+        if (Current != this)
+            return;
         FrameOrder.End();
-        if (HasWindow) Window.Close();
+        if (HasWindow)
+            Window.Close();
         Current = null;
     }
 
     private void Frame(float real, float played)
     {
-        if (mIsStepping) throw new InvalidOperationException("A frame can't run within a frame.");
+        if (mIsStepping)
+            throw new InvalidOperationException("A frame can't run within a frame.");
         mIsStepping = true;
         Time.Advance(real, played);
         FrameOrder.Run();
@@ -95,7 +106,8 @@ public sealed class Host : IDisposable
                 Thread.Sleep((int)(Math.Min(left - 0.0015, LONGEST_SLEEP) * 1000));
                 Window.Poll();
             }
-            else Thread.SpinWait(50);
+            else
+                Thread.SpinWait(50);
         }
     }
 }

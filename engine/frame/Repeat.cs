@@ -22,12 +22,20 @@ public sealed class Repeat
 
     internal void CallIfDue()
     {
-        if (IsCancelled || Time.RealNow < mDue) return;
+        if (IsCancelled || Time.RealNow < mDue)
+            return;
         mDue += mPeriod;
         // Calls that a long frame swallowed aren't made up for.
-        if (mDue <= Time.RealNow) mDue = Time.RealNow + mPeriod;
-        try { mCall(); }
-        catch (Exception e) { Log.Exception(e); }
+        if (mDue <= Time.RealNow)
+            mDue = Time.RealNow + mPeriod;
+        try
+        {
+            mCall();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 }
 
@@ -38,21 +46,25 @@ internal static class Repeats
     public static Repeat Start(Behaviour owner, float delay, float period, Action call)
     {
         var repeat = new Repeat(owner, delay, period, call);
-        if (owner.IsDestroyed) repeat.Cancel();
-        else mAll.Add(repeat);
+        if (owner.IsDestroyed)
+            repeat.Cancel();
+        else
+            mAll.Add(repeat);
         return repeat;
     }
 
     public static void StopAll(Behaviour owner)
     {
         foreach (Repeat repeat in mAll)
-            if (ReferenceEquals(repeat.Owner, owner)) repeat.Cancel();
+            if (ReferenceEquals(repeat.Owner, owner))
+                repeat.Cancel();
     }
 
     public static void Run()
     {
         int count = mAll.Count;
-        for (int i = 0; i < count; i++) mAll[i].CallIfDue();
+        for (int i = 0; i < count; i++)
+            mAll[i].CallIfDue();
         mAll.RemoveAll(static repeat => repeat.IsCancelled);
     }
 

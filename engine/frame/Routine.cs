@@ -30,23 +30,29 @@ public sealed class Routine
     internal void Advance()
     {
         mIsRunning = true;
-        while (!mIsStopped && Step()) { }
+        while (!mIsStopped && Step())
+        {
+        }
         mIsRunning = false;
-        if (mIsStopped) Finish();
+        if (mIsStopped)
+            Finish();
     }
 
     internal void Stop()
     {
         mIsStopped = true;
         // A running iterator can't be disposed: it ends when it comes to its next wait.
-        if (!mIsRunning) Finish();
+        if (!mIsRunning)
+            Finish();
     }
 
     /// <summary>Whether its wait is over, in the pass of the frame that is running.</summary>
     internal bool IsReady()
     {
-        if (mWait is Wait { IsFrameEnd: true }) return Routines.IsFrameEnd && !(mAtFrameEnd && mFrame == Time.Frame);
-        if (Routines.IsFrameEnd || mFrame == Time.Frame) return false;
+        if (mWait is Wait { IsFrameEnd: true })
+            return Routines.IsFrameEnd && !(mAtFrameEnd && mFrame == Time.Frame);
+        if (Routines.IsFrameEnd || mFrame == Time.Frame)
+            return false;
         return mWait switch
         {
             Routine => false,
@@ -63,15 +69,18 @@ public sealed class Routine
         IEnumerator steps = mSteps.Peek();
         try
         {
-            if (steps.MoveNext()) return !HasToWait(steps.Current);
+            if (steps.MoveNext())
+                return !HasToWait(steps.Current);
         }
         catch (Exception e)
         {
             Log.Exception(e);
             mIsStopped = true;
         }
-        if (mSteps.Count == 1) mIsStopped = true;
-        else if (!mIsStopped) Dispose(mSteps.Pop());
+        if (mSteps.Count == 1)
+            mIsStopped = true;
+        else if (!mIsStopped)
+            Dispose(mSteps.Pop());
         return !mIsStopped;
     }
 
@@ -100,16 +109,25 @@ public sealed class Routine
 
     private void Finish()
     {
-        if (IsDone) return;
+        if (IsDone)
+            return;
         IsDone = true;
-        while (mSteps.TryPop(out IEnumerator? steps)) Dispose(steps);
-        foreach (Routine waiter in mWaiters) Routines.Wake(waiter);
+        while (mSteps.TryPop(out IEnumerator? steps))
+            Dispose(steps);
+        foreach (Routine waiter in mWaiters)
+            Routines.Wake(waiter);
         mWaiters.Clear();
     }
 
     private static void Dispose(IEnumerator steps)
     {
-        try { (steps as IDisposable)?.Dispose(); }
-        catch (Exception e) { Log.Exception(e); }
+        try
+        {
+            (steps as IDisposable)?.Dispose();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 }

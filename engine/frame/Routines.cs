@@ -27,7 +27,8 @@ internal static class Routines
     public static void StopAll(Behaviour owner)
     {
         for (int i = 0; i < mAll.Count; i++)
-            if (ReferenceEquals(mAll[i].Owner, owner)) mAll[i].Stop();
+            if (ReferenceEquals(mAll[i].Owner, owner))
+                mAll[i].Stop();
     }
 
     public static void Run()
@@ -38,7 +39,8 @@ internal static class Routines
         for (int i = 0; i < count; i++)
         {
             Routine routine = mAll[i];
-            if (routine.IsDone || !routine.IsReady()) continue;
+            if (routine.IsDone || !routine.IsReady())
+                continue;
             routine.Advance();
             WakeWaiting();
         }
@@ -69,6 +71,7 @@ internal static class Routines
     private static void WakeWaiting()
     {
         while (mWoken.TryDequeue(out Routine? routine))
-            if (!routine.IsDone) routine.Advance();
+            if (!routine.IsDone)
+                routine.Advance();
     }
 }

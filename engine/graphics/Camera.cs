@@ -67,7 +67,8 @@ public sealed class Camera : Behaviour
     {
         get
         {
-            if (mView is { } view) return view;
+            if (mView is { } view)
+                return view;
             // The object's scale doesn't count. The mirrored z is the only step from left-handed to right-handed.
             Quaternion rotation = Quaternion.Conjugate(Transform.Rotation);
             Matrix4x4 m = Matrix4x4.CreateTranslation(-Transform.Position) * Matrix4x4.CreateFromQuaternion(rotation);
@@ -93,7 +94,8 @@ public sealed class Camera : Behaviour
         get
         {
             foreach (Camera camera in mActive)
-                if (camera.IsActiveAndEnabled && camera.SceneObject.Tag == "MainCamera") return camera;
+                if (camera.IsActiveAndEnabled && camera.SceneObject.Tag == "MainCamera")
+                    return camera;
             return null;
         }
     }
@@ -173,7 +175,8 @@ public sealed class Camera : Behaviour
     internal static void FindEnabled(List<Camera> into)
     {
         foreach (Camera camera in mActive)
-            if (camera.IsActiveAndEnabled) into.Add(camera);
+            if (camera.IsActiveAndEnabled)
+                into.Add(camera);
     }
 
     internal override void Activated() => mActive.Add(this);

@@ -63,7 +63,8 @@ public static class Graphics
     public static void Blit(Texture source, RenderTexture? destination, Material? material = null, int pass = -1)
     {
         DrawTarget.Set(destination);
-        if (!Gpu.IsReady) return;
+        if (!Gpu.IsReady)
+            return;
         (int width, int height) = DrawTarget.Size;
         CameraRenderer.Use(CameraBlock.Flat(width, height));
         DrawOver(source, material == null ? Own(ref mBlit, "Engine/Blit") : material, pass);
@@ -80,7 +81,8 @@ public static class Graphics
     /// </summary>
     public static void DrawMesh(Mesh mesh, Matrix4x4 transform, Material material, int submesh = 0, int pass = 0)
     {
-        if (!Gpu.IsReady || mesh == null) return;
+        if (!Gpu.IsReady || mesh == null)
+            return;
         Begin();
         mList.Add(mesh, submesh, material, transform);
         mList.Upload();
@@ -94,13 +96,15 @@ public static class Graphics
     /// <summary>The same with the first pass of a material, which finds the colour in the vertices.</summary>
     public static void DrawLines(ReadOnlySpan<Vector3> points, Material material, Color color)
     {
-        if (!Gpu.IsReady || points.Length < 2) return;
+        if (!Gpu.IsReady || points.Length < 2)
+            return;
         if (mLineVertices.Length < points.Length)
         {
             mLineVertices = new UIVertex[points.Length * 2];
             mLineIndices = [.. Enumerable.Range(0, points.Length * 2)];
         }
-        for (int i = 0; i < points.Length; i++) mLineVertices[i] = new UIVertex { Position = points[i], Color = color };
+        for (int i = 0; i < points.Length; i++)
+            mLineVertices[i] = new UIVertex { Position = points[i], Color = color };
         mLineBuffer ??= new DrawBuffer();
         int count = points.Length & ~1;
         mLineBuffer.Fill(mLineVertices.AsSpan(0, count), mLineIndices.AsSpan(0, count), MeshTopology.Lines);
@@ -133,7 +137,8 @@ public static class Graphics
     {
         get
         {
-            if (mQuad != null) return mQuad;
+            if (mQuad != null)
+                return mQuad;
             mQuad = new Mesh { Positions = [new(-1, -1, 0), new(-1, 1, 0), new(1, 1, 0), new(1, -1, 0)] };
             mQuad.SetCoordinates(0, [new(0, 0), new(0, 1), new(1, 1), new(1, 0)]);
             mQuad.SetTriangles(0, [0, 1, 2, 0, 2, 3]);
@@ -143,7 +148,8 @@ public static class Graphics
 
     private static Material Own(ref Material? material, string shader)
     {
-        if (material == null || material.Shader == null) material = new Material(Shader.Find(shader)) { Name = shader };
+        if (material == null || material.Shader == null)
+            material = new Material(Shader.Find(shader)) { Name = shader };
         return material;
     }
 

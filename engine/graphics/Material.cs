@@ -104,7 +104,8 @@ public sealed class Material : EngineObject
     /// <summary>Its own value, or what the shader declares.</summary>
     internal bool FindValue(int id, out Vector4 value)
     {
-        if (mValues.TryGetValue(id, out value)) return true;
+        if (mValues.TryGetValue(id, out value))
+            return true;
         return mShader != null && mShader.Defaults.TryGetValue(id, out value);
     }
 
@@ -112,7 +113,8 @@ public sealed class Material : EngineObject
     internal uint VariantOf(Shader shader)
     {
         (int, int, int) now = (shader.SortId, mKeywords.Version, Graphics.Keywords.Version);
-        if (mVariantOf == now) return mVariant;
+        if (mVariantOf == now)
+            return mVariant;
         mVariantOf = now;
         return mVariant = mKeywords.MaskIn(shader.Keywords) | Graphics.Keywords.MaskIn(shader.Keywords);
     }
@@ -120,7 +122,8 @@ public sealed class Material : EngineObject
     internal static IEnumerable<Material> InMemory()
     {
         foreach (WeakReference<Material> reference in mInMemory.ToArray())
-            if (reference.TryGetTarget(out Material? material) && material != null) yield return material;
+            if (reference.TryGetTarget(out Material? material) && material != null)
+                yield return material;
     }
 
     internal static void Reset() => mInMemory.Clear();

@@ -57,8 +57,10 @@ public sealed class Mesh : EngineObject
         get => mSubmeshes.Count;
         set
         {
-            if (value < mSubmeshes.Count) mSubmeshes.RemoveRange(value, mSubmeshes.Count - value);
-            while (mSubmeshes.Count < value) mSubmeshes.Add(new([], MeshTopology.Triangles, 0));
+            if (value < mSubmeshes.Count)
+                mSubmeshes.RemoveRange(value, mSubmeshes.Count - value);
+            while (mSubmeshes.Count < value)
+                mSubmeshes.Add(new([], MeshTopology.Triangles, 0));
             Version++;
         }
     }
@@ -69,7 +71,8 @@ public sealed class Mesh : EngineObject
     /// <summary>Three indices a triangle, or two a line. A submesh that isn't there yet is added.</summary>
     public void SetTriangles(int submesh, int[] indices, MeshTopology topology = MeshTopology.Triangles)
     {
-        if (submesh >= mSubmeshes.Count) SubmeshCount = submesh + 1;
+        if (submesh >= mSubmeshes.Count)
+            SubmeshCount = submesh + 1;
         mSubmeshes[submesh] = new(indices, topology, 0);
         Version++;
     }
@@ -79,7 +82,8 @@ public sealed class Mesh : EngineObject
     {
         get
         {
-            if (!mBoundsKnown) RecalculateBounds();
+            if (!mBoundsKnown)
+                RecalculateBounds();
             return mBounds;
         }
         set
@@ -126,8 +130,10 @@ public sealed class Mesh : EngineObject
     /// <summary>The mesh on the GPU as it is now; only with a window.</summary>
     internal VertexArray Upload()
     {
-        if (mGpu is { IsLost: false } && mUploaded == Version) return mGpu;
-        if (mGpu is null or { IsLost: true }) mGpu = new VertexArray();
+        if (mGpu is { IsLost: false } && mUploaded == Version)
+            return mGpu;
+        if (mGpu is null or { IsLost: true })
+            mGpu = new VertexArray();
         MeshUpload.Write(this, mGpu);
         mUploaded = Version;
         return mGpu;
@@ -136,7 +142,8 @@ public sealed class Mesh : EngineObject
     /// <summary>Where a submesh's indices lie in the uploaded ones.</summary>
     internal (int First, int Count, MeshTopology Topology) RangeOf(int submesh)
     {
-        if (submesh >= mSubmeshes.Count) return default;
+        if (submesh >= mSubmeshes.Count)
+            return default;
         Submesh s = mSubmeshes[submesh];
         return (s.First, s.Indices.Length, s.Topology);
     }

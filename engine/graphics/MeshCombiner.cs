@@ -28,7 +28,8 @@ internal sealed class MeshCombiner
         int firstVertex = 0, firstBone = 0;
         foreach (CombineEntry entry in entries)
         {
-            if (entry.Mesh == null) continue;
+            if (entry.Mesh == null)
+                continue;
             Matrix4x4 transform = useTransforms ? entry.Transform : Matrix4x4.Identity;
             if (!ReferenceEquals(entry.Mesh, last))
             {
@@ -54,7 +55,8 @@ internal sealed class MeshCombiner
         mesh.Colors = Used(mColors, new Color32(255, 255, 255));
         mesh.BoneWeights = mBindPoses.Count > 0 ? [.. mWeights] : [];
         mesh.BindPoses = [.. mBindPoses];
-        for (int i = 0; i < mCoordinates.Length; i++) mesh.SetCoordinates(i, Used(mCoordinates[i], Vector2.Zero));
+        for (int i = 0; i < mCoordinates.Length; i++)
+            mesh.SetCoordinates(i, Used(mCoordinates[i], Vector2.Zero));
 
         if (mergeSubmeshes)
         {
@@ -73,17 +75,20 @@ internal sealed class MeshCombiner
         Matrix4x4.Invert(transform, out Matrix4x4 inverse);
         Matrix4x4 forNormals = Matrix4x4.Transpose(inverse);
 
-        foreach (Vector3 p in mesh.Positions) mPositions.Add(Vector3.Transform(p, transform));
+        foreach (Vector3 p in mesh.Positions)
+            mPositions.Add(Vector3.Transform(p, transform));
         Add(mNormals, mesh.Normals, count, Vector3.Zero);
         Add(mTangents, mesh.Tangents, count, mNoTangent);
         Add(mColors, mesh.Colors, count, new Color32(255, 255, 255));
-        for (int i = 0; i < mCoordinates.Length; i++) Add(mCoordinates[i], mesh.GetCoordinates(i), count, Vector2.Zero);
+        for (int i = 0; i < mCoordinates.Length; i++)
+            Add(mCoordinates[i], mesh.GetCoordinates(i), count, Vector2.Zero);
         Add(mWeights, mesh.BoneWeights, count, new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0));
 
         if (!transform.IsIdentity)
         {
             foreach (ref Vector3 n in Last(mNormals, count))
-                if (n != Vector3.Zero) n = Vector3.Normalize(Vector3.TransformNormal(n, forNormals));
+                if (n != Vector3.Zero)
+                    n = Vector3.Normalize(Vector3.TransformNormal(n, forNormals));
             foreach (ref Vector4 t in Last(mTangents, count))
                 t = new(Vector3.Normalize(Vector3.TransformNormal(new(t.X, t.Y, t.Z), transform)), t.W);
         }
@@ -100,16 +105,20 @@ internal sealed class MeshCombiner
     {
         int[] indices = entry.Submesh < entry.Mesh.SubmeshCount ? [.. entry.Mesh.GetTriangles(entry.Submesh)] : [];
         MeshTopology topology = indices.Length > 0 ? entry.Mesh.GetTopology(entry.Submesh) : MeshTopology.Triangles;
-        foreach (ref int index in indices.AsSpan()) index += firstVertex;
+        foreach (ref int index in indices.AsSpan())
+            index += firstVertex;
         if (mirrored && topology == MeshTopology.Triangles)
-            for (int i = 0; i + 2 < indices.Length; i += 3) indices.AsSpan(i + 1, 2).Reverse();
+            for (int i = 0; i + 2 < indices.Length; i += 3)
+                indices.AsSpan(i + 1, 2).Reverse();
         mSubmeshes.Add((indices, topology));
     }
 
     private static void Add<T>(List<T> list, T[] values, int count, T missing)
     {
-        if (values.Length == count) list.AddRange(values);
-        else list.AddRange(Enumerable.Repeat(missing, count));
+        if (values.Length == count)
+            list.AddRange(values);
+        else
+            list.AddRange(Enumerable.Repeat(missing, count));
     }
 
     private static Span<T> Last<T>(List<T> list, int count) => CollectionsMarshal.AsSpan(list)[^count..];

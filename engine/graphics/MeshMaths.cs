@@ -5,7 +5,8 @@ internal static class MeshMaths
 {
     public static Bounds BoundsOf(ReadOnlySpan<Vector3> positions)
     {
-        if (positions.IsEmpty) return default;
+        if (positions.IsEmpty)
+            return default;
         Vector3 min = positions[0], max = min;
         foreach (Vector3 p in positions)
         {
@@ -21,7 +22,8 @@ internal static class MeshMaths
         var normals = new Vector3[positions.Length];
         for (int s = 0; s < mesh.SubmeshCount; s++)
         {
-            if (mesh.GetTopology(s) != MeshTopology.Triangles) continue;
+            if (mesh.GetTopology(s) != MeshTopology.Triangles)
+                continue;
             int[] t = mesh.GetTriangles(s);
             for (int i = 0; i + 2 < t.Length; i += 3)
             {

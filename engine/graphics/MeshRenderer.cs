@@ -13,9 +13,11 @@ public sealed class MeshRenderer : Renderer
         get
         {
             Transform transform = Transform;
-            if (Mesh == null) return new(transform.Position, default);
+            if (Mesh == null)
+                return new(transform.Position, default);
             (int, int, int) now = (Mesh.InstanceId, Mesh.Version, transform.Version);
-            if (mBoundsOf == now) return mBounds;
+            if (mBoundsOf == now)
+                return mBounds;
             mBoundsOf = now;
             return mBounds = Mesh.Bounds.Transform(transform.LocalToWorld);
         }
@@ -27,8 +29,10 @@ public sealed class MeshRenderer : Renderer
 
     internal override void Collect(Camera camera, DrawList list)
     {
-        if (Mesh == null) return;
+        if (Mesh == null)
+            return;
         Matrix4x4 matrix = Transform.LocalToWorld;
-        for (int i = 0; i < Mesh.SubmeshCount; i++) list.Add(this, Mesh, i, MaterialOf(i), matrix, mBounds.Center);
+        for (int i = 0; i < Mesh.SubmeshCount; i++)
+            list.Add(this, Mesh, i, MaterialOf(i), matrix, mBounds.Center);
     }
 }

@@ -33,7 +33,8 @@ public sealed class RenderTexture : Texture
     public Color32[] ReadPixels()
     {
         var pixels = new Color32[Width * Height];
-        if (Gpu.IsReady) Target.ReadPixels(pixels);
+        if (Gpu.IsReady)
+            Target.ReadPixels(pixels);
         return pixels;
     }
 
@@ -46,8 +47,10 @@ public sealed class RenderTexture : Texture
         for (int i = mPool.Count - 1; i >= 0; i--)
         {
             RenderTexture texture = mPool[i].Texture;
-            if (texture.Width != width || texture.Height != height || texture.mHighRange != highRange) continue;
-            if (texture.DepthBits != depthBits) continue;
+            if (texture.Width != width || texture.Height != height || texture.mHighRange != highRange)
+                continue;
+            if (texture.DepthBits != depthBits)
+                continue;
             mPool.RemoveAt(i);
             texture.Filter = TextureFilter.Linear;
             texture.Wrap = TextureWrap.Clamp;
@@ -58,9 +61,11 @@ public sealed class RenderTexture : Texture
 
     public static void ReturnTemporary(RenderTexture texture)
     {
-        if (texture == null) return;
+        if (texture == null)
+            return;
         foreach ((RenderTexture free, _) in mPool)
-            if (ReferenceEquals(free, texture)) return;
+            if (ReferenceEquals(free, texture))
+                return;
         mPool.Add((texture, Time.Frame));
     }
 
@@ -69,7 +74,8 @@ public sealed class RenderTexture : Texture
     {
         for (int i = mPool.Count - 1; i >= 0; i--)
         {
-            if (!all && Time.Frame - mPool[i].Frame <= POOL_FRAMES) continue;
+            if (!all && Time.Frame - mPool[i].Frame <= POOL_FRAMES)
+                continue;
             mPool[i].Texture.Release();
             mPool.RemoveAt(i);
         }
@@ -80,7 +86,8 @@ public sealed class RenderTexture : Texture
     {
         get
         {
-            if (mGpu is { IsLost: false }) return mGpu;
+            if (mGpu is { IsLost: false })
+                return mGpu;
             return mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, smooth: DepthBits > 0);
         }
     }

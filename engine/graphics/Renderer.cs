@@ -31,14 +31,16 @@ public abstract class Renderer : Component
     {
         get
         {
-            for (int i = 0; i < mMaterials.Length; i++) mMaterials[i] = Owned(mMaterials[i]);
+            for (int i = 0; i < mMaterials.Length; i++)
+                mMaterials[i] = Owned(mMaterials[i]);
             return [.. mMaterials];
         }
         set
         {
             SharedMaterials = value;
             foreach (Material? material in mMaterials)
-                if (material != null && !mOwn.Contains(material)) mOwn.Add(material);
+                if (material != null && !mOwn.Contains(material))
+                    mOwn.Add(material);
         }
     }
 
@@ -49,7 +51,8 @@ public abstract class Renderer : Component
         set
         {
             SetFirst(value);
-            if (value != null && !mOwn.Contains(value)) mOwn.Add(value);
+            if (value != null && !mOwn.Contains(value))
+                mOwn.Add(value);
         }
     }
 
@@ -81,13 +84,15 @@ public abstract class Renderer : Component
         for (int i = 0; i < mMaterials.Length; i++)
         {
             Material? material = mMaterials[i];
-            if (material != null && ((Renderer)source).mCopies.Contains(material)) mMaterials[i] = Owned(material);
+            if (material != null && ((Renderer)source).mCopies.Contains(material))
+                mMaterials[i] = Owned(material);
         }
     }
 
     internal override void Released()
     {
-        foreach (Material copy in mCopies) Destroy(copy);
+        foreach (Material copy in mCopies)
+            Destroy(copy);
         mCopies.Clear();
     }
 
@@ -96,13 +101,16 @@ public abstract class Renderer : Component
 
     private void SetFirst(Material? material)
     {
-        if (mMaterials.Length == 0) mMaterials = [material];
-        else mMaterials[0] = material;
+        if (mMaterials.Length == 0)
+            mMaterials = [material];
+        else
+            mMaterials[0] = material;
     }
 
     private Material? Owned(Material? material)
     {
-        if (material == null || mOwn.Contains(material)) return material;
+        if (material == null || mOwn.Contains(material))
+            return material;
         var copy = new Material(material);
         mOwn.Add(copy);
         mCopies.Add(copy);

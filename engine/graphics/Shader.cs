@@ -19,8 +19,10 @@ public sealed class Shader : EngineObject
         {
             mDeclared.Add(property.Id);
             bool isTexture = property.Kind == PropertyKind.Texture;
-            if (isTexture) Defaults.Set(PropertyIds.Placement(property.Name), new Vector4(1, 1, 0, 0));
-            else Defaults.Set(property.Id, property.Value);
+            if (isTexture)
+                Defaults.Set(PropertyIds.Placement(property.Name), new Vector4(1, 1, 0, 0));
+            else
+                Defaults.Set(property.Id, property.Value);
         }
         mLoaded[Name] = this;
     }
@@ -41,7 +43,8 @@ public sealed class Shader : EngineObject
     /// <summary>By its own name ("Kestrun/Role/KxCharacter"), out of those that are loaded.</summary>
     public static Shader? Find(string name)
     {
-        if (mLoaded.Count == 0) LoadOwn();
+        if (mLoaded.Count == 0)
+            LoadOwn();
         return mLoaded.GetValueOrDefault(name);
     }
 
@@ -50,7 +53,8 @@ public sealed class Shader : EngineObject
     /// <summary>A tag's value, of this shader or the next one it falls back to that has it.</summary>
     public string? Tag(string name)
     {
-        if (mSource.Tags.TryGetValue(name, out string? value)) return value;
+        if (mSource.Tags.TryGetValue(name, out string? value))
+            return value;
         Shader? fallback = Fallback;
         return fallback == null ? null : fallback.Tag(name);
     }
@@ -61,19 +65,22 @@ public sealed class Shader : EngineObject
     /// <summary>Compiles every keyword variant that materials in memory use, ahead of their first drawing.</summary>
     public static void WarmUp()
     {
-        if (!Gpu.IsReady) return;
+        if (!Gpu.IsReady)
+            return;
         uint features = Features.OfScene();
         foreach (Material material in Material.InMemory())
         {
             Shader? shader = material.Shader == null ? null : material.Shader.ForDetail(Graphics.DetailLevel);
-            if (shader is null) continue;
+            if (shader is null)
+                continue;
             uint variant = material.VariantOf(shader) | features;
             for (int pass = 0; pass < shader.PassCount; pass++)
             {
                 shader.Program(pass, variant);
                 // The same material can be on a thing and on a body.
                 shader.Program(pass, variant | Features.SKINNED);
-                if (Graphics.LightMaps.Length > 0) shader.Program(pass, variant | Features.LIGHT_MAP);
+                if (Graphics.LightMaps.Length > 0)
+                    shader.Program(pass, variant | Features.LIGHT_MAP);
             }
         }
     }
@@ -82,7 +89,8 @@ public sealed class Shader : EngineObject
     /// <exception cref="AssetException">Names the line that can't be understood.</exception>
     internal static Shader Parse(string file, string text)
     {
-        if (mLoaded.Count == 0) LoadOwn();
+        if (mLoaded.Count == 0)
+            LoadOwn();
         return new Shader(ShaderParser.Parse(file, text));
     }
 
@@ -91,7 +99,8 @@ public sealed class Shader : EngineObject
     {
         Shader? shader = this;
         // The count ends a ring of shaders that fall back to one another.
-        for (int i = 0; i < 8 && shader != null && shader.Detail > level; i++) shader = shader.Fallback;
+        for (int i = 0; i < 8 && shader != null && shader.Detail > level; i++)
+            shader = shader.Fallback;
         return shader == null || shader.Detail > level ? null : shader;
     }
 
@@ -102,22 +111,26 @@ public sealed class Shader : EngineObject
     internal ShaderProgram? Program(int pass, uint variant)
     {
         bool isKnown = mPrograms.TryGetValue((pass, variant), out ShaderProgram? program);
-        if (isKnown && program is null or { IsLost: false }) return program;
+        if (isKnown && program is null or { IsLost: false })
+            return program;
         return mPrograms[(pass, variant)] = ShaderProgram.Compile(mSource, pass, variant);
     }
 
     internal override void Released()
     {
-        foreach (ShaderProgram? program in mPrograms.Values) program?.Free();
+        foreach (ShaderProgram? program in mPrograms.Values)
+            program?.Free();
         mPrograms.Clear();
-        if (mLoaded.TryGetValue(Name, out Shader? loaded) && ReferenceEquals(loaded, this)) mLoaded.Remove(Name);
+        if (mLoaded.TryGetValue(Name, out Shader? loaded) && ReferenceEquals(loaded, this))
+            mLoaded.Remove(Name);
     }
 
     private Shader? Fallback => mSource.Fallback == "" ? null : Find(mSource.Fallback);
 
     private static void LoadOwn()
     {
-        foreach ((string file, string text) in EmbeddedShaders.All()) _ = new Shader(ShaderParser.Parse(file, text));
+        foreach ((string file, string text) in EmbeddedShaders.All())
+            _ = new Shader(ShaderParser.Parse(file, text));
     }
 
     internal static void Reset() => mLoaded.Clear();

@@ -16,13 +16,16 @@ public sealed class SkinnedMeshRenderer : Renderer
     {
         get
         {
-            if (Mesh == null) return new(Transform.Position, default);
-            if (Mesh.BindPoses.Length == 0) return Mesh.Bounds.Transform(Transform.LocalToWorld);
+            if (Mesh == null)
+                return new(Transform.Position, default);
+            if (Mesh.BindPoses.Length == 0)
+                return Mesh.Bounds.Transform(Transform.LocalToWorld);
             FindBoneBounds(Mesh);
             Vector3 min = new(float.MaxValue), max = new(float.MinValue);
             for (int i = 0; i < mBoneBounds.Length; i++)
             {
-                if (mBoneBounds[i].Extents.X < 0) continue;
+                if (mBoneBounds[i].Extents.X < 0)
+                    continue;
                 Bounds box = mBoneBounds[i].Transform(BoneMatrix(i));
                 min = Vector3.Min(min, box.Min);
                 max = Vector3.Max(max, box.Max);
@@ -36,18 +39,21 @@ public sealed class SkinnedMeshRenderer : Renderer
 
     internal override void Collect(Camera camera, DrawList list)
     {
-        if (Mesh == null) return;
+        if (Mesh == null)
+            return;
         Matrix4x4 own = Transform.LocalToWorld;
         Matrix4x4[] poses = Mesh.BindPoses;
         int firstBone = -1;
         for (int i = 0; i < poses.Length; i++)
         {
             int bone = list.AddBone(poses[i] * BoneMatrix(i));
-            if (i == 0) firstBone = bone;
+            if (i == 0)
+                firstBone = bone;
         }
         // The bones alone place the vertices; the matrix only says whether they are mirrored.
         Vector3 center = RootBone == null ? own.Translation : RootBone.Position;
-        for (int i = 0; i < Mesh.SubmeshCount; i++) list.Add(this, Mesh, i, MaterialOf(i), own, center, firstBone);
+        for (int i = 0; i < Mesh.SubmeshCount; i++)
+            list.Add(this, Mesh, i, MaterialOf(i), own, center, firstBone);
     }
 
     private Matrix4x4 BoneMatrix(int index)
@@ -59,7 +65,8 @@ public sealed class SkinnedMeshRenderer : Renderer
     /// <summary>For each bone, the box around what it moves, in its own space; of negative size for nothing.</summary>
     private void FindBoneBounds(Mesh mesh)
     {
-        if (ReferenceEquals(mBoneBoundsOf.Mesh, mesh) && mBoneBoundsOf.Version == mesh.Version) return;
+        if (ReferenceEquals(mBoneBoundsOf.Mesh, mesh) && mBoneBoundsOf.Version == mesh.Version)
+            return;
         mBoneBoundsOf = (mesh, mesh.Version);
 
         Matrix4x4[] poses = mesh.BindPoses;
@@ -78,11 +85,13 @@ public sealed class SkinnedMeshRenderer : Renderer
             Widen(w.Bone3, w.Weight3, position);
         }
         mBoneBounds = new Bounds[poses.Length];
-        for (int i = 0; i < poses.Length; i++) mBoneBounds[i] = Bounds.FromMinMax(min[i], max[i]);
+        for (int i = 0; i < poses.Length; i++)
+            mBoneBounds[i] = Bounds.FromMinMax(min[i], max[i]);
 
         void Widen(int bone, float weight, Vector3 position)
         {
-            if (weight <= 0 || (uint)bone >= (uint)poses.Length) return;
+            if (weight <= 0 || (uint)bone >= (uint)poses.Length)
+                return;
             position = Vector3.Transform(position, poses[bone]);
             min[bone] = Vector3.Min(min[bone], position);
             max[bone] = Vector3.Max(max[bone], position);

@@ -76,9 +76,15 @@ public class Texture : EngineObject
     /// <summary>The slow part, for any thread; null when the file is neither .png nor .jpg.</summary>
     internal static ImageResult? Unpack(byte[] file)
     {
-        try { return ImageResult.FromMemory(file, StbImageSharp.ColorComponents.RedGreenBlueAlpha); }
+        try
+        {
+            return ImageResult.FromMemory(file, StbImageSharp.ColorComponents.RedGreenBlueAlpha);
+        }
         // The decoder says so in exceptions of many types, for a damaged file also in that of a wrong index.
-        catch (Exception) { return null; }
+        catch (Exception)
+        {
+            return null;
+        }
     }
 
     internal static Texture FromImage(ImageResult image, bool mipmaps)
@@ -135,7 +141,8 @@ public class Texture : EngineObject
 
     private static Texture Plain(ref Texture? texture, string name, Color32 color)
     {
-        if (texture != null) return texture;
+        if (texture != null)
+            return texture;
         texture = new Texture(4, 4) { Name = name };
         Array.Fill(texture.mPixels, color);
         return texture;

@@ -30,20 +30,24 @@ internal sealed class BoundsTree
         mBoxes = boxes;
         mItems = new int[boxes.Length];
         mKeys = new float[boxes.Length];
-        for (int i = 0; i < boxes.Length; i++) mItems[i] = i;
-        if (boxes.Length > 0) Build(0, boxes.Length);
+        for (int i = 0; i < boxes.Length; i++)
+            mItems[i] = i;
+        if (boxes.Length > 0)
+            Build(0, boxes.Length);
     }
 
     /// <summary>Nearer boxes come first, so that a search that lowers its limit soon ends.</summary>
     public void Visit<T>(ref T visitor) where T : struct, IBoundsVisitor
     {
-        if (mNodes.Count == 0) return;
+        if (mNodes.Count == 0)
+            return;
         Span<(int Node, float Distance)> waiting = stackalloc (int, float)[DEEPEST];
         waiting[0] = (0, visitor.DistanceTo(mNodes[0].Box));
         for (int count = 1; count > 0;)
         {
             (int index, float distance) = waiting[--count];
-            if (!(distance <= visitor.Limit)) continue;
+            if (!(distance <= visitor.Limit))
+                continue;
             Node node = mNodes[index];
             if (node.Count > 0)
             {
@@ -61,20 +65,24 @@ internal sealed class BoundsTree
     private void VisitLeaf<T>(in Node node, ref T visitor) where T : struct, IBoundsVisitor
     {
         for (int i = node.Next; i < node.Next + node.Count; i++)
-            if (visitor.DistanceTo(mBoxes[mItems[i]]) <= visitor.Limit) visitor.Visit(mItems[i]);
+            if (visitor.DistanceTo(mBoxes[mItems[i]]) <= visitor.Limit)
+                visitor.Visit(mItems[i]);
     }
 
     private void Build(int first, int count)
     {
         Bounds box = mBoxes[mItems[first]];
-        for (int i = first + 1; i < first + count; i++) box = box.Union(mBoxes[mItems[i]]);
+        for (int i = first + 1; i < first + count; i++)
+            box = box.Union(mBoxes[mItems[i]]);
         int index = mNodes.Count;
         mNodes.Add(new(box, first, count));
-        if (count <= LEAF_SIZE) return;
+        if (count <= LEAF_SIZE)
+            return;
 
         Vector3 size = box.Extents;
         int axis = size.X >= size.Y && size.X >= size.Z ? 0 : size.Z >= size.Y ? 2 : 1;
-        for (int i = first; i < first + count; i++) mKeys[i] = mBoxes[mItems[i]].Center[axis];
+        for (int i = first; i < first + count; i++)
+            mKeys[i] = mBoxes[mItems[i]].Center[axis];
         Array.Sort(mKeys, mItems, first, count);
         int half = count / 2;
         Build(first, half);

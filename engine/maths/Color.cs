@@ -30,8 +30,10 @@ public record struct Color(float R, float G, float B, float A = 1)
             color = known;
             return true;
         }
-        if (text.StartsWith("#")) text = text[1..];
-        if (!uint.TryParse(text, NumberStyles.AllowHexSpecifier, null, out uint v)) return false;
+        if (text.StartsWith("#"))
+            text = text[1..];
+        if (!uint.TryParse(text, NumberStyles.AllowHexSpecifier, null, out uint v))
+            return false;
         switch (text.Length)
         {
             case 3: v = Doubled(v << 4 | 0xF); break;

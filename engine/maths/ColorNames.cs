@@ -16,7 +16,8 @@ internal static class ColorNames
         foreach (KnownColor name in Enum.GetValues<KnownColor>())
         {
             System.Drawing.Color known = System.Drawing.Color.FromKnownColor(name);
-            if (known.IsSystemColor) continue;
+            if (known.IsSystemColor)
+                continue;
             colors[known.Name] = colors[known.Name.Replace("Gray", "Grey")] = new(known.R, known.G, known.B, known.A);
         }
         return colors;

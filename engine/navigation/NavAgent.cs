@@ -63,9 +63,12 @@ public sealed class NavAgent : Behaviour
         {
             Settle();
             mSeen = Transform.Position;
-            if (mSurface is not null) SlideTo(NavMap.Flat(value));
-            else if (IsAwake) Place(value);
-            else mPlace = value;
+            if (mSurface is not null)
+                SlideTo(NavMap.Flat(value));
+            else if (IsAwake)
+                Place(value);
+            else
+                mPlace = value;
         }
     }
 
@@ -89,7 +92,8 @@ public sealed class NavAgent : Behaviour
         get
         {
             Settle();
-            if (!HasPath) return 0;
+            if (!HasPath)
+                return 0;
             NavStation next = mPath.Trail[mNext];
             return Vector2.Distance(mWalker.Place, next.Place) + next.Left;
         }
@@ -142,7 +146,8 @@ public sealed class NavAgent : Behaviour
     {
         ResetPath();
         Place(position);
-        if (mSurface is null) return false;
+        if (mSurface is null)
+            return false;
         WriteTransform();
         return true;
     }
@@ -150,9 +155,11 @@ public sealed class NavAgent : Behaviour
     /// <summary>A walk along the surface by an offset, stopped by walls.</summary>
     public void Move(Vector3 offset)
     {
-        if (!IsOnMesh) return;
+        if (!IsOnMesh)
+            return;
         SlideTo(mWalker.Place + NavMap.Flat(offset));
-        if (UpdatePosition) WriteTransform();
+        if (UpdatePosition)
+            WriteTransform();
     }
 
     internal static void Reset() => mAll.Clear();
@@ -162,23 +169,37 @@ public sealed class NavAgent : Behaviour
         for (int i = 0; i < mAll.Count; i++)
         {
             NavAgent agent = mAll[i];
-            if (!agent.IsAwake) continue;
-            try { agent.Advance(Time.Delta); }
-            catch (Exception e) { Guard.Blame(agent, e); }
+            if (!agent.IsAwake)
+                continue;
+            try
+            {
+                agent.Advance(Time.Delta);
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(agent, e);
+            }
         }
     }
 
     private void Advance(float seconds)
     {
-        if (UpdatePosition && Transform.Position != mSeen) FollowTransform();
+        if (UpdatePosition && Transform.Position != mSeen)
+            FollowTransform();
         Settle();
-        if (mSurface is null || seconds <= 0) return;
+        if (mSurface is null || seconds <= 0)
+            return;
         Vector2 before = mWalker.Place;
-        if (IsStopped) Velocity = default;
-        else if (HasPath) FollowPath(seconds);
-        else if (Velocity != default) Coast(seconds);
-        if (UpdateRotation) Turn(mWalker.Place - before, seconds);
-        if (UpdatePosition) WriteTransform();
+        if (IsStopped)
+            Velocity = default;
+        else if (HasPath)
+            FollowPath(seconds);
+        else if (Velocity != default)
+            Coast(seconds);
+        if (UpdateRotation)
+            Turn(mWalker.Place - before, seconds);
+        if (UpdatePosition)
+            WriteTransform();
     }
 
     /// <summary>Somebody else moved the object.</summary>
@@ -186,19 +207,24 @@ public sealed class NavAgent : Behaviour
     {
         mSeen = Transform.Position;
         Vector3 place = mSeen - Vector3.UnitY * BaseOffset;
-        if (mSurface is not null && Vector3.Distance(place, mWalker.Position) < SAME_PLACE) return;
+        if (mSurface is not null && Vector3.Distance(place, mWalker.Position) < SAME_PLACE)
+            return;
         Place(place);
-        if (HasPath) FindPath();
+        if (HasPath)
+            FindPath();
     }
 
     /// <summary>Takes notice of another mesh, or of one that has changed.</summary>
     private void Settle()
     {
-        if (!IsAwake) return;
+        if (!IsAwake)
+            return;
         NavSurface? surface = NavMesh.SurfaceOf(Areas);
-        if (mKnown == (surface, surface?.Version ?? 0)) return;
+        if (mKnown == (surface, surface?.Version ?? 0))
+            return;
         Place(mSurface is not null ? mWalker.Position : mPlace ?? Transform.Position - Vector3.UnitY * BaseOffset);
-        if (HasPath) FindPath();
+        if (HasPath)
+            FindPath();
     }
 
     private void Place(Vector3 position)
@@ -209,21 +235,25 @@ public sealed class NavAgent : Behaviour
         mKnown = (surface, surface?.Version ?? 0);
         mWalker = found ?? default;
         mPlace = found is null ? position : null;
-        if (found is null) ResetPath();
+        if (found is null)
+            ResetPath();
     }
 
     private void SlideTo(Vector2 target)
     {
-        if (Vector2.Distance(target, mWalker.Place) < SAME_PLACE) return;
+        if (Vector2.Distance(target, mWalker.Place) < SAME_PLACE)
+            return;
         mWalker.Slide(target);
-        if (HasPath) FindPath();
+        if (HasPath)
+            FindPath();
     }
 
     private bool FindPath()
     {
         mNext = 0;
         mEnd = null;
-        if (!NavMesh.FindPath(mSurface!, mWalker, mTarget, mPath)) return false;
+        if (!NavMesh.FindPath(mSurface!, mWalker, mTarget, mPath))
+            return false;
         mEnd = mPath.Corners[^1];
         mNext = 1;
         return true;
@@ -263,7 +293,8 @@ public sealed class NavAgent : Behaviour
 
     private void Turn(Vector2 way, float seconds)
     {
-        if (way.LengthSquared() < SAME_PLACE * SAME_PLACE) return;
+        if (way.LengthSquared() < SAME_PLACE * SAME_PLACE)
+            return;
         Quaternion goal = Angles.Look(new(way.X, 0, way.Y), Vector3.UnitY), now = Transform.Rotation;
         float angle = 2 * MathF.Acos(Math.Min(1, Math.Abs(Quaternion.Dot(now, goal)))) * (180 / MathF.PI);
         float most = AngularSpeed * seconds;

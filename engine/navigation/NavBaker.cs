@@ -45,7 +45,8 @@ public static class NavBaker
             Vector3 a = triangles[i], b = triangles[i + 1], c = triangles[i + 2];
             Vector3 normal = Vector3.Cross(b - a, c - a);
             var facet = new NavFacet([a, c, b]);
-            if (normal.Y < least * normal.Length() || NavCutter.IsNarrow(facet.Map)) continue;
+            if (normal.Y < least * normal.Length() || NavCutter.IsNarrow(facet.Map))
+                continue;
             yield return new(facet.Map, [facet]);
         }
     }
@@ -61,12 +62,15 @@ public static class NavBaker
             {
                 Vector2 way = Vector2.Normalize(left - right), inside = NavMap.LeftOf(way) * settings.Radius;
                 strips.Add(CutAt(polygon, [right, left, left + inside, right + inside], settings.Step));
-                if (surface.FindNextWall(polygon, left) is not { } next) continue;
+                if (surface.FindNextWall(polygon, left) is not { } next)
+                    continue;
                 Vector2 nextWay = Vector2.Normalize(next.Left - next.Right);
                 // Where walls stand out, a gap is left between their strips.
                 float turn = -MathF.Atan2(NavMap.Cross(way, nextWay), Vector2.Dot(way, nextWay));
-                if (turn < -3.1f) turn += 2 * MathF.PI;
-                if (turn < 0.01f) continue;
+                if (turn < -3.1f)
+                    turn += 2 * MathF.PI;
+                if (turn < 0.01f)
+                    continue;
                 ends.Add(CutAt(polygon, RoomAround(left, nextWay, turn, settings.Radius), settings.Step));
             }
         }

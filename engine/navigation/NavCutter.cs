@@ -16,9 +16,11 @@ internal static class NavCutter
         {
             Vector2 a = outline[i], b = outline[(i + 1) % outline.Length];
             Vector2[] outside = Clip(rest, b, a);
-            if (!IsNarrow(outside)) into.Add(outside);
+            if (!IsNarrow(outside))
+                into.Add(outside);
             rest = Clip(rest, a, b);
-            if (!IsNarrow(rest)) continue;
+            if (!IsNarrow(rest))
+                continue;
             into.RemoveRange(first, into.Count - first);
             into.Add(polygon);
             return false;
@@ -32,7 +34,8 @@ internal static class NavCutter
         for (int i = 0; i < b.Length; i++)
         {
             a = Clip(a, b[i], NavMap.End(b, i));
-            if (IsNarrow(a)) return false;
+            if (IsNarrow(a))
+                return false;
         }
         return true;
     }
@@ -47,10 +50,13 @@ internal static class NavCutter
             Vector2 at = polygon[i], next = NavMap.End(polygon, i);
             float side = NavMap.Cross(along, at - a);
             float nextSide = NavMap.Cross(along, next - a);
-            if (side >= 0) Add(left, at);
-            if (side * nextSide < 0) Add(left, Vector2.Lerp(at, next, side / (side - nextSide)));
+            if (side >= 0)
+                Add(left, at);
+            if (side * nextSide < 0)
+                Add(left, Vector2.Lerp(at, next, side / (side - nextSide)));
         }
-        if (left.Count > 1 && IsSame(left[0], left[^1])) left.RemoveAt(left.Count - 1);
+        if (left.Count > 1 && IsSame(left[0], left[^1]))
+            left.RemoveAt(left.Count - 1);
         return [.. left];
     }
 
@@ -78,7 +84,8 @@ internal static class NavCutter
     /// <summary>The outline around points that keeps a distance from all of them.</summary>
     public static Vector2[] Grow(IEnumerable<Vector2> points, float distance)
     {
-        if (distance <= 0) return Hull([.. points]);
+        if (distance <= 0)
+            return Hull([.. points]);
         float radius = distance / MathF.Cos(MathF.PI / ROUND_SIDES);
         var grown = new List<Vector2>();
         foreach (Vector2 point in points)
@@ -94,7 +101,8 @@ internal static class NavCutter
 
     public static bool IsNarrow(Vector2[] polygon)
     {
-        if (polygon.Length < 3) return true;
+        if (polygon.Length < 3)
+            return true;
         float longest = 0;
         for (int i = 0; i < polygon.Length; i++)
             longest = Math.Max(longest, Vector2.Distance(polygon[i], NavMap.End(polygon, i)));
@@ -103,7 +111,8 @@ internal static class NavCutter
 
     private static void Add(List<Vector2> polygon, Vector2 point)
     {
-        if (polygon.Count == 0 || !IsSame(polygon[^1], point)) polygon.Add(point);
+        if (polygon.Count == 0 || !IsSame(polygon[^1], point))
+            polygon.Add(point);
     }
 
     private static bool IsSame(Vector2 a, Vector2 b) =>

@@ -13,7 +13,8 @@ internal sealed class NavFacet
         Vector3 normal = default;
         for (int i = 2; i < corners.Length; i++)
             normal += Vector3.Cross(corners[i] - corners[0], corners[i - 1] - corners[0]);
-        if (normal.Y > 0) mSlope = new Vector2(normal.X, normal.Z) / -normal.Y;
+        if (normal.Y > 0)
+            mSlope = new Vector2(normal.X, normal.Z) / -normal.Y;
     }
 
     public Vector3[] Corners { get; }

@@ -29,7 +29,8 @@ internal sealed class NavLinker(float step)
             near(box with { Extents = box.Extents + new Vector3(GAP, step, GAP) }, neighbours);
             mLinks.Clear();
             mWalls.Clear();
-            for (int edge = 0; edge < polygon.Map.Length; edge++) LinkEdge(polygon, edge, neighbours);
+            for (int edge = 0; edge < polygon.Map.Length; edge++)
+                LinkEdge(polygon, edge, neighbours);
             polygon.Links = [.. mLinks];
             polygon.Walls = [.. mWalls];
         }
@@ -37,8 +38,10 @@ internal sealed class NavLinker(float step)
         {
             foreach (NavLink link in polygon.Links)
             {
-                if (link.RightCorner < 0) MarkCorner(polygon, link.Right);
-                if (link.LeftCorner < 0) MarkCorner(polygon, link.Left);
+                if (link.RightCorner < 0)
+                    MarkCorner(polygon, link.Right);
+                if (link.LeftCorner < 0)
+                    MarkCorner(polygon, link.Left);
             }
         }
     }
@@ -67,7 +70,8 @@ internal sealed class NavLinker(float step)
         GoAround(polygon, end);
         foreach (NavPolygon around in mFan)
             foreach ((Vector2 right, Vector2 left) wall in around.Walls)
-                if (NavMap.Touches(wall.right, end)) return wall;
+                if (NavMap.Touches(wall.right, end))
+                    return wall;
         return null;
     }
 
@@ -76,8 +80,10 @@ internal sealed class NavLinker(float step)
         int first = mLinks.Count;
         foreach (NavPolygon other in neighbours)
         {
-            if (other == polygon) continue;
-            for (int i = 0; i < other.Map.Length; i++) AddLinks(polygon, edge, other, i);
+            if (other == polygon)
+                continue;
+            for (int i = 0; i < other.Map.Length; i++)
+                AddLinks(polygon, edge, other, i);
         }
         Vector2 start = polygon.Map[edge], end = NavMap.End(polygon.Map, edge);
         mLinks.Sort(first, mLinks.Count - first, Comparer<NavLink>.Create((a, b) =>
@@ -86,14 +92,16 @@ internal sealed class NavLinker(float step)
         for (int i = first; i < mLinks.Count; i++)
         {
             AddWall(open, mLinks[i].Right, end - start);
-            if (Vector2.Dot(mLinks[i].Left - open, end - start) > 0) open = mLinks[i].Left;
+            if (Vector2.Dot(mLinks[i].Left - open, end - start) > 0)
+                open = mLinks[i].Left;
         }
         AddWall(open, end, end - start);
     }
 
     private void AddWall(Vector2 right, Vector2 left, Vector2 along)
     {
-        if (Vector2.Dot(left - right, along) > NavMap.TOUCH * along.Length()) mWalls.Add((right, left));
+        if (Vector2.Dot(left - right, along) > NavMap.TOUCH * along.Length())
+            mWalls.Add((right, left));
     }
 
     private void AddLinks(NavPolygon polygon, int edge, NavPolygon other, int otherEdge)
@@ -104,12 +112,15 @@ internal sealed class NavLinker(float step)
         along /= length;
         float atC = Vector2.Dot(c - start, along), atD = Vector2.Dot(d - start, along);
         // The neighbour's edge runs the other way.
-        if (atC - atD < NARROWEST) return;
+        if (atC - atD < NARROWEST)
+            return;
         float from = Math.Max(0, atD), to = Math.Min(length, atC);
-        if (to - from < NARROWEST) return;
+        if (to - from < NARROWEST)
+            return;
 
         float gapC = NavMap.Cross(c - start, along), gapD = NavMap.Cross(d - start, along);
-        if (Math.Abs(Gap(from)) > GAP || Math.Abs(Gap(to)) > GAP) return;
+        if (Math.Abs(Gap(from)) > GAP || Math.Abs(Gap(to)) > GAP)
+            return;
         FindBends(polygon, start, along, from, to);
         FindBends(other, start, along, from, to);
         mBends.Sort();
@@ -122,13 +133,15 @@ internal sealed class NavLinker(float step)
     /// <summary>The places along a line between which the ground runs straight.</summary>
     private void FindBends(NavPolygon polygon, Vector2 start, Vector2 along, float from, float to)
     {
-        if (polygon.Ground.Length == 1) return;
+        if (polygon.Ground.Length == 1)
+            return;
         foreach (NavFacet facet in polygon.Ground)
         {
             foreach (Vector2 corner in facet.Map)
             {
                 float place = Vector2.Dot(corner - start, along), aside = NavMap.Cross(corner - start, along);
-                if (place > from && place < to && Math.Abs(aside) < GAP) mBends.Add(place);
+                if (place > from && place < to && Math.Abs(aside) < GAP)
+                    mBends.Add(place);
             }
         }
     }
@@ -139,7 +152,8 @@ internal sealed class NavLinker(float step)
     {
         mBends.Add(to);
         float highest = Math.Abs(Rise(from));
-        foreach (float bend in mBends) highest = Math.Max(highest, Math.Abs(Rise(bend)));
+        foreach (float bend in mBends)
+            highest = Math.Max(highest, Math.Abs(Rise(bend)));
 
         float at = from, begin = from, end = from;
         foreach (float next in mBends)
@@ -173,7 +187,8 @@ internal sealed class NavLinker(float step)
     private (float From, float To) FindLow(float rise, float nextRise)
     {
         float limit = step + GAP;
-        if (Math.Abs(nextRise - rise) < 1e-6f) return Math.Abs(rise) <= limit ? (0, 1) : default;
+        if (Math.Abs(nextRise - rise) < 1e-6f)
+            return Math.Abs(rise) <= limit ? (0, 1) : default;
         float a = Math.Clamp((-limit - rise) / (nextRise - rise), 0, 1);
         float b = Math.Clamp((limit - rise) / (nextRise - rise), 0, 1);
         return (Math.Min(a, b), Math.Max(a, b));
@@ -185,14 +200,17 @@ internal sealed class NavLinker(float step)
     private void MarkCorner(NavPolygon polygon, Vector2 point)
     {
         GoAround(polygon, point);
-        if (!mFan.Exists(around => IsWallsEnd(around, point))) return;
+        if (!mFan.Exists(around => IsWallsEnd(around, point)))
+            return;
         int corner = CornerCount++;
         foreach (NavPolygon around in mFan)
         {
             foreach (NavLink link in around.Links)
             {
-                if (NavMap.Touches(link.Right, point)) link.RightCorner = corner;
-                if (NavMap.Touches(link.Left, point)) link.LeftCorner = corner;
+                if (NavMap.Touches(link.Right, point))
+                    link.RightCorner = corner;
+                if (NavMap.Touches(link.Left, point))
+                    link.LeftCorner = corner;
             }
         }
     }
@@ -200,7 +218,8 @@ internal sealed class NavLinker(float step)
     private static bool IsWallsEnd(NavPolygon polygon, Vector2 point)
     {
         foreach ((Vector2 right, Vector2 left) in polygon.Walls)
-            if (NavMap.Touches(right, point) || NavMap.Touches(left, point)) return true;
+            if (NavMap.Touches(right, point) || NavMap.Touches(left, point))
+                return true;
         return false;
     }
 
@@ -211,6 +230,7 @@ internal sealed class NavLinker(float step)
         mFan.Add(polygon);
         for (int i = 0; i < mFan.Count; i++)
             foreach (NavLink link in mFan[i].Links)
-                if (!mFan.Contains(link.To) && NavMap.Touches(link.Right, link.Left, point)) mFan.Add(link.To);
+                if (!mFan.Contains(link.To) && NavMap.Touches(link.Right, link.Left, point))
+                    mFan.Add(link.To);
     }
 }

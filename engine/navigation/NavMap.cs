@@ -30,7 +30,8 @@ internal static class NavMap
     public static float Beyond(Vector2[] outline, Vector2 point)
     {
         float farthest = float.NegativeInfinity;
-        for (int i = 0; i < outline.Length; i++) farthest = Math.Max(farthest, Beyond(outline, i, point));
+        for (int i = 0; i < outline.Length; i++)
+            farthest = Math.Max(farthest, Beyond(outline, i, point));
         return farthest;
     }
 

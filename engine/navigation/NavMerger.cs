@@ -20,7 +20,8 @@ internal static class NavMerger
     {
         NavFacet[] ground = [.. facets.Where(facet => NavCutter.Overlap(facet.Map, map))];
         // An outline that is hardly wider than a facet's border may overlap none for sure.
-        if (ground.Length == 0) return [.. facets];
+        if (ground.Length == 0)
+            return [.. facets];
         return Array.TrueForAll(ground, facet => facet.LiesIn(ground[0], FLAT)) ? [ground[0].Spread(map)] : ground;
     }
 
@@ -41,12 +42,15 @@ internal static class NavMerger
             var done = new HashSet<NavPolygon>();
             foreach (NavPolygon polygon in surface.Whole)
             {
-                if (!done.Add(polygon)) continue;
+                if (!done.Add(polygon))
+                    continue;
                 NavPolygon result = polygon;
                 foreach (NavLink link in polygon.Links.OrderByDescending(l => Vector2.Distance(l.Left, l.Right)))
                 {
-                    if (link.Rise > FLAT || done.Contains(link.To) || !fits(polygon, link.To)) continue;
-                    if (Join(polygon, link) is not { } map) continue;
+                    if (link.Rise > FLAT || done.Contains(link.To) || !fits(polygon, link.To))
+                        continue;
+                    if (Join(polygon, link) is not { } map)
+                        continue;
                     result = new(map, findGround(map, polygon, link.To));
                     done.Add(link.To);
                     break;
@@ -62,10 +66,13 @@ internal static class NavMerger
     {
         Vector2[] a = polygon.Map, b = link.To.Map;
         int edge = link.Edge, back = Array.FindIndex(b, corner => IsSame(corner, NavMap.End(a, edge)));
-        if (back < 0 || !IsSame(NavMap.End(b, back), a[edge])) return null;
+        if (back < 0 || !IsSame(NavMap.End(b, back), a[edge]))
+            return null;
         var corners = new List<Vector2>();
-        for (int i = 1; i <= a.Length; i++) corners.Add(a[(edge + i) % a.Length]);
-        for (int i = 2; i < b.Length; i++) corners.Add(b[(back + i) % b.Length]);
+        for (int i = 1; i <= a.Length; i++)
+            corners.Add(a[(edge + i) % a.Length]);
+        for (int i = 2; i < b.Length; i++)
+            corners.Add(b[(back + i) % b.Length]);
         return Straighten(corners);
     }
 
@@ -77,8 +84,10 @@ internal static class NavMerger
             Vector2 before = corners[i == 0 ? ^1 : i - 1], after = corners[(i + 1) % corners.Count];
             // How far the corner lies outside of the line between its neighbours.
             float outside = NavMap.Cross(corners[i] - before, Vector2.Normalize(after - before));
-            if (outside < -FLAT) return null;
-            if (outside < FLAT) corners.RemoveAt(i);
+            if (outside < -FLAT)
+                return null;
+            if (outside < FLAT)
+                corners.RemoveAt(i);
         }
         return corners.Count > 2 ? [.. corners] : null;
     }

@@ -35,7 +35,8 @@ public sealed class NavMesh : EngineObject
     public static bool Sample(Vector3 point, float distance, int areas, out NavHit hit)
     {
         hit = default;
-        if (SurfaceOf(areas)?.FindNearest(point, distance, -1, out Vector3 nearest) is null) return false;
+        if (SurfaceOf(areas)?.FindNearest(point, distance, -1, out Vector3 nearest) is null)
+            return false;
         hit = new(nearest, Vector3.UnitY, Vector3.Distance(point, nearest), 0, true);
         return true;
     }
@@ -54,8 +55,10 @@ public sealed class NavMesh : EngineObject
     public static bool ClosestEdge(Vector3 point, int areas, out NavHit hit)
     {
         hit = default;
-        if (SurfaceOf(areas) is not { } surface) return false;
-        if (!surface.FindNearestWall(point, out Vector3 nearest, out Vector2 wall)) return false;
+        if (SurfaceOf(areas) is not { } surface)
+            return false;
+        if (!surface.FindNearestWall(point, out Vector3 nearest, out Vector2 wall))
+            return false;
         hit = new(nearest, AwayFrom(wall), Vector3.Distance(point, nearest), 0, true);
         return true;
     }
@@ -64,7 +67,8 @@ public sealed class NavMesh : EngineObject
     public static bool Raycast(Vector3 from, Vector3 to, int areas, out NavHit hit)
     {
         hit = default;
-        if (SurfaceOf(areas) is not { } surface || Find(surface, from) is not { } walker) return false;
+        if (SurfaceOf(areas) is not { } surface || Find(surface, from) is not { } walker)
+            return false;
         Vector3 start = walker.Position;
         bool isBlocked = !walker.Walk(NavMap.Flat(to), out Vector2 wall);
         Vector3 normal = isBlocked ? AwayFrom(wall) : Vector3.UnitY;
@@ -92,7 +96,8 @@ public sealed class NavMesh : EngineObject
         NavPolygon end = surface.FindNearest(target, float.PositiveInfinity, -1, out Vector3 nearest)!;
         if (end.Island != from.Polygon.Island)
             end = surface.FindNearest(target, float.PositiveInfinity, from.Polygon.Island, out nearest)!;
-        if (!mSearch.Find(surface, from, new(end, NavMap.Flat(nearest)), path)) return false;
+        if (!mSearch.Find(surface, from, new(end, NavMap.Flat(nearest)), path))
+            return false;
         float missed = Vector2.Distance(NavMap.Flat(nearest), NavMap.Flat(target));
         path.Status = missed <= SAME_PLACE ? NavPathStatus.Complete : NavPathStatus.Partial;
         return true;

@@ -16,7 +16,8 @@ internal sealed class NavMeshReader : AssetReader
         using var reader = new BinaryReader(new MemoryStream(bytes));
         try
         {
-            if (reader.ReadUInt32() != MARK) throw new AssetException(path, "", "isn't a baked navigation mesh");
+            if (reader.ReadUInt32() != MARK)
+                throw new AssetException(path, "", "isn't a baked navigation mesh");
             float step = reader.ReadSingle(), radius = reader.ReadSingle();
             Vector3[] corners = ReadAll(() => new Vector3(ReadNumber(), ReadNumber(), ReadNumber()));
             NavFacet[] facets = ReadAll(() => new NavFacet(ReadAll(() => Pick(corners), 3)));
@@ -24,14 +25,19 @@ internal sealed class NavMeshReader : AssetReader
                 ReadAll(() => new Vector2(ReadNumber(), ReadNumber()), 3), ReadAll(() => Pick(facets), 1)));
             return new NavMesh(new(polygons, step), radius);
         }
-        catch (EndOfStreamException) { throw new AssetException(path, "", "ends too early"); }
+        catch (EndOfStreamException)
+        {
+            throw new AssetException(path, "", "ends too early");
+        }
 
         T[] ReadAll<T>(Func<T> read, int least = 0)
         {
             int count = reader.ReadInt32();
-            if (count < least || count > bytes.Length - reader.BaseStream.Position) throw Broken();
+            if (count < least || count > bytes.Length - reader.BaseStream.Position)
+                throw Broken();
             var all = new T[count];
-            for (int i = 0; i < count; i++) all[i] = read();
+            for (int i = 0; i < count; i++)
+                all[i] = read();
             return all;
         }
 
@@ -68,19 +74,22 @@ internal sealed class NavMeshReader : AssetReader
         void WriteAll<T>(IReadOnlyCollection<T> all, Action<T> write)
         {
             writer.Write(all.Count);
-            foreach (T one in all) write(one);
+            foreach (T one in all)
+                write(one);
         }
 
         void WriteNumbers(params ReadOnlySpan<float> numbers)
         {
-            foreach (float number in numbers) writer.Write(number);
+            foreach (float number in numbers)
+                writer.Write(number);
         }
     }
 
     private static Dictionary<T, int> Number<T>(IEnumerable<T> things) where T : notnull
     {
         var numbers = new Dictionary<T, int>();
-        foreach (T thing in things) numbers.TryAdd(thing, numbers.Count);
+        foreach (T thing in things)
+            numbers.TryAdd(thing, numbers.Count);
         return numbers;
     }
 }

@@ -19,18 +19,22 @@ public sealed class NavObstacle : Behaviour
     protected internal override void OnEnabled()
     {
         // One that was only off for a moment is still listed.
-        if (!mAll.Contains(this)) mAll.Add(this);
+        if (!mAll.Contains(this))
+            mAll.Add(this);
     }
 
     /// <summary>Brings the mesh up to date with all obstacles, which may have moved since the last query.</summary>
     internal static void CutAll(NavMesh? mesh)
     {
-        if (mMesh != mesh) ChangeMesh(mesh);
-        if (mMesh is null) return;
+        if (mMesh != mesh)
+            ChangeMesh(mesh);
+        if (mMesh is null)
+            return;
         for (int i = mAll.Count - 1; i >= 0; i--)
         {
             NavObstacle obstacle = mAll[i];
-            if (obstacle.IsAwake) obstacle.Renew(mMesh);
+            if (obstacle.IsAwake)
+                obstacle.Renew(mMesh);
             else
             {
                 mAll.RemoveAt(i);
@@ -43,7 +47,8 @@ public sealed class NavObstacle : Behaviour
     private static void ChangeMesh(NavMesh? mesh)
     {
         if (mMesh is not null)
-            foreach (NavObstacle obstacle in mAll) obstacle.Replace(mMesh, null);
+            foreach (NavObstacle obstacle in mAll)
+                obstacle.Replace(mMesh, null);
         mMesh = mesh;
     }
 
@@ -56,7 +61,8 @@ public sealed class NavObstacle : Behaviour
     private void Renew(NavMesh mesh)
     {
         (int, Vector3, Vector3) state = (Transform.Version, Center, Size);
-        if (mCut is not null && state == mState) return;
+        if (mCut is not null && state == mState)
+            return;
         mState = state;
         Replace(mesh, CutFor(mesh));
     }
@@ -65,10 +71,14 @@ public sealed class NavObstacle : Behaviour
     {
         NavCut? before = mCut;
         mCut = cut;
-        if (before is not null) mCuts.Remove(before);
-        if (cut is not null) mCuts.Add(cut);
-        if (before is not null) mesh.Surface.Cut(before.Box, mCuts);
-        if (cut is not null) mesh.Surface.Cut(cut.Box, mCuts);
+        if (before is not null)
+            mCuts.Remove(before);
+        if (cut is not null)
+            mCuts.Add(cut);
+        if (before is not null)
+            mesh.Surface.Cut(before.Box, mCuts);
+        if (cut is not null)
+            mesh.Surface.Cut(cut.Box, mCuts);
     }
 
     private NavCut CutFor(NavMesh mesh)

@@ -38,7 +38,8 @@ public sealed class NavPath
 
     internal void Cross(NavLink link, Vector2 point, bool turns)
     {
-        if (turns) Corners.Add(link.To.PointAt(point));
+        if (turns)
+            Corners.Add(link.To.PointAt(point));
         Trail.Add(new(link.To, point, 0));
     }
 

@@ -47,15 +47,18 @@ internal sealed class NavPolygon
     public float HeightAt(Vector2 point)
     {
         NavFacet nearest = Ground[0];
-        if (Ground.Length == 1) return nearest.HeightAt(point);
+        if (Ground.Length == 1)
+            return nearest.HeightAt(point);
         float best = float.PositiveInfinity;
         foreach (NavFacet facet in Ground)
         {
             float beyond = NavMap.Beyond(facet.Map, point);
-            if (beyond >= best) continue;
+            if (beyond >= best)
+                continue;
             best = beyond;
             nearest = facet;
-            if (beyond <= 0) break;
+            if (beyond <= 0)
+                break;
         }
         return nearest.HeightAt(point);
     }
@@ -69,7 +72,8 @@ internal sealed class NavPolygon
         {
             Vector2 found = NavMap.NearestOnLine(Map[i], NavMap.End(Map, i), place);
             float distance = Vector2.DistanceSquared(found, place);
-            if (distance >= best) continue;
+            if (distance >= best)
+                continue;
             best = distance;
             nearest = found;
         }

@@ -37,13 +37,16 @@ internal sealed class NavSearch
             return true;
         }
         var start = new Root(from.Place, -1, 0, 0);
-        foreach (NavLink link in from.Polygon.Links) AddPart(-1, from.Polygon, link, 0, 1, start);
+        foreach (NavLink link in from.Polygon.Links)
+            AddPart(-1, from.Polygon, link, 0, 1, start);
         while (mOpen.TryDequeue(out int index, out _))
         {
             Step step = mSteps[index];
             // A shorter way to the same wall's end was found since.
-            if (step.Root.Corner >= 0 && mCorners[step.Root.Corner].Root != step.Root.Id) continue;
-            if (step.Link.To != to.Polygon) Expand(index, step);
+            if (step.Root.Corner >= 0 && mCorners[step.Root.Corner].Root != step.Root.Id)
+                continue;
+            if (step.Link.To != to.Polygon)
+                Expand(index, step);
             else if (SeesTarget(step, out Vector2 last))
             {
                 Write(index, last, from, to, path);
@@ -61,7 +64,8 @@ internal sealed class NavSearch
         mLastRoot = 0;
         mTarget = target;
         mSearch++;
-        if (mCorners.Length < surface.CornerCount) Array.Resize(ref mCorners, surface.CornerCount * 2);
+        if (mCorners.Length < surface.CornerCount)
+            Array.Resize(ref mCorners, surface.CornerCount * 2);
     }
 
     /// <summary>The least way from the root through the seen part to the target.</summary>
@@ -84,8 +88,10 @@ internal sealed class NavSearch
         Vector2 right = step.Right - step.Root.Place, left = step.Left - step.Root.Place;
         Vector2 way = target - step.Root.Place;
         side = 0;
-        if (right.LengthSquared() > HAIR * HAIR && NavMap.Cross(right, way) < -HAIR * right.Length()) side = -1;
-        else if (left.LengthSquared() > HAIR * HAIR && NavMap.Cross(way, left) < -HAIR * left.Length()) side = 1;
+        if (right.LengthSquared() > HAIR * HAIR && NavMap.Cross(right, way) < -HAIR * right.Length())
+            side = -1;
+        else if (left.LengthSquared() > HAIR * HAIR && NavMap.Cross(way, left) < -HAIR * left.Length())
+            side = 1;
         return side switch
         {
             -1 => right.Length() + Vector2.Distance(step.Right, target),
@@ -107,19 +113,25 @@ internal sealed class NavSearch
         NavPolygon polygon = step.Link.To;
         Vector2 root = step.Root.Place, right = step.Right - root, left = step.Left - root;
         bool hasRight = right.Length() > HAIR, hasLeft = left.Length() > HAIR;
-        if (hasRight) right = Vector2.Normalize(right);
-        if (hasLeft) left = Vector2.Normalize(left);
+        if (hasRight)
+            right = Vector2.Normalize(right);
+        if (hasLeft)
+            left = Vector2.Normalize(left);
         foreach (NavLink link in polygon.Links)
         {
-            if (link.To == step.From) continue;
+            if (link.To == step.From)
+                continue;
             Vector2 a = link.Right - root, b = link.Left - root;
             float from = hasRight ? Zero(NavMap.Cross(right, a), NavMap.Cross(right, b)) : 0;
             float to = hasLeft ? 1 - Zero(NavMap.Cross(b, left), NavMap.Cross(a, left)) : 1;
             // What is seen but for rounding up to a border's end is seen up to there, or that end could be lost.
             float nearEnd = NEAR_END / Vector2.Distance(a, b);
-            if (from < nearEnd) from = 0;
-            if (to > 1 - nearEnd) to = 1;
-            if (to > from) AddPart(index, polygon, link, from, to, step.Root);
+            if (from < nearEnd)
+                from = 0;
+            if (to > 1 - nearEnd)
+                to = 1;
+            if (to > from)
+                AddPart(index, polygon, link, from, to, step.Root);
             if (from > 0 && Turn(step, step.Right, step.RightCorner) is { } atRight)
                 AddPart(index, polygon, link, 0, from, atRight);
             if (to < 1 && Turn(step, step.Left, step.LeftCorner) is { } atLeft)
@@ -130,7 +142,8 @@ internal sealed class NavSearch
         // the line is seen edge-on: the way may turn at its end.
         static float Zero(float a, float b)
         {
-            if (Math.Max(a, b) <= HAIR) return Math.Min(a, b) >= -HAIR ? 0 : 1;
+            if (Math.Max(a, b) <= HAIR)
+                return Math.Min(a, b) >= -HAIR ? 0 : 1;
             return a >= 0 ? 0 : a / (a - b);
         }
     }
@@ -138,17 +151,21 @@ internal sealed class NavSearch
     /// <summary>The root at the end of a wall, unless there is none or a shorter way to it.</summary>
     private Root? Turn(in Step step, Vector2 place, int corner)
     {
-        if (corner < 0) return null;
+        if (corner < 0)
+            return null;
         float length = step.Root.Length + Vector2.Distance(step.Root.Place, place);
         ref (int Search, int Root, float Length) best = ref mCorners[corner];
-        if (best.Search != mSearch || length < best.Length - SAME_LENGTH) best = (mSearch, ++mLastRoot, length);
-        else if (length > best.Length + SAME_LENGTH) return null;
+        if (best.Search != mSearch || length < best.Length - SAME_LENGTH)
+            best = (mSearch, ++mLastRoot, length);
+        else if (length > best.Length + SAME_LENGTH)
+            return null;
         return new(place, corner, best.Root, best.Length);
     }
 
     private void AddPart(int before, NavPolygon polygon, NavLink link, float from, float to, in Root root)
     {
-        if (!mSeen.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000)))) return;
+        if (!mSeen.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000))))
+            return;
         Vector2 along = link.Left - link.Right;
         var step = new Step(before, polygon, link, root,
             from == 0 ? link.Right : link.Right + along * from, from == 0 ? link.RightCorner : -1,
@@ -167,14 +184,16 @@ internal sealed class NavSearch
         {
             Step step = mSteps[index];
             bool turns = turn != step.Root.Place;
-            if (turns) next = turn;
+            if (turns)
+                next = turn;
             mCrossings.Add((step.Link, turns ? next : Meet(step, next), turns));
             turn = step.Root.Place;
             index = step.Before;
         }
         // Around a wall's end sight may pass through a polygon more than once; whoever walks stays in it.
         from.Polygon.Mark = mCrossings.Count;
-        for (int i = mCrossings.Count - 1; i >= 0; i--) mCrossings[i].Link.To.Mark = i;
+        for (int i = mCrossings.Count - 1; i >= 0; i--)
+            mCrossings[i].Link.To.Mark = i;
         path.Begin(from);
         for (int i = Skip(mCrossings.Count, from.Polygon), after; i >= 0; i = after)
         {
@@ -193,7 +212,8 @@ internal sealed class NavSearch
         int leaves = polygon.Mark - 1;
         for (int i = enters - 1; i > leaves; i--)
         {
-            if (!mCrossings[i].Turns) continue;
+            if (!mCrossings[i].Turns)
+                continue;
             TurnAt(enters, mCrossings[i].Point);
             TurnAt(leaves, mCrossings[i].Point);
         }
@@ -201,7 +221,8 @@ internal sealed class NavSearch
 
         void TurnAt(int crossing, Vector2 point)
         {
-            if (crossing < 0 || crossing == mCrossings.Count) return;
+            if (crossing < 0 || crossing == mCrossings.Count)
+                return;
             if (NavMap.Touches(mCrossings[crossing].Point, point))
                 mCrossings[crossing] = mCrossings[crossing] with { Turns = true };
         }
@@ -213,7 +234,8 @@ internal sealed class NavSearch
         Vector2 along = step.Left - step.Right, way = point - step.Root.Place;
         float slant = NavMap.Cross(way, along);
         // Along the border itself, one of its ends is on the way.
-        if (Math.Abs(slant) < 1e-9f) return NearerOf(step.Right, step.Left, point);
+        if (Math.Abs(slant) < 1e-9f)
+            return NearerOf(step.Right, step.Left, point);
         return step.Right + along * Math.Clamp(NavMap.Cross(way, step.Root.Place - step.Right) / slant, 0, 1);
     }
 

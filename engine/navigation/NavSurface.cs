@@ -66,7 +66,8 @@ internal sealed class NavSurface
         mTree.Visit(ref touched);
         foreach (int index in touched.Items)
             foreach (NavPolygon piece in PiecesOf(index))
-                if (piece.Bounds.Intersects(box)) into.Add(piece);
+                if (piece.Bounds.Intersects(box))
+                    into.Add(piece);
     }
 
     /// <summary>Cuts anew what lies in a box.</summary>
@@ -74,7 +75,8 @@ internal sealed class NavSurface
     {
         var touched = new TouchedItems(region, []);
         mTree.Visit(ref touched);
-        if (touched.Items.Count == 0) return;
+        if (touched.Items.Count == 0)
+            return;
         Bounds changed = mWhole[touched.Items[0]].Bounds;
         foreach (int index in touched.Items)
         {
@@ -92,9 +94,11 @@ internal sealed class NavSurface
         bool isWhole = true;
         foreach (NavCut cut in cuts)
         {
-            if (!cut.Box.Intersects(polygon.Bounds)) continue;
+            if (!cut.Box.Intersects(polygon.Bounds))
+                continue;
             List<Vector2[]> left = [];
-            foreach (Vector2[] piece in pieces) isWhole &= !NavCutter.Subtract(piece, cut.Outline, left);
+            foreach (Vector2[] piece in pieces)
+                isWhole &= !NavCutter.Subtract(piece, cut.Outline, left);
             pieces = left;
         }
         return isWhole ? null : [.. pieces.Select(map => new NavPolygon(map, polygon.Ground))];
@@ -110,11 +114,13 @@ internal sealed class NavSurface
 
     private void FindIslands()
     {
-        foreach (NavPolygon polygon in Polygons) polygon.Island = -1;
+        foreach (NavPolygon polygon in Polygons)
+            polygon.Island = -1;
         int island = 0;
         foreach (NavPolygon start in Polygons)
         {
-            if (start.Island >= 0) continue;
+            if (start.Island >= 0)
+                continue;
             mFlood.Add(start);
             start.Island = island;
             while (mFlood.Count > 0)
@@ -123,7 +129,8 @@ internal sealed class NavSurface
                 mFlood.RemoveAt(mFlood.Count - 1);
                 foreach (NavLink link in polygon.Links)
                 {
-                    if (link.To.Island >= 0) continue;
+                    if (link.To.Island >= 0)
+                        continue;
                     link.To.Island = island;
                     mFlood.Add(link.To);
                 }
@@ -158,7 +165,8 @@ internal sealed class NavSurface
         {
             Vector3 outside = Vector3.Max(Vector3.Abs(point - box.Center) - box.Extents, Vector3.Zero);
             float distance = outside.Length();
-            if (distance > reach) return float.PositiveInfinity;
+            if (distance > reach)
+                return float.PositiveInfinity;
             return outside.X == 0 && outside.Z == 0 ? distance / 2 : distance;
         }
 
@@ -166,14 +174,18 @@ internal sealed class NavSurface
         {
             foreach (NavPolygon polygon in surface.PiecesAt(item))
             {
-                if (island >= 0 && polygon.Island != island) continue;
+                if (island >= 0 && polygon.Island != island)
+                    continue;
                 Vector2 place = NavMap.Flat(point);
                 bool isOver = NavMap.Beyond(polygon.Map, place) <= HAIR;
                 Vector3 nearest = isOver ? polygon.PointAt(place) : polygon.NearestOnBorder(place);
                 float distance = Vector3.Distance(nearest, point);
-                if (distance > reach) continue;
-                if (isOver) distance /= 2;
-                if (distance >= Limit) continue;
+                if (distance > reach)
+                    continue;
+                if (isOver)
+                    distance /= 2;
+                if (distance >= Limit)
+                    continue;
                 Limit = distance;
                 Polygon = polygon;
                 Found = nearest;
@@ -198,7 +210,8 @@ internal sealed class NavSurface
                 {
                     Vector3 nearest = polygon.PointAt(NavMap.NearestOnLine(right, left, NavMap.Flat(point)));
                     float distance = Vector3.Distance(nearest, point);
-                    if (distance >= Limit) continue;
+                    if (distance >= Limit)
+                        continue;
                     Limit = distance;
                     Found = nearest;
                     Along = Vector2.Normalize(left - right);

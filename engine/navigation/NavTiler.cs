@@ -31,7 +31,8 @@ internal sealed class NavTiler
         var tiles = new List<NavPolygon>();
         foreach (NavPolygon polygon in surface.Whole)
         {
-            if (tiler.mDone.Contains(polygon)) continue;
+            if (tiler.mDone.Contains(polygon))
+                continue;
             HashSet<NavPolygon> sheet = tiler.FindSheet(polygon);
             tiles.AddRange(tiler.Divide(sheet) ?? [.. sheet]);
         }
@@ -48,8 +49,10 @@ internal sealed class NavTiler
         {
             foreach (NavLink link in polygon.Links)
             {
-                if (link.Rise > SAME_HEIGHT || mDone.Contains(link.To)) continue;
-                if (FindNear(link.To.Map, sheet).Exists(near => NavCutter.Overlap(near.Map, link.To.Map))) continue;
+                if (link.Rise > SAME_HEIGHT || mDone.Contains(link.To))
+                    continue;
+                if (FindNear(link.To.Map, sheet).Exists(near => NavCutter.Overlap(near.Map, link.To.Map)))
+                    continue;
                 mDone.Add(link.To);
                 sheet.Add(link.To);
                 open.Enqueue(link.To);
@@ -65,17 +68,21 @@ internal sealed class NavTiler
         outline = Clipper.InflatePaths(outline, GAP, JoinType.Miter, EndType.Polygon, 2, PRECISION);
         outline = Clipper.InflatePaths(outline, -GAP, JoinType.Miter, EndType.Polygon, 2, PRECISION);
         outline = Clipper.SimplifyPaths(outline, STRAIGHT);
-        if (Clipper.Triangulate(outline, PRECISION, out PathsD triangles) != TriangulateResult.success) return null;
+        if (Clipper.Triangulate(outline, PRECISION, out PathsD triangles) != TriangulateResult.success)
+            return null;
         // Now and then it fills a hole.
         double covered = triangles.Sum(triangle => Math.Abs(Clipper.Area(triangle)));
-        if (Math.Abs(covered - Clipper.Area(outline)) > SAME_AREA) return null;
+        if (Math.Abs(covered - Clipper.Area(outline)) > SAME_AREA)
+            return null;
 
         var tiles = new List<NavPolygon>();
         foreach (PathD triangle in triangles)
         {
             Vector2[] map = [.. triangle.Select(p => new Vector2((float)p.x, (float)p.y))];
-            if (NavMap.Area(map) < 0) Array.Reverse(map);
-            if (NavCutter.IsNarrow(map)) continue;
+            if (NavMap.Area(map) < 0)
+                Array.Reverse(map);
+            if (NavCutter.IsNarrow(map))
+                continue;
             IEnumerable<NavFacet> ground = FindNear(map, sheet).SelectMany(polygon => polygon.Ground).Distinct();
             tiles.Add(new(map, NavMerger.FindGround(map, ground)));
         }

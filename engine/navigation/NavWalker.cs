@@ -41,9 +41,11 @@ internal struct NavWalker(NavPolygon polygon, Vector2 place)
     {
         for (int i = 0; i < MOST_SLIDES; i++)
         {
-            if (Walk(target, out Vector2 wall)) return;
+            if (Walk(target, out Vector2 wall))
+                return;
             float left = Vector2.Dot(target - Place, wall);
-            if (Math.Abs(left) < HAIR) return;
+            if (Math.Abs(left) < HAIR)
+                return;
             target = Place + wall * left;
         }
     }
@@ -61,14 +63,17 @@ internal struct NavWalker(NavPolygon polygon, Vector2 place)
         for (int i = 0; i < Polygon.Map.Length; i++)
         {
             float end = NavMap.Beyond(Polygon.Map, i, target);
-            if (end <= HAIR) continue;
+            if (end <= HAIR)
+                continue;
             float start = Math.Min(0, NavMap.Beyond(Polygon.Map, i, Place));
             float distance = length * start / (start - end);
             bool isSame = Math.Abs(distance - nearest) < HAIR;
-            if (distance > nearest && !(isSame && link is null)) continue;
+            if (distance > nearest && !(isSame && link is null))
+                continue;
             Vector2 point = Place + way * (distance / length);
             NavLink? found = FindLink(i, point, last);
-            if (isSame && found is null) continue;
+            if (isSame && found is null)
+                continue;
             (edge, exit, link) = (i, point, found);
             nearest = distance;
         }
@@ -81,9 +86,11 @@ internal struct NavWalker(NavPolygon polygon, Vector2 place)
         float best = NavMap.TOUCH;
         foreach (NavLink link in Polygon.Links)
         {
-            if (link.Edge != edge || link.To == last) continue;
+            if (link.Edge != edge || link.To == last)
+                continue;
             float distance = Vector2.Distance(NavMap.NearestOnLine(link.Right, link.Left, point), point);
-            if (distance > best) continue;
+            if (distance > best)
+                continue;
             best = distance;
             nearest = link;
         }

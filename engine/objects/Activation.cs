@@ -22,7 +22,8 @@ internal static class Activation
     /// <summary>Wakes a component that was just added.</summary>
     public static void Begin(Component component)
     {
-        if (component.SceneObject.IsDestroyed) component.IsDestroyed = true;
+        if (component.SceneObject.IsDestroyed)
+            component.IsDestroyed = true;
         component.SettleLive();
         component.Create();
         component.SettleEnabled();
@@ -34,19 +35,23 @@ internal static class Activation
     public static void Begin(SceneObject root)
     {
         List<Component> parts = Collect(root);
-        foreach (Component part in parts) part.SceneObject.LeaveTemplate();
+        foreach (Component part in parts)
+            part.SceneObject.LeaveTemplate();
         Return(parts);
 
         parts = Rent();
         bool parentActive = root.Transform.Parent is not { } parent || parent.SceneObject.ActiveInHierarchy;
         UpdateTree(root, parentActive, parts);
-        foreach (Component part in parts) part.SettleLive();
+        foreach (Component part in parts)
+            part.SettleLive();
         Return(parts);
 
         parts = Collect(root);
         foreach (Component part in parts)
-            if (!part.IsDestroyed) part.Create();
-        foreach (Component part in parts) part.SettleEnabled();
+            if (!part.IsDestroyed)
+                part.Create();
+        foreach (Component part in parts)
+            part.SettleEnabled();
         Return(parts);
     }
 
@@ -73,12 +78,14 @@ internal static class Activation
     {
         into.AddRange(thing.Components);
         Transform transform = thing.Transform;
-        for (int i = 0; i < transform.ChildCount; i++) Append(transform.GetChild(i).SceneObject, into);
+        for (int i = 0; i < transform.ChildCount; i++)
+            Append(transform.GetChild(i).SceneObject, into);
     }
 
     private static void UpdateTree(SceneObject thing, bool parentActive, List<Component> changed)
     {
-        if (!thing.UpdateActive(parentActive)) return;
+        if (!thing.UpdateActive(parentActive))
+            return;
         changed.AddRange(thing.Components);
         Transform transform = thing.Transform;
         for (int i = 0; i < transform.ChildCount; i++)
@@ -87,7 +94,9 @@ internal static class Activation
 
     private static void Settle(List<Component> parts)
     {
-        foreach (Component part in parts) part.SettleLive();
-        foreach (Component part in parts) part.SettleEnabled();
+        foreach (Component part in parts)
+            part.SettleLive();
+        foreach (Component part in parts)
+            part.SettleEnabled();
     }
 }

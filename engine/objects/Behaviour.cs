@@ -19,9 +19,11 @@ public class Behaviour : Component
         get => mEnabled;
         set
         {
-            if (mEnabled == value) return;
+            if (mEnabled == value)
+                return;
             mEnabled = value;
-            if (SceneObject is not null) SettleEnabled();
+            if (SceneObject is not null)
+                SettleEnabled();
         }
     }
 
@@ -67,22 +69,35 @@ public class Behaviour : Component
     internal override void Create()
     {
         mIsCreated = true;
-        try { OnCreated(); }
-        catch (Exception e) { Log.Exception(e); }
+        try
+        {
+            OnCreated();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 
     internal override void SettleEnabled()
     {
         // A destroyed behaviour hears of it at the frame's end, one that is being created afterwards.
-        if (IsDestroyed || !mIsCreated || mIsAwake == IsActiveAndEnabled) return;
+        if (IsDestroyed || !mIsCreated || mIsAwake == IsActiveAndEnabled)
+            return;
         mIsAwake = !mIsAwake;
         if (!mIsAwake)
         {
             RunOnDisabled();
             return;
         }
-        try { OnEnabled(); }
-        catch (Exception e) { Log.Exception(e); }
+        try
+        {
+            OnEnabled();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
         Behaviours.Join(this);
     }
 
@@ -96,22 +111,36 @@ public class Behaviour : Component
 
     internal override void RunDisabled()
     {
-        if (!mIsAwake) return;
+        if (!mIsAwake)
+            return;
         mIsAwake = false;
         RunOnDisabled();
     }
 
     private protected override void RunLastHook()
     {
-        if (!mIsCreated) return;
-        try { OnDestroyed(); }
-        catch (Exception e) { Log.Exception(e); }
+        if (!mIsCreated)
+            return;
+        try
+        {
+            OnDestroyed();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 
     private void RunOnDisabled()
     {
         Behaviours.Leave(this);
-        try { OnDisabled(); }
-        catch (Exception e) { Log.Exception(e); }
+        try
+        {
+            OnDisabled();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 }

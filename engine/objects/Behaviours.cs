@@ -20,15 +20,20 @@ internal static class Behaviours
     /// <summary>It was switched on: it starts with the next frame, or goes on where it had started before.</summary>
     public static void Join(Behaviour behaviour)
     {
-        if (behaviour.Hooks == HookKind.None || !behaviour.IsAwake) return;
-        if (behaviour.HasStarted) JoinLists(behaviour);
-        else mNew.Add(behaviour);
+        if (behaviour.Hooks == HookKind.None || !behaviour.IsAwake)
+            return;
+        if (behaviour.HasStarted)
+            JoinLists(behaviour);
+        else
+            mNew.Add(behaviour);
     }
 
     public static void Leave(Behaviour behaviour)
     {
-        if (behaviour.Listed == HookKind.None) return;
-        foreach (HookList list in mLists) list.Leave(behaviour);
+        if (behaviour.Listed == HookKind.None)
+            return;
+        foreach (HookList list in mLists)
+            list.Leave(behaviour);
     }
 
     /// <summary>Starts those that are new, and those that their start hooks create.</summary>
@@ -37,11 +42,19 @@ internal static class Behaviours
         for (int i = 0; i < mNew.Count; i++)
         {
             Behaviour behaviour = mNew[i];
-            if (behaviour.HasStarted || !behaviour.IsAwake) continue;
+            if (behaviour.HasStarted || !behaviour.IsAwake)
+                continue;
             behaviour.HasStarted = true;
-            try { behaviour.OnStart(); }
-            catch (Exception e) { Log.Exception(e); }
-            if (behaviour.IsAwake) JoinLists(behaviour);
+            try
+            {
+                behaviour.OnStart();
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
+            if (behaviour.IsAwake)
+                JoinLists(behaviour);
         }
         mNew.Clear();
     }
@@ -53,12 +66,14 @@ internal static class Behaviours
 
     public static void NoticePause()
     {
-        if (ArePaused != Window.IsMinimized) AppPause(!ArePaused);
+        if (ArePaused != Window.IsMinimized)
+            AppPause(!ArePaused);
     }
 
     public static void NoticeQuit()
     {
-        if (!App.IsQuitting || HaveQuit) return;
+        if (!App.IsQuitting || HaveQuit)
+            return;
         HaveQuit = true;
         mQuit.Run();
     }
@@ -71,13 +86,15 @@ internal static class Behaviours
 
     public static void Reset()
     {
-        foreach (HookList list in mLists) list.Clear();
+        foreach (HookList list in mLists)
+            list.Clear();
         mNew.Clear();
         ArePaused = HaveQuit = false;
     }
 
     private static void JoinLists(Behaviour behaviour)
     {
-        foreach (HookList list in mLists) list.Join(behaviour);
+        foreach (HookList list in mLists)
+            list.Join(behaviour);
     }
 }

@@ -31,14 +31,20 @@ public class Component : EngineObject
     internal void SettleLive()
     {
         bool live = !IsDestroyed && SceneObject.ActiveInHierarchy;
-        if (live == mIsLive) return;
+        if (live == mIsLive)
+            return;
         mIsLive = live;
         try
         {
-            if (live) Activated();
-            else Deactivated();
+            if (live)
+                Activated();
+            else
+                Deactivated();
         }
-        catch (Exception e) { Log.Exception(e); }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 
     /// <summary>Runs the enabled or disabled hook, if its turn has come.</summary>
@@ -66,11 +72,18 @@ public class Component : EngineObject
     /// <summary>The destroyed hook, once.</summary>
     internal void RunDestroyed()
     {
-        if (mIsBuried) return;
+        if (mIsBuried)
+            return;
         mIsBuried = true;
         RunLastHook();
-        try { Released(); }
-        catch (Exception e) { Log.Exception(e); }
+        try
+        {
+            Released();
+        }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
     }
 
     private protected virtual void RunLastHook() { }

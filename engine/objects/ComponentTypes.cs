@@ -17,22 +17,28 @@ internal static class ComponentTypes
         if (!mByName.TryGetValue(name, out List<Type>? types))
         {
             foreach (Assembly assembly in AppDomain.CurrentDomain.GetAssemblies())
-                if (mSeen.Add(assembly)) AddAll(assembly);
-            if (!mByName.TryGetValue(name, out types)) throw new ArgumentException($"there is no component \"{name}\"");
+                if (mSeen.Add(assembly))
+                    AddAll(assembly);
+            if (!mByName.TryGetValue(name, out types))
+                throw new ArgumentException($"there is no component \"{name}\"");
         }
-        if (types.Count == 1 || types[0].Assembly == typeof(Component).Assembly) return types[0];
+        if (types.Count == 1 || types[0].Assembly == typeof(Component).Assembly)
+            return types[0];
         string choice = string.Join(", ", types.Select(type => type.FullName));
         throw new ArgumentException($"\"{name}\" may be any of {choice}");
     }
 
     private static void AddAll(Assembly assembly)
     {
-        if (assembly.IsDynamic || !KnowsEngine(assembly)) return;
+        if (assembly.IsDynamic || !KnowsEngine(assembly))
+            return;
         foreach (Type type in assembly.GetTypes())
         {
-            if (!type.IsAssignableTo(typeof(Component)) || type.IsAbstract || type.IsGenericTypeDefinition) continue;
+            if (!type.IsAssignableTo(typeof(Component)) || type.IsAbstract || type.IsGenericTypeDefinition)
+                continue;
             Add(type.Name, type);
-            if (type.FullName != type.Name) Add(type.FullName!, type);
+            if (type.FullName != type.Name)
+                Add(type.FullName!, type);
         }
     }
 
@@ -46,7 +52,8 @@ internal static class ComponentTypes
 
     private static void Add(string name, Type type)
     {
-        if (!mByName.TryGetValue(name, out List<Type>? types)) mByName[name] = types = [];
+        if (!mByName.TryGetValue(name, out List<Type>? types))
+            mByName[name] = types = [];
         types.Add(type);
     }
 }

@@ -20,18 +20,25 @@ internal sealed class Copier
     /// <summary>The copy wakes before this returns, unless it belongs to a template.</summary>
     public static SceneObject Copy(SceneObject source, Transform? parent)
     {
-        if (!mSpare.TryPop(out Copier? copier)) copier = new();
+        if (!mSpare.TryPop(out Copier? copier))
+            copier = new();
         SceneObject copy;
-        try { copy = Template.Dormant(() => copier.CopyAll(source)); }
+        try
+        {
+            copy = Template.Dormant(() => copier.CopyAll(source));
+        }
         finally
         {
             copier.mCopies.Clear();
             copier.mParts.Clear();
             mSpare.Push(copier);
         }
-        if (parent != null) copy.Transform.Enter(parent);
-        if (Template.IsBuilding) return copy;
-        if (parent == null) SceneTree.Roots.Add(copy.Transform);
+        if (parent != null)
+            copy.Transform.Enter(parent);
+        if (Template.IsBuilding)
+            return copy;
+        if (parent == null)
+            SceneTree.Roots.Add(copy.Transform);
         Activation.Begin(copy);
         return copy;
     }
@@ -47,14 +54,18 @@ internal sealed class Copier
                 return mCopies.TryGetValue(known, out EngineObject? copy) ? copy : known;
             case Array { Rank: 1 } array:
                 var items = (Array)array.Clone();
-                if (array.GetType().GetElementType()!.IsPrimitive) return items;
-                for (int i = 0; i < items.Length; i++) items.SetValue(Translate(items.GetValue(i)), i);
+                if (array.GetType().GetElementType()!.IsPrimitive)
+                    return items;
+                for (int i = 0; i < items.Length; i++)
+                    items.SetValue(Translate(items.GetValue(i)), i);
                 return items;
             case IList list when list.GetType() is { IsGenericType: true } type
                                  && type.GetGenericTypeDefinition() == typeof(List<>):
-                if (type.GenericTypeArguments[0].IsValueType) return Activator.CreateInstance(type, list);
+                if (type.GenericTypeArguments[0].IsValueType)
+                    return Activator.CreateInstance(type, list);
                 var copies = (IList)Activator.CreateInstance(type)!;
-                foreach (object? item in list) copies.Add(Translate(item));
+                foreach (object? item in list)
+                    copies.Add(Translate(item));
                 return copies;
             case { } data when data.GetType().IsClass && data.GetType().IsDefined(typeof(SerializableAttribute), false):
                 return TranslateFields(mClone.Invoke(data, null)!);
@@ -70,9 +81,16 @@ internal sealed class Copier
         {
             foreach (Setting setting in Setting.Of(from.GetType()))
             {
-                if (!setting.IsCopied) continue;
-                try { setting.Copy(from, to, this); }
-                catch (Exception e) { Log.Exception(e); }
+                if (!setting.IsCopied)
+                    continue;
+                try
+                {
+                    setting.Copy(from, to, this);
+                }
+                catch (Exception e)
+                {
+                    Log.Exception(e);
+                }
             }
             to.CopyFrom(from, this);
         }
@@ -89,7 +107,8 @@ internal sealed class Copier
         mCopies[source] = copy;
         foreach (Component part in source.Components)
         {
-            if (part.IsDestroyed) continue;
+            if (part.IsDestroyed)
+                continue;
             Component twin = part is Transform ? copy.Transform : copy.Attach(part.GetType());
             mCopies[part] = twin;
             mParts.Add((part, twin));
@@ -105,7 +124,8 @@ internal sealed class Copier
             BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
         for (Type? type = data.GetType(); type is not null && type != typeof(object); type = type.BaseType)
             foreach (FieldInfo field in type.GetFields(OWN))
-                if (!field.FieldType.IsPrimitive) field.SetValue(data, Translate(field.GetValue(data)));
+                if (!field.FieldType.IsPrimitive)
+                    field.SetValue(data, Translate(field.GetValue(data)));
         return data;
     }
 }

@@ -16,8 +16,14 @@ internal static class Doomed
         DestroyDue();
         for (int i = 0; i < mTargets.Count; i++)
         {
-            try { mTargets[i].Bury(); }
-            catch (Exception e) { Log.Exception(e); }
+            try
+            {
+                mTargets[i].Bury();
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
         }
         mTargets.Clear();
     }
@@ -34,9 +40,12 @@ internal static class Doomed
         for (int i = 0; i < mScheduled.Count; i++)
         {
             (EngineObject target, double due) = mScheduled[i];
-            if (target == null) continue;
-            if (due <= Time.ExactNow) EngineObject.Destroy(target);
-            else mScheduled[kept++] = mScheduled[i];
+            if (target == null)
+                continue;
+            if (due <= Time.ExactNow)
+                EngineObject.Destroy(target);
+            else
+                mScheduled[kept++] = mScheduled[i];
         }
         mScheduled.RemoveRange(kept, mScheduled.Count - kept);
     }

@@ -22,7 +22,8 @@ public abstract class EngineObject
     /// </summary>
     public static void Destroy(EngineObject? target, float delay = 0)
     {
-        if (target == null || !MayGo(target)) return;
+        if (target == null || !MayGo(target))
+            return;
         if (delay > 0)
         {
             Doomed.Schedule(target, delay);
@@ -35,7 +36,8 @@ public abstract class EngineObject
     /// <summary>Destroys and runs the last hooks of the whole subtree before it returns.</summary>
     public static void DestroyNow(EngineObject? target)
     {
-        if (target == null || !MayGo(target)) return;
+        if (target == null || !MayGo(target))
+            return;
         target.Doom();
         target.Bury();
     }
@@ -44,7 +46,8 @@ public abstract class EngineObject
     public static void Persist(EngineObject target)
     {
         SceneObject? thing = target as SceneObject ?? (target as Component)?.SceneObject;
-        if (thing == null) return;
+        if (thing == null)
+            return;
         thing.Transform.SetParent(null);
         thing.IsPersistent = true;
     }
@@ -71,7 +74,8 @@ public abstract class EngineObject
 
     private static bool MayGo(EngineObject target)
     {
-        if (target is not Transform) return true;
+        if (target is not Transform)
+            return true;
         Log.Error($"The transform of \"{target.Name}\" can't be destroyed without its object.");
         return false;
     }

@@ -42,14 +42,18 @@ internal static class HookKinds
     /// <summary>Found by reflection when a type is first seen.</summary>
     public static HookKind Of(Type type)
     {
-        if (mByType.TryGetValue(type, out HookKind kinds)) return kinds;
+        if (mByType.TryGetValue(type, out HookKind kinds))
+            return kinds;
         const BindingFlags ALL = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic;
         foreach (MethodInfo method in type.GetMethods(ALL))
         {
-            if (!method.IsVirtual || method.DeclaringType == typeof(Behaviour)) continue;
-            if (method.GetBaseDefinition().DeclaringType != typeof(Behaviour)) continue;
+            if (!method.IsVirtual || method.DeclaringType == typeof(Behaviour))
+                continue;
+            if (method.GetBaseDefinition().DeclaringType != typeof(Behaviour))
+                continue;
             foreach ((HookKind kind, string name) in mMethods)
-                if (method.Name == name) kinds |= kind;
+                if (method.Name == name)
+                    kinds |= kind;
         }
         return mByType[type] = kinds;
     }

@@ -13,7 +13,8 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
 
     public void Join(Behaviour behaviour)
     {
-        if ((behaviour.Hooks & kind) == 0 || (behaviour.Listed & kind) != 0) return;
+        if ((behaviour.Hooks & kind) == 0 || (behaviour.Listed & kind) != 0)
+            return;
         behaviour.Listed |= kind;
         mMembers.Add(behaviour);
     }
@@ -23,15 +24,23 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
 
     public void Run()
     {
-        if (mHasLeavers && mPasses == 0) RemoveLeavers();
+        if (mHasLeavers && mPasses == 0)
+            RemoveLeavers();
         mPasses++;
         int count = mMembers.Count;
         for (int i = 0; i < count; i++)
         {
             Behaviour behaviour = mMembers[i];
-            if (!behaviour.IsAwake) continue;
-            try { call(behaviour); }
-            catch (Exception e) { Log.Exception(e); }
+            if (!behaviour.IsAwake)
+                continue;
+            try
+            {
+                call(behaviour);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
         }
         mPasses--;
     }
@@ -49,8 +58,10 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
         for (int i = 0; i < mMembers.Count; i++)
         {
             Behaviour behaviour = mMembers[i];
-            if (behaviour.IsAwake) mMembers[kept++] = behaviour;
-            else behaviour.Listed &= ~kind;
+            if (behaviour.IsAwake)
+                mMembers[kept++] = behaviour;
+            else
+                behaviour.Listed &= ~kind;
         }
         mMembers.RemoveRange(kept, mMembers.Count - kept);
     }

@@ -16,7 +16,8 @@ public static class Layers
     {
         int mask = 0;
         foreach (string name in names)
-            if (IndexOf(name) is >= 0 and int layer) mask |= 1 << layer;
+            if (IndexOf(name) is >= 0 and int layer)
+                mask |= 1 << layer;
         return mask;
     }
 

@@ -17,9 +17,11 @@ public sealed class SceneObject : EngineObject
         Transform = components.FirstOrDefault() == typeof(RectTransform) ? new RectTransform() : new Transform();
         Transform.SceneObject = this;
         mComponents.Add(Transform);
-        if (!IsDormant) SceneTree.Roots.Add(Transform);
+        if (!IsDormant)
+            SceneTree.Roots.Add(Transform);
         Activation.Refresh(this);
-        foreach (Type type in components) AddComponent(type);
+        foreach (Type type in components)
+            AddComponent(type);
     }
 
     public override string Name
@@ -49,7 +51,8 @@ public sealed class SceneObject : EngineObject
 
     public void SetActive(bool active)
     {
-        if (ActiveSelf == active) return;
+        if (ActiveSelf == active)
+            return;
         ActiveSelf = active;
         Activation.Refresh(this);
     }
@@ -63,11 +66,15 @@ public sealed class SceneObject : EngineObject
     {
         if (!type.IsAssignableTo(typeof(Component)) || type.IsAbstract)
             throw new ArgumentException($"{type} can't be added to \"{Name}\": it isn't a component that can be made");
-        if (mIsBuried) throw new InvalidOperationException($"{type} can't be added to \"{Name}\": it was destroyed");
-        if (type.IsAssignableTo(typeof(Transform))) return AddTransform(type);
-        if (type.IsAssignableTo(typeof(IInterfaceElement))) AddTransform(typeof(RectTransform));
+        if (mIsBuried)
+            throw new InvalidOperationException($"{type} can't be added to \"{Name}\": it was destroyed");
+        if (type.IsAssignableTo(typeof(Transform)))
+            return AddTransform(type);
+        if (type.IsAssignableTo(typeof(IInterfaceElement)))
+            AddTransform(typeof(RectTransform));
         Component component = Attach(type);
-        if (!IsDormant) Activation.Begin(component);
+        if (!IsDormant)
+            Activation.Begin(component);
         return component;
     }
 
@@ -75,14 +82,16 @@ public sealed class SceneObject : EngineObject
     public T? GetComponent<T>() where T : class
     {
         foreach (Component component in mComponents)
-            if (component is T found && !component.IsDestroyed) return found;
+            if (component is T found && !component.IsDestroyed)
+                return found;
         return null;
     }
 
     public Component? GetComponent(Type type)
     {
         foreach (Component component in mComponents)
-            if (type.IsInstanceOfType(component) && !component.IsDestroyed) return component;
+            if (type.IsInstanceOfType(component) && !component.IsDestroyed)
+                return component;
         return null;
     }
 
@@ -110,10 +119,13 @@ public sealed class SceneObject : EngineObject
 
     public T? GetInChildren<T>(bool inactive = false) where T : class
     {
-        if (!inactive && !ActiveInHierarchy) return null;
-        if (GetComponent<T>() is { } own) return own;
+        if (!inactive && !ActiveInHierarchy)
+            return null;
+        if (GetComponent<T>() is { } own)
+            return own;
         for (int i = 0; i < Transform.ChildCount; i++)
-            if (Transform.GetChild(i).SceneObject.GetInChildren<T>(inactive) is { } found) return found;
+            if (Transform.GetChild(i).SceneObject.GetInChildren<T>(inactive) is { } found)
+                return found;
         return null;
     }
 
@@ -121,7 +133,8 @@ public sealed class SceneObject : EngineObject
     public T? GetInParents<T>() where T : class
     {
         for (Transform? at = Transform; at is not null; at = at.Parent)
-            if (at.SceneObject.GetComponent<T>() is { } found) return found;
+            if (at.SceneObject.GetComponent<T>() is { } found)
+                return found;
         return null;
     }
 
@@ -162,7 +175,8 @@ public sealed class SceneObject : EngineObject
     internal bool UpdateActive(bool parentActive)
     {
         bool active = parentActive && ActiveSelf && !IsDormant;
-        if (active == mActiveInHierarchy) return false;
+        if (active == mActiveInHierarchy)
+            return false;
         mActiveInHierarchy = active;
         return true;
     }
@@ -172,43 +186,52 @@ public sealed class SceneObject : EngineObject
         Transform.LeaveTree();
         List<Component> parts = Activation.Collect(this);
         // The whole tree tests as none before anything is told.
-        foreach (Component part in parts) part.SceneObject.IsDestroyed = part.IsDestroyed = true;
-        foreach (Component part in parts) part.Withdraw();
+        foreach (Component part in parts)
+            part.SceneObject.IsDestroyed = part.IsDestroyed = true;
+        foreach (Component part in parts)
+            part.Withdraw();
         Activation.Return(parts);
     }
 
     internal override void Bury()
     {
         List<Component> parts = Activation.Collect(this);
-        foreach (Component part in parts) part.RunDisabled();
-        foreach (Component part in parts) part.SceneObject.mIsBuried = true;
-        foreach (Component part in parts) part.RunDestroyed();
+        foreach (Component part in parts)
+            part.RunDisabled();
+        foreach (Component part in parts)
+            part.SceneObject.mIsBuried = true;
+        foreach (Component part in parts)
+            part.RunDestroyed();
         Activation.Return(parts);
     }
 
     /// <summary>The transform of another kind takes over the place, parent and children of the one before.</summary>
     private Transform AddTransform(Type type)
     {
-        if (type.IsInstanceOfType(Transform)) return Transform;
+        if (type.IsInstanceOfType(Transform))
+            return Transform;
         Transform before = Transform;
         Transform = (Transform)Attach(type);
         mComponents.RemoveAt(mComponents.Count - 1);
         mComponents[0] = Transform;
         Transform.TakePlaceOf(before);
         before.Doom();
-        if (!IsDormant) Transform.SettleLive();
+        if (!IsDormant)
+            Transform.SettleLive();
         return Transform;
     }
 
     private void AppendComponents<T>(List<T> into) where T : class
     {
         foreach (Component component in mComponents)
-            if (component is T found && !component.IsDestroyed) into.Add(found);
+            if (component is T found && !component.IsDestroyed)
+                into.Add(found);
     }
 
     private void AppendInChildren<T>(List<T> into, bool inactive) where T : class
     {
-        if (!inactive && !ActiveInHierarchy) return;
+        if (!inactive && !ActiveInHierarchy)
+            return;
         AppendComponents(into);
         for (int i = 0; i < Transform.ChildCount; i++)
             Transform.GetChild(i).SceneObject.AppendInChildren(into, inactive);

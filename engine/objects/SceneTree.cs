@@ -10,7 +10,8 @@ internal static class SceneTree
     public static SceneObject? Find(string nameOrPath)
     {
         ReadOnlySpan<char> path = nameOrPath.AsSpan().TrimStart('/');
-        if (path.IsEmpty) return null;
+        if (path.IsEmpty)
+            return null;
         return Find(path, active: true) ?? Find(path, active: false);
     }
 
@@ -18,14 +19,16 @@ internal static class SceneTree
     public static SceneObject? FindTagged(string tag, List<SceneObject>? all)
     {
         foreach (Transform root in Roots)
-            if (FindTagged(root, tag, all) is { } found) return found;
+            if (FindTagged(root, tag, all) is { } found)
+                return found;
         return null;
     }
 
     public static T? FindComponent<T>() where T : class
     {
         foreach (Transform root in Roots)
-            if (root.SceneObject.GetInChildren<T>() is { } found) return found;
+            if (root.SceneObject.GetInChildren<T>() is { } found)
+                return found;
         return null;
     }
 
@@ -38,9 +41,11 @@ internal static class SceneTree
         for (int pass = 0; pass < 8; pass++)
         {
             List<Transform> going = Roots.FindAll(root => persistentToo || !root.SceneObject.IsPersistent);
-            if (going.Count == 0) return;
+            if (going.Count == 0)
+                return;
             Roots.RemoveAll(root => persistentToo || !root.SceneObject.IsPersistent);
-            foreach (Transform root in going) EngineObject.Destroy(root.SceneObject);
+            foreach (Transform root in going)
+                EngineObject.Destroy(root.SceneObject);
             Doomed.BuryAll();
         }
         Log.Error("Objects go on creating others when they are destroyed.");
@@ -50,40 +55,51 @@ internal static class SceneTree
     {
         bool isPath = path.Contains('/');
         foreach (Transform root in Roots)
-            if ((isPath ? FindPath(root, path, active) : FindName(root, path, active)) is { } found) return found;
+            if ((isPath ? FindPath(root, path, active) : FindName(root, path, active)) is { } found)
+                return found;
         return null;
     }
 
     private static SceneObject? FindName(Transform at, ReadOnlySpan<char> name, bool active)
     {
-        if (active && !at.SceneObject.ActiveInHierarchy) return null;
-        if (name.SequenceEqual(at.Name)) return at.SceneObject;
+        if (active && !at.SceneObject.ActiveInHierarchy)
+            return null;
+        if (name.SequenceEqual(at.Name))
+            return at.SceneObject;
         for (int i = 0; i < at.ChildCount; i++)
-            if (FindName(at.GetChild(i), name, active) is { } found) return found;
+            if (FindName(at.GetChild(i), name, active) is { } found)
+                return found;
         return null;
     }
 
     private static SceneObject? FindPath(Transform at, ReadOnlySpan<char> path, bool active)
     {
-        if (active && !at.SceneObject.ActiveInHierarchy) return null;
+        if (active && !at.SceneObject.ActiveInHierarchy)
+            return null;
         int slash = path.IndexOf('/');
-        if (!(slash < 0 ? path : path[..slash]).SequenceEqual(at.Name)) return null;
-        if (slash < 0) return at.SceneObject;
+        if (!(slash < 0 ? path : path[..slash]).SequenceEqual(at.Name))
+            return null;
+        if (slash < 0)
+            return at.SceneObject;
         for (int i = 0; i < at.ChildCount; i++)
-            if (FindPath(at.GetChild(i), path[(slash + 1)..], active) is { } found) return found;
+            if (FindPath(at.GetChild(i), path[(slash + 1)..], active) is { } found)
+                return found;
         return null;
     }
 
     private static SceneObject? FindTagged(Transform at, string tag, List<SceneObject>? all)
     {
-        if (!at.SceneObject.ActiveInHierarchy) return null;
+        if (!at.SceneObject.ActiveInHierarchy)
+            return null;
         if (at.SceneObject.Tag == tag)
         {
-            if (all is null) return at.SceneObject;
+            if (all is null)
+                return at.SceneObject;
             all.Add(at.SceneObject);
         }
         for (int i = 0; i < at.ChildCount; i++)
-            if (FindTagged(at.GetChild(i), tag, all) is { } found) return found;
+            if (FindTagged(at.GetChild(i), tag, all) is { } found)
+                return found;
         return null;
     }
 }

@@ -28,7 +28,8 @@ public static class Scenes
     /// </summary>
     internal static void Change()
     {
-        for (int left = mWanted.Count; left > 0; left--) Change(mWanted.Dequeue());
+        for (int left = mWanted.Count; left > 0; left--)
+            Change(mWanted.Dequeue());
     }
 
     internal static void Reset()
@@ -51,7 +52,8 @@ public static class Scenes
             Guard.Run(open);
             Guard.Run(Loaded, request.Name);
         }
-        else Log.Error($"There is no scene \"{request.Name}\" to load.");
+        else
+            Log.Error($"There is no scene \"{request.Name}\" to load.");
         request.Finish();
     }
 

@@ -80,7 +80,8 @@ internal sealed class PropertySetting<TOwner, TValue>(PropertyInfo property) : S
     public override void Copy(object source, object target, Copier copier)
     {
         TValue value = mGet((TOwner)source);
-        if (!typeof(TValue).IsValueType) value = (TValue)copier.Translate(value)!;
+        if (!typeof(TValue).IsValueType)
+            value = (TValue)copier.Translate(value)!;
         mSet((TOwner)target, value);
     }
 }

@@ -22,8 +22,14 @@ public sealed class Template : EngineObject
     internal static SceneObject Dormant(Func<SceneObject> build)
     {
         mBuilders++;
-        try { return build(); }
-        finally { mBuilders--; }
+        try
+        {
+            return build();
+        }
+        finally
+        {
+            mBuilders--;
+        }
     }
 
     /// <summary>Copies objects, components and flags; meshes, materials and other assets stay shared.</summary>

@@ -14,7 +14,8 @@ public partial class Transform
         get
         {
             Transform at = this;
-            while (at.mParent is not null) at = at.mParent;
+            while (at.mParent is not null)
+                at = at.mParent;
             return at;
         }
     }
@@ -29,7 +30,8 @@ public partial class Transform
         set
         {
             List<Transform> siblings = Siblings;
-            if (!siblings.Remove(this)) return;
+            if (!siblings.Remove(this))
+                return;
             siblings.Insert(Math.Clamp(value, 0, siblings.Count), this);
             mParent?.MarkTreeChanged();
         }
@@ -43,8 +45,10 @@ public partial class Transform
     /// <summary>Moves the object with its tree; a parent that is none makes it a root.</summary>
     public void SetParent(Transform? parent, bool keepWorld = true)
     {
-        if (parent == null) parent = null;
-        if (ReferenceEquals(parent, mParent) || IsDestroyed) return;
+        if (parent == null)
+            parent = null;
+        if (ReferenceEquals(parent, mParent) || IsDestroyed)
+            return;
         if (parent is not null && parent.IsChildOf(this))
             throw new ArgumentException($"\"{Name}\" can't be put below itself or what hangs on it");
         bool persistent = Root.SceneObject.IsPersistent;
@@ -57,7 +61,8 @@ public partial class Transform
     public bool IsChildOf(Transform other)
     {
         for (Transform? at = this; at is not null; at = at.mParent)
-            if (ReferenceEquals(at, other)) return true;
+            if (ReferenceEquals(at, other))
+                return true;
         return false;
     }
 
@@ -78,7 +83,8 @@ public partial class Transform
     /// <summary>Out of the tree for good, with the place in the world kept for those who still ask.</summary>
     internal void LeaveTree()
     {
-        if (mParent is not null) Link(null, keepWorld: true);
+        if (mParent is not null)
+            Link(null, keepWorld: true);
         SceneTree.Roots.Remove(this);
     }
 
@@ -86,7 +92,8 @@ public partial class Transform
     {
         List<Transform> siblings = other.Siblings;
         int index = siblings.IndexOf(other);
-        if (index >= 0) siblings[index] = this;
+        if (index >= 0)
+            siblings[index] = this;
         mParent = other.mParent;
         foreach (Transform child in other.mChildren)
         {
@@ -98,13 +105,15 @@ public partial class Transform
         LocalRotation = other.LocalRotation;
         LocalScale = other.LocalScale;
         LocalPosition = other.LocalPosition;
-        foreach (Transform child in mChildren) child.MarkMoved();
+        foreach (Transform child in mChildren)
+            child.MarkMoved();
         MarkTreeChanged();
     }
 
     internal void MarkTreeChanged()
     {
-        for (Transform? at = this; at is not null; at = at.mParent) at.TreeVersion++;
+        for (Transform? at = this; at is not null; at = at.mParent)
+            at.TreeVersion++;
     }
 
     private Transform? Find(ReadOnlySpan<char> path)
@@ -113,9 +122,12 @@ public partial class Transform
         ReadOnlySpan<char> name = slash < 0 ? path : path[..slash];
         foreach (Transform child in mChildren)
         {
-            if (!name.SequenceEqual(child.Name)) continue;
-            if (slash < 0) return child;
-            if (child.Find(path[(slash + 1)..]) is { } found) return found;
+            if (!name.SequenceEqual(child.Name))
+                continue;
+            if (slash < 0)
+                return child;
+            if (child.Find(path[(slash + 1)..]) is { } found)
+                return found;
         }
         return null;
     }
@@ -129,8 +141,10 @@ public partial class Transform
         mParent?.MarkTreeChanged();
         mParent = parent;
         mParent?.MarkTreeChanged();
-        if (!SceneObject.IsDormant || parent is not null) Siblings.Add(this);
-        if (keepWorld) Settle(matrix, rotation);
+        if (!SceneObject.IsDormant || parent is not null)
+            Siblings.Add(this);
+        if (keepWorld)
+            Settle(matrix, rotation);
     }
 
     /// <summary>
@@ -142,10 +156,12 @@ public partial class Transform
         Rotation = rotation;
         LocalPosition = local.Translation;
         // What was scaled to nothing, as windows are that close, has kept its own scale.
-        if (world.GetDeterminant() == 0) return;
+        if (world.GetDeterminant() == 0)
+            return;
         Vector3 scale = ScaleOf(local, LocalRotation);
         Vector3 change = Vector3.Abs(scale - LocalScale);
         Vector3 margin = Vector3.Abs(LocalScale) * ROUNDING;
-        if (change.X > margin.X || change.Y > margin.Y || change.Z > margin.Z) LocalScale = scale;
+        if (change.X > margin.X || change.Y > margin.Y || change.Z > margin.Z)
+            LocalScale = scale;
     }
 }

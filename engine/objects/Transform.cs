@@ -30,7 +30,8 @@ public partial class Transform : Component
         get => Place;
         set
         {
-            if (Place == value) return;
+            if (Place == value)
+                return;
             Place = value;
             MarkMoved();
         }
@@ -41,7 +42,8 @@ public partial class Transform : Component
         get => mLocalScale;
         set
         {
-            if (mLocalScale == value) return;
+            if (mLocalScale == value)
+                return;
             mLocalScale = value;
             MarkMoved();
         }
@@ -76,7 +78,8 @@ public partial class Transform : Component
         set
         {
             value = Sound(value);
-            if (mLocalRotation == value) return;
+            if (mLocalRotation == value)
+                return;
             mLocalRotation = value;
             MarkMoved();
         }
@@ -109,7 +112,8 @@ public partial class Transform : Component
             if (mInverseVersion != mVersion)
             {
                 mInverseVersion = mVersion;
-                if (!Matrix4x4.Invert(mMatrix, out mInverse)) mInverse = InvertUnscaled();
+                if (!Matrix4x4.Invert(mMatrix, out mInverse))
+                    mInverse = InvertUnscaled();
             }
             return mInverse;
         }
@@ -146,10 +150,13 @@ public partial class Transform : Component
 
     public void Rotate(Vector3 axis, float degrees, bool world = false)
     {
-        if (axis == Vector3.Zero) return;
+        if (axis == Vector3.Zero)
+            return;
         var turn = Quaternion.CreateFromAxisAngle(Vector3.Normalize(axis), degrees * (MathF.PI / 180));
-        if (world) Rotation = turn * Rotation;
-        else LocalRotation = LocalRotation * turn;
+        if (world)
+            Rotation = turn * Rotation;
+        else
+            LocalRotation = LocalRotation * turn;
     }
 
     public void LookAt(Vector3 target) => Rotation = Angles.Look(target - Position, Vector3.UnitY);
@@ -158,17 +165,21 @@ public partial class Transform : Component
     internal void MarkMoved()
     {
         // Whoever isn't current has no descendant that is.
-        if (!mIsCurrent) return;
+        if (!mIsCurrent)
+            return;
         mIsCurrent = false;
         Moved?.Invoke();
-        foreach (Transform child in mChildren) child.MarkMoved();
+        foreach (Transform child in mChildren)
+            child.MarkMoved();
     }
 
     private void Renew()
     {
-        if (mIsCurrent) return;
+        if (mIsCurrent)
+            return;
         Matrix4x4 local = Matrix4x4.CreateFromQuaternion(mLocalRotation);
-        if (mLocalScale != Vector3.One) local = Matrix4x4.CreateScale(mLocalScale) * local;
+        if (mLocalScale != Vector3.One)
+            local = Matrix4x4.CreateScale(mLocalScale) * local;
         local.Translation = Place;
         if (mParent is null)
         {
@@ -192,7 +203,8 @@ public partial class Transform : Component
     private static Quaternion Sound(Quaternion rotation)
     {
         float length = rotation.LengthSquared();
-        if (length == 0) return Quaternion.Identity;
+        if (length == 0)
+            return Quaternion.Identity;
         return Math.Abs(length - 1) > ROUNDING ? Quaternion.Normalize(rotation) : rotation;
     }
 

@@ -20,7 +20,8 @@ public abstract class Collider : Component
     public bool Raycast(Ray ray, float distance, out RayHit hit)
     {
         hit = default;
-        if (!Cast(ray.Origin, ray.Direction, out float at, out Vector3 normal) || at > distance) return false;
+        if (!Cast(ray.Origin, ray.Direction, out float at, out Vector3 normal) || at > distance)
+            return false;
         hit = new(ray.At(at), normal, at, this);
         return true;
     }
@@ -61,7 +62,8 @@ public abstract class SolidCollider : Collider
         get
         {
             (int, int) now = (Transform.Version, ShapeVersion);
-            if (mKnown == now) return mSolid;
+            if (mKnown == now)
+                return mSolid;
             mKnown = now;
             return mSolid = MakeSolid();
         }

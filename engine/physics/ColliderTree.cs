@@ -23,7 +23,8 @@ internal static class ColliderTree
 
     public static void Remove(Collider collider)
     {
-        if (collider.Entry is not { } entry) return;
+        if (collider.Entry is not { } entry)
+            return;
         collider.Entry = null;
         collider.Transform.Moved -= entry.MarkStale;
         mTree.RemoveProxy(entry);
@@ -51,7 +52,8 @@ internal static class ColliderTree
     {
         foreach (ColliderEntry entry in mStale)
         {
-            if (entry.Collider.Entry != entry) continue;
+            if (entry.Collider.Entry != entry)
+                continue;
             entry.Renew();
             mTree.Update(entry);
         }
@@ -72,7 +74,8 @@ internal static class ColliderTree
         public void Add(in IDynamicTreeProxy item)
         {
             Collider collider = ((ColliderEntry)item).Collider;
-            if (collider.Enabled && (layers & 1 << collider.SceneObject.Layer) != 0) into.Add(collider);
+            if (collider.Enabled && (layers & 1 << collider.SceneObject.Layer) != 0)
+                into.Add(collider);
         }
     }
 }
@@ -96,7 +99,8 @@ internal sealed class ColliderEntry : IDynamicTreeProxy
 
     public void MarkStale()
     {
-        if (mIsStale) return;
+        if (mIsStale)
+            return;
         mIsStale = true;
         ColliderTree.NoteStale(this);
     }

@@ -36,11 +36,13 @@ public sealed class MeshCollider : Collider
         mTree.Visit(ref cast);
         time = cast.Limit;
         normal = default;
-        if (cast.Triangle < 0) return false;
+        if (cast.Triangle < 0)
+            return false;
         (Vector3 a, Vector3 b, Vector3 c) = WorldTriangle(cast.Triangle, Transform.LocalToWorld);
         normal = Vector3.Normalize(Vector3.Cross(b - a, c - a));
         // A mirrored mesh is seen from its other side.
-        if (Vector3.Dot(normal, way) > 0) normal = -normal;
+        if (Vector3.Dot(normal, way) > 0)
+            normal = -normal;
         return true;
     }
 
@@ -59,7 +61,8 @@ public sealed class MeshCollider : Collider
 
     private void Renew()
     {
-        if (mKnown == ShapeVersion) return;
+        if (mKnown == ShapeVersion)
+            return;
         mKnown = ShapeVersion;
         mPositions = Mesh == null ? [] : Mesh.Positions;
         mIndices = Mesh == null ? [] : [.. Enumerable.Range(0, Mesh.SubmeshCount)
@@ -100,7 +103,8 @@ public sealed class MeshCollider : Collider
             {
                 if (way[axis] == 0)
                 {
-                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis]) return float.PositiveInfinity;
+                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis])
+                        return float.PositiveInfinity;
                     continue;
                 }
                 enter = Math.Max(enter, Math.Min(a[axis], b[axis]));
@@ -115,10 +119,12 @@ public sealed class MeshCollider : Collider
             (Vector3 a, Vector3 b, Vector3 c) = mesh.Triangle(item);
             Vector3 ab = b - a, ac = c - a, across = Vector3.Cross(way, ac);
             float facing = Vector3.Dot(ab, across);
-            if (facing <= 0) return;
+            if (facing <= 0)
+                return;
             Vector3 from = origin - a, turned = Vector3.Cross(from, ab);
             float u = Vector3.Dot(from, across), v = Vector3.Dot(way, turned), time = Vector3.Dot(ac, turned) / facing;
-            if (u < 0 || v < 0 || u + v > facing || time < 0 || time >= Limit) return;
+            if (u < 0 || v < 0 || u + v > facing || time < 0 || time >= Limit)
+                return;
             Limit = time;
             Triangle = item;
         }
@@ -139,10 +145,14 @@ public sealed class MeshCollider : Collider
         {
             (Vector3 a, Vector3 b, Vector3 c) = mesh.WorldTriangle(item, mMatrix);
             var triangle = new Sheet(a - a, b - a, c - a);
-            if (body.Overlaps(triangle, a)) (Time, Point, Normal) = (0, default, default);
-            if (Time == 0 || way == default) return;
-            if (!body.Sweep(way, triangle, a, out float time, out Vector3 point, out Vector3 normal)) return;
-            if (time < Time) (Time, Point, Normal) = (time, point, normal);
+            if (body.Overlaps(triangle, a))
+                (Time, Point, Normal) = (0, default, default);
+            if (Time == 0 || way == default)
+                return;
+            if (!body.Sweep(way, triangle, a, out float time, out Vector3 point, out Vector3 normal))
+                return;
+            if (time < Time)
+                (Time, Point, Normal) = (time, point, normal);
         }
     }
 
@@ -163,7 +173,8 @@ public sealed class MeshCollider : Collider
             bool isApart = NarrowPhase.Distance(new Sheet(default, b - a, c - a), SupportPrimitives.CreatePoint(),
                 JQuaternion.Identity, JQuaternion.Identity, a, point,
                 out JVector nearest, out _, out _, out float distance);
-            if (isApart && distance >= Limit) return;
+            if (isApart && distance >= Limit)
+                return;
             Limit = isApart ? distance : 0;
             Found = isApart ? nearest : point;
         }

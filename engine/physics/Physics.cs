@@ -22,8 +22,10 @@ public static class Physics
         Find(ray, distance, layers);
         foreach (Collider collider in mNear)
         {
-            if (!collider.Raycast(ray, distance, out RayHit found)) continue;
-            if (hit.Collider is not null && mByDistance(found, hit) > 0) continue;
+            if (!collider.Raycast(ray, distance, out RayHit found))
+                continue;
+            if (hit.Collider is not null && mByDistance(found, hit) > 0)
+                continue;
             hit = found;
             distance = found.Distance;
         }
@@ -47,7 +49,8 @@ public static class Physics
         into.Clear();
         Find(ray, distance, layers);
         foreach (Collider collider in mNear)
-            if (collider.Raycast(ray, distance, out RayHit hit)) into.Add(hit);
+            if (collider.Raycast(ray, distance, out RayHit hit))
+                into.Add(hit);
         mNear.Clear();
         into.Sort(mByDistance);
         return into.Count;
@@ -67,9 +70,11 @@ public static class Physics
         ColliderTree.Find(box.Union(box with { Center = box.Center + way }), layers, mNear);
         foreach (Collider collider in mNear)
         {
-            if (collider.Overlaps(body)) mHits.Add(new(default, default, 0, collider));
+            if (collider.Overlaps(body))
+                mHits.Add(new(default, default, 0, collider));
             else if (way != default && collider.Sweep(body, way, out float time, out Vector3 point, out Vector3 normal)
-                && time <= 1) mHits.Add(new(point, normal, time * distance, collider));
+                && time <= 1)
+                mHits.Add(new(point, normal, time * distance, collider));
         }
         mNear.Clear();
         mHits.Sort(mByDistance);
@@ -83,7 +88,8 @@ public static class Physics
 
     public static Collider[] OverlapBox(Vector3 center, Vector3 extents, Quaternion rotation, int layers = -1)
     {
-        if (rotation == default) rotation = Quaternion.Identity;
+        if (rotation == default)
+            rotation = Quaternion.Identity;
         Vector3 x = Vector3.Transform(new(extents.X, 0, 0), rotation);
         Vector3 y = Vector3.Transform(new(0, extents.Y, 0), rotation);
         Vector3 z = Vector3.Transform(new(0, 0, extents.Z), rotation);
@@ -104,7 +110,8 @@ public static class Physics
 
     private static void Find(Ray ray, float distance, int layers)
     {
-        if (distance >= FARTHEST) ColliderTree.Find(ray, layers, mNear);
+        if (distance >= FARTHEST)
+            ColliderTree.Find(ray, layers, mNear);
         else
         {
             Vector3 start = ray.Origin, end = ray.At(distance);

@@ -19,7 +19,8 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
     {
         Vector3 way = direction;
         Vector3 point = Toward(X, way) + Toward(Y, way) + Toward(Z, way);
-        if (Radius > 0) point += way * (Radius / way.Length());
+        if (Radius > 0)
+            point += way * (Radius / way.Length());
         result = point;
     }
 

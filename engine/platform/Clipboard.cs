@@ -13,7 +13,8 @@ public static class Clipboard
         set
         {
             mText = value;
-            if (Window.IsOpen) Raylib.SetClipboardText(value);
+            if (Window.IsOpen)
+                Raylib.SetClipboardText(value);
         }
     }
 }

@@ -61,9 +61,11 @@ public sealed class Font : EngineObject
         get => mFallback;
         set
         {
-            if (ReferenceEquals(mFallback, value)) return;
+            if (ReferenceEquals(mFallback, value))
+                return;
             for (Font? next = value; next != null; next = next.mFallback)
-                if (next == this) throw new ArgumentException($"The font {Name} can't stand in for itself.");
+                if (next == this)
+                    throw new ArgumentException($"The font {Name} can't stand in for itself.");
             mFallback = value;
             mSources.Clear();
             ForgetGlyphs();
@@ -86,10 +88,12 @@ public sealed class Font : EngineObject
         do
         {
             seen = Version;
-            for (int i = 0; i < text.Length; i++) Locate(new Key(CharacterAt(text, i), Sound(size), style));
+            for (int i = 0; i < text.Length; i++)
+                Locate(new Key(CharacterAt(text, i), Sound(size), style));
         }
         while (seen != Version);
-        if (before != Version) TellRebuilt();
+        if (before != Version)
+            TellRebuilt();
     }
 
     /// <summary>
@@ -99,7 +103,8 @@ public sealed class Font : EngineObject
     {
         int before = Version;
         Place place = Locate(new Key(character, Sound(size), style));
-        if (before != Version) TellRebuilt();
+        if (before != Version)
+            TellRebuilt();
 
         float u = 1f / mAtlas.Width, v = 1f / mAtlas.Height;
         float left = place.X * u, right = (place.X + place.Width) * u;
@@ -123,7 +128,8 @@ public sealed class Font : EngineObject
     internal float Advance(int character, int size, FontStyle style)
     {
         float advance = SourceOf(character).Advance * size;
-        if (advance > 0 && (style & FontStyle.Bold) != 0) advance += size / 24f;
+        if (advance > 0 && (style & FontStyle.Bold) != 0)
+            advance += size / 24f;
         return MathF.Round(advance);
     }
 
@@ -138,7 +144,8 @@ public sealed class Font : EngineObject
     internal static int CharacterAt(string text, int index)
     {
         char c = text[index];
-        if (!char.IsSurrogate(c)) return c;
+        if (!char.IsSurrogate(c))
+            return c;
         if (char.IsHighSurrogate(c) && index + 1 < text.Length && char.IsLowSurrogate(text[index + 1]))
             return char.ConvertToUtf32(c, text[index + 1]);
         return char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]) ? 0 : REPLACEMENT;
@@ -160,7 +167,8 @@ public sealed class Font : EngineObject
 
     private Place Locate(Key key)
     {
-        if (mPlaces.TryGetValue(key, out Place place)) return place;
+        if (mPlaces.TryGetValue(key, out Place place))
+            return place;
 
         Source source = SourceOf(key.Character);
         place = new Place { Advance = (short)Advance(key.Character, key.Size, key.Style), IsKnown = source.IsKnown };
@@ -203,7 +211,8 @@ public sealed class Font : EngineObject
             }
             else
             {
-                if (!mFull) Log.Error($"The font {Name} has no room for more glyphs.");
+                if (!mFull)
+                    Log.Error($"The font {Name} has no room for more glyphs.");
                 mFull = true;
                 return false;
             }
@@ -223,15 +232,22 @@ public sealed class Font : EngineObject
     private void TellRebuilt()
     {
         mTellAgain = true;
-        if (mTelling) return;
+        if (mTelling)
+            return;
         mTelling = true;
         while (mTellAgain)
         {
             mTellAgain = false;
             foreach (Delegate listener in Rebuilt?.GetInvocationList() ?? [])
             {
-                try { ((Action<Font>)listener)(this); }
-                catch (Exception e) { Log.Exception(e); }
+                try
+                {
+                    ((Action<Font>)listener)(this);
+                }
+                catch (Exception e)
+                {
+                    Log.Exception(e);
+                }
             }
         }
         mTelling = false;
@@ -239,12 +255,17 @@ public sealed class Font : EngineObject
 
     private Source SourceOf(int character)
     {
-        if (mSources.TryGetValue(character, out Source source)) return source;
+        if (mSources.TryGetValue(character, out Source source))
+            return source;
 
-        if (IsInvisible(character)) source = new Source(mFace, 0, 0);
-        else if (FaceOf(character, out int glyph) is { } face) source = new Source(face, glyph, face.Advance(glyph));
-        else source = StandIn();
-        if (character == '\t') source = source with { Advance = SourceOf(' ').Advance * 4 };
+        if (IsInvisible(character))
+            source = new Source(mFace, 0, 0);
+        else if (FaceOf(character, out int glyph) is { } face)
+            source = new Source(face, glyph, face.Advance(glyph));
+        else
+            source = StandIn();
+        if (character == '\t')
+            source = source with { Advance = SourceOf(' ').Advance * 4 };
         return mSources[character] = source;
     }
 
@@ -257,7 +278,8 @@ public sealed class Font : EngineObject
     private FontFace? FaceOf(int character, out int glyph)
     {
         glyph = mFace.Find(character);
-        if (glyph != 0) return mFace;
+        if (glyph != 0)
+            return mFace;
         return mFallback == null ? null : mFallback.FaceOf(character, out glyph);
     }
 

@@ -27,7 +27,8 @@ internal sealed unsafe class FontFace
         mFile = GC.AllocateUninitializedArray<byte>(file.Length, pinned: true);
         file.CopyTo(mFile, 0);
         byte* data = (byte*)System.Runtime.InteropServices.Marshal.UnsafeAddrOfPinnedArrayElement(mFile, 0);
-        if (stbtt_InitFont(mInfo, data, stbtt_GetFontOffsetForIndex(data, 0)) == 0) return;
+        if (stbtt_InitFont(mInfo, data, stbtt_GetFontOffsetForIndex(data, 0)) == 0)
+            return;
 
         int ascent, descent, gap;
         stbtt_GetFontVMetrics(mInfo, &ascent, &descent, &gap);
@@ -53,7 +54,8 @@ internal sealed unsafe class FontFace
 
     public static FontFace? Open(byte[] file)
     {
-        if (!HasSoundTables(file)) return null;
+        if (!HasSoundTables(file))
+            return null;
         var face = new FontFace(file);
         return face.IsUsable ? face : null;
     }
@@ -78,8 +80,10 @@ internal sealed unsafe class FontFace
     {
         picture = default;
         int left, bottom, right, top;
-        if (stbtt_GetGlyphBox(mInfo, glyph, &left, &bottom, &right, &top) == 0) return false;
-        if (right <= left || top <= bottom) return false;
+        if (stbtt_GetGlyphBox(mInfo, glyph, &left, &bottom, &right, &top) == 0)
+            return false;
+        if (right <= left || top <= bottom)
+            return false;
 
         float slant = (style & FontStyle.Italic) != 0 ? SLANT : 0;
         float across = EmScale * size;
@@ -89,19 +93,22 @@ internal sealed unsafe class FontFace
         float thickening = (style & FontStyle.Bold) != 0 ? size * BOLDNESS : 0;
         int width = (int)MathF.Ceiling((right + top * slant) * across + thickening) - x;
         int height = (int)MathF.Ceiling(-bottom * up) - y;
-        if (width <= 0 || height <= 0) return false;
+        if (width <= 0 || height <= 0)
+            return false;
 
         picture = new GlyphPicture(x, -y - height, width, height, new byte[width * height]);
         stbtt_vertex* outline;
         int count = stbtt_GetGlyphShape(mInfo, glyph, &outline);
-        if (slant != 0) Lean(new Span<stbtt_vertex>(outline, count), slant);
+        if (slant != 0)
+            Lean(new Span<stbtt_vertex>(outline, count), slant);
         fixed (byte* pixels = picture.Coverage)
         {
             var target = new stbtt__bitmap { w = width, h = height, stride = width, pixels = pixels };
             stbtt_Rasterize(&target, 0.25f, outline, count, across, up, 0, 0, x, y, 1, null, false);
         }
         stbtt_FreeShape(mInfo, outline);
-        if (thickening > 0) Thicken(picture, thickening);
+        if (thickening > 0)
+            Thicken(picture, thickening);
         return true;
     }
 
@@ -113,7 +120,8 @@ internal sealed unsafe class FontFace
 
     private float Stretch(int character, float scale)
     {
-        if (character >= FIRST_EAST_ASIAN) return 1;
+        if (character >= FIRST_EAST_ASIAN)
+            return 1;
         bool tall = character < 0x80 ? char.IsAsciiLetterUpper((char)character) || char.IsAsciiDigit((char)character)
             : character <= char.MaxValue && char.IsUpper((char)character);
         float height = (tall ? mCapitalHeight : mSmallHeight) * scale;
@@ -141,8 +149,10 @@ internal sealed unsafe class FontFace
             for (int x = line.Length - 1; x > 0; x--)
             {
                 int covered = line[x];
-                for (int i = 1; i <= whole && i <= x; i++) covered = Math.Max(covered, line[x - i]);
-                if (x > whole) covered = Math.Max(covered, (int)(line[x - whole - 1] * rest));
+                for (int i = 1; i <= whole && i <= x; i++)
+                    covered = Math.Max(covered, line[x - i]);
+                if (x > whole)
+                    covered = Math.Max(covered, (int)(line[x - whole - 1] * rest));
                 line[x] = (byte)covered;
             }
         }
@@ -151,24 +161,30 @@ internal sealed unsafe class FontFace
     /// <summary>The outline reader trusts its file, so the tables must lie inside before it sees them.</summary>
     private static bool HasSoundTables(ReadOnlySpan<byte> file)
     {
-        if (file.Length < 12) return false;
+        if (file.Length < 12)
+            return false;
         int start = 0;
         if (BinaryPrimitives.ReadUInt32BigEndian(file) == COLLECTION)
         {
-            if (file.Length < 16) return false;
+            if (file.Length < 16)
+                return false;
             start = BinaryPrimitives.ReadInt32BigEndian(file[12..]);
-            if (start < 0 || start > file.Length - 12) return false;
+            if (start < 0 || start > file.Length - 12)
+                return false;
         }
-        if (Array.IndexOf(mOutlineFormats, BinaryPrimitives.ReadUInt32BigEndian(file[start..])) < 0) return false;
+        if (Array.IndexOf(mOutlineFormats, BinaryPrimitives.ReadUInt32BigEndian(file[start..])) < 0)
+            return false;
 
         int tables = BinaryPrimitives.ReadUInt16BigEndian(file[(start + 4)..]);
-        if (start + 12 + tables * 16 > file.Length) return false;
+        if (start + 12 + tables * 16 > file.Length)
+            return false;
         for (int i = 0; i < tables; i++)
         {
             ReadOnlySpan<byte> entry = file[(start + 12 + i * 16)..];
             long offset = BinaryPrimitives.ReadUInt32BigEndian(entry[8..]);
             long length = BinaryPrimitives.ReadUInt32BigEndian(entry[12..]);
-            if (offset + length > file.Length) return false;
+            if (offset + length > file.Length)
+                return false;
         }
         return true;
     }

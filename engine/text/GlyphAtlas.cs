@@ -63,11 +63,13 @@ internal sealed class GlyphAtlas
         for (int i = 0; i < mSkyline.Count; i++)
         {
             int bottom = BottomAt(i, width);
-            if (bottom < 0 || bottom + height > Height || bottom + height >= bestTop) continue;
+            if (bottom < 0 || bottom + height > Height || bottom + height >= bestTop)
+                continue;
             (best, bestTop) = (i, bottom + height);
             (x, y) = (mSkyline[i].X, bottom);
         }
-        if (best < 0) return false;
+        if (best < 0)
+            return false;
         Raise(best, new Step(x, bestTop, width));
         return true;
     }
@@ -75,7 +77,8 @@ internal sealed class GlyphAtlas
     public void Write(int x, int y, in GlyphPicture picture)
     {
         int count = picture.Width * picture.Height;
-        if (mScratch.Length < count) mScratch = new Color32[Math.Max(count, 4096)];
+        if (mScratch.Length < count)
+            mScratch = new Color32[Math.Max(count, 4096)];
         for (int row = 0; row < picture.Height; row++)
             for (int column = 0; column < picture.Width; column++)
                 mScratch[(picture.Height - 1 - row) * picture.Width + column] =
@@ -88,9 +91,11 @@ internal sealed class GlyphAtlas
     /// </summary>
     private int BottomAt(int index, int width)
     {
-        if (mSkyline[index].X + width > Width) return -1;
+        if (mSkyline[index].X + width > Width)
+            return -1;
         int bottom = 0;
-        for (int left = width; left > 0; left -= mSkyline[index++].Width) bottom = Math.Max(bottom, mSkyline[index].Y);
+        for (int left = width; left > 0; left -= mSkyline[index++].Width)
+            bottom = Math.Max(bottom, mSkyline[index].Y);
         return bottom;
     }
 
@@ -102,7 +107,8 @@ internal sealed class GlyphAtlas
         {
             Step next = mSkyline[i];
             int covered = end - next.X;
-            if (covered <= 0) break;
+            if (covered <= 0)
+                break;
             if (covered < next.Width)
             {
                 mSkyline[i] = new Step(end, next.Y, next.Width - covered);

@@ -22,11 +22,16 @@ internal static class LineBreaks
     /// <summary>Whether a line may end between two neighbours.</summary>
     public static bool IsAllowed(char before, char after)
     {
-        if (IsSpace(after) || char.IsLowSurrogate(after)) return false;
-        if (IsSpace(before)) return true;
-        if (mNeverFirst.Contains(after) || mNeverLast.Contains(before)) return false;
-        if (before == after && before is '—' or '…') return false;
-        if (IsEastAsian(before) || IsEastAsian(after) || before == '—') return true;
+        if (IsSpace(after) || char.IsLowSurrogate(after))
+            return false;
+        if (IsSpace(before))
+            return true;
+        if (mNeverFirst.Contains(after) || mNeverLast.Contains(before))
+            return false;
+        if (before == after && before is '—' or '…')
+            return false;
+        if (IsEastAsian(before) || IsEastAsian(after) || before == '—')
+            return true;
         return before == '-' && char.IsLetter(after);
     }
 }

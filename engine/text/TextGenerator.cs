@@ -34,7 +34,8 @@ public sealed class TextGenerator
     /// <summary>False when nothing had to be done.</summary>
     public bool Populate(string text, in TextSettings settings)
     {
-        if (text == mText && settings == mSettings && settings.Font.Version == mFontVersion) return false;
+        if (text == mText && settings == mSettings && settings.Font.Version == mFontVersion)
+            return false;
         mText = text;
         mSettings = settings;
 
@@ -80,13 +81,16 @@ public sealed class TextGenerator
     /// </summary>
     private static float FittingScale(string text, in TextSettings settings, float scale)
     {
-        if (!settings.BestFit || Fits(text, settings, scale, settings.Size)) return 1;
+        if (!settings.BestFit || Fits(text, settings, scale, settings.Size))
+            return 1;
         int low = Math.Clamp(settings.MinSize, 1, settings.Size), high = settings.Size;
         while (high - low > 1)
         {
             int middle = (low + high) / 2;
-            if (Fits(text, settings, scale, middle)) low = middle;
-            else high = middle;
+            if (Fits(text, settings, scale, middle))
+                low = middle;
+            else
+                high = middle;
         }
         return (float)low / settings.Size;
     }
@@ -109,7 +113,8 @@ public sealed class TextGenerator
         foreach (ref readonly LayoutLine line in layout.Lines)
         {
             // The first line is always shown: a label that is a little too low must not go blank.
-            if (!settings.Overflow && lines > 0 && extents.Y > 0 && height + line.Height > extents.Y + 0.5f) break;
+            if (!settings.Overflow && lines > 0 && extents.Y > 0 && height + line.Height > extents.Y + 0.5f)
+                break;
             shown = height + line.Height;
             height += line.Advance;
             lines++;
@@ -141,15 +146,20 @@ public sealed class TextGenerator
             {
                 ref TextCell cell = ref layout.Cells[i];
                 carets[i] = new Vector2(lineX + cell.X, top) * toUnits;
-                if (l < shown.Length) pen = new Vector2(lineX + cell.X, top - line.Ascent);
+                if (l < shown.Length)
+                    pen = new Vector2(lineX + cell.X, top - line.Ascent);
                 Span<UIVertex> corners = vertices.Slice(i * 4, 4);
-                if (l >= shown.Length) Collapse(corners, pen * toUnits, cell.Color);
+                if (l >= shown.Length)
+                    Collapse(corners, pen * toUnits, cell.Color);
                 else if (cell.Kind == TextCellKind.Glyph)
                     PlaceGlyph(corners, text, i, cell, settings.Font, pen, toUnits);
-                else if (cell.Kind == TextCellKind.Box) PlaceBox(corners, cell, settings.Font, size, pen, toUnits);
-                else Collapse(corners, pen * toUnits, cell.Color);
+                else if (cell.Kind == TextCellKind.Box)
+                    PlaceBox(corners, cell, settings.Font, size, pen, toUnits);
+                else
+                    Collapse(corners, pen * toUnits, cell.Color);
             }
-            if (l < layout.Lines.Length - 1) top -= line.Advance;
+            if (l < layout.Lines.Length - 1)
+                top -= line.Advance;
         }
         LayoutLine last = layout.Lines[^1];
         float end = last.End > last.Start ? layout.Cells[last.End - 1].X + layout.Cells[last.End - 1].Advance : 0;

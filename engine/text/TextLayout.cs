@@ -68,7 +68,8 @@ internal sealed class TextLayout
             }
             if (before >= start)
             {
-                if (IsBreak(text, cells, before, i)) opportunity = i;
+                if (IsBreak(text, cells, before, i))
+                    opportunity = i;
                 x += KerningOf(text, font, cells[before], cell, before, i);
             }
             cell.X = x;
@@ -104,8 +105,10 @@ internal sealed class TextLayout
 
     private static float KerningOf(string text, Font font, in TextCell left, in TextCell right, int before, int after)
     {
-        if (left.Kind != TextCellKind.Glyph || right.Kind != TextCellKind.Glyph || left.Size != right.Size) return 0;
-        if (LineBreaks.IsEastAsian(text[before]) || LineBreaks.IsEastAsian(text[after])) return 0;
+        if (left.Kind != TextCellKind.Glyph || right.Kind != TextCellKind.Glyph || left.Size != right.Size)
+            return 0;
+        if (LineBreaks.IsEastAsian(text[before]) || LineBreaks.IsEastAsian(text[after]))
+            return 0;
         return font.Kerning(text[before], text[after], left.Size);
     }
 
@@ -131,15 +134,19 @@ internal sealed class TextLayout
         int largest = 0;
         foreach (ref readonly TextCell cell in cells)
         {
-            if (cell.Kind is TextCellKind.Glyph or TextCellKind.Space) largest = Math.Max(largest, cell.Size);
-            if (cell.Kind is TextCellKind.Glyph or TextCellKind.Box) line.Width = cell.X + cell.Advance;
+            if (cell.Kind is TextCellKind.Glyph or TextCellKind.Space)
+                largest = Math.Max(largest, cell.Size);
+            if (cell.Kind is TextCellKind.Glyph or TextCellKind.Box)
+                line.Width = cell.X + cell.Advance;
         }
-        if (largest == 0) largest = size;
+        if (largest == 0)
+            largest = size;
         line.Ascent = font.Ascent(largest);
         float below = font.LineHeight(largest) - line.Ascent;
         foreach (ref readonly TextCell cell in cells)
         {
-            if (cell.Kind != TextCellKind.Box) continue;
+            if (cell.Kind != TextCellKind.Box)
+                continue;
             float bottom = BoxBottom(font, size, cell.Size);
             line.Ascent = Math.Max(line.Ascent, bottom + cell.Size);
             below = Math.Max(below, -bottom);

@@ -109,14 +109,16 @@ internal sealed class TextMarkup
 
     private static bool Close(ref int depth)
     {
-        if (depth == 0) return false;
+        if (depth == 0)
+            return false;
         depth--;
         return true;
     }
 
     private static bool Close<T>(List<T> open)
     {
-        if (open.Count == 1) return false;
+        if (open.Count == 1)
+            return false;
         open.RemoveAt(open.Count - 1);
         return true;
     }
@@ -127,8 +129,10 @@ internal sealed class TextMarkup
     /// <summary>"quad name=gold size=20 width=1.5": a gap so high, and so many times as wide, for a picture.</summary>
     private bool TryReadBox(ReadOnlySpan<char> tag)
     {
-        if (!TryReadAttribute(tag, " size=", out float size) || size <= 0) return false;
-        if (!TryReadAttribute(tag, " width=", out float ratio)) ratio = 1;
+        if (!TryReadAttribute(tag, " size=", out float size) || size <= 0)
+            return false;
+        if (!TryReadAttribute(tag, " width=", out float ratio))
+            ratio = 1;
         mBox = (ToPixels(size * ratio), ToPixels(size));
         return true;
     }
@@ -137,7 +141,8 @@ internal sealed class TextMarkup
     {
         value = 0;
         int start = tag.IndexOf(name);
-        if (start < 0) return false;
+        if (start < 0)
+            return false;
         ReadOnlySpan<char> rest = tag[(start + name.Length)..];
         int end = rest.IndexOfAny(' ', '/');
         return TryReadNumber(end < 0 ? rest : rest[..end], out value);

@@ -25,7 +25,8 @@ public sealed class Canvas : Behaviour, IInterfaceElement
         set
         {
             mOverrideOrder = value;
-            if (SceneObject is not null) Transform.MarkTreeChanged();
+            if (SceneObject is not null)
+                Transform.MarkTreeChanged();
         }
     }
 
@@ -43,7 +44,8 @@ public sealed class Canvas : Behaviour, IInterfaceElement
         {
             Canvas root = this;
             for (Transform? at = Transform.Parent; at is not null; at = at.Parent)
-                if (at.SceneObject.GetComponent<Canvas>() is { } above) root = above;
+                if (at.SceneObject.GetComponent<Canvas>() is { } above)
+                    root = above;
             return root;
         }
     }
@@ -80,14 +82,18 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     {
         CanvasScaler? scaler = GetComponent<CanvasScaler>();
         Camera? camera = Mode == CanvasMode.Camera ? CameraOrMain : null;
-        if (Mode == CanvasMode.World || (Mode == CanvasMode.Camera && camera == null)) return;
+        if (Mode == CanvasMode.World || (Mode == CanvasMode.Camera && camera == null))
+            return;
 
         Vector2 pixels = camera == null ? new(Screen.Width, Screen.Height) : new(camera.PixelWidth, camera.PixelHeight);
-        if (scaler != null && scaler.Enabled) mScaleFactor = scaler.ScaleFor(pixels);
+        if (scaler != null && scaler.Enabled)
+            mScaleFactor = scaler.ScaleFor(pixels);
         var rect = (RectTransform)Transform;
         rect.SetSize(pixels / mScaleFactor);
-        if (camera == null) Place(rect, new Vector3(pixels * (rect.Pivot), 0), Quaternion.Identity, mScaleFactor);
-        else PlaceBefore(camera, rect, pixels);
+        if (camera == null)
+            Place(rect, new Vector3(pixels * (rect.Pivot), 0), Quaternion.Identity, mScaleFactor);
+        else
+            PlaceBefore(camera, rect, pixels);
     }
 
     private void PlaceBefore(Camera camera, RectTransform rect, Vector2 pixels)
@@ -105,8 +111,10 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     /// <summary>Leaves alone what stands right but for rounding, so that nothing below counts as moved.</summary>
     private static void Place(RectTransform rect, Vector3 position, Quaternion rotation, float scale)
     {
-        if (Vector3.DistanceSquared(rect.Position, position) > 1e-8f) rect.Position = position;
-        if (Math.Abs(Quaternion.Dot(rect.Rotation, rotation)) < 0.9999999f) rect.Rotation = rotation;
+        if (Vector3.DistanceSquared(rect.Position, position) > 1e-8f)
+            rect.Position = position;
+        if (Math.Abs(Quaternion.Dot(rect.Rotation, rotation)) < 0.9999999f)
+            rect.Rotation = rotation;
         rect.LocalScale = new Vector3(scale);
     }
 }

@@ -48,7 +48,8 @@ internal sealed class CanvasBatches
         // Depth means nothing on a flat page, and would leave the range that can be seen.
         matrix.M13 = matrix.M23 = matrix.M33 = matrix.M43 = 0;
         PixelSnap snap = PixelSnap.None;
-        if (graphic.SnapToPixels && IsUpright(matrix)) snap = graphic.SnapAt(mesh.Scale, out Vector2 origin) switch
+        if (graphic.SnapToPixels && IsUpright(matrix))
+            snap = graphic.SnapAt(mesh.Scale, out Vector2 origin) switch
         {
             PixelSnap.Whole => SnapWhole(ref matrix, origin),
             PixelSnap other => other,
@@ -61,9 +62,11 @@ internal sealed class CanvasBatches
             ref UIVertex vertex = ref target[i];
             vertex = source[i];
             Vector3 position = Vector3.Transform(vertex.Position, matrix);
-            if (snap == PixelSnap.Corners) position = Vector3.Round(position);
+            if (snap == PixelSnap.Corners)
+                position = Vector3.Round(position);
             vertex.Position = position;
-            if (tinted) vertex.Color = (Color)vertex.Color * mesh.Tint;
+            if (tinted)
+                vertex.Color = (Color)vertex.Color * mesh.Tint;
             min = Vector3.Min(min, position);
             max = Vector3.Max(max, position);
         }
@@ -74,7 +77,8 @@ internal sealed class CanvasBatches
     /// <param name="live">The room of those that are still there.</param>
     public void Pack(int live)
     {
-        if (mUsed <= live * 2 + LOOSE_ROOM) return;
+        if (mUsed <= live * 2 + LOOSE_ROOM)
+            return;
         mUsed = 0;
         Generation = ++mLastGeneration;
     }
@@ -90,7 +94,8 @@ internal sealed class CanvasBatches
     public void Add(Graphic graphic)
     {
         GraphicMesh mesh = graphic.Mesh;
-        if (mesh.Indices.Length == 0 || (mCutsInPixels && !Overlap(mesh.Bounds, mesh.Clip))) return;
+        if (mesh.Indices.Length == 0 || (mCutsInPixels && !Overlap(mesh.Bounds, mesh.Clip)))
+            return;
         int index = mShown.Count;
         mShown.Add(graphic);
         mesh.Next = -1;
@@ -123,7 +128,8 @@ internal sealed class CanvasBatches
         foreach (ref Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
             batch.Start = mIndexCount;
-            for (int i = batch.First; i >= 0; i = mShown[i].Mesh.Next) Append(mShown[i].Mesh);
+            for (int i = batch.First; i >= 0; i = mShown[i].Mesh.Next)
+                Append(mShown[i].Mesh);
             batch.Count = mIndexCount - batch.Start;
         }
         mIsFilled = false;
@@ -188,7 +194,8 @@ internal sealed class CanvasBatches
             mesh.Room = (count + ROOM_STEP - 1) / ROOM_STEP * ROOM_STEP;
             mesh.Start = mUsed;
             mUsed += mesh.Room;
-            if (mVertices.Length < mUsed) Array.Resize(ref mVertices, Math.Max(mUsed, mVertices.Length * 2));
+            if (mVertices.Length < mUsed)
+                Array.Resize(ref mVertices, Math.Max(mUsed, mVertices.Length * 2));
         }
         return mVertices.AsSpan(mesh.Start, count);
     }
@@ -202,16 +209,19 @@ internal sealed class CanvasBatches
             if (ReferenceEquals(batch.Material, material) && ReferenceEquals(batch.Texture, texture)
                 && batch.Clip == mesh.Clip)
                 return i;
-            if (Covers(batch, mesh.Bounds)) return -1;
+            if (Covers(batch, mesh.Bounds))
+                return -1;
         }
         return -1;
     }
 
     private bool Covers(in Batch batch, in Rect bounds)
     {
-        if (!Overlap(batch.Bounds, bounds)) return false;
+        if (!Overlap(batch.Bounds, bounds))
+            return false;
         for (int i = batch.First; i >= 0; i = mShown[i].Mesh.Next)
-            if (Overlap(mShown[i].Mesh.Bounds, bounds)) return true;
+            if (Overlap(mShown[i].Mesh.Bounds, bounds))
+                return true;
         return false;
     }
 
@@ -220,12 +230,14 @@ internal sealed class CanvasBatches
         ReadOnlySpan<int> indices = mesh.Indices;
         if (mIndices.Length < mIndexCount + indices.Length)
             Array.Resize(ref mIndices, Math.Max(mIndexCount + indices.Length, mIndices.Length * 2));
-        foreach (int index in indices) mIndices[mIndexCount++] = index + mesh.Start;
+        foreach (int index in indices)
+            mIndices[mIndexCount++] = index + mesh.Start;
     }
 
     private void Fill()
     {
-        if (mIsFilled) return;
+        if (mIsFilled)
+            return;
         mIsFilled = true;
         mBuffer.Fill(mVertices.AsSpan(0, mUsed), mIndices.AsSpan(0, mIndexCount));
     }

@@ -12,9 +12,11 @@ public sealed class CanvasGroup : Behaviour, IInterfaceElement
         get => mInteractable;
         set
         {
-            if (mInteractable == value) return;
+            if (mInteractable == value)
+                return;
             mInteractable = value;
-            if (SceneObject is not null) RefreshControls(Transform);
+            if (SceneObject is not null)
+                RefreshControls(Transform);
         }
     }
 
@@ -27,9 +29,12 @@ public sealed class CanvasGroup : Behaviour, IInterfaceElement
     {
         for (Transform? at = element; at is not null; at = at.Parent)
         {
-            if (at.SceneObject.GetComponent<CanvasGroup>() is not { Enabled: true } group) continue;
-            if (!group.Interactable) return false;
-            if (group.IgnoreParentGroups) return true;
+            if (at.SceneObject.GetComponent<CanvasGroup>() is not { Enabled: true } group)
+                continue;
+            if (!group.Interactable)
+                return false;
+            if (group.IgnoreParentGroups)
+                return true;
         }
         return true;
     }
@@ -40,7 +45,9 @@ public sealed class CanvasGroup : Behaviour, IInterfaceElement
     private static void RefreshControls(Transform at)
     {
         foreach (Component component in at.SceneObject.Components)
-            if (component is Selectable control) control.Refresh();
-        for (int i = 0; i < at.ChildCount; i++) RefreshControls(at.GetChild(i));
+            if (component is Selectable control)
+                control.Refresh();
+        for (int i = 0; i < at.ChildCount; i++)
+            RefreshControls(at.GetChild(i));
     }
 }

@@ -49,10 +49,12 @@ internal sealed class CanvasPage(Canvas canvas)
                 case Mask { Enabled: true } mask: node.State = node.State.Within(mSpace.Around(mask.Rect)); break;
             }
         }
-        if (!changed) return;
+        if (!changed)
+            return;
         mBatches.Begin(mSpace.CutsInPixels);
         foreach (ref readonly Node node in nodes)
-            if (node.Part is Graphic { Mesh.IsShown: true } graphic) mBatches.Add(graphic);
+            if (node.Part is Graphic { Mesh.IsShown: true } graphic)
+                mBatches.Add(graphic);
         mBatches.End();
     }
 
@@ -70,15 +72,20 @@ internal sealed class CanvasPage(Canvas canvas)
     /// <param name="onlyFirst">Stops at the first one.</param>
     public void Find(Vector2 screen, Camera? camera, bool onlyFirst, List<SceneObject> hits)
     {
-        if (mTreeVersion != canvas.RootCanvas.Transform.TreeVersion) Update();
+        if (mTreeVersion != canvas.RootCanvas.Transform.TreeVersion)
+            Update();
         for (int i = mNodes.Count - 1; i >= 0; i--)
         {
             Node node = mNodes[i];
-            if (node.Part is not Graphic { RaycastTarget: true, IsActiveAndEnabled: true } graphic) continue;
-            if (!node.State.TakesPointer || !node.State.Clip.Contains(screen)) continue;
-            if (!graphic.Rect.ContainsScreen(screen, camera) || !graphic.IsHit(screen, camera)) continue;
+            if (node.Part is not Graphic { RaycastTarget: true, IsActiveAndEnabled: true } graphic)
+                continue;
+            if (!node.State.TakesPointer || !node.State.Clip.Contains(screen))
+                continue;
+            if (!graphic.Rect.ContainsScreen(screen, camera) || !graphic.IsHit(screen, camera))
+                continue;
             hits.Add(graphic.SceneObject);
-            if (onlyFirst) return;
+            if (onlyFirst)
+                return;
         }
     }
 
@@ -101,10 +108,12 @@ internal sealed class CanvasPage(Canvas canvas)
         {
             mesh.TransformVersion = version;
             moved |= mSpace.Place(rect, ref mesh.Place);
-            if (rect.Rect.Size != mesh.Size) graphic.MarkDirty();
+            if (rect.Rect.Size != mesh.Size)
+                graphic.MarkDirty();
         }
         // Glyphs are drawn for a new scale once it stays, not all along while a window grows.
-        if (!moved) graphic.SettledAt(mesh.Scale);
+        if (!moved)
+            graphic.SettledAt(mesh.Scale);
         bool rebuilt = graphic.IsDirty;
         if (rebuilt)
         {
@@ -115,10 +124,12 @@ internal sealed class CanvasPage(Canvas canvas)
         Color tint = graphic.Tint;
         tint.A *= node.State.Alpha;
         bool same = !moved && !rebuilt && mesh.IsShown && tint == mesh.Tint;
-        if (same && mesh.Clip == node.State.Clip) return false;
+        if (same && mesh.Clip == node.State.Clip)
+            return false;
         mesh.Clip = node.State.Clip;
         mesh.IsShown = true;
-        if (same) return true;
+        if (same)
+            return true;
 
         mesh.Tint = tint;
         mBatches.Place(graphic);
@@ -129,7 +140,8 @@ internal sealed class CanvasPage(Canvas canvas)
     private bool Collect(Canvas root)
     {
         int version = root.Transform.TreeVersion;
-        if (version == mTreeVersion) return false;
+        if (version == mTreeVersion)
+            return false;
         mTreeVersion = version;
         mNodes.Clear();
         int parent = root == canvas ? -1 : CollectAbove(canvas.Transform.Parent!, root.Transform);
@@ -152,12 +164,14 @@ internal sealed class CanvasPage(Canvas canvas)
     private void CollectBelow(Transform at, int parent)
     {
         SceneObject element = at.SceneObject;
-        if (!element.ActiveInHierarchy) return;
+        if (!element.ActiveInHierarchy)
+            return;
         if (element.GetComponent<Canvas>() is { } inner && (!inner.Enabled || (inner != canvas && inner.OverrideOrder)))
             return;
 
         parent = AddStates(element, parent, withGraphics: true);
-        for (int i = 0; i < at.ChildCount; i++) CollectBelow(at.GetChild(i), parent);
+        for (int i = 0; i < at.ChildCount; i++)
+            CollectBelow(at.GetChild(i), parent);
     }
 
     /// <summary>A group holds for the graphic on its object, a mask only for what is below.</summary>
@@ -165,11 +179,13 @@ internal sealed class CanvasPage(Canvas canvas)
     {
         CanvasGroup? group = element.GetComponent<CanvasGroup>();
         Mask? mask = element.GetComponent<Mask>();
-        if (group is not null) parent = Add(new Node(group, parent));
+        if (group is not null)
+            parent = Add(new Node(group, parent));
         if (withGraphics)
         {
             foreach (Component component in element.Components)
-                if (component is Graphic { IsDestroyed: false } graphic) Add(new Node(graphic, parent) { Mask = mask });
+                if (component is Graphic { IsDestroyed: false } graphic)
+                    Add(new Node(graphic, parent) { Mask = mask });
         }
         return mask is null ? parent : Add(new Node(mask, parent));
     }

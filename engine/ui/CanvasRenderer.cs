@@ -10,7 +10,8 @@ internal sealed class CanvasRenderer : Renderer
             Span<Vector3> corners = stackalloc Vector3[4];
             ((RectTransform)Transform).GetWorldCorners(corners);
             Vector3 min = corners[0], max = corners[0];
-            foreach (Vector3 corner in corners) (min, max) = (Vector3.Min(min, corner), Vector3.Max(max, corner));
+            foreach (Vector3 corner in corners)
+                (min, max) = (Vector3.Min(min, corner), Vector3.Max(max, corner));
             return Bounds.FromMinMax(min, max);
         }
     }
@@ -18,7 +19,8 @@ internal sealed class CanvasRenderer : Renderer
     internal override void Collect(Camera camera, DrawList list)
     {
         Canvas? canvas = GetComponent<Canvas>();
-        if (canvas == null || !canvas.Enabled || !canvas.Page.IsDrawnItself) return;
+        if (canvas == null || !canvas.Enabled || !canvas.Page.IsDrawnItself)
+            return;
         Canvas root = canvas.RootCanvas;
         if (root.Mode == CanvasMode.World || (root.Mode == CanvasMode.Camera && root.ViewCamera == camera))
             canvas.Page.Collect(list);

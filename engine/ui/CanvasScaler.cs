@@ -15,7 +15,8 @@ public sealed class CanvasScaler : Behaviour
     internal float ScaleFor(Vector2 pixels)
     {
         Vector2 scale = pixels / Vector2.Max(DesignSize, Vector2.One);
-        if (ShowAll) return Math.Min(scale.X, scale.Y);
+        if (ShowAll)
+            return Math.Min(scale.X, scale.Y);
         return MathF.Exp(float.Lerp(MathF.Log(scale.X), MathF.Log(scale.Y), Math.Clamp(MatchHeight, 0, 1)));
     }
 }

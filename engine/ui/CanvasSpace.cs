@@ -12,7 +12,8 @@ internal readonly struct CanvasSpace
     {
         mMode = root.Mode;
         ToPixels = ToWorld = Matrix4x4.Identity;
-        if (mMode == CanvasMode.Screen) return;
+        if (mMode == CanvasMode.Screen)
+            return;
 
         var rect = (RectTransform)root.Transform;
         float scale = root.ScaleFactor;

@@ -20,7 +20,8 @@ internal static class CanvasStage
     {
         get
         {
-            if (!mIsSorted) SortPages();
+            if (!mIsSorted)
+                SortPages();
             return mPages;
         }
     }
@@ -51,8 +52,10 @@ internal static class CanvasStage
         for (int round = 0; round < MOST_ROUNDS; round++)
         {
             mAgain = false;
-            foreach (CanvasPage page in mPages) page.Update();
-            if (!mAgain) break;
+            foreach (CanvasPage page in mPages)
+                page.Update();
+            if (!mAgain)
+                break;
         }
     }
 
@@ -61,11 +64,15 @@ internal static class CanvasStage
         mPages.Clear();
         foreach (Canvas canvas in mCanvases)
         {
-            if (!canvas.Enabled) continue;
-            if (canvas.RootCanvas == canvas) canvas.Fit();
-            if (!canvas.Page.IsDrawnItself) continue;
+            if (!canvas.Enabled)
+                continue;
+            if (canvas.RootCanvas == canvas)
+                canvas.Fit();
+            if (!canvas.Page.IsDrawnItself)
+                continue;
             mPages.Add(canvas.Page);
-            if (canvas.RootCanvas.Mode != CanvasMode.Screen) canvas.SceneObject.GetOrAdd<CanvasRenderer>();
+            if (canvas.RootCanvas.Mode != CanvasMode.Screen)
+                canvas.SceneObject.GetOrAdd<CanvasRenderer>();
         }
         mPages.Sort(mByOrder);
         mIsSorted = true;
@@ -73,10 +80,12 @@ internal static class CanvasStage
 
     public static void Paint()
     {
-        if (!Window.IsOpen) return;
+        if (!Window.IsOpen)
+            return;
         Painter.Begin(null);
         foreach (CanvasPage page in mPages)
-            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen) page.Paint();
+            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen)
+                page.Paint();
         Painter.SetScissor(null);
         Painter.End();
     }

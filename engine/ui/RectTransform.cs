@@ -99,7 +99,8 @@ public sealed class RectTransform : Transform
         Vector3 origin = Vector3.Transform(ray.Origin, toLocal);
         Vector3 direction = Vector3.TransformNormal(ray.Direction, toLocal);
         local = default;
-        if (Math.Abs(direction.Z) < 1e-9f) return false;
+        if (Math.Abs(direction.Z) < 1e-9f)
+            return false;
         float distance = -origin.Z / direction.Z;
         Vector3 hit = origin + direction * distance;
         local = new Vector2(hit.X, hit.Y);
@@ -120,7 +121,8 @@ public sealed class RectTransform : Transform
 
     private void Change(ref Vector2 field, Vector2 value)
     {
-        if (field == value) return;
+        if (field == value)
+            return;
         field = value;
         MarkMoved();
     }

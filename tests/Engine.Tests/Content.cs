@@ -40,7 +40,8 @@ internal sealed class Content
         public override EngineObject? Find(string path, Type type)
         {
             // Those are baked when the game is packed.
-            if (type == typeof(NavMesh)) return null;
+            if (type == typeof(NavMesh))
+                return null;
             string[] parts = path.Split('#');
             return content.Read(parts[0]).Find(asset => type.IsInstanceOfType(asset) && (parts.Length == 1 || asset.Name == parts[1]));
         }
@@ -49,7 +50,8 @@ internal sealed class Content
 
         public override void Add(EngineObject asset)
         {
-            if (asset.Name == "") asset.Name = Name;
+            if (asset.Name == "")
+                asset.Name = Name;
             Assets.Add(asset);
         }
     }

@@ -44,7 +44,8 @@ public abstract class PictureTest : WorldTest
         Color32[] wanted = expected.GetPixels();
         int different = 0;
         for (int i = 0; i < pixels.Length; i++)
-            if (Difference(pixels[i], wanted[i]) > CHANNEL_TOLERANCE) different++;
+            if (Difference(pixels[i], wanted[i]) > CHANNEL_TOLERANCE)
+                different++;
         Assert.True(different <= pixels.Length * PIXEL_TOLERANCE,
             $"{100f * different / pixels.Length:F1} % of the picture \"{name}\" differ; the drawn one is {drawn}");
     }

@@ -21,7 +21,8 @@ public abstract class WorldTest : IDisposable
         DateTime start = DateTime.Now;
         Log.Received += line =>
         {
-            if (line.Level is LogLevel.Error or LogLevel.Exception && line.Time >= start) mErrors.Add(line);
+            if (line.Level is LogLevel.Error or LogLevel.Exception && line.Time >= start)
+                mErrors.Add(line);
         };
     }
 
@@ -42,14 +43,16 @@ public abstract class WorldTest : IDisposable
 
     protected void Step(int frames = 1, float seconds = 1 / 30f)
     {
-        for (int i = 0; i < frames; i++) Host.Step(seconds);
+        for (int i = 0; i < frames; i++)
+            Host.Step(seconds);
     }
 
     public virtual void Dispose()
     {
         Host.Dispose();
         GC.SuppressFinalize(this);
-        if (mExpectsErrors) return;
+        if (mExpectsErrors)
+            return;
         Assert.Empty(mErrors.Select(line => line.Level is LogLevel.Exception ? line.Stack : line.Text));
     }
 }

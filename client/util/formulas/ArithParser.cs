@@ -26,10 +26,12 @@ public abstract class ArithParser
     /// </summary>
     public virtual float Parse(string? expression)
     {
-        if (string.IsNullOrEmpty(expression)) return 0;
+        if (string.IsNullOrEmpty(expression))
+            return 0;
 
         GenPostfixExpression(expression);
-        if (resultKey.Length == 0 && mPostfixExpression.Count == 0) return 0;
+        if (resultKey.Length == 0 && mPostfixExpression.Count == 0)
+            return 0;
 
         float value = CalculatePostfixExpression();
         if (resultKey.Length > 0)

@@ -41,11 +41,13 @@ internal static partial class ArithTokenizer
     {
         type = ArithPartType.Word;
         length = Word().Match(rest).Length;
-        if (length > 0) return true;
+        if (length > 0)
+            return true;
 
         type = ArithPartType.Equal;
         length = 1;
-        if (rest[0] == '=') return true;
+        if (rest[0] == '=')
+            return true;
 
         // The match that starts first wins, and at the same place the number.
         bool afterValue = before.Count > 0 && before[^1] is ArithPartType.Number or ArithPartType.Word;

@@ -7,7 +7,8 @@ public class DefalutParser : ArithParser
 
     public override float GetValue(string word)
     {
-        if (mProp.TryGetValue(word, out float value)) return value;
+        if (mProp.TryGetValue(word, out float value))
+            return value;
         LogHelper.Error("Can't find the keyword " + word);
         return 0;
     }

@@ -30,7 +30,8 @@ public static partial class JsonHelper
     /// </summary>
     public static JsonValue? DeleteKey(JsonValue? data, IReadOnlyList<string> keys)
     {
-        if (data is not { IsObject: true }) return data;
+        if (data is not { IsObject: true })
+            return data;
 
         foreach (string key in keys)
         {
@@ -49,7 +50,8 @@ public static partial class JsonHelper
     /// <returns>A new root when the root itself lost members, else the given one.</returns>
     public static JsonValue? DeleteKeyPaths(JsonValue? rootJsonData, IReadOnlyList<string> keyPaths)
     {
-        if (rootJsonData == null) return null;
+        if (rootJsonData == null)
+            return null;
 
         var deletions = new Dictionary<JsonValue, Deletion>(ReferenceEqualityComparer.Instance);
         foreach (string keyPath in keyPaths)
@@ -76,7 +78,8 @@ public static partial class JsonHelper
         string nameInParent = "";
         foreach (string name in names.AsSpan(0, names.Length - 1))
         {
-            if (GetMemberOrNull(node, name) is not { } next) return;
+            if (GetMemberOrNull(node, name) is not { } next)
+                return;
             (parent, nameInParent, node) = (node, name, next);
         }
         if (!deletions.TryGetValue(node, out Deletion? deletion))
@@ -89,7 +92,8 @@ public static partial class JsonHelper
     /// </summary>
     public static JsonValue DeleteArrKey(JsonValue data, IReadOnlyList<string>? keys, string checkKey)
     {
-        if (keys == null || keys.Count == 0) return data;
+        if (keys == null || keys.Count == 0)
+            return data;
 
         JsonValue result = JsonValue.NewArray();
         for (int i = 0; i < data.Count; i++)
@@ -104,10 +108,12 @@ public static partial class JsonHelper
     /// <summary>The place of the first element whose member reads as the value, -1 when there is none.</summary>
     public static int GetArrDataIndex(JsonValue data, string checkKey, string checkValue)
     {
-        if (!data.IsArray) return -1;
+        if (!data.IsArray)
+            return -1;
         for (int i = 0; i < data.Count; i++)
         {
-            if (data[i] is { } element && element[checkKey]?.ToString() == checkValue) return i;
+            if (data[i] is { } element && element[checkKey]?.ToString() == checkValue)
+                return i;
         }
         return -1;
     }

@@ -35,7 +35,8 @@ public static partial class JsonHelper
     public static Dictionary<string, JToken> ParseJsonFileEx(string sFile, bool bNeedCache = true)
     {
         string text = ResourceHelper.LoadTxt(sFile, bNeedCache);
-        if (string.IsNullOrEmpty(text)) return [];
+        if (string.IsNullOrEmpty(text))
+            return [];
         try
         {
             return JsonConvert.DeserializeObject<Dictionary<string, JToken>>(text, TokenSettings) ?? [];

@@ -19,7 +19,8 @@ public static partial class JsonHelper
 
     public static int GetInt(JsonValue jsonData, string key)
     {
-        if (GetMember(jsonData, key, nameof(GetInt)) is not { } member) return 0;
+        if (GetMember(jsonData, key, nameof(GetInt)) is not { } member)
+            return 0;
         if (member.Kind != JsonKind.Int)
             LogHelper.Error("JsonHelper GetInt 对应的key值不是int类型");
         return member.ToInt();
@@ -31,7 +32,8 @@ public static partial class JsonHelper
 
     public static double GetDouble(JsonValue jsonData, string key)
     {
-        if (GetMember(jsonData, key, nameof(GetDouble)) is not { } member) return 0;
+        if (GetMember(jsonData, key, nameof(GetDouble)) is not { } member)
+            return 0;
         if (member.Kind != JsonKind.Double)
             LogHelper.Error("JsonHelper GetDouble 对应的key值不是double类型");
         return member.ToDouble();
@@ -39,7 +41,8 @@ public static partial class JsonHelper
 
     public static bool GetBool(JsonValue jsonData, string key)
     {
-        if (GetMember(jsonData, key, nameof(GetBool)) is not { } member) return false;
+        if (GetMember(jsonData, key, nameof(GetBool)) is not { } member)
+            return false;
         if (member.Kind != JsonKind.Boolean)
             LogHelper.Error("JsonHelper GetBool 对应的key值不是boolean类型");
         return member.ToBool();
@@ -47,7 +50,8 @@ public static partial class JsonHelper
 
     public static string? GetString(JsonValue? jsonData, string key)
     {
-        if (!ContainsKey(jsonData, key) || jsonData![key] is not { } member) return null;
+        if (!ContainsKey(jsonData, key) || jsonData![key] is not { } member)
+            return null;
         if (member.Kind != JsonKind.String)
             LogHelper.Error("JsonHelper GetString 对应的key值不是string类型");
         return member.ToString();
@@ -56,7 +60,8 @@ public static partial class JsonHelper
     /// <summary>A member that should be an object; it is returned whatever it is.</summary>
     public static JsonValue? GetObject(JsonValue? jsonData, string? key)
     {
-        if (key == null || !ContainsKey(jsonData, key)) return null;
+        if (key == null || !ContainsKey(jsonData, key))
+            return null;
         JsonValue? member = jsonData![key];
         if (member is not { IsObject: true })
             LogHelper.Error("JsonHelper GetObject 对应的key值不是object类型");
@@ -78,16 +83,20 @@ public static partial class JsonHelper
     /// <summary>The number, where 64-bit integers count as a mistake of the table: they give 0.</summary>
     public static float ConvertToFloat(JsonValue? jsonData)
     {
-        if (jsonData == null) return 0;
-        if (jsonData.Kind is JsonKind.Int or JsonKind.Double) return (float)jsonData.ToDouble();
+        if (jsonData == null)
+            return 0;
+        if (jsonData.Kind is JsonKind.Int or JsonKind.Double)
+            return (float)jsonData.ToDouble();
         LogHelper.Error(NOT_A_FLOAT);
         return 0;
     }
 
     public static float ConvertToFloat(JToken? token)
     {
-        if (token == null) return 0;
-        if (token.Type is JTokenType.Integer or JTokenType.Float) return (float)token;
+        if (token == null)
+            return 0;
+        if (token.Type is JTokenType.Integer or JTokenType.Float)
+            return (float)token;
         LogHelper.Error(NOT_A_FLOAT);
         return 0;
     }
@@ -154,7 +163,8 @@ public static partial class JsonHelper
 
     private static JsonValue? GetMember(JsonValue jsonData, string key, string operation)
     {
-        if (jsonData.IsObject) return jsonData[key];
+        if (jsonData.IsObject)
+            return jsonData[key];
         LogHelper.Error(string.Format(NOT_AN_OBJECT, operation));
         return null;
     }

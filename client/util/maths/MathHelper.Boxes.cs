@@ -17,8 +17,10 @@ public static partial class MathHelper
         for (int i = 0; i < corners.Length; i++)
         {
             corners[i] = bottom + transform.Right * ((i & 1) == 0 ? -width : width);
-            if ((i & 2) != 0) corners[i] += transform.Up * height;
-            if ((i & 4) != 0) corners[i] += transform.Forward * distance;
+            if ((i & 2) != 0)
+                corners[i] += transform.Up * height;
+            if ((i & 4) != 0)
+                corners[i] += transform.Forward * distance;
         }
     }
 
@@ -68,7 +70,8 @@ public static partial class MathHelper
             // To each neighbour that differs from this corner in one bit, once.
             for (int bit = 1; bit < corners.Length; bit <<= 1)
             {
-                if ((i & bit) != 0) continue;
+                if ((i & bit) != 0)
+                    continue;
                 lines[count++] = corners[i];
                 lines[count++] = corners[i | bit];
             }

@@ -18,8 +18,10 @@ public static partial class MathHelper
     /// </summary>
     public static object? CloneProcedure(object? obj)
     {
-        if (obj == null || IsPlain(obj)) return obj;
-        if (obj is Array array) return CloneArray(array);
+        if (obj == null || IsPlain(obj))
+            return obj;
+        if (obj is Array array)
+            return CloneArray(array);
 
         object copy = Activator.CreateInstance(obj.GetType(), nonPublic: true)!;
         foreach (FieldInfo field in FieldsOf(obj.GetType()))
@@ -58,7 +60,8 @@ public static partial class MathHelper
     private static void Write(BinaryWriter writer, object? obj, Dictionary<object, int> written)
     {
         writer.Write(obj?.GetType().FullName ?? "");
-        if (obj == null) return;
+        if (obj == null)
+            return;
         if (IsPlain(obj))
         {
             writer.Write(Convert.ToString(obj, CultureInfo.InvariantCulture)!);
@@ -67,7 +70,8 @@ public static partial class MathHelper
         // An object met again is named by its number, which also ends circles.
         bool isNew = written.TryAdd(obj, written.Count);
         writer.Write(written[obj]);
-        if (!isNew) return;
+        if (!isNew)
+            return;
 
         if (obj is Array array)
         {

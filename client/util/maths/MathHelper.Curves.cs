@@ -31,11 +31,13 @@ public static partial class MathHelper
         Vector2 b = Vector2(p4) - p3;
         Vector2 between = p3 - p1;
         float d = a.X * b.Y - a.Y * b.X;
-        if (d == 0) return false;
+        if (d == 0)
+            return false;
 
         float alongB = (a.Y * between.X - a.X * between.Y) / d;
         float alongA = (between.X * b.Y - between.Y * b.X) / d;
-        if (alongA is < 0 or > 1 || alongB is < 0 or > 1) return false;
+        if (alongA is < 0 or > 1 || alongB is < 0 or > 1)
+            return false;
 
         intersection = p1 + a * alongA;
         return true;

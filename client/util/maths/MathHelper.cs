@@ -32,22 +32,28 @@ public static partial class MathHelper
 
     public static bool Vector3ArrayEqual(Vector3[]? vecs1, Vector3[]? vecs2, float epsilon = EPSILON)
     {
-        if (vecs1 == null || vecs2 == null) return vecs1 == vecs2;
-        if (vecs1.Length != vecs2.Length) return false;
+        if (vecs1 == null || vecs2 == null)
+            return vecs1 == vecs2;
+        if (vecs1.Length != vecs2.Length)
+            return false;
         for (int i = 0; i < vecs1.Length; i++)
         {
-            if (!Vector3Equal(vecs1[i], vecs2[i], epsilon)) return false;
+            if (!Vector3Equal(vecs1[i], vecs2[i], epsilon))
+                return false;
         }
         return true;
     }
 
     public static bool FloatArrayEqual(float[]? vals1, float[]? vals2, float epsilon = EPSILON)
     {
-        if (vals1 == null || vals2 == null) return vals1 == vals2;
-        if (vals1.Length != vals2.Length) return false;
+        if (vals1 == null || vals2 == null)
+            return vals1 == vals2;
+        if (vals1.Length != vals2.Length)
+            return false;
         for (int i = 0; i < vals1.Length; i++)
         {
-            if (!FloatEqual(vals1[i], vals2[i], epsilon)) return false;
+            if (!FloatEqual(vals1[i], vals2[i], epsilon))
+                return false;
         }
         return true;
     }
@@ -64,7 +70,8 @@ public static partial class MathHelper
     /// <summary>The vector of two numbers; any other array is an error and gives zero.</summary>
     public static Vector2 Vector2(float[]? floatArray)
     {
-        if (floatArray is [var x, var y]) return new(x, y);
+        if (floatArray is [var x, var y])
+            return new(x, y);
         LogHelper.Error("传入的float[]无法转为Vector2.");
         return default;
     }

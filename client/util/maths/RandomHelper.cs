@@ -47,8 +47,10 @@ public static class RandomHelper
     /// <returns>-1 for bounds that are negative or the wrong way round.</returns>
     public static int RandomIntA(int seed, int max, int min = 0)
     {
-        if (min < 0 || max < min) return -1;
-        if (max == min) return min;
+        if (min < 0 || max < min)
+            return -1;
+        if (max == min)
+            return min;
 
         if (seed < max)
             seed += max;

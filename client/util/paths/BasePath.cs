@@ -97,14 +97,16 @@ public abstract class BasePath
 
     public virtual void Pause()
     {
-        if (status != PathStatus.Play) return;
+        if (status != PathStatus.Play)
+            return;
         status = PathStatus.Pause;
         mPauseStartTime = Time.Now;
     }
 
     public virtual void UnPause()
     {
-        if (status != PathStatus.Pause) return;
+        if (status != PathStatus.Pause)
+            return;
         status = PathStatus.Play;
         float paused = Time.Now - mPauseStartTime;
         startTime += paused;
@@ -115,7 +117,8 @@ public abstract class BasePath
     /// <summary>One step. False when the path doesn't play or has just ended.</summary>
     public virtual bool Loop(Vector3 targetPos)
     {
-        if (transform == null || status != PathStatus.Play) return false;
+        if (transform == null || status != PathStatus.Play)
+            return false;
         deltaTime = mLastLoopTime > 0 ? Time.Now - mLastLoopTime : Time.Delta;
         mLastLoopTime = Time.Now;
         return true;
@@ -163,7 +166,8 @@ public abstract class BasePath
     /// <summary>The point of the navigation mesh for a position.</summary>
     protected Vector3 GetNavPos(Vector3 expected)
     {
-        if (mNavMeshAgent == null) return CommonHelper.GetGroundPosition(expected, GROUND_DISTANCE);
+        if (mNavMeshAgent == null)
+            return CommonHelper.GetGroundPosition(expected, GROUND_DISTANCE);
         mNavMeshAgent.NextPosition = expected;
         return mNavMeshAgent.NextPosition;
     }

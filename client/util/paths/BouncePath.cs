@@ -77,7 +77,8 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
 
     private void EndChild()
     {
-        if (mChildPath == null) return;
+        if (mChildPath == null)
+            return;
         mChildPath.onStop = null;
         mChildPath.Stop();
         mChildPath.Destroy();

@@ -31,7 +31,8 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
 
     public override bool Loop(Vector3 targetPos)
     {
-        if (!base.Loop(targetPos)) return false;
+        if (!base.Loop(targetPos))
+            return false;
 
         float way = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
         float step = way - mPreZ;
@@ -43,11 +44,13 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
 
     private void TurnTo(Vector3 aim, float degrees)
     {
-        if (aim == Vector3.Zero) return;
+        if (aim == Vector3.Zero)
+            return;
         SetLimitToMesh(true, true, true, false);
         float angle = MathHelper.Angle(transform.Forward, aim);
         Vector3 level = aim with { Y = 0 };
-        if (level == Vector3.Zero) return;
+        if (level == Vector3.Zero)
+            return;
 
         float part = angle > 0 ? MathF.Min(1, degrees / angle) : 1;
         transform.Rotation = Quaternion.Lerp(transform.Rotation, Angles.Look(level, Vector3.UnitY), part);

@@ -33,7 +33,8 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
 
     public override bool Loop(Vector3 targetPos)
     {
-        if (!base.Loop(targetPos)) return false;
+        if (!base.Loop(targetPos))
+            return false;
 
         float way = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
         float step = way - mPreZ;
@@ -44,7 +45,8 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
         // Never beyond the target: a fast one would jump to and fro over it for ever.
         Vector3 aim = GetAim();
         SetPosOffset(MathHelper.Unit(aim) * MathF.Min(step, aim.Length()));
-        if (GetAim().Length() > mStopDistance) return true;
+        if (GetAim().Length() > mStopDistance)
+            return true;
         Stop();
         return false;
     }

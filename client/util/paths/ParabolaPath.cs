@@ -55,7 +55,8 @@ public class ParabolaPath : SampledPath
 
     protected override void OnMoved(Vector3 before, Vector3 sample)
     {
-        if (mIsPassHightestPoint || onAtHighest == null || sample.Y >= before.Y) return;
+        if (mIsPassHightestPoint || onAtHighest == null || sample.Y >= before.Y)
+            return;
         mIsPassHightestPoint = true;
         onAtHighest([]);
     }

@@ -44,7 +44,8 @@ public sealed class PatrolPath : BasePath
     {
         base.Start();
         mStartStayTime = Time.Now;
-        if (mPatrolDatas.Count == 0) return;
+        if (mPatrolDatas.Count == 0)
+            return;
         transform.Position = mPatrolDatas[mIndex].Pos;
         GetDirSpeed();
     }
@@ -55,8 +56,10 @@ public sealed class PatrolPath : BasePath
 
     public override bool Loop(Vector3 targetPos)
     {
-        if (!base.Loop(targetPos)) return false;
-        if (mPatrolDatas.Count < 2) return true;
+        if (!base.Loop(targetPos))
+            return false;
+        if (mPatrolDatas.Count < 2)
+            return true;
 
         if (mIsStay)
         {

@@ -20,7 +20,8 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
 
     public override bool Loop(Vector3 targetPos)
     {
-        if (!base.Loop(targetPos)) return false;
+        if (!base.Loop(targetPos))
+            return false;
         if (IsOver())
         {
             Stop();

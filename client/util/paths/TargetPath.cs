@@ -15,7 +15,8 @@ public abstract class TargetPath(PathType type, Transform transform, JToken? dat
 
     public override bool Loop(Vector3 targetPos)
     {
-        if (!base.Loop(targetPos)) return false;
+        if (!base.Loop(targetPos))
+            return false;
         Target = targetPos;
         return true;
     }

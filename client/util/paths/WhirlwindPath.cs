@@ -54,7 +54,8 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
 
     public override bool Loop(Vector3 targetPos)
     {
-        if (!base.Loop(targetPos)) return false;
+        if (!base.Loop(targetPos))
+            return false;
 
         Vector3 position = transform.Position;
         Vector3 center = targetPos;
@@ -82,7 +83,8 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
     private Phase GetPhase(float t)
     {
         float riseTime = mOneHitHeight / mUpSpeed;
-        if (t < riseTime) return Phase.Rising;
+        if (t < riseTime)
+            return Phase.Rising;
         return t <= riseTime + mStayTime ? Phase.Hovering : Phase.Leaving;
     }
 

@@ -26,7 +26,8 @@ public static partial class CommonHelper
 
         RayHit[] hits = Physics.CapsuleSweepAll(center - height, center + height, radius, way, distance);
         int index = Array.FindIndex(hits, h => h.Collider is CapsuleCollider && h.Collider != centerCollider);
-        if (index < 0) return false;
+        if (index < 0)
+            return false;
 
         Vector3 result = isSlide
             ? SlideAlong((CapsuleCollider)hits[index].Collider, center + way * distance, radius)
@@ -49,7 +50,8 @@ public static partial class CommonHelper
     private static Vector3 StopBefore(Vector3 contact, Vector3 center, float radius, float distance)
     {
         // Bodies that overlap from the start have no point of contact, which reads as zero.
-        if (contact == Vector3.Zero) return center;
+        if (contact == Vector3.Zero)
+            return center;
         Vector3 apart = center - contact with { Y = center.Y };
         float reach = apart.Length();
         return reach < radius + distance ? center + MathHelper.Unit(apart) * (radius - reach) : center;

@@ -26,7 +26,8 @@ public static partial class CommonHelper
     /// </summary>
     public static void SetGOLayer(Transform? t, int layer)
     {
-        if (t == null || t.SceneObject.Layer == layer) return;
+        if (t == null || t.SceneObject.Layer == layer)
+            return;
         t.SceneObject.Layer = layer;
         for (int i = 0; i < t.ChildCount; i++)
             SetGOLayer(t.GetChild(i), layer);
@@ -35,7 +36,8 @@ public static partial class CommonHelper
     /// <summary>The first node below that has the name or relative path, the nearest level first.</summary>
     public static Transform? FindChild(Transform? t, string childName)
     {
-        if (t == null) return null;
+        if (t == null)
+            return null;
         Transform? found = t.Find(childName);
         for (int i = 0; found == null && i < t.ChildCount; i++)
             found = FindChild(t.GetChild(i), childName);
@@ -45,7 +47,8 @@ public static partial class CommonHelper
     /// <summary>All active nodes of a tree that have the name.</summary>
     public static List<Transform>? FindChildList(Transform? t, string childName)
     {
-        if (t == null) return null;
+        if (t == null)
+            return null;
         List<Transform> nodes = [];
         t.SceneObject.GetInChildren(nodes);
         nodes.RemoveAll(node => node.Name != childName);
@@ -55,9 +58,12 @@ public static partial class CommonHelper
     /// <summary>An object by a path that begins with its root's own name.</summary>
     public static SceneObject? TransformFind(SceneObject? go, string childPath)
     {
-        if (go == null) return null;
-        if (childPath == go.Name) return go;
-        if (!childPath.StartsWith(go.Name + "/", StringComparison.Ordinal)) return null;
+        if (go == null)
+            return null;
+        if (childPath == go.Name)
+            return go;
+        if (!childPath.StartsWith(go.Name + "/", StringComparison.Ordinal))
+            return null;
         Transform? child = go.Transform.Find(childPath[(go.Name.Length + 1)..]);
         return child == null ? null : child.SceneObject;
     }
@@ -65,7 +71,8 @@ public static partial class CommonHelper
     /// <summary>Calls back with every object of a tree, parents before their children.</summary>
     public static void ForEachChildren(SceneObject? obj, Action<SceneObject> action, bool includeRoot)
     {
-        if (obj == null) return;
+        if (obj == null)
+            return;
         if (includeRoot)
             action(obj);
         for (int i = 0; i < obj.Transform.ChildCount; i++)
@@ -108,7 +115,8 @@ public static partial class CommonHelper
 
     public static void DestroyChildren(Transform? t, bool immediate = false)
     {
-        if (t == null) return;
+        if (t == null)
+            return;
         for (int i = t.ChildCount - 1; i >= 0; i--)
         {
             SceneObject child = t.GetChild(i).SceneObject;
@@ -137,7 +145,8 @@ public static partial class CommonHelper
     public static void CopyMaterialProperty(Material material, Material initialMaterial, string propertyName,
         ShaderPropertyType propertyType)
     {
-        if (!material.Has(propertyName) || !initialMaterial.Has(propertyName)) return;
+        if (!material.Has(propertyName) || !initialMaterial.Has(propertyName))
+            return;
         switch (propertyType)
         {
             case ShaderPropertyType.Texture:

@@ -46,7 +46,8 @@ public static partial class CommonHelper
         bool dontDestroy = false)
     {
         SceneObject? parent = GetUIPopupParent();
-        if (parent == null) return null;
+        if (parent == null)
+            return null;
         SceneObject? panel = ResourceHelper.LoadGoInstance(MESSAGE_PANEL);
         if (panel == null)
         {
@@ -104,7 +105,8 @@ public static partial class CommonHelper
     public static SceneObject? ShowClickableMask(Action? action)
     {
         SceneObject? parent = GetUIPopupParent();
-        if (parent == null) return null;
+        if (parent == null)
+            return null;
         var mask = new SceneObject("clickableMask", typeof(RectTransform), typeof(Image), typeof(Button));
         mask.Transform.SetParent(parent.Transform, false);
         SetSizeFullScreen((RectTransform)mask.Transform);
@@ -124,7 +126,8 @@ public static partial class CommonHelper
     /// <summary>Grows a picture in its own proportions until it covers the loading screen's background.</summary>
     public static void SetSameRateScreenBg(RectTransform? rt)
     {
-        if (rt == null || GetBackgroundSize() is not { } background) return;
+        if (rt == null || GetBackgroundSize() is not { } background)
+            return;
         Vector2 size = rt.Rect.Size;
         rt.SetSize(size * MathF.Max(background.X / size.X, background.Y / size.Y));
         rt.LocalPosition = Vector3.Zero;
@@ -147,7 +150,8 @@ public static partial class CommonHelper
     /// <summary>As wide as the screen and as high as the design.</summary>
     public static void SetSizeFitScreen(RectTransform? rt)
     {
-        if (rt == null) return;
+        if (rt == null)
+            return;
         WindowHelper.GetFullScreenSize(out float width, out _);
         WindowHelper.GetDesignSize(out _, out float height);
         rt.SetSize(new(width, height));
@@ -155,7 +159,8 @@ public static partial class CommonHelper
 
     public static void SetSizeFullScreen(RectTransform? rt)
     {
-        if (rt == null) return;
+        if (rt == null)
+            return;
         WindowHelper.GetFullScreenSize(out float width, out float height);
         rt.SetSize(new(width, height));
     }

@@ -13,7 +13,8 @@ public static partial class CommonHelper
     /// </summary>
     public static object? CreateInstance(string className, object?[]? parameters = null, string nameSpace = "Kestrun")
     {
-        if (typeof(CommonHelper).Assembly.GetType($"{nameSpace}.{className}") is not { } type) return null;
+        if (typeof(CommonHelper).Assembly.GetType($"{nameSpace}.{className}") is not { } type)
+            return null;
         try
         {
             return Activator.CreateInstance(type, parameters);

@@ -48,13 +48,15 @@ public abstract class BaseState(int name)
             IsInited = true;
             Init(fsm);
         }
-        if (!mNeedUpdate) return;
+        if (!mNeedUpdate)
+            return;
 
         // Cleared before the tests, so that a parameter set during them counts again.
         mNeedUpdate = false;
         foreach (Transition transition in mTransitions)
         {
-            if (transition.Update(fsm)) return;
+            if (transition.Update(fsm))
+                return;
         }
     }
 }

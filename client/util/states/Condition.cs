@@ -25,7 +25,8 @@ public sealed class Condition(int paramName, object? args, ConditionType conditi
 
     public bool Check(StateMachine fsm)
     {
-        if (ParamName <= 0 || fsm.GetParam(ParamName) is not { } param) return false;
+        if (ParamName <= 0 || fsm.GetParam(ParamName) is not { } param)
+            return false;
 
         return param.Type switch
         {

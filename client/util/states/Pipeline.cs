@@ -36,7 +36,8 @@ public sealed class Pipeline(int srcStateName, int targetStateName)
     {
         foreach (Condition condition in mConditions)
         {
-            if (!condition.Check(fsm)) return false;
+            if (!condition.Check(fsm))
+                return false;
         }
         return true;
     }

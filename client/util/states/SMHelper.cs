@@ -15,7 +15,8 @@ public static class SMHelper
     public static void TransitionTo(StateMachine fsm, int srcStateName, int targetStateName,
         IReadOnlyList<Condition>? conditions, bool addInSameStateNameTransition = true)
     {
-        if (conditions == null || conditions.Count == 0) return;
+        if (conditions == null || conditions.Count == 0)
+            return;
 
         GetTransitionAndPipeline(fsm, srcStateName, targetStateName, addInSameStateNameTransition, out _,
             out Pipeline? pipeline);
@@ -30,7 +31,8 @@ public static class SMHelper
     {
         transition = null;
         pipeline = null;
-        if (fsm.GetState(srcStateName) is not { } state) return;
+        if (fsm.GetState(srcStateName) is not { } state)
+            return;
 
         if (addInSameStateNameTransition)
         {

@@ -63,28 +63,32 @@ public sealed class StateMachine
 
     public void SetParamValue(int name, int value)
     {
-        if (GetParam(name) is not { } param) return;
+        if (GetParam(name) is not { } param)
+            return;
         param.intValue = value;
         CurState?.DirtyState();
     }
 
     public void SetParamValue(int name, long value)
     {
-        if (GetParam(name) is not { } param) return;
+        if (GetParam(name) is not { } param)
+            return;
         param.longValue = value;
         CurState?.DirtyState();
     }
 
     public void SetParamValue(int name, bool value)
     {
-        if (GetParam(name) is not { } param) return;
+        if (GetParam(name) is not { } param)
+            return;
         param.boolValue = value;
         CurState?.DirtyState();
     }
 
     public void SetParamValue(int name, FuncParamHandler? value)
     {
-        if (GetParam(name) is not { } param) return;
+        if (GetParam(name) is not { } param)
+            return;
         param.funcValue = value;
         CurState?.DirtyState();
     }
@@ -112,7 +116,8 @@ public sealed class StateMachine
     public void SetCurState(int stateName)
     {
         CurState = GetState(stateName);
-        if (ReferenceEquals(CurState, LastState)) return;
+        if (ReferenceEquals(CurState, LastState))
+            return;
 
         // The new state is current already, so what the old one sets on leaving makes the new one test its transitions.
         LastState?.LeaveState(this);

@@ -36,7 +36,8 @@ public sealed class Transition(int srcStateName, int targetStateName)
     {
         foreach (Pipeline pipeline in mPipelines)
         {
-            if (!pipeline.Check(fsm)) continue;
+            if (!pipeline.Check(fsm))
+                continue;
             fsm.SetCurState(pipeline.TargetStateName);
             return true;
         }

@@ -51,7 +51,8 @@ public abstract class BaseTween(TweenType type)
 
     public void ExecuteInternal()
     {
-        if (started) return;
+        if (started)
+            return;
         Restart(true);
         OnStarted();
         Loop();
@@ -71,7 +72,8 @@ public abstract class BaseTween(TweenType type)
     /// <summary>One step, when the tween runs.</summary>
     public void Loop()
     {
-        if (!started || finished) return;
+        if (!started || finished)
+            return;
         time = (float)(Time.RealNow - mStartTime);
         OnStep();
     }

@@ -30,7 +30,8 @@ public sealed class ParamsCallbackTween() : BaseTween(TweenType.ParamsCallback)
     public void SetParam(ParamsDelegate? func, object?[]? args)
     {
         mCallback = func;
-        if (args == null || args.Length == 0) return;
+        if (args == null || args.Length == 0)
+            return;
         mArgs.Clear();
         mArgs.AddRange(args);
     }

@@ -36,7 +36,8 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
         mGVec = Vector3.Zero;
         mSpeedVec = Vector3.Zero;
         mTime = t == JumpTweenType.Up ? time : FallTime(way.Y, dropGrav);
-        if (mTime <= 0) return;
+        if (mTime <= 0)
+            return;
 
         mSpeedVec = way / mTime;
         if (t == JumpTweenType.Up)

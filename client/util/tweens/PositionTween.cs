@@ -35,7 +35,8 @@ public sealed class PositionTween() : BaseTween(TweenType.Position)
     /// </summary>
     public void SetDropTweenParam(float height)
     {
-        if (MathF.Abs(mTime) < NOTHING || MathF.Abs(height) < NOTHING) return;
+        if (MathF.Abs(mTime) < NOTHING || MathF.Abs(height) < NOTHING)
+            return;
 
         float rise = mTo.Y - mFrom.Y;
         height = MathF.Max(height, rise);

@@ -96,7 +96,8 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
         int count = 0;
         for (int i = 0; i < mTweenList.Count; i++)
         {
-            if (mTweenList[i] is not { } tween) continue;
+            if (mTweenList[i] is not { } tween)
+                continue;
             tween.ListIndex = count;
             mTweenList[count++] = tween;
         }

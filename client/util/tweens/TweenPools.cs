@@ -10,8 +10,10 @@ internal sealed class TweenPools
     /// <summary>An idle tween, the last that came back first, or a new one; null for an unknown type.</summary>
     public BaseTween? Take(TweenType type)
     {
-        if ((uint)type >= mPools.Length) return null;
-        if (!mPools[(int)type].TryPop(out BaseTween? tween)) return Create(type);
+        if ((uint)type >= mPools.Length)
+            return null;
+        if (!mPools[(int)type].TryPop(out BaseTween? tween))
+            return Create(type);
         tween.MarkTaken();
         return tween;
     }
@@ -34,7 +36,8 @@ internal sealed class TweenPools
     /// </summary>
     public void Return(BaseTween tween)
     {
-        if (tween.IsPooled) return;
+        if (tween.IsPooled)
+            return;
         tween.MarkPooled();
         if (tween is ComposeTween parent)
         {

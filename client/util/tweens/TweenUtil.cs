@@ -24,8 +24,10 @@ public static partial class TweenUtil
     /// </summary>
     private static float Ease(EaseType type, float t)
     {
-        if (type == EaseType.Linear) return t;
-        if (type is < EaseType.Linear or > EaseType.InOutCirc) return 0;
+        if (type == EaseType.Linear)
+            return t;
+        if (type is < EaseType.Linear or > EaseType.InOutCirc)
+            return 0;
         (int shape, int way) = Math.DivRem((int)type - (int)EaseType.InQuad, 3);
         return way switch
         {

@@ -58,7 +58,8 @@ internal struct CameraBlock
         };
         block.SetCommon(width, height);
         block.AddLights(camera.CullingMask, shadowLight);
-        if (shadowLight is not null) block.SetDawn(shadowLight);
+        if (shadowLight is not null)
+            block.SetDawn(shadowLight);
         return block;
     }
 
@@ -67,7 +68,8 @@ internal struct CameraBlock
         Suns suns = default;
         for (int i = 0; i < LightCount.Y; i++)
         {
-            if ((LightMasks[i].Layers & 1 << layer) == 0) continue;
+            if ((LightMasks[i].Layers & 1 << layer) == 0)
+                continue;
             if (suns.FirstColor != default)
             {
                 (suns.SecondDirection, suns.SecondColor) = (LightPositions[i], LightColors[i]);
@@ -107,16 +109,21 @@ internal struct CameraBlock
         int count = 0, farCount = 0;
         foreach (Light light in Light.Active)
         {
-            if (!light.Enabled || light.Intensity <= 0 || (light.CullingMask & layers) == 0) continue;
+            if (!light.Enabled || light.Intensity <= 0 || (light.CullingMask & layers) == 0)
+                continue;
             bool isFar = light.Kind == LightKind.Directional;
             Vector3 place = light.Transform.Position;
             float distance = isFar ? -1 : Math.Max(0, Vector3.Distance(position, place) - light.Range);
-            if (ReferenceEquals(light, shadowLight)) distance = -2;
+            if (ReferenceEquals(light, shadowLight))
+                distance = -2;
             int at = count;
-            while (at > 0 && distances[at - 1] > distance) at--;
-            if (at == MAX_LIGHTS) continue;
+            while (at > 0 && distances[at - 1] > distance)
+                at--;
+            if (at == MAX_LIGHTS)
+                continue;
 
-            if (count < MAX_LIGHTS) count++;
+            if (count < MAX_LIGHTS)
+                count++;
             for (int i = count - 1; i > at; i--)
             {
                 distances[i] = distances[i - 1];
@@ -125,7 +132,8 @@ internal struct CameraBlock
                 LightMasks[i] = LightMasks[i - 1];
             }
             distances[at] = distance;
-            if (isFar) farCount++;
+            if (isFar)
+                farCount++;
             LightPositions[at] = isFar ? new(-light.Transform.Forward, 0) : new(place, 1);
             LightColors[at] = Numbers(light.Color * light.Intensity) with { W = light.Range };
             LightMasks[at] = (light.CullingMask, 0, 0, 0);

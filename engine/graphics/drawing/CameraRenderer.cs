@@ -34,7 +34,8 @@ internal static class CameraRenderer
             DrawTarget.Clear(true, true, Color.Black);
         }
         foreach (Camera camera in mCameras)
-            if (camera.IsActiveAndEnabled) Draw(camera);
+            if (camera.IsActiveAndEnabled)
+                Draw(camera);
         DrawTarget.Set(null);
     }
 
@@ -50,7 +51,10 @@ internal static class CameraRenderer
             Call(hooks, HookKind.BeforeRender, camera);
             DrawScene(camera, hooks, replacement, tag);
         }
-        catch (Exception e) { Log.Exception(e); }
+        catch (Exception e)
+        {
+            Log.Exception(e);
+        }
         finally
         {
             hooks.Clear();
@@ -62,7 +66,8 @@ internal static class CameraRenderer
     /// <summary>Tells shaders where the camera stands, what lights there are, and so on.</summary>
     public static void Use(in CameraBlock block)
     {
-        if (mBlock is null or { IsLost: true }) mBlock = new UniformBuffer();
+        if (mBlock is null or { IsLost: true })
+            mBlock = new UniformBuffer();
         mBlock.Write(block);
         mInUse = block;
         Features = Engine.Features.Of(block);
@@ -79,7 +84,8 @@ internal static class CameraRenderer
         var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
         list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag);
         Renderers.Look(camera, new Frustum(view * projection), list);
-        if (camera.Clear == ClearMode.Sky) list?.Add(Graphics.Quad, 0, Graphics.SkyOrOwn, Matrix4x4.Identity);
+        if (camera.Clear == ClearMode.Sky)
+            list?.Add(Graphics.Quad, 0, Graphics.SkyOrOwn, Matrix4x4.Identity);
         list?.Sort();
     }
 
@@ -107,18 +113,27 @@ internal static class CameraRenderer
         {
             canvas = RenderTexture.GetTemporary((int)area.Width, (int)area.Height, needsDepth ? 24 : 0);
             canvasArea = new Rect(0, 0, area.Width, area.Height);
-            if (camera.Clear > ClearMode.Color) CopyWhatIsThere(target, area, canvas);
+            if (camera.Clear > ClearMode.Color)
+                CopyWhatIsThere(target, area, canvas);
         }
         DrawTarget.Set(canvas, null, canvasArea);
-        if (Gpu.IsReady) DrawList(camera, canvas, canvasArea);
+        if (Gpu.IsReady)
+            DrawList(camera, canvas, canvasArea);
 
         Call(hooks, HookKind.AfterScene, camera);
         Call(hooks, HookKind.AfterRender, camera);
-        if (!isDetour) return;
+        if (!isDetour)
+            return;
 
         (RenderTexture?, Rect)? outer = DrawTarget.Reserve((target, area));
-        try { PassThroughHooks(hooks, canvas!, target); }
-        finally { DrawTarget.Reserve(outer); }
+        try
+        {
+            PassThroughHooks(hooks, canvas!, target);
+        }
+        finally
+        {
+            DrawTarget.Reserve(outer);
+        }
     }
 
     private static void DrawList(Camera camera, RenderTexture? canvas, Rect area)
@@ -154,10 +169,17 @@ internal static class CameraRenderer
         {
             int next = Next(hooks, HookKind.Image, hook + 1);
             RenderTexture? destination = next < 0 ? target : RenderTexture.GetTemporary(picture.Width, picture.Height);
-            try { hooks[hook].OnImage(picture, destination); }
-            catch (Exception e) { Log.Exception(e); }
+            try
+            {
+                hooks[hook].OnImage(picture, destination);
+            }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
             RenderTexture.ReturnTemporary(picture);
-            if (next >= 0) picture = destination!;
+            if (next >= 0)
+                picture = destination!;
             hook = next;
         }
     }
@@ -165,7 +187,8 @@ internal static class CameraRenderer
     /// <summary>A camera that doesn't clear draws on top of what earlier ones left.</summary>
     private static void CopyWhatIsThere(RenderTexture? target, Rect area, RenderTexture canvas)
     {
-        if (!Gpu.IsReady) return;
+        if (!Gpu.IsReady)
+            return;
         RenderTexture copy = RenderTexture.GetTemporary((int)area.Width, (int)area.Height);
         copy.Target.CopyFrom(target?.Target, (int)area.X, (int)area.Y);
         Graphics.Blit(copy, canvas);
@@ -186,11 +209,17 @@ internal static class CameraRenderer
         {
             try
             {
-                if (kind == HookKind.BeforeRender) hooks[i].OnBeforeRender(camera);
-                else if (kind == HookKind.AfterScene) hooks[i].OnAfterScene(camera);
-                else hooks[i].OnAfterRender(camera);
+                if (kind == HookKind.BeforeRender)
+                    hooks[i].OnBeforeRender(camera);
+                else if (kind == HookKind.AfterScene)
+                    hooks[i].OnAfterScene(camera);
+                else
+                    hooks[i].OnAfterRender(camera);
             }
-            catch (Exception e) { Log.Exception(e); }
+            catch (Exception e)
+            {
+                Log.Exception(e);
+            }
         }
     }
 
@@ -198,7 +227,8 @@ internal static class CameraRenderer
     private static int Next(List<Behaviour> hooks, HookKind kind, int from)
     {
         for (int i = from; i < hooks.Count; i++)
-            if ((hooks[i].Hooks & kind) != 0 && hooks[i].IsActiveAndEnabled) return i;
+            if ((hooks[i].Hooks & kind) != 0 && hooks[i].IsActiveAndEnabled)
+                return i;
         return -1;
     }
 }

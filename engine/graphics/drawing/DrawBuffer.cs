@@ -26,7 +26,8 @@ internal sealed unsafe class DrawBuffer
         MeshTopology topology = MeshTopology.Triangles)
     {
         Topology = topology;
-        if (!Gpu.IsReady) return;
+        if (!Gpu.IsReady)
+            return;
         if (mGpu is null or { IsLost: true })
         {
             mGpu = new VertexArray();

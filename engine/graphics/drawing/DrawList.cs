@@ -31,7 +31,8 @@ internal sealed class DrawList
     public void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "")
     {
         // What was in it last time mustn't keep assets alive.
-        if (Count < mLastCount) mParts.AsSpan(Count, mLastCount - Count).Clear();
+        if (Count < mLastCount)
+            mParts.AsSpan(Count, mLastCount - Count).Clear();
         mLastCount = Count;
         Count = mBoneCount = 0;
         (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
@@ -43,7 +44,8 @@ internal sealed class DrawList
     public void Add(Renderer renderer, Mesh mesh, int submesh, Material? material, in Matrix4x4 transform,
         Vector3 center, int firstBone = -1)
     {
-        if (!FindShader(material, out Shader? shader)) return;
+        if (!FindShader(material, out Shader? shader))
+            return;
         ref DrawPart part = ref Next(material!, shader!, transform, center, renderer.Order, mesh);
         part.First = submesh;
         part.Layer = renderer.SceneObject.Layer;
@@ -56,7 +58,8 @@ internal sealed class DrawList
     /// <summary>Adds a submesh that no renderer stands for.</summary>
     public void Add(Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Texture? texture = null)
     {
-        if (!FindShader(material, out Shader? shader)) return;
+        if (!FindShader(material, out Shader? shader))
+            return;
         ref DrawPart part = ref Next(material!, shader!, transform, default, 0, mesh);
         part.First = submesh;
         part.Texture = texture;
@@ -71,20 +74,23 @@ internal sealed class DrawList
     public void Add(DrawBuffer buffer, int first, int count, in Matrix4x4 transform, Vector3 center, Material? material,
         int order = 0, Texture? texture = null, Rect? scissor = null)
     {
-        if (count == 0 || !FindShader(material, out Shader? shader)) return;
+        if (count == 0 || !FindShader(material, out Shader? shader))
+            return;
         ref DrawPart part = ref Next(material!, shader!, transform, center, order, null);
         part.Buffer = buffer;
         part.First = first;
         part.Count = count;
         part.Texture = texture;
-        if (scissor is { } s) part.Scissor = ((int)s.X, (int)s.Y, (int)s.Width, (int)s.Height);
+        if (scissor is { } s)
+            part.Scissor = ((int)s.X, (int)s.Y, (int)s.Width, (int)s.Height);
     }
 
     /// <summary>Adds a bone's way from the mesh to the world; gives its number.</summary>
     public int AddBone(in Matrix4x4 matrix)
     {
         int at = mBoneCount * BONE_SIZE;
-        if (at + BONE_SIZE > mBones.Length) Array.Resize(ref mBones, mBones.Length * 2);
+        if (at + BONE_SIZE > mBones.Length)
+            Array.Resize(ref mBones, mBones.Length * 2);
         WriteMatrix(mBones.AsSpan(at), matrix);
         return mBoneCount++;
     }
@@ -94,7 +100,8 @@ internal sealed class DrawList
     /// <summary>Sends the objects' places to the GPU, in the order in which they will be drawn.</summary>
     public void Upload()
     {
-        if (mObjects.Length < Count * OBJECT_SIZE) mObjects = new Vector4[mParts.Length * OBJECT_SIZE];
+        if (mObjects.Length < Count * OBJECT_SIZE)
+            mObjects = new Vector4[mParts.Length * OBJECT_SIZE];
         for (int i = 0; i < Count; i++)
         {
             ref DrawPart part = ref mParts[mOrder[i]];
@@ -102,7 +109,8 @@ internal sealed class DrawList
             WriteMatrix(target, part.Transform);
             target[3] = part.FirstBone >= 0 ? new(part.FirstBone, 0, 0, 0) : part.LightMapOffset;
         }
-        if (mObjectBuffer is null or { IsLost: true }) (mObjectBuffer, mBoneBuffer) = (new(), new());
+        if (mObjectBuffer is null or { IsLost: true })
+            (mObjectBuffer, mBoneBuffer) = (new(), new());
         mObjectBuffer.Write(mObjects.AsSpan(0, Count * OBJECT_SIZE), ShaderProgram.OBJECTS_UNIT);
         mBoneBuffer!.Write(mBones.AsSpan(0, mBoneCount * BONE_SIZE), ShaderProgram.BONES_UNIT);
     }
@@ -118,7 +126,8 @@ internal sealed class DrawList
             int next = i + 1;
             // Several passes of something transparent belong together, before the next object begins.
             if (part.Shader.PassCount == 1 || mKeys[i] < SortKey.First(SortKey.FIRST_TRANSPARENT))
-                while (next < end && mParts[mOrder[next]].IsLike(part)) next++;
+                while (next < end && mParts[mOrder[next]].IsLike(part))
+                    next++;
             DrawRun(part, i, next - i, onlyPass, overAll);
             i = next;
         }
@@ -140,13 +149,17 @@ internal sealed class DrawList
             vertices = part.Buffer!.Vertices;
             topology = part.Buffer.Topology == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES;
         }
-        if (vertices is null || count == 0) return;
+        if (vertices is null || count == 0)
+            return;
 
         Texture? lightMap = LightMapOf(part);
         uint features = CameraRenderer.Features;
-        if (!part.IsShadowed) features &= ~Features.SHADOWS;
-        if (part.FirstBone >= 0) features |= Features.SKINNED;
-        if (lightMap is not null) features |= Features.LIGHT_MAP;
+        if (!part.IsShadowed)
+            features &= ~Features.SHADOWS;
+        if (part.FirstBone >= 0)
+            features |= Features.SKINNED;
+        if (lightMap is not null)
+            features |= Features.LIGHT_MAP;
         uint variant = part.Material.VariantOf(part.Shader) | features;
         Suns suns = CameraRenderer.SunsOn(part.Layer);
         Gpu.SetScissor(part.Scissor);
@@ -156,10 +169,12 @@ internal sealed class DrawList
             program.Use(part.Material, part.Texture, lightMap);
             program.Place(first, part.Layer, suns);
             RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
-            if (overAll) state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
+            if (overAll)
+                state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
             Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
             vertices.Draw(topology, firstIndex, count, instances);
-            if (onlyPass >= 0) return;
+            if (onlyPass >= 0)
+                return;
         }
     }
 
@@ -167,12 +182,14 @@ internal sealed class DrawList
     private bool FindShader(Material? material, out Shader? shader)
     {
         shader = null;
-        if (material == null) return false;
+        if (material == null)
+            return false;
         Shader? own = material.Shader;
         if (mReplacement is not null)
         {
             shader = mReplacement;
-            if (mReplacementTag == "") return true;
+            if (mReplacementTag == "")
+                return true;
             return own != null && own.Tag(mReplacementTag) is { } value && value == mReplacement.Tag(mReplacementTag);
         }
         shader = own == null ? Shader.Broken : own.ForDetail(Graphics.DetailLevel);
@@ -213,16 +230,20 @@ internal sealed class DrawList
 
     private int IndexOf(int queue)
     {
-        if (queue == 0) return 0;
+        if (queue == 0)
+            return 0;
         int i = Array.BinarySearch(mKeys, 0, Count, SortKey.First(queue));
-        if (i < 0) return ~i;
-        while (i > 0 && mKeys[i - 1] == mKeys[i]) i--;
+        if (i < 0)
+            return ~i;
+        while (i > 0 && mKeys[i - 1] == mKeys[i])
+            i--;
         return i;
     }
 
     private static Texture? LightMapOf(in DrawPart part)
     {
-        if ((uint)part.LightMap >= (uint)Graphics.LightMaps.Length) return null;
+        if ((uint)part.LightMap >= (uint)Graphics.LightMaps.Length)
+            return null;
         Texture? map = Graphics.LightMaps[part.LightMap];
         return map == null ? null : map;
     }

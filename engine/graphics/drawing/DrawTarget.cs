@@ -14,15 +14,20 @@ internal static class DrawTarget
     /// <param name="area">In pixels from the lower left; null for all of it.</param>
     public static void Set(RenderTexture? color, RenderTexture? depth = null, Rect? area = null)
     {
-        if (color == null) color = null;
+        if (color == null)
+            color = null;
         Color = color;
-        if (area == null && mReserved is { } r && ReferenceEquals(r.Target, color)) area = r.Area;
+        if (area == null && mReserved is { } r && ReferenceEquals(r.Target, color))
+            area = r.Area;
         Rect rect = area ?? new Rect(0, 0, color?.Width ?? Screen.Width, color?.Height ?? Screen.Height);
         Size = ((int)rect.Width, (int)rect.Height);
-        if (!Gpu.IsReady) return;
+        if (!Gpu.IsReady)
+            return;
 
-        if (color is null) Gpu.BindFramebuffer(0);
-        else color.Target.BindForDrawing(depth == null ? null : depth.Target);
+        if (color is null)
+            Gpu.BindFramebuffer(0);
+        else
+            color.Target.BindForDrawing(depth == null ? null : depth.Target);
         Gpu.SetViewport((int)rect.X, (int)rect.Y, Size.Width, Size.Height);
         Gpu.SetScissor(null);
     }
@@ -40,9 +45,11 @@ internal static class DrawTarget
 
     public static void Clear(bool depth, bool color, Color background, Rect? area = null)
     {
-        if (!Gpu.IsReady) return;
+        if (!Gpu.IsReady)
+            return;
         // Clearing knows no viewport.
-        if (area is { } a) Gpu.SetScissor(((int)a.X, (int)a.Y, (int)a.Width, (int)a.Height));
+        if (area is { } a)
+            Gpu.SetScissor(((int)a.X, (int)a.Y, (int)a.Width, (int)a.Height));
         Gpu.Clear(depth, color, background);
         Gpu.SetScissor(null);
     }

@@ -25,13 +25,15 @@ internal static class Painter
     public static void Draw(DrawBuffer buffer, int first, int count, in Matrix4x4 transform, Material material,
         Texture? texture)
     {
-        if (Gpu.IsReady) mList.Add(buffer, first, count, transform, default, material, 0, texture, mScissor);
+        if (Gpu.IsReady)
+            mList.Add(buffer, first, count, transform, default, material, 0, texture, mScissor);
     }
 
     /// <summary>Everything since <see cref="Begin"/> is drawn now.</summary>
     public static void End()
     {
-        if (!Gpu.IsReady || mList.Count == 0) return;
+        if (!Gpu.IsReady || mList.Count == 0)
+            return;
         (int width, int height) = DrawTarget.Size;
         CameraBlock block = CameraBlock.Flat(width, height);
         // What is turned out of the picture's plane still shows, up to a depth as large as any window.

@@ -20,7 +20,8 @@ internal static class Renderers
     public static void Remove(Renderer renderer)
     {
         int index = renderer.ActiveIndex;
-        if ((uint)index >= (uint)mActive.Count || !ReferenceEquals(mActive[index], renderer)) return;
+        if ((uint)index >= (uint)mActive.Count || !ReferenceEquals(mActive[index], renderer))
+            return;
         mActive[index] = mActive[^1];
         mActive[index].ActiveIndex = index;
         mActive.RemoveAt(mActive.Count - 1);
@@ -35,9 +36,11 @@ internal static class Renderers
         for (int i = 0; i < mActive.Count; i++)
         {
             Renderer renderer = mActive[i];
-            if (!renderer.Enabled || !renderer.CastShadows || (layers & 1 << renderer.SceneObject.Layer) == 0) continue;
+            if (!renderer.Enabled || !renderer.CastShadows || (layers & 1 << renderer.SceneObject.Layer) == 0)
+                continue;
             long own = renderer.ShadowStamp;
-            if (own == 0 || !frustum.Sees(renderer.Bounds)) continue;
+            if (own == 0 || !frustum.Sees(renderer.Bounds))
+                continue;
             stamp = stamp * 31 + own;
             renderer.Collect(camera, list);
         }
@@ -52,10 +55,13 @@ internal static class Renderers
         for (int i = 0; i < mActive.Count; i++)
         {
             Renderer renderer = mActive[i];
-            if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0) continue;
-            if (!frustum.Sees(renderer.Bounds)) continue;
+            if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0)
+                continue;
+            if (!frustum.Sees(renderer.Bounds))
+                continue;
             renderer.SeenRound = Round;
-            if (list is not null) renderer.Collect(camera, list);
+            if (list is not null)
+                renderer.Collect(camera, list);
         }
     }
 }

@@ -23,7 +23,8 @@ internal static class ShadowMap
     {
         Light? light = FindLight(camera.CullingMask);
         Shader? shader = light is null ? null : Shader.Find("Engine/Shadow");
-        if (light is null || shader is null) return null;
+        if (light is null || shader is null)
+            return null;
 
         Matrix4x4 lightView = ViewOf(light, FocusOf(view));
         Matrix4x4 projection = Matrix4x4.CreateScale(1 / REACH, 1 / REACH, -1 / DEPTH);
@@ -34,7 +35,8 @@ internal static class ShadowMap
         Matrix = toMap * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
 
         bool isLost = mTarget is null or { IsLost: true };
-        if (isLost || mDrawn != (stamp, lightView)) Redraw(toMap);
+        if (isLost || mDrawn != (stamp, lightView))
+            Redraw(toMap);
         mDrawn = (stamp, lightView);
         Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, mTarget!.Depth.Name);
         return light;
@@ -63,8 +65,10 @@ internal static class ShadowMap
     {
         foreach (Light light in Light.Active)
         {
-            if (!light.Shadows || light.Kind != LightKind.Directional) continue;
-            if (light.Enabled && light.Intensity > 0 && (light.CullingMask & layers) != 0) return light;
+            if (!light.Shadows || light.Kind != LightKind.Directional)
+                continue;
+            if (light.Enabled && light.Intensity > 0 && (light.CullingMask & layers) != 0)
+                return light;
         }
         return null;
     }

@@ -19,11 +19,13 @@ internal sealed unsafe class TexelBuffer : GpuResource
     {
         nint bytes = Math.Max(1, values.Length) * sizeof(Vector4);
         GL.BindBuffer(GL.TEXTURE_BUFFER, mBuffer);
-        if (bytes > mCapacity) mCapacity = Math.Max(bytes, mCapacity * 3 / 2);
+        if (bytes > mCapacity)
+            mCapacity = Math.Max(bytes, mCapacity * 3 / 2);
         // New memory each time, so that the GPU may go on reading the old one.
         GL.BufferData(GL.TEXTURE_BUFFER, mCapacity, null, GL.STREAM_DRAW);
         fixed (Vector4* start = values)
-            if (!values.IsEmpty) GL.BufferSubData(GL.TEXTURE_BUFFER, 0, bytes, start);
+            if (!values.IsEmpty)
+                GL.BufferSubData(GL.TEXTURE_BUFFER, 0, bytes, start);
         Gpu.BindTexture(unit, mTexture, GL.TEXTURE_BUFFER);
         GL.TexBuffer(GL.TEXTURE_BUFFER, GL.RGBA32F, mBuffer);
     }

@@ -106,7 +106,8 @@ internal static unsafe class GL
         Func<string, nint> find = Driver();
         foreach (FieldInfo field in typeof(GL).GetFields(BindingFlags.Public | BindingFlags.Static))
         {
-            if (field.IsLiteral) continue;
+            if (field.IsLiteral)
+                continue;
             nint call = find("gl" + field.Name);
             if (call == 0)
                 throw new PlatformNotSupportedException($"The driver has no gl{field.Name}; OpenGL 3.3 is needed.");

@@ -40,12 +40,14 @@ internal static unsafe class Gpu
     public static void BeginFrame()
     {
         DrawCalls = 0;
-        if (IsReady) GpuResource.DeleteFreed();
+        if (IsReady)
+            GpuResource.DeleteFreed();
     }
 
     private static bool Open()
     {
-        if (!Window.IsOpen) return false;
+        if (!Window.IsOpen)
+            return false;
         GL.Load();
         mIsOpen = true;
         Context++;
@@ -66,7 +68,8 @@ internal static unsafe class Gpu
     /// <summary>Takes nothing for granted any more: the window library has bound things of its own.</summary>
     public static void Forget()
     {
-        if (!mIsOpen) return;
+        if (!mIsOpen)
+            return;
         Array.Fill(mTextures, uint.MaxValue);
         mActiveUnit = -1;
         mProgram = mVertexArray = uint.MaxValue;
@@ -84,26 +87,30 @@ internal static unsafe class Gpu
 
     public static void UseProgram(uint program)
     {
-        if (mProgram == program) return;
+        if (mProgram == program)
+            return;
         mProgram = program;
         GL.UseProgram(program);
     }
 
     public static void ForgetProgram(uint program)
     {
-        if (mProgram == program) mProgram = uint.MaxValue;
+        if (mProgram == program)
+            mProgram = uint.MaxValue;
     }
 
     public static void BindVertexArray(uint vertexArray)
     {
-        if (mVertexArray == vertexArray) return;
+        if (mVertexArray == vertexArray)
+            return;
         mVertexArray = vertexArray;
         GL.BindVertexArray(vertexArray);
     }
 
     public static void BindTexture(int unit, uint texture, uint target = GL.TEXTURE_2D)
     {
-        if (mTextures[unit] == texture) return;
+        if (mTextures[unit] == texture)
+            return;
         mTextures[unit] = texture;
         if (mActiveUnit != unit)
         {
@@ -117,12 +124,14 @@ internal static unsafe class Gpu
     public static void ForgetTexture(uint texture)
     {
         for (int i = 0; i < TEXTURE_UNITS; i++)
-            if (mTextures[i] == texture) mTextures[i] = uint.MaxValue;
+            if (mTextures[i] == texture)
+                mTextures[i] = uint.MaxValue;
     }
 
     public static void ForgetVertexArray(uint vertexArray)
     {
-        if (mVertexArray == vertexArray) mVertexArray = uint.MaxValue;
+        if (mVertexArray == vertexArray)
+            mVertexArray = uint.MaxValue;
     }
 
     /// <summary>The one that is drawn into.</summary>
@@ -130,12 +139,14 @@ internal static unsafe class Gpu
 
     public static void ForgetFramebuffer(uint framebuffer)
     {
-        if (mFramebuffer == framebuffer) BindFramebuffer(0);
+        if (mFramebuffer == framebuffer)
+            BindFramebuffer(0);
     }
 
     public static void BindFramebuffer(uint framebuffer)
     {
-        if (mFramebuffer == framebuffer) return;
+        if (mFramebuffer == framebuffer)
+            return;
         mFramebuffer = framebuffer;
         GL.BindFramebuffer(GL.FRAMEBUFFER, framebuffer);
     }
@@ -155,23 +166,27 @@ internal static unsafe class Gpu
     public static void ReadPixels(uint source, int width, int height, Span<Color32> pixels)
     {
         GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
-        fixed (Color32* start = pixels) GL.ReadPixels(0, 0, width, height, GL.RGBA, GL.UNSIGNED_BYTE, start);
+        fixed (Color32* start = pixels)
+            GL.ReadPixels(0, 0, width, height, GL.RGBA, GL.UNSIGNED_BYTE, start);
         GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);
     }
 
     public static void SetViewport(int x, int y, int width, int height)
     {
-        if (mViewport == (x, y, width, height)) return;
+        if (mViewport == (x, y, width, height))
+            return;
         mViewport = (x, y, width, height);
         GL.Viewport(x, y, width, height);
     }
 
     public static void SetScissor((int X, int Y, int Width, int Height)? area)
     {
-        if (mScissor == area) return;
+        if (mScissor == area)
+            return;
         if (area is { } a)
         {
-            if (mScissor == null) GL.Enable(GL.SCISSOR_TEST);
+            if (mScissor == null)
+                GL.Enable(GL.SCISSOR_TEST);
             GL.Scissor(a.X, a.Y, Math.Max(0, a.Width), Math.Max(0, a.Height));
         }
         else
@@ -184,19 +199,27 @@ internal static unsafe class Gpu
     /// <param name="inverted">Fronts run the other way round: in a mirrored view, or on a mirrored object.</param>
     public static void SetState(in RenderState state, bool inverted)
     {
-        if (!mStateKnown || mInverted != inverted) GL.FrontFace(inverted ? GL.CCW : GL.CW);
+        if (!mStateKnown || mInverted != inverted)
+            GL.FrontFace(inverted ? GL.CCW : GL.CW);
         mInverted = inverted;
-        if (mStateKnown && mState == state) return;
+        if (mStateKnown && mState == state)
+            return;
 
         if (!mStateKnown || mState.Cull != state.Cull)
         {
-            if (state.Cull == CullMode.Off) GL.Disable(GL.CULL_FACE);
-            else GL.Enable(GL.CULL_FACE);
-            if (state.Cull != CullMode.Off) GL.CullFace(state.Cull == CullMode.Front ? GL.FRONT : GL.BACK);
+            if (state.Cull == CullMode.Off)
+                GL.Disable(GL.CULL_FACE);
+            else
+                GL.Enable(GL.CULL_FACE);
+            if (state.Cull != CullMode.Off)
+                GL.CullFace(state.Cull == CullMode.Front ? GL.FRONT : GL.BACK);
         }
-        if (!mStateKnown || mState.Write != state.Write) GL.DepthMask(state.Write ? (byte)1 : (byte)0);
-        if (!mStateKnown || mState.Test != state.Test) GL.DepthFunc((uint)state.Test);
-        if (!mStateKnown || mState.Blend != state.Blend) SetBlend(state.Blend);
+        if (!mStateKnown || mState.Write != state.Write)
+            GL.DepthMask(state.Write ? (byte)1 : (byte)0);
+        if (!mStateKnown || mState.Test != state.Test)
+            GL.DepthFunc((uint)state.Test);
+        if (!mStateKnown || mState.Blend != state.Blend)
+            SetBlend(state.Blend);
         if (!mStateKnown || mState.Color != state.Color)
         {
             byte color = state.Color ? (byte)1 : (byte)0;
@@ -204,8 +227,10 @@ internal static unsafe class Gpu
         }
         if (!mStateKnown || mState.Offset != state.Offset)
         {
-            if (state.Offset == 0) GL.Disable(GL.POLYGON_OFFSET_FILL);
-            else GL.Enable(GL.POLYGON_OFFSET_FILL);
+            if (state.Offset == 0)
+                GL.Disable(GL.POLYGON_OFFSET_FILL);
+            else
+                GL.Enable(GL.POLYGON_OFFSET_FILL);
             GL.PolygonOffset(state.Offset, state.Offset);
         }
         mState = state;
@@ -234,7 +259,8 @@ internal static unsafe class Gpu
 
     public static void Clear(bool depth, bool color, Color background)
     {
-        if (!depth && !color) return;
+        if (!depth && !color)
+            return;
         SetState(RenderState.Default, mInverted);
         GL.ClearColor(background.R, background.G, background.B, background.A);
         GL.Clear((depth ? GL.DEPTH_BUFFER_BIT : 0) | (color ? GL.COLOR_BUFFER_BIT : 0));

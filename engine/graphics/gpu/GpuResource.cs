@@ -31,7 +31,8 @@ internal abstract class GpuResource
         while (mFreed.TryDequeue(out GpuResource? resource))
         {
             // One that others own can come twice, by its owner and by the garbage collector.
-            if (resource.IsLost || resource.mIsDeleted) continue;
+            if (resource.IsLost || resource.mIsDeleted)
+                continue;
             resource.mIsDeleted = true;
             resource.Delete();
         }

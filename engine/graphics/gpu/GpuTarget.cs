@@ -87,7 +87,8 @@ internal sealed unsafe class GpuTarget : GpuResource
 
     private void Join(uint what)
     {
-        if ((mStale & what) == 0) return;
+        if ((mStale & what) == 0)
+            return;
         mStale &= ~what;
         Gpu.CopyFramebuffer(mSmooth, mPlain, 0, 0, mWidth, mHeight, what);
     }
@@ -95,7 +96,8 @@ internal sealed unsafe class GpuTarget : GpuResource
     private uint MixedWith(GpuTarget depth)
     {
         foreach ((GpuTexture? texture, uint framebuffer) in mMixed)
-            if (texture == depth.mDepth) return framebuffer;
+            if (texture == depth.mDepth)
+                return framebuffer;
         mMixed.Add((depth.mDepth, MakeFramebuffer(mColor, depth.mDepth)));
         return mMixed[^1].Framebuffer;
     }

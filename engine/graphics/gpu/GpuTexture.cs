@@ -27,12 +27,14 @@ internal sealed unsafe class GpuTexture : GpuResource
         Gpu.BindTexture(Gpu.UPLOAD_UNIT, mName);
         fixed (Color32* start = pixels)
             GL.TexSubImage2D(GL.TEXTURE_2D, 0, 0, firstRow, width, rows, GL.RGBA, GL.UNSIGNED_BYTE, start);
-        if (mipmaps) GL.GenerateMipmap(GL.TEXTURE_2D);
+        if (mipmaps)
+            GL.GenerateMipmap(GL.TEXTURE_2D);
     }
 
     public void SetSampling(TextureFilter filter, TextureWrap wrap, bool mipmaps)
     {
-        if (mSampling == (filter, wrap)) return;
+        if (mSampling == (filter, wrap))
+            return;
         mSampling = (filter, wrap);
         uint near = filter == TextureFilter.Point ? GL.NEAREST : GL.LINEAR;
         uint far = !mipmaps || filter == TextureFilter.Point ? near

@@ -11,9 +11,11 @@ internal static unsafe class MeshUpload
         int count = mesh.VertexCount;
         nint vertexBytes = Size(mesh.Positions, count) + Size(mesh.Normals, count) + Size(mesh.Tangents, count)
             + Size(mesh.Colors, count) + Size(mesh.BoneWeights, count);
-        for (int i = 0; i < Mesh.COORDINATE_CHANNELS; i++) vertexBytes += Size(mesh.GetCoordinates(i), count);
+        for (int i = 0; i < Mesh.COORDINATE_CHANNELS; i++)
+            vertexBytes += Size(mesh.GetCoordinates(i), count);
         nint indexCount = 0;
-        for (int i = 0; i < mesh.SubmeshCount; i++) indexCount += mesh.GetTriangles(i).Length;
+        for (int i = 0; i < mesh.SubmeshCount; i++)
+            indexCount += mesh.GetTriangles(i).Length;
         target.Reserve(vertexBytes, indexCount * sizeof(int), mesh.IsDynamic ? GL.DYNAMIC_DRAW : GL.STATIC_DRAW);
 
         nint at = 0;
@@ -55,7 +57,8 @@ internal static unsafe class MeshUpload
     private static bool AreValid(ReadOnlySpan<int> indices, int vertexCount)
     {
         uint highest = 0;
-        foreach (int index in indices) highest = Math.Max(highest, (uint)index);
+        foreach (int index in indices)
+            highest = Math.Max(highest, (uint)index);
         return highest < (uint)vertexCount || indices.IsEmpty;
     }
 

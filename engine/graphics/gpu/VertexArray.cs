@@ -25,8 +25,10 @@ internal sealed unsafe class VertexArray : GpuResource
     {
         Bind();
         GL.BindBuffer(GL.ARRAY_BUFFER, mVertices);
-        if (vertexBytes > mVertexCapacity) mVertexCapacity = Grow(mVertexCapacity, vertexBytes, usage);
-        if (indexBytes > mIndexCapacity) mIndexCapacity = Grow(mIndexCapacity, indexBytes, usage);
+        if (vertexBytes > mVertexCapacity)
+            mVertexCapacity = Grow(mVertexCapacity, vertexBytes, usage);
+        if (indexBytes > mIndexCapacity)
+            mIndexCapacity = Grow(mIndexCapacity, indexBytes, usage);
         GL.BufferData(GL.ARRAY_BUFFER, mVertexCapacity, null, usage);
         GL.BufferData(GL.ELEMENT_ARRAY_BUFFER, mIndexCapacity, null, usage);
     }
@@ -34,7 +36,8 @@ internal sealed unsafe class VertexArray : GpuResource
     /// <summary>After <see cref="Reserve"/>.</summary>
     public void WriteVertices<T>(nint at, ReadOnlySpan<T> data) where T : unmanaged
     {
-        fixed (T* start = data) GL.BufferSubData(GL.ARRAY_BUFFER, at, (nint)data.Length * sizeof(T), start);
+        fixed (T* start = data)
+            GL.BufferSubData(GL.ARRAY_BUFFER, at, (nint)data.Length * sizeof(T), start);
     }
 
     public void WriteIndices(nint at, ReadOnlySpan<int> data)
@@ -52,8 +55,10 @@ internal sealed unsafe class VertexArray : GpuResource
             return;
         }
         GL.EnableVertexAttribArray(attribute);
-        if (type == GL.INT) GL.VertexAttribIPointer(attribute, components, type, stride, at);
-        else GL.VertexAttribPointer(attribute, components, type, type == GL.FLOAT ? (byte)0 : (byte)1, stride, at);
+        if (type == GL.INT)
+            GL.VertexAttribIPointer(attribute, components, type, stride, at);
+        else
+            GL.VertexAttribPointer(attribute, components, type, type == GL.FLOAT ? (byte)0 : (byte)1, stride, at);
     }
 
     public void Draw(uint topology, int first, int count, int instances = 1)

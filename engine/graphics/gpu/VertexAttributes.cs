@@ -19,7 +19,8 @@ internal static unsafe class VertexAttributes
         GL.VertexAttrib4f(NORMAL, 0, 1, 0, 0);
         GL.VertexAttrib4f(TANGENT, 1, 0, 0, 1);
         GL.VertexAttrib4f(COLOR, 1, 1, 1, 1);
-        for (uint i = 0; i < 4; i++) GL.VertexAttrib4f(COORDINATES + i, 0, 0, 0, 1);
+        for (uint i = 0; i < 4; i++)
+            GL.VertexAttrib4f(COORDINATES + i, 0, 0, 0, 1);
         GL.VertexAttribI4i(BONES, 0, 0, 0, 0);
         GL.VertexAttrib4f(WEIGHTS, 1, 0, 0, 0);
     }

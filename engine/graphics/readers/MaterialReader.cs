@@ -17,8 +17,14 @@ internal sealed class MaterialReader : AssetReader
     public override void Read(AssetSource source)
     {
         JObject root;
-        try { root = JObject.Parse(Encoding.UTF8.GetString(source.Bytes)); }
-        catch (JsonException e) { throw new AssetException(source.Path, "", e.Message); }
+        try
+        {
+            root = JObject.Parse(Encoding.UTF8.GetString(source.Bytes));
+        }
+        catch (JsonException e)
+        {
+            throw new AssetException(source.Path, "", e.Message);
+        }
 
         var material = new Material(FindShader(source, root)) { Name = Path.GetFileNameWithoutExtension(source.Path) };
         foreach ((string key, JToken? value) in root)
@@ -29,7 +35,8 @@ internal sealed class MaterialReader : AssetReader
                 case "queue": material.Queue = Read<int>(source, value!); break;
                 case "keywords": material.Keywords = Read<string[]>(source, value!); break;
                 case "values" when value is JObject values:
-                    foreach ((string name, JToken? v) in values) SetValue(source, material, name, v!);
+                    foreach ((string name, JToken? v) in values)
+                        SetValue(source, material, name, v!);
                     break;
                 default: throw Error(source, value!, $"\"{key}\" isn't known here");
             }
@@ -54,11 +61,13 @@ internal sealed class MaterialReader : AssetReader
                 break;
             case JTokenType.Array when Read<float[]>(source, value) is { Length: <= 4 } numbers:
                 Vector4 vector = default;
-                for (int i = 0; i < numbers.Length; i++) vector[i] = numbers[i];
+                for (int i = 0; i < numbers.Length; i++)
+                    vector[i] = numbers[i];
                 material.Set(name, vector);
                 break;
             case JTokenType.String when value.ToString() is var text && text.StartsWith('#'):
-                if (!Color.TryParse(text, out Color color)) throw Error(source, value, $"\"{text}\" is no colour");
+                if (!Color.TryParse(text, out Color color))
+                    throw Error(source, value, $"\"{text}\" is no colour");
                 material.Set(name, color);
                 break;
             case JTokenType.String:
@@ -72,7 +81,10 @@ internal sealed class MaterialReader : AssetReader
 
     private static T Read<T>(AssetSource source, JToken value)
     {
-        try { return value.ToObject<T>()!; }
+        try
+        {
+            return value.ToObject<T>()!;
+        }
         catch (Exception e) when (e is JsonException or FormatException or ArgumentException or OverflowException)
         {
             throw Error(source, value, e.Message);

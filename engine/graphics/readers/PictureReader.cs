@@ -31,21 +31,26 @@ internal sealed class PictureReader : AssetReader
         texture.Wrap = settings.Wrap;
         source.Add(texture);
 
-        if (settings.Sprites.Count == 0) settings.Sprites.Add(new SpriteEntry());
+        if (settings.Sprites.Count == 0)
+            settings.Sprites.Add(new SpriteEntry());
         foreach (SpriteEntry entry in settings.Sprites)
             source.Add(entry.Make(source, texture, name, settings.PixelsPerUnit));
     }
 
     private static Settings ReadSettings(AssetSource source)
     {
-        if (source.Beside(SETTINGS) is not { } bytes) return new Settings();
+        if (source.Beside(SETTINGS) is not { } bytes)
+            return new Settings();
         string file = Path.ChangeExtension(source.Path, null) + SETTINGS;
         try
         {
             return JsonConvert.DeserializeObject<Settings>(Encoding.UTF8.GetString(bytes), mStrict)
                 ?? throw new AssetException(file, "", "the file is empty");
         }
-        catch (JsonException e) { throw new AssetException(file, "", e.Message); }
+        catch (JsonException e)
+        {
+            throw new AssetException(file, "", e.Message);
+        }
     }
 
     private sealed class Settings

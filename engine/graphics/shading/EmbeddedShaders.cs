@@ -11,7 +11,8 @@ internal static class EmbeddedShaders
     /// <summary>What <c>#include "engine"</c> stands for; null when there is nothing of that name.</summary>
     public static string? Include(string name)
     {
-        if (!mIncludes.TryGetValue(name, out string? text)) mIncludes[name] = text = Text(name + ".glsl");
+        if (!mIncludes.TryGetValue(name, out string? text))
+            mIncludes[name] = text = Text(name + ".glsl");
         return text;
     }
 

@@ -25,8 +25,10 @@ internal static class Features
         uint features = Graphics.Fog ? (uint)Graphics.FogMode + 1 << FOG_SHIFT : 0;
         foreach (Light light in Light.Active)
         {
-            if (light.Kind == LightKind.Point) features |= NEAR_LIGHTS;
-            else if (light.Shadows) features |= SHADOWS;
+            if (light.Kind == LightKind.Point)
+                features |= NEAR_LIGHTS;
+            else if (light.Shadows)
+                features |= SHADOWS;
         }
         return features;
     }
@@ -34,10 +36,14 @@ internal static class Features
     public static string Defines(uint variant)
     {
         string text = "";
-        if ((variant & SKINNED) != 0) text += "#define SKINNED\n";
-        if ((variant & LIGHT_MAP) != 0) text += "#define LIGHT_MAP\n";
-        if ((variant & NEAR_LIGHTS) != 0) text += "#define NEAR_LIGHTS\n";
-        if ((variant & SHADOWS) != 0) text += "#define SHADOWS\n";
+        if ((variant & SKINNED) != 0)
+            text += "#define SKINNED\n";
+        if ((variant & LIGHT_MAP) != 0)
+            text += "#define LIGHT_MAP\n";
+        if ((variant & NEAR_LIGHTS) != 0)
+            text += "#define NEAR_LIGHTS\n";
+        if ((variant & SHADOWS) != 0)
+            text += "#define SHADOWS\n";
         uint fog = variant >> FOG_SHIFT;
         return fog == 0 ? text : string.Create(CultureInfo.InvariantCulture, $"{text}#define FOG {fog}\n");
     }

@@ -12,9 +12,12 @@ internal sealed class KeywordSet
 
     public void Set(string name, bool on)
     {
-        if (Has(name) == on) return;
-        if (on) mNames.Add(name);
-        else mNames.Remove(name);
+        if (Has(name) == on)
+            return;
+        if (on)
+            mNames.Add(name);
+        else
+            mNames.Remove(name);
         Version++;
     }
 
@@ -31,7 +34,8 @@ internal sealed class KeywordSet
     {
         uint mask = 0;
         for (int i = 0; i < keywords.Count; i++)
-            if (mNames.Contains(keywords[i])) mask |= 1u << i;
+            if (mNames.Contains(keywords[i]))
+                mask |= 1u << i;
         return mask;
     }
 }

@@ -10,7 +10,8 @@ internal static class PropertyIds
 
     public static int Of(string name)
     {
-        if (mIds.TryGetValue(name, out int id)) return id;
+        if (mIds.TryGetValue(name, out int id))
+            return id;
         mNames.Add(name);
         return mIds[name] = mNames.Count - 1;
     }

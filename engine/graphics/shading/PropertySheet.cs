@@ -26,7 +26,8 @@ internal sealed class PropertySheet
     public void Set(int id, Vector4 value)
     {
         int i = mIds.AsSpan(0, mCount).IndexOf(id);
-        if (i >= 0 && mValues[i] == value) return;
+        if (i >= 0 && mValues[i] == value)
+            return;
         if (i < 0)
         {
             if (mCount == mIds.Length)
@@ -45,7 +46,8 @@ internal sealed class PropertySheet
     public Texture? GetTexture(int id)
     {
         foreach ((int key, Texture? texture) in mTextures)
-            if (key == id) return texture == null ? null : texture;
+            if (key == id)
+                return texture == null ? null : texture;
         return null;
     }
 
@@ -53,7 +55,8 @@ internal sealed class PropertySheet
     {
         for (int i = 0; i < mTextures.Count; i++)
         {
-            if (mTextures[i].Id != id) continue;
+            if (mTextures[i].Id != id)
+                continue;
             mTextures[i] = (id, texture);
             return;
         }
@@ -72,8 +75,10 @@ internal sealed class PropertySheet
 
     public void CopyFrom(PropertySheet source)
     {
-        for (int i = 0; i < source.mCount; i++) Set(source.mIds[i], source.mValues[i]);
-        foreach ((int id, Texture? texture) in source.mTextures) Set(id, texture);
+        for (int i = 0; i < source.mCount; i++)
+            Set(source.mIds[i], source.mValues[i]);
+        foreach ((int id, Texture? texture) in source.mTextures)
+            Set(id, texture);
     }
 
     public void Clear()

@@ -29,11 +29,15 @@ internal sealed partial class ShaderParser
         while (mLine < mLines.Length)
         {
             string line = mLines[mLine];
-            if (IsSection(line)) ReadSection(line.Trim());
-            else ReadStatement(line);
+            if (IsSection(line))
+                ReadSection(line.Trim());
+            else
+                ReadStatement(line);
         }
-        if (mShader.Name == "") throw Error("the file doesn't begin with: shader \"Name\"", 1);
-        if (mShader.Passes.Count == 0) throw Error("there is no pass");
+        if (mShader.Name == "")
+            throw Error("the file doesn't begin with: shader \"Name\"", 1);
+        if (mShader.Passes.Count == 0)
+            throw Error("there is no pass");
         foreach (PassSource pass in mShader.Passes)
         {
             if (pass.Vertex is null || pass.Fragment is null)
@@ -46,7 +50,8 @@ internal sealed partial class ShaderParser
     {
         string[] words = [.. Words().Matches(Comment().Replace(line, "")).Select(m => m.Value.Trim('"'))];
         mLine++;
-        if (words.Length == 0) return;
+        if (words.Length == 0)
+            return;
 
         PassSource? pass = mShader.Passes.LastOrDefault();
         string argument = words.ElementAtOrDefault(1) ?? "";
@@ -75,40 +80,50 @@ internal sealed partial class ShaderParser
     private void ReadSection(string name)
     {
         int first = ++mLine;
-        while (mLine < mLines.Length && !IsSection(mLines[mLine]) && !IsPass(mLines[mLine])) mLine++;
+        while (mLine < mLines.Length && !IsSection(mLines[mLine]) && !IsPass(mLines[mLine]))
+            mLine++;
         var code = new ShaderCode(string.Join('\n', mLines[first..mLine]), first + 1);
         if (name == "shared")
         {
             mShader.Shared = code;
             return;
         }
-        if (mShader.Passes.Count == 0) throw Error("code stands before the first pass", first);
+        if (mShader.Passes.Count == 0)
+            throw Error("code stands before the first pass", first);
         PassSource pass = mShader.Passes[^1];
-        if (name == "vertex") pass.Vertex = code;
-        else pass.Fragment = code;
+        if (name == "vertex")
+            pass.Vertex = code;
+        else
+            pass.Fragment = code;
     }
 
     private ShaderProperty Property(string[] words)
     {
-        if (words.Length < 3) throw Error("a property needs a kind and a name", mLine);
+        if (words.Length < 3)
+            throw Error("a property needs a kind and a name", mLine);
         if (!Enum.TryParse(words[1], true, out PropertyKind kind))
             throw Error($"\"{words[1]}\" is no kind of property", mLine);
         string[] values = words[3..];
-        if (kind == PropertyKind.Texture) return new(words[2], kind, default, values.FirstOrDefault() ?? "white");
+        if (kind == PropertyKind.Texture)
+            return new(words[2], kind, default, values.FirstOrDefault() ?? "white");
         if (kind == PropertyKind.Color && values is [var text] && Color.TryParse(text, out Color c))
             return new(words[2], kind, new(c.R, c.G, c.B, c.A), "");
 
         // A colour of three numbers is opaque.
         Vector4 value = kind == PropertyKind.Color ? Vector4.UnitW : default;
-        for (int i = 0; i < values.Length && i < 4; i++) value[i] = Number(values[i]);
+        for (int i = 0; i < values.Length && i < 4; i++)
+            value[i] = Number(values[i]);
         return new(words[2], kind, value, "");
     }
 
     private StateValue State<T>(string word) where T : struct, Enum
     {
-        if (word.StartsWith('_')) return new(0, PropertyIds.Of(word));
-        if (float.TryParse(word, CultureInfo.InvariantCulture, out float number)) return new(number);
-        if (Enum.TryParse(word, true, out T value)) return new(Convert.ToSingle(value, CultureInfo.InvariantCulture));
+        if (word.StartsWith('_'))
+            return new(0, PropertyIds.Of(word));
+        if (float.TryParse(word, CultureInfo.InvariantCulture, out float number))
+            return new(number);
+        if (Enum.TryParse(word, true, out T value))
+            return new(Convert.ToSingle(value, CultureInfo.InvariantCulture));
         string known = string.Join(", ", Enum.GetNames<T>()).ToLowerInvariant();
         throw Error($"\"{word}\" isn't one of {known}, nor a property", mLine);
     }

@@ -32,7 +32,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         fixed (byte* block = GL.Text("EngineCamera"))
         {
             uint index = GL.GetUniformBlockIndex(name, block);
-            if (index != GL.INVALID_INDEX) GL.UniformBlockBinding(name, index, CAMERA_BLOCK);
+            if (index != GL.INVALID_INDEX)
+                GL.UniformBlockBinding(name, index, CAMERA_BLOCK);
         }
         (mValues, mSamplers) = FindUniforms(source);
     }
@@ -49,20 +50,23 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         string defines = Features.Defines(variant) + string.Concat(keywords.Select(k => $"#define {k} 1\n"));
         uint vertex = CompileStage(source, pass.Vertex!, GL.VERTEX_SHADER, defines);
         uint fragment = CompileStage(source, pass.Fragment!, GL.FRAGMENT_SHADER, defines);
-        if (vertex == 0 || fragment == 0) return null;
+        if (vertex == 0 || fragment == 0)
+            return null;
 
         uint program = GL.CreateProgram();
         GL.AttachShader(program, vertex);
         GL.AttachShader(program, fragment);
         foreach ((string attribute, uint location) in VertexAttributes.Names)
-            fixed (byte* text = GL.Text(attribute)) GL.BindAttribLocation(program, location, text);
+            fixed (byte* text = GL.Text(attribute))
+                GL.BindAttribLocation(program, location, text);
         GL.LinkProgram(program);
         GL.DeleteShader(vertex);
         GL.DeleteShader(fragment);
 
         int linked;
         GL.GetProgramiv(program, GL.LINK_STATUS, &linked);
-        if (linked != 0) return new ShaderProgram(program, source);
+        if (linked != 0)
+            return new ShaderProgram(program, source);
         LogErrors(source, pass.Vertex!, program, GL.GetProgramiv, GL.GetProgramInfoLog);
         GL.DeleteProgram(program);
         return null;
@@ -77,7 +81,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         if (!ReferenceEquals(mMaterial, material) || mMaterialVersion != own || mGlobalVersion != global)
         {
             (mMaterial, mMaterialVersion, mGlobalVersion) = (material, own, global);
-            foreach (ref Value value in mValues.AsSpan()) value.Set(material);
+            foreach (ref Value value in mValues.AsSpan())
+                value.Set(material);
         }
         for (int i = 0; i < mSamplers.Length; i++)
         {
@@ -85,8 +90,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             Texture? texture = sampler.Property == PropertyIds.MainTexture && mainTexture != null ? mainTexture
                 : sampler.Property == mLightMap ? lightMap
                 : material.GetTexture(sampler.Property);
-            if (texture == null) texture = Graphics.Globals.GetTexture(sampler.Property);
-            if (texture == null) texture = sampler.Missing;
+            if (texture == null)
+                texture = Graphics.Globals.GetTexture(sampler.Property);
+            if (texture == null)
+                texture = sampler.Missing;
             Gpu.BindTexture(i, texture.Upload());
             if (sampler.TexelSize.Location >= 0)
                 sampler.TexelSize.Set(TexelSizeOf(texture));
@@ -98,11 +105,15 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     /// <summary>Says where the next objects begin in the list of objects, and what shines on them.</summary>
     public void Place(int firstObject, int layer, in Suns suns)
     {
-        if (mFirstObject >= 0) GL.Uniform1i(mFirstObject, firstObject);
-        if (mLayer >= 0) GL.Uniform1i(mLayer, layer);
-        if (mSuns < 0 || mLastSuns == suns) return;
+        if (mFirstObject >= 0)
+            GL.Uniform1i(mFirstObject, firstObject);
+        if (mLayer >= 0)
+            GL.Uniform1i(mLayer, layer);
+        if (mSuns < 0 || mLastSuns == suns)
+            return;
         mLastSuns = suns;
-        fixed (Suns* start = &suns) GL.Uniform4fv(mSuns, 4, (float*)start);
+        fixed (Suns* start = &suns)
+            GL.Uniform4fv(mSuns, 4, (float*)start);
     }
 
     private static uint CompileStage(ShaderSource source, ShaderCode code, uint stage, string defines)
@@ -117,7 +128,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         GL.CompileShader(shader);
         int compiled;
         GL.GetShaderiv(shader, GL.COMPILE_STATUS, &compiled);
-        if (compiled != 0) return shader;
+        if (compiled != 0)
+            return shader;
         LogErrors(source, code, shader, GL.GetShaderiv, GL.GetShaderInfoLog);
         GL.DeleteShader(shader);
         return 0;
@@ -128,8 +140,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         var text = new StringBuilder("#version 330 core\n");
         text.Append(isVertex ? "#define VERTEX 1\n#define varying out\n" : "#define FRAGMENT 1\n#define varying in\n");
         text.Append(defines);
-        foreach (ShaderProperty property in source.Properties) text.Append(Declaration(property)).Append('\n');
-        if (source.Shared != null) AppendCode(text, source.Shared);
+        foreach (ShaderProperty property in source.Properties)
+            text.Append(Declaration(property)).Append('\n');
+        if (source.Shared != null)
+            AppendCode(text, source.Shared);
         AppendCode(text, code);
         return text.ToString();
     }
@@ -151,8 +165,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         {
             line++;
             Match include = Include().Match(codeLine);
-            if (include.Success) AppendInclude(text, include.Groups[1].Value, line);
-            else text.Append(codeLine).Append('\n');
+            if (include.Success)
+                AppendInclude(text, include.Groups[1].Value, line);
+            else
+                text.Append(codeLine).Append('\n');
         }
     }
 
@@ -171,7 +187,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         int length;
         getLength(name, GL.INFO_LOG_LENGTH, &length);
         var log = new byte[Math.Max(length, 1)];
-        fixed (byte* start = log) getLog(name, log.Length, &length, start);
+        fixed (byte* start = log)
+            getLog(name, log.Length, &length, start);
         string words = Encoding.UTF8.GetString(log, 0, length).Trim();
         // Drivers write "0:12(5)", "0(12)" or "0:12:"; source 0 is the file, 1 the engine's own code.
         Match place = Place().Match(words);
@@ -193,8 +210,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             GL.GetActiveUniform(mName, i, 256, &length, &size, &type, text);
             string name = Encoding.UTF8.GetString(text, length);
             int location = LocationOf(name);
-            if (location < 0 || location == mFirstObject || location == mLayer || location == mSuns) continue;
-            if (name.EndsWith(TEXEL_SIZE, StringComparison.Ordinal)) continue;
+            if (location < 0 || location == mFirstObject || location == mLayer || location == mSuns)
+                continue;
+            if (name.EndsWith(TEXEL_SIZE, StringComparison.Ordinal))
+                continue;
 
             if (type == GL.SAMPLER_BUFFER)
             {
@@ -234,7 +253,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
 
     private int LocationOf(string name)
     {
-        fixed (byte* text = GL.Text(name)) return GL.GetUniformLocation(mName, text);
+        fixed (byte* text = GL.Text(name))
+            return GL.GetUniformLocation(mName, text);
     }
 
     [GeneratedRegex("^\\s*#include\\s+\"(\\w+)\"")]
@@ -260,13 +280,16 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
 
         public void Set(Material material)
         {
-            if (type == GL.FLOAT_MAT4) SetMatrix(Graphics.Globals.GetMatrix(property));
-            else Set(material.FindValue(property, out Vector4 value) ? value : Graphics.Globals.GetValue(property));
+            if (type == GL.FLOAT_MAT4)
+                SetMatrix(Graphics.Globals.GetMatrix(property));
+            else
+                Set(material.FindValue(property, out Vector4 value) ? value : Graphics.Globals.GetValue(property));
         }
 
         public void Set(Vector4 value)
         {
-            if (mIsSet && mLast == value) return;
+            if (mIsSet && mLast == value)
+                return;
             (mIsSet, mLast) = (true, value);
             switch (type)
             {

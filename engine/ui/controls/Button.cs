@@ -7,6 +7,7 @@ public sealed class Button : Selectable, IPointerClick
 
     public void OnPointerClick(PointerEvent e)
     {
-        if (e.PointerId >= -1 && IsInteractable) Clicked?.Invoke();
+        if (e.PointerId >= -1 && IsInteractable)
+            Clicked?.Invoke();
     }
 }

@@ -13,11 +13,15 @@ internal sealed class CaretGraphic : Graphic
 
     protected override void OnFillMesh(VertexBuilder builder)
     {
-        if (Text == null) return;
+        if (Text == null)
+            return;
         TextGenerator generator = Text!.Generator;
-        if (generator.Carets.Count <= Math.Max(End, Caret)) return;
-        for (int i = 0; i < generator.Lines.Count; i++) AddSelection(builder, generator, i);
-        if (!ShowsCaret) return;
+        if (generator.Carets.Count <= Math.Max(End, Caret))
+            return;
+        for (int i = 0; i < generator.Lines.Count; i++)
+            AddSelection(builder, generator, i);
+        if (!ShowsCaret)
+            return;
         float scale = Canvas is { } canvas ? canvas.ScaleFactor : 1;
         Vector2 place = generator.Carets[Caret] + Scroll;
         float height = LineAt(generator, Caret).Height;
@@ -34,7 +38,8 @@ internal sealed class CaretGraphic : Graphic
     {
         TextLine found = generator.Lines[0];
         foreach (TextLine line in generator.Lines)
-            if (line.Start <= index) found = line;
+            if (line.Start <= index)
+                found = line;
         return found;
     }
 
@@ -43,7 +48,8 @@ internal sealed class CaretGraphic : Graphic
         TextLine line = generator.Lines[index];
         int next = index + 1 < generator.Lines.Count ? generator.Lines[index + 1].Start : generator.Carets.Count;
         int from = Math.Max(Start, line.Start), to = Math.Min(End, next);
-        if (from >= to) return;
+        if (from >= to)
+            return;
         float left = generator.Carets[from].X;
         // The caret of a line's end stands in the next line already.
         float lineEnd = generator.Carets[line.Start].X + line.Width;

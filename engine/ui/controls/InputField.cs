@@ -26,7 +26,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         set
         {
             string before = mEditor.Text;
-            if (before == (value ?? "")) return;
+            if (before == (value ?? ""))
+                return;
             mEditor.Set(value ?? "");
             Edited(before);
         }
@@ -95,7 +96,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     public void Unfocus()
     {
-        if (IsFocused) EventSystem.Current!.Select(null);
+        if (IsFocused)
+            EventSystem.Current!.Select(null);
     }
 
     public override void OnSelected()
@@ -113,17 +115,22 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (e.PointerId != -1 && e.PointerId < 0) return;
+        if (e.PointerId != -1 && e.PointerId < 0)
+            return;
         int index = IndexAt(e);
-        if (e.ClickCount == 2) mEditor.SelectWord(index);
-        else if (e.ClickCount > 2) mEditor.SelectAll();
-        else mEditor.MoveTo(index, IsHeld(Key.LeftShift, Key.RightShift));
+        if (e.ClickCount == 2)
+            mEditor.SelectWord(index);
+        else if (e.ClickCount > 2)
+            mEditor.SelectAll();
+        else
+            mEditor.MoveTo(index, IsHeld(Key.LeftShift, Key.RightShift));
         Show();
     }
 
     public void OnDrag(PointerEvent e)
     {
-        if (e.PointerId < -1) return;
+        if (e.PointerId < -1)
+            return;
         mEditor.MoveTo(IndexAt(e), true);
         Show();
     }
@@ -138,10 +145,14 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         string before = mEditor.Text;
         int caret = mEditor.Caret, anchor = mEditor.Anchor;
         HandleKeys();
-        if (Input.Typed.Length > 0 && !IsCommand) mEditor.Insert(Input.Typed);
-        if (before != mEditor.Text) Edited(before);
-        else if (caret != mEditor.Caret || anchor != mEditor.Anchor) Show();
-        else Blink();
+        if (Input.Typed.Length > 0 && !IsCommand)
+            mEditor.Insert(Input.Typed);
+        if (before != mEditor.Text)
+            Edited(before);
+        else if (caret != mEditor.Caret || anchor != mEditor.Anchor)
+            Show();
+        else
+            Blink();
     }
 
     internal override void Activated()
@@ -160,34 +171,52 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     private void HandleKeys()
     {
         bool selecting = IsHeld(Key.LeftShift, Key.RightShift), command = IsCommand;
-        if (mKeys.IsDue(Key.Left)) mEditor.Step(-1, command, selecting);
-        if (mKeys.IsDue(Key.Right)) mEditor.Step(1, command, selecting);
-        if (mKeys.IsDue(Key.Up)) MoveLine(1, selecting);
-        if (mKeys.IsDue(Key.Down)) MoveLine(-1, selecting);
-        if (mKeys.IsDue(Key.Home)) mEditor.MoveTo(command ? 0 : LineStart(), selecting);
-        if (mKeys.IsDue(Key.End)) mEditor.MoveTo(command ? mEditor.Text.Length : LineEnd(), selecting);
-        if (mKeys.IsDue(Key.Backspace)) mEditor.Delete(-1, command);
-        if (mKeys.IsDue(Key.Delete)) mEditor.Delete(1, command);
-        if (command) HandleClipboard();
-        if (Input.GetKeyDown(Key.Enter)) Enter();
-        else if (Input.GetKeyDown(Key.Escape)) Unfocus();
-        else if (Input.GetKeyDown(Key.Tab)) FocusNext(selecting ? -1 : 1);
+        if (mKeys.IsDue(Key.Left))
+            mEditor.Step(-1, command, selecting);
+        if (mKeys.IsDue(Key.Right))
+            mEditor.Step(1, command, selecting);
+        if (mKeys.IsDue(Key.Up))
+            MoveLine(1, selecting);
+        if (mKeys.IsDue(Key.Down))
+            MoveLine(-1, selecting);
+        if (mKeys.IsDue(Key.Home))
+            mEditor.MoveTo(command ? 0 : LineStart(), selecting);
+        if (mKeys.IsDue(Key.End))
+            mEditor.MoveTo(command ? mEditor.Text.Length : LineEnd(), selecting);
+        if (mKeys.IsDue(Key.Backspace))
+            mEditor.Delete(-1, command);
+        if (mKeys.IsDue(Key.Delete))
+            mEditor.Delete(1, command);
+        if (command)
+            HandleClipboard();
+        if (Input.GetKeyDown(Key.Enter))
+            Enter();
+        else if (Input.GetKeyDown(Key.Escape))
+            Unfocus();
+        else if (Input.GetKeyDown(Key.Tab))
+            FocusNext(selecting ? -1 : 1);
     }
 
     private void HandleClipboard()
     {
-        if (Input.GetKeyDown(Key.A)) mEditor.SelectAll();
+        if (Input.GetKeyDown(Key.A))
+            mEditor.SelectAll();
         // What is hidden on the screen must not leave it another way.
         bool copies = mEditor.Start != mEditor.End && Kind != InputKind.Password;
-        if (copies && (Input.GetKeyDown(Key.C) || Input.GetKeyDown(Key.X))) Clipboard.Text = mEditor.Selected;
-        if (copies && Input.GetKeyDown(Key.X)) mEditor.Delete(-1, false);
-        if (mKeys.IsDue(Key.V)) mEditor.Insert(Clipboard.Text.Replace("\r", ""));
+        if (copies && (Input.GetKeyDown(Key.C) || Input.GetKeyDown(Key.X)))
+            Clipboard.Text = mEditor.Selected;
+        if (copies && Input.GetKeyDown(Key.X))
+            mEditor.Delete(-1, false);
+        if (mKeys.IsDue(Key.V))
+            mEditor.Insert(Clipboard.Text.Replace("\r", ""));
     }
 
     private void Enter()
     {
-        if (Multiline) mEditor.Insert("\n");
-        else Submitted?.Invoke(mEditor.Text);
+        if (Multiline)
+            mEditor.Insert("\n");
+        else
+            Submitted?.Invoke(mEditor.Text);
     }
 
     /// <summary>The field after this one on the same canvas, and after the last the first.</summary>
@@ -195,11 +224,13 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         var fields = new List<InputField>();
         Canvas? canvas = SceneObject.GetInParents<Canvas>();
-        if (canvas == null) return;
+        if (canvas == null)
+            return;
         canvas!.RootCanvas.SceneObject.GetInChildren(fields);
         fields.RemoveAll(field => !field.IsInteractable);
         int index = fields.IndexOf(this) + direction;
-        if (fields.Count < 2) return;
+        if (fields.Count < 2)
+            return;
         InputField next = fields[(index + fields.Count) % fields.Count];
         next.Focus();
         next.mEditor.SelectAll();
@@ -211,9 +242,11 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     private int LineEnd()
     {
-        if (!Multiline || !HasLayout) return mEditor.Text.Length;
+        if (!Multiline || !HasLayout)
+            return mEditor.Text.Length;
         foreach (TextLine line in mTextView!.Generator.Lines)
-            if (line.Start > mEditor.Caret) return line.Start - 1;
+            if (line.Start > mEditor.Caret)
+                return line.Start - 1;
         return mEditor.Text.Length;
     }
 
@@ -245,27 +278,33 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         TextGenerator generator = mTextView!.Generator;
         int line = 0;
-        while (line + 1 < generator.Lines.Count && point.Y < generator.Lines[line + 1].Top) line++;
+        while (line + 1 < generator.Lines.Count && point.Y < generator.Lines[line + 1].Top)
+            line++;
         int end = line + 1 < generator.Lines.Count ? generator.Lines[line + 1].Start - 1 : mEditor.Text.Length;
         int best = generator.Lines[line].Start;
         for (int i = best; i <= end; i++)
-            if (Math.Abs(generator.Carets[i].X - point.X) < Math.Abs(generator.Carets[best].X - point.X)) best = i;
+            if (Math.Abs(generator.Carets[i].X - point.X) < Math.Abs(generator.Carets[best].X - point.X))
+                best = i;
         return best;
     }
 
     private void Edited(string before)
     {
         Show();
-        if (before != mEditor.Text) Changed?.Invoke(mEditor.Text);
+        if (before != mEditor.Text)
+            Changed?.Invoke(mEditor.Text);
     }
 
     /// <summary>Brings text, caret and selection to the screen, scrolled so that the caret is seen.</summary>
     private void Show()
     {
-        if (SceneObject is null) return;
+        if (SceneObject is null)
+            return;
         mBlinkStart = Time.RealNow;
-        if (mPlaceholder != null) mPlaceholder.Enabled = mEditor.Text.Length == 0;
-        if (mTextView == null || !SceneObject.ActiveInHierarchy) return;
+        if (mPlaceholder != null)
+            mPlaceholder.Enabled = mEditor.Text.Length == 0;
+        if (mTextView == null || !SceneObject.ActiveInHierarchy)
+            return;
 
         Text view = mTextView!;
         view.Rich = false;
@@ -280,7 +319,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     private Vector2 ScrollToCaret(Text view)
     {
-        if (!IsFocused) return Vector2.Zero;
+        if (!IsFocused)
+            return Vector2.Zero;
         TextGenerator generator = view.Generator;
         Rect rect = view.Rect.Rect;
         Vector2 caret = generator.Carets[mEditor.Caret];
@@ -307,10 +347,12 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         if (!IsFocused)
         {
-            if (mCaret != null) mCaret.Enabled = false;
+            if (mCaret != null)
+                mCaret.Enabled = false;
             return;
         }
-        if (mCaret == null) mCaret = CreateCaret(view);
+        if (mCaret == null)
+            mCaret = CreateCaret(view);
         CaretGraphic caret = mCaret!;
         caret.Enabled = true;
         caret.Text = view;
@@ -324,9 +366,11 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     private void Blink()
     {
-        if (mCaret == null) return;
+        if (mCaret == null)
+            return;
         bool shows = (Time.RealNow - mBlinkStart) / BLINK % 2 < 1;
-        if (shows == mCaret.ShowsCaret) return;
+        if (shows == mCaret.ShowsCaret)
+            return;
         mCaret.ShowsCaret = shows;
         mCaret.MarkDirty();
     }
@@ -336,7 +380,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         // The field can be a copy of one that was in use.
         Transform around = view.Transform.Parent ?? view.Transform;
-        if (around.Find("Caret") is { } existing && existing.GetComponent<CaretGraphic>() is { } copied) return copied;
+        if (around.Find("Caret") is { } existing && existing.GetComponent<CaretGraphic>() is { } copied)
+            return copied;
 
         var element = new SceneObject("Caret", typeof(RectTransform)) { Layer = view.SceneObject.Layer };
         RectTransform rect = (RectTransform)element.Transform, place = view.Rect;

@@ -18,7 +18,8 @@ internal sealed class KeyRepeat
             mNext = Time.RealNow + DELAY;
             return true;
         }
-        if (mHeld != key || !Input.GetKey(key) || Time.RealNow < mNext) return false;
+        if (mHeld != key || !Input.GetKey(key) || Time.RealNow < mNext)
+            return false;
         mNext = Math.Max(mNext + PERIOD, Time.RealNow);
         return true;
     }

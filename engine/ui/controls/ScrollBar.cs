@@ -25,16 +25,19 @@ public sealed class ScrollBar : Selectable, IDrag
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (!IsInteractable || !PartAt(e, out float part)) return;
+        if (!IsInteractable || !PartAt(e, out float part))
+            return;
         float start = mValue * (1 - mSize);
         bool onHandle = part >= start && part <= start + mSize;
         mGrip = onHandle ? part - start : mSize / 2;
-        if (!onHandle) Follow(part);
+        if (!onHandle)
+            Follow(part);
     }
 
     public void OnDrag(PointerEvent e)
     {
-        if (IsInteractable && PartAt(e, out float part)) Follow(part);
+        if (IsInteractable && PartAt(e, out float part))
+            Follow(part);
     }
 
     internal override void Activated()
@@ -46,8 +49,10 @@ public sealed class ScrollBar : Selectable, IDrag
     private bool PartAt(PointerEvent e, out float part)
     {
         part = 0;
-        if (mHandle == null || mHandle.Parent is not RectTransform track) return false;
-        if (!track.FromScreen(e.Position, e.Camera, out Vector2 local)) return false;
+        if (mHandle == null || mHandle.Parent is not RectTransform track)
+            return false;
+        if (!track.FromScreen(e.Position, e.Camera, out Vector2 local))
+            return false;
         Rect rect = track.Rect;
         part = (local[Axis] - (Axis == 0 ? rect.X : rect.Y)) / Math.Max(1, rect.Size[Axis]);
         return true;
@@ -55,21 +60,24 @@ public sealed class ScrollBar : Selectable, IDrag
 
     private void Follow(float part)
     {
-        if (mSize >= 1) return;
+        if (mSize >= 1)
+            return;
         Value = (part - mGrip) / (1 - mSize);
         Changed?.Invoke(mValue);
     }
 
     private void ChangeLook<T>(ref T field, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        if (EqualityComparer<T>.Default.Equals(field, value))
+            return;
         field = value;
         Show();
     }
 
     private void Show()
     {
-        if (mHandle == null) return;
+        if (mHandle == null)
+            return;
         Vector2 min = Vector2.Zero, max = Vector2.One;
         min[Axis] = mValue * (1 - mSize);
         max[Axis] = min[Axis] + mSize;

@@ -47,14 +47,16 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     {
         get
         {
-            if (mContent == null) return new Vector2(0, 1);
+            if (mContent == null)
+                return new Vector2(0, 1);
             (Vector2 min, Vector2 max) = Bounds();
             Vector2 place = Place;
             return new Vector2(Part(place.X, max.X, min.X, 0), Part(place.Y, max.Y, min.Y, 1));
         }
         set
         {
-            if (mContent == null) return;
+            if (mContent == null)
+                return;
             (Vector2 min, Vector2 max) = Bounds();
             mSpeed = mWheelRest = Vector2.Zero;
             Place = new Vector2(float.Lerp(max.X, min.X, value.X), float.Lerp(max.Y, min.Y, value.Y));
@@ -86,7 +88,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     public void OnDrag(PointerEvent e)
     {
-        if (!mIsDragged || mContent == null || !View.FromScreen(e.Position, e.Camera, out Vector2 pointer)) return;
+        if (!mIsDragged || mContent == null || !View.FromScreen(e.Position, e.Camera, out Vector2 pointer))
+            return;
         Vector2 place = mContentStart + Allowed(pointer - mPointerStart);
         Vector2 excess = place - Clamped(place);
         Place = place - excess + (Elastic ? Resisted(excess, View.Rect.Size) : Vector2.Zero);
@@ -96,7 +99,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     public void OnScroll(PointerEvent e)
     {
-        if (mContent == null) return;
+        if (mContent == null)
+            return;
         // The usual wheel turns one way only, so it moves a list that lies flat as well.
         bool isFlat = Horizontal && !Vertical;
         Vector2 turn = isFlat ? new Vector2(e.Scroll.X + e.Scroll.Y, 0) : new Vector2(e.Scroll.X, -e.Scroll.Y);
@@ -113,16 +117,21 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     protected internal override void OnLate()
     {
-        if (mContent == null) return;
+        if (mContent == null)
+            return;
         float seconds = Time.RealDelta;
         Vector2 place = Place;
         if (mIsDragged)
         {
-            if (seconds > 0) mSpeed = Vector2.Lerp(mSpeed, (place - mLastPlace) / seconds, Math.Min(1, seconds * 20));
+            if (seconds > 0)
+                mSpeed = Vector2.Lerp(mSpeed, (place - mLastPlace) / seconds, Math.Min(1, seconds * 20));
         }
-        else if (mWheelRest != Vector2.Zero) place += GlideWheel(seconds);
-        else place = Glide(place, seconds);
-        if (place != Place) Place = place;
+        else if (mWheelRest != Vector2.Zero)
+            place += GlideWheel(seconds);
+        else
+            place = Glide(place, seconds);
+        if (place != Place)
+            Place = place;
         if (place != mLastPlace)
         {
             mLastPlace = place;
@@ -175,7 +184,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     private Vector2 GlideWheel(float seconds)
     {
         Vector2 step = mWheelRest * Math.Min(1, seconds * 18);
-        if (mWheelRest.LengthSquared() < 0.25f) step = mWheelRest;
+        if (mWheelRest.LengthSquared() < 0.25f)
+            step = mWheelRest;
         mWheelRest -= step;
         return step;
     }
@@ -206,7 +216,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     private void ShowBars()
     {
-        if (mHorizontalBar == null && mVerticalBar == null) return;
+        if (mHorizontalBar == null && mVerticalBar == null)
+            return;
         Vector2 seen = View.Rect.Size / Vector2.Max(mContent!.Rect.Size, Vector2.One), position = Position;
         Show(mHorizontalBar, seen.X, position.X);
         Show(mVerticalBar, seen.Y, position.Y);
@@ -214,7 +225,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     private static void Show(ScrollBar? bar, float seen, float position)
     {
-        if (bar == null) return;
+        if (bar == null)
+            return;
         bar!.SceneObject.SetActive(seen < 0.999f);
         bar.Size = seen;
         bar.Value = position;
@@ -222,9 +234,11 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
 
     private static void Connect(ref ScrollBar? field, ScrollBar? bar, Action<float> moved)
     {
-        if (field is not null) field.Changed -= moved;
+        if (field is not null)
+            field.Changed -= moved;
         field = bar;
-        if (bar is not null) bar.Changed += moved;
+        if (bar is not null)
+            bar.Changed += moved;
     }
 
     private void OnHorizontalBar(float value) => Position = Position with { X = value };

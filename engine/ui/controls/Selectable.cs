@@ -44,14 +44,16 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
 
     public virtual void OnPointerDown(PointerEvent e)
     {
-        if (e.PointerId < -1) return;
+        if (e.PointerId < -1)
+            return;
         IsPressed = true;
         Refresh();
     }
 
     public virtual void OnPointerUp(PointerEvent e)
     {
-        if (e.PointerId < -1) return;
+        if (e.PointerId < -1)
+            return;
         IsPressed = false;
         Refresh();
     }
@@ -84,12 +86,15 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
     /// <summary>Shows the state that it is in, at once when it has just come.</summary>
     internal void Refresh()
     {
-        if (SceneObject is null || !SceneObject.ActiveInHierarchy) return;
+        if (SceneObject is null || !SceneObject.ActiveInHierarchy)
+            return;
         Look look = !IsInteractable ? Look.Disabled : IsPressed ? Look.Pressed : IsHovered ? Look.Hovered : Look.Normal;
         Graphic? target = Target;
-        if (target == null) return;
+        if (target == null)
+            return;
         target.CrossFadeColor(ColorOf(look), mShown is null ? 0 : FadeSeconds);
-        if (target is Image image) ShowSprite(image, SpriteOf(look));
+        if (target is Image image)
+            ShowSprite(image, SpriteOf(look));
         mShown = look;
         OnRefreshed();
     }
@@ -99,7 +104,8 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
 
     private protected void Change<T>(ref T field, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        if (EqualityComparer<T>.Default.Equals(field, value))
+            return;
         field = value;
         Refresh();
     }
@@ -125,7 +131,8 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
     {
         if (sprite != null)
         {
-            if (!mSwapsSprite) mNormalSprite = image.Sprite;
+            if (!mSwapsSprite)
+                mNormalSprite = image.Sprite;
             mSwapsSprite = true;
             image.Sprite = sprite;
         }

@@ -25,7 +25,8 @@ public sealed class Slider : Selectable, IDrag
         set
         {
             value = Sound(value);
-            if (mValue == value) return;
+            if (mValue == value)
+                return;
             mValue = value;
             Show();
             Changed?.Invoke(value);
@@ -63,18 +64,21 @@ public sealed class Slider : Selectable, IDrag
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (e.PointerId < -1 || !IsInteractable) return;
+        if (e.PointerId < -1 || !IsInteractable)
+            return;
         // A handle taken at its edge doesn't jump below the pointer.
         mGrip = default;
         if (mHandle != null && mHandle.FromScreen(e.Position, e.Camera, out Vector2 local)
             && mHandle.Rect.Contains(local))
             mGrip = local - mHandle.Rect.Center;
-        else Follow(e);
+        else
+            Follow(e);
     }
 
     public void OnDrag(PointerEvent e)
     {
-        if (e.PointerId >= -1 && IsInteractable) Follow(e);
+        if (e.PointerId >= -1 && IsInteractable)
+            Follow(e);
     }
 
     internal override void Activated()
@@ -86,18 +90,22 @@ public sealed class Slider : Selectable, IDrag
     private void Follow(PointerEvent e)
     {
         RectTransform track = Track;
-        if (!track.FromScreen(e.Position, e.Camera, out Vector2 local)) return;
+        if (!track.FromScreen(e.Position, e.Camera, out Vector2 local))
+            return;
         Rect rect = track.Rect;
         float length = rect.Size[Axis];
-        if (length <= 0) return;
+        if (length <= 0)
+            return;
         float part = (local[Axis] - mGrip[Axis] - (Axis == 0 ? rect.X : rect.Y)) / length;
         NormalizedValue = IsReversed ? 1 - part : part;
     }
 
     private float Sound(float value)
     {
-        if (float.IsNaN(value)) value = mMin;
-        if (mWholeNumbers) value = MathF.Round(value);
+        if (float.IsNaN(value))
+            value = mMin;
+        if (mWholeNumbers)
+            value = MathF.Round(value);
         return Math.Clamp(value, Math.Min(mMin, mMax), Math.Max(mMin, mMax));
     }
 
@@ -114,10 +122,13 @@ public sealed class Slider : Selectable, IDrag
         float part = NormalizedValue, place = IsReversed ? 1 - part : part;
         if (mFill != null)
         {
-            if (mFill.GetComponent<Image>() is { Kind: ImageKind.Filled } image) image.FillAmount = part;
-            else Stretch(mFill, IsReversed ? place : 0, IsReversed ? 1 : place);
+            if (mFill.GetComponent<Image>() is { Kind: ImageKind.Filled } image)
+                image.FillAmount = part;
+            else
+                Stretch(mFill, IsReversed ? place : 0, IsReversed ? 1 : place);
         }
-        if (mHandle != null) Stretch(mHandle, place, place);
+        if (mHandle != null)
+            Stretch(mHandle, place, place);
     }
 
     private void Stretch(RectTransform element, float from, float to)

@@ -27,15 +27,19 @@ internal sealed class TextEditor
     public void MoveTo(int index, bool selecting)
     {
         Caret = Math.Clamp(index, 0, Text.Length);
-        if (Caret > 0 && Caret < Text.Length && char.IsLowSurrogate(Text[Caret])) Caret--;
-        if (!selecting) Anchor = Caret;
+        if (Caret > 0 && Caret < Text.Length && char.IsLowSurrogate(Text[Caret]))
+            Caret--;
+        if (!selecting)
+            Anchor = Caret;
     }
 
     /// <summary>Moves by a character or a word; a selection is left at the end that the key points to.</summary>
     public void Step(int direction, bool word, bool selecting)
     {
-        if (!selecting && Caret != Anchor && !word) MoveTo(direction < 0 ? Start : End, false);
-        else MoveTo(Neighbour(direction, word), selecting);
+        if (!selecting && Caret != Anchor && !word)
+            MoveTo(direction < 0 ? Start : End, false);
+        else
+            MoveTo(Neighbour(direction, word), selecting);
     }
 
     public void SelectAll() => (Anchor, Caret) = (0, Text.Length);
@@ -44,9 +48,12 @@ internal sealed class TextEditor
     {
         index = Math.Clamp(index, 0, Text.Length);
         int start = index, end = index;
-        while (start > 0 && IsWord(Text[start - 1])) start--;
-        while (end < Text.Length && IsWord(Text[end])) end++;
-        if (start == end && end < Text.Length) end++;
+        while (start > 0 && IsWord(Text[start - 1]))
+            start--;
+        while (end < Text.Length && IsWord(Text[end]))
+            end++;
+        if (start == end && end < Text.Length)
+            end++;
         (Anchor, Caret) = (start, end);
     }
 
@@ -58,7 +65,8 @@ internal sealed class TextEditor
         foreach (char c in text)
         {
             char added = c == '\n' && !Multiline ? ' ' : c;
-            if (!IsAllowed(added, at, rest) || (Limit > 0 && rest.Length >= Limit)) continue;
+            if (!IsAllowed(added, at, rest) || (Limit > 0 && rest.Length >= Limit))
+                continue;
             rest = rest.Insert(at++, added.ToString());
         }
         // A limit must not leave one half of a pair.
@@ -70,7 +78,8 @@ internal sealed class TextEditor
 
     public void Delete(int direction, bool word)
     {
-        if (Caret == Anchor) Caret = Neighbour(direction, word);
+        if (Caret == Anchor)
+            Caret = Neighbour(direction, word);
         int start = Start;
         Text = Text.Remove(start, End - start);
         Caret = Anchor = start;
@@ -81,22 +90,27 @@ internal sealed class TextEditor
     private int Neighbour(int direction, bool word)
     {
         int at = Caret;
-        if (word) return direction < 0 ? WordBefore(at) : WordAfter(at);
+        if (word)
+            return direction < 0 ? WordBefore(at) : WordAfter(at);
         at = Math.Clamp(at + direction, 0, Text.Length);
         return at > 0 && at < Text.Length && char.IsLowSurrogate(Text[at]) ? at + direction : at;
     }
 
     private int WordBefore(int at)
     {
-        while (at > 0 && !IsWord(Text[at - 1])) at--;
-        while (at > 0 && IsWord(Text[at - 1])) at--;
+        while (at > 0 && !IsWord(Text[at - 1]))
+            at--;
+        while (at > 0 && IsWord(Text[at - 1]))
+            at--;
         return at;
     }
 
     private int WordAfter(int at)
     {
-        while (at < Text.Length && IsWord(Text[at])) at++;
-        while (at < Text.Length && !IsWord(Text[at])) at++;
+        while (at < Text.Length && IsWord(Text[at]))
+            at++;
+        while (at < Text.Length && !IsWord(Text[at]))
+            at++;
         return at;
     }
 

@@ -11,10 +11,12 @@ public sealed class Toggle : Selectable, IPointerClick
         get => mIsOn;
         set
         {
-            if (mIsOn == value) return;
+            if (mIsOn == value)
+                return;
             mIsOn = value;
             ShowCheckmark(FadeSeconds);
-            if (value) SwitchOthersOff();
+            if (value)
+                SwitchOthersOff();
             Changed?.Invoke(value);
         }
     }
@@ -39,8 +41,10 @@ public sealed class Toggle : Selectable, IPointerClick
 
     public void OnPointerClick(PointerEvent e)
     {
-        if (e.PointerId < -1 || !IsInteractable) return;
-        if (Group == null || !mIsOn) IsOn = !mIsOn;
+        if (e.PointerId < -1 || !IsInteractable)
+            return;
+        if (Group == null || !mIsOn)
+            IsOn = !mIsOn;
     }
 
     internal override void Activated()
@@ -53,17 +57,20 @@ public sealed class Toggle : Selectable, IPointerClick
 
     private void ShowCheckmark(float seconds)
     {
-        if (mCheckmark == null) return;
+        if (mCheckmark == null)
+            return;
         float alpha = IsInteractable ? 1 : DisabledColor.A;
         mCheckmark.CrossFadeAlpha(mIsOn ? alpha : 0, seconds);
     }
 
     private void SwitchOthersOff()
     {
-        if (Group == null) return;
+        if (Group == null)
+            return;
         var toggles = new List<Toggle>();
         Group.GetInChildren(toggles, inactive: true);
         foreach (Toggle other in toggles)
-            if (other != this && other.Group == Group) other.IsOn = false;
+            if (other != this && other.Group == Group)
+                other.IsOn = false;
     }
 }

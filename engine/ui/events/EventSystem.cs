@@ -29,7 +29,8 @@ public sealed class EventSystem : Behaviour
         get => mInputEnabled;
         set
         {
-            if (mInputEnabled && !value) ReleaseAll();
+            if (mInputEnabled && !value)
+                ReleaseAll();
             mInputEnabled = value;
         }
     }
@@ -39,11 +40,14 @@ public sealed class EventSystem : Behaviour
 
     public void Select(SceneObject? element)
     {
-        if (element == null) element = null;
-        if (ReferenceEquals(element, Selected)) return;
+        if (element == null)
+            element = null;
+        if (ReferenceEquals(element, Selected))
+            return;
         SceneObject? before = Selected;
         Selected = element;
-        if (before != null) Send<IDeselected>(before, null, (handler, _) => handler.OnDeselected());
+        if (before != null)
+            Send<IDeselected>(before, null, (handler, _) => handler.OnDeselected());
         if (element != null && Selected == element)
             Send<ISelected>(element, null, (handler, _) => handler.OnSelected());
     }
@@ -52,7 +56,8 @@ public sealed class EventSystem : Behaviour
     public bool IsPointerOver(int pointerId = MOUSE)
     {
         foreach (PointerEvent pointer in mPointers)
-            if (pointer.PointerId == pointerId) return pointer.Entered != null;
+            if (pointer.PointerId == pointerId)
+                return pointer.Entered != null;
         return false;
     }
 
@@ -70,10 +75,17 @@ public sealed class EventSystem : Behaviour
         for (int i = 0; i < element.Components.Count; i++)
         {
             Component component = element.Components[i];
-            if (component is not T handler || !IsListening(component)) continue;
+            if (component is not T handler || !IsListening(component))
+                continue;
             any = true;
-            try { call(handler, e!); }
-            catch (Exception x) { Log.Exception(x); }
+            try
+            {
+                call(handler, e!);
+            }
+            catch (Exception x)
+            {
+                Log.Exception(x);
+            }
         }
         return any;
     }
@@ -83,7 +95,8 @@ public sealed class EventSystem : Behaviour
     {
         for (Transform? at = element == null ? null : element!.Transform; at is not null; at = at.Parent)
             foreach (Component component in at.SceneObject.Components)
-                if (component is T && IsListening(component)) return at.SceneObject;
+                if (component is T && IsListening(component))
+                    return at.SceneObject;
         return null;
     }
 
@@ -101,7 +114,8 @@ public sealed class EventSystem : Behaviour
     private static void Bubble<T>(SceneObject? element, PointerEvent e, Action<T, PointerEvent> call) where T : class
     {
         SceneObject? target = FindHandler<T>(element);
-        if (target != null) Send(target!, e, call);
+        if (target != null)
+            Send(target!, e, call);
     }
 
     private static Camera? Find(Vector2 screen, bool onlyFirst, List<SceneObject> hits)
@@ -110,21 +124,28 @@ public sealed class EventSystem : Behaviour
         for (int i = pages.Count - 1; i >= 0; i--)
         {
             Canvas canvas = pages[i].Canvas;
-            if (canvas == null || !canvas.IsActiveAndEnabled) continue;
+            if (canvas == null || !canvas.IsActiveAndEnabled)
+                continue;
             Camera? camera = canvas.ViewCamera;
             pages[i].Find(screen, camera, onlyFirst, hits);
-            if (onlyFirst && hits.Count > 0) return camera;
+            if (onlyFirst && hits.Count > 0)
+                return camera;
         }
         return null;
     }
 
     private void Process()
     {
-        if (Selected == null) Selected = null;
-        if (!mInputEnabled) return;
-        for (int i = 0; i < Input.TouchCount; i++) ProcessTouch(Input.GetTouch(i));
-        if (Input.TouchCount == 0) ProcessMouse();
-        if (Selected != null) Send<IUpdateSelected>(Selected!, null, (handler, _) => handler.OnUpdateSelected());
+        if (Selected == null)
+            Selected = null;
+        if (!mInputEnabled)
+            return;
+        for (int i = 0; i < Input.TouchCount; i++)
+            ProcessTouch(Input.GetTouch(i));
+        if (Input.TouchCount == 0)
+            ProcessMouse();
+        if (Selected != null)
+            Send<IUpdateSelected>(Selected!, null, (handler, _) => handler.OnUpdateSelected());
     }
 
     private void ProcessMouse()
@@ -134,11 +155,14 @@ public sealed class EventSystem : Behaviour
         {
             PointerEvent e = PointerOf(MOUSE - button);
             Move(e, Input.MousePosition, hit, camera);
-            if (Input.GetMouseButtonDown(button)) Press(e);
+            if (Input.GetMouseButtonDown(button))
+                Press(e);
             Drag(e);
-            if (Input.GetMouseButtonUp(button)) Release(e);
+            if (Input.GetMouseButtonUp(button))
+                Release(e);
             e.Scroll = Input.Scroll;
-            if (e.Hovers && e.Scroll != Vector2.Zero) Bubble<IScroll>(e.Entered, e, (handler, x) => handler.OnScroll(x));
+            if (e.Hovers && e.Scroll != Vector2.Zero)
+                Bubble<IScroll>(e.Entered, e, (handler, x) => handler.OnScroll(x));
         }
     }
 
@@ -146,10 +170,13 @@ public sealed class EventSystem : Behaviour
     {
         PointerEvent e = PointerOf(touch.Id);
         Move(e, touch.Position, FindTopmost(touch.Position, out Camera? camera), camera);
-        if (touch.Phase == TouchPhase.Began) Press(e);
+        if (touch.Phase == TouchPhase.Began)
+            Press(e);
         Drag(e);
-        if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled)) return;
-        if (touch.Phase == TouchPhase.Canceled) e.EligibleForClick = false;
+        if (touch.Phase is not (TouchPhase.Ended or TouchPhase.Canceled))
+            return;
+        if (touch.Phase == TouchPhase.Canceled)
+            e.EligibleForClick = false;
         Release(e);
         Enter(e, null);
         mPointers.Remove(e);
@@ -158,9 +185,11 @@ public sealed class EventSystem : Behaviour
     private PointerEvent PointerOf(int id)
     {
         foreach (PointerEvent pointer in mPointers)
-            if (pointer.PointerId == id) return pointer;
+            if (pointer.PointerId == id)
+                return pointer;
         var added = new PointerEvent { PointerId = id, Hovers = id >= MOUSE };
-        if (id < 0) added.Position = Input.MousePosition;
+        if (id < 0)
+            added.Position = Input.MousePosition;
         mPointers.Add(added);
         return added;
     }
@@ -176,8 +205,10 @@ public sealed class EventSystem : Behaviour
     {
         e.Delta = position - e.Position;
         e.Position = position;
-        if (hit == null) hit = null;
-        if (e.Pressed == null && !e.Dragging) e.Camera = camera;
+        if (hit == null)
+            hit = null;
+        if (e.Pressed == null && !e.Dragging)
+            e.Camera = camera;
         if (hit != null && ((RectTransform)hit!.Transform).FromScreen(position, camera, out Vector2 local))
             e.WorldPosition = hit.Transform.TransformPoint(new Vector3(local, 0));
         Enter(e, hit);
@@ -189,22 +220,29 @@ public sealed class EventSystem : Behaviour
     private static void Enter(PointerEvent e, SceneObject? hit)
     {
         SceneObject? before = e.Entered;
-        if (before == null) before = null;
-        if (ReferenceEquals(before, hit)) return;
+        if (before == null)
+            before = null;
+        if (ReferenceEquals(before, hit))
+            return;
         e.Entered = hit;
-        if (!e.Hovers) return;
+        if (!e.Hovers)
+            return;
         for (Transform? at = before?.Transform; at is not null; at = at.Parent)
         {
-            if (hit is not null && hit.Transform.IsChildOf(at)) break;
+            if (hit is not null && hit.Transform.IsChildOf(at))
+                break;
             Send<IPointerExit>(at.SceneObject, e, (handler, x) => handler.OnPointerExit(x));
         }
-        if (hit is not null) EnterFrom(hit.Transform, before?.Transform, e);
+        if (hit is not null)
+            EnterFrom(hit.Transform, before?.Transform, e);
     }
 
     private static void EnterFrom(Transform at, Transform? before, PointerEvent e)
     {
-        if (before is not null && before.IsChildOf(at)) return;
-        if (at.Parent is { } parent) EnterFrom(parent, before, e);
+        if (before is not null && before.IsChildOf(at))
+            return;
+        if (at.Parent is { } parent)
+            EnterFrom(parent, before, e);
         Send<IPointerEnter>(at.SceneObject, e, (handler, x) => handler.OnPointerEnter(x));
     }
 
@@ -225,29 +263,36 @@ public sealed class EventSystem : Behaviour
         e.PressTime = Time.RealNow;
         e.ClickTarget = FindHandler<IPointerClick>(hit);
         e.Dragged = FindHandler<IDrag>(hit);
-        if (e.Dragged != null) Send<IPressedWithin>(e.Dragged!, e, (handler, _) => handler.OnPressedWithin());
+        if (e.Dragged != null)
+            Send<IPressedWithin>(e.Dragged!, e, (handler, _) => handler.OnPressedWithin());
         e.Pressed = FindHandler<IPointerDown>(hit);
-        if (e.Pressed == null) e.Pressed = e.ClickTarget;
-        if (e.Pressed != null) Send<IPointerDown>(e.Pressed!, e, (handler, x) => handler.OnPointerDown(x));
+        if (e.Pressed == null)
+            e.Pressed = e.ClickTarget;
+        if (e.Pressed != null)
+            Send<IPointerDown>(e.Pressed!, e, (handler, x) => handler.OnPointerDown(x));
     }
 
     private void Drag(PointerEvent e)
     {
-        if (e.Dragged == null || e.Delta == Vector2.Zero) return;
+        if (e.Dragged == null || e.Delta == Vector2.Zero)
+            return;
         if (!e.Dragging)
         {
-            if (Vector2.Distance(e.Position, e.PressPosition) < DragThreshold) return;
+            if (Vector2.Distance(e.Position, e.PressPosition) < DragThreshold)
+                return;
             e.Dragging = true;
             Send<IBeginDrag>(e.Dragged!, e, (handler, x) => handler.OnBeginDrag(x));
             LetGoOfOthers(e);
         }
-        if (e.Dragged != null) Send<IDrag>(e.Dragged!, e, (handler, x) => handler.OnDrag(x));
+        if (e.Dragged != null)
+            Send<IDrag>(e.Dragged!, e, (handler, x) => handler.OnDrag(x));
     }
 
     /// <summary>A list that begins to move takes the press away from the button in it.</summary>
     private static void LetGoOfOthers(PointerEvent e)
     {
-        if (e.Pressed == null || e.Pressed == e.Dragged) return;
+        if (e.Pressed == null || e.Pressed == e.Dragged)
+            return;
         Send<IPointerUp>(e.Pressed!, e, (handler, x) => handler.OnPointerUp(x));
         e.EligibleForClick = false;
         e.Pressed = null;
@@ -255,13 +300,15 @@ public sealed class EventSystem : Behaviour
 
     private static void Release(PointerEvent e)
     {
-        if (e.Pressed != null) Send<IPointerUp>(e.Pressed!, e, (handler, x) => handler.OnPointerUp(x));
+        if (e.Pressed != null)
+            Send<IPointerUp>(e.Pressed!, e, (handler, x) => handler.OnPointerUp(x));
         SceneObject? clickTarget = FindHandler<IPointerClick>(e.Entered);
         if (e.EligibleForClick && clickTarget != null && clickTarget == e.ClickTarget)
             Send<IPointerClick>(clickTarget!, e, (handler, x) => handler.OnPointerClick(x));
         else if (e.Dragging)
             Bubble<IDrop>(e.Entered, e, (handler, x) => handler.OnDrop(x));
-        if (e.Dragging && e.Dragged != null) Send<IEndDrag>(e.Dragged!, e, (handler, x) => handler.OnEndDrag(x));
+        if (e.Dragging && e.Dragged != null)
+            Send<IEndDrag>(e.Dragged!, e, (handler, x) => handler.OnEndDrag(x));
         e.EligibleForClick = e.Dragging = false;
         e.Pressed = e.Dragged = null;
     }

@@ -49,7 +49,8 @@ public abstract class Graphic : Behaviour, IInterfaceElement
     /// <summary>Moves the colour that is multiplied with the element's own, in real time.</summary>
     public void CrossFadeColor(Color color, float seconds)
     {
-        if (mFade.To == color && (seconds > 0 || mFade.IsOver(Time.RealNow))) return;
+        if (mFade.To == color && (seconds > 0 || mFade.IsOver(Time.RealNow)))
+            return;
         mFade = new Fade(Tint, color, Time.RealNow, seconds);
     }
 
@@ -80,7 +81,8 @@ public abstract class Graphic : Behaviour, IInterfaceElement
         {
             OnFillMesh(mBuilder);
             foreach (Component component in SceneObject.Components)
-                if (component is MeshEffect { IsActiveAndEnabled: true } effect) effect.ModifyMesh(mBuilder);
+                if (component is MeshEffect { IsActiveAndEnabled: true } effect)
+                    effect.ModifyMesh(mBuilder);
         }
         catch (Exception e)
         {
@@ -93,7 +95,8 @@ public abstract class Graphic : Behaviour, IInterfaceElement
     /// <summary>Sets a field of which the mesh depends.</summary>
     private protected void Change<T>(ref T field, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        if (EqualityComparer<T>.Default.Equals(field, value))
+            return;
         field = value;
         MarkDirty();
     }

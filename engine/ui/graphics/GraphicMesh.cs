@@ -44,7 +44,8 @@ internal sealed class GraphicMesh
     private static void Copy<T>(List<T> from, ref T[] to, out int count)
     {
         count = from.Count;
-        if (to.Length < count) to = new T[(int)System.Numerics.BitOperations.RoundUpToPowerOf2((uint)count)];
+        if (to.Length < count)
+            to = new T[(int)System.Numerics.BitOperations.RoundUpToPowerOf2((uint)count)];
         CollectionsMarshal.AsSpan(from).CopyTo(to);
     }
 }

@@ -32,7 +32,8 @@ public sealed class Image : Graphic
 
     public void SetNativeSize()
     {
-        if (mSprite != null) Rect.SetSize(mSprite.Rect.Size * UnitsPerPixel);
+        if (mSprite != null)
+            Rect.SetSize(mSprite.Rect.Size * UnitsPerPixel);
     }
 
     protected override void OnFillMesh(VertexBuilder builder)
@@ -64,7 +65,8 @@ public sealed class Image : Graphic
 
     private static Rect CoordinatesOf(Sprite? sprite)
     {
-        if (sprite == null || sprite.Texture == null) return new Rect(0, 0, 1, 1);
+        if (sprite == null || sprite.Texture == null)
+            return new Rect(0, 0, 1, 1);
         float u = 1f / sprite.Texture.Width, v = 1f / sprite.Texture.Height;
         return new Rect(sprite.Rect.X * u, sprite.Rect.Y * v, sprite.Rect.Width * u, sprite.Rect.Height * v);
     }
@@ -72,7 +74,8 @@ public sealed class Image : Graphic
     private Rect PreservedPlace()
     {
         Rect rect = Rect.Rect;
-        if (!mPreserveAspect || mSprite == null || mKind is ImageKind.Sliced or ImageKind.Tiled) return rect;
+        if (!mPreserveAspect || mSprite == null || mKind is ImageKind.Sliced or ImageKind.Tiled)
+            return rect;
         Vector2 size = mSprite.Rect.Size;
         size *= Math.Min(rect.Width / size.X, rect.Height / size.Y);
         return new Rect(rect.Center.X - size.X / 2, rect.Center.Y - size.Y / 2, size.X, size.Y);
@@ -91,7 +94,8 @@ public sealed class Image : Graphic
             for (int column = 0; column < 3; column++)
             {
                 var part = new Rect(x[column], y[row], x[column + 1] - x[column], y[row + 1] - y[row]);
-                if (part.Width <= 0 || part.Height <= 0) continue;
+                if (part.Width <= 0 || part.Height <= 0)
+                    continue;
                 var from = new Rect(u[column] * texel.X, v[row] * texel.Y,
                     (u[column + 1] - u[column]) * texel.X, (v[row + 1] - v[row]) * texel.Y);
                 builder.AddQuad(part, from, Color);
@@ -107,15 +111,19 @@ public sealed class Image : Graphic
         float scale = canvas == null ? 1 : canvas.ScaleFactor;
         Vector4 width = Vector4.Round(border * UnitsPerPixel * scale) / scale;
         float across = width.X + width.Z, up = width.Y + width.W;
-        if (across > room.X) (width.X, width.Z) = (width.X * room.X / across, width.Z * room.X / across);
-        if (up > room.Y) (width.Y, width.W) = (width.Y * room.Y / up, width.W * room.Y / up);
+        if (across > room.X)
+            (width.X, width.Z) = (width.X * room.X / across, width.Z * room.X / across);
+        if (up > room.Y)
+            (width.Y, width.W) = (width.Y * room.Y / up, width.W * room.Y / up);
         return width;
     }
 
     private void FillTiled(VertexBuilder builder, Rect place, Rect coordinates, Vector2 tile)
     {
-        if (tile.X <= 0 || tile.Y <= 0) return;
-        if (place.Width / tile.X * (place.Height / tile.Y) > MOST_TILES) tile = place.Size;
+        if (tile.X <= 0 || tile.Y <= 0)
+            return;
+        if (place.Width / tile.X * (place.Height / tile.Y) > MOST_TILES)
+            tile = place.Size;
         for (float y = 0; y < place.Height; y += tile.Y)
             for (float x = 0; x < place.Width; x += tile.X)
             {
@@ -129,10 +137,14 @@ public sealed class Image : Graphic
 
     private void FillPart(VertexBuilder builder, Rect place, Rect coordinates)
     {
-        if (mFillAmount <= 0) return;
-        if (mFillAmount >= 1) builder.AddQuad(place, coordinates, Color);
-        else if (mFillMethod == FillMethod.Radial360) FillRadial(builder, place, coordinates);
-        else builder.AddQuad(PartOf(place), PartOf(coordinates), Color);
+        if (mFillAmount <= 0)
+            return;
+        if (mFillAmount >= 1)
+            builder.AddQuad(place, coordinates, Color);
+        else if (mFillMethod == FillMethod.Radial360)
+            FillRadial(builder, place, coordinates);
+        else
+            builder.AddQuad(PartOf(place), PartOf(coordinates), Color);
     }
 
     private Rect PartOf(Rect whole)
@@ -159,10 +171,13 @@ public sealed class Image : Graphic
             AddPoint(builder, place, coordinates, EdgePoint(Math.Min(stop, mFillAmount)));
             if (++points > 1)
             {
-                if (mFillReversed) builder.AddTriangle(0, points, points - 1);
-                else builder.AddTriangle(0, points - 1, points);
+                if (mFillReversed)
+                    builder.AddTriangle(0, points, points - 1);
+                else
+                    builder.AddTriangle(0, points - 1, points);
             }
-            if (stop >= mFillAmount) break;
+            if (stop >= mFillAmount)
+                break;
         }
     }
 

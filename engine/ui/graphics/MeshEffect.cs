@@ -12,6 +12,7 @@ public abstract class MeshEffect : Behaviour
     protected void MarkGraphic()
     {
         Graphic? graphic = GetComponent<Graphic>();
-        if (graphic != null) graphic.MarkDirty();
+        if (graphic != null)
+            graphic.MarkDirty();
     }
 }

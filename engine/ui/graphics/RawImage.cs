@@ -13,7 +13,8 @@ public sealed class RawImage : Graphic
 
     public void SetNativeSize()
     {
-        if (mTexture != null) Rect.SetSize(new Vector2(mTexture.Width, mTexture.Height));
+        if (mTexture != null)
+            Rect.SetSize(new Vector2(mTexture.Width, mTexture.Height));
     }
 
     protected override void OnFillMesh(VertexBuilder builder) => builder.AddQuad(Rect.Rect, mUVRect, Color);

@@ -42,7 +42,8 @@ public class Text : Graphic, ILayoutContent
     {
         get
         {
-            if (mPreferredWidth < 0) mPreferredWidth = Generator.PreferredWidth(Value, GetSettings(default));
+            if (mPreferredWidth < 0)
+                mPreferredWidth = Generator.PreferredWidth(Value, GetSettings(default));
             return mPreferredWidth;
         }
     }
@@ -53,7 +54,8 @@ public class Text : Graphic, ILayoutContent
         get
         {
             float width = Rect.Rect.Width;
-            if (mPreferredHeight >= 0 && (mMeasuredWidth == width || !mWrap)) return mPreferredHeight;
+            if (mPreferredHeight >= 0 && (mMeasuredWidth == width || !mWrap))
+                return mPreferredHeight;
             mMeasuredWidth = width;
             return mPreferredHeight = Generator.PreferredHeight(Value, GetSettings(new Vector2(width, 0)));
         }
@@ -96,8 +98,10 @@ public class Text : Graphic, ILayoutContent
         ReadOnlySpan<UIVertex> vertices = CollectionsMarshal.AsSpan(Generator.Vertices)[..^4];
         for (int i = 0; i < vertices.Length; i += 4)
         {
-            if (mWindow is { } scroll) AddCut(builder, vertices.Slice(i, 4), scroll);
-            else builder.AddQuad(vertices.Slice(i, 4));
+            if (mWindow is { } scroll)
+                AddCut(builder, vertices.Slice(i, 4), scroll);
+            else
+                builder.AddQuad(vertices.Slice(i, 4));
         }
     }
 
@@ -122,7 +126,8 @@ public class Text : Graphic, ILayoutContent
 
     internal override void SettledAt(float scale)
     {
-        if (IsDrawnFor(scale) || scale <= 0) return;
+        if (IsDrawnFor(scale) || scale <= 0)
+            return;
         mPixelsPerUnit = scale;
         ForgetSizes();
         MarkDirty();
@@ -134,10 +139,12 @@ public class Text : Graphic, ILayoutContent
         Rect rect = Rect.Rect;
         Vector2 min = new Vector2(corners[3].Position.X, corners[3].Position.Y) + scroll, size = new(
             corners[1].Position.X - corners[3].Position.X, corners[1].Position.Y - corners[3].Position.Y);
-        if (size.X <= 0 || size.Y <= 0) return;
+        if (size.X <= 0 || size.Y <= 0)
+            return;
         Vector2 from = Vector2.Clamp((new Vector2(rect.XMin, rect.YMin) - min) / size, Vector2.Zero, Vector2.One);
         Vector2 to = Vector2.Clamp((new Vector2(rect.XMax, rect.YMax) - min) / size, Vector2.Zero, Vector2.One);
-        if (from.X >= to.X || from.Y >= to.Y) return;
+        if (from.X >= to.X || from.Y >= to.Y)
+            return;
         Vector2 source = corners[3].Coordinates, extent = corners[1].Coordinates - source, part = to - from;
         builder.AddQuad(
             new Rect(min.X + size.X * from.X, min.Y + size.Y * from.Y, size.X * part.X, size.Y * part.Y),
@@ -149,25 +156,31 @@ public class Text : Graphic, ILayoutContent
 
     private void ChangeText<T>(ref T field, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        if (EqualityComparer<T>.Default.Equals(field, value))
+            return;
         field = value;
         ForgetSizes();
         MarkDirty();
-        if (SceneObject is not null && SceneObject.ActiveInHierarchy) Listen(FontOrDefault);
+        if (SceneObject is not null && SceneObject.ActiveInHierarchy)
+            Listen(FontOrDefault);
     }
 
     private void ForgetSizes()
     {
         mPreferredWidth = mPreferredHeight = -1;
-        if (SceneObject is not null) LayoutPass.MarkAround(Transform);
+        if (SceneObject is not null)
+            LayoutPass.MarkAround(Transform);
     }
 
     private void Listen(Font? font)
     {
-        if (ReferenceEquals(mHeardFont, font)) return;
-        if (mHeardFont is not null) mHeardFont.Rebuilt -= OnFontRebuilt;
+        if (ReferenceEquals(mHeardFont, font))
+            return;
+        if (mHeardFont is not null)
+            mHeardFont.Rebuilt -= OnFontRebuilt;
         mHeardFont = font;
-        if (font is not null) font.Rebuilt += OnFontRebuilt;
+        if (font is not null)
+            font.Rebuilt += OnFontRebuilt;
     }
 
     private void OnFontRebuilt(Font font)

@@ -43,7 +43,8 @@ public sealed class VertexBuilder
     public void GetTriangleStream(List<UIVertex> into)
     {
         into.Clear();
-        foreach (int index in Indices) into.Add(Vertices[index]);
+        foreach (int index in Indices)
+            into.Add(Vertices[index]);
     }
 
     /// <summary>Replaces everything by triangles of three vertices each.</summary>
@@ -51,7 +52,8 @@ public sealed class VertexBuilder
     {
         Clear();
         Vertices.AddRange(vertices);
-        for (int i = 0; i < vertices.Count; i++) Indices.Add(i);
+        for (int i = 0; i < vertices.Count; i++)
+            Indices.Add(i);
     }
 
     public void Clear()

@@ -38,7 +38,8 @@ public sealed class GridLayout : Layout
     {
         get
         {
-            if (mColumns > 0) return mColumns;
+            if (mColumns > 0)
+                return mColumns;
             float step = Math.Max(1, mCellSize.X + mSpacing.X);
             return Math.Max(1, (int)((Rect.Rect.Width - PaddingAround(0) + mSpacing.X + 0.01f) / step));
         }

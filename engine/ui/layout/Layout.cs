@@ -41,7 +41,8 @@ public abstract class Layout : Behaviour, IInterfaceElement
     internal bool HasChanged()
     {
         int seen = Look();
-        if (seen == mSeen) return IsDirty;
+        if (seen == mSeen)
+            return IsDirty;
         mSeen = seen;
         return IsDirty = true;
     }
@@ -51,12 +52,15 @@ public abstract class Layout : Behaviour, IInterfaceElement
     internal void Prepare()
     {
         Depth = 0;
-        for (Transform? at = Transform.Parent; at is not null; at = at.Parent) Depth++;
+        for (Transform? at = Transform.Parent; at is not null; at = at.Parent)
+            Depth++;
         Children.Clear();
         for (int i = 0; i < Transform.ChildCount; i++)
         {
-            if (Transform.GetChild(i) is not RectTransform child || !child.SceneObject.ActiveSelf) continue;
-            if (child.SceneObject.GetComponent<LayoutElement>() is { Enabled: true, Ignore: true }) continue;
+            if (Transform.GetChild(i) is not RectTransform child || !child.SceneObject.ActiveSelf)
+                continue;
+            if (child.SceneObject.GetComponent<LayoutElement>() is { Enabled: true, Ignore: true })
+                continue;
             Children.Add(child);
         }
     }
@@ -100,7 +104,8 @@ public abstract class Layout : Behaviour, IInterfaceElement
 
     private protected void Change<T>(ref T field, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        if (EqualityComparer<T>.Default.Equals(field, value))
+            return;
         field = value;
         IsDirty = true;
     }
@@ -111,7 +116,8 @@ public abstract class Layout : Behaviour, IInterfaceElement
         seen.Add(Rect.Rect.Size);
         for (int i = 0; i < Transform.ChildCount; i++)
         {
-            if (Transform.GetChild(i) is not RectTransform child || !child.SceneObject.ActiveSelf) continue;
+            if (Transform.GetChild(i) is not RectTransform child || !child.SceneObject.ActiveSelf)
+                continue;
             seen.Add(child.InstanceId);
             seen.Add(child.Rect.Size);
         }

@@ -23,8 +23,10 @@ public sealed class LayoutElement : Behaviour, IInterfaceElement
 
     private void Change<T>(ref T field, T value)
     {
-        if (EqualityComparer<T>.Default.Equals(field, value)) return;
+        if (EqualityComparer<T>.Default.Equals(field, value))
+            return;
         field = value;
-        if (SceneObject is not null) LayoutPass.MarkAround(Transform);
+        if (SceneObject is not null)
+            LayoutPass.MarkAround(Transform);
     }
 }

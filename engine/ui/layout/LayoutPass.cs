@@ -19,7 +19,8 @@ internal static class LayoutPass
     {
         for (Transform? at = element.Parent; at is not null; at = at.Parent)
         {
-            if (at.SceneObject.GetComponent<Layout>() is not { } layout) return;
+            if (at.SceneObject.GetComponent<Layout>() is not { } layout)
+                return;
             layout.MarkDirty();
         }
     }
@@ -34,24 +35,29 @@ internal static class LayoutPass
         bool any = false;
         foreach (Layout layout in mLayouts)
         {
-            if (!layout.Enabled || !layout.HasChanged()) continue;
+            if (!layout.Enabled || !layout.HasChanged())
+                continue;
             any = true;
             MarkAround(layout.Transform);
         }
-        if (!any) return;
+        if (!any)
+            return;
 
         mOrdered.Clear();
         foreach (Layout layout in mLayouts)
         {
-            if (!layout.Enabled) continue;
+            if (!layout.Enabled)
+                continue;
             layout.Prepare();
             mOrdered.Add(layout);
         }
         mOrdered.Sort(mOuterFirst);
         for (int axis = 0; axis < 2; axis++)
         {
-            for (int i = mOrdered.Count - 1; i >= 0; i--) mOrdered[i].Measure(axis);
-            foreach (Layout layout in mOrdered) layout.Settle(axis);
+            for (int i = mOrdered.Count - 1; i >= 0; i--)
+                mOrdered[i].Measure(axis);
+            foreach (Layout layout in mOrdered)
+                layout.Settle(axis);
         }
         foreach (Layout layout in mOrdered)
         {

@@ -25,9 +25,11 @@ internal readonly record struct LayoutSize(float Min, float Preferred, float Fle
         if (preferred < 0 && element.SceneObject.GetComponent<ILayoutContent>() is { } content)
         {
             preferred = axis == 0 ? content.PreferredWidth : content.PreferredHeight;
-            if (min < 0 && axis == 0) min = 0;
+            if (min < 0 && axis == 0)
+                min = 0;
         }
-        if (preferred < 0) preferred = flexible > 0 ? Math.Max(min, 0) : element.Rect.Size[axis];
+        if (preferred < 0)
+            preferred = flexible > 0 ? Math.Max(min, 0) : element.Rect.Size[axis];
         preferred = Math.Max(preferred, min);
         return new LayoutSize(min < 0 ? preferred : min, preferred, flexible);
     }

@@ -21,15 +21,19 @@ public abstract class LinearLayout : Layout
             float wanted = LayoutSize.Of(child, axis).Preferred;
             length = axis == Axis ? length + wanted : Math.Max(length, wanted);
         }
-        if (axis == Axis) length += mSpacing * Math.Max(0, Children.Count - 1);
+        if (axis == Axis)
+            length += mSpacing * Math.Max(0, Children.Count - 1);
         Measured[axis] = length + PaddingAround(axis);
     }
 
     private protected override void Arrange(int axis)
     {
         float room = Rect.Rect.Size[axis] - PaddingAround(axis);
-        if (axis == Axis) ArrangeAlong(axis, room);
-        else foreach (RectTransform child in Children) PlaceAcross(child, axis, room);
+        if (axis == Axis)
+            ArrangeAlong(axis, room);
+        else
+            foreach (RectTransform child in Children)
+                PlaceAcross(child, axis, room);
     }
 
     private void PlaceAcross(RectTransform child, int axis, float room)
@@ -61,7 +65,8 @@ public abstract class LinearLayout : Layout
         {
             LayoutSize size = LayoutSize.Of(child, axis);
             float length = size.Preferred + size.Flexible * perShare - (size.Preferred - size.Min) * shrink;
-            if (axis == 1) along -= length;
+            if (axis == 1)
+                along -= length;
             Put(child, axis, along, length);
             along += axis == 0 ? length + mSpacing : -mSpacing;
         }

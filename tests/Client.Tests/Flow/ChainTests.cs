@@ -74,7 +74,8 @@ public sealed class ChainTests : ClientTest
     [Fact]
     public void The_common_node_runs_each_time_what_it_is_given()
     {
-        foreach (string name in (string[])["a", "b", "c"]) Define(name);
+        foreach (string name in (string[])["a", "b", "c"])
+            Define(name);
         Start(NodeDefine.CommonTNode, "a", "b");
         Step(3);
         Start(NodeDefine.CommonTNode, "c");
@@ -138,7 +139,8 @@ public sealed class ChainTests : ClientTest
 
     private void Define(string name, KxNode node, params string[] children)
     {
-        foreach (string child in children) node.AddNode(child);
+        foreach (string child in children)
+            node.AddNode(child);
         mChains.Define(name, () => node);
     }
 

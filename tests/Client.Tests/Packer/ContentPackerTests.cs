@@ -32,7 +32,8 @@ public sealed class ContentPackerTests : WorldTest
             result.Bundles.Order(StringComparer.Ordinal));
         Assert.Equal(result.Bundles.Count, result.Written.Count);
 
-        foreach (string name in result.Bundles) Assert.Equal(name, Open(name).Name);
+        foreach (string name in result.Bundles)
+            Assert.Equal(name, Open(name).Name);
         var manifest = (Manifest)Open("Resources").Read(Manifest.ASSET_NAME)!;
         Assert.Equal(["resources_prefab.assets"], manifest.Direct("scene_valley.assets"));
         Assert.Equal(["resources_prefab.assets", "resources_material.assets", "resources_ui_icon.assets"], manifest.All("scene_valley.assets"));
@@ -131,16 +132,24 @@ public sealed class ContentPackerTests : WorldTest
 
     public override void Dispose()
     {
-        try { base.Dispose(); }
-        finally { Directory.Delete(mContent, recursive: true); }
+        try
+        {
+            base.Dispose();
+        }
+        finally
+        {
+            Directory.Delete(mContent, recursive: true);
+        }
     }
 
     private void Put(string file, string text)
     {
         string path = Path.Combine(mContent, file);
         Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-        if (text == "" && file.EndsWith(".png", StringComparison.Ordinal)) File.WriteAllBytes(path, Convert.FromBase64String(PNG));
-        else File.WriteAllText(path, text);
+        if (text == "" && file.EndsWith(".png", StringComparison.Ordinal))
+            File.WriteAllBytes(path, Convert.FromBase64String(PNG));
+        else
+            File.WriteAllText(path, text);
     }
 
     private PackResult Pack() => ContentPacker.Pack(mContent, Output);

@@ -50,7 +50,8 @@ public sealed class NavMeshPackTests : WorldTest
         Scenes.Load("hall");
         Step();
         Assert.True(NavMesh.Raycast(default, new(100, 0, 0), NavMesh.ALL_AREAS, out NavHit hit));
-        foreach (Bundle bundle in bundles) bundle.Close(withObjects: true);
+        foreach (Bundle bundle in bundles)
+            bundle.Close(withObjects: true);
         return MathF.Round(hit.Position.X, 3);
     }
 

@@ -29,7 +29,8 @@ public sealed class AnimationPlayerTests : WorldTest
         AnimationState state = mPlayer["walk"]!;
         Assert.Equal((plays, time), (state.Enabled, MathF.Round(state.NormalizedTime, 4)));
         Assert.Equal(place, X("hip"), 3);
-        if (!plays) Assert.Equal(0f, state.NormalizedTime);
+        if (!plays)
+            Assert.Equal(0f, state.NormalizedTime);
     }
 
     [Fact]

@@ -45,7 +45,8 @@ public sealed class MeadowTests : PictureTest
         dancer.Transform.EulerAngles = new(0, turn, 0);
         var parts = new List<Renderer>();
         dancer.GetInChildren(parts);
-        foreach (Renderer part in parts) part.SceneObject.Layer = ENTITY;
+        foreach (Renderer part in parts)
+            part.SceneObject.Layer = ENTITY;
         AnimationPlayer player = dancer.GetComponent<AnimationPlayer>()!;
         player.PlayClip(clip);
         player[clip]!.Time = time;

@@ -24,7 +24,8 @@ public sealed class RiderTests : PictureTest
 
         AnimationPlayer player = rider.GetComponent<AnimationPlayer>()!;
         foreach (string file in new[] { "pony.glb", "dancer_pony.glb" })
-            foreach (AnimationClip clip in mContent.Read(PONY + file).OfType<AnimationClip>()) player.AddClip(clip, clip.Name);
+            foreach (AnimationClip clip in mContent.Read(PONY + file).OfType<AnimationClip>())
+                player.AddClip(clip, clip.Name);
         AnimationState mount = player["mount_run"]!;
         player["ride_run"]!.Layer = 2;
         mount.Layer = 1;
@@ -50,6 +51,7 @@ public sealed class RiderTests : PictureTest
         var body = things[0].AddComponent<SkinnedMeshRenderer>();
         (body.Mesh, body.Bones) = (whole, [.. parts.SelectMany(part => part.Bones)]);
         body.SharedMaterials = [.. parts.Select(part => part.SharedMaterial)];
-        foreach (SkinnedMeshRenderer part in parts) part.SceneObject.SetActive(false);
+        foreach (SkinnedMeshRenderer part in parts)
+            part.SceneObject.SetActive(false);
     }
 }

@@ -43,8 +43,14 @@ public abstract partial class BundleTest : WorldTest
 
     public override void Dispose()
     {
-        try { base.Dispose(); }
-        finally { Directory.Delete(mFolder, recursive: true); }
+        try
+        {
+            base.Dispose();
+        }
+        finally
+        {
+            Directory.Delete(mFolder, recursive: true);
+        }
         GC.SuppressFinalize(this);
     }
 }

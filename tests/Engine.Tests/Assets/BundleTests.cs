@@ -51,7 +51,8 @@ public sealed class BundleTests : BundleTest
         EngineObject? early = bundle.Read(FullName("a.txt"));
         AssetRequest known = bundle.ReadAsync(FullName("a.txt")), missing = bundle.ReadAsync("missing");
         Assert.False(read.IsDone || known.IsDone || missing.IsDone);
-        foreach (AssetRequest request in new[] { read, all, known, missing }) Finish(request);
+        foreach (AssetRequest request in new[] { read, all, known, missing })
+            Finish(request);
         Assert.Same(early, read.Asset);
         Assert.Same(early, known.Asset);
         Assert.Equal("b", ((TextAsset)all.All.Single()).Text);
@@ -130,8 +131,10 @@ public sealed class BundleTests : BundleTest
     {
         (string, (string, string)[])[] bundles =
             [("needed", [("Text/a.txt", "a")]), ("needing", [("x.prefab", """{ "components": [ { "type": "Sample", "note": "Text/a.txt" } ] }""")])];
-        if (!neededFirst) Array.Reverse(bundles);
-        foreach ((string name, (string, string)[] files) in bundles) Open(name, files);
+        if (!neededFirst)
+            Array.Reverse(bundles);
+        foreach ((string name, (string, string)[] files) in bundles)
+            Open(name, files);
         Bundle needing = Bundle.AllOpen.Single(b => b.Name == "needing"), needed = Bundle.AllOpen.Single(b => b.Name == "needed");
         Sample sample = Read<Template>(needing, "x.prefab").Instantiate().GetComponent<Sample>()!;
         Assert.Same(needed.Read(FullName("Text/a.txt")), sample.Note);

@@ -66,7 +66,8 @@ public sealed class AudioTests : WorldTest
         clip.Unpack();
         Assert.True(SpinWait.SpinUntil(() => clip.Ready == clip.SampleCount * channels, 30_000));
         int loudest = 0;
-        foreach (short sample in clip.Samples) loudest = Math.Max(loudest, Math.Abs((int)sample));
+        foreach (short sample in clip.Samples)
+            loudest = Math.Max(loudest, Math.Abs((int)sample));
         Assert.InRange(loudest, 10_000, 32_767);
     }
 

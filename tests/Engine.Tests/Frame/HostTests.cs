@@ -76,7 +76,8 @@ public sealed class HostTests : WorldTest
 
         static IEnumerator QuitLater()
         {
-            for (int i = 0; i < 3; i++) yield return null;
+            for (int i = 0; i < 3; i++)
+                yield return null;
             App.Quit();
         }
     }
@@ -125,7 +126,8 @@ public sealed class HostTests : WorldTest
 
         static IEnumerator Idle()
         {
-            while (true) yield return null;
+            while (true)
+                yield return null;
         }
     }
 

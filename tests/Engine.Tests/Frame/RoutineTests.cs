@@ -95,12 +95,15 @@ public sealed class RoutineTests : WorldTest
         Step();
         mRunner.Late = () =>
         {
-            if (how == "is stopped late") other.StopRoutine(inner);
-            if (how == "is destroyed late") EngineObject.Destroy(other.SceneObject);
+            if (how == "is stopped late")
+                other.StopRoutine(inner);
+            if (how == "is destroyed late")
+                EngineObject.Destroy(other.SceneObject);
         };
         Step();
         AssertNotes("cleaned after");
-        if (how == "throws") Assert.Equal(["InvalidOperationException: x"], Errors);
+        if (how == "throws")
+            Assert.Equal(["InvalidOperationException: x"], Errors);
 
         IEnumerator Outer()
         {
@@ -114,8 +117,10 @@ public sealed class RoutineTests : WorldTest
             using var clean = new Note(this, "cleaned");
             yield return null;
             yield return null;
-            if (how == "throws") throw new InvalidOperationException("x");
-            if (how.StartsWith("is", StringComparison.Ordinal)) yield return Wait.Seconds(1000);
+            if (how == "throws")
+                throw new InvalidOperationException("x");
+            if (how.StartsWith("is", StringComparison.Ordinal))
+                yield return Wait.Seconds(1000);
         }
     }
 
@@ -180,7 +185,8 @@ public sealed class RoutineTests : WorldTest
         {
             using var clean = new Note(this, "inner");
             yield return null;
-            if (stopsItself) other.StopRoutines();
+            if (stopsItself)
+                other.StopRoutines();
             Write("stopped");
             yield return null;
             Write("never");

@@ -18,7 +18,8 @@ public sealed class CameraTests : WorldTest
         mCamera.Transform.LocalScale = new(3, 0.5f, 1);
         mCamera.Orthographic = orthographic;
         mCamera.Viewport = new(0.25f, 0, 0.5f, 0.5f);
-        if (ownView) (mCamera.View, mCamera.Projection) = (mCamera.View, mCamera.Projection);
+        if (ownView)
+            (mCamera.View, mCamera.Projection) = (mCamera.View, mCamera.Projection);
 
         foreach (Vector3 point in new Vector3[] { new(0.5f, 0.5f, 10), new(0, 1, 3), new(0.9f, 0.2f, 400) })
         {
@@ -119,7 +120,8 @@ public sealed class CameraTests : WorldTest
         Allocations.AssertNone(() =>
         {
             turn++;
-            foreach (MeshRenderer box in boxes) box.Transform.EulerAngles = new(0, turn, 0);
+            foreach (MeshRenderer box in boxes)
+                box.Transform.EulerAngles = new(0, turn, 0);
             Host.Step();
             CameraRenderer.Look(mCamera, mCamera.View, mCamera.Projection, list);
         });
@@ -145,7 +147,8 @@ public sealed class CameraTests : WorldTest
 
         private void Note(Camera camera, string hook)
         {
-            if (Fails) throw new InvalidOperationException("on purpose");
+            if (Fails)
+                throw new InvalidOperationException("on purpose");
             Calls?.Add($"{camera.Name} {hook}");
         }
     }

@@ -232,7 +232,8 @@ public sealed class DrawingTests : WorldTest
     {
         Material material = Plain(mRed);
         Mesh mesh = Sheet();
-        for (int i = 0; i < 200; i++) AddSheet(material, z: i * 0.01f).Mesh = mesh;
+        for (int i = 0; i < 200; i++)
+            AddSheet(material, z: i * 0.01f).Mesh = mesh;
         Step();
         Assert.Equal(1, Gpu.DrawCalls);
     }
@@ -243,7 +244,8 @@ public sealed class DrawingTests : WorldTest
         mCamera.Clear = ClearMode.Sky;
         mCamera.SceneObject.AddComponent<Copy>();
         new SceneObject("second", typeof(Camera)).GetComponent<Camera>()!.DepthTexture = true;
-        for (int i = 0; i < 50; i++) AddSheet(Plain(mRed), z: i * 0.01f);
+        for (int i = 0; i < 50; i++)
+            AddSheet(Plain(mRed), z: i * 0.01f);
         Allocations.AssertNone(() => Host.Step());
     }
 
@@ -361,8 +363,10 @@ public sealed class DrawingTests : WorldTest
             for (float y = -0.1f; y < 0.1f; y += 0.01f)
             {
                 Vector3[] ends = [new(-1, y, 0), new(1, y, 0)];
-                if (Material == null) Engine.Graphics.DrawLines(ends, mRed);
-                else Engine.Graphics.DrawLines(ends, Material, mRed);
+                if (Material == null)
+                    Engine.Graphics.DrawLines(ends, mRed);
+                else
+                    Engine.Graphics.DrawLines(ends, Material, mRed);
             }
         }
     }

@@ -37,8 +37,10 @@ internal static class Shapes
             {
                 Vector3 lowerLeft = At(rings[r], i), lowerRight = At(rings[r], i + 1);
                 Vector3 upperLeft = At(rings[r + 1], i), upperRight = At(rings[r + 1], i + 1);
-                if (rings[r].Radius > 0) yield return (lowerLeft, upperLeft, lowerRight, color);
-                if (rings[r + 1].Radius > 0) yield return (lowerRight, upperLeft, upperRight, color);
+                if (rings[r].Radius > 0)
+                    yield return (lowerLeft, upperLeft, lowerRight, color);
+                if (rings[r + 1].Radius > 0)
+                    yield return (lowerRight, upperLeft, upperRight, color);
             }
         }
 

@@ -47,7 +47,8 @@ internal static class Valley
             float x = random.NextSingle() * 80 - 40, z = random.NextSingle() * 75 + 3;
             float turn = random.NextSingle() * 360, size = 0.75f + random.NextSingle() * 0.6f;
             bool isClearing = Vector2.Distance(new(x, z), new(-4.2f, 9.5f)) < 6.5f || Vector2.Distance(new(x, z), new(5.5f, 17)) < 4.5f || Math.Abs(x) < 3 + z * 0.05f && z < 30;
-            if (isClearing || x < -6 && z < 9) continue;
+            if (isClearing || x < -6 && z < 9)
+                continue;
             Shapes.Place("plant", i % 7 == 0 ? rock : i % 4 == 0 ? gold : green, material, new(x, HeightAt(x, z) - 0.1f, z), turn, size);
         }
     }

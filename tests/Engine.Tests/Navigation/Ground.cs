@@ -31,7 +31,8 @@ internal static class Ground
     {
         Vector2 center = corner + new Vector2(0.5f);
         Vector3 a = At(0, 0), b = At(0, 1), c = At(1, 1), d = At(1, 0);
-        if (float.IsNaN(a.Y)) return;
+        if (float.IsNaN(a.Y))
+            return;
         triangles.AddRange([a, b, c, a, c, d]);
 
         Vector3 At(int x, int z)
@@ -45,17 +46,24 @@ internal static class Ground
     {
         float x = center.X, z = center.Y;
         // Walls with gates, and single blocks.
-        if (z is > 4 and < 5 && x is < 8 and not (> -3 and < -1)) return float.NaN;
-        if (x is > -10 and < -9 && z is > 5 and not (> 12 and < 14)) return float.NaN;
+        if (z is > 4 and < 5 && x is < 8 and not (> -3 and < -1))
+            return float.NaN;
+        if (x is > -10 and < -9 && z is > 5 and not (> 12 and < 14))
+            return float.NaN;
         bool isBlock = (int)(x + 100) % 4 == 0 && (int)(z + 100) % 3 == 0;
-        if (isBlock && x is > 0 and < 18 && z is > -18 and < 4) return float.NaN;
+        if (isBlock && x is > 0 and < 18 && z is > -18 and < 4)
+            return float.NaN;
         // An island.
         float moat = Vector2.Distance(center, new(14, 14));
-        if (moat is > 3 and < 5) return float.NaN;
+        if (moat is > 3 and < 5)
+            return float.NaN;
         // A terrace with a ramp, and one with steps.
-        if (x < -12 && z < -4) return 2;
-        if (x is < -6 && z is > -9 and < -6) return (-6 - place.X) / 3;
-        if (x is > -11 and < -5 && z < -12) return 0.3f * (int)(-x - 4);
+        if (x < -12 && z < -4)
+            return 2;
+        if (x is < -6 && z is > -9 and < -6)
+            return (-6 - place.X) / 3;
+        if (x is > -11 and < -5 && z < -12)
+            return 0.3f * (int)(-x - 4);
         // A hill.
         return x is > -9 and < 8 && z > 5 ? 1.5f * MathF.Sin(place.X / 3) * MathF.Sin((place.Y - 5) / 3) : 0;
     }

@@ -16,9 +16,11 @@ public sealed class NavAgentTests : WorldTest
         var random = new Random(7);
         for (int reached = 0; reached < 1000;)
         {
-            if (!NavMesh.Sample(Ground.RandomPoint(random, 20), 10, NavMesh.ALL_AREAS, out NavHit target)) continue;
+            if (!NavMesh.Sample(Ground.RandomPoint(random, 20), 10, NavMesh.ALL_AREAS, out NavHit target))
+                continue;
             mAgent.Destination = target.Position;
-            if (mAgent.PathStatus != NavPathStatus.Complete) continue;
+            if (mAgent.PathStatus != NavPathStatus.Complete)
+                continue;
             for (int i = 0; mAgent.HasPath; i++)
             {
                 Assert.True(i < 200, $"never came to {target.Position}");

@@ -15,7 +15,8 @@ public sealed class NavPathTests : WorldTest
     {
         var random = new Random(seed);
         var holes = new HashSet<Vector2>();
-        for (int i = 0; i < 14; i++) holes.Add(new(random.Next(-5, 5) + 0.5f, random.Next(-5, 5) + 0.5f));
+        for (int i = 0; i < 14; i++)
+            holes.Add(new(random.Next(-5, 5) + 0.5f, random.Next(-5, 5) + 0.5f));
         NavMesh.Active = Ground.Bake(10, (center, _) => holes.Contains(center) ? float.NaN : 0, radius, 0.3f);
         for (int i = 0; i < obstacles; i++)
         {
@@ -36,7 +37,8 @@ public sealed class NavPathTests : WorldTest
             float length = mPath.Corners.Zip(mPath.Corners.Skip(1), Vector3.Distance).Sum();
             Assert.Equal(length, mPath.Length, 0.01f);
             Assert.Equal(graph.ShortestWay(NavMap.Flat(from), NavMap.Flat(to)), length, 0.01f);
-            if (mPath.Status == NavPathStatus.Complete) found++;
+            if (mPath.Status == NavPathStatus.Complete)
+                found++;
         }
         Assert.InRange(found, 30, 100);
     }

@@ -18,15 +18,18 @@ internal sealed class SightGraph
         mSurface = surface;
         mWalls = [.. surface.Polygons.SelectMany(polygon => polygon.Walls)];
         foreach (Vector2 end in mWalls.SelectMany(wall => new[] { wall.A, wall.B }))
-            if (!mEnds.Exists(known => Vector2.Distance(known, end) < HAIR)) mEnds.Add(end);
+            if (!mEnds.Exists(known => Vector2.Distance(known, end) < HAIR))
+                mEnds.Add(end);
         for (int i = 0; i < mEnds.Count; i++)
             for (int j = 0; j < i; j++)
-                if (Sees(mEnds[i], mEnds[j])) mRoads.Add((i, j, Vector2.Distance(mEnds[i], mEnds[j])));
+                if (Sees(mEnds[i], mEnds[j]))
+                    mRoads.Add((i, j, Vector2.Distance(mEnds[i], mEnds[j])));
     }
 
     public float ShortestWay(Vector2 from, Vector2 to)
     {
-        if (Sees(from, to)) return Vector2.Distance(from, to);
+        if (Sees(from, to))
+            return Vector2.Distance(from, to);
         float[] lengths = [.. mEnds.Select(end => InSight(from, end))];
         for (bool changes = true; changes;)
         {
@@ -45,9 +48,11 @@ internal sealed class SightGraph
 
     private bool Sees(Vector2 a, Vector2 b)
     {
-        if (Vector2.Distance(a, b) < HAIR) return true;
+        if (Vector2.Distance(a, b) < HAIR)
+            return true;
         foreach ((Vector2 c, Vector2 d) in mWalls)
-            if (Side(a, b, c) * Side(a, b, d) < 0 && Side(c, d, a) * Side(c, d, b) < 0) return false;
+            if (Side(a, b, c) * Side(a, b, d) < 0 && Side(c, d, a) * Side(c, d, b) < 0)
+                return false;
         // Between walls that it only touches, the way may still lead through nothing.
         float length = Vector2.Distance(a, b);
         List<float> touched = [0, length];
@@ -56,7 +61,8 @@ internal sealed class SightGraph
                 touched.Add(at);
         touched.Sort();
         for (int i = 1; i < touched.Count; i++)
-            if (!IsGround(Vector2.Lerp(a, b, (touched[i - 1] + touched[i]) / 2 / length))) return false;
+            if (!IsGround(Vector2.Lerp(a, b, (touched[i - 1] + touched[i]) / 2 / length)))
+                return false;
         return true;
     }
 

@@ -51,7 +51,8 @@ public sealed class BehaviourTests : WorldTest
         var parent = new SceneObject("parent");
         parent.SetActive(false);
         Probe bad = Probe.Add("bad", parent.Transform), good = Probe.Add("good", parent.Transform);
-        foreach (string hook in hooks) bad.On[hook] = () => throw new InvalidOperationException(hook);
+        foreach (string hook in hooks)
+            bad.On[hook] = () => throw new InvalidOperationException(hook);
         Probe.Take();
         parent.SetActive(true);
         Step();
@@ -93,19 +94,26 @@ public sealed class BehaviourTests : WorldTest
         Step();
         a.On["frame"] = () =>
         {
-            if (what.StartsWith("b off", StringComparison.Ordinal)) b.Enabled = false;
-            if (what.Contains("on again")) b.Enabled = true;
-            if (what == "b destroyed") EngineObject.Destroy(b);
-            if (what == "b destroyed now") EngineObject.DestroyNow(b.SceneObject);
-            if (what == "parent destroyed now") EngineObject.DestroyNow(parent);
-            if (what == "parent off") parent.SetActive(false);
+            if (what.StartsWith("b off", StringComparison.Ordinal))
+                b.Enabled = false;
+            if (what.Contains("on again"))
+                b.Enabled = true;
+            if (what == "b destroyed")
+                EngineObject.Destroy(b);
+            if (what == "b destroyed now")
+                EngineObject.DestroyNow(b.SceneObject);
+            if (what == "parent destroyed now")
+                EngineObject.DestroyNow(parent);
+            if (what == "parent off")
+                parent.SetActive(false);
         };
         b.On["frame"] = () => { };
         Probe.Take();
         Step();
         string frame = Probe.Take();
         int late = frame.IndexOf(" a.late", StringComparison.Ordinal);
-        if (late < 0) late = frame.IndexOf(" c.late", StringComparison.Ordinal);
+        if (late < 0)
+            late = frame.IndexOf(" c.late", StringComparison.Ordinal);
         Assert.Equal(calls, late < 0 ? frame : frame[..late]);
     }
 

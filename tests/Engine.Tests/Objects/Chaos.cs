@@ -22,7 +22,8 @@ internal sealed partial class Chaos
     {
         mSeed = seed;
         mRandom = new Random(seed);
-        for (int i = 0; i < 12; i++) Create();
+        for (int i = 0; i < 12; i++)
+            Create();
     }
 
     /// <summary>Notes who must get their frame: those that nobody touches until then.</summary>
@@ -39,8 +40,10 @@ internal sealed partial class Chaos
     {
         foreach (Actor actor in mActors)
         {
-            if (actor.Frames > 1) Fail(actor, "ran twice in a frame");
-            if (actor.WasOnThroughout && actor.Frames == 0) Fail(actor, "missed its frame");
+            if (actor.Frames > 1)
+                Fail(actor, "ran twice in a frame");
+            if (actor.WasOnThroughout && actor.Frames == 0)
+                Fail(actor, "missed its frame");
         }
     }
 
@@ -48,13 +51,15 @@ internal sealed partial class Chaos
     {
         mIsOver = true;
         foreach (Actor actor in mActors.ToArray())
-            if (actor != null) EngineObject.Destroy(actor.SceneObject);
+            if (actor != null)
+                EngineObject.Destroy(actor.SceneObject);
     }
 
     public void CheckLives()
     {
         foreach (Actor actor in mActors)
-            if (!Life().IsMatch(actor.Life.ToString())) Fail(actor, "lived out of order");
+            if (!Life().IsMatch(actor.Life.ToString()))
+                Fail(actor, "lived out of order");
     }
 
     // created, then enabled and disabled in turn with one start and frames only while enabled, then destroyed
@@ -66,10 +71,13 @@ internal sealed partial class Chaos
 
     private void Create()
     {
-        if (mActors.Count >= MOST_OBJECTS) return;
+        if (mActors.Count >= MOST_OBJECTS)
+            return;
         var thing = new SceneObject("actor");
-        if (mRandom.Next(3) == 0) thing.SetActive(false);
-        if (Pick().OrNull() is { } parent) thing.Transform.SetParent(parent.Transform);
+        if (mRandom.Next(3) == 0)
+            thing.SetActive(false);
+        if (Pick().OrNull() is { } parent)
+            thing.Transform.SetParent(parent.Transform);
         Actor.Next = this;
         thing.AddComponent<Actor>();
     }
@@ -79,9 +87,11 @@ internal sealed partial class Chaos
     private void Act()
     {
         // Nested hooks act too, but not for ever.
-        if (mIsOver || mDepth > 3 || mRandom.Next(4) != 0) return;
+        if (mIsOver || mDepth > 3 || mRandom.Next(4) != 0)
+            return;
         Actor? target = Pick();
-        if (ReferenceEquals(target, null)) return;
+        if (ReferenceEquals(target, null))
+            return;
         mDepth++;
         switch (mRandom.Next(9))
         {
@@ -153,7 +163,8 @@ internal sealed partial class Chaos
             mChaos.Act();
             // Destroyed ones don't get frames any more, though their last hooks come later.
             foreach (Actor actor in mChaos.mActors)
-                if (actor == null) actor!.WasOnThroughout = false;
+                if (actor == null)
+                    actor!.WasOnThroughout = false;
         }
     }
 }

@@ -87,7 +87,8 @@ public sealed class CopyTests : WorldTest
         Component component = source.AddComponent(type);
         Component copy = SceneObject.Copy(source).GetComponent(type)!;
         foreach (Setting setting in Setting.Of(type))
-            if (setting.IsCopied && setting.Type.IsValueType) Assert.Equal(Get(component, setting), Get(copy, setting));
+            if (setting.IsCopied && setting.Type.IsValueType)
+                Assert.Equal(Get(component, setting), Get(copy, setting));
 
         static object? Get(Component component, Setting setting) =>
             component.GetType().GetProperty(setting.Name)?.GetValue(component) ?? component.GetType().GetField(setting.Name)?.GetValue(component);

@@ -34,6 +34,7 @@ internal class Probe : Behaviour
     private void Note(string hook)
     {
         Calls.Add($"{Name}.{hook}");
-        if (On.TryGetValue(hook, out Action? action)) action();
+        if (On.TryGetValue(hook, out Action? action))
+            action();
     }
 }

@@ -101,7 +101,8 @@ public sealed class TransformTests : WorldTest
             }
             int i = random.Next(all.Length);
             Matrix4x4 matrix = WorldMatrix(all[i]);
-            if (seen[i].Version == all[i].Version) Assert.Equal(seen[i].Matrix, all[i].LocalToWorld);
+            if (seen[i].Version == all[i].Version)
+                Assert.Equal(seen[i].Matrix, all[i].LocalToWorld);
             AssertNear(Vector3.Transform(Vector3.One, matrix), all[i].TransformPoint(Vector3.One));
             seen[i] = (all[i].Version, all[i].LocalToWorld);
         }

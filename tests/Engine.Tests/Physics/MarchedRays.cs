@@ -10,11 +10,13 @@ internal static class MarchedRays
 
     public static float? Cast(Collider collider, Ray ray, float distance)
     {
-        if (DistanceTo(collider, ray.Origin) <= 0) return null;
+        if (DistanceTo(collider, ray.Origin) <= 0)
+            return null;
         for (float at = 0; at <= distance;)
         {
             float step = DistanceTo(collider, ray.At(at));
-            if (step < HAIR) return at;
+            if (step < HAIR)
+                return at;
             at += step;
         }
         return null;

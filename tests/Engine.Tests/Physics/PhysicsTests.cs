@@ -23,7 +23,8 @@ public sealed class PhysicsTests : WorldTest
             RayHit[] found = Physics.RaycastAll(ray, distance);
             Assert.Equal(expected.Select(hit => hit.Collider.InstanceId), found.Select(hit => hit.Collider.InstanceId));
             Assert.Equal(found.Length > 0, Physics.Raycast(ray, out RayHit first, distance));
-            if (found.Length > 0) Assert.Equal(found[0], first);
+            if (found.Length > 0)
+                Assert.Equal(found[0], first);
             foreach ((RayHit hit, float at) in found.Zip(expected, (hit, other) => (hit, other.Distance)))
             {
                 Assert.Equal(at, hit.Distance, 0.01f);
@@ -163,7 +164,8 @@ public sealed class PhysicsTests : WorldTest
             1 => Add<SphereCollider>(default),
             _ => Add<CapsuleCollider>(default),
         };
-        if (collider is BoxCollider box) box.Size = Vector3.Abs(Place(random)) / 4;
+        if (collider is BoxCollider box)
+            box.Size = Vector3.Abs(Place(random)) / 4;
         if (collider is CapsuleCollider capsule)
             (capsule.Axis, capsule.Height) = (random.Next(3), 1 + random.NextSingle() * 3);
         collider.Transform.Position = Place(random);

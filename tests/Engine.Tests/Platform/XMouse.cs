@@ -13,7 +13,8 @@ internal sealed unsafe partial class XMouse : IDisposable
     public XMouse(string title)
     {
         mWindow = Find(XDefaultRootWindow(mDisplay), title);
-        if (mWindow == 0) throw new InvalidOperationException($"There is no window \"{title}\".");
+        if (mWindow == 0)
+            throw new InvalidOperationException($"There is no window \"{title}\".");
     }
 
     /// <summary>Returns when the event has reached the window's program.</summary>
@@ -34,10 +35,12 @@ internal sealed unsafe partial class XMouse : IDisposable
     /// <summary>Window managers put windows into frames of their own.</summary>
     private nint Find(nint window, string title)
     {
-        if (XFetchName(mDisplay, window, out nint name) != 0 && Marshal.PtrToStringUTF8(name) == title) return window;
+        if (XFetchName(mDisplay, window, out nint name) != 0 && Marshal.PtrToStringUTF8(name) == title)
+            return window;
         _ = XQueryTree(mDisplay, window, out _, out _, out nint* children, out uint count);
         for (uint i = 0; i < count; i++)
-            if (Find(children[i], title) is not 0 and nint found) return found;
+            if (Find(children[i], title) is not 0 and nint found)
+                return found;
         return 0;
     }
 

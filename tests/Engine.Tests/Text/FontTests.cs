@@ -37,7 +37,8 @@ public sealed class FontTests : WorldTest
         Color32[] picture = PictureOf(font, before);
 
         const string TEXT = "The quick brown fox jumps over the lazy dog 0123456789";
-        for (int size = 10; size < 90; size += 2) font.Request(TEXT, size);
+        for (int size = 10; size < 90; size += 2)
+            font.Request(TEXT, size);
 
         Assert.True(rebuilt > 0);
         font.Glyph('R', 32, FontStyle.Normal, out Glyph after);
@@ -49,7 +50,8 @@ public sealed class FontTests : WorldTest
             foreach (char c in TEXT.Distinct())
             {
                 font.Glyph(c, size, FontStyle.Normal, out Glyph glyph);
-                if (c != ' ') places.Add(PlaceOf(font, glyph));
+                if (c != ' ')
+                    places.Add(PlaceOf(font, glyph));
             }
         for (int i = 0; i < places.Count; i++)
             for (int j = i + 1; j < places.Count; j++)
@@ -62,7 +64,8 @@ public sealed class FontTests : WorldTest
     {
         Font font = Font.Decode("test", FontFile())!;
         font.Rebuilt += f => f.Request("ABCDEFGHIJKLMNOPQRSTUVWXYZ", 20 + f.Texture.Width / 64);
-        for (int size = 10; size < 120; size += 3) font.Request("abcdefghijklmnopqrstuvwxyz", size);
+        for (int size = 10; size < 120; size += 3)
+            font.Request("abcdefghijklmnopqrstuvwxyz", size);
         font.Glyph('m', 40, FontStyle.Normal, out Glyph glyph);
         Assert.Contains(PictureOf(font, glyph), pixel => pixel.A > 200);
     }
@@ -106,7 +109,8 @@ public sealed class FontTests : WorldTest
         Color32[] pixels = font.Texture.GetPixels();
         var picture = new List<Color32>();
         for (int y = (int)place.YMin; y < place.YMax; y++)
-            for (int x = (int)place.XMin; x < place.XMax; x++) picture.Add(pixels[y * font.Texture.Width + x]);
+            for (int x = (int)place.XMin; x < place.XMax; x++)
+                picture.Add(pixels[y * font.Texture.Width + x]);
         return [.. picture];
     }
 }

@@ -67,7 +67,8 @@ public sealed class TextGeneratorTests : WorldTest
         Assert.Equal(new Color32(0, 255, 0, 128), At('d').Color);
         float Height(int i) => mGenerator.Vertices[i * 4].Position.Y - mGenerator.Vertices[i * 4 + 3].Position.Y;
         Assert.True(Height(TEXT.IndexOf("c<")) > Height(TEXT.IndexOf(">b") + 1));
-        for (int i = 1; i < TEXT.IndexOf(">b") + 1; i++) Assert.Equal(0, Height(i));
+        for (int i = 1; i < TEXT.IndexOf(">b") + 1; i++)
+            Assert.Equal(0, Height(i));
     }
 
     [Theory]

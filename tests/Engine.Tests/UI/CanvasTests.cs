@@ -118,7 +118,8 @@ public sealed class CanvasTests : InterfaceTest
             Text text = texts[random.Next(texts.Count)];
             text.Value = new string('x', random.Next(60));
             texts[random.Next(texts.Count)].SceneObject.SetActive(random.Next(2) == 0);
-            if (random.Next(4) == 0) texts[random.Next(texts.Count)].Transform.SiblingIndex = 0;
+            if (random.Next(4) == 0)
+                texts[random.Next(texts.Count)].Transform.SiblingIndex = 0;
             Step();
             var places = texts.Where(t => t.SceneObject.ActiveSelf).Select(t => t.Mesh).OrderBy(m => m.Start).ToList();
             for (int i = 1; i < places.Count; i++)
@@ -137,7 +138,8 @@ public sealed class CanvasTests : InterfaceTest
         for (int before = 0; cleared < 2 && size < 500; size++)
         {
             font.Request("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ", size);
-            if (font.Version != before && font.Texture.Width >= 2048) cleared++;
+            if (font.Version != before && font.Texture.Width >= 2048)
+                cleared++;
             before = font.Version;
             Step();
             font.Glyph('a', 20, FontStyle.Normal, out Glyph glyph);

@@ -121,7 +121,8 @@ public sealed class ControlTests : InterfaceTest
         Assert.Equal(200 + view.WheelStep, content.LocalPosition.Y, 0.01f);
         Assert.Equal(0.2f, bar.Size, 0.001f);
         Assert.Equal(view.Position.Y, bar.Value, 0.001f);
-        for (int i = 0; i < 50; i++) Input.Simulate.Wheel(new Vector2(0, -1));
+        for (int i = 0; i < 50; i++)
+            Input.Simulate.Wheel(new Vector2(0, -1));
         Step(60);
         Assert.Equal(0, view.Position.Y);
 

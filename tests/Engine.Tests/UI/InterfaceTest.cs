@@ -53,11 +53,13 @@ public abstract class InterfaceTest : WorldTest
 
     protected void Type(Key key, params Key[] held)
     {
-        foreach (Key modifier in held) Input.Simulate.Press(modifier, true);
+        foreach (Key modifier in held)
+            Input.Simulate.Press(modifier, true);
         Input.Simulate.Press(key, true);
         Step();
         Input.Simulate.Press(key, false);
-        foreach (Key modifier in held) Input.Simulate.Press(modifier, false);
+        foreach (Key modifier in held)
+            Input.Simulate.Press(modifier, false);
         Step();
     }
 

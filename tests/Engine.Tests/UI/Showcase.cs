@@ -70,7 +70,8 @@ internal sealed class Showcase
     {
         Image image = Picture(parent, x, y, width, 44, look);
         Text text = Write(image.Transform, 0, -1, width, 44, label, 18, TextAlign.MiddleCenter);
-        if (look == "gold") (text.Color, text.Style) = (Skin.Ink, FontStyle.Bold);
+        if (look == "gold")
+            (text.Color, text.Style) = (Skin.Ink, FontStyle.Bold);
         Button button = image.SceneObject.AddComponent<Button>();
         (button.HoverSprite, button.PressedSprite) = (mSkin[look + "_over"], mSkin[look + "_pressed"]);
         button.DisabledSprite = mSkin[look + "_disabled"];
@@ -90,7 +91,8 @@ internal sealed class Showcase
         RowLayout row = Place<RowLayout>(window, 24, 236, 304, 36);
         (row.Spacing, row.ExpandChildren) = (8, true);
         string[] choices = ["低 Low", "中 Fair", "高 Best"];
-        for (int i = 0; i < choices.Length; i++) AddChoice(row, choices[i], i == 1);
+        for (int i = 0; i < choices.Length; i++)
+            AddChoice(row, choices[i], i == 1);
 
         AddCheck(window, 24, 296, "显示名字 Show names", true);
         AddCheck(window, 24, 336, "全屏 Full screen", false);
@@ -155,7 +157,8 @@ internal sealed class Showcase
             "<color=#8CC6E7>Oskar</color> Count me in. Rope, lamp, and the last of my soup.",
             "<color=#D64545>山谷里出现了暴风！请尽快回到城墙之内。</color>",
         ];
-        foreach (string line in lines) Write(list.Transform, 0, 0, 10, 10, line, 18, TextAlign.UpperLeft);
+        foreach (string line in lines)
+            Write(list.Transform, 0, 0, 10, 10, line, 18, TextAlign.UpperLeft);
         ScrollBar bar = Place<ScrollBar>(view.Transform, 292, 10, 6, 412);
         Image track = Stretch<Image>(bar.Transform), handle = Stretch<Image>(bar.Transform);
         (track.Sprite, track.Kind) = (mSkin["scroll_track"], ImageKind.Sliced);
@@ -181,10 +184,12 @@ internal sealed class Showcase
         for (int i = 0; i < 12; i++)
         {
             Image slot = Picture(grid.Transform, 0, 0, 70, 70, "slot");
-            if (i >= 9) continue;
+            if (i >= 9)
+                continue;
             Image icon = Picture(slot.Transform, 15, 10, 40, 40, icons[i % icons.Length]);
             icon.Color = colors[i % colors.Length];
-            if (i % 3 == 1) AddCoolDown(slot.Transform, 0.15f + i * 0.1f);
+            if (i % 3 == 1)
+                AddCoolDown(slot.Transform, 0.15f + i * 0.1f);
             Write(slot.Transform, 8, 44, 56, 22, $"{i * i + 1}", 16, TextAlign.LowerRight).Style = FontStyle.Bold;
         }
         string about = "<b>翠叶长矛</b> <color=#6FA04E>优秀</color>\n攻击 +24    速度 <color=#6FA04E>+6%</color>\n"

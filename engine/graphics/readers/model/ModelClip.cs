@@ -15,7 +15,8 @@ internal static class ModelClip
         var curves = new List<Curve>();
         foreach (AnimationChannel channel in source.Channels)
         {
-            if (channel.TargetNode is not { } node || pathOf(node) is not { } path) continue;
+            if (channel.TargetNode is not { } node || pathOf(node) is not { } path)
+                continue;
             if (channel.GetTranslationSampler() is { } places)
                 curves.Add(Make(path, CurveKind.Position, places, place => new(Mirror.Point(place), 0)));
             if (channel.GetRotationSampler() is { } turns)
@@ -50,7 +51,8 @@ internal static class ModelClip
     {
         for (int i = 0; i < keys.Length; i++)
         {
-            if (i > 0) yield return (keys[i].Time, keys[i - 1].Value);
+            if (i > 0)
+                yield return (keys[i].Time, keys[i - 1].Value);
             yield return keys[i];
         }
     }

@@ -17,7 +17,8 @@ internal sealed class ModelFile
         Scene? scene = root.DefaultScene ?? root.LogicalScenes.FirstOrDefault();
         mRoots = [.. scene?.VisualChildren ?? []];
         mIsRootModel = mRoots is [var only] && only.LocalMatrix.IsIdentity && !IsAnimated(only);
-        foreach (Node node in mRoots) AddNode(node, "");
+        foreach (Node node in mRoots)
+            AddNode(node, "");
         Clips = [.. root.LogicalAnimations.Select(clip => ModelClip.Make(clip, mPaths.GetValueOrDefault))];
         Pictures = [.. root.LogicalImages.Select(image => Texture.Unpack(image.Content.Content.ToArray()))];
     }
@@ -34,14 +35,19 @@ internal sealed class ModelFile
     {
         var made = new Dictionary<Node, Transform>();
         var top = new SceneObject(name);
-        foreach (Node node in mRoots) Build(node, mIsRootModel ? null : top.Transform);
+        foreach (Node node in mRoots)
+            Build(node, mIsRootModel ? null : top.Transform);
         foreach ((Node node, Transform at) in made)
-            if (node.Mesh is not null) AddRenderer(node, at.SceneObject);
-        if (Clips.Length == 0) return top;
+            if (node.Mesh is not null)
+                AddRenderer(node, at.SceneObject);
+        if (Clips.Length == 0)
+            return top;
         var player = top.AddComponent<AnimationPlayer>();
-        foreach (AnimationClip clip in Clips) player.AddClip(clip, clip.Name);
+        foreach (AnimationClip clip in Clips)
+            player.AddClip(clip, clip.Name);
         // A model that can do only one thing does it by itself.
-        if (Clips is [var only]) player.Clip = only;
+        if (Clips is [var only])
+            player.Clip = only;
         return top;
 
         void Build(Node node, Transform? parent)
@@ -56,7 +62,8 @@ internal sealed class ModelFile
                 at.LocalScale = local.Scale;
             }
             made.Add(node, at);
-            foreach (Node child in node.VisualChildren) Build(child, at);
+            foreach (Node child in node.VisualChildren)
+                Build(child, at);
         }
 
         void AddRenderer(Node node, SceneObject thing)
@@ -84,11 +91,13 @@ internal sealed class ModelFile
     private void AddNode(Node node, string parentPath)
     {
         string path = parentPath == "" ? NameOf(node) : $"{parentPath}/{NameOf(node)}";
-        if (mIsRootModel && node.VisualParent is null) path = "";
+        if (mIsRootModel && node.VisualParent is null)
+            path = "";
         mPaths.Add(node, path);
         if (node.Mesh is not null && !mMeshes.ContainsKey(KeyOf(node)))
             mMeshes.Add(KeyOf(node), ModelMesh.Make(node.Mesh, node.Skin, node.Mesh.Name ?? NameOf(node)));
-        foreach (Node child in node.VisualChildren) AddNode(child, path);
+        foreach (Node child in node.VisualChildren)
+            AddNode(child, path);
     }
 
     private Mesh MeshOf(Node node) => mMeshes[KeyOf(node)];

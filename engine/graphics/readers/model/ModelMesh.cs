@@ -46,8 +46,10 @@ internal sealed class ModelMesh
             mesh.SetTriangles(i, Triangles(mParts[i], first));
             first += CountOf(mParts[i]);
         }
-        if (mesh.Normals.Length == 0) mesh.RecalculateNormals();
-        if (skin is not null) Bind(mesh, skin);
+        if (mesh.Normals.Length == 0)
+            mesh.RecalculateNormals();
+        if (skin is not null)
+            Bind(mesh, skin);
         _ = mesh.Bounds;
         return mesh;
     }
@@ -70,14 +72,16 @@ internal sealed class ModelMesh
     private TOut[] Gather<TIn, TOut>(
         string attribute, Func<Accessor, IReadOnlyList<TIn>> read, TIn missing, Func<TIn, TOut> convert)
     {
-        if (!Array.Exists(mParts, part => part.GetVertexAccessor(attribute) is not null)) return [];
+        if (!Array.Exists(mParts, part => part.GetVertexAccessor(attribute) is not null))
+            return [];
         var all = new TOut[mCount];
         int at = 0;
         foreach (MeshPrimitive part in mParts)
         {
             int end = at + CountOf(part);
             IReadOnlyList<TIn>? values = part.GetVertexAccessor(attribute) is { } accessor ? read(accessor) : null;
-            for (int i = 0; at < end; i++, at++) all[at] = convert(values is null ? missing : values[i]);
+            for (int i = 0; at < end; i++, at++)
+                all[at] = convert(values is null ? missing : values[i]);
         }
         return all;
     }

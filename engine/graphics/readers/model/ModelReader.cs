@@ -35,15 +35,20 @@ internal sealed class ModelReader : AssetReader
         Material[] materials = [.. described.Select(material => MakeMaterial(material, pictures, stands))];
 
         source.Add(Template.Build(source.Name, () => file.BuildTree(source.Name, materials)));
-        foreach (Mesh mesh in file.Meshes) source.Add(mesh);
-        foreach (Material material in materials) source.Add(material);
-        foreach (AnimationClip clip in file.Clips) source.Add(clip);
+        foreach (Mesh mesh in file.Meshes)
+            source.Add(mesh);
+        foreach (Material material in materials)
+            source.Add(material);
+        foreach (AnimationClip clip in file.Clips)
+            source.Add(clip);
         foreach (Texture? picture in pictures)
-            if (picture is not null) source.Add(picture);
+            if (picture is not null)
+                source.Add(picture);
 
         Texture? MakePicture(ImageResult? image, int index)
         {
-            if (image is null) source.Report($"picture {index}", "only .png and .jpg can be read");
+            if (image is null)
+                source.Report($"picture {index}", "only .png and .jpg can be read");
             return image is null ? null : Texture.FromImage(image, mipmaps: true);
         }
     }
@@ -60,16 +65,20 @@ internal sealed class ModelReader : AssetReader
         };
         var material = new Material(Shader.Find(shader)) { Name = source?.Name ?? "" };
         material.SetKeyword("RIM", !stands);
-        if (source is null) return material;
-        if (source.DoubleSided) material.Set("_Cull", 0f);
+        if (source is null)
+            return material;
+        if (source.DoubleSided)
+            material.Set("_Cull", 0f);
         if (source.Alpha == AlphaMode.MASK)
         {
             material.SetKeyword("CUTOUT", true);
             material.Set("_Cutoff", source.AlphaCutoff);
         }
-        if (source.FindChannel("BaseColor") is not { } color) return material;
+        if (source.FindChannel("BaseColor") is not { } color)
+            return material;
         material.Color = ModelMesh.ToDisplay(color.Color);
-        if (color.Texture?.PrimaryImage is { } image) material.MainTexture = pictures[image.LogicalIndex];
+        if (color.Texture?.PrimaryImage is { } image)
+            material.MainTexture = pictures[image.LogicalIndex];
         return material;
     }
 }
