@@ -29,7 +29,8 @@ internal sealed class PublishKeys
     /// <summary>The half of the signature's key that players may have.</summary>
     public string PublicKey => Convert.ToBase64String(mSignature.ExportSubjectPublicKeyInfo());
 
-    public byte[] Sign(byte[] data) => mSignature.SignData(data, HashAlgorithmName.SHA256);
+    public byte[] Sign(ulong resVersion, byte[] versionFile) =>
+        UpdateSignature.Make(mSignature, resVersion, versionFile);
 
     private static string Find(string output, string file, string variable, Func<string> make)
     {

@@ -177,7 +177,7 @@ public sealed class Publisher
     private void WriteArchive(string file, byte[] version)
     {
         // A signature is another one each time, so it is known by what it was made of.
-        byte[] source = [.. version, .. Encoding.UTF8.GetBytes(mKeys.PublicKey)];
+        byte[] source = [.. version, .. Encoding.UTF8.GetBytes($"{mSettings.ResVersion} {mKeys.PublicKey}")];
         string print = Convert.ToHexString(MD5.HashData(source));
         string path = Path.GetRelativePath(mOutput, file);
         if (mIndex.Written.GetValueOrDefault(path) == print && File.Exists(file))
@@ -187,7 +187,8 @@ public sealed class Publisher
             var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
             using var archive = new SevenZipWriter(stream, options);
             archive.Write("version.txt", new MemoryStream(version), DateTime.UnixEpoch);
-            archive.Write("version.sig", new MemoryStream(mKeys.Sign(version)), DateTime.UnixEpoch);
+            byte[] signature = mKeys.Sign(mSettings.ResVersion, version);
+            archive.Write(UpdateSignature.FILE_NAME, new MemoryStream(signature), DateTime.UnixEpoch);
         });
         mIndex.Written[path] = print;
     }

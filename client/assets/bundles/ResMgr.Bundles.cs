@@ -45,7 +45,10 @@ public sealed partial class ResMgr
             OnABLoaded(error, null, record.name);
             return;
         }
-        OnABLoaded(null, Bundle.Open(record.loadPath), record.name);
+        Bundle? bundle = Bundle.Open(record.loadPath);
+        if (bundle == null && GlobalContext.verMgr.ForgetDamagedFile(record))
+            bundle = Bundle.Open(record.loadPath);
+        OnABLoaded(null, bundle, record.name);
     }
 
     /// <summary>A routine that opens a bundle, or waits for another one that does.</summary>
@@ -99,6 +102,13 @@ public sealed partial class ResMgr
         public string? Error => Bundle == null ? $"The bundle can't be opened: {record.loadPath}" : null;
 
         public IEnumerator Run()
+        {
+            yield return Open();
+            if (Bundle == null && GlobalContext.verMgr.ForgetDamagedFile(record))
+                yield return Open();
+        }
+
+        private IEnumerator Open()
         {
             if (!record.confidential)
             {

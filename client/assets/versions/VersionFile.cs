@@ -45,9 +45,7 @@ public sealed class VersionFile
 
         /// <summary>Its path in the package, the writable copy, the update folder and on the server alike.</summary>
         [JsonIgnore]
-        public string localFilePath => mLocalFilePath ??=
-            (name.Equals(Game.ResMgr.LUA_AB_NAME, StringComparison.OrdinalIgnoreCase) ? LUA_FOLDER : RESOURCES_FOLDER)
-            + name;
+        public string localFilePath => mLocalFilePath ??= GetLocalFilePath(name);
 
         /// <summary>In the writable copy.</summary>
         [JsonIgnore]
@@ -72,6 +70,10 @@ public sealed class VersionFile
         public bool isEss => (fileType & FileType.ESS) != 0;
         [JsonIgnore]
         public bool isScene => (fileType & FileType.SCENE) != 0;
+
+        internal static string GetLocalFilePath(string name) =>
+            (name.Equals(Game.ResMgr.LUA_AB_NAME, StringComparison.OrdinalIgnoreCase) ? LUA_FOLDER : RESOURCES_FOLDER)
+            + name;
 
         /// <summary>It must be there before anybody plays.</summary>
         internal bool IsNeededFirst => isCore || isEss;

@@ -24,7 +24,7 @@ public sealed partial class VersionMgr
                 (!isNeedCheckMD5 || CheckMD5(md5, fileInfo.md5));
     }
 
-    /// <summary>Reads the record, unless that has been done.</summary>
+    /// <summary>Reads the record, unless that has been done. Files that have gone from the disk since don't count.</summary>
     public void GenarateFileUpdatedDict()
     {
         lock (mLock)
@@ -34,10 +34,31 @@ public sealed partial class VersionMgr
             mRecordFileInSd = [];
             string text = ReadRecord();
             foreach (string line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries))
-                if (line.Split(',', StringSplitOptions.TrimEntries) is [var name, { Length: MD5_LENGTH } md5])
+                if (line.Split(',', StringSplitOptions.TrimEntries) is [var name, { Length: MD5_LENGTH } md5] &&
+                    IsOnDisk(name))
                     mRecordFileInSd[name] = md5;
             mIsRecordTorn = text != "" && !text.EndsWith('\n');
         }
+    }
+
+    /// <summary>
+    /// A file can't be used. If it is a download that the disk has lost or damaged, it counts as not here from now on, so
+    /// that the next update fetches it again.
+    /// </summary>
+    /// <returns>Whether it has another place now that is worth a try.</returns>
+    public bool ForgetDamagedFile(VersionFile.FileInfoStruct fileInfo)
+    {
+        if (fileInfo.loadPath != fileInfo.sdFilePath || !IsFileInSd(fileInfo, true) ||
+            IsOnDisk(fileInfo.name) && CheckMD5(CommonHelper.GetFileMD5(fileInfo.sdFilePath), fileInfo.md5))
+            return false;
+        LogHelper.Warning($"{fileInfo.sdFilePath} was damaged since it was downloaded.");
+        lock (mLock)
+        {
+            mRecordFileInSd!.Remove(fileInfo.name);
+            TryWriteRecord();
+        }
+        fileInfo.InitLoadPath(true);
+        return fileInfo.loadPath != fileInfo.sdFilePath;
     }
 
     /// <summary>The file is in its place, and its content is the record's.</summary>
@@ -88,6 +109,9 @@ public sealed partial class VersionMgr
         else
             Files.Replace(Places.fileUpdatePath, bytes);
     }
+
+    private static bool IsOnDisk(string name) => File.Exists(
+        CommonHelper.PathCombine(Places.sdAbPath, VersionFile.FileInfoStruct.GetLocalFilePath(name)));
 
     private void WriteRecord()
     {

@@ -16,7 +16,8 @@ public sealed partial class VersionMgr
     /// <summary>The version file in the update folder is the one of this table, and waits for its files.</summary>
     private bool mIsUpdateOpen;
 
-    private string DownloadedVersionFile => CommonHelper.PathCombine(Places.updatePath, VERSION_FILE_NAME);
+    private static string UnpackFolder => CommonHelper.PathCombine(Places.updatePath, "version");
+    private static string DownloadedVersionFile => CommonHelper.PathCombine(Places.updatePath, VERSION_FILE_NAME);
 
     /// <summary>
     /// A routine that fetches the server's version file and finds out what is missing. Ends with
@@ -31,18 +32,20 @@ public sealed partial class VersionMgr
         yield return KxCoroutine.Execute(fetch.Execute());
         if (fetch.www is not { Error: null } answer)
         {
-            GlobalContext.progressInfo.SetError(
-                GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_DOWNLOAD_VERSION));
+            ShowError(MessageCode.ERROR_RESOURCES_DOWNLOAD_VERSION);
+            yield break;
+        }
+        string archive = CommonHelper.PathCombine(Places.updatePath, COMPRESS_VERSION_FILE_NAME);
+        if (!TrySave(archive, answer.Bytes))
+        {
+            ShowError(MessageCode.ERROR_RESOURCES_SAVE_AB, COMPRESS_VERSION_FILE_NAME);
             yield break;
         }
 
-        string archive = CommonHelper.PathCombine(Places.updatePath, COMPRESS_VERSION_FILE_NAME);
-        // Files of the last version may still come in: they must not carry this one into the writable copy.
-        mIsUpdateOpen = false;
-        SaveArchive(archive, answer.Bytes);
-        File.Delete(DownloadedVersionFile);
-        File.Delete(Path.ChangeExtension(DownloadedVersionFile, ".sig"));
-        var unpack = new DecompressJob(Places.updatePath, [archive], true);
+        // Anybody can make an archive: nothing of it comes among the game's files but the version file, once that is
+        // known to be the publisher's.
+        CommonHelper.ClearDirectory(UnpackFolder, makeSureExists: true);
+        var unpack = new DecompressJob(UnpackFolder, [archive], true);
         yield return KxCoroutine.Execute(unpack.Execute());
         if (unpack.Error is not null)
         {
@@ -50,13 +53,11 @@ public sealed partial class VersionMgr
                 MessageCode.ERROR_RESOURCES_DECOMPRESS_AB, COMPRESS_VERSION_FILE_NAME);
             LogHelper.Error($"{text}, fileName:{COMPRESS_VERSION_FILE_NAME}");
         }
-
-        if (!IsSigned(DownloadedVersionFile) ||
-            CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(DownloadedVersionFile)) is not { } version)
+        VersionFile? version = TakeVersionFile(resVersion);
+        CommonHelper.DeleteDirectory(UnpackFolder, 1);
+        if (version is null)
         {
-            File.Delete(DownloadedVersionFile);
-            GlobalContext.progressInfo.SetError(
-                GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_VERSION));
+            ShowError(MessageCode.ERROR_RESOURCES_LOAD_VERSION);
             yield break;
         }
         mUpdateVersionFile = GetDictsByVersionFiles(version, true);
@@ -152,22 +153,36 @@ public sealed partial class VersionMgr
         SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
     }
 
-    /// <summary>
-    /// An update brings scripts, which run. The checksums of all its files stand in the version file, so its signature is
-    /// good for all of them. A game without the publisher's key takes what its server gives.
-    /// </summary>
-    private static bool IsSigned(string versionFile)
+    /// <returns>Null, and the update folder as it was, when it can't be used.</returns>
+    private VersionFile? TakeVersionFile(ulong resVersion)
+    {
+        byte[]? bytes = CommonHelper.ReadBinFile(CommonHelper.PathCombine(UnpackFolder, VERSION_FILE_NAME));
+        if (bytes is null || !IsSigned(bytes, resVersion))
+            return null;
+        using var text = new StreamReader(new MemoryStream(bytes));
+        return CommonHelper.GetVersionFile(text.ReadToEnd()) is { } version && TrySave(DownloadedVersionFile, bytes)
+            ? version
+            : null;
+    }
+
+    /// <summary>A game without the publisher's key takes what its server gives.</summary>
+    private static bool IsSigned(byte[] versionFile, ulong resVersion)
     {
         string key = GlobalContext.logManager.GetPlatFormCfg().GetValue(CipherKeys.UPDATE);
-        if (key == "" || !File.Exists(versionFile))
+        if (key == "")
             return true;
-        string signature = Path.ChangeExtension(versionFile, ".sig");
-        using var publisher = ECDsa.Create();
-        publisher.ImportSubjectPublicKeyInfo(Convert.FromBase64String(key), out _);
-        if (File.Exists(signature) && publisher.VerifyData(
-            File.ReadAllBytes(versionFile), File.ReadAllBytes(signature), HashAlgorithmName.SHA256))
-            return true;
-        LogHelper.Error("The update doesn't come from the game's publisher: its signature is missing or wrong.");
+        byte[]? signature = CommonHelper.ReadBinFile(
+            CommonHelper.PathCombine(UnpackFolder, UpdateSignature.FILE_NAME));
+        try
+        {
+            if (signature is not null && UpdateSignature.IsRight(key, resVersion, versionFile, signature))
+                return true;
+            LogHelper.Error($"The update isn't version {resVersion} of the game's publisher: its signature is wrong.");
+        }
+        catch (CryptographicException e)
+        {
+            LogHelper.Error($"The update's signature can't be checked: {e.Message}");
+        }
         return false;
     }
 
@@ -176,18 +191,22 @@ public sealed partial class VersionMgr
         CheckMD5(file.md5, current.md5) &&
         (IsFileInSd(current, true) || IsContentInApp(file));
 
-    private static void SaveArchive(string path, byte[] bytes)
+    private static bool TrySave(string path, byte[] bytes)
     {
         try
         {
             Files.Replace(path, bytes);
+            return true;
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
         {
-            GlobalContext.progressInfo.SetError(e.Message);
             LogHelper.Error(e.ToString());
+            return false;
         }
     }
+
+    private static void ShowError(int message, params object[] values) =>
+        GlobalContext.progressInfo.SetError(GlobalContext.langManager.GetTextFormat(message, values));
 
     private static void TryDelete(string path)
     {

@@ -105,6 +105,41 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Null(GlobalContext.verMgr.GetFileVerInfo("resources_new"));
     }
 
+    [Theory]
+    [InlineData(1, false)]
+    [InlineData(2, true)]
+    public void An_old_version_counts_as_a_new_one_only_if_the_publisher_says_so(ulong signedVersion, bool isTaken)
+    {
+        mGame.ForgeUpdate(signedVersion);
+        GlobalContext.Init(ContextType.Start);
+        string record = GlobalContext.appMgr.fileUpdatePath;
+        File.WriteAllText(record, "");
+        GlobalContext.chainNodeMgr.Run();
+        WaitUntil(() => GlobalContext.progressInfo.error is not null || Prefs.GetText("sd_version") == "2");
+        Assert.Equal(isTaken, GlobalContext.progressInfo.error is null);
+        Assert.Equal(isTaken ? 0 : 1, Errors.Count);
+        // Whatever else came with it is gone.
+        Assert.Equal([record], CommonHelper.GetAllFileFullPaths(GlobalContext.appMgr.updatePath));
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_download_that_the_disk_has_lost_is_fetched_again(bool isGone)
+    {
+        mGame.PublishUpdate();
+        StartClient();
+        string config = Path.Combine(mGame.Writable, "Resources/resources_config.assets");
+        if (isGone)
+            File.Delete(config);
+        else
+            File.WriteAllText(config, "no bundle");
+        Restart();
+        Assert.Equal(["resources_config.assets"], FetchedFiles());
+        CheckVersion2();
+        Assert.Equal(isGone ? 0 : 1, Errors.Count);
+    }
+
     [Fact]
     public void A_still_newer_version_takes_the_place_of_one_that_has_not_come_whole()
     {

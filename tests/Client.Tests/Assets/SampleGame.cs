@@ -4,6 +4,8 @@ using Engine;
 using Kestrun.Packer;
 using Kestrun.Server;
 using Newtonsoft.Json.Linq;
+using SharpCompress.Common;
+using SharpCompress.Writers.SevenZip;
 
 namespace Kestrun.Tests.Assets;
 
@@ -77,6 +79,30 @@ internal sealed class SampleGame : IDisposable
         Put("scripts/Main.lua", "return 2");
         Put("resources/Config/config.txt", """{ "langId": "en", "news": 2 }""");
         Publish(2);
+    }
+
+    /// <summary>
+    /// Has the server give out version 1 as version 2, with files beside it that no version archive holds.
+    /// </summary>
+    /// <param name="signedVersion">Which version the publisher's signature is for.</param>
+    public void ForgeUpdate(ulong signedVersion)
+    {
+        string web = Path.Combine(Output, Publisher.WEB);
+        byte[] old = File.ReadAllBytes(Path.Combine(web, "Resources/1/Linux/version.txt"));
+        using var key = ECDsa.Create();
+        key.ImportPkcs8PrivateKey(Convert.FromBase64String(File.ReadAllText(Path.Combine(Output, "update.key"))), out _);
+        Files.Replace(Path.Combine(web, "versions.json"), """{ "appVersion": 1, "resVersion": 2 }""");
+        Files.Replace(Path.Combine(web, "Resources/2/Linux/version.7z"), stream =>
+        {
+            var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
+            using var archive = new SevenZipWriter(stream, options);
+            Add("version.txt", old);
+            Add(UpdateSignature.FILE_NAME, UpdateSignature.Make(key, signedVersion, old));
+            Add("files_updated.txt", []);
+            Add("Resources/resources_part1.assets", []);
+
+            void Add(string name, byte[] bytes) => archive.Write(name, new MemoryStream(bytes), DateTime.UnixEpoch);
+        });
     }
 
     /// <summary>The files that the server's newest version wants, by path.</summary>

@@ -16,19 +16,27 @@ public sealed class VersionTests : PackedTest
 
     private static string Record => GlobalContext.appMgr.fileUpdatePath;
 
+    /// <summary>A file that came, whatever is in it.</summary>
+    private static VersionFile.FileInfoStruct Download(string name, string md5)
+    {
+        var file = new VersionFile.FileInfoStruct { name = name, md5 = md5, size = 5 };
+        File.WriteAllText(file.sdFilePath, "");
+        return file;
+    }
+
     [Fact]
     public void Downloads_are_recorded_line_by_line_and_a_line_that_a_crash_cut_off_spoils_no_other()
     {
-        Versions.UpdateFileRecordInSd(new() { name = "a", md5 = mOld });
-        Versions.UpdateFileRecordInSd(new() { name = "b", md5 = mOld });
+        Versions.UpdateFileRecordInSd(Download("a", mOld));
+        Versions.UpdateFileRecordInSd(Download("b", mOld));
         Assert.Equal($"a,{mOld}\r\nb,{mOld}\r\n", File.ReadAllText(Record));
-        Versions.UpdateFileRecordInSd(new() { name = "a", md5 = mNew });
+        Versions.UpdateFileRecordInSd(Download("a", mNew));
         Assert.Equal($"a,{mNew}\nb,{mOld}\n", File.ReadAllText(Record));
 
-        File.AppendAllText(Record, "one,two,three\nc,AAAA");
+        File.AppendAllText(Record, $"gone,{mOld}\none,two,three\nc,AAAA");
         GlobalContext.Clean();
         Install();
-        Versions.UpdateFileRecordInSd(new() { name = "d", md5 = mOld });
+        Versions.UpdateFileRecordInSd(Download("d", mOld));
         Assert.Equal($"a,{mNew}\nb,{mOld}\nd,{mOld}\n", File.ReadAllText(Record));
         Assert.True(Versions.IsFileInSd(new() { name = "a", md5 = mNew.ToLowerInvariant() }, true));
         Assert.False(Versions.IsFileInSd(new() { name = "a", md5 = mOld }, true));
@@ -37,7 +45,7 @@ public sealed class VersionTests : PackedTest
     [Fact]
     public void A_failed_download_is_missing_again_unless_another_content_is_recorded()
     {
-        var file = new VersionFile.FileInfoStruct { name = "a", md5 = mOld, size = 5 };
+        VersionFile.FileInfoStruct file = Download("a", mOld);
         Versions.UpdateFileRecordInSd(file);
         Versions.DeleteFileRecordInSd(new() { name = "a", md5 = mNew });
         Assert.Equal(0, Versions.GetMissingABsCount());
