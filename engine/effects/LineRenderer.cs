@@ -38,7 +38,7 @@ public sealed class LineRenderer : EffectRenderer
 
     private protected override void Advance(float seconds) { }
 
-    internal override void Collect(Camera camera, DrawList list)
+    protected internal override void Collect(Camera camera, DrawList list)
     {
         if (MaterialOf(0) is not { } material || Points.Length < 2)
             return;

@@ -138,7 +138,7 @@ public sealed class ParticleSystem : EffectRenderer
             Step(seconds * Speed);
     }
 
-    internal override void Collect(Camera camera, DrawList list)
+    protected internal override void Collect(Camera camera, DrawList list)
     {
         if (MaterialOf(0) is not { } material || mParticles.Count == 0)
             return;

@@ -45,7 +45,7 @@ public sealed class TrailRenderer : EffectRenderer
             Follow(Transform.Position);
     }
 
-    internal override void Collect(Camera camera, DrawList list)
+    protected internal override void Collect(Camera camera, DrawList list)
     {
         if (MaterialOf(0) is not { } material || mCount < 2)
             return;

@@ -90,13 +90,16 @@ public sealed class Material : EngineObject
     public void SetKeyword(string keyword, bool on) => mKeywords.Set(keyword, on);
     public bool HasKeyword(string keyword) => mKeywords.Has(keyword);
 
-    /// <summary>Takes over all values, the keywords and the queue; the shader stays.</summary>
+    /// <summary>Takes over all values, the keywords and the queue, and drops its own; the shader stays.</summary>
     public void CopyPropertiesFrom(Material source)
     {
         mValues.CopyFrom(source.mValues);
         mKeywords.Replace(source.mKeywords.Names);
         mQueue = source.mQueue;
     }
+
+    /// <summary>The renderer that alone shows it, by its id; 0 for one that anybody may show.</summary>
+    internal int CopiedFor { get; init; }
 
     /// <summary>Grows with every change that a compiled shader has to be told.</summary>
     internal int Version => mValues.Version + mShaderChanges;

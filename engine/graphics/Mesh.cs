@@ -83,7 +83,8 @@ public sealed class Mesh : EngineObject
         get
         {
             if (!mBoundsKnown)
-                RecalculateBounds();
+                mBounds = MeshMaths.BoundsOf(Positions);
+            mBoundsKnown = true;
             return mBounds;
         }
         set
@@ -99,12 +100,7 @@ public sealed class Mesh : EngineObject
 
     internal bool IsDynamic { get; private set; }
 
-    public void RecalculateBounds()
-    {
-        mBounds = MeshMaths.BoundsOf(Positions);
-        mBoundsKnown = true;
-        Version++;
-    }
+    public void RecalculateBounds() => Bounds = MeshMaths.BoundsOf(Positions);
 
     /// <summary>Smooth over triangles that share a vertex, the larger ones counting more.</summary>
     public void RecalculateNormals() => Normals = MeshMaths.NormalsOf(this);

@@ -6,8 +6,9 @@ namespace Engine;
 public record struct CombineEntry(Mesh Mesh, int Submesh, Matrix4x4 Transform);
 
 /// <summary>
-/// Collects the vertices, bones and triangles of several meshes. Entries that follow one another with the same mesh
-/// share its vertices and its bones, so that who joins a model submesh by submesh lists its bones once.
+/// Collects the vertices, bones and triangles of several meshes. A mesh that comes submesh by submesh gives its vertices
+/// and its bones once, so that who joins models lists the bones of each once. One that begins anew is another model of
+/// the same kind, such as a second sword, and has bones of its own.
 /// </summary>
 internal sealed class MeshCombiner
 {
@@ -23,25 +24,25 @@ internal sealed class MeshCombiner
 
     public MeshCombiner(IReadOnlyList<CombineEntry> entries, bool useTransforms)
     {
-        Mesh? last = null;
-        Matrix4x4 lastTransform = default;
+        CombineEntry last = default;
         int firstVertex = 0, firstBone = 0;
         foreach (CombineEntry entry in entries)
         {
             if (entry.Mesh == null)
                 continue;
             Matrix4x4 transform = useTransforms ? entry.Transform : Matrix4x4.Identity;
-            if (!ReferenceEquals(entry.Mesh, last))
+            bool isNext = ReferenceEquals(entry.Mesh, last.Mesh) && entry.Submesh > last.Submesh;
+            if (!isNext)
             {
                 firstBone = mBindPoses.Count;
                 mBindPoses.AddRange(entry.Mesh.BindPoses);
             }
-            if (!ReferenceEquals(entry.Mesh, last) || transform != lastTransform)
+            if (!isNext || transform != last.Transform)
             {
                 firstVertex = mPositions.Count;
                 AddVertices(entry.Mesh, transform, firstBone);
             }
-            (last, lastTransform) = (entry.Mesh, transform);
+            last = new(entry.Mesh, entry.Submesh, transform);
             AddSubmesh(entry, firstVertex, transform.GetDeterminant() < 0);
         }
     }

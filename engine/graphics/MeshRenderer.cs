@@ -27,7 +27,7 @@ public sealed class MeshRenderer : Renderer
         ? 0
         : ((long)InstanceId << 32) + ((long)Mesh.InstanceId << 40) + (Transform.Version << 8) + Mesh.Version;
 
-    internal override void Collect(Camera camera, DrawList list)
+    protected internal override void Collect(Camera camera, DrawList list)
     {
         if (Mesh == null)
             return;

@@ -1,11 +1,14 @@
+using System.Diagnostics.CodeAnalysis;
+
 namespace Engine;
 
-/// <summary>Something that cameras draw. Works the same without a window, visibility included.</summary>
+/// <summary>
+/// Something that cameras draw. Works the same without a window, visibility included. A game's own renderers say where
+/// they are (<see cref="Bounds"/>) and what there is to draw (<see cref="Collect"/>).
+/// </summary>
 public abstract class Renderer : Component
 {
     private Material?[] mMaterials = [];
-    /// <summary>Materials that are this renderer's own, and those of them that it made and has to destroy.</summary>
-    private readonly List<Material> mOwn = [], mCopies = [];
 
     public bool Enabled { get; set; } = true;
 
@@ -15,45 +18,45 @@ public abstract class Renderer : Component
     /// <summary>In world space, from the transform as it is now.</summary>
     public abstract Bounds Bounds { get; }
 
-    /// <summary>As assigned, one a submesh; holes are allowed.</summary>
-    public Material?[] SharedMaterials { get => [.. mMaterials]; set => mMaterials = [.. value]; }
+    /// <summary>As assigned, one a submesh; holes are allowed, and null stands for none at all.</summary>
+    [AllowNull]
+    public Material?[] SharedMaterials { get => [.. mMaterials]; set => mMaterials = value is null ? [] : [.. value]; }
 
     [NotCopied]
     public Material? SharedMaterial
     {
         get => MaterialOf(0);
-        set => SetFirst(value);
+        set
+        {
+            if (mMaterials.Length == 0)
+                mMaterials = [value];
+            else
+                mMaterials[0] = value;
+        }
     }
 
-    /// <summary>This renderer's own copies, made on the first read and destroyed with it.</summary>
-    [NotCopied]
+    /// <summary>
+    /// Copies that nobody else shows, made on the first read. They belong to whoever reads them. What is assigned stays
+    /// whose it was, and is copied by the next read.
+    /// </summary>
+    [NotCopied, AllowNull]
     public Material?[] Materials
     {
         get
         {
             for (int i = 0; i < mMaterials.Length; i++)
-                mMaterials[i] = Owned(mMaterials[i]);
+                mMaterials[i] = OwnCopy(mMaterials[i]);
             return [.. mMaterials];
         }
-        set
-        {
-            SharedMaterials = value;
-            foreach (Material? material in mMaterials)
-                if (material != null && !mOwn.Contains(material))
-                    mOwn.Add(material);
-        }
+        set => SharedMaterials = value;
     }
 
+    /// <summary>The first of <see cref="Materials"/>.</summary>
     [NotCopied]
     public Material? Material
     {
-        get => mMaterials.Length == 0 ? null : mMaterials[0] = Owned(mMaterials[0]);
-        set
-        {
-            SetFirst(value);
-            if (value != null && !mOwn.Contains(value))
-                mOwn.Add(value);
-        }
+        get => mMaterials.Length == 0 ? null : mMaterials[0] = OwnCopy(mMaterials[0]);
+        set => SharedMaterial = value;
     }
 
     public int LightMapIndex { get; set; } = -1;
@@ -73,47 +76,25 @@ public abstract class Renderer : Component
     internal int SeenRound { get; set; }
 
     /// <summary>Puts what is to be drawn into the camera's list; called for each camera that sees the bounds.</summary>
-    internal virtual void Collect(Camera camera, DrawList list) { }
+    protected internal virtual void Collect(Camera camera, DrawList list) { }
 
     internal override void Activated() => Renderers.Add(this);
     internal override void Deactivated() => Renderers.Remove(this);
 
-    /// <summary>A copy gets own copies of the materials that are the source's own, and would go with it.</summary>
+    /// <summary>What only the source shows mustn't change the copy.</summary>
     internal override void CopyFrom(Component source, Copier copier)
     {
         for (int i = 0; i < mMaterials.Length; i++)
-        {
-            Material? material = mMaterials[i];
-            if (material != null && ((Renderer)source).mCopies.Contains(material))
-                mMaterials[i] = Owned(material);
-        }
+            if (mMaterials[i] is { } material && material.CopiedFor == source.InstanceId)
+                mMaterials[i] = OwnCopy(material);
     }
 
-    internal override void Released()
-    {
-        foreach (Material copy in mCopies)
-            Destroy(copy);
-        mCopies.Clear();
-    }
-
-    private protected Material? MaterialOf(int submesh) =>
+    /// <summary>The material of a submesh; null for a hole, and for a destroyed one.</summary>
+    protected Material? MaterialOf(int submesh) =>
         submesh < mMaterials.Length && mMaterials[submesh] is { IsDestroyed: false } material ? material : null;
 
-    private void SetFirst(Material? material)
-    {
-        if (mMaterials.Length == 0)
-            mMaterials = [material];
-        else
-            mMaterials[0] = material;
-    }
-
-    private Material? Owned(Material? material)
-    {
-        if (material == null || mOwn.Contains(material))
-            return material;
-        var copy = new Material(material);
-        mOwn.Add(copy);
-        mCopies.Add(copy);
-        return copy;
-    }
+    private Material? OwnCopy(Material? material) =>
+        material == null || material.CopiedFor == InstanceId
+            ? material
+            : new Material(material) { CopiedFor = InstanceId };
 }

@@ -37,7 +37,7 @@ public sealed class SkinnedMeshRenderer : Renderer
     /// <summary>Something in a moving body always moves.</summary>
     internal override long ShadowStamp => Mesh == null ? 0 : ((long)InstanceId << 32) + Time.Frame;
 
-    internal override void Collect(Camera camera, DrawList list)
+    protected internal override void Collect(Camera camera, DrawList list)
     {
         if (Mesh == null)
             return;

@@ -16,7 +16,7 @@ internal sealed class CanvasRenderer : Renderer
         }
     }
 
-    internal override void Collect(Camera camera, DrawList list)
+    protected internal override void Collect(Camera camera, DrawList list)
     {
         Canvas? canvas = GetComponent<Canvas>();
         if (canvas == null || !canvas.Enabled || !canvas.Page.IsDrawnItself)

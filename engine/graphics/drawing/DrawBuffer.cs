@@ -6,7 +6,7 @@ namespace Engine;
 /// Vertices that are written by hand and change often: interface, particles, bands. Filling it again allocates nothing
 /// once it has grown. Without a window it does nothing.
 /// </summary>
-internal sealed unsafe class DrawBuffer
+public sealed unsafe class DrawBuffer
 {
     private static readonly (uint Attribute, int Components, uint Type, nint At)[] mLayout =
     [
@@ -20,7 +20,7 @@ internal sealed unsafe class DrawBuffer
 
     private VertexArray? mGpu;
 
-    public MeshTopology Topology { get; private set; }
+    internal MeshTopology Topology { get; private set; }
 
     public void Fill(ReadOnlySpan<UIVertex> vertices, ReadOnlySpan<int> indices,
         MeshTopology topology = MeshTopology.Triangles)
@@ -40,7 +40,7 @@ internal sealed unsafe class DrawBuffer
     }
 
     /// <summary>Null before the first filling.</summary>
-    public VertexArray? Vertices => mGpu is { IsLost: false } ? mGpu : null;
+    internal VertexArray? Vertices => mGpu is { IsLost: false } ? mGpu : null;
 
     /// <summary>Gives the memory back at once; without it the garbage collector does so later.</summary>
     public void Free()

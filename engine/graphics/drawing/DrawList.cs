@@ -4,7 +4,7 @@ namespace Engine;
 /// What one camera is about to draw. A renderer puts its parts in when it is in view (<see cref="Renderer.Collect"/>);
 /// the list sorts them and draws alike ones in one call.
 /// </summary>
-internal sealed class DrawList
+public sealed class DrawList
 {
     /// <summary>Vectors that shaders read for each object and for each bone.</summary>
     private const int OBJECT_SIZE = 4, BONE_SIZE = 3;
@@ -24,11 +24,13 @@ internal sealed class DrawList
     private Shader? mReplacement;
     private string mReplacementTag = "";
 
-    public int Count { get; private set; }
+    internal DrawList() { }
+
+    internal int Count { get; private set; }
 
     /// <summary>Empties the list for a camera that looks from a place along a direction.</summary>
     /// <param name="replacement">Takes the place of every shader whose tag has the same value.</param>
-    public void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "")
+    internal void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "")
     {
         // What was in it last time mustn't keep assets alive.
         if (Count < mLastCount)
@@ -47,6 +49,7 @@ internal sealed class DrawList
         if (!FindShader(material, out Shader? shader))
             return;
         ref DrawPart part = ref Next(material!, shader!, transform, center, renderer.Order, mesh);
+        part.Renderer = renderer;
         part.First = submesh;
         part.Layer = renderer.SceneObject.Layer;
         part.LightMap = renderer.LightMapIndex;
@@ -56,7 +59,7 @@ internal sealed class DrawList
     }
 
     /// <summary>Adds a submesh that no renderer stands for.</summary>
-    public void Add(Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Texture? texture = null)
+    internal void Add(Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Texture? texture = null)
     {
         if (!FindShader(material, out Shader? shader))
             return;
@@ -95,10 +98,10 @@ internal sealed class DrawList
         return mBoneCount++;
     }
 
-    public void Sort() => Array.Sort(mKeys, mOrder, 0, Count);
+    internal void Sort() => Array.Sort(mKeys, mOrder, 0, Count);
 
     /// <summary>Sends the objects' places to the GPU, in the order in which they will be drawn.</summary>
-    public void Upload()
+    internal void Upload()
     {
         if (mObjects.Length < Count * OBJECT_SIZE)
             mObjects = new Vector4[mParts.Length * OBJECT_SIZE];
@@ -117,7 +120,7 @@ internal sealed class DrawList
 
     /// <summary>Draws the parts from one queue up to another, after <see cref="Upload"/>.</summary>
     /// <param name="onlyPass">One pass of every shader; -1 for all.</param>
-    public void Draw(int fromQueue = 0, int toQueue = int.MaxValue, int onlyPass = -1, bool overAll = false)
+    internal void Draw(int fromQueue = 0, int toQueue = int.MaxValue, int onlyPass = -1, bool overAll = false)
     {
         int i = IndexOf(fromQueue), end = toQueue == int.MaxValue ? Count : IndexOf(toQueue);
         while (i < end)
@@ -128,7 +131,14 @@ internal sealed class DrawList
             if (part.Shader.PassCount == 1 || mKeys[i] < SortKey.First(SortKey.FIRST_TRANSPARENT))
                 while (next < end && mParts[mOrder[next]].IsLike(part))
                     next++;
-            DrawRun(part, i, next - i, onlyPass, overAll);
+            try
+            {
+                DrawRun(part, i, next - i, onlyPass, overAll);
+            }
+            catch (Exception e) when (part.Renderer is not null)
+            {
+                Guard.Blame(part.Renderer, e);
+            }
             i = next;
         }
     }

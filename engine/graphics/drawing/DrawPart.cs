@@ -3,6 +3,8 @@ namespace Engine;
 /// <summary>One thing to draw: a submesh, or a run of a buffer's indices.</summary>
 internal struct DrawPart
 {
+    /// <summary>Whose it is, to be blamed when it can't be drawn; null for what was drawn by hand.</summary>
+    public Renderer? Renderer;
     public Mesh? Mesh;
     public DrawBuffer? Buffer;
     /// <summary>The submesh, or the first index in the buffer.</summary>

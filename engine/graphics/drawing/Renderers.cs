@@ -38,11 +38,18 @@ internal static class Renderers
             Renderer renderer = mActive[i];
             if (!renderer.Enabled || !renderer.CastShadows || (layers & 1 << renderer.SceneObject.Layer) == 0)
                 continue;
-            long own = renderer.ShadowStamp;
-            if (own == 0 || !frustum.Sees(renderer.Bounds))
-                continue;
-            stamp = stamp * 31 + own;
-            renderer.Collect(camera, list);
+            try
+            {
+                long own = renderer.ShadowStamp;
+                if (own == 0 || !frustum.Sees(renderer.Bounds))
+                    continue;
+                stamp = stamp * 31 + own;
+                renderer.Collect(camera, list);
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(renderer, e);
+            }
         }
         return stamp;
     }
@@ -57,11 +64,18 @@ internal static class Renderers
             Renderer renderer = mActive[i];
             if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0)
                 continue;
-            if (!frustum.Sees(renderer.Bounds))
-                continue;
-            renderer.SeenRound = Round;
-            if (list is not null)
-                renderer.Collect(camera, list);
+            try
+            {
+                if (!frustum.Sees(renderer.Bounds))
+                    continue;
+                renderer.SeenRound = Round;
+                if (list is not null)
+                    renderer.Collect(camera, list);
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(renderer, e);
+            }
         }
     }
 }

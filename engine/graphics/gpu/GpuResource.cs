@@ -13,6 +13,11 @@ internal abstract class GpuResource
     private readonly int mContext = Gpu.Context;
     private bool mIsDeleted;
 
+    protected GpuResource() => Alive++;
+
+    /// <summary>How many there are now, for measurements.</summary>
+    public static int Alive { get; private set; }
+
     ~GpuResource() => mFreed.Enqueue(this);
 
     /// <summary>It went with its window, and has to be made anew.</summary>
@@ -31,10 +36,12 @@ internal abstract class GpuResource
         while (mFreed.TryDequeue(out GpuResource? resource))
         {
             // One that others own can come twice, by its owner and by the garbage collector.
-            if (resource.IsLost || resource.mIsDeleted)
+            if (resource.mIsDeleted)
                 continue;
             resource.mIsDeleted = true;
-            resource.Delete();
+            Alive--;
+            if (!resource.IsLost)
+                resource.Delete();
         }
     }
 }

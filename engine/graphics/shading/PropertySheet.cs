@@ -73,8 +73,12 @@ internal sealed class PropertySheet
         Version++;
     }
 
+    /// <summary>Becomes the same: what the source doesn't have goes.</summary>
     public void CopyFrom(PropertySheet source)
     {
+        if (ReferenceEquals(source, this))
+            return;
+        Clear();
         for (int i = 0; i < source.mCount; i++)
             Set(source.mIds[i], source.mValues[i]);
         foreach ((int id, Texture? texture) in source.mTextures)

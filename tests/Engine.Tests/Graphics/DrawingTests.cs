@@ -228,6 +228,37 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void A_renderer_that_throws_hides_nothing_else()
+    {
+        var boneless = new SceneObject("boneless").AddComponent<SkinnedMeshRenderer>();
+        (boneless.Mesh, boneless.SharedMaterial, boneless.Bones) = (Sheet(), Plain(mRed), null!);
+        boneless.Mesh.BindPoses = [Matrix4x4.Identity];
+        MeshRenderer torn = AddSheet(Plain(mRed), z: -1);
+        torn.Mesh!.Bounds = new(default, Vector3.One);
+        torn.Mesh.Positions = null!;
+        torn.Mesh.Bounds = new(default, Vector3.One);
+        AddSheet(Plain(mGreen));
+        for (int i = 0; i < 40; i++)
+        {
+            Step();
+            Assert.Equal(mGreen, Center());
+        }
+        Assert.Equal((false, false), (boneless.Enabled, torn.Enabled));
+        // Of each the first failure, and that it is switched off.
+        Assert.Equal(4, Errors.Count);
+    }
+
+    [WindowFact]
+    public void A_games_own_renderer_joins_many_things_into_one_call()
+    {
+        var names = new SceneObject("names").AddComponent<NamePlates>();
+        names.SharedMaterial = Plain(mRed);
+        Step();
+        Assert.Equal((mRed, 1), (Center(), Gpu.DrawCalls));
+        Assert.True(names.IsVisible);
+    }
+
+    [WindowFact]
     public void Alike_objects_are_drawn_in_one_call()
     {
         Material material = Plain(mRed);
@@ -350,6 +381,27 @@ public sealed class DrawingTests : WorldTest
             int shades = picture.ReadPixels().Distinct().Count();
             RenderTexture.ReturnTemporary(picture);
             return shades;
+        }
+    }
+
+    private sealed class NamePlates : Renderer
+    {
+        private readonly DrawBuffer mBuffer = new();
+
+        public override Bounds Bounds => new(Transform.Position, Vector3.One);
+
+        protected internal override void Collect(Camera camera, DrawList list)
+        {
+            var vertices = new UIVertex[40];
+            var indices = new List<int>();
+            for (int i = 0; i < vertices.Length; i += 4)
+            {
+                foreach ((int corner, Vector3 place) in Sheet().Positions.Index())
+                    vertices[i + corner].Position = place;
+                indices.AddRange([i, i + 1, i + 2, i, i + 2, i + 3]);
+            }
+            mBuffer.Fill(vertices, [.. indices]);
+            list.Add(mBuffer, 0, indices.Count, Transform.LocalToWorld, Transform.Position, MaterialOf(0));
         }
     }
 

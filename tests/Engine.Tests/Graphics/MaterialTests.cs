@@ -81,31 +81,57 @@ public sealed class MaterialTests : WorldTest
     }
 
     [Fact]
-    public void A_renderers_own_materials_are_copied_once_and_go_with_it()
+    public void Copying_leaves_nothing_of_what_was_there()
+    {
+        var flashing = new Material(mShader);
+        flashing.Set("_Power", 8);
+        flashing.MainTexture = new Texture(1, 1);
+        flashing.CopyPropertiesFrom(new Material(mShader));
+        Assert.Equal(2.5f, flashing.GetFloat("_Power"));
+        Assert.Null(flashing.MainTexture);
+    }
+
+    [Fact]
+    public void A_renderer_copies_what_it_shows_once_and_leaves_the_copies_to_the_reader()
     {
         var shared = new Material(mShader);
-        var renderer = new SceneObject("thing", typeof(MeshRenderer)).GetComponent<MeshRenderer>()!;
+        MeshRenderer renderer = AddRenderer();
         renderer.SharedMaterials = [shared, null];
         Material own = renderer.Materials[0]!;
         Assert.NotSame(shared, own);
         Assert.Same(own, renderer.Material);
         Assert.Equal([own, null], renderer.SharedMaterials);
+
         EngineObject.DestroyNow(renderer.SceneObject);
         Step();
-        Assert.True(own == null);
+        Assert.True(own != null);
         Assert.True(shared != null);
     }
 
     [Fact]
-    public void A_copied_object_keeps_its_look_when_the_first_one_goes()
+    public void Assigned_materials_outlive_who_destroys_the_renderers_own_ones()
     {
-        var source = new SceneObject("thing", typeof(MeshRenderer));
-        source.GetComponent<MeshRenderer>()!.SharedMaterial = new Material(mShader);
-        source.GetComponent<MeshRenderer>()!.Material!.Set("_Power", 9);
-        var copy = SceneObject.Copy(source).GetComponent<MeshRenderer>()!;
-        EngineObject.DestroyNow(source);
-        Step();
-        Assert.True(copy.SharedMaterial != null);
+        var worn = new Material(mShader);
+        MeshRenderer body = AddRenderer();
+        for (int i = 0; i < 3; i++)
+        {
+            foreach (Material? own in body.Materials)
+                EngineObject.Destroy(own);
+            body.Materials = [worn];
+            Assert.Same(worn, body.SharedMaterial);
+        }
+        body.SharedMaterials = null;
+        Assert.Empty(body.Materials);
+    }
+
+    [Fact]
+    public void A_copied_object_doesnt_change_with_the_first_one()
+    {
+        MeshRenderer source = AddRenderer();
+        source.SharedMaterial = new Material(mShader);
+        source.Material!.Set("_Power", 9);
+        var copy = SceneObject.Copy(source.SceneObject).GetComponent<MeshRenderer>()!;
+        source.Material.Set("_Power", 1);
         Assert.Equal(9, copy.SharedMaterial!.GetFloat("_Power"));
     }
 
@@ -122,4 +148,6 @@ public sealed class MaterialTests : WorldTest
         Assert.StartsWith(place == "" ? "Scene/Bad.shader:" : $"Scene/Bad.shader ({place}):", error.Message);
         Assert.Contains(problem, error.Message);
     }
+
+    private static MeshRenderer AddRenderer() => new SceneObject("thing").AddComponent<MeshRenderer>();
 }

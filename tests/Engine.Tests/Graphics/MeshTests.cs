@@ -33,6 +33,16 @@ public sealed class MeshTests
     }
 
     [Fact]
+    public void Two_swords_of_one_kind_hang_on_bones_of_their_own()
+    {
+        Mesh sword = Triangle(default), both = new();
+        sword.BindPoses = [Matrix4x4.Identity];
+        sword.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0), 3)];
+        both.Combine([new(sword, 0, default), new(sword, 0, default)], mergeSubmeshes: false, useTransforms: false);
+        Assert.Equal((2, 0, 1), (both.BindPoses.Length, both.BoneWeights[0].Bone0, both.BoneWeights[3].Bone0));
+    }
+
+    [Fact]
     public void Combining_moves_vertices_and_turns_mirrored_triangles_round()
     {
         Mesh mesh = Triangle(default), all = new();
