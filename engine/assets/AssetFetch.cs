@@ -1,12 +1,18 @@
 namespace Engine;
 
-/// <summary>A file's way from the archive to an asset: any thread may fetch it, the main one makes the asset.</summary>
+/// <summary>
+/// A file's way from the archive to an asset: any thread may fetch it, the main one makes the asset. All who ask for the
+/// file meanwhile share this one; see <see cref="Bundle.FetchOf"/>.
+/// </summary>
 internal sealed class AssetFetch(Bundle bundle, string name)
 {
     private readonly AssetReader? mReader = AssetReader.For(Path.GetExtension(name));
+    private readonly Lock mLock = new();
+    private Task? mTask;
     private byte[] mBytes = [];
     private object? mPrepared;
     private Exception? mError;
+    private bool mIsFetched, mIsFinished;
 
     /// <summary>
     /// A file and those that it names, directly or by way of others, as far as they weren't read yet: in an order in
@@ -26,31 +32,44 @@ internal sealed class AssetFetch(Bundle bundle, string name)
             foreach (string needed in bundle.NeedsOf(name))
                 if (Bundle.FindWith(needed) is { } other)
                     Add(other, needed);
-            plan.Add(new(bundle, name));
+            plan.Add(bundle.FetchOf(name));
         }
     }
 
-    public AssetFetch Fetch()
+    /// <summary>Lets a pool thread fetch it, unless one does already.</summary>
+    public Task Begin() => mTask ??= Task.Run(Fetch);
+
+    /// <summary>Fetches it here and now; who comes second waits for the first.</summary>
+    public void Fetch()
     {
-        try
+        lock (mLock)
         {
-            mBytes = bundle.ReadBytes(name) ?? throw new InvalidDataException("it isn't in its bundle");
-            mPrepared = mReader?.Prepare(Bundle.PathOf(name), mBytes);
+            if (mIsFetched)
+                return;
+            mIsFetched = true;
+            try
+            {
+                mBytes = bundle.ReadBytes(name) ?? throw new InvalidDataException("it isn't in its bundle");
+                mPrepared = mReader?.Prepare(Bundle.PathOf(name), mBytes);
+            }
+            catch (Exception e)
+            {
+                mError = e;
+            }
         }
-        catch (Exception e)
-        {
-            mError = e;
-        }
-        return this;
     }
 
-    /// <summary>Makes the asset, unless somebody else did in the meantime.</summary>
+    /// <summary>Makes the asset, unless that was done in the meantime.</summary>
     public AssetFile Finish()
     {
         if (bundle.IsDestroyed)
             return AssetFile.None;
         if (bundle.FindRead(name) is { } known)
             return known;
+        // Made for somebody who let go of it at once: what was fetched is used up.
+        if (mIsFinished)
+            return bundle.ReadFile(name);
+        mIsFinished = true;
         // What it names may name it in turn: that one finds nothing here, instead of going round for ever.
         bundle.Remember(name, AssetFile.None);
         AssetFile file = Make();

@@ -12,6 +12,7 @@ public sealed class Bundle : EngineObject
     private readonly string mPath;
     private readonly Dictionary<string, AssetFile> mAssets = new(StringComparer.OrdinalIgnoreCase);
     private readonly Dictionary<string, WeakReference<AssetFile>> mUnsure = new(StringComparer.OrdinalIgnoreCase);
+    private readonly Dictionary<string, AssetFetch> mUnderWay = [];
     private readonly HashSet<string> mNames;
 
     private Bundle(BundleFile file, string path)
@@ -103,10 +104,26 @@ public sealed class Bundle : EngineObject
     {
         if (NameOf(name) is not { } packed)
             return AssetFile.None;
-        return FindRead(packed) ?? new AssetFetch(this, packed).Fetch().Finish();
+        if (FindRead(packed) is { } known)
+            return known;
+        AssetFetch fetch = FetchOf(packed);
+        fetch.Fetch();
+        return fetch.Finish();
     }
 
-    internal void Remember(string name, AssetFile file) => mAssets[name] = file;
+    /// <summary>The one way of a file into memory, however many ask for it until it is there.</summary>
+    internal AssetFetch FetchOf(string name)
+    {
+        if (!mUnderWay.TryGetValue(name, out AssetFetch? fetch))
+            mUnderWay.Add(name, fetch = new(this, name));
+        return fetch;
+    }
+
+    internal void Remember(string name, AssetFile file)
+    {
+        mAssets[name] = file;
+        mUnderWay.Remove(name);
+    }
 
     /// <summary>The newest counts: after an update, an older one may be open still.</summary>
     internal static Bundle? FindWith(string name) => mOpen.FindLast(bundle => bundle.Contains(name));
@@ -146,6 +163,7 @@ public sealed class Bundle : EngineObject
     {
         mOpen.Remove(this);
         mAssets.Clear();
+        mUnderWay.Clear();
         mFile.Dispose();
     }
 

@@ -23,17 +23,17 @@ public sealed class BundleRequest : AsyncRequest
 }
 
 /// <summary>
-/// An asset on its way: a pool thread fetches it with all that it needs, the main one makes the assets, over several
-/// frames if they are many.
+/// An asset on its way: pool threads fetch it with all that it needs, the main one makes the assets, over several frames
+/// if they are many.
 /// </summary>
 public sealed class AssetRequest : AsyncRequest
 {
     internal AssetRequest(Bundle bundle, string name, Func<AssetFile, EngineObject[]> choose)
     {
         List<AssetFetch> plan = bundle.NameOf(name) is { } packed ? AssetFetch.Plan(bundle, packed) : [];
-        Handover.Run(() => plan.ConvertAll(fetch => fetch.Fetch()), (fetched, _) =>
+        Handover.After(Task.WhenAll(plan.Select(fetch => fetch.Begin())), () =>
         {
-            foreach (AssetFetch fetch in fetched!)
+            foreach (AssetFetch fetch in plan)
                 Handover.Add(() => fetch.Finish());
             Handover.Add(() => Finish(() => choose(bundle.ReadFile(name))));
         });

@@ -34,6 +34,14 @@ internal static class Handover
         }, null);
     }
 
+    /// <summary>Goes on with the main thread's part when work is done that may have begun long ago.</summary>
+    public static void After(Task work, Action finish)
+    {
+        int frame = Time.Frame;
+        ConcurrentQueue<(int, Action)> done = mDone;
+        work.ContinueWith(_ => done.Enqueue((frame, finish)), TaskContinuationOptions.ExecuteSynchronously);
+    }
+
     /// <summary>One more step on the main thread, in this frame if there is time left.</summary>
     public static void Add(Action step) => mDone.Enqueue((-1, step));
 

@@ -73,6 +73,29 @@ public sealed class BundleTests : BundleTest
     }
 
     [Fact]
+    public void Requests_for_what_is_under_way_share_one_fetch()
+    {
+        Bundle notes = Open("notes", ("note.txt", "x"));
+        string needs = """{ "components": [ { "type": "Sample", "note": "note.txt" } ] }""";
+        Bundle top = Open("top", ("a.prefab", needs), ("b.prefab", needs));
+        AssetFetch note = notes.FetchOf(FullName("note.txt"));
+        Assert.Same(note, AssetFetch.Plan(top, FullName("a.prefab"))[0]);
+        AssetRequest[] requests = [.. new[] { "a", "a", "b" }.Select(name => top.ReadAsync(FullName(name + ".prefab")))];
+        Assert.Same(note, AssetFetch.Plan(top, FullName("b.prefab"))[0]);
+        foreach (AssetRequest request in requests)
+            Finish(request);
+        Assert.Same(requests[0].Asset, requests[1].Asset);
+
+        // Whoever got it first lets go of it before the others do: these get it all the same.
+        Engine.Assets.Release(requests[0].Asset!);
+        requests = [top.ReadAsync(FullName("a.prefab")), top.ReadAsync(FullName("a.prefab"))];
+        Engine.Assets.Release(top.Read(FullName("a.prefab"))!);
+        foreach (AssetRequest request in requests)
+            Finish(request);
+        Assert.True(requests[1].Asset != null);
+    }
+
+    [Fact]
     public void A_broken_bundle_gives_nothing_and_one_line_in_the_log()
     {
         string file = Write("a", ("a.txt", "a"));

@@ -1,0 +1,51 @@
+using System.Runtime.CompilerServices;
+using BenchmarkDotNet.Attributes;
+using Engine;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>A crowd comes into view: every member asks for the same model in one frame.</summary>
+[MemoryDiagnoser]
+public class RequestBenchmarks
+{
+    private const string MODEL = Bundle.RESOURCES_ROOT + "Prefab/Role/Dancer/dancer.glb";
+
+    private readonly string mFile = Path.GetTempFileName();
+    private Host mHost = null!;
+
+    [Params(1, 50)]
+    public int Requests { get; set; }
+
+    [GlobalSetup]
+    public void WriteBundle()
+    {
+        mHost = new Host(new());
+        byte[] model = File.ReadAllBytes(Path.Combine(ContentFolder(), "resources/Prefab/Role/Dancer/dancer.glb"));
+        BundleWriter.Write(mFile, new BundleInfo { Name = "role", Assets = { [MODEL] = [] } }, [(MODEL, model)]);
+    }
+
+    [GlobalCleanup]
+    public void Dispose()
+    {
+        mHost.Dispose();
+        File.Delete(mFile);
+    }
+
+    [Benchmark]
+    public int Ask()
+    {
+        Bundle bundle = Bundle.Open(mFile)!;
+        AssetRequest[] requests = [.. Enumerable.Range(0, Requests).Select(_ => bundle.ReadAsync(MODEL))];
+        int frames = 0;
+        while (!Array.TrueForAll(requests, request => request.IsDone))
+        {
+            mHost.Step();
+            frames++;
+        }
+        bundle.Close(withObjects: true);
+        return frames;
+    }
+
+    private static string ContentFolder([CallerFilePath] string here = "") =>
+        Path.Combine(Path.GetDirectoryName(here)!, "../content");
+}
