@@ -22,14 +22,17 @@ public sealed partial class ResMgr
     /// <summary>The open bundle in which an asset lies; null while it isn't open.</summary>
     public Bundle? GetABOfAsset(string assetPath) => GetABByName(GetABCacheKeyByAssetPath(assetPath));
 
-    /// <summary>Closes a bundle whose file was replaced. Assets that were read from it live on.</summary>
+    /// <summary>
+    /// Closes a bundle whose file was replaced, to be opened again by whoever replaced it: it counts as in use as before.
+    /// Assets that were read from it live on where they are in use, but nobody else gets them any more.
+    /// </summary>
     public bool RemoveCacheAB(string abName)
     {
         Bundle? bundle = GetABByName(abName);
         if (bundle == null)
             return false;
         mResourcesABCache.Remove(GetFullABName(abName));
-        mABUseCount.Remove(bundle);
+        ForgetObjects(GetFullABName(abName));
         bundle.Close(withObjects: false);
         return true;
     }
@@ -93,6 +96,7 @@ public sealed partial class ResMgr
             LogHelper.Warning($"{text}. {error}");
         }
         mResourcesABCache.Remove(abName);
+        ForgetUses(abName);
     }
 
     /// <summary>One bundle file on its way, deciphered if need be.</summary>

@@ -5,16 +5,19 @@ namespace Kestrun.Game;
 
 /// <content>
 /// Counts who uses a bundle, and closes it after the last one. Bundles that weren't opened by
-/// <see cref="LoadGameAB"/> aren't counted: they close when first asked to.
+/// <see cref="LoadGameAB"/> aren't counted: they close when first asked to. All of it goes by the bundle's name, for an
+/// update can replace the bundle itself while it is in use.
 /// </content>
 public sealed partial class ResMgr
 {
-    private readonly Dictionary<Bundle, int> mABUseCount = [];
+    private readonly Dictionary<string, int> mABUseCount = [];
     /// <summary>
     /// Loaded for their own sake, not because another one needs them. Count once however often asked for.
     /// </summary>
     private readonly HashSet<string> mTopLevelABNames = [];
     private readonly HashSet<string> mGameABsLoading = [];
+    /// <summary>The uses that a bundle has of others.</summary>
+    private readonly Dictionary<string, List<string>> mNeededABs = [];
 
     /// <summary>A routine that opens a bundle after those that it needs, and counts the use.</summary>
     public IEnumerator LoadGameAB(string abName, bool isDependency, bool isSync, bool isLoadDependencyAB)
@@ -45,9 +48,9 @@ public sealed partial class ResMgr
     {
         if (bundle == null)
             return;
-        int count = mABUseCount.GetValueOrDefault(bundle);
+        int count = mABUseCount.GetValueOrDefault(abName);
         bool isNew = isDependency || mTopLevelABNames.Add(abName);
-        mABUseCount[bundle] = isNew ? count + 1 : count;
+        mABUseCount[abName] = isNew ? count + 1 : count;
     }
 
     /// <summary>Ends one use; the last one closes the bundle.</summary>
@@ -57,20 +60,20 @@ public sealed partial class ResMgr
     {
         if (bundle == null)
             return;
-        if (mABUseCount.TryGetValue(bundle, out int count) && count > 1)
+        string name = bundle.Name;
+        if (mABUseCount.TryGetValue(name, out int count) && count > 1)
         {
-            mABUseCount[bundle] = count - 1;
+            mABUseCount[name] = count - 1;
             return;
         }
-        string name = bundle.Name;
-        mABUseCount.Remove(bundle);
+        mABUseCount.Remove(name);
         mResourcesABCache.Remove(name);
         if (!isDependency)
             mTopLevelABNames.Remove(name);
         bundle.Close(unloadAllLoadedObjects);
-        if (!isUnloadDependency)
+        if (!isUnloadDependency || !mNeededABs.Remove(name, out List<string>? needed))
             return;
-        foreach (string dependency in GetABDependencies(name, false) ?? [])
+        foreach (string dependency in needed)
             UnloadAB(dependency, unloadAllLoadedObjects, isDependency, true);
     }
 
@@ -113,16 +116,51 @@ public sealed partial class ResMgr
         }
     }
 
+    /// <summary>Opens what a bundle needs, and ends its use of what it needed before an update.</summary>
     private IEnumerator OpenDependencies(string abName, bool isSync)
     {
-        var running = new List<string>();
-        foreach (string name in GetABDependencies(abName, false) ?? [])
+        List<string> wanted = GetABDependencies(abName, false) ?? [];
+        if (!mNeededABs.TryGetValue(abName, out List<string>? needed))
+            mNeededABs[abName] = needed = [];
+        foreach (string old in needed.Except(wanted).ToArray())
         {
-            KxCoroutine.Execute(LoadGameAB(name, true, isSync, true));
-            if (!isSync && mGameABsLoading.Contains(name))
-                running.Add(name);
+            needed.Remove(old);
+            UnloadAB(old, false, true, true);
         }
-        while (running.RemoveAll(name => !mGameABsLoading.Contains(name)) >= 0 && running.Count > 0)
-            yield return null;
+        Routine?[] opening = [.. wanted.Except(needed).ToArray().Select(
+            name => KxCoroutine.Execute(OpenDependency(abName, needed, name, isSync)))];
+        if (isSync)
+            yield break;
+        foreach (Routine? one in opening)
+            yield return one;
+    }
+
+    /// <param name="needed">Gets it, if it can be opened and whoever needs it hasn't been closed meanwhile.</param>
+    private IEnumerator OpenDependency(string user, List<string> needed, string abName, bool isSync)
+    {
+        yield return LoadGameAB(abName, true, isSync, true);
+        if (!IsAbLoaded(abName))
+            yield break;
+        if (mNeededABs.GetValueOrDefault(user) == needed && !needed.Contains(abName))
+            needed.Add(abName);
+        else
+            UnloadAB(abName, false, true, true);
+    }
+
+    /// <summary>It can't be opened again: whoever used it has it no more.</summary>
+    private void ForgetUses(string abName)
+    {
+        if (!mABUseCount.Remove(abName))
+            return;
+        mTopLevelABNames.Remove(abName);
+        foreach (List<string> needed in mNeededABs.Values)
+            needed.Remove(abName);
+    }
+
+    /// <summary>An update has changed which bundles need which, while some are open.</summary>
+    private void SettleDependencies()
+    {
+        foreach (string name in mNeededABs.Keys.ToArray())
+            KxCoroutine.Execute(OpenDependencies(name, isSync: true));
     }
 }

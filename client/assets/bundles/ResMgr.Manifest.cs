@@ -32,6 +32,7 @@ public sealed partial class ResMgr
             LogHelper.Error($"The bundles' manifest can't be loaded from {record.loadPath}.");
             return false;
         }
+        SettleDependencies();
         GlobalContext.onLoadResourceAB?.Invoke(record.name);
         return true;
     }

@@ -133,6 +133,21 @@ public sealed partial class ResMgr
         Assets.FreeUnreferenced();
     }
 
+    private void ForgetObjects(string abName)
+    {
+        foreach (string key in mObjCaches.Keys)
+            if (GetABCacheKeyByAssetPath(key) == abName)
+                mObjCaches.Remove(key);
+        foreach ((string stem, EngineObject[] assets) in mLoadedSubAssetsDic)
+        {
+            if (GetABCacheKeyByAssetPath(stem) != abName)
+                continue;
+            mLoadedSubAssetsDic.Remove(stem);
+            foreach (EngineObject asset in assets)
+                mObjCaches.Remove(CommonHelper.PathCombine(stem, asset.Name));
+        }
+    }
+
     /// <summary>Closing a bundle may have destroyed it.</summary>
     private static EngineObject? GetLiving(Dictionary<string, EngineObject> cache, string? key)
     {

@@ -2,7 +2,7 @@ using System.Collections;
 
 namespace Kestrun.Game;
 
-/// <content>Opens bundles again whose files were replaced by a download. These aren't counted.</content>
+/// <content>Opens bundles again whose files were replaced by a download. That is no new use of them.</content>
 public sealed partial class ResMgr
 {
     private readonly Dictionary<string, ABLoadedCallback> mABCallbackDic = [];
@@ -35,10 +35,9 @@ public sealed partial class ResMgr
             yield break;
         }
         mLoadingABSet.Add(abName);
-        if (isLoadDependencyAB)
-            foreach (string name in GetABDependencies(abName, false) ?? [])
-                if (!IsAbLoaded(name) && !mLoadingABSet.Contains(name))
-                    StartRoutine(LoadABNew(name, true));
+        // The new file may need other bundles than the old one.
+        if (isLoadDependencyAB || mNeededABs.ContainsKey(record.name))
+            KxCoroutine.Execute(OpenDependencies(record.name, isSync: false));
         var opening = new Opening(record);
         yield return opening.Run();
         mLoadingABSet.Remove(abName);

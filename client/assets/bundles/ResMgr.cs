@@ -70,6 +70,7 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         mTopLevelABNames.Clear();
         mABsLoading.Clear();
         mGameABsLoading.Clear();
+        mNeededABs.Clear();
         mABCallbackDic.Clear();
         mLoadingABSet.Clear();
         mDelayLoadABQueue.Clear();

@@ -46,6 +46,38 @@ public sealed class BundleTests : PackedTest
     }
 
     [Fact]
+    public void A_bundle_that_is_replaced_while_open_stays_in_use_with_what_its_new_file_needs()
+    {
+        Put("resources/B/text.txt", "old");
+        Put("resources/D/d.prefab", "{}");
+        Install();
+        Run(Bundles.LoadABs([A, C], 1, false, true, true));
+        Assert.Equal("old", ResourceHelper.LoadTxt("B/text.txt"));
+
+        // What an update does: both files are new, and one of them needs another bundle than before.
+        Put("resources/B/text.txt", "new");
+        Put("resources/C/c.prefab", """{ "children": [ { "name": "part", "from": "D/d.prefab" } ] }""");
+        Publish();
+        foreach (string name in (string[])[B, C])
+        {
+            Assert.True(Bundles.RemoveCacheAB(name));
+            Bundles.LoadAB(name, null, false, false);
+        }
+        WaitUntil(() => AreOpen() == (true, true, true));
+        Assert.True(Bundles.LoadABManifest());
+        Assert.Equal("new", ResourceHelper.LoadTxt("B/text.txt"));
+        Assert.True(Bundles.IsAbLoaded("resources_d"));
+
+        // Only A needs B now, and only C needs D.
+        Bundles.UnloadAB(C, true, false, true);
+        Assert.Equal((true, true, false), AreOpen());
+        Assert.False(Bundles.IsAbLoaded("resources_d"));
+        Bundles.UnloadAB(A, true, false, true);
+        Assert.Equal((false, false, false), AreOpen());
+        Assert.Equal(0, Bundles.abCount);
+    }
+
+    [Fact]
     public void Between_levels_only_what_is_kept_stays_open()
     {
         Install();
@@ -124,11 +156,7 @@ public sealed class BundleTests : PackedTest
         Assert.Null(ResourceHelper.LoadResource<Template>(@"A\a.prefab", true, 11));
         Assert.Null(ResourceHelper.LoadResource<Template>("A/none.prefab", true, 12));
         Assert.Null(ResourceHelper.LoadResource<TextAsset>("Secret/s.txt", true, 13));
-        Assert.True(SpinWait.SpinUntil(() =>
-        {
-            Step();
-            return told.Count == 3;
-        }, TimeSpan.FromSeconds(10)));
+        WaitUntil(() => told.Count == 3);
         Assert.Equal(
             [("loaded", 11, "A/a.prefab"), ("missing", 12, "A/none.prefab"), ("loaded", 13, "Secret/s.txt")], told);
         Assert.True(ResourceHelper.IsResourceLoaded("A/a.prefab"));

@@ -143,10 +143,4 @@ public sealed class DownloadTests : PackedTest
 
     private IEnumerable<long> Ids(KxEventType type) =>
         Heard.Where(heard => heard.Type == type).Select(heard => heard.Id);
-
-    private void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
-    {
-        Step();
-        return isDone();
-    }, TimeSpan.FromSeconds(20)));
 }

@@ -34,7 +34,7 @@ public abstract class PackedTest : WorldTest
     protected void Install()
     {
         Put("package/platform.txt", """{ "channelKey": "publish" }""");
-        Assert.Empty(Publisher.Publish(Path.Combine(mFolder, "content"), Output).Problems);
+        Publish();
         GlobalContext.Init(ContextType.Start);
         foreach (KxEventType type in (KxEventType[])
             [KxEventType.OnABAllLoadComplete, KxEventType.OnDownloadFileComplete, KxEventType.OnAllAbListDownloaded])
@@ -44,16 +44,23 @@ public abstract class PackedTest : WorldTest
         Assert.True(Bundles.LoadABManifest());
     }
 
+    /// <summary>Packs the files as they are now.</summary>
+    protected void Publish() =>
+        Assert.Empty(Publisher.Publish(Path.Combine(mFolder, "content"), Output).Problems);
+
     protected void Run(IEnumerator steps)
     {
         Routine routine = KxCoroutine.Execute(steps)!;
-        Assert.True(SpinWait.SpinUntil(() =>
-        {
-            if (!routine.IsDone)
-                Step();
-            return routine.IsDone;
-        }, TimeSpan.FromSeconds(20)));
+        WaitUntil(() => routine.IsDone);
     }
+
+    protected void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
+    {
+        if (isDone())
+            return true;
+        Step();
+        return false;
+    }, TimeSpan.FromSeconds(20)));
 
     public override void Dispose()
     {

@@ -32,7 +32,7 @@ public sealed class SpeedDownloaderTests : PackedTest
     {
         mServer.Faults.Add(new WebFault(WebTrouble.Slow, "f150000", 1));
         var routine = KxCoroutine.Execute(mDownloader.DownloadFiles(1, mFiles, End, _ => false, true))!;
-        WaitUntil(() =>
+        UpdateUntil(() =>
         {
             mDownloader.GetDownloadedInfo(out long received, out _, out _);
             return received > 20_000;
@@ -41,7 +41,7 @@ public sealed class SpeedDownloaderTests : PackedTest
         Step(40);
         Assert.Empty(mEnded);
         mDownloader.Continue();
-        WaitUntil(() => routine.IsDone);
+        UpdateUntil(() => routine.IsDone);
         Assert.Equal([("f150000", true), ("f1000", true)], mEnded);
         Assert.Equal(3, mServer.Asked.Count);
         foreach (FileInfoStruct file in mFiles)
@@ -80,10 +80,9 @@ public sealed class SpeedDownloaderTests : PackedTest
         doneCallback(file, successed);
     }
 
-    private void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
+    private void UpdateUntil(Func<bool> isDone) => WaitUntil(() =>
     {
         mDownloader.Update();
-        Step();
         return isDone();
-    }, TimeSpan.FromSeconds(20)));
+    });
 }
