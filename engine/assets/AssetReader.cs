@@ -15,7 +15,7 @@ public abstract class AssetReader
         (new ModelReader(), [".glb"]),
         (new MaterialReader(), [".mat"]),
         (new ShaderReader(), [".shader"]),
-        (new PictureReader(), [".png", ".jpg"]),
+        (new PictureReader(), [".png", ".jpg", PictureReader.SURROUNDINGS]),
         (new FontReader(), [".ttf", ".otf"]),
         (new AudioReader(), [".wav", ".ogg"]),
         (new NavMeshReader(), [NavMeshReader.EXTENSION]),

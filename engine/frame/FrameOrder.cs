@@ -28,6 +28,7 @@ internal static class FrameOrder
 
         // what moves by itself
         AnimationPlayer.AdvanceAll,
+        Animator.AdvanceAll,
         EffectRenderer.AdvanceAll,
         AudioSource.AdvanceAll,
         Behaviours.Late,

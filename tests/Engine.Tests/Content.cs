@@ -16,7 +16,8 @@ internal sealed class Content
     public T Read<T>(string path) where T : EngineObject => Read(path).OfType<T>().First();
 
     /// <summary>A file that a test writes itself.</summary>
-    public T Parse<T>(string path, string text) where T : EngineObject => Read(path, Encoding.UTF8.GetBytes(text)).OfType<T>().First();
+    public T Parse<T>(string path, string text) where T : EngineObject => Read<T>(path, Encoding.UTF8.GetBytes(text));
+    public T Read<T>(string path, byte[] bytes) where T : EngineObject => Read(path, bytes).OfType<T>().First();
 
     private List<EngineObject> Read(string path, byte[] bytes)
     {

@@ -130,8 +130,17 @@ public static partial class CommonHelper
     /// <summary>The object's component of a type, which it gets if it has none.</summary>
     public static T AddComponent<T>(SceneObject go) where T : Component => go.GetOrAdd<T>();
 
-    public static AnimationClip[] GetAnimationClips(SceneObject go) =>
-        go.GetComponent<AnimationPlayer>().OrNull() is { } player ? [.. player.Select(state => state.Clip)] : [];
+    /// <summary>All clips of its player, then the one that its animator plays now.</summary>
+    public static AnimationClip[] GetAnimationClips(SceneObject go)
+    {
+        var clips = new List<AnimationClip>();
+        if (go.GetComponent<AnimationPlayer>().OrNull() is { } player)
+            clips.AddRange(player.Select(state => state.Clip));
+        AnimationClip? now = go.GetComponent<Animator>().OrNull()?.Clip;
+        if (now != null)
+            clips.Add(now);
+        return [.. clips];
+    }
 
     /// <summary>The sprite's part of its texture, from 0 to 1.</summary>
     public static Vector4 GetSpriteUVRect(Sprite sprite)

@@ -6,10 +6,12 @@ namespace Engine;
 
 /// <summary>
 /// Reads .png and .jpg files. A ".sprites.json" beside the picture says how it is sampled and which sprites it has;
-/// without one the whole picture is its only sprite.
+/// without one the whole picture is its only sprite. A ".cubemap" is such a picture too: what lies all around a place,
+/// spread out like a map of the earth, with the view along z in its middle. Shaders look into it by "Around".
 /// </summary>
 internal sealed class PictureReader : AssetReader
 {
+    public const string SURROUNDINGS = ".cubemap";
     private const string SETTINGS = ".sprites.json";
 
     /// <summary>A misspelt setting is an error, not a setting that does nothing.</summary>
@@ -28,7 +30,8 @@ internal sealed class PictureReader : AssetReader
         Texture texture = Texture.FromImage((ImageResult)source.Prepared!, settings.Mipmaps);
         texture.Name = name;
         texture.Filter = settings.Filter;
-        texture.Wrap = settings.Wrap;
+        // Its left and right edges are one place.
+        texture.Wrap = source.Path.EndsWith(SURROUNDINGS) ? TextureWrap.Repeat : settings.Wrap;
         source.Add(texture);
 
         if (settings.Sprites.Count == 0)

@@ -162,6 +162,18 @@ vec3 ToCamera(vec3 world)
     return _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - world);
 }
 
+// The colour in a direction of a ".cubemap": all that lies around a place, spread out like a map of the earth.
+vec4 Around(sampler2D surroundings, vec3 direction)
+{
+    vec3 d = normalize(direction);
+    vec2 place = 0.5 + vec2(atan(d.x, d.z) * 0.15915494, asin(clamp(d.y, -1.0, 1.0)) * 0.31830989);
+    // The picture goes on at its sides, but not from above to below.
+    float edge = 0.5 / float(textureSize(surroundings, 0).y);
+    place.y = clamp(place.y, edge, 1.0 - edge);
+    // Smaller versions of the picture would show a seam where its sides meet.
+    return textureLod(surroundings, place, 0.0);
+}
+
 // The colour of the air in a direction: the fog's, which the sun warms from behind.
 vec3 AirColor(vec3 direction)
 {

@@ -259,6 +259,33 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void Surroundings_are_seen_in_their_directions()
+    {
+        // Along -x, z and x; behind lies half on either edge; above and below are rows of their own.
+        var picture = new Texture(8, 5);
+        Color32 left = mRed, ahead = mGreen, right = mBlue, above = mWhite, below = new(9, 9, 9), behind = new(255, 255, 0);
+        Color32[] middle = [behind, left, left, ahead, ahead, right, right, behind];
+        picture.SetPixels([.. Enumerable.Repeat(below, 8), .. middle, .. middle, .. middle, .. Enumerable.Repeat(above, 8)]);
+        Texture surroundings = new Content().Read<Texture>("flow.cubemap", picture.EncodePng());
+        Material material = new(Shader.Parse("s", PLAIN.Replace("Test/Plain", "Test/Around")
+            .Replace("texture(_MainTex, vec2(0.5)) * _Color + _Shared", "Around(_MainTex, _Shared.xyz)")))
+        {
+            MainTexture = surroundings,
+        };
+        AddSheet(material);
+        (Vector3 Direction, Color32 Seen)[] views =
+        [
+            (-Vector3.UnitX, left), (Vector3.UnitZ, ahead), (Vector3.UnitX, right), (Vector3.UnitY, above), (-Vector3.UnitY, below),
+            (new(0.001f, 0, -5), behind), (new(-0.001f, 0, -5), behind),
+        ];
+        foreach ((Vector3 direction, Color32 seen) in views)
+        {
+            material.Set("_Shared", new Vector4(direction, 0));
+            Assert.True(seen == Draw(), $"{direction}: {Draw()}");
+        }
+    }
+
+    [WindowFact]
     public void Alike_objects_are_drawn_in_one_call()
     {
         Material material = Plain(mRed);

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
 namespace Engine.Tests.Platform;
@@ -12,7 +13,10 @@ internal sealed unsafe partial class XMouse : IDisposable
 
     public XMouse(string title)
     {
+        // Other tests' windows may close while this looks at them, which would end the process.
+        nint handler = XSetErrorHandler((nint)(delegate* unmanaged[Cdecl]<nint, nint, int>)&Ignore);
         mWindow = Find(XDefaultRootWindow(mDisplay), title);
+        _ = XSetErrorHandler(handler);
         if (mWindow == 0)
             throw new InvalidOperationException($"There is no window \"{title}\".");
     }
@@ -43,6 +47,12 @@ internal sealed unsafe partial class XMouse : IDisposable
                 return found;
         return 0;
     }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int Ignore(nint display, nint error) => 0;
+
+    [LibraryImport("libX11.so.6")]
+    private static partial nint XSetErrorHandler(nint handler);
 
     [LibraryImport("libX11.so.6")]
     private static partial nint XOpenDisplay(nint name);
