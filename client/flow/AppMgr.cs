@@ -21,13 +21,7 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
         InitPaths();
         if (GlobalContext.isMobilePlatform)
             PersistentRoot.FindOrCreate(PROXY, typeof(AppProxy));
-        GlobalContext.eventDispatcher.Register(KxEventType.OnReconnectIsSuccess, OnReconnectIsSuccess);
-    }
-
-    public override void Uninit()
-    {
-        if (GlobalContext.eventDispatcher != null)
-            GlobalContext.eventDispatcher.UnRegister(KxEventType.OnReconnectIsSuccess, OnReconnectIsSuccess);
+        events.Listen(KxEventType.OnReconnectIsSuccess, OnReconnectIsSuccess);
     }
 
     protected override void OnAppPause(bool isPaused)

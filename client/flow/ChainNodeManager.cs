@@ -22,26 +22,12 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     public override void Init()
     {
         base.Init();
-        EventDispatcher events = GlobalContext.eventDispatcher;
         // The first to hear that a node is done, before the groups that wait for it.
-        events.Register(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
-        events.Register(KxEventType.OnFlowNodeExcute, OnFlowNodeExcute);
-        events.Register(KxEventType.OnFlowNodeReset, OnFlowNodeReset);
-        events.Register(KxEventType.OnChangeSceneStart, OnChangeSceneStart);
-        events.Register(KxEventType.OnFlowNodeBreak, BreakChainNode);
-    }
-
-    public override void Uninit()
-    {
-        base.Uninit();
-        EventDispatcher events = GlobalContext.eventDispatcher;
-        if (events == null)
-            return;
-        events.UnRegister(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
-        events.UnRegister(KxEventType.OnFlowNodeExcute, OnFlowNodeExcute);
-        events.UnRegister(KxEventType.OnFlowNodeReset, OnFlowNodeReset);
-        events.UnRegister(KxEventType.OnChangeSceneStart, OnChangeSceneStart);
-        events.UnRegister(KxEventType.OnFlowNodeBreak, BreakChainNode);
+        events.Listen(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
+        events.Listen(KxEventType.OnFlowNodeExcute, OnFlowNodeExcute);
+        events.Listen(KxEventType.OnFlowNodeReset, OnFlowNodeReset);
+        events.Listen(KxEventType.OnChangeSceneStart, OnChangeSceneStart);
+        events.Listen(KxEventType.OnFlowNodeBreak, BreakChainNode);
     }
 
     /// <summary>Steps children before the nodes that wait for them, so that these go on in the same frame.</summary>
@@ -113,7 +99,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     {
         if (!mNodeDic.TryGetValue(name, out KxNode? node))
             return;
-        node.Exit();
+        node.Leave();
         mActiveNodeList.Remove(node);
         if (GlobalConstant.IS_SHOW_LOG && mTimeDic.TryGetValue(name, out long began))
             LogHelper.Info($"finish node:{name} expend:{Environment.TickCount64 - began} milliseconds");
@@ -131,7 +117,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     private void BreakChainNode(long nouse)
     {
         for (int i = mActiveNodeList.Count - 1; i >= 0; i--)
-            mActiveNodeList[i].Exit();
+            mActiveNodeList[i].Leave();
         mActiveNodeList.Clear();
     }
 

@@ -39,7 +39,7 @@ public sealed class LoadingScript : ScriptBehaviour
         SetBgSizeFitScreen();
         bShowRes = GlobalContext.currContextType == ContextType.Start;
         if (bShowRes)
-            GlobalContext.eventDispatcher.Register(KxEventType.OnShowLoadingWindow, new OneDelegate<long>(ShowWindow));
+            events.Listen(KxEventType.OnShowLoadingWindow, ShowWindow);
         else
             ShowWindow(0);
         GlobalContext.chainNodeMgr.Run();
@@ -61,6 +61,7 @@ public sealed class LoadingScript : ScriptBehaviour
 
     protected override void OnDestroyed()
     {
+        base.OnDestroyed();
         loading?.Uninit();
         Time.TargetRate = FRAME_RATE;
         // While a store reviews the game, its film is shown at each start.
@@ -70,9 +71,6 @@ public sealed class LoadingScript : ScriptBehaviour
             GlobalContext.videoCamera.SetActive(false);
             GlobalContext.videoCamera = null;
         }
-        EventDispatcher events = GlobalContext.eventDispatcher;
-        if (bShowRes && events != null)
-            events.UnRegister(KxEventType.OnShowLoadingWindow, new OneDelegate<long>(ShowWindow));
     }
 
     private static void InitApp()

@@ -17,18 +17,9 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
 
     public override void OnInit()
     {
-        EventDispatcher events = GlobalContext.eventDispatcher;
-        events.Register(KxEventType.OnEntityObjRemove, new TwoDelegate<long, string>(RemoveEntityGameObjectTask));
-        events.Register(KxEventType.OnResourceLoaded, new TwoDelegate<long, string>(OnResourceLoaded));
-        events.Register(KxEventType.OnResourceLoadedError, new TwoDelegate<long, string>(OnResourceLoadedError));
-    }
-
-    public override void OnUninit()
-    {
-        EventDispatcher events = GlobalContext.eventDispatcher;
-        events.UnRegister(KxEventType.OnEntityObjRemove, new TwoDelegate<long, string>(RemoveEntityGameObjectTask));
-        events.UnRegister(KxEventType.OnResourceLoaded, new TwoDelegate<long, string>(OnResourceLoaded));
-        events.UnRegister(KxEventType.OnResourceLoadedError, new TwoDelegate<long, string>(OnResourceLoadedError));
+        events.Listen(KxEventType.OnEntityObjRemove, RemoveEntityGameObjectTask);
+        events.Listen(KxEventType.OnResourceLoaded, OnResourceLoaded);
+        events.Listen(KxEventType.OnResourceLoadedError, OnResourceLoadedError);
     }
 
     public override void OnLoop()

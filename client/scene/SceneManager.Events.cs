@@ -7,6 +7,9 @@ public sealed partial class SceneManager
 {
     private readonly KxEvent mEvent = new("scene");
 
+    /// <summary>For somebody who hears of this scene as long as he is in it.</summary>
+    public Listeners<MgrEvent> NewListeners() => new(() => mEvent);
+
     public void AddEvent(MgrEvent id, OneDelegate<long> handler) => mEvent.Reg((int)id, handler);
     public void AddEvent(MgrEvent id, TwoDelegate<long, int> handler) => mEvent.Reg((int)id, handler);
     public void AddEvent(MgrEvent id, TwoDelegate<long, bool> handler) => mEvent.Reg((int)id, handler);

@@ -70,8 +70,8 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     /// <summary>A lost connection is back: everybody forgets what he knew.</summary>
     public void ReconnectClearData()
     {
-        Backwards(mManagers, manager => manager.OnUninit());
-        Backwards(mBeforeMgr, manager => manager.OnUninit());
+        Backwards(mManagers, manager => manager.End());
+        Backwards(mBeforeMgr, manager => manager.End());
     }
 
     /// <summary>The player is in the game again.</summary>

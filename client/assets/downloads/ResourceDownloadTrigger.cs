@@ -14,8 +14,7 @@ public sealed class ResourceDownloadTrigger : ScriptBehaviour
 
     public void StartDownload()
     {
-        GlobalContext.eventDispatcher.Register(
-            KxEventType.OnDownloadFileComplete, new OneDelegate<long>(OnDownloadFileComplete));
+        events.Listen(KxEventType.OnDownloadFileComplete, OnDownloadFileComplete);
         ContinueDonwload();
     }
 
@@ -31,12 +30,5 @@ public sealed class ResourceDownloadTrigger : ScriptBehaviour
     {
         if (downId == mCurrentDownId)
             onDownloadFinished?.Invoke();
-    }
-
-    protected override void OnDestroyed()
-    {
-        EventDispatcher events = GlobalContext.eventDispatcher;
-        if (events != null)
-            events.UnRegister(KxEventType.OnDownloadFileComplete, new OneDelegate<long>(OnDownloadFileComplete));
     }
 }

@@ -1,7 +1,15 @@
 namespace Kestrun;
 
+/// <summary>What can be done without knowing the shape of the handlers.</summary>
+internal interface IHandlerTable
+{
+    /// <summary>Does nothing about a handler of another shape.</summary>
+    void Remove(int eventId, Delegate handler);
+    void Clear();
+}
+
 /// <summary>The handlers of one shape, by event id. A list of handlers never changes: it is replaced.</summary>
-internal sealed class HandlerTable<T> where T : Delegate
+internal sealed class HandlerTable<T> : IHandlerTable where T : Delegate
 {
     private readonly Dictionary<int, T?> mHandlers = [];
 
@@ -20,6 +28,12 @@ internal sealed class HandlerTable<T> where T : Delegate
     {
         if (Find(eventId) is { } before)
             mHandlers[eventId] = (T?)Delegate.Remove(before, handler);
+    }
+
+    public void Remove(int eventId, Delegate handler)
+    {
+        if (handler is T mine)
+            Unreg(eventId, mine);
     }
 
     public T? Find(int eventId) => mHandlers.GetValueOrDefault(eventId);

@@ -70,19 +70,32 @@ public sealed class KxEvent(string name)
         mLongLongIntIntBoolDelegates.Find(eventId)?.Invoke(a1, a2, a3, a4, a5);
     public void Exec(int eventId, object?[] args) => mParamsDelegates.Find(eventId)?.Invoke(args);
 
+    /// <summary>Takes a handler of any shape away.</summary>
+    internal void Remove(int eventId, Delegate handler)
+    {
+        foreach (IHandlerTable table in Tables)
+            table.Remove(eventId, handler);
+    }
+
     /// <summary>Forgets every handler.</summary>
     public void Clear()
     {
-        mOneBoolDelegates.Clear();
-        mLongDelegates.Clear();
-        mLongBoolDelegates.Clear();
-        mLongIntDelegates.Clear();
-        mLongStringDelegates.Clear();
-        mIntIntDelegates.Clear();
-        mIntLongIntDelegates.Clear();
-        mFloatFloatFloatDelegates.Clear();
-        mLongLongIntIntDelegates.Clear();
-        mLongLongIntIntBoolDelegates.Clear();
-        mParamsDelegates.Clear();
+        foreach (IHandlerTable table in Tables)
+            table.Clear();
     }
+
+    private IHandlerTable[] Tables =>
+    [
+        mOneBoolDelegates,
+        mLongDelegates,
+        mLongBoolDelegates,
+        mLongIntDelegates,
+        mLongStringDelegates,
+        mIntIntDelegates,
+        mIntLongIntDelegates,
+        mFloatFloatFloatDelegates,
+        mLongLongIntIntDelegates,
+        mLongLongIntIntBoolDelegates,
+        mParamsDelegates,
+    ];
 }

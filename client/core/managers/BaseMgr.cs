@@ -7,6 +7,7 @@ public abstract class BaseMgr
 {
     protected readonly SceneManager? sceneMgr;
     private readonly string mName;
+    private Listeners<MgrEvent>? mSceneEvents;
 
     protected BaseMgr() : this(null, "") { }
 
@@ -18,6 +19,11 @@ public abstract class BaseMgr
 
     public string name => mName;
 
+    // What the manager hears, from its start to its end: the whole client's events, and those of its scene.
+
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
+    protected Listeners<MgrEvent> sceneEvents => mSceneEvents ??= sceneMgr!.NewListeners();
+
     public virtual void OnInit() { }
     public virtual void OnUninit() { }
     public virtual void OnLoop() { }
@@ -25,4 +31,12 @@ public abstract class BaseMgr
     public virtual void OnBefore() { }
     /// <summary>After the scene has changed.</summary>
     public virtual void OnAfter() { }
+
+    /// <summary>The hub takes the manager down.</summary>
+    internal void End()
+    {
+        events.End();
+        mSceneEvents?.End();
+        OnUninit();
+    }
 }

@@ -15,6 +15,9 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
     protected float mLastTime;
     protected float mDeltaTime;
 
+    /// <summary>What it hears of, until it ends.</summary>
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
+
     public virtual void Init()
     {
         mLastTime = Time.Now;
@@ -31,8 +34,13 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
     public virtual void DoDaily() { }
     public virtual void DoChangeBefore() { }
     public virtual void DoChangeAfter() { }
-    public virtual void Destroy() => Uninit();
     public virtual void DoPauseLoop(bool bFlag) => mPaused = bFlag;
+
+    public virtual void Destroy()
+    {
+        events.End();
+        Uninit();
+    }
 
     /// <summary>Asks the engine to end this; the last hooks run at the end of the frame.</summary>
     public void Delete() => Destroy(this);

@@ -25,6 +25,9 @@ public abstract class KxSingleton<T> : Behaviour where T : KxSingleton<T>
     /// <summary>There is one, and asking so makes none.</summary>
     public static bool Exists => mInstance != null;
 
+    /// <summary>What the manager hears of, until it ends.</summary>
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
+
     public virtual void Init() { }
     public virtual void Loop() { }
     public virtual void Uninit() { }
@@ -38,6 +41,7 @@ public abstract class KxSingleton<T> : Behaviour where T : KxSingleton<T>
         if (mIsOver)
             return;
         mIsOver = true;
+        events.End();
         try
         {
             Uninit();

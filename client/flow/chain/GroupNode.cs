@@ -5,11 +5,7 @@ public abstract class GroupNode(string name, NodeType type) : KxNode(name, type)
 {
     protected readonly List<string> mCompelteChildList = [];
 
-    public override void Enter() =>
-        GlobalContext.eventDispatcher.Register(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
-
-    public override void Exit() =>
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
+    public override void Enter() => events.Listen(KxEventType.OnFlowNodeDone, OnFlowNodeDone);
 
     public override void Update()
     {

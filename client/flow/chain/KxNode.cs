@@ -18,6 +18,9 @@ public abstract class KxNode(string name, NodeType type)
     protected bool mLocked;
     protected int mCurIndex;
 
+    /// <summary>What the node hears of while it is active.</summary>
+    protected Listeners<KxEventType> events { get; } = EventDispatcher.NewListeners();
+
     public string name { get; } = name;
     public NodeType type { get; } = type;
     public bool isDone => mIsDone;
@@ -41,11 +44,18 @@ public abstract class KxNode(string name, NodeType type)
             mGrandSonDic[child] = [.. grandSons];
     }
 
-    /// <summary>The node becomes active. Here it registers for what it waits for.</summary>
-    public abstract void Enter();
+    /// <summary>The node becomes active. Here it begins to listen for what it waits for.</summary>
+    public virtual void Enter() { }
 
     /// <summary>The node is no longer active: it is done, or its chain has been broken off.</summary>
-    public abstract void Exit();
+    public virtual void Exit() { }
+
+    /// <summary>Ends all that the node does while it is active.</summary>
+    internal void Leave()
+    {
+        events.End();
+        Exit();
+    }
 
     /// <summary>Runs in every frame while the node is active.</summary>
     public abstract void Update();

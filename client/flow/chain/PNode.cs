@@ -14,8 +14,6 @@ public abstract class PNode(string name) : KxNode(name, NodeType.PROCESS)
     public override void AddNode(string? child) =>
         LogHelper.Error($"{name} is PNode ! can't addNode on it !!");
 
-    public override void Enter() { }
-
     public override void Exit()
     {
         // Nothing that was left behind may finish the step when it runs for the next time.

@@ -7,14 +7,7 @@ public abstract class BundlesNode(string name) : PNode(name)
 {
     private long mUid;
 
-    public override void Enter() =>
-        GlobalContext.eventDispatcher.Register(KxEventType.OnABAllLoadComplete, OnABAllLoadComplete);
-
-    public override void Exit()
-    {
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnABAllLoadComplete, OnABAllLoadComplete);
-        base.Exit();
-    }
+    public override void Enter() => events.Listen(KxEventType.OnABAllLoadComplete, OnABAllLoadComplete);
 
     public override void Excute()
     {

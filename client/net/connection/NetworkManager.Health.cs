@@ -30,16 +30,8 @@ public partial class NetworkManager
     {
         mNetworkReachable = Reachable();
         Every(0, MAX_CHECK_INTERVAL, CheckNet);
-        GlobalContext.eventDispatcher.Register(KxEventType.OnPause, OnPause);
-        GlobalContext.eventDispatcher.Register(KxEventType.OnResume, OnResume);
-    }
-
-    private void StopChecks()
-    {
-        if (GlobalContext.eventDispatcher == null)
-            return;
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnPause, OnPause);
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnResume, OnResume);
+        events.Listen(KxEventType.OnPause, OnPause);
+        events.Listen(KxEventType.OnResume, OnResume);
     }
 
     private void ResetChecks()

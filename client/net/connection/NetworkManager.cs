@@ -24,11 +24,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
         StartChecks();
     }
 
-    public override void Uninit()
-    {
-        StopChecks();
-        Disconnect();
-    }
+    public override void Uninit() => Disconnect();
 
     /// <summary>Ends the current connection and waits for a new one.</summary>
     /// <param name="callback">Gets all that this connection receives, on the main thread.</param>

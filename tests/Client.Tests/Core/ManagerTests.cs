@@ -4,7 +4,6 @@ namespace Kestrun.Tests.Core;
 
 public sealed class ManagerTests : WorldTest
 {
-
     [Fact]
     public void A_manager_is_ready_at_its_first_use_and_outlives_scenes()
     {
@@ -68,8 +67,9 @@ public sealed class ManagerTests : WorldTest
     [Fact]
     public void A_controller_starts_over_and_knows_when_a_reply_is_late()
     {
-        var controller = new Controller();
-        Assert.True(controller.HasRegistered);
+        var registered = new List<string>();
+        var controller = new Controller(registered);
+        Assert.Equal(["reply"], registered);
         controller.GoToNext();
         controller.GoToStep(5);
         Assert.Equal(1, controller.Step);
@@ -84,12 +84,40 @@ public sealed class ManagerTests : WorldTest
         GlobalConstant.IS_NETWORK = true;
     }
 
+    [Fact]
+    public void Who_has_ended_hears_nothing_more()
+    {
+        GlobalContext.eventDispatcher = EventDispatcher.Instance;
+        Probe manager = Probe.Instance;
+        FrameProbe frames = FrameProbe.Instance;
+        var script = new SceneObject("script").AddComponent<ScriptProbe>();
+        manager.Listen();
+        frames.Listen();
+        script.Listen();
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, 1);
+        manager.Destroy();
+        frames.Destroy();
+        EngineObject.DestroyNow(script);
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, 2);
+
+        Assert.Equal(["init", "heard 1", "uninit"], manager.Calls);
+        Assert.Equal(["heard 1"], frames.Loops);
+        Assert.Equal(["heard 1"], script.Calls);
+    }
+
     private sealed class Probe : KxSingleton<Probe>
     {
         public List<string> Calls { get; } = [];
         public override void Init() => Calls.Add("init");
         public override void Loop() => Calls.Add("loop");
         public override void Uninit() => Calls.Add("uninit");
+        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Calls.Add($"heard {code}"));
+    }
+
+    private sealed class ScriptProbe : ScriptBehaviour
+    {
+        public List<string> Calls { get; } = [];
+        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Calls.Add($"heard {code}"));
     }
 
     private sealed class FrameProbe : FrameSingleton<FrameProbe>
@@ -104,14 +132,14 @@ public sealed class ManagerTests : WorldTest
 
         public override void Loop() => Loops.Add("loop");
         public override void LateLoop() => Loops.Add("late");
+        public void Listen() => events.Listen(KxEventType.OnErrorCode, (long code) => Loops.Add($"heard {code}"));
     }
 
-    private sealed class Controller : FlowController
+    private sealed class Controller(List<string> registered) : FlowController
     {
-        public bool HasRegistered { get; private set; }
         public int Step => mStep;
         public DateTime LastTime { set => mLastTime = value; }
-        public override void DoProto() => HasRegistered = true;
+        public override void DoProto() => registered.Add("reply");
         public override bool CanGoToStep(int step) => step < 5;
     }
 }

@@ -151,11 +151,7 @@ public sealed class ChainTests : ClientTest
     {
         public int Heard { get; private set; }
 
-        public override void Enter() =>
-            GlobalContext.eventDispatcher.Register(KxEventType.OnUpdateFileComplete, Hear);
-
-        public override void Exit() =>
-            GlobalContext.eventDispatcher.UnRegister(KxEventType.OnUpdateFileComplete, Hear);
+        public override void Enter() => events.Listen(KxEventType.OnUpdateFileComplete, Hear);
 
         public override void Excute()
         {

@@ -7,17 +7,11 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
 {
     public override void Enter()
     {
-        GlobalContext.eventDispatcher.Register(KxEventType.OnEnterGameError, OnEnterGameError);
+        events.Listen(KxEventType.OnEnterGameError, OnEnterGameError);
         if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
             GlobalContext.appMgr.Relogin(true);
         else
             GlobalContext.loginManager.EnterGame();
-    }
-
-    public override void Exit()
-    {
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnEnterGameError, OnEnterGameError);
-        base.Exit();
     }
 
     public override void Excute()

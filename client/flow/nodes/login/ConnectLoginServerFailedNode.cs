@@ -27,16 +27,16 @@ public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLog
                 GlobalContext.langManager.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
         }
 
-        EventDispatcher events = GlobalContext.eventDispatcher;
+        EventDispatcher dispatcher = GlobalContext.eventDispatcher;
         // This ends the step too, but not what is left of this routine, since that doesn't wait any more.
-        events.Execute(KxEventType.OnFlowNodeBreak, 0L);
-        events.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.LoginGame);
+        dispatcher.Execute(KxEventType.OnFlowNodeBreak, 0L);
+        dispatcher.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.LoginGame);
         if (isAgain)
         {
             Start(NodeDefine.LoginGame);
             yield break;
         }
-        events.Execute(KxEventType.OnReconnectIsSuccess, 0, false);
-        events.Execute(KxEventType.OnConnectInfo, code);
+        dispatcher.Execute(KxEventType.OnReconnectIsSuccess, 0, false);
+        dispatcher.Execute(KxEventType.OnConnectInfo, code);
     }
 }

@@ -12,13 +12,7 @@ public sealed class ConnectLoginServerNode : ConnectNode
     public override void Enter()
     {
         base.Enter();
-        GlobalContext.eventDispatcher.Register(KxEventType.OnLoginServerSuccess, ConnectSuccess);
-    }
-
-    public override void Exit()
-    {
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnLoginServerSuccess, ConnectSuccess);
-        base.Exit();
+        events.Listen(KxEventType.OnLoginServerSuccess, ConnectSuccess);
     }
 
     /// <summary>Success comes only as an event.</summary>

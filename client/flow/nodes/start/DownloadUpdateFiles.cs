@@ -18,15 +18,8 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
 
     public override void Enter()
     {
-        GlobalContext.eventDispatcher.Register(KxEventType.OnUpdateFileComplete, OnUpdateFileComplete);
-        GlobalContext.eventDispatcher.Register(KxEventType.OnDownloadFileComplete, OnDownloadFileComplete);
-    }
-
-    public override void Exit()
-    {
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnUpdateFileComplete, OnUpdateFileComplete);
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnDownloadFileComplete, OnDownloadFileComplete);
-        base.Exit();
+        events.Listen(KxEventType.OnUpdateFileComplete, OnUpdateFileComplete);
+        events.Listen(KxEventType.OnDownloadFileComplete, OnDownloadFileComplete);
     }
 
     public override void Excute()

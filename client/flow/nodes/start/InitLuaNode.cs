@@ -5,14 +5,7 @@ namespace Kestrun.Node;
 /// <summary>Starts the network and the scripts, then waits until the server list is there too.</summary>
 public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
 {
-    public override void Enter() =>
-        GlobalContext.eventDispatcher.Register(KxEventType.OnLuaInitComplete, OnLuaInitComplete);
-
-    public override void Exit()
-    {
-        GlobalContext.eventDispatcher.UnRegister(KxEventType.OnLuaInitComplete, OnLuaInitComplete);
-        base.Exit();
-    }
+    public override void Enter() => events.Listen(KxEventType.OnLuaInitComplete, OnLuaInitComplete);
 
     public override void Excute()
     {
