@@ -37,7 +37,7 @@ internal static class FrameOrder
         CanvasStage.Update,
         CameraRenderer.DrawAll,
         CanvasStage.Paint,
-        Behaviours.Gui,
+        Gui.Run,
         Routines.RunFrameEnd,
         Window.Present,
 
@@ -80,6 +80,7 @@ internal static class FrameOrder
         NavObstacle.Reset,
         ColliderTree.Reset,
         CanvasStage.Reset,
+        Gui.Reset,
         EventSystem.Reset,
         Font.Reset,
         Renderers.Reset,

@@ -141,7 +141,7 @@ public sealed class Font : EngineObject
     }
 
     /// <summary>The character that starts at a position of a text; a pair's second half counts as nothing.</summary>
-    internal static int CharacterAt(string text, int index)
+    internal static int CharacterAt(ReadOnlySpan<char> text, int index)
     {
         char c = text[index];
         if (!char.IsSurrogate(c))
