@@ -5,13 +5,13 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A frame in which 100 agents walk over the valley's meadow, which must allocate nothing, and one in which a wall moves
+/// A frame in which 200 agents walk over the valley's meadow, which must allocate nothing, and one in which a wall moves
 /// as well, so that its ground is cut anew and they all look for new paths.
 /// </summary>
 [MemoryDiagnoser]
 public class AgentBenchmarks
 {
-    private const int AGENTS = 100;
+    private const int AGENTS = 200;
 
     private readonly NavAgent[] mAgents = new NavAgent[AGENTS];
     private readonly Random mRandom = new(1);

@@ -8,7 +8,13 @@ public sealed class NavAgent : Behaviour
     /// <summary>What a position may lose on its way through the parents' transforms.</summary>
     private const float SAME_PLACE = 5e-5f;
 
+    /// <summary>A wall that moves can be in many ways at once: so many are looked for anew in a frame.</summary>
+    private const int MOST_SEARCHES = 16;
+
     private static readonly List<NavAgent> mAll = [];
+    /// <summary>Those whose way has changed, in the order of their turns.</summary>
+    private static readonly Queue<NavAgent> mWaiting = [];
+    private static int mSearchesLeft;
 
     private readonly NavPath mPath = new();
     /// <summary>The one that it stands on, if any.</summary>
@@ -23,6 +29,8 @@ public sealed class NavAgent : Behaviour
     private Vector3? mEnd;
     /// <summary>The next entry of the path's trail; 0 without a path.</summary>
     private int mNext;
+    /// <summary>The ground has changed; until its turn comes it goes on, as far as walls let it.</summary>
+    private bool mIsWaiting;
 
     /// <summary>Reads back as the reachable end, height included.</summary>
     [NotCopied]
@@ -136,6 +144,7 @@ public sealed class NavAgent : Behaviour
     public void ResetPath()
     {
         mPath.Clear();
+        mIsWaiting = false;
         mNext = 0;
         mEnd = null;
         Velocity = default;
@@ -162,10 +171,16 @@ public sealed class NavAgent : Behaviour
             WriteTransform();
     }
 
-    internal static void Reset() => mAll.Clear();
+    internal static void Reset()
+    {
+        mAll.Clear();
+        mWaiting.Clear();
+    }
 
     internal static void MoveAll()
     {
+        for (mSearchesLeft = MOST_SEARCHES; mSearchesLeft > 0 && mWaiting.TryDequeue(out NavAgent? first);)
+            first.TakeTurn();
         for (int i = 0; i < mAll.Count; i++)
         {
             NavAgent agent = mAll[i];
@@ -220,11 +235,48 @@ public sealed class NavAgent : Behaviour
         if (!IsAwake)
             return;
         NavSurface? surface = NavMesh.SurfaceOf(Areas);
-        if (mKnown == (surface, surface?.Version ?? 0))
+        (NavSurface? known, int version) = mKnown;
+        if (known == surface && version == (surface?.Version ?? 0))
             return;
-        Place(mSurface is not null ? mWalker.Position : mPlace ?? Transform.Position - Vector3.UnitY * BaseOffset);
-        if (HasPath)
-            FindPath();
+        if (mSurface is null || surface is null || known != surface)
+        {
+            Place(mSurface is not null ? mWalker.Position : mPlace ?? Transform.Position - Vector3.UnitY * BaseOffset);
+            if (HasPath)
+                FindPath();
+            return;
+        }
+        Vector2 place = mWalker.Place;
+        StayOnSurface();
+        mKnown = (surface, surface.Version);
+        if (HasPath && !mIsWaiting
+            && (place != mWalker.Place || surface.HasChangedFor(mPath, mWalker.Place, mNext, version)))
+            AskForTurn();
+    }
+
+    /// <summary>Changes nothing unless the ground under it was cut anew.</summary>
+    private void StayOnSurface()
+    {
+        if (mWalker.Polygon.IsGone)
+            Place(mWalker.Position);
+    }
+
+    private void AskForTurn()
+    {
+        mIsWaiting = true;
+        if (mWaiting.Count == 0 && mSearchesLeft > 0)
+            TakeTurn();
+        else
+            mWaiting.Enqueue(this);
+    }
+
+    private void TakeTurn()
+    {
+        Settle();
+        // It may have arrived, or been sent elsewhere.
+        if (!mIsWaiting || !HasPath)
+            return;
+        mSearchesLeft--;
+        FindPath();
     }
 
     private void Place(Vector3 position)
@@ -250,6 +302,7 @@ public sealed class NavAgent : Behaviour
 
     private bool FindPath()
     {
+        mIsWaiting = false;
         mNext = 0;
         mEnd = null;
         if (!NavMesh.FindPath(mSurface!, mWalker, mTarget, mPath))
@@ -273,15 +326,26 @@ public sealed class NavAgent : Behaviour
             float distance = Vector2.Distance(mWalker.Place, next.Place);
             if (distance > way)
             {
-                mWalker = new(mWalker.Polygon, mWalker.Place + (next.Place - mWalker.Place) * (way / distance));
+                GoTo(mWalker.Polygon, mWalker.Place + (next.Place - mWalker.Place) * (way / distance));
                 break;
             }
+            if (!GoTo(next.Polygon, next.Place))
+                break;
             way -= distance;
-            mWalker = new(next.Polygon, next.Place);
             mNext = mNext + 1 < mPath.Trail.Count ? mNext + 1 : 0;
         }
+        StayOnSurface();
         Vector3 moved = mWalker.Position - before;
         Velocity = HasPath && moved != default ? Vector3.Normalize(moved) * speed : default;
+    }
+
+    /// <summary>False when a wall that wasn't there before is in the way.</summary>
+    private bool GoTo(NavPolygon polygon, Vector2 place)
+    {
+        if (mIsWaiting)
+            return mWalker.Walk(place, out _);
+        mWalker = new(polygon, place);
+        return true;
     }
 
     private void Coast(float seconds)

@@ -14,6 +14,7 @@ internal sealed class NavLinker(float step)
     private readonly List<(Vector2, Vector2)> mWalls = [];
     private readonly List<NavPolygon> mFan = [];
     private readonly List<float> mBends = [];
+    private int mMostCorners;
 
     /// <summary>Above the numbers of all corners.</summary>
     public int CornerCount { get; private set; }
@@ -46,9 +47,11 @@ internal sealed class NavLinker(float step)
         }
     }
 
-    /// <summary>Gives the corners of all polygons new numbers without gaps, which changes leave behind.</summary>
+    /// <summary>Changes leave numbers behind that no corner has any more. When these are most of them, all get new ones.</summary>
     public void Renumber(IEnumerable<NavPolygon> polygons)
     {
+        if (CornerCount < mMostCorners)
+            return;
         var numbers = new Dictionary<int, int> { [-1] = -1 };
         foreach (NavLink link in polygons.SelectMany(polygon => polygon.Links))
         {
@@ -56,6 +59,7 @@ internal sealed class NavLinker(float step)
             link.LeftCorner = NumberOf(link.LeftCorner);
         }
         CornerCount = numbers.Count - 1;
+        mMostCorners = CornerCount * 2;
 
         int NumberOf(int corner)
         {

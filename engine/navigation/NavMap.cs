@@ -50,6 +50,19 @@ internal static class NavMap
         return length == 0 ? a : a + along * Math.Clamp(Vector2.Dot(point - a, along) / length, 0, 1);
     }
 
+    /// <summary>The length of the shortest way from one point to another that touches a line.</summary>
+    public static float WayOver(Vector2 from, Vector2 to, Vector2 a, Vector2 b)
+    {
+        float length = Vector2.Distance(a, b);
+        Vector2 along = length > 0 ? (b - a) / length : Vector2.UnitX;
+        // Both points may as well lie on the same side: only their distances from the line count.
+        float fromBeside = Math.Abs(Cross(along, from - a)), toBeside = Math.Abs(Cross(along, to - a));
+        float fromAt = Vector2.Dot(along, from - a), toAt = Vector2.Dot(along, to - a);
+        float part = fromBeside > 0 ? fromBeside / (fromBeside + toBeside) : 0;
+        Vector2 touched = a + along * Math.Clamp(fromAt + (toAt - fromAt) * part, 0, length);
+        return Vector2.Distance(from, touched) + Vector2.Distance(touched, to);
+    }
+
     public static bool Touches(Vector2 a, Vector2 b, Vector2 point) => Touches(NearestOnLine(a, b, point), point);
 
     public static bool Touches(Vector2 a, Vector2 b) => Vector2.DistanceSquared(a, b) <= TOUCH * TOUCH;

@@ -75,6 +75,11 @@ public sealed class NavObstacle : Behaviour
             mCuts.Remove(before);
         if (cut is not null)
             mCuts.Add(cut);
+        if (before is not null && cut is not null && before.Box.Intersects(cut.Box))
+        {
+            mesh.Surface.Cut(before.Box.Union(cut.Box), mCuts);
+            return;
+        }
         if (before is not null)
             mesh.Surface.Cut(before.Box, mCuts);
         if (cut is not null)

@@ -22,6 +22,23 @@ public sealed class NavPath
     /// <summary>As seen on the map, heights left out.</summary>
     internal float Length => Trail.Count > 0 ? Trail[0].Left : 0;
 
+    /// <summary>
+    /// Whether ground that came or went in a box can close the rest of the way, or open a shorter one: only if a way by
+    /// that box could be as short as this one.
+    /// </summary>
+    /// <param name="place">How far it was walked.</param>
+    /// <param name="next">The entry of the trail after that place.</param>
+    internal bool DependsOn(in Bounds box, Vector2 place, int next)
+    {
+        Vector2 min = NavMap.Flat(box.Min), max = NavMap.Flat(box.Max), end = Trail[^1].Place;
+        if (Vector2.Clamp(place, min, max) == place)
+            return true;
+        float length = Vector2.Distance(place, Trail[next].Place) + Trail[next].Left + NavMap.TOUCH;
+        Vector2 left = new(min.X, max.Y), right = new(max.X, min.Y);
+        return NavMap.WayOver(place, end, min, left) <= length || NavMap.WayOver(place, end, left, max) <= length
+            || NavMap.WayOver(place, end, max, right) <= length || NavMap.WayOver(place, end, right, min) <= length;
+    }
+
     internal void Clear()
     {
         Status = NavPathStatus.Invalid;

@@ -39,6 +39,8 @@ internal sealed class NavPolygon
     public (Vector2 Right, Vector2 Left)[] Walls { get; set; } = [];
     /// <summary>Polygons of one island can be reached from one another.</summary>
     public int Island { get; set; }
+    /// <summary>A cut has put others into its place: its links mean nothing any more, its heights are right still.</summary>
+    public bool IsGone { get; set; }
     /// <summary>For whoever works on the polygons at the moment.</summary>
     public int Mark { get; set; }
 

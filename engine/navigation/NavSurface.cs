@@ -7,6 +7,7 @@ internal sealed class NavSurface
 {
     /// <summary>A point that lies beyond a border by less is still on the surface.</summary>
     private const float HAIR = 1e-4f;
+    private const int REMEMBERED_CHANGES = 64;
 
     private readonly NavPolygon[] mWhole;
     /// <summary>What cuts have left of a polygon; null where none touches it.</summary>
@@ -14,6 +15,7 @@ internal sealed class NavSurface
     private readonly BoundsTree mTree;
     private readonly NavLinker mLinker;
     private readonly List<NavPolygon> mFlood = [];
+    private readonly Bounds[] mChanges = new Bounds[REMEMBERED_CHANGES];
 
     /// <param name="step">The height that the polygons' borders may differ by and still be passable.</param>
     public NavSurface(IEnumerable<NavPolygon> polygons, float step)
@@ -81,11 +83,30 @@ internal sealed class NavSurface
         foreach (int index in touched.Items)
         {
             changed = changed.Union(mWhole[index].Bounds);
+            foreach (NavPolygon piece in PiecesAt(index))
+                piece.IsGone = true;
             mPieces[index] = CutOut(mWhole[index], cuts);
+            foreach (NavPolygon piece in PiecesAt(index))
+                piece.IsGone = false;
         }
         var polygons = new List<NavPolygon>();
         FindTouching(changed, polygons);
         Link(polygons);
+        mChanges[Version % REMEMBERED_CHANGES] = region;
+    }
+
+    /// <summary>Whether a way must be looked for anew because of what changed since a version.</summary>
+    /// <param name="place">How far it was walked.</param>
+    /// <param name="next">The entry of its trail after that place.</param>
+    public bool HasChangedFor(NavPath path, Vector2 place, int next, int since)
+    {
+        // What can't be reached now may be anywhere.
+        if (path.Status != NavPathStatus.Complete || Version - since > REMEMBERED_CHANGES)
+            return true;
+        for (int version = since + 1; version <= Version; version++)
+            if (path.DependsOn(mChanges[version % REMEMBERED_CHANGES], place, next))
+                return true;
+        return false;
     }
 
     private static NavPolygon[]? CutOut(NavPolygon polygon, IReadOnlyList<NavCut> cuts)

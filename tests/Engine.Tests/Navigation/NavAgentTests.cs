@@ -170,6 +170,64 @@ public sealed class NavAgentTests : WorldTest
     }
 
     [Fact]
+    public void While_walls_move_about_each_way_stays_the_shortest_and_only_those_concerned_are_looked_for_anew()
+    {
+        NavMesh.Active = Ground.Rough();
+        var random = new Random(5);
+        var agents = new List<(NavAgent Agent, Vector3 Target)>();
+        while (agents.Count < 10)
+        {
+            AddAgent(Ground.RandomPoint(random, 20));
+            mAgent.Speed = 0.5f;
+            Vector3 target = Ground.RandomPoint(random, 20);
+            if (mAgent.SetDestination(target) && mAgent.RemainingDistance > 10)
+                agents.Add((mAgent, target));
+        }
+        var wall = new SceneObject("wall").AddComponent<NavObstacle>();
+        wall.Size = new(4, 4, 1);
+        var fresh = new NavPath();
+        int kept = 0;
+        for (int i = 0; i < 200; i++)
+        {
+            Vector3[] starts = [.. agents.Select(a => a.Agent.Path.Corners[0])];
+            wall.Transform.Position = Ground.RandomPoint(random, 20);
+            Step();
+            kept += agents.Where((a, index) => a.Agent.Path.Corners[0] == starts[index]).Count();
+            foreach ((NavAgent agent, Vector3 target) in agents)
+            {
+                NavMesh.CalculatePath(agent.NextPosition, target, NavMesh.ALL_AREAS, fresh);
+                Assert.Equal(fresh.Length, agent.RemainingDistance, 0.02f);
+            }
+        }
+        Assert.InRange(kept, 1000, 1999);
+    }
+
+    [Fact]
+    public void A_wall_in_the_way_of_many_is_walked_around_by_all_though_they_take_turns()
+    {
+        NavMesh.Active = Ground.Flat(40);
+        var agents = new List<NavAgent>();
+        for (int i = 0; i < 100; i++)
+        {
+            AddAgent(new(i * 0.1f - 5, 0, -3));
+            mAgent.Destination = new(i * 0.1f - 5, 0, 8);
+            agents.Add(mAgent);
+        }
+        Step();
+        Vector3[] starts = [.. agents.Select(agent => agent.Path.Corners[0])];
+        new SceneObject("wall").AddComponent<NavObstacle>().Size = new(12, 2, 2);
+        Step();
+        Assert.InRange(agents.Where((agent, index) => agent.Path.Corners[0] != starts[index]).Count(), 1, 20);
+        for (int i = 0; i < 300; i++)
+        {
+            Step();
+            foreach (NavAgent agent in agents)
+                Assert.False(Math.Abs(agent.Transform.Position.X) < 5.99f && Math.Abs(agent.Transform.Position.Z) < 0.99f);
+        }
+        Assert.All(agents, agent => Assert.Equal(8, agent.Transform.Position.Z));
+    }
+
+    [Fact]
     public void A_steady_frame_allocates_nothing()
     {
         NavMesh.Active = Ground.Flat(40);
