@@ -17,6 +17,7 @@ public static class Input
     private static readonly List<Touch> mTouches = [];
     private static readonly StringBuilder mText = new();
 
+    /// <summary>Follows the first finger where there is one.</summary>
     public static Vector2 MousePosition { get; private set; }
     public static Vector2 Scroll { get; private set; }
     /// <summary>What was typed in this frame.</summary>
@@ -36,6 +37,9 @@ public static class Input
     public static bool GetKeyUp(Key key) => mKeys.WentOff((int)key);
 
     public static Touch GetTouch(int index) => mTouches[index];
+
+    /// <summary>The last to point at something was a finger: no mouse hovers where it was.</summary>
+    internal static bool IsTouched { get; private set; }
 
     /// <summary>Feeds the same road as the devices, for journeys and tests; takes effect in the next frame.</summary>
     public static class Simulate
@@ -78,6 +82,7 @@ public static class Input
         MousePosition = Scroll = Vector2.Zero;
         Typed = "";
         MultiTouch = HasFocus = true;
+        IsTouched = false;
     }
 
     /// <summary>False when this must wait for the next frame.</summary>
@@ -90,12 +95,17 @@ public static class Input
             case InputEventKind.Key:
                 return mKeys.Set(e.Code, e.Down);
             case InputEventKind.Finger:
-                return MoveTouch(e);
+                if (!MoveTouch(e))
+                    return false;
+                if (IndexOfTouch(e.Code) == 0)
+                    (MousePosition, IsTouched) = (e.Value, true);
+                return true;
             case InputEventKind.Mouse:
                 // A press belongs to the place where it happened.
                 if (mButtons.AnyChanged && e.Value != MousePosition)
                     return false;
                 MousePosition = e.Value;
+                IsTouched = false;
                 return true;
             case InputEventKind.Wheel:
                 Scroll += e.Value;

@@ -7,6 +7,9 @@ public static class Screen
 {
     public static int Width => Host.Current?.Options.Width ?? 0;
     public static int Height => Host.Current?.Options.Height ?? 0;
+    /// <summary>Pixels in an inch of the monitor; 0 when it doesn't say.</summary>
+    public static float Density => Window.Density;
+
     /// <summary>For phones; a desktop's player decides that.</summary>
     public static bool KeepAwake { get; set; }
 

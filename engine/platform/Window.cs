@@ -12,6 +12,16 @@ internal static unsafe class Window
     /// <summary>The window lies in the task bar; the game pauses then. Losing the focus doesn't count.</summary>
     public static bool IsMinimized => IsOpen && Raylib.IsWindowMinimized();
 
+    public static float Density
+    {
+        get
+        {
+            int monitor = IsOpen ? Raylib.GetCurrentMonitor() : 0;
+            int millimetres = IsOpen ? Raylib.GetMonitorPhysicalWidth(monitor) : 0;
+            return millimetres > 0 ? Raylib.GetMonitorWidth(monitor) * 25.4f / millimetres : 0;
+        }
+    }
+
     /// <exception cref="InvalidOperationException">There is no display, or it has no OpenGL 3.3.</exception>
     public static void Open(HostOptions options)
     {

@@ -49,8 +49,8 @@ public sealed class Font : EngineObject
 
     public Texture Texture => mAtlas.Texture;
 
-    /// <summary>All glyphs have moved in the texture: ask for them again.</summary>
-    public event Action<Font>? Rebuilt;
+    /// <summary>All glyphs of a font have moved in its texture: ask for them again.</summary>
+    public static event Action<Font>? Rebuilt;
 
     /// <summary>Grows whenever the glyphs move.</summary>
     internal int Version { get; private set; }
@@ -124,6 +124,12 @@ public sealed class Font : EngineObject
         return place.IsKnown;
     }
 
+    /// <summary>
+    /// The same for a position in a text, of which some characters take two: the second of them is nothing.
+    /// </summary>
+    public bool Glyph(ReadOnlySpan<char> text, int index, int size, FontStyle style, out Glyph glyph) =>
+        Glyph(CharacterAt(text, index), size, style, out glyph);
+
     /// <summary>The way to the next character in whole pixels, without drawing anything.</summary>
     internal float Advance(int character, int size, FontStyle style)
     {
@@ -151,7 +157,11 @@ public sealed class Font : EngineObject
         return char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]) ? 0 : REPLACEMENT;
     }
 
-    internal static void Reset() => mDefault = null;
+    internal static void Reset()
+    {
+        mDefault = null;
+        Rebuilt = null;
+    }
 
     internal override void Released() => Destroy(mAtlas.Texture);
 
@@ -238,17 +248,7 @@ public sealed class Font : EngineObject
         while (mTellAgain)
         {
             mTellAgain = false;
-            foreach (Delegate listener in Rebuilt?.GetInvocationList() ?? [])
-            {
-                try
-                {
-                    ((Action<Font>)listener)(this);
-                }
-                catch (Exception e)
-                {
-                    Log.Exception(e);
-                }
-            }
+            Guard.Run(Rebuilt, this);
         }
         mTelling = false;
     }

@@ -170,7 +170,7 @@ public sealed class TextGenerator
     private static void PlaceGlyph(Span<UIVertex> corners, string text, int index, in TextCell cell, Font font,
         Vector2 pen, float toUnits)
     {
-        font.Glyph(Font.CharacterAt(text, index), cell.Size, cell.Style, out Glyph glyph);
+        font.Glyph(text, index, cell.Size, cell.Style, out Glyph glyph);
         Vector2 lower = pen + new Vector2(glyph.MinX, glyph.MinY), upper = pen + new Vector2(glyph.MaxX, glyph.MaxY);
         Place(corners, lower * toUnits, upper * toUnits, cell.Color);
         corners[0].Coordinates = glyph.UpperLeft;

@@ -142,7 +142,7 @@ public sealed class EventSystem : Behaviour
             return;
         for (int i = 0; i < Input.TouchCount; i++)
             ProcessTouch(Input.GetTouch(i));
-        if (Input.TouchCount == 0)
+        if (Input.TouchCount == 0 && !Input.IsTouched)
             ProcessMouse();
         if (Selected != null)
             Send<IUpdateSelected>(Selected!, null, (handler, _) => handler.OnUpdateSelected());

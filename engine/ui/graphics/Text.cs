@@ -6,7 +6,7 @@ namespace Engine;
 public class Text : Graphic, ILayoutContent
 {
     private string mValue = "";
-    private Font? mFont, mHeardFont;
+    private Font? mFont;
     private int mFontSize = 20;
     private FontStyle mStyle;
     private TextAlign mAlign;
@@ -18,7 +18,7 @@ public class Text : Graphic, ILayoutContent
     private Vector2? mWindow;
     private float mPreferredWidth = -1, mPreferredHeight = -1, mMeasuredWidth;
 
-    public virtual string Value { get => mValue; set => ChangeText(ref mValue, value ?? ""); }
+    public string Value { get => mValue; set => ChangeText(ref mValue, value ?? ""); }
     /// <summary>None for the engine's own.</summary>
     public Font? Font { get => mFont; set => ChangeText(ref mFont, value); }
     public int FontSize { get => mFontSize; set => ChangeText(ref mFontSize, Math.Max(1, value)); }
@@ -43,7 +43,7 @@ public class Text : Graphic, ILayoutContent
         get
         {
             if (mPreferredWidth < 0)
-                mPreferredWidth = Generator.PreferredWidth(Value, GetSettings(default));
+                mPreferredWidth = Generator.PreferredWidth(ShownText, GetSettings(default));
             return mPreferredWidth;
         }
     }
@@ -57,7 +57,7 @@ public class Text : Graphic, ILayoutContent
             if (mPreferredHeight >= 0 && (mMeasuredWidth == width || !mWrap))
                 return mPreferredHeight;
             mMeasuredWidth = width;
-            return mPreferredHeight = Generator.PreferredHeight(Value, GetSettings(new Vector2(width, 0)));
+            return mPreferredHeight = Generator.PreferredHeight(ShownText, GetSettings(new Vector2(width, 0)));
         }
     }
 
@@ -67,6 +67,9 @@ public class Text : Graphic, ILayoutContent
     /// How far the text is moved behind its rectangle, which then cuts it off; for fields that scroll.
     /// </summary>
     internal Vector2? Window { get => mWindow; set => Change(ref mWindow, value); }
+
+    /// <summary>What is laid out, for texts that read tags of their own.</summary>
+    protected virtual string ShownText => mValue;
 
     private Font FontOrDefault => mFont == null ? Engine.Font.Default : mFont;
 
@@ -93,7 +96,7 @@ public class Text : Graphic, ILayoutContent
     {
         TextSettings settings = GetSettings(Rect.Rect.Size);
         mPixelsPerUnit = settings.Scale;
-        Generator.Populate(Value, settings);
+        Generator.Populate(ShownText, settings);
         // The last four stand for the end of the text.
         ReadOnlySpan<UIVertex> vertices = CollectionsMarshal.AsSpan(Generator.Vertices)[..^4];
         for (int i = 0; i < vertices.Length; i += 4)
@@ -108,14 +111,14 @@ public class Text : Graphic, ILayoutContent
     internal override void Activated()
     {
         base.Activated();
-        Listen(FontOrDefault);
+        Font.Rebuilt += OnFontRebuilt;
         LayoutPass.MarkAround(Transform);
     }
 
     internal override void Deactivated()
     {
         base.Deactivated();
-        Listen(null);
+        Font.Rebuilt -= OnFontRebuilt;
     }
 
     internal override PixelSnap SnapAt(float scale, out Vector2 origin)
@@ -161,8 +164,6 @@ public class Text : Graphic, ILayoutContent
         field = value;
         ForgetSizes();
         MarkDirty();
-        if (SceneObject is not null && SceneObject.ActiveInHierarchy)
-            Listen(FontOrDefault);
     }
 
     private void ForgetSizes()
@@ -172,19 +173,10 @@ public class Text : Graphic, ILayoutContent
             LayoutPass.MarkAround(Transform);
     }
 
-    private void Listen(Font? font)
-    {
-        if (ReferenceEquals(mHeardFont, font))
-            return;
-        if (mHeardFont is not null)
-            mHeardFont.Rebuilt -= OnFontRebuilt;
-        mHeardFont = font;
-        if (font is not null)
-            font.Rebuilt += OnFontRebuilt;
-    }
-
     private void OnFontRebuilt(Font font)
     {
+        if (font != FontOrDefault)
+            return;
         MarkDirty();
         CanvasStage.AskAgain();
     }

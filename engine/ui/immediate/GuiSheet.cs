@@ -75,7 +75,7 @@ internal sealed class GuiSheet
         float baseline = MathF.Round(line.Place.Y + (line.Place.Height - font.LineHeight(SIZE)) / 2) + font.Ascent(SIZE);
         for (int i = 0; i < line.Text.Length; i++)
         {
-            font.Glyph(Font.CharacterAt(line.Text, i), SIZE, FontStyle.Normal, out Glyph glyph);
+            font.Glyph(line.Text, i, SIZE, FontStyle.Normal, out Glyph glyph);
             var place = new Rect(x + glyph.MinX, baseline - glyph.MaxY, glyph.MaxX - glyph.MinX, glyph.MaxY - glyph.MinY);
             Vector2 size = glyph.LowerRight - glyph.UpperLeft;
             Add(mLetters, place, new(glyph.UpperLeft.X, glyph.UpperLeft.Y, size.X, size.Y), line.Color, line.Clip);

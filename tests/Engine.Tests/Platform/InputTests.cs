@@ -67,6 +67,7 @@ public sealed class InputTests : WorldTest
         for (Step(); Input.TouchCount > 0; Step())
             seen.Add((Input.GetTouch(0).Phase, Input.GetTouch(0).Delta.X));
         Assert.Equal([(TouchPhase.Began, 0), (TouchPhase.Moved, 3), (TouchPhase.Ended, 0)], seen);
+        Assert.Equal(new Vector2(4, 1), Input.MousePosition);
     }
 
     private static (bool, bool, bool) Button() =>

@@ -21,6 +21,7 @@ public sealed class WindowTests : IDisposable
 
         Color32[] pixels = Screen.ReadPixels();
         Assert.Equal((64, 48), (Screen.Width, Screen.Height));
+        Assert.InRange(Screen.Density, 0, 1000);
         Assert.Equal(new Color32(0, 0, 255), pixels[0]);
         Assert.Equal(new Color32(255, 0, 0), pixels[^1]);
         Assert.True(Screen.Capture(file));

@@ -32,7 +32,7 @@ public sealed class FontTests : WorldTest
     {
         Font font = Font.Decode("test", FontFile())!;
         int rebuilt = 0;
-        font.Rebuilt += _ => rebuilt++;
+        Font.Rebuilt += moved => rebuilt += moved == font ? 1 : 0;
         font.Glyph('R', 32, FontStyle.Normal, out Glyph before);
         Color32[] picture = PictureOf(font, before);
 
@@ -63,7 +63,7 @@ public sealed class FontTests : WorldTest
     public void A_listener_that_asks_again_while_it_hears_of_a_rebuild_gets_sound_glyphs()
     {
         Font font = Font.Decode("test", FontFile())!;
-        font.Rebuilt += f => f.Request("ABCDEFGHIJKLMNOPQRSTUVWXYZ", 20 + f.Texture.Width / 64);
+        Font.Rebuilt += f => f.Request("ABCDEFGHIJKLMNOPQRSTUVWXYZ", 20 + f.Texture.Width / 64);
         for (int size = 10; size < 120; size += 3)
             font.Request("abcdefghijklmnopqrstuvwxyz", size);
         font.Glyph('m', 40, FontStyle.Normal, out Glyph glyph);
@@ -83,6 +83,11 @@ public sealed class FontTests : WorldTest
                 (standIn.MinX, standIn.MaxX, standIn.MinY, standIn.MaxY, standIn.Advance));
         }
         Assert.Throws<ArgumentException>(() => font.Fallback = font);
+
+        // An emoji takes two characters, but is one dot.
+        font.Glyph("🦅", 0, 20, FontStyle.Normal, out Glyph first);
+        font.Glyph("🦅", 1, 20, FontStyle.Normal, out Glyph second);
+        Assert.Equal((dot.Advance, 0f, 0f), (first.Advance, second.Advance, second.MaxX));
     }
 
     [Theory]

@@ -168,5 +168,7 @@ public sealed class EventTests : InterfaceTest
         Input.Simulate.Finger(1, new Vector2(250, 50), TouchPhase.Ended);
         Step();
         AssertHeard("left up", "left click", "left exit", "right up", "right click", "right exit");
+        Step();
+        AssertHeard();
     }
 }
