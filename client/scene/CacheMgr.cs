@@ -25,12 +25,19 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
     public SceneObject? GetGO(string? path, long id)
     {
         if (!USE_POOL || string.IsNullOrEmpty(path) ||
-            !mEntityCacheDic.TryGetValue(path, out Queue<SceneObject>? pool) || !pool.TryDequeue(out SceneObject? go))
+            !mEntityCacheDic.TryGetValue(path, out Queue<SceneObject>? pool))
             return null;
-        mCacheCount--;
-        if (go != null && RestsInactive)
-            go.SetActive(true);
-        return go;
+        while (pool.TryDequeue(out SceneObject? go))
+        {
+            mCacheCount--;
+            // Closing a bundle with its objects, or a change of scene, may have destroyed it.
+            if (go == null)
+                continue;
+            if (RestsInactive)
+                go.SetActive(true);
+            return go;
+        }
+        return null;
     }
 
     public SceneObject? GetOrLoadGO(string path, long id)

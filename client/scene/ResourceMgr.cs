@@ -22,6 +22,9 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         events.Listen(KxEventType.OnResourceLoadedError, OnResourceLoadedError);
     }
 
+    /// <summary>Whoever waits goes too.</summary>
+    public override void OnUninit() => mEntityGameObjectPathList.Clear();
+
     public override void OnLoop()
     {
         if (mEntityGameObjectPathList.Count == 0)

@@ -9,25 +9,26 @@ namespace Kestrun.Game;
 /// </content>
 public sealed partial class ResMgr
 {
-    private readonly HashSet<string> mLoadAssetingSet = [];
-    private readonly HashSet<string> mAssetsPreloading = [];
-    /// <summary>The announced read that is under way.</summary>
-    private (string Path, long Requester)? mNotifyData;
     private readonly Queue<ResourceAsyncLoadData> mResourceAsyncLoadDatas = [];
+    /// <summary>An announced read is under way, or its outcome is being told.</summary>
+    private bool mIsNotifying;
+    /// <summary>The one that is under way.</summary>
+    private ResourceAsyncLoadData mNotifyData;
 
     /// <summary>The assets of the level that is being entered.</summary>
     public List<string>? levelPreloadAssetList { get; set; }
 
-    /// <summary>An announced read that waits for its turn.</summary>
+    /// <summary>What is to be read, and who wants to hear of it.</summary>
     public readonly record struct ResourceAsyncLoadData(
         string path, Type? type, bool bNeedCache, long notifyData, bool bIsSubResources);
 
-    public bool NeedDelayLoadResourceAsync() => mNotifyData is not null;
+    public bool NeedDelayLoadResourceAsync() => mIsNotifying;
 
     /// <summary>Nobody waits for an announcement any more.</summary>
     public void ClearNotifyDatas()
     {
-        mNotifyData = null;
+        mIsNotifying = false;
+        mNotifyData = default;
         mResourceAsyncLoadDatas.Clear();
     }
 
@@ -37,47 +38,8 @@ public sealed partial class ResMgr
             yield return KxCoroutine.Execute(LoadGameAB(abName, true, isSync, true));
     }
 
-    public IEnumerator LoadResourceAsync(string path, Type? type, bool bNeedCache, long notifyData, bool isSync)
-    {
-        path = CommonHelper.StandardizePath(path);
-        if (!BeginNotifying(new(path, type, bNeedCache, notifyData, bIsSubResources: false)))
-            yield break;
-        string name = GetABCacheKeyByAssetPath(path);
-        yield return LoadResourceABAsync(name, isSync);
-
-        EngineObject? asset = null;
-        Bundle? bundle = GetABByName(name);
-        if (mLoadAssetingSet.Contains(path))
-        {
-            while (mLoadAssetingSet.Contains(path))
-                yield return null;
-            asset = GetCacheObj(path);
-        }
-        else if (bundle != null)
-        {
-            mLoadAssetingSet.Add(path);
-            try
-            {
-                string fullName = GetAssetFullPathInsideAssetBundle(path);
-                if (isSync)
-                    asset = bundle.Read(fullName, type);
-                else
-                {
-                    AssetRequest reading = bundle.ReadAsync(fullName, type);
-                    yield return reading;
-                    asset = reading.Asset;
-                }
-            }
-            finally
-            {
-                mLoadAssetingSet.Remove(path);
-            }
-        }
-        mAssetsPreloading.Remove(path);
-        if (asset != null && bNeedCache)
-            AddCacheObj(path, asset);
-        NotifyResourceLoaded(path, asset != null);
-    }
+    public IEnumerator LoadResourceAsync(string path, Type? type, bool bNeedCache, long notifyData, bool isSync) =>
+        Load(new(CommonHelper.StandardizePath(path), type, bNeedCache, notifyData, bIsSubResources: false), isSync);
 
     /// <summary>
     /// A routine that reads many assets into the cache. It ends with <see cref="KxEventType.OnAssetAllLoadComplete"/>
@@ -86,13 +48,14 @@ public sealed partial class ResMgr
     public IEnumerator LoadAssets(List<string> assetPaths, bool isSync)
     {
         var waiting = new Queue<string>(assetPaths.Select(CommonHelper.StandardizePath));
-        mAssetsPreloading.Clear();
-        while (waiting.Count > 0 || mAssetsPreloading.Count > 0)
+        var loading = new List<Routine?>();
+        while (waiting.Count > 0 || loading.Count > 0)
         {
-            while (mAssetsPreloading.Count < ASSET_MAX_LOADING_COUNT && waiting.TryDequeue(out string? path))
-                if (GetCacheObj(path) == null && mAssetsPreloading.Add(path))
-                    KxCoroutine.Execute(LoadResourceAsync(path, null, true, 0, isSync));
+            while (loading.Count < ASSET_MAX_LOADING_COUNT && waiting.TryDequeue(out string? path))
+                if (GetCacheObj(path) == null)
+                    loading.Add(KxCoroutine.Execute(LoadResourceAsync(path, null, true, 0, isSync)));
             yield return null;
+            loading.RemoveAll(load => load is not { IsDone: false });
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnAssetAllLoadComplete, 0L);
     }
@@ -104,62 +67,100 @@ public sealed partial class ResMgr
     public IEnumerator LoadEntityGameObject(EntityGameObjectLoadData loadData)
     {
         string path = CommonHelper.StandardizePath(loadData.path);
-        EngineObject? asset = GetCacheObj(path);
+        EngineObject? asset = GetCacheObj(path, typeof(Template));
         if (asset == null)
         {
-            Bundle? bundle = GetABOfAsset(path);
-            if (bundle == null)
+            var read = new ResourceAsyncLoadData(path, typeof(Template), true, loadData.notifyData, false);
+            if (GetABOfAsset(path) == null)
             {
-                StartRoutine(LoadResourceAsync(
-                    path, typeof(Template), loadData.isNeedCache, loadData.notifyData, loadData.isSync));
+                StartRoutine(Load(read with { bNeedCache = loadData.isNeedCache }, loadData.isSync));
                 yield break;
             }
-            string fullName = GetAssetFullPathInsideAssetBundle(path);
-            if (loadData.isSync)
-                asset = bundle.Read(fullName, typeof(Template));
+            var reading = new Reading(this, read);
+            yield return reading.Run(loadData.isSync);
+            asset = reading.Found.FirstOrDefault();
+        }
+        loadData.finishedCallback?.Invoke(asset, false);
+    }
+
+    private IEnumerator Load(ResourceAsyncLoadData read, bool isSync)
+    {
+        if (read.notifyData != 0)
+        {
+            if (mIsNotifying)
+            {
+                // Who asks twice hears once.
+                if (read != mNotifyData && !mResourceAsyncLoadDatas.Contains(read))
+                    mResourceAsyncLoadDatas.Enqueue(read);
+                yield break;
+            }
+            mIsNotifying = true;
+            mNotifyData = read;
+        }
+        var reading = new Reading(this, read);
+        // Whatever happens to a routine of its own, the wait for it ends.
+        yield return StartRoutine(reading.Run(isSync));
+        if (read.notifyData != 0 && read == mNotifyData)
+            Notify(read, reading.Found.Length > 0);
+    }
+
+    private void Notify(ResourceAsyncLoadData read, bool isLoaded)
+    {
+        // Whoever asks from now on, asks anew.
+        mNotifyData = default;
+        try
+        {
+            GlobalContext.eventDispatcher.Execute(
+                isLoaded ? KxEventType.OnResourceLoaded : KxEventType.OnResourceLoadedError, read.notifyData, read.path);
+        }
+        finally
+        {
+            // Unless everything was cleared meanwhile, and another one has begun.
+            if (mNotifyData == default)
+            {
+                mIsNotifying = false;
+                if (mResourceAsyncLoadDatas.TryDequeue(out ResourceAsyncLoadData next))
+                    KxCoroutine.Execute(Load(next, false));
+            }
+        }
+    }
+
+    /// <summary>One asset, or what lies within it, on its way into the cache.</summary>
+    private sealed class Reading(ResMgr loader, ResourceAsyncLoadData read)
+    {
+        /// <summary>Empty when there is no such asset.</summary>
+        public EngineObject[] Found { get; private set; } = [];
+
+        public IEnumerator Run(bool isSync)
+        {
+            yield return loader.LoadResourceABAsync(GetABCacheKeyByAssetPath(read.path), isSync);
+            Bundle? bundle = loader.GetABOfAsset(read.path);
+            if (bundle == null)
+                yield break;
+            string name = GetAssetFullPathInsideAssetBundle(read.path);
+            if (read.bIsSubResources)
+            {
+                AssetRequest parts = bundle.ReadWithSubsAsync(name, read.type!);
+                yield return parts;
+                Found = parts.All;
+                if (read.bNeedCache)
+                    loader.CacheAll(Found, read.path[..Math.Max(0, read.path.LastIndexOf('/'))]);
+                yield break;
+            }
+            EngineObject? asset;
+            if (isSync)
+                asset = bundle.Read(name, read.type);
             else
             {
-                AssetRequest reading = bundle.ReadAsync(fullName, typeof(Template));
-                yield return reading;
-                asset = reading.Asset;
+                AssetRequest request = bundle.ReadAsync(name, read.type);
+                yield return request;
+                asset = request.Asset;
             }
-            if (asset != null)
-                AddCacheObj(path, asset);
+            if (asset == null)
+                yield break;
+            Found = [asset];
+            if (read.bNeedCache)
+                loader.AddCacheObj(read.path, asset);
         }
-        loadData.finishedCallback?.Invoke(asset as Template, false);
-    }
-
-    /// <summary>False when the read has to wait for its turn.</summary>
-    private bool BeginNotifying(ResourceAsyncLoadData read)
-    {
-        if (read.notifyData == 0)
-            return true;
-        if (NeedDelayLoadResourceAsync())
-        {
-            mResourceAsyncLoadDatas.Enqueue(read);
-            return false;
-        }
-        mNotifyData = (read.path, read.notifyData);
-        return true;
-    }
-
-    private void NotifyResourceLoaded(string path, bool isLoaded)
-    {
-        if (mNotifyData is { } waiting && waiting.Path == path)
-        {
-            try
-            {
-                KxEventType outcome = isLoaded ? KxEventType.OnResourceLoaded : KxEventType.OnResourceLoadedError;
-                GlobalContext.eventDispatcher.Execute(outcome, waiting.Requester, path);
-            }
-            finally
-            {
-                mNotifyData = null;
-            }
-        }
-        if (!NeedDelayLoadResourceAsync() && mResourceAsyncLoadDatas.TryDequeue(out ResourceAsyncLoadData next))
-            KxCoroutine.Execute(next.bIsSubResources
-                ? LoadSubResourcesAsync(next.path, next.type!, next.bNeedCache, next.notifyData)
-                : LoadResourceAsync(next.path, next.type, next.bNeedCache, next.notifyData, false));
     }
 }

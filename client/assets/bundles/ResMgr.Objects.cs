@@ -21,6 +21,13 @@ public sealed partial class ResMgr
 
     public EngineObject? GetCacheObj(string? key) => GetLiving(mObjCaches, key);
 
+    /// <summary>A file can become several things, such as a texture and a sprite: the other one doesn't count.</summary>
+    private EngineObject? GetCacheObj(string key, Type? type)
+    {
+        EngineObject? asset = GetCacheObj(key);
+        return type is null || type.IsInstanceOfType(asset) ? asset : null;
+    }
+
     public bool AddCacheObj(string? key, EngineObject asset)
     {
         if (string.IsNullOrEmpty(key))
@@ -45,7 +52,7 @@ public sealed partial class ResMgr
         if (string.IsNullOrEmpty(path))
             return null;
         path = CommonHelper.StandardizePath(path);
-        EngineObject? asset = GetCacheObj(path);
+        EngineObject? asset = GetCacheObj(path, type);
         if (asset != null)
             return asset;
         asset = LoadResourceFromStreamingAssets(path, type, null);
@@ -53,17 +60,19 @@ public sealed partial class ResMgr
             return asset;
 
         Bundle? bundle = GetABOfAsset(path);
-        if (bundle == null || !isSync)
+        if (bundle != null && isSync)
         {
-            StartRoutine(LoadResourceAsync(path, type, bNeedCache, notifyData, false));
-            return null;
+            ProfileHelper.BeginSample("ResMgr.LoadResource", ProfileHelper.profileLoad);
+            asset = bundle.Read(GetAssetFullPathInsideAssetBundle(path), type);
+            ProfileHelper.EndSample();
+            if (asset != null && bNeedCache)
+                AddCacheObj(path, asset);
+            // A requester who left a number has to hear that there is no such asset, as he does where the bundle is closed.
+            if (asset != null || notifyData == 0)
+                return asset;
         }
-        ProfileHelper.BeginSample("ResMgr.LoadResource", ProfileHelper.profileLoad);
-        asset = bundle.Read(GetAssetFullPathInsideAssetBundle(path), type);
-        ProfileHelper.EndSample();
-        if (asset != null && bNeedCache)
-            AddCacheObj(path, asset);
-        return asset;
+        StartRoutine(LoadResourceAsync(path, type, bNeedCache, notifyData, false));
+        return null;
     }
 
     /// <summary>A sprite from a loose picture, while those go first.</summary>
@@ -114,7 +123,7 @@ public sealed partial class ResMgr
     /// <summary>Marks what isn't among these paths, to go once the next scene has loaded.</summary>
     public void RemoveOldObjects(List<string> assetPaths)
     {
-        HashSet<string> kept = [.. assetPaths];
+        HashSet<string> kept = [.. assetPaths.Select(CommonHelper.StandardizePath)];
         mNeedRemovePaths.AddRange(mObjCaches.Keys.Where(
             key => !kept.Contains(key) || !IsAbLoaded(GetABCacheKeyByAssetPath(key))));
         mNeedRemovePaths.AddRange(mStreamingAssetsObjCaches.Keys.Where(key => !kept.Contains(key)));

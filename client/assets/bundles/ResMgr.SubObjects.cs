@@ -17,7 +17,7 @@ public sealed partial class ResMgr
         path = CommonHelper.StandardizePath(path);
         string stem = GetStem(path);
         if (mLoadedSubAssetsDic.TryGetValue(stem, out EngineObject[]? known) &&
-            !Array.Exists(known, asset => asset == null))
+            Array.TrueForAll(known, asset => asset != null && type.IsInstanceOfType(asset)))
             return known;
 
         string name = GetABCacheKeyByAssetPath(path);
@@ -42,24 +42,8 @@ public sealed partial class ResMgr
         return null;
     }
 
-    public IEnumerator LoadSubResourcesAsync(string path, Type type, bool bNeedCache, long notifyData)
-    {
-        if (!BeginNotifying(new(path, type, bNeedCache, notifyData, bIsSubResources: true)))
-            yield break;
-        string name = GetABCacheKeyByAssetPath(path);
-        yield return LoadResourceABAsync(name, false);
-        Bundle? bundle = GetABByName(name);
-        EngineObject[] assets = [];
-        if (bundle != null)
-        {
-            AssetRequest reading = bundle.ReadWithSubsAsync(GetAssetFullPathInsideAssetBundle(path), type);
-            yield return reading;
-            assets = reading.All;
-        }
-        if (bNeedCache)
-            CacheAll(assets, path[..Math.Max(0, path.LastIndexOf('/'))]);
-        NotifyResourceLoaded(path, assets.Length > 0);
-    }
+    public IEnumerator LoadSubResourcesAsync(string path, Type type, bool bNeedCache, long notifyData) =>
+        Load(new(CommonHelper.StandardizePath(path), type, bNeedCache, notifyData, bIsSubResources: true), false);
 
     /// <summary>One of them by its name.</summary>
     public EngineObject? LoadSubResource(string path, string subName, Type type)

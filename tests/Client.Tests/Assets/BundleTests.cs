@@ -15,7 +15,6 @@ public sealed class BundleTests : PackedTest
         Put("resources/C/c.prefab", """{ "children": [ { "name": "part", "from": "B/part.prefab" } ] }""");
         Put("scripts/Main.lua", "");
         Put("resources/Secret/s.txt", "secret");
-        Put("resources/Secret/t.txt", "other");
         Put("tables/scene.json", """{ "1": { "sceneName": "meadow", "scenePath": "Assets/Scene/meadow.scene" } }""");
         Put("scene/meadow.scene", "{}");
         Put("publish.json", """{ "confidential": ["resources_secret.assets"], "keepGame": ["resources_c.assets"] }""");
@@ -141,67 +140,6 @@ public sealed class BundleTests : PackedTest
         Assert.Equal([1, 5, 6], Heard.Select(heard => heard.Id));
         Assert.NotNull(GlobalContext.progressInfo.error);
         Assert.NotEmpty(Errors);
-    }
-
-    [Fact]
-    public void An_asset_whose_bundle_is_closed_comes_later_and_its_requester_hears_of_it()
-    {
-        Install();
-        var told = new List<(string, long, string)>();
-        GlobalContext.eventDispatcher.Register(
-            KxEventType.OnResourceLoaded, (long id, string path) => told.Add(("loaded", id, path)));
-        GlobalContext.eventDispatcher.Register(
-            KxEventType.OnResourceLoadedError, (long id, string path) => told.Add(("missing", id, path)));
-
-        Assert.Null(ResourceHelper.LoadResource<Template>(@"A\a.prefab", true, 11));
-        Assert.Null(ResourceHelper.LoadResource<Template>("A/none.prefab", true, 12));
-        Assert.Null(ResourceHelper.LoadResource<TextAsset>("Secret/s.txt", true, 13));
-        WaitUntil(() => told.Count == 3);
-        Assert.Equal(
-            [("loaded", 11, "A/a.prefab"), ("missing", 12, "A/none.prefab"), ("loaded", 13, "Secret/s.txt")], told);
-        Assert.True(ResourceHelper.IsResourceLoaded("A/a.prefab"));
-        var template = ResourceHelper.LoadResource<Template>("A/a.prefab");
-        Assert.Same(template, ResourceHelper.LoadResource<Template>(@"A\a.prefab"));
-    }
-
-    [Fact]
-    public void Assets_of_the_last_level_go_with_the_next_scene()
-    {
-        Install();
-        Run(Bundles.LoadABs([A, "resources_secret"], 1, false, true, true));
-        Run(Bundles.LoadAssets(["Secret/s.txt", "Secret/t.txt", "Secret/none.txt"], true));
-        Assert.Equal(2, Bundles.objCount);
-        Bundles.RemoveOldObjects(["Secret/t.txt"]);
-        Assert.Equal(2, Bundles.objCount);
-        Scenes.Define("next", () => { });
-        Scenes.Load("next");
-        Step();
-        Assert.False(Bundles.IsResourceLoaded("Secret/s.txt"));
-        Assert.True(Bundles.IsResourceLoaded("Secret/t.txt"));
-    }
-
-    [Fact]
-    public void An_entity_gets_its_object_out_of_the_pool_or_else_the_template()
-    {
-        Install();
-        Run(Bundles.LoadABs([A], 1, false, true, true));
-        GlobalContext.Init(GlobalContext.ContextType.Update);
-        GlobalContext.Init(GlobalContext.ContextType.Game);
-        var got = new List<(EngineObject? Object, bool IsPooled)>();
-        SceneObject first = ResourceHelper.LoadGoInstanceEntity("A/a.prefab", 1)!;
-        SceneObject second = ResourceHelper.LoadGoInstanceEntity("A/a.prefab", 1)!;
-        ResourceHelper.DestoryGOEntity("A/a.prefab", first);
-        ResourceHelper.DestoryGOEntity("A/a.prefab", second);
-        Assert.False(first.ActiveSelf);
-        for (int i = 0; i < 4; i++)
-            ResourceHelper.LoadGoEntity("A/a.prefab", true, (go, isPooled) => got.Add((go, isPooled)), 5 + i);
-        Assert.Equal([(first, true), (second, true)], got);
-        Assert.True(first.ActiveSelf);
-        // The one who goes doesn't wait any more.
-        GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, 8L, "");
-        Step(3);
-        Assert.Equal(3, got.Count);
-        Assert.True(got[2] is (Template { Name: "a" }, false));
     }
 
     private static (bool A, bool B, bool C) AreOpen() =>

@@ -21,12 +21,8 @@ public abstract class PackedTest : WorldTest
     /// <summary>The events that were raised with one number, in turn.</summary>
     protected List<(KxEventType Type, long Id)> Heard { get; } = [];
 
-    protected void Put(string path, string text)
-    {
-        string file = Path.Combine(mFolder, "content", path);
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllText(file, text);
-    }
+    protected void Put(string path, string text) => Files.Replace(Path.Combine(mFolder, "content", path), text);
+    protected void Put(string path, byte[] bytes) => Files.Replace(Path.Combine(mFolder, "content", path), bytes);
 
     /// <summary>
     /// Packs the files and starts the client's first managers, with the bundles' versions and manifest.
