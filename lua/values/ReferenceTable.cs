@@ -42,7 +42,9 @@ internal sealed class ReferenceTable(LuaMachine machine)
     {
         while (machine.IsOpen && mDropped.TryDequeue(out int reference))
         {
-            if (mAddresses.Remove(reference, out nint address) && mFunctions[address].Reference == reference)
+            // A function that was taken again meanwhile is known by its later reference, which may have gone first.
+            if (mAddresses.Remove(reference, out nint address) &&
+                mFunctions.TryGetValue(address, out var known) && known.Reference == reference)
                 mFunctions.Remove(address);
             Native.luaL_unref(machine.Main, Native.REGISTRY, reference);
             Count--;

@@ -63,6 +63,39 @@ public class LifeTests : ScriptTest
             """);
     }
 
+    /// <summary>The garbage collector may give a first hold back long after a second one has come and gone.</summary>
+    [Fact]
+    public void A_function_can_be_taken_again_before_its_first_hold_is_gone()
+    {
+        int before = mMachine.ReferenceCount;
+        mMachine.Run("function kept() end");
+        using var isHeldUp = new ManualResetEventSlim();
+        using var goOn = new ManualResetEventSlim();
+        MakeGarbage(() => new Finalized(() =>
+        {
+            isHeldUp.Set();
+            goOn.Wait();
+        }));
+        GC.Collect();
+        isHeldUp.Wait();
+        MakeGarbage(() => Take("kept"));
+        GC.Collect();
+        Take("kept").Dispose();
+        mMachine.Tick();
+        goOn.Set();
+        Settle();
+        Assert.Equal(before, mMachine.ReferenceCount);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static void MakeGarbage(Func<object> make) => make();
+
+        LuaFunction Take(string name)
+        {
+            using LuaTable globals = mMachine.GetGlobals();
+            return globals.Get<LuaFunction>(name);
+        }
+    }
+
     /// <summary>A listener usually uses the very element that it listens to.</summary>
     [Fact]
     public void A_destroyed_object_and_a_listener_that_uses_it_dont_keep_each_other()
@@ -135,6 +168,11 @@ public class LifeTests : ScriptTest
         GC.WaitForPendingFinalizers();
         GC.Collect();
         mMachine.Collect();
+    }
+
+    private sealed class Finalized(Action end)
+    {
+        ~Finalized() => end();
     }
 
     private sealed class Speaker : EngineObject
