@@ -1,4 +1,3 @@
-using System.Text;
 using Engine;
 
 namespace Kestrun;
@@ -10,8 +9,11 @@ namespace Kestrun;
 public sealed partial class LogManager : KxSingleton<LogManager>
 {
     private const KxLogLevel ALL_LEVELS = (KxLogLevel)63;
+    /// <summary>Characters that may wait for a file. The console has had them all.</summary>
+    private const int MOST_WAITING = 1 << 20;
 
-    private readonly StringBuilder mBuilder = new();
+    private readonly Queue<string> mWaiting = new();
+    private int mWaitingLength;
     private KxLogWriter? mLogWriter;
     private bool mWriteLog;
     private bool mDelayWrite;
@@ -44,7 +46,8 @@ public sealed partial class LogManager : KxSingleton<LogManager>
     }
 
     /// <summary>
-    /// From now on the log goes into this user's file. What was logged before the first user is known is kept for it.
+    /// From now on the log goes into this user's file. What was logged before the first user is known is kept for it, as
+    /// far as there is room.
     /// </summary>
     public void InitLog(string user)
     {
@@ -72,12 +75,11 @@ public sealed partial class LogManager : KxSingleton<LogManager>
 
     public void WriteFile()
     {
-        if (mLogWriter is null || mBuilder.Length == 0)
+        if (mLogWriter is null || mWaiting.Count == 0)
             return;
-        // The writer ends the last line.
-        mBuilder.Length--;
-        mLogWriter.WriteLog(mBuilder.ToString());
-        mBuilder.Clear();
+        mLogWriter.WriteLog(string.Join('\n', mWaiting));
+        mWaiting.Clear();
+        mWaitingLength = 0;
     }
 
     private void LogCallbackFunc(LogLine line)
@@ -92,10 +94,18 @@ public sealed partial class LogManager : KxSingleton<LogManager>
         if ((mCurrLogLevel & level) == 0)
             return;
 
-        mBuilder.Append($"{line.Time:yyyy-MM-dd HH:mm:ss,fff} [{level}]: {line.Text}\n");
-        if (level == KxLogLevel.ERROR)
-            mBuilder.Append(line.Stack).Append('\n');
+        string text = $"{line.Time:yyyy-MM-dd HH:mm:ss,fff} [{level}]: {line.Text}";
+        Keep(level == KxLogLevel.ERROR ? $"{text}\n{line.Stack}" : text);
         if (!mDelayWrite)
             WriteFile();
+    }
+
+    /// <summary>Lets the oldest lines go where there is no room for all.</summary>
+    private void Keep(string text)
+    {
+        mWaiting.Enqueue(text);
+        mWaitingLength += text.Length;
+        while (mWaitingLength > MOST_WAITING && mWaiting.Count > 1)
+            mWaitingLength -= mWaiting.Dequeue().Length;
     }
 }

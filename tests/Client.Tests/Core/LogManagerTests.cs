@@ -29,6 +29,22 @@ public sealed class LogManagerTests : ClientTest
     }
 
     [Fact]
+    public void What_waits_for_its_first_user_does_not_fill_the_memory()
+    {
+        Step();
+        LogManager log = LogManager.Instance;
+        string rubbish = new('x', 100_000);
+        for (int i = 0; i < 100; i++)
+            LogHelper.Info($"{i} {rubbish}");
+        log.InitLog("ann");
+        LogHelper.Info("the end");
+        string text = Read("ann");
+        Assert.InRange(text.Length, 900_000, 1_100_000);
+        Assert.Contains("[DEBUG]: 99 x", text);
+        Assert.EndsWith("[DEBUG]: the end\n", text);
+    }
+
+    [Fact]
     public void A_file_that_cannot_be_written_is_one_error_not_an_endless_one()
     {
         Directory.CreateDirectory(DataFolder);
