@@ -12,7 +12,7 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
     protected int mFramePeriod = 1;
     protected bool mSkipCurFrame;
     protected bool mPaused;
-    protected float mLastTime;
+    protected double mLastTime;
     protected float mDeltaTime;
 
     /// <summary>What it hears of, until it ends.</summary>
@@ -20,7 +20,7 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
 
     public virtual void Init()
     {
-        mLastTime = Time.Now;
+        mLastTime = Time.ExactNow;
         mDeltaTime = 0;
     }
 
@@ -75,8 +75,8 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
         }
         finally
         {
-            mDeltaTime = Time.Now - mLastTime;
-            mLastTime = Time.Now;
+            mDeltaTime = (float)(Time.ExactNow - mLastTime);
+            mLastTime = Time.ExactNow;
         }
     }
 

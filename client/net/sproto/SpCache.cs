@@ -31,7 +31,7 @@ public sealed class SpCache
     private readonly Dictionary<int, Dictionary<string, int>> mCacheStatDic = [];
     private readonly StringBuilder mStatBuilder = new();
     private readonly ConditionalWeakTable<SpObject, string> mTraces = [];
-    private float mStatTime;
+    private double mStatTime;
 
     public static SpCache Instance => mInstance ??= new SpCache();
 
@@ -123,9 +123,9 @@ public sealed class SpCache
 
     public void DoStat()
     {
-        if (!SHOW_STAT || Time.Now < mStatTime + STAT_PERIOD)
+        if (!SHOW_STAT || Time.ExactNow < mStatTime + STAT_PERIOD)
             return;
-        mStatTime = Time.Now;
+        mStatTime = Time.ExactNow;
         mStatBuilder.Clear();
         foreach (var (type, counts) in mCacheStatDic)
         {

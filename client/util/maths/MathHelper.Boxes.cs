@@ -9,6 +9,9 @@ namespace Kestrun;
 /// </content>
 public static partial class MathHelper
 {
+    /// <summary>How far from the plane of a box without width, height or depth a point may lie.</summary>
+    private const float FLAT = 0.001f;
+
     /// <summary>Corners by three bits: 1 right, 2 up, 4 forward.</summary>
     private static void GetCorners(Transform transform, float width, float distance, float height, float juLi,
         Span<Vector3> corners)
@@ -46,16 +49,22 @@ public static partial class MathHelper
         Vector3 DownRightback)
     {
         Vector3 offset = Point - UpLeftback;
-        bool inside = IsAlong(offset, UpLeftforward - UpLeftback) && IsAlong(offset, UpRightback - UpLeftback) &&
-            IsAlong(offset, DownLeftback - UpLeftback);
+        Vector3 beside = offset;
+        bool inside = IsAlong(offset, UpLeftforward - UpLeftback, ref beside) &&
+            IsAlong(offset, UpRightback - UpLeftback, ref beside) &&
+            IsAlong(offset, DownLeftback - UpLeftback, ref beside) && beside.Length() < FLAT;
         Log.Plain(inside ? "对方在立方体内" : "对方不在立方体内");
         return inside;
     }
 
-    private static bool IsAlong(Vector3 offset, Vector3 edge)
+    /// <param name="beside">Loses what lies along the edge. A box with all three edges leaves nothing of it.</param>
+    private static bool IsAlong(Vector3 offset, Vector3 edge, ref Vector3 beside)
     {
         float along = Vector3.Dot(offset, edge);
-        return along >= 0 && along <= edge.LengthSquared();
+        float length = edge.LengthSquared();
+        if (length > 0)
+            beside -= edge * (along / length);
+        return along >= 0 && along <= length;
     }
 
     /// <summary>Draws the edges of the box before an object.</summary>

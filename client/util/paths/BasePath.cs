@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun;
@@ -21,8 +22,8 @@ public abstract class BasePath
     private bool mIsZLimitToMesh;
     private bool mIsHitGround;
     private bool mIsHitWall;
-    private float mLastLoopTime;
-    private float mPauseStartTime;
+    private double mLastLoopTime;
+    private double mPauseStartTime;
 
     /// <summary>Moves along the world's axes instead of the object's own.</summary>
     public bool isIgnoreFace;
@@ -52,13 +53,14 @@ public abstract class BasePath
     public Transform transform { get; }
     public PathStatus status { get; protected set; }
     public Vector3 startPos { get; private set; }
-    public float startTime { get; private set; }
+    /// <summary>In exact game time, like all points in time here: only what lies between two of them is a float.</summary>
+    public double startTime { get; private set; }
 
     /// <summary>The parameters of this kind, an array.</summary>
     public JToken? pathData { get; private set; }
 
     /// <summary>Seconds since the start, without the pauses.</summary>
-    protected float intervalTime => Time.Now - startTime;
+    protected float intervalTime => (float)(Time.ExactNow - startTime);
 
     /// <summary>Seconds since the step before this one.</summary>
     protected float deltaTime { get; private set; }
@@ -84,7 +86,7 @@ public abstract class BasePath
     {
         status = PathStatus.Play;
         startPos = transform.Position;
-        startTime = Time.Now;
+        startTime = Time.ExactNow;
         mLastLoopTime = 0;
     }
 
@@ -100,7 +102,7 @@ public abstract class BasePath
         if (status != PathStatus.Play)
             return;
         status = PathStatus.Pause;
-        mPauseStartTime = Time.Now;
+        mPauseStartTime = Time.ExactNow;
     }
 
     public virtual void UnPause()
@@ -108,7 +110,7 @@ public abstract class BasePath
         if (status != PathStatus.Pause)
             return;
         status = PathStatus.Play;
-        float paused = Time.Now - mPauseStartTime;
+        double paused = Time.ExactNow - mPauseStartTime;
         startTime += paused;
         if (mLastLoopTime > 0)
             mLastLoopTime += paused;
@@ -119,8 +121,8 @@ public abstract class BasePath
     {
         if (transform == null || status != PathStatus.Play)
             return false;
-        deltaTime = mLastLoopTime > 0 ? Time.Now - mLastLoopTime : Time.Delta;
-        mLastLoopTime = Time.Now;
+        deltaTime = mLastLoopTime > 0 ? (float)(Time.ExactNow - mLastLoopTime) : Time.Delta;
+        mLastLoopTime = Time.ExactNow;
         return true;
     }
 
@@ -149,8 +151,20 @@ public abstract class BasePath
     }
 
     /// <summary>Moves the object by an offset, and reports walls and ground that it meets.</summary>
-    protected void SetPosOffset(Vector3 offset)
+    /// <returns>
+    /// False when that leads nowhere, as a zero or a negative value among the parameters can make it. The path has then
+    /// ended where the object is.
+    /// </returns>
+    protected bool SetPosOffset(Vector3 offset)
     {
+        if (!float.IsFinite(offset.X + offset.Y + offset.Z))
+        {
+            LogHelper.Error($"\"{transform.SceneObject.Name}\" can't follow a path of kind {pathType} with the parameters " +
+                $"{pathData?.ToString(Formatting.None)}");
+            Stop();
+            return false;
+        }
+
         Vector3 before = transform.Position;
         Vector3 expected = before + (isIgnoreFace ? offset : transform.TransformDirection(offset));
         Vector3 reached = expected;
@@ -161,6 +175,7 @@ public abstract class BasePath
         }
         transform.Position = reached;
         CheckHitWallOrGround(expected, GetNavPos(expected), before);
+        return true;
     }
 
     /// <summary>The point of the navigation mesh for a position.</summary>

@@ -39,8 +39,9 @@ public class ParabolaPath : SampledPath
             mSpeed = MoveData;
             return;
         }
+        // Without height or gravity there is no such throw, and no number for its speed.
         float rise = MathF.Sqrt(2 * MoveData.Y / Gravity);
-        mSpeed = rise > 0 ? new(MoveData.X / (2 * rise), rise * Gravity, MoveData.Z / (2 * rise)) : Vector3.Zero;
+        mSpeed = new(MoveData.X / (2 * rise), rise * Gravity, MoveData.Z / (2 * rise));
     }
 
     public float GetXSpeed() => mSpeed.X;

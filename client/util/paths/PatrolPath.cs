@@ -28,7 +28,7 @@ public sealed class PatrolPath : BasePath
     private Vector3 mDirSpeed;
     private int mIndex;
     private bool mIsStay;
-    private float mStartStayTime;
+    private double mStartStayTime;
 
     public PatrolPath(Transform transform, JToken? data, IReadOnlyList<PatrolPathNode> nodes, float speed)
         : base(PathType.Patrol, transform, data)
@@ -43,7 +43,7 @@ public sealed class PatrolPath : BasePath
     public override void Start()
     {
         base.Start();
-        mStartStayTime = Time.Now;
+        mStartStayTime = Time.ExactNow;
         if (mPatrolDatas.Count == 0)
             return;
         transform.Position = mPatrolDatas[mIndex].Pos;
@@ -63,7 +63,7 @@ public sealed class PatrolPath : BasePath
 
         if (mIsStay)
         {
-            mIsStay = Time.Now - mStartStayTime <= mPatrolDatas[mIndex].StayTime;
+            mIsStay = Time.ExactNow - mStartStayTime <= mPatrolDatas[mIndex].StayTime;
             return true;
         }
         Vector3 rest = mPatrolDatas[NextIndex].Pos - transform.Position;
@@ -71,7 +71,7 @@ public sealed class PatrolPath : BasePath
         {
             mIndex = NextIndex;
             GetDirSpeed();
-            mStartStayTime = Time.Now;
+            mStartStayTime = Time.ExactNow;
             mIsStay = true;
             return true;
         }

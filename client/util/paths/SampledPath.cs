@@ -29,7 +29,8 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
         }
         Vector3 before = mPrePos;
         mPrePos = SamplePosition(intervalTime);
-        SetPosOffset(mPrePos - before);
+        if (!SetPosOffset(mPrePos - before))
+            return false;
         OnMoved(before, mPrePos);
         return true;
     }

@@ -48,6 +48,26 @@ public class MathHelperTests : WorldTest
     public void Packed_colours_have_the_weights_of_the_shaders(float r, float g, float b, float a, int bits) =>
         Assert.Equal(bits, BitConverter.SingleToInt32Bits(MathHelper.PackColorToFloat(r, g, b, a)));
 
+    [Theory]
+    [InlineData(1, 4, 2, 0.5f, 0.9f, 1.4f, 3.9f, true)]
+    [InlineData(1, 4, 2, 0.5f, 0, 1.6f, 2, false)]
+    [InlineData(1, 4, 2, 0.5f, 0, 0, -0.1f, false)]
+    // Without width it holds only its plane, and without height and depth only a line.
+    [InlineData(0, 4, 2, 0.5f, 0, 1, 2, true)]
+    [InlineData(0, 4, 2, 0.5f, 0.1f, 1, 2, false)]
+    [InlineData(1, 0, 0, 0, 0.5f, 0, 0, true)]
+    [InlineData(1, 0, 0, 0, 0.5f, 0, 3, false)]
+    public void A_box_before_an_object_holds_what_lies_in_it(
+        float width, float distance, float height, float below, float x, float y, float z, bool isInside)
+    {
+        Transform body = new SceneObject("body").Transform;
+        Assert.Equal(isInside, MathHelper.Cubecollision(body, new(x, y, z), width, distance, height, below));
+        body.Position = new(500, 0, -300);
+        body.EulerAngles = new(0, 30, 0);
+        Vector3 turned = body.TransformPoint(new(x, y, z));
+        Assert.Equal(isInside, MathHelper.Cubecollision(body, turned, width * 1.001f, distance, height, below));
+    }
+
     [Fact]
     public void Rectangles_are_cut_and_grown()
     {

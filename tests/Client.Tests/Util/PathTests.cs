@@ -185,6 +185,34 @@ public class PathTests : WorldTest
         Assert.Equal(34, centers.Count);
     }
 
+    [Theory]
+    [InlineData(PathType.Parabola, "[[0, 4, 10], 0]")]
+    [InlineData(PathType.Parabola, "[[0, 0, 10], 10]")]
+    [InlineData(PathType.Parabola, "[[0, -4, 10], 10]")]
+    [InlineData(PathType.TargetParabola, "[-2, 10]")]
+    [InlineData(PathType.Curve, "[1, 0, 0, 3]")]
+    [InlineData(PathType.PowerParabola, "[4, 0, 2, 3]")]
+    [InlineData(PathType.PowerParabola, "[-4, 2, 2, 3]")]
+    public void A_path_that_leads_nowhere_ends_where_it_begins(PathType type, string parameters)
+    {
+        mBody.Position = new(1, 2, 3);
+        BasePath path = Start(type, parameters, new(5, 0, 5));
+        Run(path, 1);
+        AssertAt(new(1, 2, 3), 0);
+        Assert.Equal((1, PathStatus.Destroy), (mStops, path.status));
+        string row = JArray.Parse(parameters).ToString(Newtonsoft.Json.Formatting.None);
+        Assert.Contains($"\"body\" can't follow a path of kind {type} with the parameters {row}", Assert.Single(Errors));
+    }
+
+    [Fact]
+    public void Steps_are_as_even_after_days_as_at_first()
+    {
+        Step(1, 3 * 24 * 60 * 60);
+        List<Vector3> places = Run(Start(PathType.Linear, "[0, 1, 0, 0, 0]"), 1, step: 0.02f);
+        for (int i = 1; i < places.Count; i++)
+            Assert.Equal(0.02f, places[i].Z - places[i - 1].Z, 4);
+    }
+
     [Fact]
     public void A_patrol_walks_round_and_stays_at_each_place()
     {
