@@ -1,4 +1,3 @@
-using System.Buffers.Binary;
 using System.Net.Sockets;
 using System.Threading.Channels;
 
@@ -10,10 +9,6 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class LogicClient(NetworkStream stream, Session session, LogicSchema schema)
 {
-    private const int MASKED = 32;
-    private const int HEAD = 6;
-    private const int TAIL = 4;
-    private const int REVISE = 5;
     /// <summary>The client reads no longer batches; the rest waits for its next request.</summary>
     private const int LARGEST_BATCH = 60_000;
     private const int MOST_RECORDS = 255;
@@ -33,29 +28,19 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>Whom the player plays, once a role has been logged in.</summary>
     public Hero? Hero { get; set; }
 
-    /// <summary>Takes the mask off a packet and splits it.</summary>
-    public (int Session, int Tag, ReadOnlyMemory<byte> Body) Open(byte[] packet)
+    /// <summary>Reads a request, which must be newer than the last one.</summary>
+    public LogicPacket.Request Open(byte[] packet)
     {
-        if (packet.Length < HEAD + TAIL)
-            throw new InvalidDataException($"a packet of {packet.Length} bytes is too short");
-        for (int i = 0; i < packet.Length && i < MASKED; i++)
-            packet[i] ^= session.Secret[i % session.Secret.Length];
-        int index = BinaryPrimitives.ReadInt32BigEndian(packet.AsSpan(^TAIL..));
-        if (index <= mLastIndex)
-            throw new InvalidDataException($"packet {index} came after packet {mLastIndex}");
-        mLastIndex = index;
-        return (BinaryPrimitives.ReadInt32BigEndian(packet),
-            BinaryPrimitives.ReadUInt16BigEndian(packet.AsSpan(4)),
-            packet.AsMemory(HEAD..^TAIL));
+        LogicPacket.Request request = LogicPacket.ReadRequest(packet, session.Secret);
+        if (request.Index <= mLastIndex)
+            throw new InvalidDataException($"packet {request.Index} came after packet {mLastIndex}");
+        mLastIndex = request.Index;
+        return request;
     }
 
     public void Reply(int to, ReadOnlySpan<byte> body)
     {
-        byte[] frame = new byte[2 + 4 + body.Length + REVISE];
-        BinaryPrimitives.WriteUInt16BigEndian(frame, checked((ushort)(frame.Length - 2)));
-        BinaryPrimitives.WriteInt32BigEndian(frame.AsSpan(2), to);
-        body.CopyTo(frame.AsSpan(6));
-        frame[^REVISE] = 1;
+        byte[] frame = LogicPacket.MakeFrame(LogicPacket.MakeReply(to, body));
         mFrames.Writer.TryWrite(frame);
         CountWaiting(frame.Length);
     }

@@ -1,5 +1,3 @@
-using System.Buffers.Binary;
-
 namespace Kestrun.Server;
 
 /// <summary>The messages of the game, from the very files that the client reads. For one thread at a time.</summary>
@@ -76,12 +74,7 @@ internal sealed class LogicSchema
         message.Insert("msgList", list);
 
         SpProtocol known = mTypes.GetProtocolByName(protocol)!;
-        byte[] body = Encode(known.Request!, message);
-        byte[] bytes = new byte[4 + body.Length];
-        BinaryPrimitives.WriteUInt16BigEndian(bytes, (ushort)known.Tag);
-        BinaryPrimitives.WriteUInt16BigEndian(bytes.AsSpan(2), checked((ushort)body.Length));
-        body.CopyTo(bytes, 4);
-        return bytes;
+        return LogicPacket.MakeRecord(known.Tag, Encode(known.Request!, message));
     }
 
     private byte[] Encode(SpType type, SpObject message)

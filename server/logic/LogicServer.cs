@@ -11,8 +11,6 @@ namespace Kestrun.Server;
 /// </summary>
 public sealed class LogicServer : IDisposable
 {
-    private const int HEAD = 2;
-
     /// <summary>Clients ask for the time every few seconds, and give themselves up after such a pause too.</summary>
     private static readonly TimeSpan mLongestSilence = TimeSpan.FromSeconds(160);
 
@@ -48,7 +46,7 @@ public sealed class LogicServer : IDisposable
     private async Task Serve(NetworkStream stream, CancellationToken end)
     {
         using var life = CancellationTokenSource.CreateLinkedTokenSource(end);
-        byte[] head = new byte[HEAD];
+        byte[] head = new byte[LogicPacket.FRAME_HEAD_SIZE];
         string claim = Encoding.ASCII.GetString(await ReadFrame(Patience));
         if (Accept(claim) is not { } session)
         {
@@ -83,13 +81,13 @@ public sealed class LogicServer : IDisposable
         {
             life.CancelAfter(patience);
             await stream.ReadExactlyAsync(head, life.Token);
-            byte[] frame = new byte[head[0] << 8 | head[1]];
+            byte[] frame = new byte[LogicPacket.ReadLength(head)];
             await stream.ReadExactlyAsync(frame, life.Token);
             return frame;
         }
 
         ValueTask WriteLine(string text) =>
-            stream.WriteAsync((byte[])[0, (byte)text.Length, .. Encoding.ASCII.GetBytes(text)], life.Token);
+            stream.WriteAsync(LogicPacket.MakeFrame(Encoding.ASCII.GetBytes(text)), life.Token);
     }
 
     /// <summary>A claim names a session and proves that its sender knows the secret.</summary>
@@ -128,17 +126,18 @@ public sealed class LogicServer : IDisposable
 
     private void Handle(LogicClient client, byte[] packet)
     {
-        var (session, tag, body) = client.Open(packet);
-        SpProtocol protocol = mSchema.Find(tag) ?? throw new InvalidDataException($"nobody knows the request {tag}");
+        LogicPacket.Request request = client.Open(packet);
+        SpProtocol protocol = mSchema.Find(request.Tag) ??
+            throw new InvalidDataException($"nobody knows the request {request.Tag}");
         if (protocol.Name == "requestEvent")
         {
-            client.AskForEvents(session);
+            client.AskForEvents(request.Session);
             return;
         }
 
-        SpObject args = mSchema.Read(protocol, body);
+        SpObject args = mSchema.Read(protocol, request.Body);
         SpObject reply = mRequests.Answer(protocol.Name, client, args);
         args.DestroyObj();
-        client.Reply(session, mSchema.PackReply(protocol, reply));
+        client.Reply(request.Session, mSchema.PackReply(protocol, reply));
     }
 }

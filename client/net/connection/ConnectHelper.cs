@@ -1,3 +1,4 @@
+using Engine;
 using Kestrun.Game;
 
 namespace Kestrun;
@@ -37,9 +38,10 @@ public static class ConnectHelper
             GlobalContext.appMgr.OnNetworkError();
     }
 
-    /// <summary>So many whole seconds have passed; never, when playing alone.</summary>
-    public static bool IsTimeOut(DateTime lastTime, int overTime) =>
-        GlobalConstant.IS_NETWORK && (long)(DateTime.Now - lastTime).TotalSeconds >= overTime;
+    /// <summary>So many seconds have passed; never, when playing alone.</summary>
+    /// <param name="lastTime">By <see cref="Time.RealNow"/>, which no change of the local clock disturbs.</param>
+    public static bool IsTimeOut(double lastTime, double overTime) =>
+        GlobalConstant.IS_NETWORK && Time.RealNow - lastTime >= overTime;
 
     private static void OnRecvLogin(byte[] data) => Guard(GlobalContext.loginManager.OnRecvLogin, data);
 

@@ -1,4 +1,3 @@
-using System.Buffers.Binary;
 using System.Globalization;
 using System.Net;
 using System.Net.Sockets;
@@ -20,7 +19,7 @@ public delegate void OnRecvDataEvent(byte[] data);
 /// </summary>
 public sealed class KxConnection(bool bLogin)
 {
-    public const int FRAME_HEAD_SIZE = 2;
+    public const int FRAME_HEAD_SIZE = LogicPacket.FRAME_HEAD_SIZE;
     public const int MAX_BUFFER_SIZE = 65535;
     /// <summary>Milliseconds for which the caller waits.</summary>
     public const int MAX_CONNECT_TIME = 10000;
@@ -35,6 +34,7 @@ public sealed class KxConnection(bool bLogin)
     private readonly byte[] mRecvBuffer = new byte[MAX_BUFFER_SIZE];
     private int mRecvSize;
     private Socket? mSocket;
+    private SocketWriter? mWriter;
     private volatile bool mIsConnectSucc;
     private volatile bool mIsClosed;
 
@@ -57,8 +57,6 @@ public sealed class KxConnection(bool bLogin)
             mSocket = new Socket(family, SocketType.Stream, ProtocolType.Tcp)
             {
                 ReceiveBufferSize = MAX_BUFFER_SIZE,
-                // A peer that reads nothing must not hold the game for ever.
-                SendTimeout = MAX_CONNECT_TIME,
                 NoDelay = true,
             };
             if (family == AddressFamily.InterNetworkV6)
@@ -77,6 +75,7 @@ public sealed class KxConnection(bool bLogin)
                     return false;
                 }
 
+                mWriter = new SocketWriter(mSocket, Fail);
                 mIsConnectSucc = true;
             }
 
@@ -90,7 +89,9 @@ public sealed class KxConnection(bool bLogin)
         }
     }
 
-    /// <summary>Sends a message whole: as a frame to the logic server, as it is to the login server.</summary>
+    /// <summary>
+    /// Sends a message whole: as a frame to the logic server, as it is to the login server. Never waits for either.
+    /// </summary>
     public void Send(byte[] buff, int length)
     {
         Encode(buff, length, out int size, !mLoginSvr);
@@ -98,8 +99,7 @@ public sealed class KxConnection(bool bLogin)
             return;
         try
         {
-            for (int sent = 0; sent < size;)
-                sent += mSocket!.Send(mSendBuffer, sent, size - sent, SocketFlags.None);
+            mWriter!.Send(mSendBuffer.AsSpan(0, size));
         }
         catch (Exception e)
         {
@@ -119,7 +119,7 @@ public sealed class KxConnection(bool bLogin)
         }
 
         if (bHeader)
-            BinaryPrimitives.WriteUInt16BigEndian(mSendBuffer, (ushort)length);
+            LogicPacket.WriteLength(mSendBuffer, length);
         buff.AsSpan(0, length).CopyTo(mSendBuffer.AsSpan(head));
         nSize = head + length;
     }
@@ -182,7 +182,7 @@ public sealed class KxConnection(bool bLogin)
         int offset = 0;
         while (recvSize - offset > FRAME_HEAD_SIZE)
         {
-            int length = BinaryPrimitives.ReadUInt16BigEndian(mRecvBuffer.AsSpan(offset));
+            int length = LogicPacket.ReadLength(mRecvBuffer.AsSpan(offset));
             if (recvSize - offset < FRAME_HEAD_SIZE + length)
                 break;
             DispatchData(length, offset + FRAME_HEAD_SIZE);

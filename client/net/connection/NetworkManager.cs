@@ -76,7 +76,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     {
         ResetChecks();
         mNetworkReachable = Reachable();
-        mPauseTime = 0;
+        mPauseTime = null;
         mOverTime = false;
         Disconnect();
     }

@@ -1,4 +1,5 @@
 using System.Globalization;
+using Engine;
 using Kestrun.Game;
 
 namespace Kestrun;
@@ -11,7 +12,6 @@ public sealed class LoginController : FlowController
     public const int TAKE_ID = 2;
     public const int LOGIN = 3;
     public const int DONE = 4;
-    public const int REFUSED = 10;
     public const int NO_ROLE = 20;
 
     private const string NO_PARTY = "无";
@@ -42,21 +42,9 @@ public sealed class LoginController : FlowController
 
     public override void DoLoop()
     {
-        if (isPaused)
+        if (IsWaiting() || mCompleted)
             return;
-        if (mSending)
-        {
-            if (!CheckTimeout(OVER_TIME))
-                return;
-            mSending = false;
-            isPaused = true;
-            GlobalContext.appMgr.Relogin(false);
-            return;
-        }
-
-        if (mCompleted)
-            return;
-        mLastTime = DateTime.Now;
+        mLastTime = Time.RealNow;
         switch (mStep)
         {
             case FETCH:
@@ -89,6 +77,8 @@ public sealed class LoginController : FlowController
                 break;
         }
     }
+
+    protected override void OnTimeout() => GlobalContext.appMgr.Relogin(false);
 
     private void LoginRole()
     {
@@ -158,16 +148,5 @@ public sealed class LoginController : FlowController
     {
         if (Accept("loginPlayer", proto))
             GoToStep(DONE);
-    }
-
-    private bool Accept(string name, KxProto proto)
-    {
-        LogHelper.Info("recv proto name:" + name);
-        mSending = false;
-        // Replies share their records, and the next step looks at this one only later.
-        mProtoData = new KxProto { retCode = proto.retCode };
-        if (!proto.IsSuccess())
-            GoToStep(REFUSED);
-        return proto.IsSuccess();
     }
 }

@@ -10,6 +10,8 @@ public partial class ProtoManager
     /// <summary>So many samples, then the average begins anew.</summary>
     private const int PING_WINDOW = 10;
     private const float SAMPLES_A_SECOND = 5000;
+    /// <summary>So many periods without a reply mean that the connection is dead, though it may not know yet.</summary>
+    private const int MOST_UNANSWERED = 4;
     private const string TIMESTAMP = "timestamp";
 
     /// <summary>What to expect of a connection with such a ping, in bytes a second.</summary>
@@ -20,9 +22,11 @@ public partial class ProtoManager
     private long mServerTime;
     private long mLastUpdateTime;
     private bool mIsFetching;
+    /// <summary>Periods that have passed since the request that is out.</summary>
+    private int mUnanswered;
     private int mDelay;
     private float mPing;
-    private float mDelayTime;
+    private double mDelayTime;
     private float mPingCount;
     private int mAvgCount = 1;
     private long mReqDelayTime;
@@ -33,7 +37,7 @@ public partial class ProtoManager
         set
         {
             mServerTime = value;
-            mLastUpdateTime = DateTime.UtcNow.Ticks;
+            mLastUpdateTime = Now;
         }
     }
 
@@ -43,6 +47,9 @@ public partial class ProtoManager
     public int delay => mDelay;
     public float ping => mPing;
     public int downSpeed => GetDownSpeed();
+
+    /// <summary>The steady clock in ticks: no change of the local one disturbs what was measured.</summary>
+    private static long Now => (long)Math.Round(Time.RealNow * TimeSpan.TicksPerSecond);
 
     public int GetDownSpeed()
     {
@@ -61,7 +68,7 @@ public partial class ProtoManager
         // Each part is rounded for itself.
         if (GlobalConstant.IS_NETWORK && mServerTime != 0)
         {
-            long elapsed = mLastUpdateTime == 0 ? 0 : DateTime.UtcNow.Ticks - mLastUpdateTime;
+            long elapsed = mLastUpdateTime == 0 ? 0 : Now - mLastUpdateTime;
             return bSecond
                 ? mServerTime / 1000 + elapsed / TimeSpan.TicksPerSecond
                 : mServerTime + elapsed / TimeSpan.TicksPerMillisecond;
@@ -72,23 +79,34 @@ public partial class ProtoManager
         return (long)(bSecond ? local.TotalSeconds : local.TotalMilliseconds);
     }
 
-    /// <summary>Asks for the server's time, once the server listens and the last answer has come.</summary>
+    /// <summary>
+    /// Asks for the server's time, once the server listens and the last answer has come. When that doesn't come, nothing
+    /// else will.
+    /// </summary>
     public void FetchServerTime()
     {
-        if (!GlobalConstant.IS_NETWORK || mIsFetching || GlobalContext.networkManager == null ||
+        if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager == null ||
             !GlobalContext.networkManager.IsConnected() || GlobalContext.loginManager == null ||
             !GlobalContext.loginManager.IsLogined() || !GlobalContext.loginManager.isLogicConnected)
             return;
+        if (mIsFetching)
+        {
+            if (++mUnanswered == MOST_UNANSWERED)
+                GlobalContext.networkManager.GiveUp();
+            return;
+        }
+
         mIsFetching = true;
-        mReqDelayTime = DateTime.UtcNow.Ticks;
-        mDelayTime = Time.Now;
+        mUnanswered = 0;
+        mReqDelayTime = Now;
+        mDelayTime = Time.ExactNow;
         SendProto(ADJUST_CLOCK, null);
     }
 
     public void OnAdjustClock(KxProto proto)
     {
         mIsFetching = false;
-        long now = DateTime.UtcNow.Ticks;
+        long now = Now;
         if (mReqDelayTime > 0)
             mDelay = (int)((now - mReqDelayTime) / (2 * TimeSpan.TicksPerMillisecond));
         mLastUpdateTime = now;
@@ -100,7 +118,7 @@ public partial class ProtoManager
             mAvgCount = 0;
         }
 
-        mPingCount += MathF.Ceiling((Time.Now - mDelayTime) * SAMPLES_A_SECOND);
+        mPingCount += MathF.Ceiling((float)(Time.ExactNow - mDelayTime) * SAMPLES_A_SECOND);
         mPing = MathF.Ceiling(mPingCount / ++mAvgCount);
     }
 

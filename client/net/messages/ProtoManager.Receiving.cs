@@ -1,4 +1,3 @@
-using System.Buffers.Binary;
 using System.Globalization;
 
 namespace Kestrun.Game;
@@ -9,10 +8,7 @@ namespace Kestrun.Game;
 /// </content>
 public partial class ProtoManager
 {
-    /// <summary>A status and a running number, which nobody reads.</summary>
-    private const int RECV_REVISE_LENGTH = 5;
     private const int SHORTEST_FRAME = 7;
-    private const int RECORD_HEAD = 4;
     private const int RECEIVE_SIZE = 65536;
     private const string REQUEST_EVENT = "requestEvent";
 
@@ -56,20 +52,17 @@ public partial class ProtoManager
 
         try
         {
-            int session = BinaryPrimitives.ReadInt32BigEndian(buff);
-            int length = buff.Length - SESSION_LENGTH - RECV_REVISE_LENGTH;
-            if (length < 0)
-                throw new InvalidDataException($"a frame of {buff.Length} bytes has no room for a reply");
+            (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(buff);
             if (mSessionList.Remove(session))
-                RecvEvents(buff, length);
+                RecvEvents(body);
             else if (mSessionLuaList.Remove(session))
             {
-                string data = Convert.ToBase64String(buff, SESSION_LENGTH, length);
+                string data = Convert.ToBase64String(body);
                 mCacheResults.Enqueue(new CacheResult(CacheResultType.LuaResult, null, session, data));
                 DispatchMsg();
             }
             else
-                RecvReply(buff, length, session);
+                RecvReply(body, session);
         }
         catch (Exception e)
         {
@@ -142,16 +135,16 @@ public partial class ProtoManager
         }
     }
 
-    private void RecvEvents(byte[] buff, int length)
+    private void RecvEvents(ArraySegment<byte> body)
     {
         mSpecialWaiting = false;
         // The next request is on its way while this batch is being handled.
         StartSpecialProto();
-        mRecvPackStream.FillBuffer(buff, SESSION_LENGTH, 0, length, length);
+        Fill(mRecvPackStream, body);
         mRecvUnpackStream.ClearBuffer();
         if (!SpPacker.Unpack(mRecvPackStream, mRecvUnpackStream))
         {
-            LogHelper.Error($"parse special data failure, from {length} to " +
+            LogHelper.Error($"parse special data failure, from {body.Count} to " +
                 $"{mRecvUnpackStream.Position}-{mRecvUnpackStream.Length}");
             return;
         }
@@ -168,9 +161,8 @@ public partial class ProtoManager
         int offset = 1;
         for (int i = 0; i < count; i++)
         {
-            int tag = BinaryPrimitives.ReadUInt16BigEndian(batch[offset..]);
-            int length = BinaryPrimitives.ReadUInt16BigEndian(batch[(offset + TAG_LENGTH)..]);
-            offset += RECORD_HEAD;
+            (int tag, int length) = LogicPacket.ReadRecordHead(batch[offset..]);
+            offset += LogicPacket.RECORD_HEAD_LENGTH;
             if (tag == 0)
             {
                 LogHelper.Error("parse single pack error.");
@@ -186,14 +178,17 @@ public partial class ProtoManager
         }
     }
 
-    private void RecvReply(byte[] buff, int length, int session)
+    private void RecvReply(ArraySegment<byte> body, int session)
     {
-        mRecvDispatchStream.FillBuffer(buff, SESSION_LENGTH, 0, length, length);
+        Fill(mRecvDispatchStream, body);
         if (mRpc!.Dispatch(mRecvDispatchStream, session, withHeader: false) is { } result)
             DispatchAndReturn(result);
         else
             LogHelper.Error("sproto parse error: ");
     }
+
+    private static void Fill(SpStream stream, ArraySegment<byte> body) =>
+        stream.FillBuffer(body.Array!, body.Offset, 0, body.Count, body.Count);
 
     private void DispatchAndReturn(SpRpcResult result)
     {

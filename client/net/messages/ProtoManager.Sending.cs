@@ -1,20 +1,10 @@
-using System.Buffers.Binary;
-
 namespace Kestrun.Game;
 
-/// <content>Requests. A packet holds session, tag, body and a running number; its first bytes are masked.</content>
+/// <content>Requests.</content>
 public partial class ProtoManager
 {
-    private const int SESSION_LENGTH = 4;
-    private const int TAG_LENGTH = 2;
-    private const int TAIL_LENGTH = 4;
-    private const int PACK_HEAD_LENGTH = SESSION_LENGTH + TAG_LENGTH + TAIL_LENGTH;
-    private const int MAX_PACK_LENGTH = 4096;
-    /// <summary>The server expects it so. It hides nothing from anybody who looks.</summary>
-    private const int CRYPT_SIZE = 32;
-
-    private readonly byte[] mSendBuff = new byte[MAX_PACK_LENGTH];
-    private readonly SpStream mSendStream = new(MAX_PACK_LENGTH);
+    private readonly byte[] mSendBuff = new byte[LogicPacket.MAX_PACK_LENGTH];
+    private readonly SpStream mSendStream = new(LogicPacket.MAX_PACK_LENGTH);
     /// <summary>The last running number. The handshake takes one too.</summary>
     private int mAtomIndex;
     private int mSessionId;
@@ -35,7 +25,7 @@ public partial class ProtoManager
         }
 
         int length = mSendStream.Length;
-        if (length > MAX_PACK_LENGTH - PACK_HEAD_LENGTH)
+        if (length > LogicPacket.MAX_BODY_LENGTH)
             LogHelper.Error($"data length too large:{session},{length}");
         else if (!IsTag(mSendStream.tag))
             LogHelper.Error($"tag id is overflow:{mSendStream.tag}");
@@ -53,7 +43,7 @@ public partial class ProtoManager
     /// <returns>Its session, or 0 when it can't be sent.</returns>
     public int SendProto(int tag, byte[] buff)
     {
-        if (buff.Length > MAX_PACK_LENGTH - PACK_HEAD_LENGTH)
+        if (buff.Length > LogicPacket.MAX_BODY_LENGTH)
         {
             LogHelper.Error($"data length too large:{buff.Length}");
             return 0;
@@ -73,16 +63,9 @@ public partial class ProtoManager
 
     public void SendProtoData(int sessionId, int tagId, byte[] buff, int length)
     {
-        Span<byte> packet = mSendBuff.AsSpan(0, length + PACK_HEAD_LENGTH);
-        BinaryPrimitives.WriteInt32BigEndian(packet, sessionId);
-        BinaryPrimitives.WriteUInt16BigEndian(packet[SESSION_LENGTH..], (ushort)tagId);
-        buff.AsSpan(0, length).CopyTo(packet[(SESSION_LENGTH + TAG_LENGTH)..]);
-        BinaryPrimitives.WriteInt32BigEndian(packet[^TAIL_LENGTH..], ++mAtomIndex);
-
-        byte[] key = GlobalContext.loginManager.cryptKey;
-        for (int i = 0; i < packet.Length && i < CRYPT_SIZE; i++)
-            packet[i] ^= key[i % key.Length];
-        GlobalContext.networkManager.Send(mSendBuff, packet.Length);
+        int size = LogicPacket.WriteRequest(mSendBuff, sessionId, tagId, buff.AsSpan(0, length), ++mAtomIndex,
+            GlobalContext.loginManager.cryptKey);
+        GlobalContext.networkManager.Send(mSendBuff, size);
     }
 
     private static bool IsTag(int tag) => tag is >= 0 and <= ushort.MaxValue;

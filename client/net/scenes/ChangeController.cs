@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Game;
 
 namespace Kestrun;
@@ -12,7 +13,6 @@ public sealed class ChangeController : FlowController
     private const int TRY = 0;
     private const int FETCH_PLAYER = 1;
     private const int ARRIVE = 2;
-    private const int REFUSED = 10;
     private const int UNREADABLE = 20;
 
     /// <summary>Where to; then where the server has let us.</summary>
@@ -60,9 +60,9 @@ public sealed class ChangeController : FlowController
 
     public override void DoLoop()
     {
-        if (isPaused || mSending)
+        if (IsWaiting() || mCompleted)
             return;
-        mLastTime = DateTime.Now;
+        mLastTime = Time.RealNow;
         switch (mStep)
         {
             case TRY when sceneId <= 0:
@@ -82,7 +82,6 @@ public sealed class ChangeController : FlowController
                 GoToStep(ARRIVE);
                 break;
             case ARRIVE:
-                mCompleted = true;
                 mSending = true;
                 ProtoHelper.EnterCompelte();
                 break;
@@ -97,6 +96,9 @@ public sealed class ChangeController : FlowController
                 break;
         }
     }
+
+    /// <summary>Where the hero is now, the server alone knows.</summary>
+    protected override void OnTimeout() => GlobalContext.networkManager.GiveUp();
 
     private void OnTryScene(KxProto proto)
     {
@@ -127,9 +129,11 @@ public sealed class ChangeController : FlowController
         ConnectHelper.connectParams.sceneId = sceneId;
     }
 
-    private static void OnEnterComplete(KxProto proto)
+    private void OnEnterComplete(KxProto proto)
     {
         LogHelper.Info("recv proto name:enterComplete");
+        mSending = false;
+        mCompleted = true;
         Flow.ChangeComplete();
     }
 
@@ -181,16 +185,5 @@ public sealed class ChangeController : FlowController
             GoToStep(UNREADABLE);
             return false;
         }
-    }
-
-    private bool Accept(string name, KxProto proto)
-    {
-        LogHelper.Info("recv proto name:" + name);
-        mSending = false;
-        // Replies share their records, and the next step looks at this one only later.
-        mProtoData = new KxProto { retCode = proto.retCode };
-        if (!proto.IsSuccess())
-            GoToStep(REFUSED);
-        return proto.IsSuccess();
     }
 }

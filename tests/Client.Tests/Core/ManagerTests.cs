@@ -65,6 +65,18 @@ public sealed class ManagerTests : WorldTest
     }
 
     [Fact]
+    public void Steps_are_as_exact_after_days_as_at_first()
+    {
+        FrameProbe probe = FrameProbe.Instance;
+        Step(1, 3 * 24 * 60 * 60);
+        for (int i = 0; i < 5; i++)
+        {
+            Step(1, 0.02f);
+            Assert.Equal(0.02f, probe.GetDeltaTime(), 5);
+        }
+    }
+
+    [Fact]
     public void A_controller_starts_over_and_knows_when_a_reply_is_late()
     {
         var registered = new List<string>();
@@ -76,7 +88,7 @@ public sealed class ManagerTests : WorldTest
         controller.DoReset();
         Assert.Equal(0, controller.Step);
 
-        controller.LastTime = DateTime.Now.AddSeconds(-FlowController.OVER_TIME - 1);
+        Step(1, FlowController.OVER_TIME + 1);
         Assert.True(controller.CheckTimeout(FlowController.OVER_TIME));
         Assert.False(controller.CheckTimeout(FlowController.OVER_TIME + 9));
         GlobalConstant.IS_NETWORK = false;
@@ -138,7 +150,6 @@ public sealed class ManagerTests : WorldTest
     private sealed class Controller(List<string> registered) : FlowController
     {
         public int Step => mStep;
-        public DateTime LastTime { set => mLastTime = value; }
         public override void DoProto() => registered.Add("reply");
         public override bool CanGoToStep(int step) => step < 5;
     }

@@ -1,4 +1,3 @@
-using System.Buffers.Binary;
 using System.Net.Sockets;
 using System.Numerics;
 using System.Text;
@@ -57,9 +56,9 @@ internal sealed class Bot : IDisposable
     public SpObject Try(string request, params (string Name, object Value)[] members)
     {
         Post(request, members);
-        byte[] reply = Receive();
-        var body = new SpStream(reply, 4, reply.Length - 9, reply.Length - 9);
-        return mRpc.Dispatch(body, BinaryPrimitives.ReadInt32BigEndian(reply), withHeader: false)!.Arg!;
+        (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(Receive());
+        var stream = new SpStream(body.Array!, body.Offset, body.Count, body.Count);
+        return mRpc.Dispatch(stream, session, withHeader: false)!.Arg!;
     }
 
     /// <summary>Sends a request and doesn't read the reply.</summary>
@@ -71,14 +70,10 @@ internal sealed class Bot : IDisposable
         mBody.ClearBuffer();
         Assert.True(mRpc.Request(request, members.Length == 0 ? null : args, ++mIndex, mBody, withHeader: false));
 
-        byte[] packet = new byte[mBody.Length + 10];
-        BinaryPrimitives.WriteInt32BigEndian(packet, mIndex);
-        BinaryPrimitives.WriteUInt16BigEndian(packet.AsSpan(4), (ushort)mBody.tag);
-        mBody.Buffer.AsSpan(0, mBody.Length).CopyTo(packet.AsSpan(6));
-        BinaryPrimitives.WriteInt32BigEndian(packet.AsSpan(^4..), mIndex);
-        for (int i = 0; i < packet.Length && i < 32; i++)
-            packet[i] ^= mSecret[i % 8];
-        Send(packet);
+        byte[] packet = new byte[LogicPacket.MAX_PACK_LENGTH];
+        int size = LogicPacket.WriteRequest(
+            packet, mIndex, mBody.tag, mBody.Buffer.AsSpan(0, mBody.Length), mIndex, mSecret);
+        Send(packet.AsSpan(0, size));
     }
 
     /// <summary>Whether the server ends the connection, after all that it may have sent before.</summary>
@@ -97,15 +92,15 @@ internal sealed class Bot : IDisposable
         return true;
     }
 
-    private void Send(byte[] payload) => mStream.Write([(byte)(payload.Length >> 8), (byte)payload.Length, .. payload]);
+    private void Send(ReadOnlySpan<byte> packet) => mStream.Write(LogicPacket.MakeFrame(packet));
 
     private byte[] Receive()
     {
-        byte[] head = new byte[2];
+        byte[] head = new byte[LogicPacket.FRAME_HEAD_SIZE];
         mStream.ReadExactly(head);
-        byte[] payload = new byte[BinaryPrimitives.ReadUInt16BigEndian(head)];
-        mStream.ReadExactly(payload);
-        return payload;
+        byte[] packet = new byte[LogicPacket.ReadLength(head)];
+        mStream.ReadExactly(packet);
+        return packet;
     }
 
     /// <summary>From the server, which has them built in.</summary>

@@ -185,6 +185,22 @@ public sealed class LoginTests : NetTest
         Assert.True(isAnother);
     }
 
+    /// <summary>Cables that are pulled out far away cut nothing.</summary>
+    [Fact]
+    public void A_connection_over_which_nothing_comes_any_more_is_given_up()
+    {
+        EnterLogin();
+        EnterLogic();
+        GlobalContext.appMgr.isLoadComplete = true;
+        List<object?[]> lost = Listen(KxEventType.OnNetError);
+        mLogicRoad.Travel = Travel.Never;
+        Step(3, 5);
+        Assert.True(Network.IsConnected());
+        Step(3, 5);
+        Assert.False(Network.IsConnected());
+        Assert.Single(lost);
+    }
+
     [Theory]
     [InlineData(LoginCode.LOGIN_FAIL)]
     [InlineData(LoginCode.FORBID_USER)]

@@ -110,8 +110,8 @@ public sealed class ProtoManagerTests : NetTest
         GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => seen.Add($"event {code}"));
         ProtoHelper.RegProto("logout", proto => seen.Add($"reply {proto.retCode}"));
         int session = Proto.SendProto("logout", null);
-        Proto.RecvProto(Frame(session, Pack([1, 0, 12, 0])));
-        Proto.RecvProto(Frame(session, Pack([1, 0, 12, 0])));
+        Proto.RecvProto(LogicPacket.MakeReply(session, Pack([1, 0, 12, 0])));
+        Proto.RecvProto(LogicPacket.MakeReply(session, Pack([1, 0, 12, 0])));
         Assert.Equal(["reply 5", "event 5"], seen);
     }
 
@@ -125,16 +125,15 @@ public sealed class ProtoManagerTests : NetTest
     {
         if (!isPolled && mPolls == 0)
             Poll();
-        Proto.RecvProto(Frame(mPolls, Pack([(byte)records.Length, .. records.SelectMany(record => record)])));
+        Proto.RecvProto(LogicPacket.MakeReply(mPolls, Pack([(byte)records.Length, .. records.SelectMany(record => record)])));
         // The reply has sent the next request for events, unless they are held back.
         if (!Proto.specialPaused)
             mPolls++;
     }
 
     /// <summary>A record whose message has one small number.</summary>
-    private static byte[] Record(int tag, int? value) => value is { } number
-        ? [(byte)(tag >> 8), (byte)tag, 0, 4, 1, 0, (byte)(2 * number + 2), 0]
-        : [(byte)(tag >> 8), (byte)tag, 0, 0];
+    private static byte[] Record(int tag, int? value) =>
+        LogicPacket.MakeRecord(tag, value is { } number ? [1, 0, (byte)(2 * number + 2), 0] : []);
 
     private static byte[] Pack(byte[] plain)
     {
@@ -142,6 +141,4 @@ public sealed class ProtoManagerTests : NetTest
         SpPacker.Pack(new SpStream(plain, 0, plain.Length, plain.Length), packed);
         return packed.Buffer[..packed.Length];
     }
-
-    private static byte[] Frame(int session, byte[] body) => [0, 0, 0, (byte)session, .. body, 0, 0, 0, 0, 0];
 }

@@ -12,7 +12,7 @@ public abstract class ConnectNode(string name) : CNode(name)
     /// <summary>Seconds for each try.</summary>
     private const int OVER_TIME = 5;
 
-    private DateTime mLastTime;
+    private double mLastTime;
     private double mConnectTime;
     private int nTryCount;
 
@@ -24,7 +24,7 @@ public abstract class ConnectNode(string name) : CNode(name)
 
     public override CheckNodeState Check()
     {
-        if (GlobalConstant.IS_NETWORK && Time.RealNow - mConnectTime >= FlowController.OVER_TIME)
+        if (ConnectHelper.IsTimeOut(mConnectTime, FlowController.OVER_TIME))
         {
             // An answer that comes now would be taken for one to the next try.
             GlobalContext.networkManager.Disconnect();
@@ -33,7 +33,7 @@ public abstract class ConnectNode(string name) : CNode(name)
         if (!ConnectHelper.IsTimeOut(mLastTime, OVER_TIME))
             return CheckNodeState.WAITING;
         if (GlobalContext.networkManager.IsConnected())
-            mLastTime = DateTime.Now;
+            mLastTime = Time.RealNow;
         else
         {
             Try();
@@ -50,7 +50,6 @@ public abstract class ConnectNode(string name) : CNode(name)
     private void Try()
     {
         Connect();
-        mLastTime = DateTime.Now;
-        mConnectTime = Time.RealNow;
+        mLastTime = mConnectTime = Time.RealNow;
     }
 }

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Kestrun.Node;
 
 /// <summary>Logs the player's role in again.</summary>
@@ -6,13 +8,13 @@ public sealed class CennectLogicServerSuccessNode() : PNode(NodeDefine.CennectLo
     /// <summary>Seconds.</summary>
     private const int OVER_TIME = 10;
 
-    private DateTime mLastTime;
+    private double mLastTime;
 
     public override void Excute()
     {
         if (TryLock())
         {
-            mLastTime = DateTime.Now;
+            mLastTime = Time.RealNow;
             if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
             {
                 GlobalContext.appMgr.Relogin(false);

@@ -37,7 +37,7 @@ public sealed class ReConnectNode : SNode
     /// </summary>
     public override void Excute()
     {
-        if (GlobalConstant.IS_NETWORK && Time.RealNow - mStartTime >= OVER_TIME)
+        if (ConnectHelper.IsTimeOut(mStartTime, OVER_TIME))
             GlobalContext.appMgr.Relogin(false);
         else
             base.Excute();
