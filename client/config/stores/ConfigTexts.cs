@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Game;
 
 namespace Kestrun;
 
@@ -7,10 +8,12 @@ internal sealed class ConfigTexts
 {
     private readonly Dictionary<string, TextAsset> mAssets = [];
 
+    private static ResMgr? Bundles => GlobalContext.resMgr.OrNull();
+
     public void LoadAll()
     {
         mAssets.Clear();
-        foreach (var asset in GlobalContext.resMgr.LoadAllTextAssets($"Config/{ResourceDefine.ConfigCfg}.txt") ?? [])
+        foreach (var asset in Bundles?.LoadAllTextAssets($"Config/{ResourceDefine.ConfigCfg}.txt") ?? [])
             mAssets[asset.Name] = asset;
     }
 
@@ -18,7 +21,7 @@ internal sealed class ConfigTexts
     {
         if (string.IsNullOrEmpty(fileName))
             return null;
-        return mAssets.GetValueOrDefault(fileName).OrNull() ?? GlobalContext.resMgr.LoadConfigTextAsset(fileName);
+        return mAssets.GetValueOrDefault(fileName).OrNull() ?? Bundles?.LoadConfigTextAsset(fileName);
     }
 
     public void Unload(string fileName)

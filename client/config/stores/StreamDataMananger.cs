@@ -16,7 +16,7 @@ public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
     /// <summary>Reads all tables in the background, for the tens of megabytes of a grown game would stop the picture.</summary>
     public static IEnumerator ReadAhead()
     {
-        var bundle = GlobalContext.resMgr.GetABOfAsset(PathOf(""));
+        var bundle = GlobalContext.resMgr.OrNull()?.GetABOfAsset(PathOf(""));
         if (bundle == null)
             yield break;
         foreach (var request in bundle.AssetNames.Select(name => bundle.ReadAsync(name)).ToList())
@@ -27,7 +27,7 @@ public sealed partial class StreamDataMananger : Singleton<StreamDataMananger>
     public byte[]? LoadConfig(string file, bool needCache)
     {
         string path = PathOf(file);
-        mStreamTextAssets ??= GlobalContext.resMgr.LoadAllTextAssets(path);
+        mStreamTextAssets ??= GlobalContext.resMgr.OrNull()?.LoadAllTextAssets(path);
         if (TakeBytes(file) is { Length: > 0 } taken)
             return taken;
         return ResourceHelper.LoadBytes(path, needCache) is { Length: > 0 } loaded ? loaded : null;

@@ -43,11 +43,11 @@ public abstract class ConfigTest : WorldTest
             Step();
     }
 
+    protected virtual byte[]? Find(string path) => Files.GetValueOrDefault(path);
+
     private TextAsset? Load(string path, Type type, bool keep)
     {
         Asked.Add(path);
-        return Files.TryGetValue(path, out var bytes)
-            ? new TextAsset(Path.GetFileNameWithoutExtension(path), bytes)
-            : null;
+        return Find(path) is { } bytes ? new TextAsset(Path.GetFileNameWithoutExtension(path), bytes) : null;
     }
 }

@@ -1,0 +1,48 @@
+using System.Collections.Concurrent;
+using System.Runtime.CompilerServices;
+using Engine;
+using Kestrun.Game;
+using Kestrun.Packer;
+using Kestrun.Tests.Config;
+
+namespace Kestrun.Tests;
+
+/// <summary>
+/// The base of tests that make scenes of their own, without the rest of the client. They have the sample game's tables.
+/// </summary>
+public abstract class SceneTest : ConfigTest
+{
+    private const string TABLES = "Config/stream/";
+
+    private static readonly string mContent = Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content");
+    private static readonly ConcurrentDictionary<string, byte[]?> mFiles = [];
+
+    protected SceneTest()
+    {
+        GlobalContext.eventDispatcher = EventDispatcher.Instance;
+        Run(StreamManager.Instance.ReLoad());
+    }
+
+    /// <summary>A scene with its managers. Whatever is to live in it is handed this one.</summary>
+    protected static SceneManager NewScene()
+    {
+        var scene = new SceneObject("scene").AddComponent<SceneManager>();
+        scene.DoLoad();
+        return scene;
+    }
+
+    protected override byte[]? Find(string path) => base.Find(path) ?? mFiles.GetOrAdd(path, Read);
+
+    private static byte[]? Read(string path)
+    {
+        bool isTable = path.StartsWith(TABLES, StringComparison.Ordinal);
+        string file = isTable
+            ? Path.Combine(mContent, "tables", Path.ChangeExtension(path[TABLES.Length..], ".json"))
+            : Path.Combine(mContent, "resources", path);
+        if (!File.Exists(file))
+            return null;
+        return isTable ? TableCompiler.Compile(file) : File.ReadAllBytes(file);
+    }
+
+    private static string ThisFile([CallerFilePath] string path = "") => path;
+}
