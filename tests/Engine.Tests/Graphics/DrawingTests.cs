@@ -259,6 +259,21 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void Four_pairs_of_coordinates_reach_the_shader_and_missing_ones_are_nothing()
+    {
+        Shader shader = Shader.Parse("c", PLAIN.Replace("Test/Plain", "Test/Channels")
+            .Replace("#include \"engine\"", "#include \"engine\"\nvarying vec4 vSeen;")
+            .Replace("{ gl_Position", "{ vSeen = vec4(aCoord0.x + aCoord0.y, aCoord1.y, aCoord2.x, aCoord3.y); gl_Position")
+            .Replace("oColor = texture(_MainTex, vec2(0.5)) * _Color + _Shared", "oColor = vec4(vSeen.xyz + vSeen.w, 1.0)"));
+        MeshRenderer sheet = AddSheet(new Material(shader));
+        Assert.Equal(mBlack, Draw());
+        Vector2[][] channels = [[new(0.2f, 0.2f)], [new(9, 0.6f)], [new(0, 9)], [new(9, 0.2f)]];
+        for (int i = 0; i < channels.Length; i++)
+            sheet.Mesh!.SetCoordinates(i, [.. Enumerable.Repeat(channels[i][0], 4)]);
+        Assert.Equal(new Color32(153, 204, 51), Draw());
+    }
+
+    [WindowFact]
     public void Surroundings_are_seen_in_their_directions()
     {
         // Along -x, z and x; behind lies half on either edge; above and below are rows of their own.
