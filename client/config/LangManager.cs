@@ -25,6 +25,12 @@ public class LangManager : KxSingleton<LangManager>
             else
                 LogHelper.Warning("load hint file error: " + name);
         }
+        MessagePanel.Words usual = MessagePanel.words;
+        MessagePanel.words = new MessagePanel.Words(
+            mHints.GetValueOrDefault(MessageCode.COMMON_CONFIRM, usual.Confirm),
+            mHints.GetValueOrDefault(MessageCode.COMMON_CANCEL, usual.Cancel),
+            mHints.GetValueOrDefault(MessageCode.COMMON_RETRY, usual.Retry),
+            mHints.GetValueOrDefault(MessageCode.COMMON_QUIT, usual.Quit));
     }
 
     public string GetText(int msgCode) => mHints.GetValueOrDefault(msgCode) ?? Unknown(msgCode);

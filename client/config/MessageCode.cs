@@ -30,6 +30,10 @@ public static class MessageCode
     public static readonly int COMMON_UPDATE_NONETWORK_PROMPT = 37;
     public static readonly int COMMON_SCENE_NOT_EXISTED = 38;
     public static readonly int START_DECOMPRESS_COMFIRM = 39;
+    public static readonly int COMMON_CONFIRM = 40;
+    public static readonly int COMMON_CANCEL = 41;
+    public static readonly int COMMON_RETRY = 42;
+    public static readonly int COMMON_QUIT = 43;
     public static readonly int START_CHECK = 60;
     public static readonly int START_DOWNLOAD_INFO = 61;
     public static readonly int START_LOAD_INIT_CONFIG = 62;

@@ -18,7 +18,7 @@ public sealed class LoadingCanvas : Behaviour
     public void ShowOrHideLoadingWindow(bool isShow)
     {
         GlobalContext.progressInfo.Clear();
-        SceneObject.SetActive(isShow);
+        CommonHelper.KeepPopupsOnTop(() => SceneObject.SetActive(isShow));
         if (!isShow)
             return;
         InitLoadingWindow();

@@ -33,6 +33,11 @@ public sealed class LoadingScript : ScriptBehaviour
         if (GlobalContext.currContextType == ContextType.None)
         {
             LogHelper.Check("Loading -> Login");
+            if (DataFolder.FindFault() is { } fault)
+            {
+                StartNotice.Show(fault, again: OnStart);
+                return;
+            }
             InitApp();
         }
         Time.TargetRate = LOADING_RATE;

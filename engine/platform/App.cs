@@ -61,8 +61,9 @@ public static class App
     private static readonly HostOptions mNoHost = new();
 
     private static string Root => Options.DataPath ?? Path.Combine(
+        // Whoever writes there makes it.
         Environment.GetFolderPath(
-            Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.Create),
+            Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
         Options.Title.Length > 0 ? Options.Title : "engine");
 
     /// <summary>Ends the run after this frame, quit hooks first.</summary>

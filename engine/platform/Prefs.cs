@@ -41,12 +41,22 @@ public static class Prefs
         Values.RemoveAll();
     }
 
-    public static void Save()
+    /// <summary>False, with a line in the log, when the file can't be written.</summary>
+    public static bool Save()
     {
         if (!mIsChanged)
-            return;
-        Files.Replace(File, Values.ToString(Formatting.Indented));
-        mIsChanged = false;
+            return true;
+        try
+        {
+            Files.Replace(File, Values.ToString(Formatting.Indented));
+            mIsChanged = false;
+            return true;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            Log.Error($"{File} can't be written: {e.Message}");
+            return false;
+        }
     }
 
     internal static void Reset()

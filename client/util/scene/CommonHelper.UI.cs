@@ -20,17 +20,41 @@ public static partial class CommonHelper
     /// <summary>Where popups go: below the interface camera that is on top.</summary>
     public static SceneObject? GetUIPopupParent()
     {
-        SceneObject? loading = GetLoadingUICameraGO();
-        SceneObject? game = SceneObject.Find(GAME_CAMERA);
+        SceneObject? parent = FindPopupParent();
+        if (parent == null)
+            LogHelper.Error("GetUIPopupParent: can not find UI camera in scene!");
+        return parent;
+    }
+
+    /// <summary>
+    /// Changes which interface camera is on top, and takes the open popups there: nobody can answer what nobody sees.
+    /// </summary>
+    public static void KeepPopupsOnTop(Action change)
+    {
+        SceneObject? before = FindPopupParent();
+        change();
+        SceneObject? parent = FindPopupParent();
+        if (before == null || parent == null || before == parent)
+            return;
+        var popups = new List<MessagePanel>();
+        before.GetInChildren(popups, inactive: true);
+        foreach (MessagePanel popup in popups)
+            popup.Transform.SetParent(parent.Transform, false);
+    }
+
+    /// <summary>The camera of a loading screen that is hidden lives on, and doesn't count.</summary>
+    private static SceneObject? FindPopupParent()
+    {
+        SceneObject? loading = IfShown(GetLoadingUICameraGO());
+        SceneObject? game = IfShown(SceneObject.Find(GAME_CAMERA));
         SceneObject? top = loading != null && GetCameraDepth(loading) >= GetCameraDepth(game) ? loading : game;
         if (top == null)
-        {
-            LogHelper.Error("GetUIPopupParent: can not find UI camera in scene!");
             return null;
-        }
         Transform? layer = top.Transform.Find("PopupLayer");
         return layer == null ? top : layer.SceneObject;
     }
+
+    private static SceneObject? IfShown(SceneObject? go) => go != null && go.ActiveInHierarchy ? go : null;
 
     private static float GetCameraDepth(SceneObject? go)
     {
@@ -42,8 +66,9 @@ public static partial class CommonHelper
     /// Shows a message with a button to confirm, and one to cancel if there is something to do then. Pressing either
     /// closes the panel, unless it is to stay.
     /// </summary>
+    /// <param name="confirmWord">What the first button says; null for the usual word.</param>
     public static SceneObject? ShowMsgPanel(string text, Action? action = null, Action? cancelAction = null,
-        bool dontDestroy = false)
+        bool dontDestroy = false, string? confirmWord = null, string? cancelWord = null)
     {
         SceneObject? parent = GetUIPopupParent();
         if (parent == null)
@@ -59,13 +84,9 @@ public static partial class CommonHelper
         t.LocalPosition = Vector3.Zero;
         t.LocalScale = Vector3.One;
         t.Rotation = Quaternion.Identity;
-        t.Find("msgText")!.GetComponent<Text>()!.Value = text;
-
-        Button confirm = t.Find("btnPanel/sureBtn")!.GetComponent<Button>()!;
-        Button cancel = t.Find("btnPanel/cancelBtn")!.GetComponent<Button>()!;
-        confirm.Clicked += () => Answer(action);
-        cancel.Clicked += () => Answer(cancelAction);
-        cancel.SceneObject.SetActive(cancelAction != null);
+        panel.AddComponent<MessagePanel>().Ask(
+            text, () => Answer(action), cancelAction is null ? null : () => Answer(cancelAction),
+            confirmWord ?? MessagePanel.words.Confirm, cancelWord ?? MessagePanel.words.Cancel);
         return panel;
 
         void Answer(Action? answer)
@@ -77,10 +98,19 @@ public static partial class CommonHelper
     }
 
     /// <summary>A routine that ends when the player has confirmed a message.</summary>
-    public static IEnumerator WaitForConfirm(string tips)
+    public static IEnumerator WaitForConfirm(string tips) => WaitForAnswer(tips, confirm => ShowMsgPanel(tips, confirm));
+
+    /// <summary>
+    /// A routine that ends when the player wants to try again what has failed. The game can't go on without it, so the
+    /// other answer is to leave.
+    /// </summary>
+    public static IEnumerator WaitForRetry(string tips) => WaitForAnswer(tips, confirm => ShowMsgPanel(
+        tips, confirm, App.Quit, confirmWord: MessagePanel.words.Retry, cancelWord: MessagePanel.words.Quit));
+
+    private static IEnumerator WaitForAnswer(string tips, Func<Action, SceneObject?> show)
     {
         bool isConfirmed = false;
-        SceneObject? panel = ShowMsgPanel(tips, () => isConfirmed = true);
+        SceneObject? panel = show(() => isConfirmed = true);
         if (panel == null)
         {
             // Nobody can answer what nobody sees. Whoever asks tries again after the answer, so let them, but slowly.
