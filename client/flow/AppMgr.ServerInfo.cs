@@ -76,9 +76,14 @@ public sealed partial class AppMgr
             ? platform.GetAppStoreUrl(GetAppUpdatedId())
             : GetAppUpdatedUrl(key);
 
-        int message = url is null ? MessageCode.UPDATE_NEWVERSION : MessageCode.UPDATE_NEWVERSION_CONFIRM;
-        CommonHelper.ShowMsgPanel(GlobalContext.langManager.GetText(message),
-            url is null ? null : () => Open(url), dontDestroy: true);
+        LangManager texts = GlobalContext.langManager;
+        string quit = MessagePanel.words.Quit;
+        if (url is null)
+            CommonHelper.ShowMsgPanel(
+                texts.GetText(MessageCode.UPDATE_NEWVERSION), App.Quit, dontDestroy: true, confirmWord: quit);
+        else
+            CommonHelper.ShowMsgPanel(texts.GetText(MessageCode.UPDATE_NEWVERSION_CONFIRM),
+                () => Open(url), App.Quit, dontDestroy: true, cancelWord: quit);
     }
 
     /// <summary>The address comes from a downloaded file: the engine opens nothing but web pages.</summary>

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Numerics;
 using Engine;
 using Engine.Tests;
 using Kestrun.Desktop;
@@ -100,6 +101,35 @@ public abstract class GameJourney : WorldTest
             }
             Step();
         }
+    }
+
+    /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>
+    /// <returns>What it says.</returns>
+    protected string UntilAsked()
+    {
+        Until(() => SceneObject.Find("msgText").OrNull()?.ActiveInHierarchy == true, "the question");
+        Step(2);
+        return SceneObject.Find("msgText")!.GetComponent<Text>()!.Value;
+    }
+
+    protected void Press(Key key)
+    {
+        Input.Simulate.Press(key, down: true);
+        Step();
+        Input.Simulate.Press(key, down: false);
+        Step();
+    }
+
+    protected void Click(SceneObject element)
+    {
+        var part = (RectTransform)element.Transform;
+        Vector3 middle = part.TransformPoint(new Vector3(part.Rect.Center, 0));
+        Input.Simulate.Mouse(new Vector2(middle.X, middle.Y));
+        Step();
+        Input.Simulate.Button(0, down: true);
+        Step();
+        Input.Simulate.Button(0, down: false);
+        Step();
     }
 
     /// <summary>With a world in which nobody has any role.</summary>

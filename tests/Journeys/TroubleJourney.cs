@@ -1,4 +1,3 @@
-using System.Numerics;
 using Engine;
 using Kestrun.Server;
 using Xunit;
@@ -8,19 +7,49 @@ namespace Kestrun.Journeys;
 public sealed class TroubleJourney : GameJourney
 {
     [Fact]
-    public void A_central_server_that_fails_is_asked_again_when_the_player_says_so()
+    public void A_data_folder_that_cant_be_written_is_named_until_the_player_has_seen_to_it()
     {
-        Web.Faults.Add(new WebFault(WebTrouble.Refuse, "static/md5", 4));
+        string folder = Path.GetDirectoryName(App.PersistentPath)!;
+        File.WriteAllText(folder, "in its place");
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains(folder, UntilAsked());
+        Press(Key.Enter);
+        Assert.Contains(folder, UntilAsked());
+        File.Delete(folder);
+        Press(Key.Enter);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+        _ = Errors;
+    }
+
+    [Theory]
+    [InlineData("static/md5")]
+    [InlineData("static/server")]
+    [InlineData("static/notice")]
+    public void What_the_server_doesnt_give_is_asked_for_again_when_the_player_says_so(string file)
+    {
+        Web.Faults.Add(new WebFault(WebTrouble.Refuse, file));
         Assert.True(Desktop.FirstScene.Open());
         for (int i = 0; i < 2; i++)
         {
-            SceneObject? button = null;
-            Until(() => (button = SceneObject.Find("sureBtn")) != null, "the question");
-            Step(2);
-            Click((RectTransform)button!.Transform);
-            Until(() => button == null, "the end of the question");
+            Assert.Contains("Please check your connection.", UntilAsked());
+            SceneObject again = SceneObject.Find("sureBtn")!;
+            if (i == 1)
+                Web.Faults.Clear();
+            Click(again);
+            Until(() => again == null, "the end of the question");
         }
         UntilScene(GlobalConstant.SCENE_LOGIN);
+        _ = Errors;
+    }
+
+    [Fact]
+    public void A_server_that_keeps_silent_is_named_and_the_player_can_leave()
+    {
+        Web.Faults.Add(new WebFault(WebTrouble.Silence, "static/md5"));
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains(new Uri(Web.Address).Authority, UntilAsked());
+        Press(Key.Escape);
+        Assert.True(App.IsQuitting);
     }
 
     [Theory]
@@ -48,28 +77,5 @@ public sealed class TroubleJourney : GameJourney
         Assert.Equal(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION), GlobalContext.progressInfo.error);
         // The list's checksum isn't known.
         _ = Errors;
-    }
-
-    [Fact]
-    public void Nobody_logs_in_before_both_the_server_list_and_the_notice_are_there()
-    {
-        Web.Faults.Add(new WebFault(WebTrouble.Refuse, "static/notice"));
-        Assert.True(Desktop.FirstScene.Open());
-        Until(() => Errors.Contains("get serverList error!!!!"), "the scripts, which have started");
-        Step(10);
-        Assert.Contains("InitLua", GlobalContext.chainNodeMgr.activeNodes);
-        Assert.Contains("publish.json", GlobalContext.progressInfo.error);
-    }
-
-    private void Click(RectTransform element)
-    {
-        Span<Vector3> corners = stackalloc Vector3[4];
-        element.GetWorldCorners(corners);
-        Vector3 middle = (corners[0] + corners[2]) / 2;
-        Input.Simulate.Mouse(new Vector2(middle.X, middle.Y));
-        Input.Simulate.Button(0, true);
-        Step(2);
-        Input.Simulate.Button(0, false);
-        Step(2);
     }
 }

@@ -1,5 +1,4 @@
 using System.Globalization;
-using System.Numerics;
 using Engine;
 using Engine.Tests;
 using Xunit;
@@ -121,25 +120,7 @@ public sealed class WindowsJourney : GameJourney
 
     private void UntilGone(string window) => Until(() => SceneObject.Find(WINDOWS + window) == null, $"the end of \"{window}\"");
 
-    private void Click(string path)
-    {
-        RectTransform part = Part(path);
-        Vector3 middle = part.TransformPoint(new Vector3(part.Rect.Center, 0));
-        Input.Simulate.Mouse(new Vector2(middle.X, middle.Y));
-        Step();
-        Input.Simulate.Button(0, down: true);
-        Step();
-        Input.Simulate.Button(0, down: false);
-        Step();
-    }
-
-    private void Press(Key key)
-    {
-        Input.Simulate.Press(key, down: true);
-        Step();
-        Input.Simulate.Press(key, down: false);
-        Step();
-    }
+    private void Click(string path) => Click(Part(path).SceneObject);
 
     private void Write(string text)
     {

@@ -7,7 +7,8 @@ namespace Kestrun;
 /// Fetches one address, with several tries in a row, and can ask the player whether to go on trying. The fetched
 /// request belongs to the task: read it before disposing of that.
 /// </summary>
-public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed) : IDisposable
+/// <param name="patience">Seconds that the server has for each try; 0 for as long as it takes.</param>
+public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed, float patience = 0) : IDisposable
 {
     private readonly int mTryCount = Math.Max(1, tryCount);
     private WebRequest? mWWW;
@@ -38,7 +39,10 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
             {
                 mCurWWW?.Dispose();
                 mStartTime = DateTime.Now;
-                mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url)).Send();
+                mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url));
+                if (patience > 0)
+                    mCurWWW.Timeout(patience);
+                mCurWWW.Send();
                 yield return mCurWWW;
                 if (mCurWWW?.Error is null)
                     break;
@@ -46,7 +50,7 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
             mFinishTime = DateTime.Now;
             if (mIsCancelled || mCurWWW?.Error is null || !askForRetryAfterFailed)
                 break;
-            yield return KxCoroutine.Execute(CommonHelper.WaitForConfirm(GlobalContext.langManager.GetTextFormat(
+            yield return KxCoroutine.Execute(CommonHelper.WaitForRetry(GlobalContext.langManager.GetTextFormat(
                 MessageCode.ERROR_COMMON_DOWNLOAD_RETRY, CommonHelper.GetFileName(url, true))));
         }
         mWWW = mCurWWW;

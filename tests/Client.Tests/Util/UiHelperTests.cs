@@ -37,6 +37,38 @@ public class UiHelperTests : WorldTest
     }
 
     [Fact]
+    public void Popups_stay_with_the_camera_that_is_seen()
+    {
+        using var content = new LoadingBundle();
+        SceneObject loading = AddLoadingCamera(10), game = AddCamera("UICamera", 5);
+        loading.SetActive(false);
+        SceneObject panel = CommonHelper.ShowMsgPanel("Go?")!;
+        Assert.Equal(game.Transform, panel.Transform.Parent);
+        CommonHelper.KeepPopupsOnTop(() => loading.SetActive(true));
+        Assert.Equal(loading.Transform, panel.Transform.Parent);
+        CommonHelper.KeepPopupsOnTop(() => loading.SetActive(false));
+        Assert.Equal(game.Transform, panel.Transform.Parent);
+    }
+
+    [Theory]
+    [InlineData(Key.Enter, "yes")]
+    [InlineData(Key.Escape, "no")]
+    public void A_message_hears_the_keys_and_nobody_below_does(Key key, string answer)
+    {
+        using var content = new LoadingBundle();
+        AddLoadingCamera(0);
+        var events = new SceneObject("EventSystem").AddComponent<EventSystem>();
+        List<string> answers = [];
+        CommonHelper.ShowMsgPanel("First?", () => answers.Add("first"));
+        SceneObject panel = CommonHelper.ShowMsgPanel("Go?", () => answers.Add("yes"), () => answers.Add("no"))!;
+        Step();
+        Assert.Equal(panel, events.Selected);
+        Input.Simulate.Press(key, down: true);
+        Step();
+        Assert.Equal([answer], answers);
+    }
+
+    [Fact]
     public void A_question_that_cant_be_shown_holds_nobody_up_for_ever()
     {
         var asker = new SceneObject("asker").AddComponent<Behaviour>();

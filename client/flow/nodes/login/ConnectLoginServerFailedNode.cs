@@ -23,7 +23,7 @@ public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLog
         bool isAgain = App.Reachability == Reachability.None && !GlobalContext.appMgr.isReconnecting;
         if (isAgain)
         {
-            yield return CommonHelper.WaitForConfirm(
+            yield return CommonHelper.WaitForRetry(
                 GlobalContext.langManager.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
         }
 

@@ -6,14 +6,17 @@ namespace Kestrun.Node;
 
 /// <summary>
 /// Brings the server list and the login notice up to date. It doesn't wait for them: the scripts need them only later,
-/// see <see cref="InitLuaNode"/>.
+/// see <see cref="InitLuaNode"/>, which also asks the player whether to try again.
 /// </summary>
 public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerList)
 {
     private const string FOLDER = "Downloaded";
     private const int TRY_COUNT = 2;
+    /// <summary>Seconds for each try.</summary>
+    private const float PATIENCE = 4;
 
-    private int mMissing;
+    private int mRunning;
+    private string? mError;
 
     public override void Excute()
     {
@@ -21,14 +24,13 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             return;
         AppMgr app = GlobalContext.appMgr;
         PlatformManager platform = GlobalContext.platformManager;
-        string folder = CommonHelper.PathCombine(CommonHelper.GetExternalDataPath(), FOLDER);
-        Directory.CreateDirectory(folder);
-
         app.isGetServerListSuccess = !GlobalConstant.IS_NETWORK;
         app.serverListError = null;
         if (GlobalConstant.IS_NETWORK)
         {
-            mMissing = 2;
+            mRunning = 2;
+            mError = null;
+            string folder = CommonHelper.PathCombine(CommonHelper.GetExternalDataPath(), FOLDER);
             string root = platform.serverKey + "static/";
             string file = platform.GetChannelKey() + ".json";
             KxCoroutine.Execute(CheckAndDownloadFile(
@@ -48,16 +50,13 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             Log($"Downloading new file {Path.GetFileName(path)}. Local md5:{localMd5}, remote md5:{md5}.");
             for (int i = 0; i < TRY_COUNT; i++)
             {
-                using var fetch = new WWWTask(url, TRY_COUNT, false);
+                using var fetch = new WWWTask(url, TRY_COUNT, false, PATIENCE);
                 yield return fetch.Execute();
                 error = fetch.www is { Error: null } answer
                     ? Save(path, answer.Bytes)
-                    : fetch.www?.Error ?? "no answer";
+                    : Explain(MessageCode.ERROR_START_DOWNLOAD_FILES, Path.GetFileName(url), fetch.www?.Error);
                 if (error is not null)
-                {
-                    SetError(Path.GetFileName(url), error);
                     continue;
-                }
                 string? newMd5 = CommonHelper.GetFileMD5(path);
                 if (IsSame(newMd5, md5))
                     break;
@@ -66,17 +65,17 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
                     $"local:{localMd5} cur local:{newMd5}, remote:{md5}. Retry count:{i}.");
             }
         }
-        if (error is null && --mMissing == 0)
-            Succeed();
+        End(error);
     }
 
-    private static void Succeed()
+    /// <summary>Only when both have come, or given up, it is known how it went.</summary>
+    private void End(string? error)
     {
-        AppMgr app = GlobalContext.appMgr;
-        app.isGetServerListSuccess = true;
-        // Others write there too, such as that the application is too old.
-        if (app.serverListError is { } error && error == GlobalContext.progressInfo.error)
-            GlobalContext.progressInfo.SetError(null);
+        mError ??= error;
+        if (--mRunning > 0)
+            return;
+        GlobalContext.appMgr.serverListError = mError;
+        GlobalContext.appMgr.isGetServerListSuccess = mError is null;
     }
 
     /// <summary>The old file stays until the new one is whole.</summary>
@@ -90,16 +89,15 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
         {
-            return e.Message;
+            return Explain(MessageCode.ERROR_RESOURCES_SAVE_AB, path, e.Message);
         }
     }
 
-    private static void SetError(string file, string error)
+    private static string Explain(int code, string file, string? cause)
     {
-        string text = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_START_DOWNLOAD_FILES, file);
-        GlobalContext.appMgr.serverListError = text;
-        GlobalContext.progressInfo.SetError(text);
-        LogHelper.Error($"{text} {error}");
+        string text = GlobalContext.langManager.GetTextFormat(code, file);
+        LogHelper.Error($"{text} {cause}");
+        return text;
     }
 
     private static bool IsSame(string? a, string? b) => string.Equals(a, b, StringComparison.OrdinalIgnoreCase);

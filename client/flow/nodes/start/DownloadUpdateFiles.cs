@@ -11,6 +11,7 @@ namespace Kestrun.Node;
 public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles)
 {
     private long mDownloadId;
+    private bool mIsListKnown;
     private bool isReloadManifest;
     private bool isReloadConfig;
 
@@ -33,16 +34,31 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         }
         if (Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion())
         {
-            KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
+            Work(LoadList());
             return;
         }
         Versions.InitMissResourceFiles();
         OnUpdateFileComplete(0);
     }
 
+    /// <summary>Ends when the server's list of files is here, however often the player has to try.</summary>
+    private IEnumerator LoadList()
+    {
+        mIsListKnown = false;
+        while (true)
+        {
+            yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
+            if (mIsListKnown)
+                yield break;
+            yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
+            GlobalContext.progressInfo.SetError(null);
+        }
+    }
+
     /// <summary>It is known what is missing.</summary>
     private void OnUpdateFileComplete(long nouse)
     {
+        mIsListKnown = true;
         List<FileInfoStruct> files = Versions.GetCoreUpdateList();
         if (files.Count == 0)
         {

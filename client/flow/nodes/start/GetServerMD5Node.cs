@@ -12,6 +12,8 @@ namespace Kestrun.Node;
 public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
 {
     private const int TRY_COUNT = 2;
+    /// <summary>Seconds for the first tries. A player who waits longer believes that nothing happens.</summary>
+    private const float FIRST_PATIENCE = 2;
 
     public override void Enter() => GlobalContext.platformManager.DoLoad();
 
@@ -28,25 +30,43 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
 
     private IEnumerator GetServerMD5()
     {
+        LangManager texts = GlobalContext.langManager;
         while (App.Reachability == Reachability.None)
-        {
-            yield return CommonHelper.WaitForConfirm(
-                GlobalContext.langManager.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
-        }
+            yield return CommonHelper.WaitForRetry(texts.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
 
         PlatformManager platform = GlobalContext.platformManager;
         string url = $"{platform.serverKey}static/md5/{platform.GetChannelKey()}.json";
-        using var fetch = new WWWTask(url, TRY_COUNT, true);
-        yield return fetch.Execute();
-        if (fetch.www is { Error: null } answer && TryTake(answer.Text))
+        // Who plays over a slow line gets there in the end.
+        for (float patience = FIRST_PATIENCE; ; patience *= 2)
         {
-            Done();
-            yield break;
+            using var fetch = new WWWTask(url, TRY_COUNT, false, patience);
+            yield return fetch.Execute();
+            if (fetch.www is not { Error: null } answer)
+            {
+                yield return CommonHelper.WaitForRetry(
+                    texts.GetTextFormat(MessageCode.ERROR_START_NO_ANSWER, GetServerName()));
+                continue;
+            }
+            if (TryTake(answer.Text))
+                break;
+            // A reconnect can't wait for better information.
+            if (GlobalContext.appMgr.isReconnecting)
+            {
+                GlobalContext.appMgr.OnReconnectIsSuccess(0, false);
+                yield break;
+            }
+            string problem = texts.GetText(MessageCode.ERROR_START_DOWNLOAD_INFO);
+            GlobalContext.progressInfo.SetError(problem);
+            yield return CommonHelper.WaitForRetry(problem);
+            GlobalContext.progressInfo.SetError(null);
         }
-        GlobalContext.progressInfo.SetError(
-            GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_START_DOWNLOAD_INFO));
-        // A reconnect can't wait for better information: nobody sees the progress record then.
-        GlobalContext.appMgr.OnReconnectIsSuccess(0, false);
+        Done();
+    }
+
+    private static string GetServerName()
+    {
+        string address = GlobalContext.platformManager.serverKey;
+        return Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) ? uri.Authority : address;
     }
 
     private bool TryTake(string text)

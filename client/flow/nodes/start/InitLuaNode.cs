@@ -1,4 +1,5 @@
 using System.Collections;
+using Kestrun.Game;
 
 namespace Kestrun.Node;
 
@@ -23,15 +24,17 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
 
     private IEnumerator WaitGetServerListDone()
     {
-        bool isTold = false;
-        while (!GlobalContext.appMgr.isGetServerListSuccess)
+        AppMgr app = GlobalContext.appMgr;
+        while (!app.isGetServerListSuccess)
         {
-            // The steps since may have wiped it from the screen, where nothing else says why the game doesn't go on.
-            if (!isTold && GlobalContext.appMgr.serverListError is { } error)
+            if (app.serverListError is { } error)
             {
                 LogHelper.Error("get serverList error!!!!");
                 GlobalContext.progressInfo.SetError(error);
-                isTold = true;
+                yield return CommonHelper.WaitForRetry(error);
+                GlobalContext.progressInfo.SetError(app.serverListError = null);
+                GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.DownloadServerList);
+                Start(NodeDefine.DownloadServerList);
             }
             yield return null;
         }
