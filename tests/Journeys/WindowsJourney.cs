@@ -88,6 +88,93 @@ public sealed class WindowsJourney : GameJourney
         Assert.NotEmpty(TextOf("login/panel/problem"));
     }
 
+    /// <summary>The second one is made while the first stands in the game.</summary>
+    [WindowFact]
+    public void A_player_makes_two_heroes_by_keys_alone()
+    {
+        Start();
+        UntilOpen("notice");
+        Press(Key.Enter);
+        UntilGone("notice");
+        Press(Key.Down);
+        UntilOpen("servers");
+        Press(Key.Down);
+        Press(Key.Enter);
+        UntilGone("servers");
+        Assert.Equal("Kite Hill", TextOf("login/panel/server/label"));
+        // From the field over two buttons to the settings, and there over another one and the music.
+        Press(Key.Tab);
+        Press(Key.Tab);
+        Press(Key.Tab);
+        Picture("login by keys");
+        Press(Key.Space);
+        UntilOpen("settings");
+        Press(Key.Tab);
+        Press(Key.Tab);
+        Press(Key.Tab);
+        Press(Key.Left);
+        Assert.Equal(70, Part("settings/panel/effects").GetComponent<Slider>()!.Value);
+        Picture("settings by keys");
+        Press(Key.Escape);
+        UntilGone("settings");
+        Write("anna");
+        Press(Key.Enter);
+
+        UntilOpen("create");
+        Press(Key.Down);
+        Write("Wren");
+        Press(Key.Enter);
+        UntilOpen("roles");
+        Press(Key.Down);
+        Picture("new hero by keys");
+        Press(Key.Enter);
+        UntilOpen("create");
+        Write("Wren");
+        Press(Key.Enter);
+        Assert.NotEmpty(TextOf("create/panel/problem"));
+        for (int i = 0; i < 4; i++)
+            Press(Key.Backspace);
+        Write("Rowan");
+        Press(Key.Enter);
+        UntilOpen("roles");
+        Assert.Equal([("Wren", 2), ("Rowan", 1)],
+            GlobalContext.loginManager.playerList.Select(role => (role.name, role.prof)));
+        Assert.Equal("Rowan", GlobalContext.loginManager.playerInfo.name);
+
+        Press(Key.Up);
+        Press(Key.Enter);
+        Until(() => GlobalContext.loginManager.playerInfo.name == "Wren" && GlobalContext.loginManager.isLogicLogined,
+            "the first hero again");
+        Picture("two heroes");
+        Press(Key.Escape);
+        UntilOpen("login");
+    }
+
+    /// <summary>Wherever one has clicked.</summary>
+    [WindowFact]
+    public void What_is_typed_always_reaches_the_field()
+    {
+        Start();
+        UntilOpen("notice");
+        Press(Key.Enter);
+        UntilGone("notice");
+        Click("login/backdrop");
+        Write("an");
+        Click("login/settings");
+        UntilOpen("settings");
+        Write("x");
+        Click("settings/panel/close");
+        UntilGone("settings");
+        Press(Key.Tab);
+        Write("na");
+        Assert.Equal("anna", Part("login/panel/account").GetComponent<InputField>()!.Value);
+        Press(Key.Enter);
+        UntilOpen("create");
+        Click("create/panel/archer");
+        Write("Wren");
+        Assert.Equal("Wren", Part("create/panel/name").GetComponent<InputField>()!.Value);
+    }
+
     [WindowFact]
     public void A_server_that_doesnt_answer_is_told_where_the_player_looks()
     {

@@ -37,9 +37,14 @@ public partial class LoginManager
         StartTimer();
     }
 
-    /// <summary>Logs the chosen role in, after creating it if there is none of its name.</summary>
+    /// <summary>
+    /// Logs the chosen role in, after creating it if there is none of its name. One that is in the game leaves first.
+    /// </summary>
     public void EnterGame()
     {
+        if (mIsLogicLogined)
+            ProtoHelper.Logout();
+        mIsLogicLogined = false;
         if (GlobalConstant.IS_NETWORK)
             isRunning = true;
         else

@@ -92,6 +92,10 @@ def panels():
     yield row.fill(row.box(48, 48, 12), mix(NIGHT, PARCHMENT, 0.06), 0.75)
     chosen = Sprite("row_chosen", 48, 48, 18, NIGHT)
     yield chosen.fill(chosen.box(48, 48, 12), mix(NIGHT, PARCHMENT, 0.14), 0.95).line(chosen.box(48, 48, 12), 3, GOLD)
+    focus = Sprite("focus", 64, 64, 26, PARCHMENT)
+    glow = np.clip(1 - np.abs(focus.box(56, 56, 18) + 2) / 7, 0, 1)
+    focus.fill(focus.box(64, 64, 22), BRIGHT, 0.5 * glow**2)
+    yield focus.line(focus.box(56, 56, 18), 4, mix(PARCHMENT, "FFFFFF", 0.4))
     shadow = Sprite("shadow", 128, 128, 60)
     depth = np.clip((shadow.box(64, 64, 16) + 8) / 40, 0, 1)
     shadow.cover = 0.45 * (1 - depth) ** 2.5

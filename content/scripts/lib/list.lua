@@ -17,6 +17,7 @@ function list.new(window, path, fill, choose)
     local height = pattern.Rect.Height + GAP
     local made = setmetatable({
         content = scroll.Content,
+        view = scroll.Viewport,
         step = height,
         fill = fill,
         items = {},
@@ -46,6 +47,19 @@ function list:set(items)
     self.content.SizeDelta = Engine.Vector2(self.content.SizeDelta.X, math.max(0, #items * self.step - GAP))
     for _, row in ipairs(self.rows) do row.number = nil end
     self:update()
+end
+
+-- The item above or below another one, which is scrolled into view.
+function list:beside(item, way)
+    local at = way > 0 and 0 or #self.items + 1
+    for number, other in ipairs(self.items) do
+        if other == item then at = number end
+    end
+    at = math.max(1, math.min(at + way, #self.items))
+    local top, height = (at - 1) * self.step, self.view.Rect.Height
+    local scrolled = math.max(top + self.step - GAP - height, math.min(self.content.AnchoredPosition.Y, top))
+    self.content.AnchoredPosition = Engine.Vector2(self.content.AnchoredPosition.X, scrolled)
+    return self.items[at]
 end
 
 -- Gives the rows that left the view to the items that came into it.

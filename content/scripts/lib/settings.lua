@@ -1,5 +1,7 @@
 -- What the player has set. A value counts at once, and again with every start.
+local events = require("events")
 local sounds = require("sounds")
+local texts = require("texts")
 
 local LOW = 0
 
@@ -29,6 +31,11 @@ function settings.set(name, value)
     if value == settings.get(name) then return end
     Engine.Prefs.Set(rows[name].key, value)
     rows[name].apply(value)
+end
+
+-- On the disk. Where that can't be, the player hears of it and plays on.
+function settings.save()
+    if not Engine.Prefs.Save() then events.raise(events.SHOW_MESSAGE, texts.notSaved) end
 end
 
 -- Each scene has a sun of its own, and the client sets its frame rate when it starts.

@@ -7,9 +7,10 @@
 --     end
 --     Hello:open("Ann")
 --
--- Open windows lie on one stack. The top one hears the keys: a window that has a function "enter" or "escape" gets it
--- called by the key. Whatever a window listens to and runs ends when it closes.
+-- Open windows lie on one stack. The top one hears the keys, see the module "keys". Whatever a window listens to and runs
+-- ends when it closes.
 local events = require("events")
+local keys = require("keys")
 local list = require("list")
 local routines = require("routines")
 local sounds = require("sounds")
@@ -25,6 +26,8 @@ local window = setmetatable({ layer = "Windows" }, { __index = view })
 window.__index = window
 
 local stack = {}
+-- How many windows of each layer still fade out. The next one waits for them, or one could read both at once.
+local leaving = { Windows = 0, Hints = 0 }
 
 -- Lies over the scene, and outlives it.
 local function findLayer(name)
@@ -65,33 +68,40 @@ function window:open(...)
     if not object then error("there is no template " .. self.template, 2) end
     local opened = setmetatable({ object = object, root = object.Transform, endings = {} }, self)
     opened.group = object:GetOrAdd(Engine.CanvasGroup)
+    opened.group.Alpha = 0
     opened.root:SetParent(findLayer(self.layer), false)
     texts.fill(opened.root)
     if self.layer == "Windows" then
-        -- Who was writing goes on when this window has closed.
-        opened.writing = Engine.EventSystem.Current.Selected
         Engine.EventSystem.Current:Select(nil)
         table.insert(stack, opened)
     end
     opened:opened(...)
-    if opened.object then opened:run(function() move(opened.root, opened.group, 0, 1) end) end
+    if opened.object then opened:run(opened.appear) end
     return opened
 end
 
 function window:opened() end
 
+function window:appear()
+    while leaving[self.layer] > 0 do routines.wait() end
+    move(self.root, self.group, 0, 1)
+end
+
 function window:close()
     if not self.object then return end
     for _, ending in ipairs(self.endings) do ending() end
-    if stack[#stack] == self and not IsNull(self.writing) then Engine.EventSystem.Current:Select(self.writing) end
     for place, other in ipairs(stack) do
         if other == self then table.remove(stack, place) end
     end
     local object, root, group = self.object, self.root, self.group
     self.object, self.root, self.group, self.endings = nil, nil, nil, nil
+    -- What lies below can be used at once.
+    group.BlocksPointer = false
+    leaving[self.layer] = leaving[self.layer] + 1
     routines.start(function()
-        move(root, group, group.Alpha, 0)
+        if group.Alpha > 0 then move(root, group, group.Alpha, 0) end
         Engine.EngineObject.Destroy(object)
+        leaving[self.layer] = leaving[self.layer] - 1
     end)
 end
 
@@ -105,15 +115,9 @@ function window.clear()
     for name in pairs(ORDERS) do Engine.EngineObject.Destroy(Engine.SceneObject.Find(name)) end
 end
 
--- Each frame: gives the keys to the top window.
+-- Each frame.
 function window.step()
-    local top, input, key = stack[#stack], Engine.Input, Engine.Key
-    if not top then return end
-    if top.enter and input.GetKeyDown(key.Enter) then
-        top:enter()
-    elseif top.escape and input.GetKeyDown(key.Escape) then
-        top:escape()
-    end
+    if #stack > 0 then keys.step(stack[#stack]) end
 end
 
 -- Listens to an event of a control.

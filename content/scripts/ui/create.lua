@@ -6,8 +6,18 @@ local texts = require("texts")
 local window = require("window")
 
 local LONGEST = 14
+-- What the server would say of a name that another player has taken.
+local NAME_TAKEN = 302
 
 local Create = window.kind("UI/Windows/create.prefab")
+
+local function isOwn(name)
+    local wrapper = Kestrun.KxLuaWrapper
+    for place = 0, wrapper.GetPlayerBriefsCount() - 1 do
+        if wrapper.GetPlayerBrief(place).name == name then return true end
+    end
+    return false
+end
 
 function Create:opened(showAll, back)
     self.back = back
@@ -28,6 +38,16 @@ function Create:opened(showAll, back)
     self.name:Focus()
 end
 
+-- The next calling, and after the last one the first.
+function Create:walk(way)
+    for place, calling in ipairs(callings) do
+        if calling == self.calling then
+            self:part("panel/" .. callings[(place - 1 + way) % #callings + 1].name, Engine.Toggle).IsOn = true
+            return
+        end
+    end
+end
+
 function Create:choose(calling)
     self.calling = calling
     self:write("panel/story", texts[calling.story])
@@ -38,6 +58,10 @@ function Create:enter()
     local name = self.name.Value:match("^%s*(.-)%s*$")
     if name == "" or utf8.len(name) > LONGEST then
         self:complain(texts.roleNameRule)
+        self.name:Focus()
+    elseif isOwn(name) then
+        -- The client would take that one into the game instead of making another.
+        self:complain(texts.message(NAME_TAKEN))
         self.name:Focus()
     else
         entering.start(self, name, self.calling.prof)

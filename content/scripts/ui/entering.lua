@@ -7,11 +7,7 @@ local waiting = require("ui.waiting")
 
 local CHAIN = "EnterGame"
 
-local entering = { isInside = false }
-
-local function tell(name)
-    hint.show(texts.noValley:format(name))
-end
+local entering = {}
 
 -- Shows in the window why the server refuses. "entered" is called when the hero is in the game, but there is no valley.
 function entering.listen(window, entered)
@@ -21,19 +17,14 @@ function entering.listen(window, entered)
     end)
     window:on(events.STEP_DONE, function(_, step)
         if step ~= CHAIN then return end
-        entering.isInside = true
         waiting.hide()
         sounds.play("confirm")
-        tell(window.hero)
+        hint.show(texts.noValley:format(window.hero))
         if entered then entered() end
     end)
 end
 
 function entering.start(window, name, prof)
-    if entering.isInside then
-        tell(name)
-        return
-    end
     local helper = Kestrun.KxLuaHelper
     local connection = helper.GetConnectParam()
     connection.rolename, connection.prof = name, prof

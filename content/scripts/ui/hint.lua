@@ -3,6 +3,8 @@ local routines = require("routines")
 local window = require("window")
 
 local SECONDS = 3
+-- Beside the text, together.
+local MARGINS = 64
 
 local Hint = window.kind("UI/Windows/hint.prefab")
 -- The keys stay with the window below.
@@ -13,6 +15,8 @@ local shown
 
 function Hint:opened(text)
     self:write("panel/text", text)
+    local width = self:part("panel/text", Engine.Text).PreferredWidth + MARGINS
+    self.root.SizeDelta = Engine.Vector2(math.min(width, self.root.Parent.Rect.Width), self.root.SizeDelta.Y)
     self:run(function()
         routines.wait(SECONDS)
         self:close()

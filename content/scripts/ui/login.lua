@@ -6,6 +6,7 @@ local Settings = require("ui.settings")
 local central = require("central")
 local events = require("events")
 local session = require("session")
+local settings = require("settings")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 local window = require("window")
@@ -37,9 +38,7 @@ function Login:opened()
     self.account:Focus()
     self:listen(self.account.Changed, function() self:complain("") end)
 
-    self:click("panel/server", function()
-        Servers:open(self.servers, self.server, function(server) self:choose(server) end)
-    end)
+    self:click("panel/server", self.walk)
     self:click("panel/enter", self.enter)
     self:click("settings", function() Settings:open() end)
     self:on(events.LOGIN_REFUSED, function(code)
@@ -61,6 +60,10 @@ function Login:tellNews()
     if prefs.GetText(NEWS) == mark then return end
     prefs.Set(NEWS, mark)
     Notice:open(notice)
+end
+
+function Login:walk()
+    Servers:open(self.servers, self.server, function(server) self:choose(server) end)
 end
 
 function Login:choose(server)
@@ -87,7 +90,7 @@ end
 function Login:logIn(account, server)
     prefs.Set(ACCOUNT, account)
     prefs.Set(SERVER, server.id)
-    prefs.Save()
+    settings.save()
 
     local connection = helper.GetConnectParam()
     connection.user = account

@@ -20,9 +20,10 @@ local function read()
 end
 
 function Roles:opened(all)
+    self.all, self.rows = all, table.move(all, 1, #all, 1, {})
+    if #all < MOST then self.rows[#self.rows + 1] = Create end
     self.heroes = self:list("panel/roles", function(row, role) self:fill(row, role) end, self.choose)
-    self.all = all
-    self:choose(all[#all])
+    self:mark(all[#all])
     stage.turnBy(self, "turn")
     self:click("back", self.escape)
     self:click("panel/enter", self.enter)
@@ -31,7 +32,7 @@ end
 
 -- The last row can be the way to a new hero.
 function Roles:fill(row, role)
-    row:draw("", role == self.chosen and "row_chosen" or "row")
+    row:draw("", role == self.marked and "row_chosen" or "row")
     if role == Create then
         row:draw("icon", "arrow_right")
         row:write("name", texts.newRole)
@@ -44,20 +45,29 @@ function Roles:fill(row, role)
 end
 
 function Roles:choose(role)
-    if role == Create then
-        self:close()
-        Create:open(roles.open, roles.open)
-        return
-    end
-    self.chosen = role
-    stage.show(role.prof)
-    local rows = table.move(self.all, 1, #self.all, 1, {})
-    if #rows < MOST and not entering.isInside then rows[#rows + 1] = Create end
-    self.heroes:set(rows)
+    self:mark(role)
+    if role == Create then self:enter() end
+end
+
+function Roles:mark(role)
+    self.marked = role
+    if role ~= Create then stage.show(role.prof) end
+    self:write("panel/enter/label", role == Create and texts.newRole or texts.enterGame)
+    self:complain("")
+    self.heroes:set(self.rows)
+end
+
+function Roles:walk(way)
+    self:mark(self.heroes:beside(self.marked, way))
 end
 
 function Roles:enter()
-    entering.start(self, self.chosen.name, self.chosen.prof)
+    if self.marked == Create then
+        self:close()
+        Create:open(roles.open, roles.open)
+    else
+        entering.start(self, self.marked.name, self.marked.prof)
+    end
 end
 
 -- Back to the login.

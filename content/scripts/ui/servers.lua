@@ -4,19 +4,33 @@ local window = require("window")
 
 local Servers = window.kind("UI/Windows/servers.prefab")
 
-function Servers:opened(servers, chosen, choose)
+function Servers:opened(servers, marked, chosen)
+    self.marked, self.chosen = marked, chosen
     self:click("panel/close", self.close)
     self:show("panel/none", #servers == 0)
-    local rows = self:list("panel/servers", function(row, server)
-        row:draw("", server == chosen and "row_chosen" or "row")
-        row:draw("state", "server_" .. server.state)
-        row:write("name", texts.choose(server.name))
-        row:write("stateName", texts[server.state])
-    end, function(_, server)
-        self:close()
-        choose(server)
-    end)
-    rows:set(servers)
+    self.rows = self:list("panel/servers", function(row, server) self:fill(row, server) end, self.choose)
+    self.rows:set(servers)
+end
+
+function Servers:fill(row, server)
+    row:draw("", server == self.marked and "row_chosen" or "row")
+    row:draw("state", "server_" .. server.state)
+    row:write("name", texts.choose(server.name))
+    row:write("stateName", texts[server.state])
+end
+
+function Servers:choose(server)
+    self:close()
+    self.chosen(server)
+end
+
+function Servers:walk(way)
+    self.marked = self.rows:beside(self.marked, way)
+    self.rows:set(self.rows.items)
+end
+
+function Servers:enter()
+    if self.marked then self:choose(self.marked) else self:close() end
 end
 
 Servers.escape = Servers.close

@@ -28,7 +28,7 @@ function Settings:opened()
 end
 
 function Settings:escape()
-    Engine.Prefs.Save()
+    settings.save()
     self:close()
 end
 

@@ -9,9 +9,14 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
     {
         events.Listen(KxEventType.OnEnterGameError, OnEnterGameError);
         if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
+        {
             GlobalContext.appMgr.Relogin(true);
-        else
-            GlobalContext.loginManager.EnterGame();
+            return;
+        }
+        // Another role is in the game.
+        if (GlobalContext.currContextType == GlobalContext.ContextType.Game)
+            GlobalContext.flowManager.LogoutFlow();
+        GlobalContext.loginManager.EnterGame();
     }
 
     public override void Excute()

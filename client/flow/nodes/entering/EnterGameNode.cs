@@ -12,10 +12,19 @@ public sealed class EnterGameNode : SNode
         AddNode(NodeDefine.DoLoginFlow);
     }
 
+    /// <summary>The player may have come before, with another role.</summary>
     public override void Enter()
     {
+        Reset();
         foreach (string node in mOfStartUp)
             GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, node);
         base.Enter();
+    }
+
+    /// <summary>It can be asked for again at once.</summary>
+    public override void Done()
+    {
+        base.Done();
+        mIsDone = false;
     }
 }
