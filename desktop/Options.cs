@@ -5,17 +5,6 @@ namespace Kestrun.Desktop;
 /// <summary>What the player asked for on the command line.</summary>
 internal sealed record Options
 {
-    public const string HELP = """
-        Options:
-          --size WIDTHxHEIGHT  the window's inside, in pixels (1136x640)
-          --data DIR           where settings, downloads and logs go
-          --package DIR        the game's files
-          --offline            play alone, without a server
-          --server HOST[:PORT] play on other servers than this machine's (port 8010)
-          --update             bring the game up to date first, as phones do
-          --capture DIR        save a picture of the window every two seconds
-        """;
-
     private const int SMALLEST = 320;
     private const int LARGEST = 16384;
     private const int WEB_PORT = 8010;
@@ -29,6 +18,16 @@ internal sealed record Options
     public bool IsOffline { get; private init; }
     public bool IsUpdating { get; private init; }
     public bool WantsHelp { get; private init; }
+
+    /// <summary>What "--help" prints. "./play" does so before anything is built.</summary>
+    public static string Help
+    {
+        get
+        {
+            using var reader = new StreamReader(typeof(Options).Assembly.GetManifestResourceStream("help.txt")!);
+            return reader.ReadToEnd().TrimEnd();
+        }
+    }
 
     /// <exception cref="FormatException">Says in one line what can't be understood.</exception>
     public static Options Parse(string[] args)

@@ -17,13 +17,13 @@ internal static class Program
         catch (FormatException e)
         {
             Console.Error.WriteLine(e.Message);
-            Console.Error.WriteLine(Options.HELP);
+            Console.Error.WriteLine(Options.Help);
             return 2;
         }
 
         if (options.WantsHelp)
         {
-            Console.WriteLine(Options.HELP);
+            Console.WriteLine(Options.Help);
             return 0;
         }
 

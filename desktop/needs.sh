@@ -1,0 +1,73 @@
+# Sourced by ./play and ./test: what they need of the machine. Missing system libraries are installed with apt by whoever
+# may, and named to anybody else.
+
+export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1 DOTNET_SKIP_WORKLOAD_INTEGRITY_CHECK=1
+# The SDK writes plain English and needs no library for other languages.
+export DOTNET_SYSTEM_GLOBALIZATION_INVARIANT=1 DOTNET_CLI_UI_LANGUAGE=en
+
+# All output lies here. Each project would take a relative path for its own.
+out=${KESTRUN_OUT:-$PWD/out}
+[[ $out = /* ]] || out=$PWD/$out
+export KESTRUN_OUT=$out
+
+# What to look for, and the Debian package that has it. Newer systems call those with an asterisk "…t64".
+LIBRARIES="
+/etc/ssl/certs/ca-certificates.crt ca-certificates
+libssl.so.3       libssl3*
+libGL.so.1        libgl1
+libX11.so.6       libx11-6
+libXcursor.so.1   libxcursor1
+libXi.so.6        libxi6
+libXinerama.so.1  libxinerama1
+libXrandr.so.2    libxrandr2
+libasound.so.2    libasound2*
+liblua5.3.so.0    liblua5.3-0
+lua/5.3/cjson.so  lua-cjson
+lua/5.3/lpeg.so   lua-lpeg
+dri/swrast_dri.so libgl1-mesa-dri
+"
+
+need_output() {
+    if ! mkdir -p "$out" 2>/dev/null || [ ! -w "$out" ]; then
+        echo "Nothing can be written to $out. This puts it elsewhere: KESTRUN_OUT=~/kestrun $0" >&2
+        return 1
+    fi
+}
+
+need_sdk() {
+    if ! dotnet --list-sdks 2>/dev/null | grep -q '^10\.'; then
+        echo "The .NET SDK 10 is missing: https://dotnet.microsoft.com/download" >&2
+        return 1
+    fi
+}
+
+# The packages that are missing among the rows of the argument.
+missing_packages() {
+    local file package suffix=
+    if compgen -G "/var/lib/dpkg/info/*t64*.list" >/dev/null; then suffix=t64; fi
+    while read -r file package; do
+        [ -n "$file" ] || continue
+        compgen -G "/usr/lib/$file" >/dev/null || compgen -G "/usr/lib/*/$file" >/dev/null ||
+            compgen -G "/usr/bin/$file" >/dev/null || [ -e "$file" ] || echo "${package/\*/$suffix}"
+    done <<<"$1"
+}
+
+need_libraries() {
+    [ "$(uname)" = Linux ] || return 0
+    local missing
+    missing=$(missing_packages "$1" | xargs)
+    [ -n "$missing" ] || return 0
+    if [ "$(id -u)" != 0 ] || ! command -v apt-get >/dev/null; then
+        echo "Some system libraries are missing. This installs them:" >&2
+        echo "sudo apt-get update && sudo apt-get install -y --no-install-recommends $missing" >&2
+        return 1
+    fi
+
+    echo "Installing $missing"
+    # One source that can't be reached may have nothing to do with these.
+    apt-get update -qq </dev/null || true
+    if ! missing=$(DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing </dev/null 2>&1); then
+        echo "$missing" >&2
+        return 1
+    fi
+}
