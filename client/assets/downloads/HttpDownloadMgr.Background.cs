@@ -96,17 +96,14 @@ public sealed partial class HttpDownloadMgr
             mDownTaskList.Insert(0, file);
     }
 
-    /// <summary>The next file that is still wanted; null when there is none.</summary>
+    /// <summary>The next file that is still wanted; null when there is none now.</summary>
     public FileInfoStruct? GetDownloadTask()
     {
         lock (mLock)
         {
-            while (mDownTaskList is [var file, ..])
-            {
-                mDownTaskList.RemoveAt(0);
+            while (TakeNext(mDownTaskList) is { } file)
                 if (GlobalContext.verMgr.IsMissingResourceFile(file.name))
                     return file;
-            }
             return null;
         }
     }
@@ -138,6 +135,7 @@ public sealed partial class HttpDownloadMgr
             mDowningFileSet.Clear();
             mNeedDownloadQueue.Clear();
             mCurDownloadingList.Clear();
+            mTrouble = null;
         }
         if (isClearDownloadAB)
         {

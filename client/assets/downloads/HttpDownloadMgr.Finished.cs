@@ -6,6 +6,8 @@ namespace Kestrun.Game;
 /// <content>Takes files into use that have come whole, and tells of batches that ended.</content>
 public sealed partial class HttpDownloadMgr
 {
+    private readonly Queue<long> mEndedBatches = [];
+
     /// <summary>A bundle that is open is opened again out of its new file.</summary>
     private void OnFileDownloadSuccess(FileInfoStruct file)
     {
@@ -18,26 +20,31 @@ public sealed partial class HttpDownloadMgr
     private void HandleFileDownloadSuccess(FileInfoStruct file)
     {
         GlobalContext.verMgr.UpdateMissingResourceFile(file);
-        foreach (long id in FinishInBatches(file.name))
+        lock (mLock)
         {
-            if (id == mDownloadSceneId)
-                mIsDownloadingSceneAB = false;
-            GlobalContext.eventDispatcher.Execute(KxEventType.OnDownloadFileComplete, id);
-            if (mNeedLoadAfterDownDic.Remove(id, out List<string>? names))
-                KxCoroutine.Execute(OnDwonloadAbListFinish(names, id, true));
+            foreach (DownloadBatch batch in mBatches.Values)
+                if (batch.Finish(file.name))
+                    mEndedBatches.Enqueue(batch.Id);
+            foreach (long id in mEndedBatches)
+                mBatches.Remove(id);
+            mHasNews = true;
         }
         GlobalContext.verMgr.CheckIsFinishDownloadAllAB();
     }
 
-    /// <returns>The batches of which this was the last file.</returns>
-    private List<long> FinishInBatches(string name)
+    private void OnBatchEnd(long id)
     {
-        lock (mLock)
+        if (id == mDownloadSceneId)
+            mIsDownloadingSceneAB = false;
+        bool mustLoad = mNeedLoadAfterDownDic.Remove(id, out List<string>? names);
+        try
         {
-            List<long> ended = [.. mBatches.Values.Where(batch => batch.Finish(name)).Select(batch => batch.Id)];
-            ended.ForEach(id => mBatches.Remove(id));
-            SetDownloadInfo();
-            return ended;
+            GlobalContext.eventDispatcher.Execute(KxEventType.OnDownloadFileComplete, id);
+        }
+        finally
+        {
+            if (mustLoad)
+                KxCoroutine.Execute(OnDwonloadAbListFinish(names!, id, true));
         }
     }
 }

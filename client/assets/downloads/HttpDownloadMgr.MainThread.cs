@@ -6,7 +6,7 @@ namespace Kestrun.Game;
 /// <content>Batches that somebody waits for: the main thread starts one transfer in a frame.</content>
 public sealed partial class HttpDownloadMgr
 {
-    private readonly Queue<FileInfoStruct> mNeedDownloadQueue = [];
+    private readonly List<FileInfoStruct> mNeedDownloadQueue = [];
     /// <summary>Those of the running batch that haven't come whole.</summary>
     private readonly List<FileInfoStruct> mCurDownloadingList = [];
     private DownloadBatch? mMainThreadBatch;
@@ -39,7 +39,7 @@ public sealed partial class HttpDownloadMgr
             foreach (FileInfoStruct file in files)
             {
                 file.downloadId = batch.Id;
-                mNeedDownloadQueue.Enqueue(file);
+                mNeedDownloadQueue.Add(file);
                 mCurDownloadingList.Add(file);
                 mDownTaskList.Remove(file);
             }
@@ -55,8 +55,8 @@ public sealed partial class HttpDownloadMgr
                 return true;
             // A file that a worker was fetching may have gone back to the workers' list.
             if (mNeedDownloadQueue.Count == 0 && mDowningFileSet.Count == 0)
-                mCurDownloadingList.ForEach(mNeedDownloadQueue.Enqueue);
-            while (mNeedDownloadQueue.TryDequeue(out FileInfoStruct? file))
+                mNeedDownloadQueue.AddRange(mCurDownloadingList);
+            while (TakeNext(mNeedDownloadQueue) is { } file)
             {
                 if (mDowningFileSet.Contains(file.name))
                     continue;

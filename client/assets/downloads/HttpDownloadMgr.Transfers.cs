@@ -1,3 +1,4 @@
+using Engine;
 using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
@@ -10,10 +11,12 @@ public sealed partial class HttpDownloadMgr
 
     private readonly HashSet<string> mDowningFileSet = [];
     private readonly List<SWebClient> mSWebClientList = [];
-    /// <summary>Failed tries.</summary>
-    private readonly Dictionary<string, int> mDownloadTimesDic = [];
+    /// <summary>Failed tries, and when the next one may come.</summary>
+    private readonly Dictionary<string, (int Count, double Due)> mDownloadTimesDic = [];
     /// <summary>In their place, and waiting for the main thread.</summary>
     private readonly Queue<FileInfoStruct> mDownloadCompleteQueue = [];
+    /// <summary>A file that the player waits for and that doesn't come, and the text that says so.</summary>
+    private (string File, int Message)? mTrouble;
     private int mCountOverSpeedTimes;
 
     private static string GetTemporaryPath(FileInfoStruct file) =>
@@ -59,6 +62,18 @@ public sealed partial class HttpDownloadMgr
         client.Start(GetAddress(file), GetTemporaryPath(file));
     }
 
+    /// <summary>The first file, under the lock, that hasn't failed just now.</summary>
+    private FileInfoStruct? TakeNext(List<FileInfoStruct> files)
+    {
+        int index = files.FindIndex(file =>
+            !mDownloadTimesDic.TryGetValue(file.name, out (int Count, double Due) tries) || tries.Due <= Time.RealNow);
+        if (index < 0)
+            return null;
+        FileInfoStruct next = files[index];
+        files.RemoveAt(index);
+        return next;
+    }
+
     private void client_DownloadFileCompleted(SWebClient client, Exception? error, bool isCancelled)
     {
         FileInfoStruct file = client.fileInfo;
@@ -99,6 +114,8 @@ public sealed partial class HttpDownloadMgr
         mDownloadCompleteQueue.Enqueue(file);
         mDowningFileSet.Remove(file.name);
         mDownloadTimesDic.Remove(file.name);
+        if (mTrouble?.File == file.name)
+            mTrouble = null;
         if (mCurDownloadingList.Remove(file) && mCurDownloadingList.Count == 0)
             mIsHotUpdateing = false;
         LogHelper.Info("下载完成：==============" + file.name);
@@ -107,23 +124,34 @@ public sealed partial class HttpDownloadMgr
     private void OnFileFailed(SWebClient client, Exception? error)
     {
         FileInfoStruct file = client.fileInfo;
-        int tries = mDownloadTimesDic.GetValueOrDefault(file.name);
-        if (tries < MAX_RETRY_DOWNLOAD_COUNT)
+        int tries = mDownloadTimesDic.GetValueOrDefault(file.name).Count;
+        bool isGivenUp = tries >= MAX_RETRY_DOWNLOAD_COUNT;
+        if (!isGivenUp)
         {
-            mDownloadTimesDic[file.name] = ++tries;
+            tries++;
+            mDownloadTimesDic[file.name] = (tries, Time.RealNow + RetryDelay.After(tries));
             mDowningFileSet.Remove(file.name);
             if (client.isInChildThread)
                 mDownTaskList.Insert(0, file);
             else
-                mNeedDownloadQueue.Enqueue(file);
+                mNeedDownloadQueue.Add(file);
         }
-        else
-            GlobalContext.progressInfo.SetError(
-                GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_DOWNLOAD_AB, file.name));
         GlobalContext.verMgr.DeleteFileRecordInSd(file);
-        if (tries > QUIET_TRIES)
-            LogHelper.Error($"download failed fileName:{file.name};error:{error}");
+        if (tries <= QUIET_TRIES)
+            return;
+        LogHelper.Error($"download failed fileName:{file.name};error:{error}");
+        if (isGivenUp || !client.isInChildThread)
+            mTrouble = (file.name, Explain(error));
     }
+
+    private static int Explain(Exception? error) =>
+        IsDiskError(error) ? MessageCode.ERROR_RESOURCES_SAVE_AB
+        : App.Reachability == Reachability.None ? MessageCode.ERROR_RESOURCES_DOWNLOAD_AB_NETERROR
+        : MessageCode.ERROR_RESOURCES_DOWNLOAD_AB;
+
+    /// <summary>The network's errors are of the same class, but tell of an error below them.</summary>
+    private static bool IsDiskError(Exception? error) =>
+        error is UnauthorizedAccessException or IOException { InnerException: null } and not HttpIOException;
 
     private void client_DownloadProgressChanged(SWebClient client, long bytes)
     {
@@ -134,9 +162,11 @@ public sealed partial class HttpDownloadMgr
             if (client.isInChildThread || file.downloadId == mShownBatch?.Id)
             {
                 mDownloadSpeed = received / Math.Max(client.Seconds, 0.001);
-                mTotalDownSize += received - mDownloadProgressDic.GetValueOrDefault(file.name);
-                mDownloadProgressDic[file.name] = received;
-                SetDownloadInfo();
+                // Another try begins anew, but nobody wants to see the bar go back.
+                long known = mDownloadProgressDic.GetValueOrDefault(file.name);
+                mTotalDownSize += Math.Max(received - known, 0);
+                mDownloadProgressDic[file.name] = Math.Max(received, known);
+                mHasNews = true;
             }
         }
         if (client.isInChildThread)

@@ -24,6 +24,9 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     private long mTotalDownSize;
     private long mdownloadId;
     private double mDownloadSpeed;
+    /// <summary>What windows show isn't what is known any more.</summary>
+    private bool mHasNews;
+    private string? mShownError;
 
     // Tunables of the parameter table.
 
@@ -54,7 +57,11 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
             mDownloadCompleteQueue.TryDequeue(out file);
         if (file is not null)
             OnFileDownloadSuccess(file);
+        ShowNews();
         Watch();
+        // One in a frame, so that a listener who throws keeps nobody from hearing of the next.
+        if (mEndedBatches.TryDequeue(out long id))
+            OnBatchEnd(id);
     }
 
     public override void Uninit()
@@ -74,10 +81,12 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         StopAllDownload();
         ClearLastDownloadInfo(true);
         mIsDownloadingSceneAB = mIsHotUpdateing = mNeedRecover = false;
+        mEndedBatches.Clear();
         lock (mLock)
         {
             mDownTaskList.Clear();
             mBatches.Clear();
+            mDownloadTimesDic.Clear();
         }
     }
 
@@ -144,15 +153,35 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
             mBatches[batch.Id] = mShownBatch = batch;
             mDownloadProgressDic.Clear();
             mTotalDownSize = 0;
-            SetDownloadInfo();
+            mHasNews = true;
         }
+        ShowNews();
     }
 
-    private void SetDownloadInfo()
+    /// <summary>
+    /// Copies what is known into the progress record, which belongs to the main thread: download threads only leave
+    /// their news.
+    /// </summary>
+    private void ShowNews()
     {
-        GetDownloadedInfo(out long downloaded, out long total, out double speed);
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
-        info.SetCount(mShownBatch?.Done ?? 0, mShownBatch?.Count ?? 0);
-        info.SetDownloadedInfo(downloaded, total, (long)speed);
+        (string File, int Message)? trouble;
+        lock (mLock)
+        {
+            trouble = mTrouble;
+            if (mHasNews)
+            {
+                info.SetCount(mShownBatch?.Done ?? 0, mShownBatch?.Count ?? 0);
+                info.SetDownloadedInfo(mTotalDownSize, mShownBatch?.Size ?? 0, (long)mDownloadSpeed);
+            }
+            mHasNews = false;
+        }
+        string? error = trouble is { } wrong
+            ? GlobalContext.langManager.GetTextFormat(wrong.Message, wrong.File)
+            : null;
+        // Others report there too: only the own error is taken back.
+        if (error != mShownError && (error is not null || info.error == mShownError))
+            info.SetError(error);
+        mShownError = error;
     }
 }

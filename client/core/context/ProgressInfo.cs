@@ -13,7 +13,6 @@ public static partial class GlobalContext
 
         public string? tips;
         public string[]? extraTips;
-        /// <summary>Set from download threads too: always as a whole.</summary>
         public string? error;
         public float progress;
         /// <summary>What the window moves towards.</summary>

@@ -105,6 +105,37 @@ public sealed class DownloadTests : PackedTest
     }
 
     [Fact]
+    public void A_file_that_the_server_lacks_is_asked_for_less_and_less_and_the_player_is_told()
+    {
+        string published = Directory.GetFiles(Output, "resources_far1.assets", SearchOption.AllDirectories).Single(
+            file => file.Contains("/web/"));
+        File.Move(published, published + ".away");
+        KxCoroutine.Execute(Downloads.DownloadFiles(9, [Versions.GetFileVerInfo("resources_far1")!], true, false));
+        WaitUntil(() => GlobalContext.progressInfo.error is not null);
+        Assert.Contains($"{MessageCode.ERROR_RESOURCES_DOWNLOAD_AB}", GlobalContext.progressInfo.error);
+        WaitUntil(() => mServer.Asked.Count == 8);
+        Assert.InRange(Time.RealNow, 60, double.MaxValue);
+        Assert.All(Errors, error => Assert.StartsWith("download failed fileName:resources_far1.assets;", error));
+
+        File.Move(published + ".away", published);
+        WaitUntil(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Assert.Null(GlobalContext.progressInfo.error);
+    }
+
+    [Fact]
+    public void What_the_windows_show_changes_with_the_frames_only()
+    {
+        VersionFile.FileInfoStruct file = Versions.GetFileVerInfo("resources_far1")!;
+        KxCoroutine.Execute(Downloads.DownloadFiles(9, [file], true, false));
+        Step();
+        GlobalContext.ProgressInfo shown = GlobalContext.progressInfo;
+        Assert.True(SpinWait.SpinUntil(() => Versions.IsFileInSd(file, true), TimeSpan.FromSeconds(20)));
+        Assert.Equal(shown, GlobalContext.progressInfo);
+        Step();
+        Assert.Equal((file.size, file.size), (GlobalContext.progressInfo.downloadedSize, GlobalContext.progressInfo.totalSize));
+    }
+
+    [Fact]
     public void An_update_that_hangs_begins_again_with_what_is_missing()
     {
         mServer.Faults.Add(new WebFault(WebTrouble.Silence, "far1", 1));
