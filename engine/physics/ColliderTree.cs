@@ -28,9 +28,19 @@ internal static class ColliderTree
         collider.Entry = null;
         collider.Transform.Moved -= entry.MarkStale;
         mTree.RemoveProxy(entry);
+        if (entry.StaleIndex < 0)
+            return;
+        // The last one takes its place.
+        mStale[entry.StaleIndex] = mStale[^1];
+        mStale[^1].StaleIndex = entry.StaleIndex;
+        mStale.RemoveAt(mStale.Count - 1);
     }
 
-    public static void NoteStale(ColliderEntry entry) => mStale.Add(entry);
+    public static void NoteStale(ColliderEntry entry)
+    {
+        entry.StaleIndex = mStale.Count;
+        mStale.Add(entry);
+    }
 
     /// <summary>Adds the colliders of the layers whose boxes touch a box, in no order.</summary>
     public static void Find(Bounds box, int layers, List<Collider> into)
@@ -52,8 +62,6 @@ internal static class ColliderTree
     {
         foreach (ColliderEntry entry in mStale)
         {
-            if (entry.Collider.Entry != entry)
-                continue;
             entry.Renew();
             mTree.Update(entry);
         }
@@ -83,8 +91,6 @@ internal static class ColliderTree
 /// <summary>A collider as the tree knows it.</summary>
 internal sealed class ColliderEntry : IDynamicTreeProxy
 {
-    private bool mIsStale;
-
     public ColliderEntry(Collider collider)
     {
         Collider = collider;
@@ -92,6 +98,8 @@ internal sealed class ColliderEntry : IDynamicTreeProxy
     }
 
     public Collider Collider { get; }
+    /// <summary>Among those that have to be sorted in anew; -1 for one that lies right.</summary>
+    public int StaleIndex { get; set; }
     public int SetIndex { get; set; } = -1;
     public int NodePtr { get; set; }
     public JVector Velocity => default;
@@ -99,15 +107,13 @@ internal sealed class ColliderEntry : IDynamicTreeProxy
 
     public void MarkStale()
     {
-        if (mIsStale)
-            return;
-        mIsStale = true;
-        ColliderTree.NoteStale(this);
+        if (StaleIndex < 0)
+            ColliderTree.NoteStale(this);
     }
 
     public void Renew()
     {
-        mIsStale = false;
+        StaleIndex = -1;
         Bounds box = Collider.Bounds;
         WorldBoundingBox = new(box.Min, box.Max);
     }

@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Xunit;
 
 namespace Engine.Tests;
@@ -35,6 +36,25 @@ public sealed class PhysicsTests : WorldTest
             }
         }
         Assert.True(hits > 300, $"only {hits}");
+    }
+
+    [Fact]
+    public void What_moved_and_went_is_forgotten_without_a_query()
+    {
+        Step();
+        WeakReference[] gone = [.. Enumerable.Range(0, 10).Select(_ => AddAndDestroy())];
+        Step();
+        GC.Collect();
+        Assert.DoesNotContain(gone, reference => reference.IsAlive);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static WeakReference AddAndDestroy()
+        {
+            var thing = new SceneObject("thing", typeof(SphereCollider));
+            thing.Transform.Position = Vector3.One;
+            EngineObject.Destroy(thing);
+            return new(thing);
+        }
     }
 
     [Fact]
