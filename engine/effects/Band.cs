@@ -9,15 +9,12 @@ internal readonly record struct BandStyle(float StartWidth, float EndWidth, Colo
     public float Widest => Math.Max(StartWidth, EndWidth);
 
     /// <summary>Lays a band through the points that shows its breadth to the camera.</summary>
-    /// <returns>How many indices there are in the buffer.</returns>
-    public int Paint(ReadOnlySpan<BandPoint> points, Camera camera, DrawBuffer buffer)
+    public DrawShape Paint(ReadOnlySpan<BandPoint> points, Camera camera, DrawList list)
     {
         int count = points.Length;
-        if (count < 2)
-            return 0;
         Vector3 eye = camera.Transform.Position;
-        Span<UIVertex> vertices = EffectMesh.Vertices(count * 2);
-        Span<int> indices = EffectMesh.Indices((count - 1) * 6);
+        DrawShape shape = list.MakeShape(count * 2, (count - 1) * 6);
+        Span<UIVertex> vertices = shape.Vertices;
         for (int i = 0; i < count; i++)
         {
             (Vector3 place, float part) = points[i];
@@ -34,10 +31,9 @@ internal readonly record struct BandStyle(float StartWidth, float EndWidth, Colo
         {
             int corner = i * 2;
             ReadOnlySpan<int> quad = [corner, corner + 1, corner + 3, corner, corner + 3, corner + 2];
-            quad.CopyTo(indices[(i * 6)..]);
+            quad.CopyTo(shape.Indices[(i * 6)..]);
         }
-        buffer.Fill(vertices, indices);
-        return indices.Length;
+        return shape;
     }
 
     public Bounds BoundsOf(ReadOnlySpan<BandPoint> points)

@@ -5,8 +5,6 @@ public abstract class EffectRenderer : Renderer
 {
     private static readonly List<EffectRenderer> mActive = [];
 
-    private protected readonly DrawBuffer mBuffer = new();
-
     private protected EffectRenderer() => CastShadows = false;
 
     /// <summary>Lives on for a frame.</summary>
@@ -22,12 +20,6 @@ public abstract class EffectRenderer : Renderer
     {
         base.Deactivated();
         mActive.Remove(this);
-    }
-
-    internal override void Released()
-    {
-        base.Released();
-        mBuffer.Free();
     }
 
     internal static void AdvanceAll()

@@ -42,8 +42,7 @@ public sealed class LineRenderer : EffectRenderer
     {
         if (MaterialOf(0) is not { } material || Points.Length < 2)
             return;
-        int count = Style.Paint(Place(), camera, mBuffer);
-        list.Add(mBuffer, 0, count, Matrix4x4.Identity, Bounds.Center, material, Order);
+        list.Add(Style.Paint(Place(), camera, list), Bounds.Center, material, Order);
     }
 
     /// <summary>The points in the world.</summary>

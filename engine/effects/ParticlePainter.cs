@@ -7,13 +7,13 @@ internal static class ParticlePainter
 {
     private static readonly Vector2[] mCorners = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)];
 
-    /// <returns>How many indices there are in the buffer.</returns>
-    public static int Paint(ParticleSystem system, ReadOnlySpan<Particle> particles, Camera camera, DrawBuffer buffer)
+    public static DrawShape Paint(
+        ParticleSystem system, ReadOnlySpan<Particle> particles, Camera camera, DrawList list)
     {
         Matrix4x4 toWorld = system.Space == ParticleSpace.Local ? system.Transform.LocalToWorld : Matrix4x4.Identity;
         return system.Mesh is { IsDestroyed: false } mesh
-            ? PaintMeshes(system, mesh, particles, toWorld, buffer)
-            : PaintPictures(system, particles, toWorld, camera.View, buffer);
+            ? PaintMeshes(system, mesh, particles, toWorld, list)
+            : PaintPictures(system, particles, toWorld, camera.View, list);
     }
 
     /// <summary>One number for a matrix that may stretch each way differently.</summary>
@@ -30,8 +30,8 @@ internal static class ParticlePainter
         return (size * largest * radius + system.Stretch * system.StartSpeed.Max / 2) * scale;
     }
 
-    private static int PaintPictures(ParticleSystem system, ReadOnlySpan<Particle> particles, in Matrix4x4 toWorld,
-        in Matrix4x4 view, DrawBuffer buffer)
+    private static DrawShape PaintPictures(ParticleSystem system, ReadOnlySpan<Particle> particles,
+        scoped in Matrix4x4 toWorld, scoped in Matrix4x4 view, DrawList list)
     {
         Vector3 right = new(view.M11, view.M21, view.M31), up = new(view.M12, view.M22, view.M32);
         if (system.Flat)
@@ -39,7 +39,7 @@ internal static class ParticlePainter
         float scale = ScaleOf(toWorld), stretch = system.Stretch;
         var colors = MemoryMarshal.Cast<Color, Vector4>(system.ColorOverLife);
         float[] sizes = system.SizeOverLife;
-        Span<UIVertex> vertices = EffectMesh.Vertices(particles.Length * 4);
+        DrawShape shape = list.MakeShape(particles.Length * 4, particles.Length * 6);
         for (int i = 0; i < particles.Length; i++)
         {
             ref readonly Particle particle = ref particles[i];
@@ -58,7 +58,7 @@ internal static class ParticlePainter
             }
             Vector3 center = Vector3.Transform(particle.Position, toWorld);
             Color32 color = ToBytes(TintOf(particle, colors, life));
-            Span<UIVertex> quad = vertices.Slice(i * 4, 4);
+            Span<UIVertex> quad = shape.Vertices.Slice(i * 4, 4);
             quad[0].Position = center - x - y;
             quad[1].Position = center - x + y;
             quad[2].Position = center + x + y;
@@ -69,9 +69,10 @@ internal static class ParticlePainter
                 quad[corner].Normal = Vector3.UnitY;
                 quad[corner].Coordinates = mCorners[corner];
             }
+            ReadOnlySpan<int> indices = [i * 4, i * 4 + 1, i * 4 + 2, i * 4, i * 4 + 2, i * 4 + 3];
+            indices.CopyTo(shape.Indices[(i * 6)..]);
         }
-        buffer.Fill(vertices, EffectMesh.Quads(particles.Length));
-        return particles.Length * 6;
+        return shape;
     }
 
     /// <summary>Lays the picture along its way, as far as the way is seen from the side.</summary>
@@ -87,8 +88,8 @@ internal static class ParticlePainter
         x = (right * seen.Y - up * seen.X) * half;
     }
 
-    private static int PaintMeshes(ParticleSystem system, Mesh mesh, ReadOnlySpan<Particle> particles,
-        in Matrix4x4 toWorld, DrawBuffer buffer)
+    private static DrawShape PaintMeshes(ParticleSystem system, Mesh mesh, ReadOnlySpan<Particle> particles,
+        scoped in Matrix4x4 toWorld, DrawList list)
     {
         var colors = MemoryMarshal.Cast<Color, Vector4>(system.ColorOverLife);
         int corners = mesh.VertexCount, count = 0;
@@ -96,8 +97,7 @@ internal static class ParticlePainter
         Vector2[] coordinates = mesh.GetCoordinates(0);
         for (int i = 0; i < mesh.SubmeshCount; i++)
             count += mesh.GetTriangles(i).Length;
-        Span<UIVertex> vertices = EffectMesh.Vertices(particles.Length * corners);
-        Span<int> indices = EffectMesh.Indices(particles.Length * count);
+        DrawShape shape = list.MakeShape(particles.Length * corners, particles.Length * count);
         int at = 0;
         for (int i = 0; i < particles.Length; i++)
         {
@@ -110,7 +110,7 @@ internal static class ParticlePainter
             Vector4 tint = TintOf(particle, colors, life);
             for (int v = 0; v < corners; v++)
             {
-                ref UIVertex vertex = ref vertices[i * corners + v];
+                ref UIVertex vertex = ref shape.Vertices[i * corners + v];
                 vertex.Position = Vector3.Transform(mesh.Positions[v], place);
                 vertex.Normal = hasNormals ? Vector3.TransformNormal(mesh.Normals[v], place) : Vector3.UnitY;
                 vertex.Coordinates = coordinates.Length == corners ? coordinates[v] : default;
@@ -119,10 +119,9 @@ internal static class ParticlePainter
             }
             for (int s = 0; s < mesh.SubmeshCount; s++)
                 foreach (int index in mesh.GetTriangles(s))
-                    indices[at++] = i * corners + index;
+                    shape.Indices[at++] = i * corners + index;
         }
-        buffer.Fill(vertices, indices);
-        return indices.Length;
+        return shape;
     }
 
     private static Vector4 TintOf(in Particle particle, ReadOnlySpan<Vector4> colors, float life)

@@ -142,8 +142,7 @@ public sealed class ParticleSystem : EffectRenderer
     {
         if (MaterialOf(0) is not { } material || mParticles.Count == 0)
             return;
-        int count = ParticlePainter.Paint(this, mParticles.Alive, camera, mBuffer);
-        list.Add(mBuffer, 0, count, Matrix4x4.Identity, Bounds.Center, material, Order);
+        list.Add(ParticlePainter.Paint(this, mParticles.Alive, camera, list), Bounds.Center, material, Order);
     }
 
     private void Begin() => Begin(Seed != 0 ? Seed : Random.Shared.Next());

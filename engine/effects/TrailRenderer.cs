@@ -53,10 +53,10 @@ public sealed class TrailRenderer : EffectRenderer
         Span<BandPoint> way = mWay.AsSpan(0, mCount);
         foreach (ref BandPoint point in way)
             point.Part = 1 - point.Part;
-        int count = Style.Paint(way, camera, mBuffer);
+        DrawShape shape = Style.Paint(way, camera, list);
         foreach (ref BandPoint point in way)
             point.Part = 1 - point.Part;
-        list.Add(mBuffer, 0, count, Matrix4x4.Identity, Bounds.Center, material, Order);
+        list.Add(shape, Bounds.Center, material, Order);
     }
 
     /// <summary>The last point is where the object is, and stays behind when the object has gone far enough.</summary>

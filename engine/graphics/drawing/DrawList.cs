@@ -12,6 +12,7 @@ public sealed class DrawList
     private static readonly Vector4 mNoLightMap = new(1, 1, 0, 0);
     private static TexelBuffer? mObjectBuffer, mBoneBuffer;
 
+    private readonly DrawShapes mShapes = new();
     private DrawPart[] mParts = new DrawPart[64];
     private ulong[] mKeys = new ulong[64];
     private int[] mOrder = new int[64];
@@ -37,6 +38,7 @@ public sealed class DrawList
             mParts.AsSpan(Count, mLastCount - Count).Clear();
         mLastCount = Count;
         Count = mBoneCount = 0;
+        mShapes.Clear();
         (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
         (mReplacement, mReplacementTag) = (replacement, tag);
     }
@@ -68,7 +70,25 @@ public sealed class DrawList
         part.Texture = texture;
     }
 
-    /// <summary>Adds a run of a buffer's indices: particles, a band, a canvas that stands in the world.</summary>
+    /// <summary>
+    /// Room for a shape that is made anew for each picture. Fill all of it and add it, before you ask for another one.
+    /// </summary>
+    public DrawShape MakeShape(int vertices, int indices) => mShapes.Make(vertices, indices);
+
+    /// <summary>Adds a shape. Neighbours of one material are drawn in one call.</summary>
+    /// <param name="center">A point in the world by whose distance transparent parts are sorted.</param>
+    /// <param name="order">Goes before the distance among transparent parts of a queue; higher is later.</param>
+    public void Add(in DrawShape shape, Vector3 center, Material? material, int order = 0)
+    {
+        if (shape.Indices.Length == 0 || !FindShader(material, out Shader? shader))
+            return;
+        ref DrawPart part = ref Next(material!, shader!, Matrix4x4.Identity, center, order, null);
+        part.Buffer = mShapes.Buffer;
+        part.First = mShapes.Keep(shape);
+        part.Count = shape.Indices.Length;
+    }
+
+    /// <summary>Adds a run of a buffer's indices, such as a canvas that stands in the world.</summary>
     /// <param name="transform">From the vertices' space to the world.</param>
     /// <param name="center">A point in the world by whose distance transparent parts are sorted.</param>
     /// <param name="order">Goes before the distance among transparent parts of a queue; higher is later.</param>
@@ -111,7 +131,10 @@ public sealed class DrawList
             Span<Vector4> target = mObjects.AsSpan(i * OBJECT_SIZE);
             WriteMatrix(target, part.Transform);
             target[3] = part.FirstBone >= 0 ? new(part.FirstBone, 0, 0, 0) : part.LightMapOffset;
+            if (part.Buffer == mShapes.Buffer)
+                part.First = mShapes.Place(part.First, part.Count);
         }
+        mShapes.Upload();
         if (mObjectBuffer is null or { IsLost: true })
             (mObjectBuffer, mBoneBuffer) = (new(), new());
         mObjectBuffer.Write(mObjects.AsSpan(0, Count * OBJECT_SIZE), ShaderProgram.OBJECTS_UNIT);
@@ -126,14 +149,14 @@ public sealed class DrawList
         while (i < end)
         {
             ref DrawPart part = ref mParts[mOrder[i]];
-            int next = i + 1;
+            int next = i + 1, count = part.Count;
             // Several passes of something transparent belong together, before the next object begins.
             if (part.Shader.PassCount == 1 || mKeys[i] < SortKey.First(SortKey.FIRST_TRANSPARENT))
-                while (next < end && mParts[mOrder[next]].IsLike(part))
-                    next++;
+                for (; next < end && part.IsJoinedBy(mParts[mOrder[next]], count); next++)
+                    count += mParts[mOrder[next]].Count;
             try
             {
-                DrawRun(part, i, next - i, onlyPass, overAll);
+                DrawRun(part, i, next - i, count, onlyPass, overAll);
             }
             catch (Exception e) when (part.Renderer is not null)
             {
@@ -143,10 +166,12 @@ public sealed class DrawList
         }
     }
 
-    private static void DrawRun(in DrawPart part, int first, int instances, int onlyPass, bool overAll)
+    /// <param name="joined">Parts that are drawn in one call.</param>
+    /// <param name="count">Their indices, where they lie in a buffer.</param>
+    private static void DrawRun(in DrawPart part, int first, int joined, int count, int onlyPass, bool overAll)
     {
         uint topology;
-        int firstIndex = part.First, count = part.Count;
+        int firstIndex = part.First;
         VertexArray? vertices;
         if (part.Mesh is not null)
         {
@@ -182,7 +207,7 @@ public sealed class DrawList
             if (overAll)
                 state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
             Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
-            vertices.Draw(topology, firstIndex, count, instances);
+            vertices.Draw(topology, firstIndex, count, part.Mesh is null ? 1 : joined);
             if (onlyPass >= 0)
                 return;
         }

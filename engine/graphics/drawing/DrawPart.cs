@@ -24,9 +24,13 @@ internal struct DrawPart
     public bool IsShadowed;
     public (int X, int Y, int Width, int Height)? Scissor;
 
-    /// <summary>Whether both can be drawn in one call.</summary>
-    public readonly bool IsLike(in DrawPart other) =>
-        Mesh is not null && ReferenceEquals(Mesh, other.Mesh) && First == other.First
+    /// <summary>
+    /// Whether another part can be drawn in the same call: the same mesh once more, or what follows in the same buffer.
+    /// </summary>
+    /// <param name="count">The indices of this part and of those that were joined to it.</param>
+    public readonly bool IsJoinedBy(in DrawPart other, int count) =>
+        ReferenceEquals(Mesh, other.Mesh) && ReferenceEquals(Buffer, other.Buffer)
+        && other.First == (Mesh is null ? First + count : First) && (Mesh is not null || Transform == other.Transform)
         && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
         && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMap == other.LightMap
         && FirstBone >= 0 == other.FirstBone >= 0 && IsShadowed == other.IsShadowed

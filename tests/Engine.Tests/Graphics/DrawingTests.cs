@@ -312,6 +312,29 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void Effects_of_one_material_are_drawn_in_one_call_where_nothing_stands_between()
+    {
+        Material red = See(mRed), green = See(mGreen);
+        for (int i = 0; i < 300; i++)
+            AddLine(i < 200 ? red : green, 3 - i * 0.01f);
+        Step();
+        // The nearest hides the others.
+        Assert.Equal((mGreen, 2), (Center(), Gpu.DrawCalls));
+        AddLine(red, 0.5f);
+        Step();
+        Assert.Equal((mGreen, 4), (Center(), Gpu.DrawCalls));
+
+        static Material See(Color32 color) => new(Plain(color)) { Queue = 3000 };
+
+        static void AddLine(Material material, float z)
+        {
+            var line = new SceneObject("line").AddComponent<LineRenderer>();
+            line.SharedMaterial = material;
+            line.SetPoints([new(-1, 0, z), new(1, 0, z)]);
+        }
+    }
+
+    [WindowFact]
     public void A_steady_frame_with_a_window_allocates_nothing()
     {
         mCamera.Clear = ClearMode.Sky;
