@@ -4,7 +4,7 @@ public enum ClearMode { Sky, Color, Depth, Nothing }
 
 /// <summary>
 /// Looks at the scene and draws it, into the window or into a texture. Cameras draw in the order of their depth. Each
-/// calls its object's hooks: before render, after scene, after render, image.
+/// calls its object's hooks: before render, after render, image.
 /// </summary>
 public sealed class Camera : Behaviour
 {

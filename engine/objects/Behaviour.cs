@@ -49,10 +49,14 @@ public class Behaviour : Component
     protected internal virtual void OnDestroyed() { }
     protected internal virtual void OnAppPause(bool paused) { }
     protected internal virtual void OnAppQuit() { }
-    protected internal virtual void OnBeforeRender(Camera camera) { }
+    /// <summary>
+    /// On any object, for each camera that draws its layer: adds lines and the like to what the camera has drawn.
+    /// </summary>
     protected internal virtual void OnAfterScene(Camera camera) { }
+    /// <summary>This and the next two on a camera's own object.</summary>
+    protected internal virtual void OnBeforeRender(Camera camera) { }
     protected internal virtual void OnAfterRender(Camera camera) { }
-    /// <summary>On a camera's object: changes the finished picture on its way from source to destination.</summary>
+    /// <summary>Changes the finished picture on its way from source to destination.</summary>
     protected internal virtual void OnImage(RenderTexture source, RenderTexture? destination) { }
     protected internal virtual void OnGui() { }
 

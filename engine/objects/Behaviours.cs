@@ -9,7 +9,8 @@ internal static class Behaviours
     private static readonly HookList mGui = new(HookKind.Gui, static b => b.OnGui());
     private static readonly HookList mPause = new(HookKind.AppPause, static b => b.OnAppPause(ArePaused));
     private static readonly HookList mQuit = new(HookKind.AppQuit, static b => b.OnAppQuit());
-    private static readonly HookList[] mLists = [mFixed, mFrame, mLate, mGui, mPause, mQuit];
+    private static readonly HookList mAfterScene = new(HookKind.AfterScene, AfterScene);
+    private static readonly HookList[] mLists = [mFixed, mFrame, mLate, mGui, mPause, mQuit, mAfterScene];
     private static readonly List<Behaviour> mNew = [];
 
     /// <summary>They were told that nobody sees the game.</summary>
@@ -63,6 +64,8 @@ internal static class Behaviours
     public static void Frame() => mFrame.Run();
     public static void Late() => mLate.Run();
     public static void Gui() => mGui.Run();
+    /// <summary>For the camera that draws now.</summary>
+    public static void AfterScene() => mAfterScene.Run();
 
     public static void NoticePause()
     {
@@ -90,6 +93,12 @@ internal static class Behaviours
             list.Clear();
         mNew.Clear();
         ArePaused = HaveQuit = false;
+    }
+
+    private static void AfterScene(Behaviour behaviour)
+    {
+        if (CameraRenderer.Current is { } camera && (camera.CullingMask & 1 << behaviour.SceneObject.Layer) != 0)
+            behaviour.OnAfterScene(camera);
     }
 
     private static void JoinLists(Behaviour behaviour)

@@ -120,7 +120,7 @@ internal static class CameraRenderer
         if (Gpu.IsReady)
             DrawList(camera, canvas, canvasArea);
 
-        Call(hooks, HookKind.AfterScene, camera);
+        Behaviours.AfterScene();
         Call(hooks, HookKind.AfterRender, camera);
         if (!isDetour)
             return;
@@ -211,8 +211,6 @@ internal static class CameraRenderer
             {
                 if (kind == HookKind.BeforeRender)
                     hooks[i].OnBeforeRender(camera);
-                else if (kind == HookKind.AfterScene)
-                    hooks[i].OnAfterScene(camera);
                 else
                     hooks[i].OnAfterRender(camera);
             }

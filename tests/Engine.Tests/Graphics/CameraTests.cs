@@ -87,9 +87,17 @@ public sealed class CameraTests : WorldTest
         other.GetComponent<Camera>()!.Depth = -1;
         other.GetComponent<Recorder>()!.Calls = calls;
         Step();
-        string[] each = ["before", "scene", "after", "image"];
+        // What comes after the scene is for everybody, the rest for the camera's own object.
+        string[] each = ["before", "scene", "scene", "after", "image"];
         Assert.Equal([.. each.Select(c => "under " + c), .. each.Select(c => "camera " + c)], calls);
-        Assert.Equal(4, Errors.Count(e => e.Contains("on purpose")) / 2);
+        Assert.Equal(5, Errors.Count(e => e.Contains("on purpose")) / 2);
+
+        calls.Clear();
+        other.Layer = 3;
+        mCamera.CullingMask = 1;
+        Step();
+        Assert.Equal(3, calls.Count(c => c.EndsWith("scene")));
+        mCamera.CullingMask = -1;
 
         calls.Clear();
         mCamera.Enabled = false;

@@ -395,7 +395,8 @@ public sealed class DrawingTests : WorldTest
     [WindowFact]
     public void Lines_are_drawn_as_the_camera_sees_them()
     {
-        mCamera.SceneObject.AddComponent<DrawsLines>();
+        new SceneObject("lines").AddComponent<DrawsLines>();
+        Step();
         AddSheet(Plain(mBlue), z: 1);
         Assert.Equal(mRed, Draw());
         AddSheet(Plain(mBlue), z: -1);
@@ -406,7 +407,8 @@ public sealed class DrawingTests : WorldTest
     public void Lines_take_a_material_s_colour_and_their_own()
     {
         Material tinted = Plain(new Color(1, 1, 0));
-        mCamera.SceneObject.AddComponent<DrawsLines>().Material = tinted;
+        new SceneObject("lines").AddComponent<DrawsLines>().Material = tinted;
+        Step();
         Assert.Equal(new Color32(255, 255, 0), Draw());
         tinted.Shader = Shader.Find("Engine/Unlit");
         Assert.Equal(mRed, Draw());
