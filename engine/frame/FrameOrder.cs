@@ -35,11 +35,10 @@ internal static class FrameOrder
 
         // the picture
         CanvasStage.Update,
-        CameraRenderer.DrawAll,
-        CanvasStage.Paint,
+        Picture.Draw,
         Gui.Run,
         Routines.RunFrameEnd,
-        Window.Present,
+        Picture.Show,
 
         // between two frames
         Scenes.Change,
@@ -84,6 +83,7 @@ internal static class FrameOrder
         EventSystem.Reset,
         Font.Reset,
         Renderers.Reset,
+        Picture.Reset,
         Gpu.Close,
         Graphics.Reset,
         Material.Reset,

@@ -23,6 +23,12 @@ public sealed class Host : IDisposable
     /// <summary>The game sees at most this much of a long stall, so that it doesn't leap ahead after one.</summary>
     private const float LONGEST_FRAME = 1 / 3f;
 
+    /// <summary>Frames a second while the picture stands still and nothing else holds them back.</summary>
+    private const int STILL_RATE = 60;
+
+    /// <summary>A sleep may last so much too long.</summary>
+    private const double LATENESS = 0.0015;
+
     /// <summary>Shorter than any click.</summary>
     private const double LONGEST_SLEEP = 0.004;
 
@@ -65,8 +71,9 @@ public sealed class Host : IDisposable
                 FrameOrder.RunUnseen();
             else
                 Frame(passed, Math.Min(passed, LONGEST_FRAME));
-            if (Time.TargetRate > 0)
-                WaitUntil(clock, now + 1.0 / Time.TargetRate);
+            int rate = Time.TargetRate > 0 || !Picture.IsKept ? Time.TargetRate : STILL_RATE;
+            if (rate > 0)
+                WaitUntil(clock, now + 1.0 / rate);
         }
     }
 
@@ -94,16 +101,18 @@ public sealed class Host : IDisposable
     }
 
     /// <summary>
-    /// Sleeps most of the time and spins the rest, for a sleep may last a millisecond or so too long. Looks at the window
-    /// now and then: on systems without X a click that begins and ends between two looks is lost.
+    /// Sleeps most of the time and spins the rest; where the picture stands still nobody sees a frame that comes late.
+    /// Looks at the window now and then: on systems without X a click that begins and ends between two looks is lost.
     /// </summary>
     private static void WaitUntil(Stopwatch clock, double due)
     {
         while (due - clock.Elapsed.TotalSeconds is > 0 and double left)
         {
-            if (left > 0.002)
+            double spare = Picture.IsKept ? Math.Max(left, 0.001) : left - LATENESS;
+            int milliseconds = (int)(Math.Min(spare, LONGEST_SLEEP) * 1000);
+            if (milliseconds > 0)
             {
-                Thread.Sleep((int)(Math.Min(left - 0.0015, LONGEST_SLEEP) * 1000));
+                Thread.Sleep(milliseconds);
                 Window.Poll();
             }
             else

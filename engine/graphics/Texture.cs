@@ -31,8 +31,11 @@ public class Texture : EngineObject
 
     public virtual int Width => mWidth;
     public virtual int Height => mHeight;
-    public TextureFilter Filter { get; set; } = TextureFilter.Linear;
-    public TextureWrap Wrap { get; set; } = TextureWrap.Clamp;
+    public TextureFilter Filter { get; set => Set(ref field, value); } = TextureFilter.Linear;
+    public TextureWrap Wrap { get; set => Set(ref field, value); } = TextureWrap.Clamp;
+
+    /// <summary>Grows with every change that one may see.</summary>
+    internal int Version { get; private set; }
 
     /// <summary>What shaders get in place of a picture that isn't there.</summary>
     public static Texture White => Plain(ref mWhite, "white", new(255, 255, 255));
@@ -51,6 +54,7 @@ public class Texture : EngineObject
                 $"{pixels.Length} pixels for {width} x {height} at ({x}, {y}) don't fit into {Width} x {Height}.");
         for (int row = 0; row < height; row++)
             pixels.Slice(row * width, width).CopyTo(mPixels.AsSpan((y + row) * Width + x));
+        Version++;
         bool isClean = mDirtyFrom >= mDirtyTo;
         mDirtyFrom = isClean ? y : Math.Min(mDirtyFrom, y);
         mDirtyTo = isClean ? y + height : Math.Max(mDirtyTo, y + height);
@@ -63,6 +67,7 @@ public class Texture : EngineObject
         for (int row = 0; row < Math.Min(height, Height); row++)
             mPixels.AsSpan(row * Width, Math.Min(width, Width)).CopyTo(pixels.AsSpan(row * width));
         (mWidth, mHeight, mPixels) = (width, height, pixels);
+        Version++;
         mGpu?.Free();
         mGpu = null;
     }
@@ -137,6 +142,12 @@ public class Texture : EngineObject
     {
         mGpu?.Free();
         mGpu = null;
+    }
+
+    private void Set<T>(ref T field, T value)
+    {
+        field = value;
+        Version++;
     }
 
     private static Texture Plain(ref Texture? texture, string name, Color32 color)

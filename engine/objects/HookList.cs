@@ -11,6 +11,8 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
     private int mPasses;
     private bool mHasLeavers;
 
+    public bool IsEmpty => mMembers.Count == 0;
+
     public void Join(Behaviour behaviour)
     {
         if ((behaviour.Hooks & kind) == 0 || (behaviour.Listed & kind) != 0)

@@ -65,6 +65,7 @@ public static class Screen
     /// <summary>The window's own pixels, the highest row first, whatever is being drawn to at the moment.</summary>
     private static unsafe void* ReadRows()
     {
+        Picture.Complete();
         Rlgl.DrawRenderBatchActive();
         uint target = Rlgl.GetActiveFramebuffer();
         Rlgl.DisableFramebuffer();

@@ -135,6 +135,20 @@ internal sealed class CanvasBatches
         mIsFilled = false;
     }
 
+    /// <summary>Whether they show the same as long as the look stays the same; a shader of its own may move.</summary>
+    public bool AreStill(ref HashCode look)
+    {
+        foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
+        {
+            Texture texture = TextureOf(batch);
+            if (batch.Material != null || texture is RenderTexture)
+                return false;
+            look.Add(texture.InstanceId);
+            look.Add(texture.Version);
+        }
+        return true;
+    }
+
     public void Paint()
     {
         Fill();

@@ -22,6 +22,7 @@ internal sealed class CanvasPage(Canvas canvas)
     private readonly CanvasBatches mBatches = new();
     private CanvasSpace mSpace;
     private int mTreeVersion = -1;
+    private int mChanges;
 
     public Canvas Canvas => canvas;
     /// <summary>Among pages of the same order, the one that was shown later lies on top.</summary>
@@ -51,11 +52,20 @@ internal sealed class CanvasPage(Canvas canvas)
         }
         if (!changed)
             return;
+        mChanges++;
         mBatches.Begin(mSpace.CutsInPixels);
         foreach (ref readonly Node node in nodes)
             if (node.Part is Graphic { Mesh.IsShown: true } graphic)
                 mBatches.Add(graphic);
         mBatches.End();
+    }
+
+    /// <summary>Whether it is drawn the same as long as the look stays the same.</summary>
+    public bool IsStill(ref HashCode look)
+    {
+        look.Add(Serial);
+        look.Add(mChanges);
+        return mBatches.AreStill(ref look);
     }
 
     /// <summary>Draws over the whole target, in screen pixels.</summary>

@@ -78,6 +78,15 @@ internal static class CanvasStage
         mIsSorted = true;
     }
 
+    /// <summary>Whether the screen's canvases are drawn the same as long as the look stays the same.</summary>
+    public static bool IsStill(ref HashCode look)
+    {
+        foreach (CanvasPage page in mPages)
+            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen && !page.IsStill(ref look))
+                return false;
+        return true;
+    }
+
     public static void Paint()
     {
         if (!Window.IsOpen)

@@ -39,6 +39,32 @@ internal static class CameraRenderer
         DrawTarget.Set(null);
     }
 
+    /// <summary>
+    /// Whether cameras leave the same picture as long as the look stays the same: they have nothing in view, and no hooks.
+    /// </summary>
+    public static bool IsStill(ref HashCode look)
+    {
+        const HookKind HOOKS = HookKind.BeforeRender | HookKind.AfterScene | HookKind.AfterRender | HookKind.Image;
+
+        mCameras.Clear();
+        Camera.FindEnabled(mCameras);
+        foreach (Camera camera in mCameras)
+        {
+            if (camera.Clear == ClearMode.Sky || Renderers.AreSeenBy(camera))
+                return false;
+            foreach (Component part in camera.SceneObject.Components)
+                if (part is Behaviour { IsActiveAndEnabled: true } behaviour && (behaviour.Hooks & HOOKS) != 0)
+                    return false;
+            look.Add(camera.InstanceId);
+            look.Add(camera.Depth);
+            look.Add((int)camera.Clear);
+            look.Add(camera.Background);
+            look.Add(camera.PixelArea);
+            look.Add(camera.Target is { } target ? target.InstanceId : 0);
+        }
+        return true;
+    }
+
     /// <param name="replacement">Takes the place of every shader whose tag has the same value.</param>
     public static void Draw(Camera camera, Shader? replacement = null, string tag = "")
     {

@@ -56,6 +56,28 @@ internal static class Renderers
 
     public static void BeginFrame() => Round++;
 
+    /// <summary>Whether a camera has anything in view.</summary>
+    public static bool AreSeenBy(Camera camera)
+    {
+        int mask = camera.CullingMask;
+        var frustum = new Frustum(camera.View * camera.Projection);
+        foreach (Renderer renderer in mActive)
+        {
+            if (!renderer.Enabled || (mask & 1 << renderer.SceneObject.Layer) == 0)
+                continue;
+            try
+            {
+                if (frustum.Sees(renderer.Bounds))
+                    return true;
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(renderer, e);
+            }
+        }
+        return false;
+    }
+
     public static void Look(Camera camera, in Frustum frustum, DrawList? list)
     {
         int mask = camera.CullingMask;
