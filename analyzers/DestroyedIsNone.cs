@@ -12,24 +12,19 @@ namespace Analyzers;
 /// <c>!=</c> notice; <c>OrNull()</c> turns it into a real null, which all others notice too.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class DestroyedIsNone : DiagnosticAnalyzer
+public sealed class DestroyedIsNone : Rule
 {
     public const string ID = "KES001";
 
-    private static readonly DiagnosticDescriptor mRule = new(
+    private static readonly DiagnosticDescriptor mRule = Describe(
         ID,
         "Destroyed is none",
-        "\"{0}\" doesn't notice that an engine object was destroyed: ask with == null, or ask its OrNull()",
-        "Engine objects",
-        DiagnosticSeverity.Warning,
-        isEnabledByDefault: true);
+        "\"{0}\" doesn't notice that an engine object was destroyed: ask with == null, or ask its OrNull()");
 
     public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [mRule];
 
-    public override void Initialize(AnalysisContext context)
+    protected override void Register(AnalysisContext context)
     {
-        context.EnableConcurrentExecution();
-        context.ConfigureGeneratedCodeAnalysis(GeneratedCodeAnalysisFlags.None);
         context.RegisterSyntaxNodeAction(CheckAccess, SyntaxKind.ConditionalAccessExpression);
         context.RegisterSyntaxNodeAction(CheckCoalesce, SyntaxKind.CoalesceExpression);
         context.RegisterSyntaxNodeAction(CheckAssignment, SyntaxKind.CoalesceAssignmentExpression);
@@ -57,23 +52,24 @@ public sealed class DestroyedIsNone : DiagnosticAnalyzer
     private static void CheckAsked(
         SyntaxNodeAnalysisContext context, ExpressionSyntax asked, SyntaxToken where, string question)
     {
-        if (IsEngineObject(context.SemanticModel.GetTypeInfo(asked, context.CancellationToken).Type) &&
-            !IsOrNull(context, asked))
+        ITypeSymbol? type = context.SemanticModel.GetTypeInfo(asked, context.CancellationToken).Type;
+        if (IsEngineObject(type) && !IsOrNull(context, asked))
             context.ReportDiagnostic(Diagnostic.Create(mRule, where.GetLocation(), question));
     }
 
-    /// <summary><c>null</c>, and <c>{ … }</c> without a type, which is the same question the other way round.</summary>
+    /// <summary><c>null</c>, and <c>{ … }</c> without a type, which is the same question turned round.</summary>
     private static void CheckPattern(SyntaxNodeAnalysisContext context)
     {
         string? question = context.Node switch
         {
-            ConstantPatternSyntax constant when constant.Expression.IsKind(SyntaxKind.NullLiteralExpression) => "is null",
+            ConstantPatternSyntax { Expression.RawKind: (int)SyntaxKind.NullLiteralExpression } => "is null",
             RecursivePatternSyntax { Type: null, PositionalPatternClause: null } => "is { }",
             _ => null,
         };
-        if (question is not null &&
-            context.SemanticModel.GetOperation(context.Node, context.CancellationToken) is IPatternOperation pattern &&
-            IsEngineObject(pattern.InputType) && !IsOrNull(context, AskedBy(context.Node)))
+        if (question is null)
+            return;
+        var pattern = context.SemanticModel.GetOperation(context.Node, context.CancellationToken) as IPatternOperation;
+        if (IsEngineObject(pattern?.InputType) && !IsOrNull(context, AskedBy(context.Node)))
             context.ReportDiagnostic(Diagnostic.Create(mRule, context.Node.GetLocation(), question));
     }
 
@@ -92,8 +88,9 @@ public sealed class DestroyedIsNone : DiagnosticAnalyzer
         if (asked is IdentifierNameSyntax &&
             context.SemanticModel.GetSymbolInfo(asked, context.CancellationToken).Symbol is IPropertySymbol property)
         {
-            SyntaxNode? source = property.DeclaringSyntaxReferences.FirstOrDefault()?.GetSyntax(context.CancellationToken);
-            asked = (source as PropertyDeclarationSyntax)?.ExpressionBody?.Expression;
+            SyntaxReference? source = property.DeclaringSyntaxReferences.FirstOrDefault();
+            var declaration = source?.GetSyntax(context.CancellationToken) as PropertyDeclarationSyntax;
+            asked = declaration?.ExpressionBody?.Expression;
         }
         return asked is InvocationExpressionSyntax
         {

@@ -11,35 +11,25 @@ namespace Analyzers;
 /// its own folder or in one before it. Objects that it is handed, or finds in the context, may come from anywhere.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class FolderOrder : DiagnosticAnalyzer
+public sealed class FolderOrder : Rule
 {
     public const string ID = "KES002";
     public const string UNKNOWN_FOLDER_ID = "KES003";
 
-    private static readonly DiagnosticDescriptor mUpwards = new(
+    private static readonly DiagnosticDescriptor mUpwards = Describe(
         ID,
         "Folders build on those before them",
-        "{0} lies in {1}/, which builds on {2}/: let it be handed in, raise an event, or ask a field of GlobalContext",
-        "Structure",
-        DiagnosticSeverity.Warning,
-        isEnabledByDefault: true);
+        "{0} lies in {1}/, which builds on {2}/: let it be handed in, raise an event, or ask a field of GlobalContext");
 
-    private static readonly DiagnosticDescriptor mUnknownFolder = new(
+    private static readonly DiagnosticDescriptor mUnknownFolder = Describe(
         UNKNOWN_FOLDER_ID,
         "Every folder has its place",
-        "Give {0}/ its place among the folders, in FolderOrder in the project's file",
-        "Structure",
-        DiagnosticSeverity.Warning,
-        isEnabledByDefault: true);
+        "Give {0}/ its place among the folders, in FolderOrder in the project's file");
 
     public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [mUpwards, mUnknownFolder];
 
-    public override void Initialize(AnalysisContext context)
-    {
-        context.EnableConcurrentExecution();
-        context.ConfigureGeneratedCodeAnalysis(GeneratedCodeAnalysisFlags.None);
+    protected override void Register(AnalysisContext context) =>
         context.RegisterCompilationStartAction(Begin);
-    }
 
     private static void Begin(CompilationStartAnalysisContext context)
     {
@@ -68,9 +58,12 @@ public sealed class FolderOrder : DiagnosticAnalyzer
             return;
         ISymbol? symbol = context.SemanticModel.GetSymbolInfo(name, context.CancellationToken).Symbol;
         int there = folders.PlaceOf(symbol);
-        if (there > here && !IsSaidBefore(symbol!, name, folders, here) && !IsInContext(context.Compilation, symbol!, name))
-            context.ReportDiagnostic(Diagnostic.Create(
-                mUpwards, name.GetLocation(), name.Identifier.ValueText, folders.NameAt(there), folders.NameAt(here)));
+        if (there <= here || IsSaidBefore(symbol!, name, folders, here))
+            return;
+        if (IsInContext(context.Compilation, symbol!, name))
+            return;
+        context.ReportDiagnostic(Diagnostic.Create(
+            mUpwards, name.GetLocation(), name.Identifier.ValueText, folders.NameAt(there), folders.NameAt(here)));
     }
 
     /// <summary>In <c>Type.Member</c> the type says it all.</summary>
@@ -83,7 +76,8 @@ public sealed class FolderOrder : DiagnosticAnalyzer
     /// Whoever asks a manager out of the context may name its class for that, but not call what is the class's own.
     /// </summary>
     private static bool IsInContext(Compilation compilation, ISymbol symbol, SimpleNameSyntax name) =>
-        symbol is ITypeSymbol && name.Parent is not MemberAccessExpressionSyntax and not ObjectCreationExpressionSyntax &&
+        symbol is ITypeSymbol &&
+        name.Parent is not MemberAccessExpressionSyntax and not ObjectCreationExpressionSyntax &&
         compilation.GetTypeByMetadataName("Kestrun.GlobalContext") is { } context &&
         context.GetMembers().Any(
             member => member is IFieldSymbol field && SymbolEqualityComparer.Default.Equals(field.Type, symbol));

@@ -11,34 +11,26 @@ namespace Analyzers;
 /// <c>.editorconfig</c> says.
 /// </summary>
 [DiagnosticAnalyzer(LanguageNames.CSharp)]
-public sealed class OwnScene : DiagnosticAnalyzer
+public sealed class OwnScene : Rule
 {
     public const string ID = "KES004";
 
-    private static readonly DiagnosticDescriptor mRule = new(
+    private static readonly DiagnosticDescriptor mRule = Describe(
         ID,
         "Who lives in a scene asks his own",
-        "Ask the scene that was handed over: there may be several",
-        "Structure",
-        DiagnosticSeverity.Warning,
-        isEnabledByDefault: true);
+        "Ask the scene that was handed over: there may be several");
 
     public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [mRule];
 
-    public override void Initialize(AnalysisContext context)
-    {
-        context.EnableConcurrentExecution();
-        context.ConfigureGeneratedCodeAnalysis(GeneratedCodeAnalysisFlags.None);
+    protected override void Register(AnalysisContext context) =>
         context.RegisterSyntaxNodeAction(Check, SyntaxKind.SimpleMemberAccessExpression);
-    }
 
     private static void Check(SyntaxNodeAnalysisContext context)
     {
         var access = (MemberAccessExpressionSyntax)context.Node;
-        bool isScene = access is
-            { Name.Identifier.ValueText: "sceneManager", Expression: IdentifierNameSyntax { Identifier.ValueText: "GlobalContext" } }
-            or { Name.Identifier.ValueText: "Instance", Expression: IdentifierNameSyntax { Identifier.ValueText: "SceneManager" } };
-        if (isScene)
+        if (access.Expression is IdentifierNameSyntax owner &&
+            (owner.Identifier.ValueText, access.Name.Identifier.ValueText) is
+                ("GlobalContext", "sceneManager") or ("SceneManager", "Instance"))
             context.ReportDiagnostic(Diagnostic.Create(mRule, access.GetLocation()));
     }
 }

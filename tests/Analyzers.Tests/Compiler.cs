@@ -6,7 +6,7 @@ using Microsoft.CodeAnalysis.Diagnostics;
 
 namespace Analyzers.Tests;
 
-/// <summary>Compiles a few files as a project with properties of its own, and tells what an analyzer finds in them.</summary>
+/// <summary>Compiles a few files as a project with its own properties, and tells what a rule finds in them.</summary>
 internal static class Compiler
 {
     private const string ROOT = "/project/";
@@ -24,7 +24,8 @@ internal static class Compiler
     {
         var compilation = CSharpCompilation.Create("project",
             files.Select(file => CSharpSyntaxTree.ParseText(file.Code, path: ROOT + file.File)), mLibraries,
-            new CSharpCompilationOptions(OutputKind.DynamicallyLinkedLibrary, nullableContextOptions: NullableContextOptions.Enable));
+            new CSharpCompilationOptions(
+                OutputKind.DynamicallyLinkedLibrary, nullableContextOptions: NullableContextOptions.Enable));
         Assert.Empty(compilation.GetDiagnostics().Where(found => found.Severity == DiagnosticSeverity.Error));
 
         properties["build_property.ProjectDir"] = ROOT;

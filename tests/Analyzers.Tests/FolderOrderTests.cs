@@ -11,7 +11,11 @@ public sealed class FolderOrderTests
         namespace Kestrun;
         public class Scene { public static Scene? Instance; public void Open() { } }
         public class Door;
-        public static partial class Helper { public static void Knock(this string who) { } public static void Ring() { } }
+        public static partial class Helper
+        {
+            public static void Knock(this string who) { }
+            public static void Ring() { }
+        }
         """;
 
     [Theory]
@@ -32,25 +36,27 @@ public sealed class FolderOrderTests
             /// <summary>Never <see cref="Door"/>.</summary>
             class Guest { void Come() { System.Action<object?> take = _ => { }; {{Use(expression)}}; } }
             """;
-        string[] all = await Find("core world", ("core/Context.cs", CONTEXT), ("core/Guest.cs", code), ("world/Scene.cs", SCENE));
-        string[] upwards = [.. all.Where(line => line.StartsWith("core/Guest", StringComparison.Ordinal))];
+        (string, string)[] files = [("core/Context.cs", CONTEXT), ("core/Guest.cs", code), ("world/Scene.cs", SCENE)];
+        string[] all = await Find("core world", files);
         if (found is null)
-            Assert.Empty(upwards);
+            Assert.Empty(all);
         else
-            Assert.StartsWith($"core/Guest.cs:4 KES002 {found} lies in world/", Assert.Single(upwards));
+            Assert.StartsWith($"core/Guest.cs:4 KES002 {found} lies in world/", Assert.Single(all));
 
         // The other way round it may name everything.
-        Assert.Empty(await Find("world core", ("core/Guest.cs", code), ("core/Context.cs", CONTEXT), ("world/Scene.cs", SCENE)));
+        Assert.Empty(await Find("world core", files));
     }
 
     [Fact]
     public async Task A_folder_without_a_place_is_found()
     {
-        string[] all = await Find("core", ("core/A.cs", "class A;"), ("attic/B.cs", "class B : A;"), ("C.cs", "class C : B;"));
+        string[] all = await Find(
+            "core", ("core/A.cs", "class A;"), ("attic/B.cs", "class B : A;"), ("C.cs", "class C : B;"));
         Assert.StartsWith("attic/B.cs:1 KES003 Give attic/ its place", Assert.Single(all));
     }
 
-    private static string Use(string expression) => expression.EndsWith("()", StringComparison.Ordinal) ? expression : $"take({expression})";
+    private static string Use(string expression) =>
+        expression.EndsWith("()", StringComparison.Ordinal) ? expression : $"take({expression})";
 
     private static Task<string[]> Find(string order, params (string, string)[] files) =>
         Compiler.Find(new FolderOrder(), new() { ["build_property.FolderOrder"] = order }, files);

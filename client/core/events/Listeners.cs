@@ -5,7 +5,7 @@ namespace Kestrun;
 /// <summary>
 /// What somebody hears of, so that all of it ends with him. The bases of managers, nodes and scripts have one.
 /// </summary>
-/// <param name="channel">The events that <typeparamref name="TEvent"/> numbers; asked for when somebody listens.</param>
+/// <param name="channel">Whose events <typeparamref name="TEvent"/> numbers; asked when somebody listens.</param>
 public sealed class Listeners<TEvent>(Func<KxEvent> channel) where TEvent : struct, Enum
 {
     private readonly List<(KxEvent Channel, int Id, Delegate Handler)> mHandlers = [];
