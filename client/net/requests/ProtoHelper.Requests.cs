@@ -76,32 +76,6 @@ public static partial class ProtoHelper
         SendProto("transmit", args);
     }
 
-    public static void SendSprintData(Vector3 forward, Vector3 pos)
-    {
-        SpObject args = GetObj();
-        args.Insert("forward", Vector3ToSpObj(forward));
-        args.Insert("pos", Vector3ToSpObj(pos));
-        SendProto("sprint", args);
-    }
-
-    /// <param name="time">The seed of this use, by which both sides draw the same chances.</param>
-    /// <param name="targets">Whom it hits. Entities that only this client knows are left out.</param>
-    /// <param name="requested">Whom the server shall tell about, likewise.</param>
-    public static void SendAttackData(int skill, Vector3 pos, Vector3 forward, int time, List<long> targets,
-        int step, int bullet, List<long> requested)
-    {
-        SpObject args = GetObj();
-        args.Insert("skill", skill);
-        args.Insert("pos", Vector3ToSpObj(pos));
-        args.Insert("forward", Vector3ToSpObj(forward));
-        args.Insert("time", time);
-        args.Insert("tars", KnownToServer(targets));
-        args.Insert("step", step);
-        args.Insert("bullet", bullet);
-        args.Insert("eids", KnownToServer(requested));
-        SendProto("skill", args);
-    }
-
     public static void ChangeFightAsynMode(bool mode)
     {
         SpObject args = GetObj();
@@ -117,9 +91,7 @@ public static partial class ProtoHelper
             return;
         SpObject ids = GetObj();
         ids.Append(id);
-        SpObject args = GetObj();
-        args.Insert("eids", ids);
-        SendProto("queryEntityAttr", args);
+        QueryAttributes(ids);
     }
 
     public static void SendTestProto(int index, long timestamp, string guid)
@@ -131,23 +103,17 @@ public static partial class ProtoHelper
         SendProto("testReq", args);
     }
 
+    private static void QueryAttributes(SpObject ids)
+    {
+        SpObject args = GetObj();
+        args.Insert("eids", ids);
+        SendProto("queryEntityAttr", args);
+    }
+
     private static void InsertMapPosition(SpObject args, Vector3 position)
     {
         args.Insert("mapx", ToSpObjFloat(position.X));
         args.Insert("mapy", ToSpObjFloat(position.Y));
         args.Insert("mapz", ToSpObjFloat(position.Z));
-    }
-
-    /// <summary>The client gives its own entities ids from the highest 32-bit number on.</summary>
-    private static SpObject KnownToServer(List<long> ids)
-    {
-        SpObject known = GetObj();
-        foreach (long id in ids)
-        {
-            if (id < int.MaxValue)
-                known.Append(id);
-        }
-
-        return known;
     }
 }

@@ -10,6 +10,7 @@ internal static class MotionRequests
         table.Add("transmit", Transmit);
         table.Add("sprint", Roll);
         table.Add("skill", UseSkill);
+        table.Add("setVeteranMode", DecideFightMode);
     }
 
     private static int Move(Hero hero, SpObject args, SpObject reply)
@@ -35,6 +36,7 @@ internal static class MotionRequests
     {
         Place(hero, args["pos"]!);
         hero.Place?.Tell(hero, AoiKind.EntityRoll, record => record.InsertVector("pos", hero.Position));
+        reply.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position));
         return 0;
     }
 
@@ -47,6 +49,14 @@ internal static class MotionRequests
             record.InsertVector("pos", hero.Position);
             record.InsertVector("forward", args["forward"]!.ReadVector());
         });
+        reply.Insert("time", args["time"]!.AsInt());
+        return 0;
+    }
+
+    /// <summary>This server tells of fights itself; in the other mode each client would compute them.</summary>
+    private static int DecideFightMode(Hero hero, SpObject args, SpObject reply)
+    {
+        reply.Insert("mode", false);
         return 0;
     }
 

@@ -1,4 +1,5 @@
 using System.Net.Sockets;
+using System.Numerics;
 using Kestrun.Server;
 
 namespace Kestrun.Tests.Net;
@@ -46,6 +47,17 @@ public sealed class LogicServerTests : IDisposable
             busy.Ask("getRoles", ("serverId", 7));
         }
         Assert.True(deaf.IsSentAway());
+    }
+
+    [Fact]
+    public void A_reply_says_what_it_answers_so_that_a_refusal_can_be_undone()
+    {
+        using var bot = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
+        SpObject place = ProtoHelper.Vector3ToSpObj(new Vector3(1, 2, 3));
+        SpObject ahead = ProtoHelper.Vector3ToSpObj(Vector3.UnitZ);
+        Assert.Equal(new Vector3(1, 2, 3), ProtoHelper.ToVector3(bot.Ask("sprint", ("forward", ahead), ("pos", place))["pos"]!));
+        Assert.Equal(77, bot.Ask("skill", ("skill", 5), ("pos", place), ("forward", ahead), ("time", 77))["time"]!.AsInt());
+        Assert.False(bot.Ask("setVeteranMode", ("mode", true))["mode"]!.AsBoolean());
     }
 
     [Fact]

@@ -1,6 +1,3 @@
-using System.Buffers.Binary;
-using Kestrun.Server;
-
 namespace Kestrun.Tests.Net;
 
 public sealed class ProtoManagerTests : NetTest
@@ -17,26 +14,15 @@ public sealed class ProtoManagerTests : NetTest
     [Fact]
     public void A_packet_holds_session_tag_body_and_a_running_number()
     {
-        var packets = new List<byte[]>();
-        using var server = new TcpService(0, async (stream, end) =>
-        {
-            byte[] head = new byte[2];
-            while (true)
-            {
-                await stream.ReadExactlyAsync(head, end);
-                byte[] packet = new byte[BinaryPrimitives.ReadUInt16BigEndian(head)];
-                await stream.ReadExactlyAsync(packet, end);
-                lock (packets)
-                    packets.Add(packet);
-            }
-        });
+        using var server = new SilentServer();
         Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
         Assert.Equal(1, Proto.SendProto("requestEvent", null));
         Assert.Equal(0, Proto.SendProto("no such request", null));
         Assert.Equal(3, Proto.SendProto(258, new byte[4086]));
         Assert.Equal(0, Proto.SendProto(258, new byte[4087]));
         Assert.Equal(0, Proto.SendProto(65536, []));
-        Until(() => packets.Count == 2, "both packets");
+        Until(() => server.Packets.Length == 2, "both packets");
+        byte[][] packets = server.Packets;
         Assert.Equal("00000001" + "0001" + "00000001", Convert.ToHexString(packets[0]));
         Assert.Equal(4096, packets[1].Length);
         Assert.Equal("00000003" + "0102", Convert.ToHexString(packets[1], 0, 6));

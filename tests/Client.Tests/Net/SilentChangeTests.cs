@@ -1,6 +1,3 @@
-using Kestrun.Game;
-using Kestrun.Server;
-
 namespace Kestrun.Tests.Net;
 
 /// <summary>A change of scene with a server that at some point says nothing more.</summary>
@@ -12,7 +9,7 @@ public sealed class SilentChangeTests : NetTest
     [InlineData("enterComplete")]
     public void A_reply_that_does_not_come_ends_the_session(string lost)
     {
-        using var server = new TcpService(0, (_, end) => Task.Delay(Timeout.Infinite, end));
+        using var server = new SilentServer();
         Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
         GlobalContext.appMgr.isLoadComplete = true;
         GlobalContext.flowManager.isFirstChangeScene = true;
