@@ -8,9 +8,12 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     /// <summary>A burst of messages is spread over several runs.</summary>
     private const int MAX_PACKET_FRAME = 500;
     private const float RECEIVE_PERIOD = 0.005f;
+    /// <summary>Bytes that may wait for the main thread. A server that answers requests never comes near.</summary>
+    private const int MOST_WAITING = 4 * 1024 * 1024;
 
     private readonly Lock mDataQueueLock = new();
     private readonly Queue<byte[]> mDataQueue = new();
+    private int mWaitingLength;
     private KxConnection? mConnection;
     private OnRecvDataEvent? mOnRecvDataEvent;
     /// <summary>To be called now that the current connection stands.</summary>
@@ -69,6 +72,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
             mConnection = null;
             mOnOpened = null;
             mDataQueue.Clear();
+            mWaitingLength = 0;
         }
     }
 
@@ -102,8 +106,13 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     {
         lock (mDataQueueLock)
         {
-            if (source == mConnection)
-                mDataQueue.Enqueue(data);
+            if (source != mConnection)
+                return;
+            // The connection takes this for a failure, and reads no more.
+            if (mWaitingLength > MOST_WAITING)
+                throw new InvalidDataException("the server sends more than anybody can read");
+            mDataQueue.Enqueue(data);
+            mWaitingLength += data.Length;
         }
     }
 
@@ -121,6 +130,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
             {
                 if (!mDataQueue.TryDequeue(out data))
                     return;
+                mWaitingLength -= data.Length;
             }
 
             mOnRecvDataEvent!(data);

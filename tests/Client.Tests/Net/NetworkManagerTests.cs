@@ -126,6 +126,22 @@ public sealed class NetworkManagerTests : NetTest
     }
 
     [Fact]
+    public void A_server_that_sends_more_than_frames_can_read_is_given_up()
+    {
+        byte[] frame = LogicPacket.MakeFrame(new byte[60_000]);
+        using var talker = new TcpService(0, async (stream, end) =>
+        {
+            while (true)
+                await stream.WriteAsync(frame, end);
+        });
+        Assert.True(Network.Connect("127.0.0.1", talker.Port, _ => { }, bLogin: false));
+        // No frame passes meanwhile.
+        Assert.True(SpinWait.SpinUntil(() => !Network.IsConnected(), TimeSpan.FromSeconds(20)));
+        Check(6);
+        Assert.Single(mErrors);
+    }
+
+    [Fact]
     public void A_message_that_fits_no_frame_is_refused()
     {
         var connection = new KxConnection(bLogin: false);
