@@ -14,8 +14,8 @@ public sealed class HttpTask(
     private long mStopLength;
     private uint mTimer;
     private string? mError;
-    private DateTime mStartTime;
-    private DateTime mCurTime;
+    private double mStartTime;
+    private double mCurTime;
 
     public delegate IEnumerator HttpTaskCallBack(
         long uid, HttpTask task, FileInfoStruct fileInfo, string? error, string url, string path);
@@ -33,8 +33,8 @@ public sealed class HttpTask(
     public long Totallength => fileInfo.size;
     /// <summary>Bytes a second since the start, pauses included.</summary>
     public double Speed { get; private set; }
-    public double downloadedSecs => (mCurTime - mStartTime).TotalSeconds;
-    public double downloadedMilliseconds => (mCurTime - mStartTime).TotalMilliseconds;
+    public double downloadedSecs => mCurTime - mStartTime;
+    public double downloadedMilliseconds => downloadedSecs * 1000;
 
     public void ExecuteLoad()
     {
@@ -52,7 +52,7 @@ public sealed class HttpTask(
         if (isStart)
         {
             Loadlength = mStopLength = 0;
-            mStartTime = DateTime.Now;
+            mStartTime = Time.RealNow;
             Release();
         }
         isAborted = Isdone = false;
@@ -76,7 +76,7 @@ public sealed class HttpTask(
         if (Request is not { } request)
             return;
         Loadlength = mStopLength + request.BytesReceived;
-        mCurTime = DateTime.Now;
+        mCurTime = Time.RealNow;
         Speed = Loadlength * 1000 / Math.Max(1, downloadedMilliseconds);
         if (request is { IsDone: true, Error: null })
             SuccessLoad();
@@ -91,7 +91,7 @@ public sealed class HttpTask(
         }
         Isdone = true;
         Loadlength = mStopLength + Request.BytesReceived;
-        mCurTime = DateTime.Now;
+        mCurTime = Time.RealNow;
         Release();
         FinishLoad();
     }

@@ -27,7 +27,7 @@ public sealed class ResSpeedDownloader : IResDownloader
     private int mMaxDownloadCount = 1;
     private long mTotalDownloadSize;
     private long mTotalDownloadedSize;
-    private DateTime mDateTimeUpdateInfo = DateTime.Now;
+    private double mUpdateTime = Time.RealNow;
     private double mSpeed;
     private bool mIsLimited = true;
 
@@ -97,7 +97,7 @@ public sealed class ResSpeedDownloader : IResDownloader
     {
         CancelDownload();
         mTotalDownloadSize = 0;
-        mDateTimeUpdateInfo = DateTime.Now;
+        mUpdateTime = Time.RealNow;
         mPostprocessingFile = null;
         SetError(null, null, null);
         IsPause = false;
@@ -243,12 +243,12 @@ public sealed class ResSpeedDownloader : IResDownloader
                 received += file.size;
         }
         received = Math.Max(received, mTotalDownloadedSize);
-        double seconds = (DateTime.Now - mDateTimeUpdateInfo).TotalSeconds;
+        double seconds = Time.RealNow - mUpdateTime;
         if (speed == 0 && mPostprocessingFile is not null)
             speed = mSpeed;
         if (speed == 0 && seconds > 0)
             speed = (received - mTotalDownloadedSize) / seconds;
-        (mSpeed, mTotalDownloadedSize, mDateTimeUpdateInfo) = (speed, received, DateTime.Now);
+        (mSpeed, mTotalDownloadedSize, mUpdateTime) = (speed, received, Time.RealNow);
         if (Silent)
             return;
         int left = mDownloadList.Count + mFilesDownloading.Count + mFilesNeedRetry.Count;

@@ -14,8 +14,8 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
     private WebRequest? mWWW;
     private WebRequest? mCurWWW;
     private bool mIsCancelled;
-    private DateTime mStartTime;
-    private DateTime mFinishTime;
+    private double mStartTime;
+    private double mFinishTime;
 
     /// <summary>
     /// The last request, failed or not, once <see cref="Execute"/> has ended; null for no address or a cancelled fetch.
@@ -25,8 +25,8 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
     public float progress => mWWW is { IsDone: true } ? 1 : mCurWWW?.Progress ?? 0;
 
     public double downloadedSecs =>
-        mWWW is { IsDone: true } ? (mFinishTime - mStartTime).TotalSeconds
-        : mCurWWW is not null ? (DateTime.Now - mStartTime).TotalSeconds
+        mWWW is { IsDone: true } ? mFinishTime - mStartTime
+        : mCurWWW is not null ? Time.RealNow - mStartTime
         : 0;
 
     public IEnumerator Execute()
@@ -38,7 +38,7 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
             for (int i = 0; i < mTryCount && !mIsCancelled; i++)
             {
                 mCurWWW?.Dispose();
-                mStartTime = DateTime.Now;
+                mStartTime = Time.RealNow;
                 mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url));
                 if (patience > 0)
                     mCurWWW.Timeout(patience);
@@ -47,7 +47,7 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
                 if (mCurWWW?.Error is null)
                     break;
             }
-            mFinishTime = DateTime.Now;
+            mFinishTime = Time.RealNow;
             if (mIsCancelled || mCurWWW?.Error is null || !askForRetryAfterFailed)
                 break;
             yield return KxCoroutine.Execute(CommonHelper.WaitForRetry(GlobalContext.langManager.GetTextFormat(

@@ -1,10 +1,13 @@
 namespace Kestrun;
 
-/// <summary>The local wall clock.</summary>
+/// <summary>
+/// The device's clock, for spans in which no frames run or the device sleeps. It is UTC, which knows no summer time. For
+/// everything else there is <see cref="Engine.Time.RealNow"/>, which nobody can set.
+/// </summary>
 public static class TimerHelper
 {
     /// <summary>Milliseconds since the beginning of the year 1.</summary>
-    public static long GetCurrMSeconds() => DateTime.Now.Ticks / TimeSpan.TicksPerMillisecond;
+    public static long GetCurrMSeconds() => DateTime.UtcNow.Ticks / TimeSpan.TicksPerMillisecond;
 
-    public static long GetCurrSeconds() => DateTime.Now.Ticks / TimeSpan.TicksPerSecond;
+    public static long GetCurrSeconds() => DateTime.UtcNow.Ticks / TimeSpan.TicksPerSecond;
 }

@@ -19,8 +19,8 @@ public partial class NetworkManager
     private volatile bool mConnectState = true;
     private int mConnectCheckCount;
     private bool mConnectChecking;
-    /// <summary>When the last pause began, by the one clock that also counts while a device sleeps.</summary>
-    private DateTime? mPauseTime;
+    /// <summary>0 when there was no pause.</summary>
+    private long mPauseTime;
     private bool mOverTime;
 
     /// <summary>How the platform's networks are asked for.</summary>
@@ -104,11 +104,11 @@ public partial class NetworkManager
         GiveUp();
     }
 
-    private void OnPause(object?[] args) => mPauseTime = DateTime.UtcNow;
+    private void OnPause(object?[] args) => mPauseTime = TimerHelper.GetCurrSeconds();
 
     private void OnResume(object?[] args)
     {
-        if (mPauseTime is not { } start || (DateTime.UtcNow - start).TotalSeconds < MAX_PAUSE_TIME)
+        if (mPauseTime == 0 || TimerHelper.GetCurrSeconds() - mPauseTime < MAX_PAUSE_TIME)
             return;
         mOverTime = true;
         GiveUp();

@@ -80,7 +80,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     {
         ResetChecks();
         mNetworkReachable = Reachable();
-        mPauseTime = null;
+        mPauseTime = 0;
         mOverTime = false;
         Disconnect();
     }
