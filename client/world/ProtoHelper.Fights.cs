@@ -1,5 +1,4 @@
 using Kestrun.Data;
-using Kestrun.Game;
 
 namespace Kestrun;
 
@@ -44,7 +43,7 @@ public static partial class ProtoHelper
         {
             if (target == 0)
                 hit.Add(0);
-            else if (GlobalContext.sceneManager.GetEntityData(target) is FightData fighter)
+            else if (attackData.scene.GetEntityData(target) is FightData fighter)
             {
                 hit.Add(target);
                 AddStale(ids, fighter);
