@@ -17,7 +17,14 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
     }
 
     /// <summary>The scene of a name, out of an open bundle.</summary>
-    public static SceneFile? Find(string name)
+    public static SceneFile? Find(string name) =>
+        Locate(name) is var (bundle, asset) ? (SceneFile?)bundle.Read(asset, typeof(SceneFile)) : null;
+
+    /// <summary>Reads it with all that it needs, over several frames; null when there is no such file.</summary>
+    public static AssetRequest? FindAsync(string name) =>
+        Locate(name) is var (bundle, asset) ? bundle.ReadAsync(asset, typeof(SceneFile)) : null;
+
+    private static (Bundle, string)? Locate(string name)
     {
         foreach (Bundle bundle in Bundle.AllOpen)
         {
@@ -25,7 +32,7 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
                 continue;
             foreach (string asset in bundle.AssetNames)
                 if (Path.GetFileName(asset).Equals(name + EXTENSION, StringComparison.OrdinalIgnoreCase))
-                    return (SceneFile?)bundle.Read(asset, typeof(SceneFile));
+                    return (bundle, asset);
         }
         return null;
     }

@@ -8,9 +8,17 @@ public static class Scenes
 {
     private static readonly Dictionary<string, Action> mDefined = [];
     private static readonly Queue<SceneRequest> mWanted = [];
+    /// <summary>Keeps what was prepared until somebody opens a scene.</summary>
+    private static AssetRequest? mPrepared;
 
     public static string ActiveName { get; private set; } = "";
     public static event Action<string>? Loaded;
+
+    /// <summary>
+    /// Reads a scene with all that it needs, a little in each frame, so that <see cref="Load"/> has hardly anything left
+    /// to do. Null when there is nothing to read.
+    /// </summary>
+    public static AsyncRequest? Prepare(string name) => mPrepared = SceneFile.FindAsync(name);
 
     /// <summary>A scene out of an open scene bundle, or an empty one registered with <see cref="Define"/>.</summary>
     public static AsyncRequest Load(string name)
@@ -38,6 +46,7 @@ public static class Scenes
         mWanted.Clear();
         ActiveName = "";
         Loaded = null;
+        mPrepared = null;
     }
 
     private static void Change(SceneRequest request)
@@ -50,6 +59,7 @@ public static class Scenes
             SceneTree.Clear(persistentToo: false);
             ActiveName = request.Name;
             Guard.Run(open);
+            mPrepared = null;
             Guard.Run(Loaded, request.Name);
         }
         else

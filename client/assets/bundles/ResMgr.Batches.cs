@@ -52,6 +52,7 @@ public sealed partial class ResMgr
                     GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, name));
                 yield break;
             }
+            yield return Scenes.Prepare(levelName);
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid);
     }

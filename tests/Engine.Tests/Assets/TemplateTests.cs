@@ -93,6 +93,21 @@ public sealed class TemplateTests : BundleTest
         Assert.NotNull(SceneObject.Find("ground/tree"));
         Assert.NotNull(SceneObject.Find("sun"));
     }
+
+    [Fact]
+    public void A_prepared_scene_has_everything_in_memory_until_it_is_opened()
+    {
+        Bundle notes = Open("notes", ("note.txt", "x"));
+        Open("scene", ("Assets/Scene/Valley.scene",
+            """{ "children": [ { "name": "sign", "components": [ { "type": "Sample", "note": "note.txt" } ] } ] }"""));
+        Assert.Null(Scenes.Prepare("nowhere"));
+        Finish(Scenes.Prepare("valley")!);
+        Engine.Assets.FreeUnreferenced();
+        Assert.NotNull(notes.FindRead(FullName("note.txt")));
+        Scenes.Load("valley");
+        Step();
+        Assert.Equal("x", SceneObject.Find("sign")!.GetComponent<Sample>()!.Note!.Text);
+    }
 }
 
 public enum SampleKind { First, Second }
