@@ -7,6 +7,10 @@ namespace Engine;
 /// <summary>The native window and its OpenGL context, both bound to the thread that opened them.</summary>
 internal static unsafe class Window
 {
+    private const string ICON = "icon.png";
+    /// <summary>From 256 pixels down to 16.</summary>
+    private const int ICON_SIZES = 5;
+
     public static bool IsOpen { get; private set; }
 
     /// <summary>The window lies in the task bar; the game pauses then. Losing the focus doesn't count.</summary>
@@ -38,8 +42,30 @@ internal static unsafe class Window
             throw new InvalidOperationException("no window can be opened: is there a display with OpenGL 3.3?");
 
         Raylib.SetExitKey(KeyboardKey.Null);
+        ShowIcon(Path.Combine(App.PackagePath, ICON));
         IsOpen = true;
         DeviceInput.Start();
+    }
+
+    /// <summary>In the sizes that title bars and task bars ask for; macOS takes the program's own.</summary>
+    private static void ShowIcon(string file)
+    {
+        if (OperatingSystem.IsMacOS() || !File.Exists(file))
+            return;
+        Raylib_cs.Image picture = Raylib.LoadImage(file);
+        if (!Raylib.IsImageValid(picture))
+            return;
+        Raylib.ImageFormat(&picture, PixelFormat.UncompressedR8G8B8A8);
+        Raylib_cs.Image* icons = stackalloc Raylib_cs.Image[ICON_SIZES];
+        for (int i = 0; i < ICON_SIZES; i++)
+        {
+            icons[i] = Raylib.ImageCopy(picture);
+            Raylib.ImageResize(&picture, Math.Max(1, picture.Width / 2), Math.Max(1, picture.Height / 2));
+        }
+        Raylib.SetWindowIcons(icons, ICON_SIZES);
+        for (int i = 0; i < ICON_SIZES; i++)
+            Raylib.UnloadImage(icons[i]);
+        Raylib.UnloadImage(picture);
     }
 
     public static void Close()
