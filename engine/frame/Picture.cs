@@ -66,7 +66,7 @@ internal static class Picture
     {
         var look = new HashCode();
         look.Add(Input.HasFocus);
-        bool isStill = Gpu.IsReady && !Behaviours.HaveGui
+        bool isStill = Gpu.IsReady && !Behaviours.DrawByHand
             && CameraRenderer.IsStill(ref look) && CanvasStage.IsStill(ref look);
         return isStill ? look.ToHashCode() | 1 : 0;
     }

@@ -18,8 +18,8 @@ internal static class Behaviours
     /// <summary>They were told that the game ends.</summary>
     public static bool HaveQuit { get; private set; }
 
-    /// <summary>Some draw controls by hand.</summary>
-    public static bool HaveGui => !mGui.IsEmpty;
+    /// <summary>Some add controls or lines to the picture.</summary>
+    public static bool DrawByHand => !mGui.IsEmpty || !mAfterScene.IsEmpty;
 
     /// <summary>It was switched on: it starts with the next frame, or goes on where it had started before.</summary>
     public static void Join(Behaviour behaviour)

@@ -44,7 +44,7 @@ internal static class CameraRenderer
     /// </summary>
     public static bool IsStill(ref HashCode look)
     {
-        const HookKind HOOKS = HookKind.BeforeRender | HookKind.AfterScene | HookKind.AfterRender | HookKind.Image;
+        const HookKind HOOKS = HookKind.BeforeRender | HookKind.AfterRender | HookKind.Image;
 
         mCameras.Clear();
         Camera.FindEnabled(mCameras);

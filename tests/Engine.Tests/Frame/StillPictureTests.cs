@@ -56,6 +56,7 @@ public sealed class StillPictureTests : WorldTest
         [
             ("a thing in view", AddThing),
             ("a hook that draws", () => mCamera.SceneObject.AddComponent<Hook>()),
+            ("lines", () => new SceneObject("lines").AddComponent<Lines>()),
             ("a preview", () => mSheet.Texture = new RenderTexture(4, 4)),
         ];
         foreach ((string name, Func<EngineObject> add) in movers)
@@ -78,6 +79,11 @@ public sealed class StillPictureTests : WorldTest
     }
 
     private static Color32 Center() => Screen.ReadPixels()[32 * 64 + 32];
+
+    private sealed class Lines : Behaviour
+    {
+        protected internal override void OnAfterScene(Camera camera) { }
+    }
 
     private sealed class Hook : Behaviour
     {
