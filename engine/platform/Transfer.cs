@@ -19,7 +19,8 @@ internal sealed class Transfer(string address) : IDisposable
     public static int ConnectionLimit { set => mClient = MakeClient(value); }
 
     public bool KeepAlive { get; set; } = true;
-    public TimeSpan Patience { get; set; } = System.Threading.Timeout.InfiniteTimeSpan;
+    /// <summary>Never without end: a server can take a connection and then forget about it.</summary>
+    public TimeSpan Patience { get; set; } = TimeSpan.FromSeconds(30);
     public HttpMethod Method { get; set; } = HttpMethod.Get;
     public HttpContent? Body { get; set; }
     public List<(string Name, string Value)> Headers { get; } = [];

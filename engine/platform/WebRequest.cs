@@ -79,7 +79,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
         return Into(file).Header("Range", $"bytes={position}-");
     }
 
-    /// <summary>How long to wait for the answer, and for each further piece of it.</summary>
+    /// <summary>How long to wait for the answer, and for each further piece of it: half a minute unless set.</summary>
     public WebRequest Timeout(float seconds)
     {
         mTransfer.Patience = TimeSpan.FromSeconds(seconds);

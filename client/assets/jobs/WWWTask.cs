@@ -7,8 +7,8 @@ namespace Kestrun;
 /// Fetches one address, with several tries in a row, and can ask the player whether to go on trying. The fetched
 /// request belongs to the task: read it before disposing of that.
 /// </summary>
-/// <param name="patience">Seconds that the server has for each try; 0 for as long as it takes.</param>
-public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed, float patience = 0) : IDisposable
+/// <param name="patience">Seconds that the server has for its answer, and for each further piece of it.</param>
+public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed, float patience = 30) : IDisposable
 {
     private readonly int mTryCount = Math.Max(1, tryCount);
     private WebRequest? mWWW;
@@ -39,10 +39,7 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
             {
                 mCurWWW?.Dispose();
                 mStartTime = Time.RealNow;
-                mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url));
-                if (patience > 0)
-                    mCurWWW.Timeout(patience);
-                mCurWWW.Send();
+                mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url)).Timeout(patience).Send();
                 yield return mCurWWW;
                 if (mCurWWW?.Error is null)
                     break;

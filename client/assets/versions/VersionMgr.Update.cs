@@ -8,6 +8,8 @@ namespace Kestrun.Game;
 public sealed partial class VersionMgr
 {
     private const int TRY_COUNT = 2;
+    /// <summary>Seconds for each try.</summary>
+    private const float PATIENCE = 4;
 
     /// <summary>The server's files; known since this run has read the server's version file.</summary>
     private OrderedDictionary<string, VersionFile.FileInfoStruct>? mUpdateVersionFile;
@@ -28,7 +30,7 @@ public sealed partial class VersionMgr
         ulong resVersion = GetUseResVersion();
         string url = CommonHelper.PathCombine(Places.serverResFilesRootUrl, COMPRESS_VERSION_FILE_NAME);
         LogHelper.Info("Downloading updated version file...\n" + url);
-        using var fetch = new WWWTask(url, TRY_COUNT, false);
+        using var fetch = new WWWTask(url, TRY_COUNT, false, PATIENCE);
         yield return KxCoroutine.Execute(fetch.Execute());
         if (fetch.www is not { Error: null } answer)
         {
