@@ -11,4 +11,8 @@ namespace Kestrun;
 /// <param name="isMainPlayer">The local hero asks, who goes before all others.</param>
 public sealed record EntityGameObjectLoadData(
     string path, bool isSync, TwoDelegate<EngineObject?, bool>? finishedCallback, long notifyData, bool isNeedCache,
-    bool isMainPlayer);
+    bool isMainPlayer)
+{
+    /// <summary>Null once nobody waits any more.</summary>
+    public TwoDelegate<EngineObject?, bool>? finishedCallback { get; set; } = finishedCallback;
+}

@@ -1,3 +1,4 @@
+using System.Collections;
 using Engine;
 using Kestrun.Game;
 
@@ -13,6 +14,7 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
     private const int HELD_BACK_FRAMES = 10;
 
     private readonly List<EntityGameObjectLoadData> mEntityGameObjectPathList = [];
+    private readonly List<EntityGameObjectLoadData> mLoading = [];
     private int mCountFrame;
 
     public override void OnInit()
@@ -23,7 +25,11 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
     }
 
     /// <summary>Whoever waits goes too.</summary>
-    public override void OnUninit() => mEntityGameObjectPathList.Clear();
+    public override void OnUninit()
+    {
+        mEntityGameObjectPathList.Clear();
+        mLoading.ForEach(load => load.finishedCallback = null);
+    }
 
     public override void OnLoop()
     {
@@ -41,7 +47,7 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         List<EntityGameObjectLoadData> starting = mEntityGameObjectPathList.GetRange(0, count);
         mEntityGameObjectPathList.RemoveRange(0, count);
         foreach (EntityGameObjectLoadData load in starting)
-            KxCoroutine.Execute(GlobalContext.resMgr.LoadEntityGameObject(load));
+            KxCoroutine.Execute(Load(load));
     }
 
     public void PutEntityGameObjectLoadDataTask(
@@ -58,7 +64,28 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
     public void OnResourceLoadedError(long entityID, string resourcePath) =>
         sceneMgr.OrNull()?.GetObjectById<IResourceRequester>(entityID)?.LoadError(resourcePath);
 
-    /// <summary>The entity went: nobody waits for its templates.</summary>
-    public void RemoveEntityGameObjectTask(long entityID, string resourcePath) =>
+    /// <summary>
+    /// The entity went: nobody waits for its templates. Its components may serve another one already, which must not get
+    /// them.
+    /// </summary>
+    public void RemoveEntityGameObjectTask(long entityID, string resourcePath)
+    {
         mEntityGameObjectPathList.RemoveAll(load => load.notifyData == entityID);
+        foreach (EntityGameObjectLoadData load in mLoading)
+            if (load.notifyData == entityID)
+                load.finishedCallback = null;
+    }
+
+    private IEnumerator Load(EntityGameObjectLoadData load)
+    {
+        mLoading.Add(load);
+        try
+        {
+            yield return GlobalContext.resMgr.LoadEntityGameObject(load);
+        }
+        finally
+        {
+            mLoading.Remove(load);
+        }
+    }
 }

@@ -111,6 +111,21 @@ public sealed class AssetReadTests : PackedTest
     }
 
     [Fact]
+    public void An_entity_that_goes_while_its_template_is_read_gets_nothing()
+    {
+        Run(Bundles.LoadABs(["resources_a"], 1, false, true, true));
+        EnterGame();
+        int count = 0;
+        for (int id = 5; id <= 6; id++)
+            ResourceHelper.LoadGoEntity("A/a.prefab", false, (_, _) => count += 1, id);
+        Step();
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, 5L, "");
+        WaitUntil(() => count > 0);
+        Step(10);
+        Assert.Equal(1, count);
+    }
+
+    [Fact]
     public void A_crowd_that_comes_in_one_frame_gets_its_objects_one_after_another()
     {
         const int COUNT = 40;

@@ -76,6 +76,7 @@ public sealed class FileHelperTests : IDisposable
         Assert.Equal("900150983CD24FB0D6963F7D28E17F72", CommonHelper.GetMD5Code("abcd"u8.ToArray(), 3));
         Assert.Null(CommonHelper.GetFileMD5(file + "?"));
         Assert.Equal("", CommonHelper.ReadTxtFile(file + "?"));
+        Assert.Equal("", CommonHelper.ReadTxtFile("jar:file://some.kind/of/address"));
     }
 
     [Fact]
