@@ -7,7 +7,7 @@ public abstract class EffectRenderer : Renderer
 
     private protected EffectRenderer() => CastShadows = false;
 
-    /// <summary>Lives on for a frame.</summary>
+    /// <summary>Lives on for a frame, also while it is switched off and nobody sees it.</summary>
     private protected abstract void Advance(float seconds);
 
     internal override void Activated()
@@ -25,17 +25,17 @@ public abstract class EffectRenderer : Renderer
     internal static void AdvanceAll()
     {
         float seconds = Time.Delta;
-        foreach (EffectRenderer effect in mActive)
+        for (int i = mActive.Count - 1; i >= 0; i--)
         {
-            if (!effect.Enabled)
-                continue;
+            EffectRenderer effect = mActive[i];
             try
             {
                 effect.Advance(seconds);
             }
             catch (Exception e)
             {
-                Guard.Blame(effect, e);
+                if (Guard.Blame(effect, e))
+                    mActive.RemoveAt(i);
             }
         }
     }

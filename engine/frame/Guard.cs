@@ -44,24 +44,26 @@ internal static class Guard
     /// To be called by whoever walks through many components in each frame, when one of them throws. The first failure
     /// is logged with its stack; one that fails frame after frame is switched off, and a line says so.
     /// </summary>
-    public static void Blame(Component culprit, Exception e)
+    /// <returns>Whether it was switched off.</returns>
+    public static bool Blame(Component culprit, Exception e)
     {
         Record record = mRecords.GetOrCreateValue(culprit);
         // Several cameras may have asked it.
         if (record.LastFrame == Time.Frame)
-            return;
+            return false;
         record.Failures = record.LastFrame == Time.Frame - 1 ? record.Failures + 1 : 1;
         record.LastFrame = Time.Frame;
         if (record.Failures == 1)
             Log.Exception(e);
         if (record.Failures < MOST_FAILURES)
-            return;
+            return false;
         record.Failures = 0;
         if (culprit is Behaviour behaviour)
             behaviour.Enabled = false;
         if (culprit is Renderer renderer)
             renderer.Enabled = false;
         Log.Error($"The {culprit.GetType().Name} of \"{culprit.Name}\" fails in every frame. It is switched off now.");
+        return true;
     }
 
     private sealed class Record

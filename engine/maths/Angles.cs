@@ -43,6 +43,24 @@ public static class Angles
             x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, 0, 0, 0, 1));
     }
 
+    /// <summary>The degrees between two directions, from 0 to 180; none where one has no length.</summary>
+    public static float Between(Vector3 a, Vector3 b)
+    {
+        float length = MathF.Sqrt(a.LengthSquared() * b.LengthSquared());
+        return length < 1e-15f ? 0 : MathF.Acos(Math.Clamp(Vector3.Dot(a, b) / length, -1, 1)) / TO_RADIANS;
+    }
+
+    /// <summary>The degrees by which one rotation is turned against another; none where only rounding differs.</summary>
+    public static float Between(Quaternion a, Quaternion b)
+    {
+        float dot = Math.Abs(Quaternion.Dot(a, b));
+        return dot > 0.999999f ? 0 : 2 * MathF.Acos(dot) / TO_RADIANS;
+    }
+
+    /// <summary>A part, from 0 to 1, of the shorter way from one rotation to another.</summary>
+    public static Quaternion Blend(Quaternion from, Quaternion to, float part) =>
+        Quaternion.Lerp(from, to, Math.Clamp(part, 0, 1));
+
     private static float Wrap(float degrees)
     {
         degrees %= 360;

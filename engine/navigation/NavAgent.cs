@@ -360,8 +360,7 @@ public sealed class NavAgent : Behaviour
         if (way.LengthSquared() < SAME_PLACE * SAME_PLACE)
             return;
         Quaternion goal = Angles.Look(new(way.X, 0, way.Y), Vector3.UnitY), now = Transform.Rotation;
-        float angle = 2 * MathF.Acos(Math.Min(1, Math.Abs(Quaternion.Dot(now, goal)))) * (180 / MathF.PI);
-        float most = AngularSpeed * seconds;
+        float angle = Angles.Between(now, goal), most = AngularSpeed * seconds;
         Transform.Rotation = angle <= most ? goal : Quaternion.Slerp(now, goal, most / angle);
     }
 

@@ -11,8 +11,11 @@ public sealed class Template : EngineObject
         Root = root;
     }
 
-    /// <summary>The tree as it is kept: no hook ran in it, and nothing in the scene finds it.</summary>
-    internal SceneObject Root { get; }
+    /// <summary>
+    /// The tree as it is kept, to look things up in, such as the clips of a file of motions. No hook ran in it, and
+    /// nothing in the scene finds it. Whoever changes it changes all copies to come.
+    /// </summary>
+    public SceneObject Root { get; }
     internal static bool IsBuilding => mBuilders > 0;
 
     /// <summary>Keeps what is built inside as a template: objects made there sleep until they are copied.</summary>

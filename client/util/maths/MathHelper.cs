@@ -58,13 +58,6 @@ public static partial class MathHelper
         return true;
     }
 
-    /// <summary>The direction of a vector with length 1; zero for one that has none.</summary>
-    internal static Vector3 Unit(Vector3 vector) => vector == default ? vector : Vector3.Normalize(vector);
-
-    /// <summary>The angle between two directions, from 0 to 180 degrees.</summary>
-    internal static float Angle(Vector3 from, Vector3 to) =>
-        float.RadiansToDegrees(MathF.Acos(Math.Clamp(Vector3.Dot(Unit(from), Unit(to)), -1, 1)));
-
     public static Vector2 Vector2(Vector3 vec3) => new(vec3.X, vec3.Y);
 
     /// <summary>The vector of two numbers; any other array is an error and gives zero.</summary>

@@ -47,12 +47,12 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
         if (aim == Vector3.Zero)
             return;
         SetLimitToMesh(true, true, true, false);
-        float angle = MathHelper.Angle(transform.Forward, aim);
+        float angle = Angles.Between(transform.Forward, aim);
         Vector3 level = aim with { Y = 0 };
         if (level == Vector3.Zero)
             return;
 
-        float part = angle > 0 ? MathF.Min(1, degrees / angle) : 1;
-        transform.Rotation = Quaternion.Lerp(transform.Rotation, Angles.Look(level, Vector3.UnitY), part);
+        float part = angle > 0 ? degrees / angle : 1;
+        transform.Rotation = Angles.Blend(transform.Rotation, Angles.Look(level, Vector3.UnitY), part);
     }
 }

@@ -44,7 +44,7 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
 
         // Never beyond the target: a fast one would jump to and fro over it for ever.
         Vector3 aim = GetAim();
-        SetPosOffset(MathHelper.Unit(aim) * MathF.Min(step, aim.Length()));
+        SetPosOffset(Vectors.Unit(aim) * MathF.Min(step, aim.Length()));
         if (GetAim().Length() > mStopDistance)
             return true;
         Stop();

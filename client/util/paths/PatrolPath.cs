@@ -52,7 +52,7 @@ public sealed class PatrolPath : BasePath
 
     /// <summary>Works out the step towards the next place.</summary>
     public void GetDirSpeed() =>
-        mDirSpeed = MathHelper.Unit(mPatrolDatas[NextIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
+        mDirSpeed = Vectors.Unit(mPatrolDatas[NextIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
 
     public override bool Loop(Vector3 targetPos)
     {

@@ -95,8 +95,8 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
         float radius = isLeaving ? LEAVING_RADIUS : mRadius;
         float speed = isLeaving ? mToTargetCircleSpeed * LEAVING_HASTE : mToTargetCircleSpeed;
         Vector3 level = position with { Y = center.Y };
-        Vector3 way = center + MathHelper.Unit(level - center) * radius - level;
-        return MathHelper.Unit(way) * MathF.Min(speed * deltaTime, way.Length());
+        Vector3 way = center + Vectors.Unit(level - center) * radius - level;
+        return Vectors.Unit(way) * MathF.Min(speed * deltaTime, way.Length());
     }
 
     /// <summary>Around the centre, the slower the farther away.</summary>

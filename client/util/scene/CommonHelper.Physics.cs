@@ -22,7 +22,7 @@ public static partial class CommonHelper
         Vector3 center = bounds.Center;
         Vector3 height = Vector3.UnitY * bounds.Size.Y;
         float radius = centerCollider is CapsuleCollider capsule ? capsule.Radius : 1;
-        Vector3 way = MathHelper.Unit(direction);
+        Vector3 way = Vectors.Unit(direction);
 
         RayHit[] hits = Physics.CapsuleSweepAll(center - height, center + height, radius, way, distance);
         int index = Array.FindIndex(hits, h => h.Collider is CapsuleCollider && h.Collider != centerCollider);
@@ -41,7 +41,7 @@ public static partial class CommonHelper
     {
         Vector3 apart = target - other.Bounds.Center;
         float overlap = radius + other.Radius - apart.Length();
-        return overlap > 0 ? target + MathHelper.Unit(apart) * overlap : target;
+        return overlap > 0 ? target + Vectors.Unit(apart) * overlap : target;
     }
 
     /// <summary>
@@ -54,6 +54,6 @@ public static partial class CommonHelper
             return center;
         Vector3 apart = center - contact with { Y = center.Y };
         float reach = apart.Length();
-        return reach < radius + distance ? center + MathHelper.Unit(apart) * (radius - reach) : center;
+        return reach < radius + distance ? center + Vectors.Unit(apart) * (radius - reach) : center;
     }
 }

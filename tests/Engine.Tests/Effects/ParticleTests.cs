@@ -38,6 +38,16 @@ public sealed class ParticleTests : WorldTest
     }
 
     [Fact]
+    public void Hidden_particles_live_on()
+    {
+        (mSystem.RateOverTime, mSystem.StartLife, mSystem.Duration, mSystem.Loop) = (10, 1, 1, false);
+        Step(5, FRAME);
+        mSystem.Enabled = false;
+        Step(16, FRAME);
+        Assert.False(mSystem.IsAlive);
+    }
+
+    [Fact]
     public void Stopped_particles_age_on_and_paused_ones_wait()
     {
         (mSystem.RateOverTime, mSystem.StartLife) = (10, 1);
