@@ -60,7 +60,7 @@ public class MovingObjectsBenchmarks
     {
         protected internal override void OnFrame()
         {
-            Transform.Position += Vector3.UnitY * (0.01f * MathF.Sin(Time.Now));
+            Transform.Position += Vector3.UnitY * (0.01f * MathF.Sin((float)Time.ExactNow));
             Transform.Rotate(Vector3.UnitY, 3);
         }
     }

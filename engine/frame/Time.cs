@@ -3,8 +3,8 @@ namespace Engine;
 /// <summary>The engine's clocks, all set by the host, so that a test can hold them in its hand. Seconds.</summary>
 public static class Time
 {
-    /// <summary>Since the start, scaled.</summary>
-    public static float Now => (float)ExactNow;
+    /// <summary>Since the start, scaled. Points in time are no floats: one of many hours has no milliseconds.</summary>
+    public static double ExactNow { get; private set; }
     public static float Delta { get; private set; }
     public static float FixedDelta { get; set; }
     public static float Scale { get; set; }
@@ -13,9 +13,6 @@ public static class Time
     public static int Frame { get; private set; }
     /// <summary>Frames a second that the host aims for; 0 for as many as it can.</summary>
     public static int TargetRate { get; set; }
-
-    /// <summary><see cref="Now"/> for long runs: a float of many hours has no milliseconds any more.</summary>
-    public static double ExactNow { get; private set; }
 
     static Time() => Reset();
 

@@ -83,11 +83,11 @@ public sealed class ResWindow : BaseLodingWindow
             curProgress += (progress - curProgress) * MathF.Min(2 * Time.Delta, 1);
             SetProgress(curProgress, txtProgress, sliderProgress);
         }
-        if (mAuditTips.Next(Time.Now) is { } tips)
+        if (mAuditTips.Next(Time.ExactNow) is { } tips)
             SetText(txtTips, tips);
-        if (Time.Now - bgSwitchTime >= BG_SWITCH_STEP)
+        if (Time.ExactNow - bgSwitchTime >= BG_SWITCH_STEP)
         {
-            bgSwitchTime = Time.Now;
+            bgSwitchTime = Time.ExactNow;
             UpdateBg();
         }
         mProgressType = info.type;

@@ -84,7 +84,7 @@ internal struct CameraBlock
     private void SetCommon(int width, int height)
     {
         Screen = new(width, height, 1f / width, 1f / height);
-        Time = new(Engine.Time.Now, Engine.Time.Delta, (float)Engine.Time.RealNow, Engine.Time.RealDelta);
+        Time = new((float)Engine.Time.ExactNow, Engine.Time.Delta, (float)Engine.Time.RealNow, Engine.Time.RealDelta);
         Ambient = Numbers(Graphics.Ambient);
         FogColor = Numbers(Graphics.FogColor);
         float mode = Graphics.Fog ? 1 + (int)Graphics.FogMode : 0;

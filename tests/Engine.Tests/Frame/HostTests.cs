@@ -33,7 +33,7 @@ public sealed class HostTests : WorldTest
         Step(2, 0.25f);
         Time.Scale = 2;
         Step(1, 0.25f);
-        Assert.Equal((1, 0.5f, 0.75, 0.25f, 3), (Time.Now, Time.Delta, Time.RealNow, Time.RealDelta, Time.Frame));
+        Assert.Equal((1.0, 0.5f, 0.75, 0.25f, 3), (Time.ExactNow, Time.Delta, Time.RealNow, Time.RealDelta, Time.Frame));
     }
 
     [Fact]
