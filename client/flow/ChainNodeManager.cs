@@ -92,7 +92,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
             SetCurrentChainScheme(name);
             node.Enter();
         }
-        SetProgressInfo();
+        SetProgressInfo(name);
     }
 
     private void OnFlowNodeDone(long nouse, string name)
@@ -137,10 +137,11 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
         };
     }
 
-    private static void SetProgressInfo()
+    private static void SetProgressInfo(string name)
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         string tips = GlobalContext.langManager.GetText(MessageCode.COMMON_LOAD_RESOURCES);
-        info.Set(tips, info.progress, GlobalContext.ProgressType.LoadRes, nextProgress: 1);
+        float end = ProgressTable.Ends.GetValueOrDefault(name, info.nextProgress);
+        info.Set(tips, info.progress, GlobalContext.ProgressType.LoadRes, end);
     }
 }

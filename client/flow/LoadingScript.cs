@@ -57,9 +57,10 @@ public sealed class LoadingScript : ScriptBehaviour
         loading?.Loop();
     }
 
-    /// <summary>The argument belongs to the event and says nothing.</summary>
+    /// <summary>In place of the one that is there after a relogin from here. The argument says nothing.</summary>
     public void ShowWindow(long nouse)
     {
+        loading?.Uninit();
         loading = bShowRes ? new ResWindow() : new LoadingWindow();
         loading.Init();
     }

@@ -73,7 +73,11 @@ public sealed class LoginJourney : GameJourney
     {
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Contains("GetServerList") == true, "half of the way");
+        Transform home = SceneObject.Find("txt_tips")!.Transform.Parent!.Parent!;
+        int windows = home.ChildCount;
         GlobalContext.appMgr.Relogin(false);
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("GetServerList"), "half of the way again");
+        Assert.Equal(windows, home.ChildCount);
         UntilScene(GlobalConstant.SCENE_LOGIN);
     }
 }

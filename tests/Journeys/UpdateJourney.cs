@@ -15,12 +15,16 @@ public sealed class UpdateJourney : GameJourney
     {
         Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Slow, "lua.assets"));
         var texts = new HashSet<string>();
+        var filled = new List<float>();
         Start(() =>
         {
             if (SceneObject.Find("txt_tips").OrNull() is { } tips)
                 texts.Add(tips.GetComponent<Text>()!.Value);
+            if (SceneObject.FindComponent<Slider>().OrNull() is { } bar)
+                filled.Add(bar.Value);
         });
         Assert.Contains(texts, text => text.Contains("K/s"));
+        Assert.Equal(filled.Order(), filled);
         Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
         Assert.Contains(Web.Asked, path => path.EndsWith("lua.assets", StringComparison.Ordinal));
         Until(() => GlobalContext.verMgr.GetMissingABsCount() == 0, "what may come while playing");

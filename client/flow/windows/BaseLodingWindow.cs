@@ -15,6 +15,8 @@ public abstract class BaseLodingWindow
     private const int OTHER_PICTURES = 2;
     /// <summary>The part of the way that the bar moves in a frame.</summary>
     private const float BAR_STEP = 0.1f;
+    /// <summary>The part that a download gets of what is left of the bar.</summary>
+    private const float DOWNLOAD_SHARE = 0.75f;
 
     protected readonly StringBuilder stringBuilder = new();
     protected float loadTipsDuration = DEFAULT_TIPS_DURATION;
@@ -25,6 +27,8 @@ public abstract class BaseLodingWindow
     /// <summary>The extra text that is shown; −1 for the main one.</summary>
     private int progressTipsIndex = -1;
     private List<LoadingMsgConfig>? loadingMsgList;
+    private float mDownloadStart;
+    private SceneObject? mWindow;
 
     public virtual void Init()
     {
@@ -32,7 +36,9 @@ public abstract class BaseLodingWindow
         GlobalContext.progressInfo.nextProgress = 0;
     }
 
-    public virtual void Uninit() { }
+    /// <summary>Takes the window off the screen.</summary>
+    public virtual void Uninit() => EngineObject.Destroy(mWindow);
+
     public virtual void Loop() { }
 
     /// <summary>What is being done, how much has been downloaded, and what went wrong.</summary>
@@ -72,7 +78,7 @@ public abstract class BaseLodingWindow
     }
 
     /// <summary>Puts a window's layout before a loading camera.</summary>
-    protected static SceneObject? CreateWindow(string path, SceneObject? camera)
+    protected SceneObject? CreateWindow(string path, SceneObject? camera)
     {
         SceneObject? window = camera == null ? null : ResourceHelper.LoadGoInstance(path);
         if (window == null)
@@ -88,6 +94,7 @@ public abstract class BaseLodingWindow
             bar.SceneObject.SetActive(true);
             CommonHelper.SetSizeFitScreen(bar);
         }
+        mWindow = window;
         return window;
     }
 
@@ -129,19 +136,26 @@ public abstract class BaseLodingWindow
         return true;
     }
 
-    /// <summary>Moves the bar towards the record's next progress, or to where the download is.</summary>
-    /// <param name="progress">The record's progress at the beginning of the frame.</param>
-    protected void ShowProgress(float progress, Text? percent, Slider? bar)
+    /// <summary>
+    /// Moves the bar towards the record's next progress. A download gets a part of what is left of it, and fills that with
+    /// its bytes. So the bar never runs back.
+    /// </summary>
+    protected void ShowProgress(Text? percent, Slider? bar)
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
-        if (progress >= 1 && mProgressType != info.type)
-            curProgress = 0;
-        else if (info.type == GlobalContext.ProgressType.DownloadRes)
-            curProgress = info.progress;
-        else
-            curProgress = progress + (info.nextProgress - progress) * BAR_STEP;
+        if (info.type != mProgressType)
+            mDownloadStart = curProgress;
         mProgressType = info.type;
-        info.progress = curProgress;
+        if (info.type == GlobalContext.ProgressType.DownloadRes)
+        {
+            float end = mDownloadStart + (1 - mDownloadStart) * DOWNLOAD_SHARE;
+            curProgress = Math.Max(curProgress, float.Lerp(mDownloadStart, end, Math.Min(info.progress, 1)));
+        }
+        else
+        {
+            curProgress += Math.Max(info.nextProgress - curProgress, 0) * BAR_STEP;
+            info.progress = curProgress;
+        }
         SetProgress(curProgress, percent, bar);
     }
 

@@ -55,11 +55,10 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
         bool switchTips = info.type != GlobalContext.ProgressType.DownloadRes && IsTimeForTips();
         if (switchTips)
             SetText(txtTips, GetTips());
-        float progress = info.progress;
         bool showInfo = GlobalContext.downloadMgr.IsDownloadingSceneAB ||
             info.type == GlobalContext.ProgressType.DownloadRes;
         SetText(txtLoading, GetProgressTips(stringBuilder, switchTips, showInfo));
-        ShowProgress(progress, txtProgress, slider);
+        ShowProgress(txtProgress, slider);
     }
 
     /// <summary>Takes another picture.</summary>
@@ -84,6 +83,7 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
     /// <summary>The next load begins with an empty bar.</summary>
     public void ResetLoading()
     {
+        curProgress = 0;
         if (slider != null)
             slider.Value = 0;
         SetText(txtProgress, "");

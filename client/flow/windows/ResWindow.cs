@@ -62,10 +62,9 @@ public sealed class ResWindow : BaseLodingWindow
             return;
         }
         ShowBar(true);
-        float progress = GlobalContext.progressInfo.progress;
         bool isDownloading = GlobalContext.progressInfo.type == GlobalContext.ProgressType.DownloadRes;
         SetText(txtTips, GetProgressTips(stringBuilder, switchTips, isDownloading));
-        ShowProgress(progress, txtProgress, sliderProgress);
+        ShowProgress(txtProgress, sliderProgress);
     }
 
     private void LoopForAudit()

@@ -38,16 +38,29 @@ public sealed class LoadingWindowTests : ClientTest
     }
 
     [Fact]
-    public void The_bar_glides_and_begins_anew_with_each_kind_of_work()
+    public void The_bar_glides_on_gives_a_download_its_part_and_never_runs_back()
     {
-        GlobalContext.progressInfo.Set("load", 0.5f, ProgressType.LoadRes, 1);
-        Assert.Equal(0.55f, mWindow.Move(), 0.001f);
-        Assert.Equal(0.595f, mWindow.Move(), 0.001f);
+        GlobalContext.progressInfo.Set("load", 0, ProgressType.LoadRes, 0.5f);
+        Assert.Equal(0.05f, mWindow.Move(), 0.001f);
+        Assert.Equal(0.095f, mWindow.Move(), 0.001f);
+        for (int i = 0; i < 100; i++)
+            mWindow.Move();
+
+        GlobalContext.progressInfo.Set("update", 0, ProgressType.DownloadRes, 1);
+        Assert.Equal(0.5f, mWindow.Move(), 0.001f);
+        GlobalContext.progressInfo.progress = 0.5f;
+        float half = mWindow.Move();
+        Assert.InRange(half, 0.6f, 0.8f);
+        GlobalContext.progressInfo.progress = 0.1f;
+        Assert.Equal(half, mWindow.Move());
         GlobalContext.progressInfo.progress = 1;
-        GlobalContext.progressInfo.type = ProgressType.DownloadRes;
-        Assert.Equal(0, mWindow.Move());
-        GlobalContext.progressInfo.progress = 0.3f;
-        Assert.Equal(0.3f, mWindow.Move());
+        float whole = mWindow.Move();
+        Assert.InRange(whole, half, 0.95f);
+
+        GlobalContext.progressInfo.Set("load", 1, ProgressType.LoadRes, 0.6f);
+        Assert.Equal(whole, mWindow.Move());
+        GlobalContext.progressInfo.nextProgress = 1;
+        Assert.InRange(mWindow.Move(), whole, 1);
     }
 
     private string Tips(bool isNext, bool isDownloading = false) =>
@@ -59,7 +72,7 @@ public sealed class LoadingWindowTests : ClientTest
 
         public float Move()
         {
-            ShowProgress(GlobalContext.progressInfo.progress, null, mBar);
+            ShowProgress(null, mBar);
             return mBar.Value;
         }
     }
