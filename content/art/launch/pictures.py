@@ -22,12 +22,24 @@ CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../..")
 SUN = Vector((0.76, 0.48, -0.40))  # the way its light travels
 TOWN = Vector((30, 150, 30))
 
-# Where the camera stands, what it looks at, its lens, and the files that get the picture. The upper left stays free for the
-# name, the foot for a progress bar, and nothing that matters lies outside a 4:3 cut.
+# Where the camera stands, what it looks at, its lens, where the kites fly, and the files that get the picture. The upper
+# left stays free for the name, the foot for a progress bar, and nothing that matters lies outside a 4:3 cut.
 PICTURES = {
-    "arrival": ((0, -8, 42), (3, 100, 41.5), 30, ["package/LaunchUI/bg_launch.jpg", "package/loadingBg.jpg"]),
-    "flight": ((-44, 34, 62), (8, 160, 42), 27, ["resources/Loading/loadingDefault.jpg"]),
-    "gate": ((-34, 84, 33), (34, 150, 48), 26, ["package/loginBg.jpg"]),
+    "arrival": (
+        (0, -8, 42),
+        (3, 100, 41.5),
+        30,
+        ((14, 150, 86), (50, 150, 90), (8, 170, 64)),
+        ["package/LaunchUI/bg_launch.jpg", "package/loadingBg.jpg"],
+    ),
+    "flight": (
+        (-44, 34, 62),
+        (8, 160, 42),
+        27,
+        ((14, 150, 86), (50, 150, 90), (0, 170, 66)),
+        ["resources/Loading/loadingDefault.jpg"],
+    ),
+    "gate": ((-34, 84, 33), (34, 150, 48), 26, ((54, 137, 78), (50, 150, 90), (1, 180, 59)), ["package/loginBg.jpg"]),
 }
 
 
@@ -94,7 +106,7 @@ def ledge(trees):
 
 
 def valley(trees):
-    """Terraced hills that rise out of the clouds, the town on the one in the middle, kites above it."""
+    """Terraced hills that rise out of the clouds, the town on the one in the middle."""
     hills = [
         ((TOWN.x, TOWN.y, 8), 68, 8, 2.75, 1, 31, 1.12),
         ((-78, 165, 6), 64, 11, 3.3, 2, 5, 1.0),
@@ -107,14 +119,6 @@ def valley(trees):
         spots = landscape.terraces(centre, radius, levels, tread, seed, top, stretch)
         woods(trees, [s for s in spots if 12 < s[2] and (seed != 1 or s[2] < 23)], (0.5, 0.9), seed)
     place(town().mesh("town"), TOWN - Vector((0, 0, 0.8)))
-
-    kites = (
-        (TERRACOTTA, PARCHMENT, (14, 150, 86), 3.0, 10),
-        (MANA, PARCHMENT, (50, 150, 90), 2.6, -14),
-        (GOLD, TERRACOTTA, (0, 170, 66), 2.2, 18),
-    )
-    for colour, second, spot, size, turn in kites:
-        place(scenery.kite(size, colour, second, seed=size).mesh("kite"), spot, turn)
 
     landscape.clouds(230, 48, 260, 230, 13, 21, (5, 11))
     landscape.clouds(420, 240, 1500, 950, 13, 22, (10, 20))
@@ -142,9 +146,18 @@ def valley(trees):
     bird.rotation_euler = [math.radians(angle) for angle in (52, -128, 20)]
 
 
-def take(name, draft):
+def kites():
+    looks = ((TERRACOTTA, PARCHMENT, 3.0, 10), (MANA, PARCHMENT, 2.6, -14), (GOLD, TERRACOTTA, 2.2, 18))
+    return [
+        place(scenery.kite(size, colour, second, seed=size).mesh("kite"), turn=turn) for colour, second, size, turn in looks
+    ]
+
+
+def take(name, flying, draft):
     """Takes one picture; a draft is small, quick and goes to the temporary folder."""
-    eye, target, lens, files = PICTURES[name]
+    eye, target, lens, spots, files = PICTURES[name]
+    for kite, spot in zip(flying, spots):
+        kite.location = spot
     width, height, times = (960, 540, 1) if draft else (1920, 1080, 2)
     camera = painting.look(eye, target, lens)
     bpy.context.view_layer.update()
@@ -160,6 +173,7 @@ if __name__ == "__main__":
     larches = [scenery.larch(i, gold=0.2 + 0.14 * (i % 4)).mesh(f"larch{i}") for i in range(6)]
     ledge(larches)
     valley(larches)
+    flying = kites()
     painting.sunlight(SUN)
     for name in [option for option in options if option in PICTURES] or PICTURES:
-        take(name, "--draft" in options)
+        take(name, flying, "--draft" in options)
