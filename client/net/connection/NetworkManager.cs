@@ -61,6 +61,9 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 
     public bool IsConnected() => mConnection is not null && mConnection.IsConnected();
 
+    /// <summary>The connection that was asked for last has broken off, or won't come about.</summary>
+    public bool HasFailed() => !mConnectState;
+
     /// <summary>
     /// Ends the connection. What it had still received is dropped: the next reader couldn't make sense of it.
     /// </summary>

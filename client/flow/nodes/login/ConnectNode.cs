@@ -11,6 +11,8 @@ public abstract class ConnectNode(string name) : CNode(name)
     private const int TRY_CONNECT_COUNT = 2;
     /// <summary>Seconds for each try.</summary>
     private const int OVER_TIME = 5;
+    /// <summary>The same where nobody is at the address. Who takes up a lost session gives the server time to come back.</summary>
+    private const int PAUSE = 1;
 
     private double mLastTime;
     private double mConnectTime;
@@ -30,7 +32,8 @@ public abstract class ConnectNode(string name) : CNode(name)
             GlobalContext.networkManager.Disconnect();
             return CheckNodeState.FAILED;
         }
-        if (!ConnectHelper.IsTimeOut(mLastTime, OVER_TIME))
+        bool isHopeless = GlobalContext.networkManager.HasFailed() && !GlobalContext.appMgr.isReconnecting;
+        if (!ConnectHelper.IsTimeOut(mLastTime, isHopeless ? PAUSE : OVER_TIME))
             return CheckNodeState.WAITING;
         if (GlobalContext.networkManager.IsConnected())
             mLastTime = Time.RealNow;
