@@ -15,6 +15,8 @@ public sealed partial class ResMgr
     private bool mIsLoadABsing;
     private long mLoadABsUId = 1;
     private Bundle? mCurrLevelAB;
+    /// <summary>The scene that is wanted; 0 once another login has begun.</summary>
+    private long mLevelUId;
 
     /// <summary>A new number for a batch.</summary>
     public long loadABsUId => ++mLoadABsUId;
@@ -30,28 +32,28 @@ public sealed partial class ResMgr
         LoadBatch(abNames, isDependency, isSync, isLoadDependencyAB,
             () => GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid));
 
-    /// <summary>A routine that loads a scene's bundle in place of the last one.</summary>
+    /// <summary>
+    /// A routine that loads a scene's bundle in place of the last one. Nobody can go on without it, so the player decides
+    /// how often it is tried.
+    /// </summary>
     public IEnumerator LoadLevelAB(string levelName, long uid)
     {
         UnloadAB(mCurrLevelAB, true, false, true);
         mCurrLevelAB = null;
+        mLevelUId = uid;
         if (GetSceneABName(levelName) is { Length: > 0 } name)
         {
-            for (int i = 0; i < LEVEL_TRIES && mCurrLevelAB == null; i++)
+            yield return TryLevel(name);
+            while (mCurrLevelAB == null && mLevelUId == uid)
             {
-                if (i > 0)
-                    yield return Wait.RealSeconds(1);
-                yield return KxCoroutine.Execute(LoadBatch([name], false, true, true, null));
-                mCurrLevelAB = GetABByName(name);
-                if (GlobalContext.verMgr.GetFileVerInfo(name) is null)
-                    break;
+                string problem = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, name);
+                GlobalContext.progressInfo.SetError(problem);
+                yield return CommonHelper.WaitForRetry(problem);
+                GlobalContext.progressInfo.SetError(null);
+                yield return TryLevel(name);
             }
-            if (mCurrLevelAB == null)
-            {
-                GlobalContext.progressInfo.SetError(
-                    GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, name));
+            if (mLevelUId != uid)
                 yield break;
-            }
             yield return Scenes.Prepare(levelName);
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnABAllLoadComplete, uid);
@@ -73,6 +75,19 @@ public sealed partial class ResMgr
         Bundle? scripts = GetLuaAB();
         if (scripts != null)
             UnloadAB(scripts.Name, true, false, true);
+    }
+
+    private IEnumerator TryLevel(string name)
+    {
+        for (int i = 0; i < LEVEL_TRIES && mCurrLevelAB == null; i++)
+        {
+            if (i > 0)
+                yield return Wait.RealSeconds(1);
+            yield return KxCoroutine.Execute(LoadBatch([name], false, true, true, null));
+            mCurrLevelAB = GetABByName(name);
+            if (GlobalContext.verMgr.GetFileVerInfo(name) is null)
+                yield break;
+        }
     }
 
     private IEnumerator LoadBatch(

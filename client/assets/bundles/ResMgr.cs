@@ -52,6 +52,7 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
     public void DoReconnectClean()
     {
         base.DoClean();
+        mLevelUId = 0;
         ClearError();
     }
 

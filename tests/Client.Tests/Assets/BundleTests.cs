@@ -123,7 +123,7 @@ public sealed class BundleTests : PackedTest
     }
 
     [Fact]
-    public void A_scene_opens_its_bundle_and_one_without_a_file_ends_in_an_error()
+    public void A_scene_opens_its_bundle_and_one_without_a_file_is_tried_until_it_is_there()
     {
         Install();
         Run(GlobalContext.streamcfgManager.DoLoad());
@@ -134,12 +134,15 @@ public sealed class BundleTests : PackedTest
         Run(Bundles.LoadLevelAB("nowhere", 6));
         Assert.False(Bundles.IsAbLoaded("scene_meadow"));
 
-        File.Delete(Versions.GetFileVerInfo("scene_meadow")!.loadPath);
+        string file = Versions.GetFileVerInfo("scene_meadow")!.loadPath;
+        File.Move(file, file + ".away");
         KxCoroutine.Execute(Bundles.LoadLevelAB("meadow", 8));
-        Step(30, 1);
+        WaitUntil(() => GlobalContext.progressInfo.error is not null);
         Assert.Equal([1, 5, 6], Heard.Select(heard => heard.Id));
-        Assert.NotNull(GlobalContext.progressInfo.error);
         Assert.NotEmpty(Errors);
+        File.Move(file + ".away", file);
+        WaitUntil(() => Heard.Count == 4);
+        Assert.True(Bundles.IsAbLoaded("scene_meadow") && GlobalContext.progressInfo.error is null);
     }
 
     private static (bool A, bool B, bool C) AreOpen() =>
