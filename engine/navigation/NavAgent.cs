@@ -70,6 +70,9 @@ public sealed class NavAgent : Behaviour
         set
         {
             Settle();
+            // Whoever carried the object somewhere else, over a wall for example, means a step from there.
+            if (IsAwake && Transform.Position != mSeen)
+                FollowTransform();
             mSeen = Transform.Position;
             if (mSurface is not null)
                 SlideTo(NavMap.Flat(value));

@@ -90,6 +90,23 @@ public sealed class NavAgentTests : WorldTest
     }
 
     [Fact]
+    public void A_step_begins_where_the_object_was_carried()
+    {
+        NavMesh.Active = Ground.Bake(20, (center, _) => center.X is > 3 and < 4 ? float.NaN : 0, 0);
+        AddAgent(new(1, 0, 0));
+        mAgent.UpdatePosition = false;
+        for (int i = 0; i < 10; i++)
+        {
+            Step();
+            mAgent.Transform.Position += Vector3.UnitX * 0.5f;
+        }
+        mAgent.UpdatePosition = true;
+        mAgent.NextPosition = mAgent.Transform.Position + Vector3.UnitX * 0.1f;
+        Step();
+        Assert.Equal(6.1f, mAgent.Transform.Position.X, 1e-4f);
+    }
+
+    [Fact]
     public void Told_each_frame_where_its_object_stands_it_arrives_all_the_same()
     {
         NavMesh.Active = Ground.Rough();
