@@ -1,0 +1,9 @@
+namespace Kestrun.Com;
+
+/// <summary>The look of a model's surfaces.</summary>
+public interface IMaterial : IComponent
+{
+    /// <param name="effectType">One of <see cref="KxMaterial.EffectType"/>.</param>
+    /// <param name="args">The values that the effect needs.</param>
+    void SetMaterialEffect(int effectType, params object?[] args);
+}

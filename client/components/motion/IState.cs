@@ -1,0 +1,19 @@
+namespace Kestrun.Com;
+
+/// <summary>What an entity is doing, and how one thing leads to another.</summary>
+public interface IState : IComponent
+{
+    void Pause(bool enable);
+    void SetCurState(int stateId);
+    /// <returns>-1 without one.</returns>
+    int GetCurState();
+    void AddData(string name, object? value);
+    void RemoveData(string name);
+    void SetParamValue(int id, FuncParamHandler? value);
+    void SetParamValue(int id, int value);
+    void SetParamValue(int id, long value);
+    void SetParamValue(int id, bool value);
+    bool GetBoolValue(int id);
+    int GetIntValue(int id);
+    long GetLongValue(int id);
+}

@@ -1,0 +1,21 @@
+using Kestrun.Config;
+
+namespace Kestrun.Com;
+
+/// <summary>The effects that play on one entity.</summary>
+public interface IEffect : IComponent
+{
+    void MoveStateChange(bool isMoving);
+    /// <summary>Ends the effect of the last hit. False when none plays.</summary>
+    bool CheckBehitEffect();
+    /// <param name="useCache">Take one of the same kind that is there already.</param>
+    /// <param name="isLoadWait">Wait for a template that is late instead of giving up.</param>
+    BaseEffect? AddEffect(string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect);
+    void RemoveTagList(EffectType tag);
+    void RemoveByTagID(int tagId);
+    void Pause(bool isPause, EffectType tag);
+    void RemoveAll();
+    void Remove(long effectId);
+    /// <summary>The entity has turned.</summary>
+    void AdjustPosRot();
+}
