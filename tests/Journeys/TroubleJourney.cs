@@ -56,6 +56,7 @@ public sealed class TroubleJourney : GameJourney
     [InlineData("not json")]
     [InlineData("[1]")]
     [InlineData("""{ "cdn": "" }""")]
+    [InlineData("""{ "cdn": "x", "version": 99999999999999999999999 }""")]
     public void Server_information_that_cant_be_used_is_said_on_the_screen(string text)
     {
         Web.Central = text;
