@@ -1,0 +1,93 @@
+using System.Numerics;
+using Kestrun.Data;
+using Kestrun.Game;
+
+namespace Kestrun.Tests;
+
+/// <summary>
+/// Stands in for the entities of a scene. Whoever has data comes with the next <see cref="Step"/>, whoever is removed
+/// goes with it, and in between nobody does anything by himself.
+/// </summary>
+internal sealed class StandIns : IEntityRegistry
+{
+    private readonly SceneManager mScene;
+    private readonly Dictionary<long, StandIn> mEntities = [];
+    private readonly Queue<(long Id, bool IsComing)> mWaiting = [];
+
+    public StandIns(SceneManager scene)
+    {
+        mScene = scene;
+        scene.entities = this;
+        Listeners<MgrEvent> events = scene.NewListeners();
+        events.Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => Come(id, isLook));
+        events.Listen(MgrEvent.OnUnregEntity, id => mWaiting.Enqueue((id, false)));
+    }
+
+    public StandIn this[long id] => mEntities[id];
+
+    /// <summary>All who wait come and go, in turn, and those whom that brings about.</summary>
+    public void Step()
+    {
+        while (mWaiting.TryDequeue(out (long Id, bool IsComing) next))
+        {
+            if (next.IsComing)
+                Enter(next.Id);
+            else if (mEntities.Remove(next.Id))
+                Leave(next.Id);
+            else
+                mScene.UnregEntityData(next.Id);
+        }
+    }
+
+    public bool IsExist(long id) => mEntities.ContainsKey(id);
+    public T? GetObjectById<T>(long id) where T : class => mEntities.GetValueOrDefault(id) as T;
+    public int GetCacheCount() => 0;
+
+    /// <summary>Figures for windows don't wait.</summary>
+    private void Come(long id, bool isLook)
+    {
+        if (isLook)
+            mScene.RegEntityData(id);
+        else
+            mWaiting.Enqueue((id, true));
+    }
+
+    private void Enter(long id)
+    {
+        if (mEntities.ContainsKey(id) || mScene.GetEntityData(id) is not { } data)
+            return;
+        mEntities.Add(id, new StandIn(data));
+        data.coreProp.SetProp(PropDefine.visibleFlag, true);
+        data.Init();
+        data.UpdatePropData();
+        mScene.RegEntityData(id);
+        mScene.SendEvent(MgrEvent.OnDataBind, id);
+    }
+
+    private void Leave(long id)
+    {
+        mScene.UnregEntityData(id);
+        mScene.SendEvent(MgrEvent.OnDataUnBind, id);
+        mScene.SendEvent(MgrEvent.OnRoleRemove, id);
+        mScene.SendEvent(MgrEvent.OnRoleClear, id);
+    }
+}
+
+/// <summary>One of them: it is where its data is, and remembers what it was told.</summary>
+internal sealed class StandIn(EntityData data) : ISceneEntity
+{
+    public Vector3 position
+    {
+        get => data.coreData.position;
+        set => data.coreData.position = value;
+    }
+
+    public Vector3? WalksTo { get; private set; }
+
+    /// <summary>How often it was asked whether it is to be seen.</summary>
+    public int Looks { get; private set; }
+
+    public void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct) => WalksTo = targetPos;
+
+    public void UpdateVisible(bool visible) => Looks++;
+}
