@@ -179,8 +179,12 @@ public sealed class Camera : Behaviour
                 into.Add(camera);
     }
 
+    /// <summary>Drawn for this camera alone; none before the first shadow.</summary>
+    internal ShadowMap? Shadows { get; set; }
+
     internal override void Activated() => mActive.Add(this);
     internal override void Deactivated() => mActive.Remove(this);
+    internal override void Released() => Shadows?.Free();
 
     private static int Pixel(float part, int size) => (int)MathF.Round(Math.Clamp(part, 0, 1) * size);
 

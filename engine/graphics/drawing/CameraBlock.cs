@@ -16,8 +16,13 @@ internal struct CameraBlock
     public Vector4 Position, Forward, Clip, Screen, Time, Ambient, FogColor, FogRange, Dawn, DawnColor, LightCount;
     public Lights LightPositions, LightColors;
     public Masks LightMasks;
-    /// <summary>From the world into the shadow map, each axis from 0 to 1.</summary>
+    /// <summary>From the world into the fine part of the shadow map, each axis from 0 to 1.</summary>
     public Matrix4x4 ShadowMatrix;
+    /// <summary>
+    /// From there into the other part: scale and offset. Then the size of the fine part's pixels in the world and in the
+    /// part.
+    /// </summary>
+    public Vector4 ShadowRest, ShadowStep;
 
     [InlineArray(MAX_LIGHTS)]
     public struct Lights { private Vector4 mFirst; }
@@ -58,10 +63,14 @@ internal struct CameraBlock
         };
         block.SetCommon(width, height);
         block.AddLights(camera.CullingMask, shadowLight);
-        if (shadowLight is not null)
-            block.SetDawn(shadowLight);
+        // The sun is the light that shines on everything, whether it throws shadows or not.
+        if ((shadowLight ?? Light.Active.Find(IsSun)) is { } sun)
+            block.SetDawn(sun);
         return block;
     }
+
+    private static bool IsSun(Light light) =>
+        light.Kind == LightKind.Directional && light.CullingMask == -1 && light.Enabled && light.Intensity > 0;
 
     public readonly Suns SunsOn(int layer)
     {

@@ -121,9 +121,10 @@ internal static class CameraRenderer
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
         Matrix4x4 view = camera.View, projection = camera.Projection;
-        Light? shadowLight = Gpu.IsReady && replacement is null ? ShadowMap.Draw(camera, view) : null;
-        var block = CameraBlock.Of(camera, view, projection, (int)area.Width, (int)area.Height, shadowLight);
-        block.ShadowMatrix = ShadowMap.Matrix;
+        Light? sun = Gpu.IsReady && replacement is null ? ShadowMap.FindLight(camera) : null;
+        var block = CameraBlock.Of(camera, view, projection, (int)area.Width, (int)area.Height, sun);
+        if (sun is not null)
+            ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;
         Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag);
 

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>The depth that a camera has drawn so far, for shaders to read while it draws on.</summary>
 internal sealed class DepthTexture : Texture
 {
-    private GpuTarget? mCopy;
+    private GpuDepth? mCopy;
     private int mWidth = 1, mHeight = 1;
 
     public override int Width => mWidth;
@@ -14,11 +14,11 @@ internal sealed class DepthTexture : Texture
         if (mCopy is null or { IsLost: true } || mWidth != source.Width || mHeight != source.Height)
         {
             mCopy?.Free();
-            mCopy = new GpuTarget(source.Width, source.Height, depth: true, highRange: false, smooth: false);
+            mCopy = new GpuDepth(source.Width, source.Height);
             (mWidth, mHeight) = (source.Width, source.Height);
         }
         source.Target.CopyDepthTo(mCopy);
     }
 
-    internal override uint Upload() => mCopy is null or { IsLost: true } ? White.Upload() : mCopy.Depth.Name;
+    internal override uint Upload() => mCopy is null or { IsLost: true } ? White.Upload() : mCopy.Texture;
 }

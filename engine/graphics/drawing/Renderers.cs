@@ -28,30 +28,25 @@ internal static class Renderers
         renderer.ActiveIndex = -1;
     }
 
-    /// <summary>Collects what throws shadows into a light's view.</summary>
-    /// <returns>A number that stays the same as long as the shadows do.</returns>
-    public static long CollectCasters(Camera camera, int layers, in Frustum frustum, DrawList list)
+    /// <summary>Those that throw shadows, on some layers.</summary>
+    /// <param name="toLight">From the world to the light's view, which looks along its z axis.</param>
+    public static void FindCasters(int layers, in Matrix4x4 toLight, List<ShadowCaster> into)
     {
-        long stamp = 17;
-        for (int i = 0; i < mActive.Count; i++)
+        into.Clear();
+        foreach (Renderer renderer in mActive)
         {
-            Renderer renderer = mActive[i];
             if (!renderer.Enabled || !renderer.CastShadows || (layers & 1 << renderer.SceneObject.Layer) == 0)
                 continue;
             try
             {
-                long own = renderer.ShadowStamp;
-                if (own == 0 || !frustum.Sees(renderer.Bounds))
-                    continue;
-                stamp = stamp * 31 + own;
-                renderer.Collect(camera, list);
+                if (renderer.ShadowStamp is not 0 and var stamp)
+                    into.Add(new(renderer, ShadowWindow.Of(renderer.Bounds.Transform(toLight)), stamp));
             }
             catch (Exception e)
             {
                 Guard.Blame(renderer, e);
             }
         }
-        return stamp;
     }
 
     public static void BeginFrame() => Round++;

@@ -1,91 +1,168 @@
 namespace Engine;
 
 /// <summary>
-/// The solid world as the sun sees it, around the place where the camera looks. It is drawn anew only when something in
-/// it moved or the camera came a good way on, so that shadows of a still scene cost next to nothing.
+/// What throws shadows before one camera, as the sun sees it. The map has two parts: a fine one closely around those who
+/// stand near the camera, and one around all others. Each is drawn anew only when something in it has moved, so that the
+/// shadows of a still scene cost next to nothing.
 /// </summary>
-internal static class ShadowMap
+internal sealed class ShadowMap
 {
-    private const int SIZE = 2048;
-    /// <summary>Half the width of what it covers, the steps in which it follows the camera, how deep it looks.</summary>
-    private const float REACH = 40, STEP = 8, DEPTH = 150;
+    /// <summary>How far from the camera each part reaches.</summary>
+    private const float NEAR = 16, FAR = 60;
+    /// <summary>In a smaller part the pixels would be finer than the screen's, and edges hard.</summary>
+    private const float SMALLEST = 9;
+    /// <summary>How far the light is followed to both sides, and the steps in which that goes with the camera.</summary>
+    private const float DEPTH = 150, DEPTH_STEP = 50;
+    /// <summary>Pixels along a part's edges that stay empty. Places outside look there, and find no shadow.</summary>
+    private const int RIM = 2;
 
     private static readonly DrawList mList = new();
-    private static GpuTarget? mTarget;
-    private static (long Stamp, Matrix4x4 View) mDrawn;
+    private static readonly List<ShadowCaster> mCasters = [];
+    /// <summary>For cameras before which nobody throws a shadow.</summary>
+    private static GpuDepth? mEmpty;
 
-    /// <summary>From the world into the map, each axis from 0 to 1.</summary>
-    public static Matrix4x4 Matrix { get; private set; }
+    private readonly GpuDepth mDepth;
+    private readonly int mSize;
+    private readonly (ShadowWindow Window, Matrix4x4 ToLight, long Stamp)[] mDrawn = new (ShadowWindow, Matrix4x4, long)[2];
 
-    /// <summary>Brings the map up to date for a camera.</summary>
-    /// <returns>The light that it belongs to; null where none wants shadows.</returns>
-    public static Light? Draw(Camera camera, in Matrix4x4 view)
-    {
-        Light? light = FindLight(camera.CullingMask);
-        Shader? shader = light is null ? null : Shader.Find("Engine/Shadow");
-        if (light is null || shader is null)
-            return null;
+    private ShadowMap(int size) => (mSize, mDepth) = (size, MakeEmpty(size * 2, size));
 
-        Matrix4x4 lightView = ViewOf(light, FocusOf(view));
-        Matrix4x4 projection = Matrix4x4.CreateScale(1 / REACH, 1 / REACH, -1 / DEPTH);
-        Matrix4x4 toMap = lightView * projection;
-        mList.Begin(default, light.Transform.Forward, orthographic: true, shader);
-        int layers = light.ShadowMask & light.CullingMask & camera.CullingMask;
-        long stamp = Renderers.CollectCasters(camera, layers, new Frustum(toMap), mList);
-        Matrix = toMap * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(0.5f, 0.5f, 0.5f);
+    public bool IsLost => mDepth.IsLost;
 
-        bool isLost = mTarget is null or { IsLost: true };
-        if (isLost || mDrawn != (stamp, lightView))
-            Redraw(toMap);
-        mDrawn = (stamp, lightView);
-        Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, mTarget!.Depth.Name);
-        return light;
-    }
-
-    private static void Redraw(in Matrix4x4 toMap)
-    {
-        if (mTarget is null or { IsLost: true })
-        {
-            mTarget = new GpuTarget(SIZE, SIZE, depth: true, highRange: false, smooth: false);
-            mTarget.Depth.CompareDepth();
-        }
-        mTarget.BindForDrawing();
-        Gpu.SetViewport(0, 0, SIZE, SIZE);
-        Gpu.SetScissor(null);
-        Gpu.Clear(depth: true, color: false, default);
-        CameraBlock block = CameraBlock.Flat(SIZE, SIZE);
-        block.ViewProjection = toMap;
-        CameraRenderer.Use(block);
-        mList.Sort();
-        mList.Upload();
-        mList.Draw(0, SortKey.FIRST_TRANSPARENT);
-    }
-
-    private static Light? FindLight(int layers)
+    /// <summary>The light whose shadows a camera sees; null where none wants any.</summary>
+    public static Light? FindLight(Camera camera)
     {
         foreach (Light light in Light.Active)
         {
-            if (!light.Shadows || light.Kind != LightKind.Directional)
-                continue;
-            if (light.Enabled && light.Intensity > 0 && (light.CullingMask & layers) != 0)
+            if (light.Shadows && light.Kind == LightKind.Directional && light.Enabled && light.Intensity > 0
+                && LayersOf(light, camera) != 0)
                 return light;
         }
         return null;
     }
 
-    /// <summary>A place in front of the camera, which covers more of what it sees than one around it.</summary>
-    private static Vector3 FocusOf(in Matrix4x4 view)
+    /// <summary>Brings a camera's map up to date, and tells shaders where its parts lie.</summary>
+    public static void Prepare(Camera camera, Light light, ref CameraBlock block)
     {
-        Matrix4x4.Invert(view, out Matrix4x4 toWorld);
-        return toWorld.Translation - new Vector3(toWorld.M31, toWorld.M32, toWorld.M33) * (REACH * 0.6f);
+        int size = Gpu.IsSoftware ? 1024 : 2048;
+        Matrix4x4 toLight = LookAlong(light, block);
+        Renderers.FindCasters(LayersOf(light, camera), toLight, mCasters);
+        // A low sun draws shadows out in length, and the pixels with them.
+        var smallest = new Vector2(SMALLEST, SMALLEST * Math.Max(Math.Abs(light.Transform.Forward.Y), 0.3f));
+        ShadowWindow near = WindowFor(ShadowWindow.Of(block, NEAR, toLight), ShadowWindow.Nothing, smallest, size);
+        ShadowWindow far = WindowFor(ShadowWindow.Of(block, FAR, toLight), Inside(near, size), smallest, size);
+        if (near.IsEmpty)
+            (near, far) = (far, near);
+
+        if (near.IsEmpty)
+        {
+            if (mEmpty is null or { IsLost: true })
+                mEmpty = MakeEmpty(1, 1);
+            Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, mEmpty.Texture);
+            mCasters.Clear();
+            return;
+        }
+        if (camera.Shadows is null or { IsLost: true })
+            camera.Shadows = new ShadowMap(size);
+        camera.Shadows.Draw(0, near, ShadowWindow.Nothing, toLight, camera);
+        camera.Shadows.Draw(1, far, Inside(near, size), toLight, camera);
+        Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, camera.Shadows.mDepth.Texture);
+        mCasters.Clear();
+
+        block.ShadowMatrix = ToPart(near, toLight) * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(new(0.5f));
+        if (!far.IsEmpty)
+        {
+            Vector2 offset = (near.Min - far.Min) / far.Size;
+            block.ShadowRest = new(near.Size / far.Size, offset.X, offset.Y);
+        }
+        block.ShadowStep = new(near.Size.X / size, 1f / size, 0, 0);
     }
 
-    /// <summary>The light's view moves in steps, so that the map lasts a while and shadows don't crawl.</summary>
-    private static Matrix4x4 ViewOf(Light light, Vector3 focus)
+    public void Free() => mDepth.Free();
+
+    private void Draw(int part, in ShadowWindow window, in ShadowWindow except, in Matrix4x4 toLight, Camera camera)
     {
-        Matrix4x4 turn = Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(light.Transform.Rotation));
-        Vector3 place = Vector3.Transform(focus, turn);
-        place = Vector3.Round(place / STEP) * STEP;
-        return turn * Matrix4x4.CreateTranslation(-place) * Matrix4x4.CreateScale(1, 1, -1);
+        long stamp = 17;
+        foreach (ShadowCaster caster in mCasters)
+            if (IsIn(caster, window, except))
+                stamp = stamp * 31 + caster.Stamp;
+        if (mDrawn[part] == (window, toLight, stamp))
+            return;
+        mDrawn[part] = (window, toLight, stamp);
+
+        mList.Begin(default, Vector3.UnitZ, orthographic: true, Shader.Find("Engine/Shadow"));
+        foreach (ShadowCaster caster in mCasters)
+        {
+            if (!IsIn(caster, window, except))
+                continue;
+            try
+            {
+                caster.Renderer.Collect(camera, mList);
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(caster.Renderer, e);
+            }
+        }
+        mList.Sort();
+
+        int room = mSize - 2 * RIM;
+        Gpu.BindFramebuffer(mDepth.Framebuffer);
+        Gpu.SetViewport(part * mSize + RIM, RIM, room, room);
+        Gpu.SetScissor((part * mSize + RIM, RIM, room, room));
+        Gpu.Clear(depth: true, color: false, default);
+        Gpu.SetScissor(null);
+        CameraBlock block = CameraBlock.Flat(room, room);
+        float scale = (float)mSize / room;
+        block.ViewProjection = ToPart(window, toLight) * Matrix4x4.CreateScale(scale, scale, 1);
+        CameraRenderer.Use(block);
+        mList.Upload();
+        mList.Draw(0, SortKey.FIRST_TRANSPARENT);
+    }
+
+    private static bool IsIn(in ShadowCaster caster, in ShadowWindow window, in ShadowWindow except) =>
+        window.Overlaps(caster.Place) && !except.Contains(caster.Place);
+
+    private static int LayersOf(Light light, Camera camera) => light.ShadowMask & light.CullingMask & camera.CullingMask;
+
+    /// <summary>Along the light; its depth begins anew now and then, so that a moving camera keeps its map.</summary>
+    private static Matrix4x4 LookAlong(Light light, in CameraBlock camera)
+    {
+        var turn = Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(light.Transform.Rotation));
+        float depth = Vector4.Transform(camera.Position, turn).Z;
+        return turn * Matrix4x4.CreateTranslation(0, 0, -MathF.Round(depth / DEPTH_STEP) * DEPTH_STEP);
+    }
+
+    /// <summary>Around those casters whose shadows fall into what is seen.</summary>
+    private static ShadowWindow WindowFor(in ShadowWindow seen, in ShadowWindow except, Vector2 smallest, int size)
+    {
+        ShadowWindow window = ShadowWindow.Nothing;
+        foreach (ShadowCaster caster in mCasters)
+            if (IsIn(caster, seen, except))
+                window = window.Around(caster.Place);
+        window = window.Within(seen);
+        return window.IsEmpty ? window : window.Grown(window.Size * (RIM * 2f / size)).Steady(size, smallest);
+    }
+
+    /// <summary>The window without its rim.</summary>
+    private static ShadowWindow Inside(in ShadowWindow window, int size) =>
+        window.IsEmpty ? window : window.Grown(window.Size * (-(RIM + 1f) / size));
+
+    /// <summary>From the world to a part's corners at -1 and 1.</summary>
+    private static Matrix4x4 ToPart(in ShadowWindow window, in Matrix4x4 toLight)
+    {
+        Vector2 center = (window.Min + window.Max) / 2;
+        return toLight * Matrix4x4.CreateTranslation(-center.X, -center.Y, 0)
+            * Matrix4x4.CreateScale(2 / window.Size.X, 2 / window.Size.Y, 1 / DEPTH);
+    }
+
+    private static GpuDepth MakeEmpty(int width, int height)
+    {
+        var depth = new GpuDepth(width, height);
+        depth.Compare();
+        Gpu.BindFramebuffer(depth.Framebuffer);
+        Gpu.SetScissor(null);
+        Gpu.Clear(depth: true, color: false, default);
+        return depth;
     }
 }

@@ -10,7 +10,7 @@ namespace Engine;
 internal static unsafe class GL
 {
     public const uint DEPTH_BUFFER_BIT = 0x100, COLOR_BUFFER_BIT = 0x4000;
-    public const uint LINES = 1, TRIANGLES = 4;
+    public const uint NONE = 0, LINES = 1, TRIANGLES = 4;
     public const uint FRONT = 0x404, BACK = 0x405;
     public const uint CW = 0x900, CCW = 0x901;
     public const uint CULL_FACE = 0xB44, DEPTH_TEST = 0xB71, BLEND = 0xBE2, SCISSOR_TEST = 0xC11;
@@ -97,6 +97,7 @@ internal static unsafe class GL
     public static delegate* unmanaged<uint, uint, uint, uint, int, void> FramebufferTexture2D;
     public static delegate* unmanaged<uint, uint, uint, uint, void> FramebufferRenderbuffer;
     public static delegate* unmanaged<uint, uint> CheckFramebufferStatus;
+    public static delegate* unmanaged<uint, void> DrawBuffer, ReadBuffer;
     public static delegate* unmanaged<int, int, int, int, int, int, int, int, uint, uint, void> BlitFramebuffer;
     public static delegate* unmanaged<uint, int, uint, int, int, void> RenderbufferStorageMultisample;
 

@@ -65,12 +65,10 @@ internal sealed unsafe class GpuTarget : GpuResource
         return mColor.Name;
     }
 
-    /// <summary>Copies the depth drawn so far into another target of the same size.</summary>
-    public void CopyDepthTo(GpuTarget other) =>
-        Gpu.CopyFramebuffer(mSmooth != 0 ? mSmooth : mPlain, other.mPlain, 0, 0, mWidth, mHeight, GL.DEPTH_BUFFER_BIT);
-
-    /// <summary>The texture of the joined depth.</summary>
-    public GpuTexture Depth => mDepth!;
+    /// <summary>Copies the depth drawn so far; the other one has the same size.</summary>
+    public void CopyDepthTo(GpuDepth other) =>
+        Gpu.CopyFramebuffer(
+            mSmooth != 0 ? mSmooth : mPlain, other.Framebuffer, 0, 0, mWidth, mHeight, GL.DEPTH_BUFFER_BIT);
 
     /// <summary>Takes the colours of a part of another target, or of the window (null).</summary>
     public void CopyFrom(GpuTarget? source, int x, int y)

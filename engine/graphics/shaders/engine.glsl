@@ -2,7 +2,6 @@
 // writes and the fragment section reads.
 
 #define MAX_LIGHTS 16
-#define SHADOW_MAP_SIZE 2048.0
 
 layout(std140) uniform EngineCamera
 {
@@ -23,7 +22,9 @@ layout(std140) uniform EngineCamera
     vec4 _LightPosition[MAX_LIGHTS];    // xyz; w is 0 where xyz is the direction towards a far light
     vec4 _LightColor[MAX_LIGHTS];       // rgb with its intensity; w is the range
     ivec4 _LightMask[MAX_LIGHTS];       // x: the layers that it lights
-    mat4 _ShadowMatrix;                 // from the world into the shadow map
+    mat4 _ShadowMatrix;                 // from the world into the fine part of the shadow map, its left half
+    vec4 _ShadowRest;                   // from there into the other part: scale, offset
+    vec4 _ShadowStep;                   // size of a fine pixel in the world, and of one in its part
 };
 
 #ifdef LIGHT_MAP
@@ -96,7 +97,7 @@ Vertex ReadVertex()
     v.coord = aCoord0;
 #ifdef SHADOWS
     // A step along the normal keeps a surface out of its own shadow.
-    vShadowPlace = (_ShadowMatrix * vec4(v.position + v.normal * 0.12, 1.0)).xyz;
+    vShadowPlace = (_ShadowMatrix * vec4(v.position + v.normal * (_ShadowStep.x * 2.0), 1.0)).xyz;
 #endif
 #ifdef LIGHT_MAP
     vec4 lightMap = texelFetch(_Objects, object + 3);
@@ -146,12 +147,15 @@ vec3 NearLight(int i, vec3 world, out vec3 direction)
 float SunReaches()
 {
 #ifdef SHADOWS
-    vec3 edge = abs(vShadowPlace * 2.0 - 1.0);
-    float outside = clamp((max(edge.x, max(edge.y, edge.z)) - 0.9) * 10.0, 0.0, 1.0);
-    // Two looks beside the place, each blurred by the texture unit, hide the map's pixels.
-    const vec3 BESIDE = vec3(0.7, 0.5, 0.0) / SHADOW_MAP_SIZE;
-    float lit = texture(_ShadowMap, vShadowPlace + BESIDE) + texture(_ShadowMap, vShadowPlace - BESIDE);
-    return max(lit * 0.5, max(outside, 1.0 - _Suns[0].w));
+    float pixel = _ShadowStep.y;
+    vec2 place = vShadowPlace.xy, fromCenter = abs(place - 0.5);
+    bool isFine = max(fromCenter.x, fromCenter.y) < 0.5 - pixel * 3.0;
+    // The rim of the other part is empty, for places outside of it too.
+    if (!isFine) place = clamp(place * _ShadowRest.xy + _ShadowRest.zw, pixel, 1.0 - pixel);
+    place.x = (place.x + (isFine ? 0.0 : 1.0)) * 0.5;
+    vec2 beside = vec2(0.5, 0.7) * pixel * 0.7;
+    float lit = texture(_ShadowMap, vec3(place + beside, vShadowPlace.z)) + texture(_ShadowMap, vec3(place - beside, vShadowPlace.z));
+    return max(lit * 0.5, 1.0 - _Suns[0].w);
 #else
     return 1.0;
 #endif

@@ -188,6 +188,33 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void Shadows_of_a_still_scene_are_drawn_once_for_each_camera()
+    {
+        AddSheet(new Material(Shader.Find("Engine/Lit")));
+        MeshRenderer near = AddSheet(Plain(mRed), z: -3);
+        MeshRenderer far = AddSheet(Plain(mRed), z: 30);
+        far.Transform.Position += new Vector3(20, 0, 0);
+        new SceneObject("sun").AddComponent<Light>().Shadows = true;
+        Camera other = new SceneObject("other").AddComponent<Camera>();
+        other.Transform.Position = new(0, 0, -8);
+        Camera blind = new SceneObject("blind").AddComponent<Camera>();
+        blind.CullingMask = 0;
+
+        Step();
+        int first = Gpu.DrawCalls;
+        Step();
+        int still = Gpu.DrawCalls;
+        Step();
+        Assert.Equal(still, Gpu.DrawCalls);
+        Assert.True(first > still);
+        Assert.Equal((true, true, false), (mCamera.Shadows is not null, other.Shadows is not null, blind.Shadows is not null));
+
+        near.Transform.Position += new Vector3(0, 0.1f, 0);
+        Step();
+        Assert.True(Gpu.DrawCalls > still);
+    }
+
+    [WindowFact]
     public void A_replacement_takes_the_place_of_shaders_with_the_same_tag()
     {
         MeshRenderer sheet = AddSheet(Plain(mRed));
