@@ -3,7 +3,7 @@ namespace Kestrun.Server;
 /// <summary>The way of an answer on which something goes wrong.</summary>
 /// <param name="length">Of the whole answer.</param>
 /// <param name="breakOff">Ends the connection at once.</param>
-internal sealed class TroubledStream(System.IO.Stream inner, WebTrouble trouble, long length, Action breakOff)
+internal sealed class TroubledStream(System.IO.Stream inner, WebFault fault, long length, Action breakOff)
     : System.IO.Stream
 {
     private const int PIECE = 16 * 1024;
@@ -22,19 +22,22 @@ internal sealed class TroubledStream(System.IO.Stream inner, WebTrouble trouble,
         for (int start = 0; start < data.Length; start += PIECE)
         {
             byte[] piece = data[start..Math.Min(start + PIECE, data.Length)].ToArray();
-            long middle = length / 2 - mSent;
-            bool isInMiddle = middle >= 0 && middle < piece.Length;
-            if (trouble == WebTrouble.Corrupt && isInMiddle)
-                piece[middle] ^= 1;
-            if (trouble == WebTrouble.CutOff && isInMiddle)
+            long place = fault.Trouble != WebTrouble.Hold ? length / 2 : fault.Byte < 0 ? length + fault.Byte : fault.Byte;
+            place -= mSent;
+            bool isHere = place >= 0 && place < piece.Length;
+            if (fault.Trouble == WebTrouble.Corrupt && isHere)
+                piece[place] ^= 1;
+            if (fault.Trouble is WebTrouble.CutOff or WebTrouble.Hold && isHere)
             {
-                await inner.WriteAsync(piece.AsMemory(0, (int)middle), stop);
+                await inner.WriteAsync(piece.AsMemory(0, (int)place), stop);
                 await inner.FlushAsync(stop);
+                if (fault.Trouble == WebTrouble.Hold)
+                    await fault.Hold(stop);
                 breakOff();
                 stop.ThrowIfCancellationRequested();
                 throw new IOException("the connection was cut off on purpose");
             }
-            if (trouble == WebTrouble.Slow)
+            if (fault.Trouble == WebTrouble.Slow)
                 await Task.Delay(mPause, stop);
             await inner.WriteAsync(piece, stop);
             mSent += piece.Length;

@@ -122,7 +122,7 @@ public sealed class WebServer : IDisposable
         }
         var file = new FileInfo(mFolder + path);
         context.Response.Body = new TroubledStream(
-            context.Response.Body, fault.Trouble, file.Exists ? file.Length : 0, context.Abort);
+            context.Response.Body, fault, file.Exists ? file.Length : 0, context.Abort);
         await next(context);
     }
 

@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using Kestrun.Desktop;
-using Xunit;
 
 namespace Kestrun.Journeys;
 

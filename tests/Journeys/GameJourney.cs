@@ -1,12 +1,9 @@
-using System.Diagnostics;
 using System.Numerics;
 using Engine;
-using Engine.Tests;
 using Kestrun.Desktop;
 using Kestrun.Game;
 using Kestrun.Server;
 using Newtonsoft.Json.Linq;
-using Xunit;
 
 namespace Kestrun.Journeys;
 
@@ -14,14 +11,10 @@ namespace Kestrun.Journeys;
 /// The base of journeys that play the whole client, without a window, against servers of their own. Most call what the
 /// scripts would.
 /// </summary>
-public abstract class GameJourney : WorldTest
+public abstract class GameJourney : Tests.WorldTest
 {
     protected const string CHANNEL = "publish";
 
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(30);
-
-    // The base constructor asks for the options, which need these.
-    private static string mFolder = "";
     private LoginServer mLoginServer = null!;
     private LogicServer mLogicServer = null!;
 
@@ -37,15 +30,17 @@ public abstract class GameJourney : WorldTest
     {
         get
         {
-            mFolder = Directory.CreateTempSubdirectory("kestrun-journey").FullName;
-            Web = new WebServer(MakeWebFolder(mFolder));
+            Web = new WebServer(MakeWebFolder(Folder));
             return new HostOptions
             {
-                PackagePath = Package.CopyFor(Path.Combine(mFolder, "package"), Web.Address),
-                DataPath = Path.Combine(mFolder, "data"),
+                PackagePath = Package.CopyFor(Path.Combine(Folder, "package"), Web.Address),
+                DataPath = Path.Combine(Folder, "data"),
             };
         }
     }
+
+    protected override string Whereabouts =>
+        $", at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}: {GlobalContext.progressInfo.error}";
 
     /// <summary>What installed games update from.</summary>
     /// <param name="folder">Gone after the journey.</param>
@@ -53,14 +48,9 @@ public abstract class GameJourney : WorldTest
 
     public override void Dispose()
     {
-        if (GlobalContext.currContextType != GlobalContext.ContextType.None)
-            GlobalContext.Clean();
-        GlobalContext.isTestUpdate = false;
         StopGameServers();
         base.Dispose();
         Web.Dispose();
-        Directory.Delete(mFolder, recursive: true);
-        GC.SuppressFinalize(this);
     }
 
     /// <param name="eachFrame">Looks on.</param>
@@ -89,19 +79,6 @@ public abstract class GameJourney : WorldTest
     }
 
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
-
-    protected void Until(Func<bool> holds, string what)
-    {
-        for (long start = Stopwatch.GetTimestamp(); !holds(); Thread.Sleep(1))
-        {
-            if (Stopwatch.GetElapsedTime(start) > mPatience)
-            {
-                string active = string.Join(", ", GlobalContext.chainNodeMgr.activeNodes);
-                Assert.Fail($"still waiting for {what}, at {active}: {GlobalContext.progressInfo.error}");
-            }
-            Step();
-        }
-    }
 
     /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>
     /// <returns>What it says.</returns>

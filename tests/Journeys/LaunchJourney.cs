@@ -1,18 +1,12 @@
-using System.Diagnostics;
 using Engine;
-using Engine.Tests;
 using Kestrun.Desktop;
-using Xunit;
 
 namespace Kestrun.Journeys;
 
-public sealed class LaunchJourney : WorldTest
+public sealed class LaunchJourney : Tests.WorldTest
 {
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(60);
-    private static readonly string mData = Directory.CreateTempSubdirectory("kestrun-journey").FullName;
-
     protected override HostOptions Options =>
-        new() { Window = true, Title = nameof(LaunchJourney), PackagePath = Package.Folder, DataPath = mData };
+        new() { Window = true, Title = nameof(LaunchJourney), PackagePath = Package.Folder, DataPath = Folder };
 
     [WindowFact]
     public void The_game_opens_with_a_picture_and_a_bar_that_fills_and_leads_to_the_login()
@@ -22,25 +16,19 @@ public sealed class LaunchJourney : WorldTest
         var seen = new List<float>();
         int colours = 0;
         // Other threads open the bundles, so the number of frames isn't known.
-        for (long start = Stopwatch.GetTimestamp(); Scenes.ActiveName != GlobalConstant.SCENE_LOGIN;)
+        Until(() =>
         {
-            Assert.True(Stopwatch.GetElapsedTime(start) < mPatience, $"still in the scene {Scenes.ActiveName}");
-            Step();
-            if (SceneObject.FindComponent<Slider>().OrNull() is not { } bar)
-                continue;
-            seen.Add(bar.Value);
-            if (colours == 0)
-                colours = Screen.ReadPixels().Distinct().Count();
-        }
+            if (SceneObject.FindComponent<Slider>().OrNull() is { } bar)
+            {
+                seen.Add(bar.Value);
+                if (colours == 0)
+                    colours = Screen.ReadPixels().Distinct().Count();
+            }
+
+            return Scenes.ActiveName == GlobalConstant.SCENE_LOGIN;
+        }, "the login scene");
         Assert.Equal(seen.Order(), seen);
         Assert.True(seen.Distinct().Count() > 10, "the bar didn't move");
         Assert.True(colours > 5000, "the picture is missing");
-    }
-
-    public override void Dispose()
-    {
-        GlobalConstant.IS_NETWORK = true;
-        base.Dispose();
-        Directory.Delete(mData, recursive: true);
     }
 }

@@ -1,6 +1,5 @@
 using Engine;
 using Kestrun.Game;
-using Xunit;
 
 namespace Kestrun.Journeys;
 

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using Kestrun.Packer;
 using Newtonsoft.Json.Linq;
 
@@ -8,8 +7,6 @@ namespace Kestrun.Journeys;
 internal static class Package
 {
     private static readonly Lazy<string> mFolder = new(Pack);
-
-    private static string Content => Path.GetFullPath(Path.Combine(SourceFolder(), "..", "..", "content"));
 
     /// <summary>What players install.</summary>
     public static string Folder => Path.Combine(mFolder.Value, Publisher.PACKAGE);
@@ -38,7 +35,7 @@ internal static class Package
     {
         string content = Path.Combine(folder, "content");
         string output = Path.Combine(folder, "game");
-        Copy(Content, content);
+        Copy(SampleContent.Folder, content);
         Copy(mFolder.Value, output);
         File.WriteAllText(Path.Combine(content, "scripts", script), "return 1");
         Directory.CreateDirectory(Path.Combine(content, "resources/Later"));
@@ -56,7 +53,7 @@ internal static class Package
     private static string Pack()
     {
         string output = Path.Combine(AppContext.BaseDirectory, "game");
-        Check(Publisher.Publish(Content, output));
+        Check(Publisher.Publish(SampleContent.Folder, output));
         return output;
     }
 
@@ -75,6 +72,4 @@ internal static class Package
             File.Copy(file, copy);
         }
     }
-
-    private static string SourceFolder([CallerFilePath] string file = "") => Path.GetDirectoryName(file)!;
 }

@@ -1,6 +1,5 @@
 using Engine;
 using Kestrun.Server;
-using Xunit;
 
 namespace Kestrun.Journeys;
 
@@ -9,6 +8,7 @@ public sealed class TroubleJourney : GameJourney
     [Fact]
     public void A_data_folder_that_cant_be_written_is_named_until_the_player_has_seen_to_it()
     {
+        ExpectErrors("Could not find a part of the path", "can't save anything");
         string folder = Path.GetDirectoryName(App.PersistentPath)!;
         File.WriteAllText(folder, "in its place");
         Assert.True(Desktop.FirstScene.Open());
@@ -18,7 +18,6 @@ public sealed class TroubleJourney : GameJourney
         File.Delete(folder);
         Press(Key.Enter);
         UntilScene(GlobalConstant.SCENE_LOGIN);
-        _ = Errors;
     }
 
     [Theory]
@@ -27,6 +26,7 @@ public sealed class TroubleJourney : GameJourney
     [InlineData("static/notice")]
     public void What_the_server_doesnt_give_is_asked_for_again_when_the_player_says_so(string file)
     {
+        ExpectErrors("can't be fetched", "get serverList error");
         Web.Faults.Add(new WebFault(WebTrouble.Refuse, file));
         Assert.True(Desktop.FirstScene.Open());
         for (int i = 0; i < 2; i++)
@@ -39,7 +39,6 @@ public sealed class TroubleJourney : GameJourney
             Until(() => again == null, "the end of the question");
         }
         UntilScene(GlobalConstant.SCENE_LOGIN);
-        _ = Errors;
     }
 
     [Fact]
@@ -59,24 +58,23 @@ public sealed class TroubleJourney : GameJourney
     [InlineData("""{ "cdn": "x", "version": 99999999999999999999999 }""")]
     public void Server_information_that_cant_be_used_is_said_on_the_screen(string text)
     {
+        ExpectErrors("can't be read");
         Web.Central = text;
         Assert.True(Desktop.FirstScene.Open());
         Until(() => SceneObject.Find("txt_tips").OrNull() is { } tips &&
             tips.GetComponent<Text>()!.Value.Contains("Error: "), "the error");
-        // Some of these are logged too.
-        _ = Errors;
     }
 
     [Fact]
     public void An_application_that_is_too_old_stays_said_when_the_server_list_comes_in()
     {
+        // The list's checksum isn't known.
+        ExpectErrors("Checking the MD5");
         Web.Central = $$"""{ "cdn": "{{Web.Address}}", "version": 99 }""";
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.appMgr.OrNull()?.isGetServerListSuccess == true &&
             GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadApp"), "the server list");
         Step(10);
         Assert.Equal(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION), GlobalContext.progressInfo.error);
-        // The list's checksum isn't known.
-        _ = Errors;
     }
 }

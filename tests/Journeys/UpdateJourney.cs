@@ -1,6 +1,4 @@
 using Engine;
-using Engine.Tests;
-using Xunit;
 
 namespace Kestrun.Journeys;
 

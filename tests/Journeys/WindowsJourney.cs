@@ -1,7 +1,5 @@
 using System.Globalization;
 using Engine;
-using Engine.Tests;
-using Xunit;
 
 namespace Kestrun.Journeys;
 

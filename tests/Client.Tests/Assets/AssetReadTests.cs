@@ -35,7 +35,7 @@ public sealed class AssetReadTests : PackedTest
             Assert.Null(ResourceHelper.LoadResource<TextAsset>("Text/s.txt", true, 14));
             KxCoroutine.Execute(Bundles.LoadSubResourcesAsync(@"UI\icon.png", typeof(Sprite), true, 15));
         }
-        WaitUntil(() => mTold.Count >= 5 && !Bundles.NeedDelayLoadResourceAsync());
+        Until(() => mTold.Count >= 5 && !Bundles.NeedDelayLoadResourceAsync());
         Assert.Equal(
             [("loaded", 11, "A/a.prefab"), ("missing", 12, "A/none.prefab"), ("loaded", 13, "Text/s.txt"),
                 ("loaded", 14, "Text/s.txt"), ("loaded", 15, "UI/icon.png")],
@@ -46,13 +46,14 @@ public sealed class AssetReadTests : PackedTest
 
         // The bundle is open now, but whoever left a number relies on an answer.
         Assert.Null(ResourceHelper.LoadResource<Template>("A/none.prefab", true, 16));
-        WaitUntil(() => mTold.Count == 6);
+        Until(() => mTold.Count == 6);
         Assert.Equal(("missing", 16, "A/none.prefab"), mTold[5]);
     }
 
     [Fact]
     public void A_requester_that_throws_holds_up_nobody()
     {
+        ExpectErrors();
         GlobalContext.eventDispatcher.Register(KxEventType.OnResourceLoaded, (long id, string _) =>
         {
             if (id == 11)
@@ -60,7 +61,7 @@ public sealed class AssetReadTests : PackedTest
         });
         ResourceHelper.LoadResource<Template>("A/a.prefab", true, 11);
         ResourceHelper.LoadResource<TextAsset>("Text/s.txt", true, 12);
-        WaitUntil(() => mTold.Count == 2);
+        Until(() => mTold.Count == 2);
         Assert.Contains("the requester's own fault", Assert.Single(Errors));
     }
 
@@ -132,7 +133,7 @@ public sealed class AssetReadTests : PackedTest
         EnterGame();
         for (int i = 1; i <= COUNT; i++)
             Assert.Null(ResourceHelper.LoadGoInstanceEntity("A/a.prefab", i));
-        WaitUntil(() => mTold.Count == COUNT);
+        Until(() => mTold.Count == COUNT);
         Assert.Equal(Enumerable.Range(1, COUNT).Select(i => ("loaded", (long)i, "A/a.prefab")), mTold);
         Assert.NotNull(ResourceHelper.LoadGoInstanceEntity("A/a.prefab", 1));
     }

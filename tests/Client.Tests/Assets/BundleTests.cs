@@ -62,7 +62,7 @@ public sealed class BundleTests : PackedTest
             Assert.True(Bundles.RemoveCacheAB(name));
             Bundles.LoadAB(name, null, false, false);
         }
-        WaitUntil(() => AreOpen() == (true, true, true));
+        Until(() => AreOpen() == (true, true, true));
         Assert.True(Bundles.LoadABManifest());
         Assert.Equal("new", ResourceHelper.LoadTxt("B/text.txt"));
         Assert.True(Bundles.IsAbLoaded("resources_d"));
@@ -89,6 +89,7 @@ public sealed class BundleTests : PackedTest
     [Fact]
     public void Batches_end_one_after_another_also_with_names_that_nobody_knows()
     {
+        ExpectErrors();
         Install();
         KxCoroutine.Execute(Bundles.LoadABs([A], 1, false, false, true));
         KxCoroutine.Execute(Bundles.LoadABs(["nothing"], 2, false, false, true));

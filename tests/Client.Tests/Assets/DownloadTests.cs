@@ -49,7 +49,7 @@ public sealed class DownloadTests : PackedTest
         long second = Downloads.DownLoadAbList(["resources_far1.assets"], 0);
         long third = Downloads.DownLoadAbList(["resources_far2"], 0);
         Assert.Equal((1, 2, 3), (first, second, third));
-        WaitUntil(() => Heard.Count(heard => heard.Type == KxEventType.OnAllAbListDownloaded) == 3);
+        Until(() => Heard.Count(heard => heard.Type == KxEventType.OnAllAbListDownloaded) == 3);
         Assert.Equal([1, 2, 3], Ids(KxEventType.OnAllAbListDownloaded));
         Assert.Equal([1, 2, 3], Ids(KxEventType.OnDownloadFileComplete));
         Assert.Equal(["resources_far1", "resources_far2", "resources_far3", "resources_far4"], Fetched);
@@ -65,7 +65,7 @@ public sealed class DownloadTests : PackedTest
         Run(GlobalContext.streamcfgManager.ReLoad());
         KxCoroutine.Execute(Downloads.DownloadSceneAB(20, "meadow"));
         Assert.True(Downloads.IsDownloadingSceneAB);
-        WaitUntil(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
         Assert.False(Downloads.IsDownloadingSceneAB);
         Assert.Equal(["resources_far3", "scene_meadow"], Fetched);
         Run(Downloads.DownloadSceneAB(21, "meadow"));
@@ -82,9 +82,9 @@ public sealed class DownloadTests : PackedTest
         mServer.Faults.Add(new WebFault(WebTrouble.CutOff, "far", 2));
         Downloads.DownloadAllMissingABs();
         Assert.True(Downloads.IsDownloadingAllMissingABs());
-        WaitUntil(() => mServer.Asked.Count > 0);
+        Until(() => mServer.Asked.Count > 0);
         Downloads.DownLoadAbList(["resources_far2"], 0);
-        WaitUntil(() => isOver);
+        Until(() => isOver);
         Assert.Equal((0, 0L), (Versions.GetMissingABsCount(), Downloads.GetMissingABsDownloadSize(true)));
         Assert.Contains(KxEventType.OnAllAbListDownloaded, Heard.Select(heard => heard.Type));
         Assert.False(Downloads.IsDownloadingAllMissingABs());
@@ -144,12 +144,12 @@ public sealed class DownloadTests : PackedTest
         Versions.InitMissResourceFiles();
         Downloads.isHotUpdate = true;
         KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetCoreUpdateList(), false, true));
-        WaitUntil(() => Versions.GetCoreUpdateList().Count == 1);
+        Until(() => Versions.GetCoreUpdateList().Count == 1);
         // However small it is, the server has some time to answer.
         Step(5, 10);
         Assert.Equal(5, mServer.Asked.Count);
         Step(2, 10);
-        WaitUntil(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
         Assert.Equal([9], Ids(KxEventType.OnDownloadFileComplete));
         Assert.Equal("resources_far1", Path.GetFileNameWithoutExtension(Assert.Single(mServer.Asked.Skip(5))));
     }
@@ -159,10 +159,10 @@ public sealed class DownloadTests : PackedTest
     {
         mServer.Faults.Add(new WebFault(WebTrouble.Silence, "far1", 1));
         KxCoroutine.Execute(Downloads.DownloadFiles(8, Versions.GetAfterUpdateList(), true, false));
-        WaitUntil(() => Versions.GetMissingABsCount() == 1);
+        Until(() => Versions.GetMissingABsCount() == 1);
         Downloads.DoClean();
         KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetAfterUpdateList(), true, false));
-        WaitUntil(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
         Assert.Equal([9], Ids(KxEventType.OnDownloadFileComplete));
     }
 

@@ -6,7 +6,7 @@ namespace Kestrun.Tests.Assets;
 
 public sealed class FileHelperTests : IDisposable
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory().FullName;
+    private readonly TestFolder mFolder = new();
 
     [Theory]
     [InlineData("a/b", "a", "b")]
@@ -47,13 +47,13 @@ public sealed class FileHelperTests : IDisposable
     [Fact]
     public void Folders_are_walked_copied_and_emptied()
     {
-        Put("from/a.txt", "a");
-        Put("from/sub/b.txt", "b");
-        Put("from/sub/c.bin", "c");
+        mFolder.Write("from/a.txt", "a");
+        mFolder.Write("from/sub/b.txt", "b");
+        mFolder.Write("from/sub/c.bin", "c");
         string from = Path.Combine(mFolder, "from");
         string to = Path.Combine(mFolder, "to");
         Assert.Equal(["/a.txt", "/sub/b.txt"], CommonHelper.GetAllFiles(from, ".txt"));
-        Put("to/old.txt", "old");
+        mFolder.Write("to/old.txt", "old");
         CommonHelper.CopyDir(from, to, clear: true);
         Assert.Equal(["/a.txt", "/sub/b.txt", "/sub/c.bin"], CommonHelper.GetAllFiles(to, ""));
         Assert.True(CommonHelper.ClearDirectory(to, false));
@@ -91,7 +91,7 @@ public sealed class FileHelperTests : IDisposable
         string bad = Pack("bad.7z", ("../beside.txt", "x"));
         Assert.NotEqual(0, CommonHelper.KxExtract7z(bad, output));
         Assert.False(File.Exists(Path.Combine(mFolder, "beside.txt")));
-        Put("broken.7z", "no archive");
+        mFolder.Write("broken.7z", "no archive");
         Assert.NotEqual(0, CommonHelper.KxExtract7z(Path.Combine(mFolder, "broken.7z"), output));
     }
 
@@ -99,7 +99,7 @@ public sealed class FileHelperTests : IDisposable
     public void What_is_packed_comes_out_the_same()
     {
         string text = string.Concat(Enumerable.Repeat("over and over ", 1000));
-        Put("plain", text);
+        mFolder.Write("plain", text);
         (string plain, string packed, string again) =
             (Path.Combine(mFolder, "plain"), Path.Combine(mFolder, "packed"), Path.Combine(mFolder, "again"));
         Assert.Equal(0, CommonHelper.KxLzmaEncode(plain, packed));
@@ -140,14 +140,7 @@ public sealed class FileHelperTests : IDisposable
         Assert.Equal([0x053704ABu, 0x575D8C80u], words);
     }
 
-    public void Dispose() => Directory.Delete(mFolder, recursive: true);
-
-    private void Put(string path, string text)
-    {
-        string file = Path.Combine(mFolder, path);
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllText(file, text);
-    }
+    public void Dispose() => mFolder.Dispose();
 
     private string Pack(string name, params (string Path, string Text)[] files)
     {

@@ -94,13 +94,14 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void An_update_that_somebody_else_has_signed_is_not_taken()
     {
+        ExpectErrors("signature", "UI camera", "Nobody could be asked");
         mGame.PublishUpdate();
         GlobalContext.Init(ContextType.Start);
         KeyValueConfig platform = GlobalContext.logManager.GetPlatFormCfg();
         using var other = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         platform.SetValue(CipherKeys.UPDATE, Convert.ToBase64String(other.ExportSubjectPublicKeyInfo()));
         GlobalContext.chainNodeMgr.Run();
-        WaitUntil(() => GlobalContext.progressInfo.error is not null);
+        Until(() => GlobalContext.progressInfo.error is not null);
         Assert.Contains("signature", Errors[0]);
         Assert.Empty(FetchedFiles());
         Assert.Null(GlobalContext.verMgr.GetFileVerInfo("resources_new"));
@@ -111,12 +112,13 @@ public sealed class HotUpdateTests : WorldTest
     [InlineData(2, true)]
     public void An_old_version_counts_as_a_new_one_only_if_the_publisher_says_so(ulong signedVersion, bool isTaken)
     {
+        ExpectErrors("signature", "UI camera", "Nobody could be asked");
         mGame.ForgeUpdate(signedVersion);
         GlobalContext.Init(ContextType.Start);
         string record = GlobalContext.appMgr.fileUpdatePath;
         File.WriteAllText(record, "");
         GlobalContext.chainNodeMgr.Run();
-        WaitUntil(() => GlobalContext.progressInfo.error is not null || Prefs.GetText("sd_version") == "2");
+        Until(() => GlobalContext.progressInfo.error is not null || Prefs.GetText("sd_version") == "2");
         Assert.Equal(isTaken, GlobalContext.progressInfo.error is null);
         Assert.Equal(isTaken, Errors.Count == 0);
         // Whatever else came with it is gone.
@@ -128,6 +130,7 @@ public sealed class HotUpdateTests : WorldTest
     [InlineData(false)]
     public void A_download_that_the_disk_has_lost_is_fetched_again(bool isGone)
     {
+        ExpectErrors("can't be opened");
         mGame.PublishUpdate();
         StartClient();
         string config = Path.Combine(mGame.Writable, "Resources/resources_config.assets");
@@ -156,9 +159,9 @@ public sealed class HotUpdateTests : WorldTest
         GlobalContext.downloadMgr.DownloadAllMissingABs();
         GlobalContext.verMgr.SetServerVersion(1, 3);
         Routine update = KxCoroutine.Execute(GlobalContext.verMgr.LoadUpdateVersionFile(0))!;
-        WaitUntil(() => update.IsDone);
+        Until(() => update.IsDone);
         GlobalContext.downloadMgr.DownloadAllMissingABs();
-        WaitUntil(() => Prefs.GetText("sd_version") == "3");
+        Until(() => Prefs.GetText("sd_version") == "3");
         string file = Path.Combine(mGame.Writable, "Resources/resources_late.assets");
         Assert.Equal(mGame.ReadVersion(3)["Resources/resources_late.assets"], CommonHelper.GetFileMD5(file));
     }
@@ -182,8 +185,6 @@ public sealed class HotUpdateTests : WorldTest
 
     public override void Dispose()
     {
-        GlobalContext.isTestUpdate = false;
-        StreamDataMananger.Instance.ClearData();
         base.Dispose();
         mGame.Dispose();
     }
@@ -202,20 +203,12 @@ public sealed class HotUpdateTests : WorldTest
         mAskedBefore = mGame.Server.Asked.Count;
         GlobalContext.Init(ContextType.Start);
         GlobalContext.chainNodeMgr.Run();
-        bool isThere = SpinWait.SpinUntil(() =>
+        Until(() =>
         {
-            Step();
             eachFrame?.Invoke();
             return Enumerable.Range(0, 6).All(i => GlobalContext.resMgr.IsAbLoaded($"resources_part{i}"));
-        }, TimeSpan.FromSeconds(30));
-        Assert.True(isThere, $"the client has stopped: {GlobalContext.progressInfo.error}");
+        }, "the login's bundles");
     }
-
-    private void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
-    {
-        Step();
-        return isDone();
-    }, TimeSpan.FromSeconds(20)));
 
     private IEnumerable<string> FetchedFiles() => mGame.Server.Asked.Skip(mAskedBefore)
         .Where(path => path.Contains("/Resources/") && !path.EndsWith("version.7z", StringComparison.Ordinal))

@@ -8,27 +8,26 @@ namespace Kestrun.Tests.Assets;
 /// <summary>Work that goes on beside the frames: jobs on threads of their own, and requests.</summary>
 public sealed class JobTests : ClientTest
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory().FullName;
     private readonly WebServer mServer;
 
     public JobTests()
     {
-        File.WriteAllText(Path.Combine(mFolder, "a.txt"), "answer");
-        mServer = new WebServer(mFolder);
+        Folder.Write("a.txt", "answer");
+        mServer = new WebServer(Folder);
         GlobalContext.Init(ContextType.Start);
     }
 
     [Fact]
     public void A_job_that_fails_says_so_and_stops_before_the_next_archive()
     {
-        string[] archives = [Path.Combine(mFolder, "a.txt"), Path.Combine(mFolder, "never.7z")];
-        var job = new DecompressJob(Path.Combine(mFolder, "out"), archives, false);
+        string[] archives = [Path.Combine(Folder, "a.txt"), Path.Combine(Folder, "never.7z")];
+        var job = new DecompressJob(Path.Combine(Folder, "out"), archives, false);
         Finish(job);
         Assert.Equal($"DecompressJob failed. Can not decompress {archives[0]}, result:1.", job.Error);
         Assert.Equal((0, 1f), (job.ProcessedCount, job.Progress));
         Assert.Single(Errors);
 
-        var nothing = new DecompressJob(mFolder, [], true);
+        var nothing = new DecompressJob(Folder, [], true);
         Finish(nothing);
         Assert.Equal((null, 0, 1f), (nothing.Error, nothing.TotalCount, nothing.Progress));
     }
@@ -36,7 +35,7 @@ public sealed class JobTests : ClientTest
     [Fact]
     public void A_file_is_written_whole_and_only_once()
     {
-        string file = Path.Combine(mFolder, "big");
+        string file = Path.Combine(Folder, "big");
         byte[] data = new byte[25_000_000];
         data[^1] = 7;
         var job = new WriteFileJob(file, data);
@@ -93,11 +92,7 @@ public sealed class JobTests : ClientTest
         Assert.Equal([1, 2], heard.Select(reply => reply.Item1));
         Assert.Equal(heard[0].Item3 + 1, heard[1].Item3);
         Assert.InRange(mServer.Asked.Count, 0, 2);
-        Assert.True(SpinWait.SpinUntil(() =>
-        {
-            Step();
-            return heard.Count == 4 && called != "";
-        }, TimeSpan.FromSeconds(10)));
+        Until(() => heard.Count == 4 && called != "", "all replies");
         Assert.Equal("answer", called);
         Assert.Equal([(-5, "answer"), (7, "")], heard.Skip(2).Select(reply => (reply.Item1, reply.Item2)).Order());
     }
@@ -106,14 +101,9 @@ public sealed class JobTests : ClientTest
     {
         base.Dispose();
         mServer.Dispose();
-        Directory.Delete(mFolder, recursive: true);
     }
 
     private void Finish(ThreadJob job) => Finish(KxCoroutine.Execute(job.Execute())!);
 
-    private void Finish(Routine routine) => Assert.True(SpinWait.SpinUntil(() =>
-    {
-        Step();
-        return routine.IsDone;
-    }, TimeSpan.FromSeconds(10)));
+    private void Finish(Routine routine) => Until(() => routine.IsDone, "the end of the routine");
 }

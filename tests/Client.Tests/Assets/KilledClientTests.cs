@@ -1,72 +1,75 @@
 using System.Diagnostics;
+using Kestrun.Server;
 
 namespace Kestrun.Tests.Assets;
 
 /// <summary>A client that is killed while it brings itself up to date.</summary>
-public sealed class KilledClientTests
+public sealed class KilledClientTests : IDisposable
 {
-    private const int ROUNDS = 12;
+    private readonly SampleGame mGame = new();
 
-    [Fact]
-    public void Whenever_it_is_killed_no_file_is_half_there_and_a_later_start_ends_the_update()
+    public KilledClientTests() => mGame.PublishUpdate();
+
+    public void Dispose() => mGame.Dispose();
+
+    /// <param name="answer">The one that the client waits for when it dies.</param>
+    /// <param name="place">So much of it has come; below 0 all but so much.</param>
+    [Theory]
+    [InlineData("static/md5", 1)]
+    [InlineData("version.7z", -1)]
+    [InlineData("lua.assets", 0)]
+    [InlineData("part3.assets", 100_000)]
+    [InlineData("part3.assets", -1)]
+    public void Whenever_it_is_killed_no_file_is_half_there_and_the_next_start_ends_the_update(string answer, int place)
     {
-        using var game = new SampleGame();
-        game.PublishUpdate();
-        var luck = new Random(7);
-        int killed = 0;
-        for (int i = 0; i < ROUNDS; i++)
-        {
-            using Process client = Start(game);
-            // It dies some moments after it has asked for its next file.
-            int asked = game.Server.Asked.Count + 1 + i % 10;
-            SpinWait.SpinUntil(() => client.HasExited || game.Server.Asked.Count >= asked);
-            client.WaitForExit(luck.Next(12));
-            client.Kill();
-            client.WaitForExit();
-            game.CheckWhole();
-            if (client.ExitCode != 0)
-                killed++;
-            else
-                Directory.Delete(game.Data, recursive: true);
-        }
-        Assert.True(killed >= ROUNDS / 3, $"{killed} were killed in time");
-
-        CheckEnd(game);
+        var hold = new WebFault(WebTrouble.Hold, answer, 1) { Byte = place };
+        mGame.Server.Faults.Add(hold);
+        using Process client = Start();
+        Patience.Until(() => hold.Held.IsCompleted || client.HasExited);
+        Kill(client);
+        CheckEnd();
     }
 
     [Fact]
     public void A_disk_without_room_leaves_no_half_file_and_once_there_is_room_the_update_ends()
     {
-        using var game = new SampleGame();
-        game.PublishUpdate();
         // No file can have more than 100 KB, which is too little for two of them. The runtime itself wants larger ones
         // unless told otherwise.
-        using Process client = Start(
-            game, "trap '' XFSZ; ulimit -f 100; export DOTNET_EnableWriteXorExecute=0; ");
-        bool hasTriedAgain = SpinWait.SpinUntil(
-            () => client.HasExited || game.Server.Asked.Count(path => path.EndsWith("part3.assets")) > 5,
-            TimeSpan.FromSeconds(30));
-        Assert.True(hasTriedAgain && !client.HasExited);
-        client.Kill();
-        client.WaitForExit();
-        game.CheckWhole();
-        CheckEnd(game);
+        using Process client =
+            Start("trap '' XFSZ; ulimit -f 100; export DOTNET_EnableWriteXorExecute=0; ", expectsErrors: true);
+        Patience.Until(() => mGame.Server.Asked.Count(path => path.EndsWith("part3.assets")) > 5, "another try");
+        Kill(client);
+        CheckEnd();
     }
 
-    private static void CheckEnd(SampleGame game)
+    private void Kill(Process client)
     {
-        using Process last = Start(game);
-        Assert.True(last.WaitForExit(TimeSpan.FromSeconds(30)));
-        game.CheckWhole();
-        string version = File.ReadAllText(Path.Combine(game.Writable, "version.txt"));
+        if (client.HasExited)
+            Assert.Fail("The client has ended before: " + ReadEnd());
+        client.Kill();
+        client.WaitForExit();
+        mGame.CheckWhole();
+    }
+
+    private void CheckEnd()
+    {
+        using Process last = Start();
+        Patience.Until(() => last.HasExited, "the end of the update");
+        Assert.Empty(ReadEnd());
+        mGame.CheckWhole();
+        string version = File.ReadAllText(Path.Combine(mGame.Writable, "version.txt"));
         Assert.Contains("resources_new.assets", version);
         Assert.DoesNotContain("resources_old.assets", version);
     }
 
-    private static Process Start(SampleGame game, string before = "")
+    /// <summary>The error with which the client has ended.</summary>
+    private string ReadEnd() => File.ReadAllText(Path.Combine(mGame.Data, "end.txt"));
+
+    private Process Start(string before = "", bool expectsErrors = false)
     {
         string client = typeof(KilledClientTests).Assembly.Location;
-        string command = $"{before}exec dotnet '{client}' '{game.Package}' '{game.Data}' >/dev/null 2>&1";
+        string options = expectsErrors ? "errors" : "";
+        string command = $"{before}exec dotnet '{client}' '{mGame.Package}' '{mGame.Data}' {options} >/dev/null 2>&1";
         return Process.Start("bash", ["-c", command]);
     }
 }

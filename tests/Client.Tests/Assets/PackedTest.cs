@@ -9,20 +9,18 @@ namespace Kestrun.Tests.Assets;
 /// <summary>The base of tests that need an installed package with some bundles.</summary>
 public abstract class PackedTest : WorldTest
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-packed").FullName;
-
     protected override HostOptions Options =>
-        new() { PackagePath = Path.Combine(Output, Publisher.PACKAGE), DataPath = Path.Combine(mFolder, "data") };
+        new() { PackagePath = Path.Combine(Output, Publisher.PACKAGE), DataPath = Path.Combine(Folder, "data") };
 
-    protected string Output => Path.Combine(mFolder, "out");
+    protected string Output => Path.Combine(Folder, "out");
     protected static ResMgr Bundles => GlobalContext.resMgr;
     protected static VersionMgr Versions => GlobalContext.verMgr;
 
     /// <summary>The events that were raised with one number, in turn.</summary>
     protected List<(KxEventType Type, long Id)> Heard { get; } = [];
 
-    protected void Put(string path, string text) => Files.Replace(Path.Combine(mFolder, "content", path), text);
-    protected void Put(string path, byte[] bytes) => Files.Replace(Path.Combine(mFolder, "content", path), bytes);
+    protected void Put(string path, string text) => Files.Replace(Path.Combine(Folder, "content", path), text);
+    protected void Put(string path, byte[] bytes) => Files.Replace(Path.Combine(Folder, "content", path), bytes);
 
     /// <summary>
     /// Packs the files and starts the client's first managers, with the bundles' versions and manifest.
@@ -42,26 +40,11 @@ public abstract class PackedTest : WorldTest
 
     /// <summary>Packs the files as they are now.</summary>
     protected void Publish() =>
-        Assert.Empty(Publisher.Publish(Path.Combine(mFolder, "content"), Output).Problems);
+        Assert.Empty(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
 
     protected void Run(IEnumerator steps)
     {
         Routine routine = KxCoroutine.Execute(steps)!;
-        WaitUntil(() => routine.IsDone);
-    }
-
-    protected void WaitUntil(Func<bool> isDone) => Assert.True(SpinWait.SpinUntil(() =>
-    {
-        if (isDone())
-            return true;
-        Step();
-        return false;
-    }, TimeSpan.FromSeconds(20)));
-
-    public override void Dispose()
-    {
-        StreamDataMananger.Instance.ClearData();
-        base.Dispose();
-        Directory.Delete(mFolder, recursive: true);
+        Until(() => routine.IsDone, "the end of the routine");
     }
 }

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using System.Security.Cryptography;
 using Engine;
 using Kestrun.Packer;
@@ -12,11 +11,11 @@ namespace Kestrun.Tests.Assets;
 /// <summary>A game with few assets, installed in version 1, with its server and a player's data folder.</summary>
 internal sealed class SampleGame : IDisposable
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-game").FullName;
+    private readonly TestFolder mFolder = new();
 
     public SampleGame()
     {
-        string sample = Path.GetFullPath(Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content"));
+        string sample = SampleContent.Folder;
         CommonHelper.CopyDir(Path.Combine(sample, "tables"), Path.Combine(Content, "tables"), false);
         // These name the sample game's pictures and models.
         foreach (string table in (string[])["model", "loadingpicture", "scene", "effect", "sound", "material"])
@@ -136,8 +135,6 @@ internal sealed class SampleGame : IDisposable
     public void Dispose()
     {
         Server.Dispose();
-        Directory.Delete(mFolder, recursive: true);
+        mFolder.Dispose();
     }
-
-    private static string ThisFile([CallerFilePath] string path = "") => path;
 }

@@ -7,7 +7,6 @@ namespace Kestrun.Tests.Assets;
 
 public sealed class SpeedDownloaderTests : PackedTest
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory().FullName;
     private readonly WebServer mServer;
     private readonly ResSpeedDownloader mDownloader = new();
     private readonly List<(string Name, bool IsGood)> mEnded = [];
@@ -16,15 +15,14 @@ public sealed class SpeedDownloaderTests : PackedTest
     public SpeedDownloaderTests()
     {
         Install();
-        Directory.CreateDirectory(Path.Combine(mFolder, "Resources"));
         foreach (int size in (int[])[150_000, 1_000])
         {
             byte[] bytes = [.. Enumerable.Range(0, size).Select(i => (byte)(i / 100))];
-            File.WriteAllBytes(Path.Combine(mFolder, $"Resources/f{size}"), bytes);
+            Folder.Write($"Resources/f{size}", bytes);
             mFiles.Add(new() { name = $"f{size}", size = size });
         }
-        mServer = new WebServer(mFolder);
-        mDownloader.SetDownloadContext(Path.Combine(mFolder, "got"), mServer.Address);
+        mServer = new WebServer(Folder);
+        mDownloader.SetDownloadContext(Path.Combine(Folder, "got"), mServer.Address);
     }
 
     [Fact]
@@ -67,10 +65,9 @@ public sealed class SpeedDownloaderTests : PackedTest
     {
         base.Dispose();
         mServer.Dispose();
-        Directory.Delete(mFolder, recursive: true);
     }
 
-    private string PathOf(string folder, FileInfoStruct file) => Path.Combine(mFolder, folder, file.localFilePath);
+    private string PathOf(string folder, FileInfoStruct file) => Path.Combine(Folder, folder, file.localFilePath);
 
     private IEnumerator End(long uid, FileInfoStruct file, bool successed, string? error, string downloadedPath,
         string url, ResSpeedDownloader.FileDownloadDoneCallback doneCallback, IResDownloader downloader)
@@ -80,7 +77,7 @@ public sealed class SpeedDownloaderTests : PackedTest
         doneCallback(file, successed);
     }
 
-    private void UpdateUntil(Func<bool> isDone) => WaitUntil(() =>
+    private void UpdateUntil(Func<bool> isDone) => Until(() =>
     {
         mDownloader.Update();
         return isDone();

@@ -7,34 +7,25 @@ namespace Kestrun.Tests.Config;
 /// <summary>The base of tests that load configuration, from text resources that lie in memory.</summary>
 public abstract class ConfigTest : WorldTest
 {
-    private readonly DirectoryInfo mFolder = Directory.CreateTempSubdirectory();
-
     protected ConfigTest()
     {
         ResourceDefine.Init();
         ResourceHelper.Loader = Load;
     }
 
-    protected override HostOptions Options => new() { PackagePath = mFolder.FullName, DataPath = mFolder.FullName };
+    protected override HostOptions Options => new() { PackagePath = Folder, DataPath = Folder };
 
     protected Dictionary<string, byte[]> Files { get; } = [];
 
     /// <summary>The paths that were asked for, in turn.</summary>
     protected List<string> Asked { get; } = [];
 
-    public override void Dispose()
-    {
-        ResourceHelper.Loader = null;
-        mFolder.Delete(recursive: true);
-        base.Dispose();
-    }
-
     protected void Put(string path, string text) => Put(path, Encoding.UTF8.GetBytes(text));
 
     protected void Put(string path, byte[] bytes) => Files[path] = bytes;
 
     /// <summary>Writes a loose file of the package.</summary>
-    protected void Write(string name, string text) => File.WriteAllText(Path.Combine(mFolder.FullName, name), text);
+    protected void Write(string name, string text) => Folder.Write(name, text);
 
     protected void Run(IEnumerator steps)
     {

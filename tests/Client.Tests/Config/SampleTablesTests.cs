@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using Kestrun.Config;
 using Kestrun.Game;
 using Kestrun.Packer;
@@ -8,21 +7,20 @@ namespace Kestrun.Tests.Config;
 
 public class SampleTablesTests
 {
-    private static readonly string mContent = Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content");
 
-    public static TheoryData<string> Tables => [.. Directory.GetFiles(Path.Combine(mContent, "tables"), "*.json")
+    public static TheoryData<string> Tables => [.. Directory.GetFiles(Path.Combine(SampleContent.Folder, "tables"), "*.json")
         .Select(file => Path.GetFileName(file))];
 
     [Theory]
     [MemberData(nameof(Tables))]
     public void Every_table_of_the_sample_game_compiles(string table) =>
-        Assert.NotEmpty(TableCompiler.Compile(Path.Combine(mContent, "tables", table)));
+        Assert.NotEmpty(TableCompiler.Compile(Path.Combine(SampleContent.Folder, "tables", table)));
 
     [Fact]
     public void Every_monster_that_a_level_places_is_in_the_table_of_monsters()
     {
-        var monsters = JObject.Parse(File.ReadAllText(Path.Combine(mContent, "tables/monster.json")));
-        foreach (string file in Directory.GetFiles(Path.Combine(mContent, "resources/Config/distribute")))
+        var monsters = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/monster.json")));
+        foreach (string file in Directory.GetFiles(Path.Combine(SampleContent.Folder, "resources/Config/distribute")))
         {
             foreach (var placed in (JObject)JObject.Parse(File.ReadAllText(file))["monster"]!)
             {
@@ -38,7 +36,7 @@ public class SampleTablesTests
     [InlineData("cn")]
     public void Every_message_code_has_a_text(string language)
     {
-        string file = Path.Combine(mContent, "resources/Config/Msg", language, "main.txt");
+        string file = Path.Combine(SampleContent.Folder, "resources/Config/Msg", language, "main.txt");
         var texts = JObject.Parse(File.ReadAllText(file));
 
         foreach (var code in typeof(MessageCode).GetFields())
@@ -49,8 +47,8 @@ public class SampleTablesTests
     [Fact]
     public void Every_text_table_and_schema_is_open_from_the_login_on_and_stays_so()
     {
-        var settings = PublishSettings.Load(mContent);
-        string resources = Path.Combine(mContent, "resources");
+        var settings = PublishSettings.Load(SampleContent.Folder);
+        string resources = Path.Combine(SampleContent.Folder, "resources");
         string[] folders = Directory.GetDirectories(resources, "*", SearchOption.AllDirectories);
         IEnumerable<string> bundles = folders.Select(folder => Path.GetRelativePath(resources, folder))
             .Where(folder => folder.StartsWith("Config", StringComparison.Ordinal) || folder == "Proto")
@@ -62,6 +60,4 @@ public class SampleTablesTests
             Assert.True(PublishSettings.IsOneOf(bundle, settings.KeepGame), bundle);
         });
     }
-
-    private static string ThisFile([CallerFilePath] string path = "") => path;
 }

@@ -93,7 +93,6 @@ public sealed class ManagerTests : WorldTest
         Assert.False(controller.CheckTimeout(FlowController.OVER_TIME + 9));
         GlobalConstant.IS_NETWORK = false;
         Assert.False(controller.CheckTimeout(FlowController.OVER_TIME));
-        GlobalConstant.IS_NETWORK = true;
     }
 
     [Fact]

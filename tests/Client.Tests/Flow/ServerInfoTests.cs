@@ -39,6 +39,5 @@ public sealed class ServerInfoTests : ClientTest
     {
         App.ParseAppUpateInfo($$"""{ "other": {{other}} }""");
         Assert.Equal((isAudit, isSimulator), (GlobalContext.isAuditMode, App.simulatorLogin));
-        GlobalContext.isAuditMode = false;
     }
 }

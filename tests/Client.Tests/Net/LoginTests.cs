@@ -38,6 +38,7 @@ public sealed class LoginTests : NetTest
     [InlineData(Travel.Joined)]
     public void A_player_logs_in_creates_a_role_and_plays_however_the_bytes_travel(Travel travel)
     {
+        ExpectErrors();
         mLoginRoad.Travel = mLogicRoad.Travel = travel;
         List<object?[]> sessions = Listen(KxEventType.OnLoginServerSuccess);
         EnterLogin();

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using Engine;
 using Kestrun.Game;
 using Kestrun.Server;
@@ -10,8 +9,6 @@ namespace Kestrun.Tests.Net;
 public abstract class NetTest : ClientTest
 {
     protected const string SIGN = "12345";
-
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(20);
 
     protected NetTest()
     {
@@ -33,21 +30,8 @@ public abstract class NetTest : ClientTest
     protected static NetworkManager Network => GlobalContext.networkManager;
     protected static ProtoManager Proto => GlobalContext.protoManager;
 
-    public override void Dispose()
-    {
-        base.Dispose();
-        ResourceHelper.Loader = null;
-    }
-
-    /// <summary>Lets frames pass until something holds, which must not take for ever.</summary>
-    protected void Until(Func<bool> holds, string what)
-    {
-        for (long start = Stopwatch.GetTimestamp(); !holds(); Thread.Sleep(1))
-        {
-            Assert.True(Stopwatch.GetElapsedTime(start) < mPatience, "still waiting for " + what);
-            Step(1, 0.01f);
-        }
-    }
+    /// <summary>Slow enough that what goes over the network comes before time-outs do.</summary>
+    protected override float Pace => 0.01f;
 
     /// <summary>Everything of an event that is raised from now on.</summary>
     protected static List<object?[]> Listen(KxEventType type)

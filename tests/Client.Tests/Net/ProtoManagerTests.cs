@@ -14,6 +14,7 @@ public sealed class ProtoManagerTests : NetTest
     [Fact]
     public void A_packet_holds_session_tag_body_and_a_running_number()
     {
+        ExpectErrors();
         using var server = new SilentServer();
         Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
         Assert.Equal(1, Proto.SendProto("requestEvent", null));

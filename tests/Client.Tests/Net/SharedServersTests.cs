@@ -7,9 +7,7 @@ namespace Kestrun.Tests.Net;
 /// <summary>Several games on one machine use the same servers.</summary>
 public sealed partial class SharedServersTests : IDisposable
 {
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(30);
-
-    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-servers").FullName;
+    private readonly TestFolder mFolder = new();
     /// <summary>Stand for games: the servers only look whether they run.</summary>
     private readonly Process mFirst = Process.Start("sleep", "600");
     private readonly Process mSecond = Process.Start("sleep", "600");
@@ -18,7 +16,7 @@ public sealed partial class SharedServersTests : IDisposable
     {
         End(mFirst);
         End(mSecond);
-        Directory.Delete(mFolder, recursive: true);
+        mFolder.Dispose();
     }
 
     [Fact]
@@ -27,27 +25,27 @@ public sealed partial class SharedServersTests : IDisposable
         var games = new Games();
         Assert.True(games.Join(mFirst.Id) && games.Join(mSecond.Id));
         End(mFirst);
-        Assert.True(SpinWait.SpinUntil(() => games.Count == 1, mPatience));
+        Patience.Until(() => games.Count == 1, "the end of the first game");
         Assert.False(games.End.IsCompleted);
         End(mSecond);
-        await games.End.WaitAsync(mPatience);
+        await games.End.WaitAsync(Patience.LONGEST);
         Assert.False(games.Join(Environment.ProcessId));
     }
 
     [Fact]
     public void A_second_start_finds_the_running_ones_and_they_end_by_themselves()
     {
-        File.WriteAllText(Path.Combine(mFolder, "platform.txt"), """{ "defaultServerSign": "1" }""");
+        mFolder.Write("platform.txt", """{ "defaultServerSign": "1" }""");
         using Process servers = Start(mFirst, ["0", "0", "0"]);
         string line = servers.StandardOutput.ReadLine()!;
         string[] ports = [.. Port().Matches(line).Select(match => match.Value)];
         using Process others = Start(mSecond, ports);
         Assert.Equal("The servers run already.", others.StandardOutput.ReadLine());
-        Assert.True(others.WaitForExit(mPatience));
+        Assert.True(others.WaitForExit(Patience.LONGEST));
 
         End(mFirst);
         End(mSecond);
-        Assert.True(servers.WaitForExit(mPatience));
+        Assert.True(servers.WaitForExit(Patience.LONGEST));
         Assert.Equal((0, 0), (servers.ExitCode, others.ExitCode));
     }
 

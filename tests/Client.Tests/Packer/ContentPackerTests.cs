@@ -7,9 +7,7 @@ public sealed class ContentPackerTests : WorldTest
 {
     private const string PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
-    private readonly string mContent = Directory.CreateTempSubdirectory("kestrun-content-").FullName;
-
-    private string Output => Path.Combine(mContent, "out");
+    private string Output => Path.Combine(Folder, "out");
 
     [Fact]
     public void Content_becomes_bundles_by_directory_that_the_game_can_read()
@@ -59,7 +57,7 @@ public sealed class ContentPackerTests : WorldTest
         Assert.Empty(result.Problems);
         Assert.Empty(((Manifest)Open("Resources").Read(Manifest.ASSET_NAME)!).All("resources_config_stream.assets"));
 
-        File.Delete(Path.Combine(mContent, "resources/Loading/valley.png"));
+        File.Delete(Path.Combine(Folder, "resources/Loading/valley.png"));
         PackProblem problem = Assert.Single(Pack().Problems);
         Assert.Equal(("record 7", "names \"Loading/valley.png\", which doesn't exist"), (problem.Place, problem.Text));
     }
@@ -74,7 +72,7 @@ public sealed class ContentPackerTests : WorldTest
         Assert.Empty(Pack().Written);
 
         byte[] before = File.ReadAllBytes(Path.Combine(Output, "resources_a.assets"));
-        File.SetLastWriteTimeUtc(Path.Combine(mContent, "resources/a/a.txt"), DateTime.UtcNow.AddDays(1));
+        File.SetLastWriteTimeUtc(Path.Combine(Folder, "resources/a/a.txt"), DateTime.UtcNow.AddDays(1));
         Assert.Empty(Pack().Written);
         Put("resources/a/a.txt", "other");
         Assert.Equal(["resources_a.assets"], Pack().Written);
@@ -93,9 +91,9 @@ public sealed class ContentPackerTests : WorldTest
         Pack();
         Assert.DoesNotContain("Assets/Resources/a/a.sprites.json", Open("resources_a.assets").AssetNames);
 
-        File.Delete(Path.Combine(mContent, "resources/b/b.prefab"));
+        File.Delete(Path.Combine(Folder, "resources/b/b.prefab"));
         Assert.Equal("c.prefab (line 1): names \"b/b.prefab\", which doesn't exist", ProblemOf(Pack()));
-        File.Delete(Path.Combine(mContent, "resources/c/c.prefab"));
+        File.Delete(Path.Combine(Folder, "resources/c/c.prefab"));
         Assert.Equal(["Resources"], Pack().Written);
         Assert.Equal(["Resources", "resources_a.assets"], Directory.GetFiles(Output).Select(Path.GetFileName).Where(f => f![0] != '.').Order());
     }
@@ -130,29 +128,15 @@ public sealed class ContentPackerTests : WorldTest
             + " a/1.prefab names b/1.prefab; b/2.prefab names a/2.prefab", ProblemOf(Pack()));
     }
 
-    public override void Dispose()
-    {
-        try
-        {
-            base.Dispose();
-        }
-        finally
-        {
-            Directory.Delete(mContent, recursive: true);
-        }
-    }
-
     private void Put(string file, string text)
     {
-        string path = Path.Combine(mContent, file);
-        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
         if (text == "" && file.EndsWith(".png", StringComparison.Ordinal))
-            File.WriteAllBytes(path, Convert.FromBase64String(PNG));
+            Folder.Write(file, Convert.FromBase64String(PNG));
         else
-            File.WriteAllText(path, text);
+            Folder.Write(file, text);
     }
 
-    private PackResult Pack() => ContentPacker.Pack(mContent, Output);
+    private PackResult Pack() => ContentPacker.Pack(Folder, Output);
     private Bundle Open(string name) => Bundle.Open(Path.Combine(Output, name))!;
 
     /// <summary>The only problem, with the file's name alone.</summary>

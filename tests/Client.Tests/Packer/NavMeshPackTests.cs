@@ -8,20 +8,18 @@ namespace Kestrun.Tests.Packer;
 
 public sealed class NavMeshPackTests : WorldTest
 {
-    private readonly string mContent = Directory.CreateTempSubdirectory("kestrun-content-").FullName;
-
     public NavMeshPackTests()
     {
-        Put("resources/Hall/hall.navmesh", """{ "ground": ["floor.glb"], "radius": 0.5 }"""u8);
-        Put("scene/hall.scene", """{ "navMesh": "Hall/hall.navmesh" }"""u8);
+        Folder.Write("resources/Hall/hall.navmesh", """{ "ground": ["floor.glb"], "radius": 0.5 }"""u8);
+        Folder.Write("scene/hall.scene", """{ "navMesh": "Hall/hall.navmesh" }"""u8);
     }
 
     [Fact]
     public void A_scene_gets_the_mesh_that_was_baked_from_its_ground()
     {
-        Put("resources/Hall/floor.glb", Floor(5));
+        Folder.Write("resources/Hall/floor.glb", Floor(5));
         Assert.Equal(4.5f, MeasureHall());
-        Put("resources/Hall/floor.glb", Floor(8));
+        Folder.Write("resources/Hall/floor.glb", Floor(8));
         Assert.Equal(7.5f, MeasureHall());
     }
 
@@ -29,37 +27,24 @@ public sealed class NavMeshPackTests : WorldTest
     public void Ground_that_is_missing_or_too_small_is_refused()
     {
         Assert.Contains("there is no \"floor.glb\" beside it", Pack().Problems.Select(problem => problem.Text));
-        Put("resources/Hall/floor.glb", Floor(0.4f));
+        Folder.Write("resources/Hall/floor.glb", Floor(0.4f));
         Assert.Contains("nobody could stand anywhere on this ground", Pack().Problems.Select(problem => problem.Text));
     }
 
-    public override void Dispose()
-    {
-        base.Dispose();
-        Directory.Delete(mContent, recursive: true);
-    }
-
-    private PackResult Pack() => ContentPacker.Pack(mContent, Path.Combine(mContent, "out"));
+    private PackResult Pack() => ContentPacker.Pack(Folder, Path.Combine(Folder, "out"));
 
     /// <summary>How far one can go from the middle of the packed hall.</summary>
     private float MeasureHall()
     {
         PackResult result = Pack();
         Assert.Empty(result.Problems);
-        Bundle[] bundles = [.. result.Bundles.Select(name => Bundle.Open(Path.Combine(mContent, "out", name))!)];
+        Bundle[] bundles = [.. result.Bundles.Select(name => Bundle.Open(Path.Combine(Folder, "out", name))!)];
         Scenes.Load("hall");
         Step();
         Assert.True(NavMesh.Raycast(default, new(100, 0, 0), NavMesh.ALL_AREAS, out NavHit hit));
         foreach (Bundle bundle in bundles)
             bundle.Close(withObjects: true);
         return MathF.Round(hit.Position.X, 3);
-    }
-
-    private void Put(string file, ReadOnlySpan<byte> bytes)
-    {
-        string path = Path.Combine(mContent, file);
-        Directory.CreateDirectory(Path.GetDirectoryName(path)!);
-        File.WriteAllBytes(path, bytes);
     }
 
     /// <summary>A model of a flat square that reaches so far from the origin.</summary>

@@ -4,9 +4,7 @@ namespace Kestrun.Tests.Packer;
 
 public sealed class PublisherTests : WorldTest
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-publish").FullName;
-
-    private string Output => Path.Combine(mFolder, "out");
+    private string Output => Path.Combine(Folder, "out");
 
     public PublisherTests()
     {
@@ -52,18 +50,17 @@ public sealed class PublisherTests : WorldTest
     public void Settings_that_nobody_understands_are_refused()
     {
         Put("publish.json", """{ "resVersions": 1 }""");
-        PackProblem problem = Assert.Single(Publisher.Publish(Path.Combine(mFolder, "content"), Output).Problems);
+        PackProblem problem = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
         Assert.Contains("resVersions", problem.Text);
     }
 
     public override void Dispose()
     {
         base.Dispose();
-        Directory.Delete(mFolder, recursive: true);
     }
 
     private void Publish(bool isUpdate = false) =>
-        Assert.Empty(Publisher.Publish(Path.Combine(mFolder, "content"), Output, isUpdate).Problems);
+        Assert.Empty(Publisher.Publish(Path.Combine(Folder, "content"), Output, isUpdate).Problems);
 
     private static bool IsPackage(KeyValuePair<string, DateTime> file) => file.Key.StartsWith(Publisher.PACKAGE);
 
@@ -71,10 +68,5 @@ public sealed class PublisherTests : WorldTest
         CommonHelper.GetAllFileFullPaths(Output).Where(file => Path.GetFileName(file)[0] != '.')
             .ToDictionary(file => Path.GetRelativePath(Output, file), File.GetLastWriteTimeUtc);
 
-    private void Put(string path, string text)
-    {
-        string file = Path.Combine(mFolder, "content", path);
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllText(file, text);
-    }
+    private void Put(string path, string text) => Folder.Write(Path.Combine("content", path), text);
 }

@@ -83,7 +83,7 @@ public sealed class LuaManagerTests : ScriptHostTest
         LuaManager host = Scripts;
         Assert.False(host.IsComplete);
         GlobalContext.CleanFlowMgrs();
-        StepUntil(() => GlobalContext.resMgr.luaCaches.Count > 0);
+        Until(() => GlobalContext.resMgr.luaCaches.Count > 0);
         Step(2);
         Assert.Null(host!.Machine);
     }
@@ -99,7 +99,7 @@ public sealed class LuaManagerTests : ScriptHostTest
         GlobalContext.resMgr.luaCaches["first"] = [];
         GlobalContext.CleanFlowMgrs();
         GlobalContext.Init(GlobalContext.ContextType.Update);
-        StepUntil(() => Scripts.IsComplete);
+        Until(() => Scripts.IsComplete);
         Assert.Equal(1, Ask<int>("version"));
     }
 
@@ -110,7 +110,7 @@ public sealed class LuaManagerTests : ScriptHostTest
         WriteScript("Main", "version = 2");
         GlobalContext.CleanFlowMgrs();
         GlobalContext.Init(GlobalContext.ContextType.Update);
-        StepUntil(() => Scripts.IsComplete);
+        Until(() => Scripts.IsComplete);
         Assert.Equal(2, Ask<int>("version"));
     }
 
@@ -147,6 +147,7 @@ public sealed class LuaManagerTests : ScriptHostTest
     [Fact]
     public void Errors_in_scripts_are_logged_with_their_place_and_go_no_further()
     {
+        ExpectErrors();
         WriteScript("ui/broken", "local function open()\n  local x = nil\n  x.y = 1\nend\nreturn open");
         StartScripts("Kestrun.KxLuaCore.onLogin = require('ui.broken')\nerror('at the end')");
         Scripts.DoLogin();
@@ -162,10 +163,11 @@ public sealed class LuaManagerTests : ScriptHostTest
     [Fact]
     public void Without_scripts_the_client_goes_on()
     {
+        ExpectErrors();
         File.Delete(Path.Combine(DataFolder, "data/Lua/Main.lua"));
         GlobalContext.Init(GlobalContext.ContextType.Start);
         GlobalContext.Init(GlobalContext.ContextType.Update);
-        StepUntil(() => Scripts.IsComplete);
+        Until(() => Scripts.IsComplete);
         Scripts.DoLogin();
         Assert.Contains("module 'Main' not found", Assert.Single(Errors));
     }

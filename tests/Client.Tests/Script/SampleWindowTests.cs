@@ -75,7 +75,7 @@ public sealed class SampleWindowTests : ScriptHostTest
         CopyScripts();
         GlobalContext.Init(GlobalContext.ContextType.Start);
         GlobalContext.Init(GlobalContext.ContextType.Update);
-        StepUntil(() => Scripts.IsComplete);
+        Until(() => Scripts.IsComplete);
         return Scripts.Machine!;
     }
 
@@ -96,7 +96,7 @@ public sealed class SampleWindowTests : ScriptHostTest
             Enumerable.Range(0, lines.ChildCount).Select(i => TextOf(lines.GetChild(i), "text")));
 
         Click(window, "send");
-        StepUntil(() => TextOf(window, "answer") == "Thank you");
+        Until(() => TextOf(window, "answer") == "Thank you");
         Assert.EndsWith("text=More+kestrels%0ALess+wind", server.Asked);
         Click(window, "close");
         Step(10);
@@ -123,9 +123,9 @@ public sealed class SampleWindowTests : ScriptHostTest
         machine.Collect();
     }
 
-    private static void CopyScripts([CallerFilePath] string file = "")
+    private void CopyScripts()
     {
-        string folder = Path.Combine(Path.GetDirectoryName(file)!, "../../../content/scripts");
+        string folder = Path.Combine(SampleContent.Folder, "scripts");
         foreach (string script in Directory.GetFiles(folder, "*.lua", SearchOption.AllDirectories))
             WriteScript(Path.ChangeExtension(Path.GetRelativePath(folder, script), null), File.ReadAllText(script));
     }

@@ -28,11 +28,7 @@ public sealed class ScriptBundleTests : PackedTest
         GlobalContext.Relogin(true);
         Step();
         GlobalContext.Init(ContextType.Update);
-        Assert.True(SpinWait.SpinUntil(() =>
-        {
-            Step();
-            return GlobalContext.luaManager.IsComplete;
-        }, TimeSpan.FromSeconds(20)));
+        Until(() => GlobalContext.luaManager.IsComplete, "the scripts");
         using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
         return globals.Get<int>("version");
     }

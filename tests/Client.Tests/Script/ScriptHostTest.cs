@@ -30,25 +30,16 @@ public abstract class ScriptHostTest : ClientTest
 
     protected static Game.LuaManager Scripts => GlobalContext.luaManager;
 
+    /// <summary>The clock stands still, so that nobody's patience ends before the machine's.</summary>
+    protected override float Pace => 0;
+
     /// <summary>Brings up the client with these scripts, and waits until they run.</summary>
     protected void StartScripts(string main = "")
     {
         WriteScript("Main", RECORDER + main);
         GlobalContext.Init(GlobalContext.ContextType.Start);
         GlobalContext.Init(GlobalContext.ContextType.Update);
-        StepUntil(() => Scripts.IsComplete);
-    }
-
-    /// <summary>The clock stands still, so that nobody's patience ends before the machine's.</summary>
-    protected void StepUntil(Func<bool> isOver)
-    {
-        var patience = System.Diagnostics.Stopwatch.StartNew();
-        while (!isOver())
-        {
-            Assert.True(patience.Elapsed.TotalSeconds < 20, "it never came");
-            Step(1, 0);
-            Thread.Yield();
-        }
+        Until(() => Scripts.IsComplete, "the scripts");
     }
 
     /// <summary>What the scripts have heard since the last time.</summary>

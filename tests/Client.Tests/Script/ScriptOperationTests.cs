@@ -36,6 +36,8 @@ public sealed class ScriptOperationTests : ScriptHostTest
     [InlineData("L:AsReadOnly().Count + L.Count + L:GetRange(0, 0).Count", "0")]
     public void Operations_answer(string code, string expected)
     {
+        if (code.Contains("Directory"))
+            ExpectErrors();
         StartScripts(HELPER + $"answer = tostring(({code}))");
         Assert.Equal(expected, Ask<string>("answer"));
         if (code.Contains("Directory"))
@@ -107,7 +109,7 @@ public sealed class ScriptOperationTests : ScriptHostTest
         using var server = new AnswerServer("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
         StartScripts($"Kestrun.KxLuaHelper.HttpPost(7, '{server.Address}', {{ name = 'Ann' }})");
         string heard = "";
-        StepUntil(() => (heard += TakeCalls()).Contains("onEvent 30 7 hello"));
+        Until(() => (heard += TakeCalls()).Contains("onEvent 30 7 hello"));
         Assert.EndsWith("name=Ann", server.Asked);
     }
 

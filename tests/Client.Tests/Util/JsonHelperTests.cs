@@ -128,19 +128,12 @@ public class JsonHelperTests : WorldTest
             "bad.txt" => new TextAsset("bad", """{"b":"""u8.ToArray()),
             _ => null,
         };
-        try
-        {
-            Assert.Equal(["b", "a"], JsonHelper.ParseJsonFile("good.txt").Keys);
-            Assert.Equal(2, (int)JsonHelper.ParseJsonFileEx("good.txt")["a"]);
-            Assert.Empty(JsonHelper.ParseJsonFile("missing.txt"));
-            Assert.Empty(JsonHelper.ParseJsonFile("bad.txt"));
-            Assert.Empty(JsonHelper.ParseJsonFileEx("bad.txt"));
-            Assert.Equal(1, CountErrors("JsonHelper: ParseJsonFile bad.txt error "));
-            Assert.Equal(1, CountErrors("JsonHelper: ParseJsonFileEx bad.txt error "));
-        }
-        finally
-        {
-            ResourceHelper.Loader = null;
-        }
+        Assert.Equal(["b", "a"], JsonHelper.ParseJsonFile("good.txt").Keys);
+        Assert.Equal(2, (int)JsonHelper.ParseJsonFileEx("good.txt")["a"]);
+        Assert.Empty(JsonHelper.ParseJsonFile("missing.txt"));
+        Assert.Empty(JsonHelper.ParseJsonFile("bad.txt"));
+        Assert.Empty(JsonHelper.ParseJsonFileEx("bad.txt"));
+        Assert.Equal(1, CountErrors("JsonHelper: ParseJsonFile bad.txt error "));
+        Assert.Equal(1, CountErrors("JsonHelper: ParseJsonFileEx bad.txt error "));
     }
 }

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using Engine;
 
 namespace Kestrun.Tests.Util;
@@ -15,7 +14,7 @@ internal sealed class LoadingBundle : IDisposable
 
     public LoadingBundle()
     {
-        string root = Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content/resources");
+        string root = Path.Combine(SampleContent.Folder, "resources");
         string FullName(string file) => Bundle.RESOURCES_ROOT + Path.GetRelativePath(root, file).Replace('\\', '/');
 
         string[] files = [.. mFolders.SelectMany(folder => Directory.GetFiles(Path.Combine(root, folder)))];
@@ -27,8 +26,6 @@ internal sealed class LoadingBundle : IDisposable
     }
 
     private static bool IsAsset(string file) => !file.EndsWith(".sprites.json", StringComparison.Ordinal);
-
-    private static string ThisFile([CallerFilePath] string path = "") => path;
 
     public void Dispose()
     {

@@ -1,5 +1,4 @@
 using System.Collections.Concurrent;
-using System.Runtime.CompilerServices;
 using Engine;
 using Kestrun.Game;
 using Kestrun.Packer;
@@ -14,7 +13,6 @@ public abstract class SceneTest : ConfigTest
 {
     private const string TABLES = "Config/stream/";
 
-    private static readonly string mContent = Path.Combine(Path.GetDirectoryName(ThisFile())!, "../../../content");
     private static readonly ConcurrentDictionary<string, byte[]?> mFiles = [];
 
     protected SceneTest()
@@ -37,12 +35,10 @@ public abstract class SceneTest : ConfigTest
     {
         bool isTable = path.StartsWith(TABLES, StringComparison.Ordinal);
         string file = isTable
-            ? Path.Combine(mContent, "tables", Path.ChangeExtension(path[TABLES.Length..], ".json"))
-            : Path.Combine(mContent, "resources", path);
+            ? Path.Combine(SampleContent.Folder, "tables", Path.ChangeExtension(path[TABLES.Length..], ".json"))
+            : Path.Combine(SampleContent.Folder, "resources", path);
         if (!File.Exists(file))
             return null;
         return isTable ? TableCompiler.Compile(file) : File.ReadAllBytes(file);
     }
-
-    private static string ThisFile([CallerFilePath] string path = "") => path;
 }

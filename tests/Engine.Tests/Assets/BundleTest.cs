@@ -6,12 +6,10 @@ namespace Engine.Tests.Assets;
 /// <summary>The base of tests that read bundles, which they write into a folder of their own.</summary>
 public abstract partial class BundleTest : WorldTest
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-bundles-").FullName;
-
     /// <param name="files">By path below the resources root, or by full name.</param>
     internal string Write(string bundle, params (string Path, string Text)[] files)
     {
-        string file = Path.Combine(mFolder, bundle);
+        string file = Path.Combine(Folder, bundle);
         (string Name, byte[] Bytes)[] contents = [.. files.Select(f => (FullName(f.Path), Encoding.UTF8.GetBytes(f.Text)))];
         var info = new BundleInfo
         {
@@ -34,23 +32,5 @@ public abstract partial class BundleTest : WorldTest
     private static partial Regex Paths();
 
     /// <summary>Runs frames until the request is done.</summary>
-    protected void Finish(AsyncRequest request) =>
-        SpinWait.SpinUntil(() =>
-        {
-            Step();
-            return request.IsDone;
-        });
-
-    public override void Dispose()
-    {
-        try
-        {
-            base.Dispose();
-        }
-        finally
-        {
-            Directory.Delete(mFolder, recursive: true);
-        }
-        GC.SuppressFinalize(this);
-    }
+    protected void Finish(AsyncRequest request) => Until(() => request.IsDone, "the end of the request");
 }

@@ -98,6 +98,7 @@ public sealed class BundleTests : BundleTest
     [Fact]
     public void A_broken_bundle_gives_nothing_and_one_line_in_the_log()
     {
+        ExpectErrors();
         string file = Write("a", ("a.txt", "a"));
         File.WriteAllText(file, "this is no archive");
         Assert.Null(Bundle.Open(file));
@@ -117,6 +118,7 @@ public sealed class BundleTests : BundleTest
     [InlineData("""{ "Needs": { "a.txt": [null] } }""")]
     public void A_useless_table_of_contents_ends_the_request_with_an_error(string table)
     {
+        ExpectErrors();
         var file = new MemoryStream();
         using (var archive = new ZipArchive(file, ZipArchiveMode.Create, leaveOpen: true))
         using (var writer = new StreamWriter(archive.CreateEntry(BundleInfo.FILE_NAME).Open()))

@@ -64,7 +64,7 @@ public sealed class AudioTests : WorldTest
         var clip = new Content().Read<AudioClip>($"Sound/{file}");
         Assert.Equal((length, channels), (MathF.Round(clip.Length, file == "hit.wav" ? 2 : 1), clip.Channels));
         clip.Unpack();
-        Assert.True(SpinWait.SpinUntil(() => clip.Ready == clip.SampleCount * channels, 30_000));
+        Patience.Until(() => clip.Ready == clip.SampleCount * channels, "all samples");
         int loudest = 0;
         foreach (short sample in clip.Samples)
             loudest = Math.Max(loudest, Math.Abs((int)sample));

@@ -4,9 +4,7 @@ namespace Engine.Tests.Platform;
 
 public sealed class PrefsTests : WorldTest
 {
-    private static readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-prefs").FullName;
-
-    protected override HostOptions Options => new() { DataPath = mFolder };
+    protected override HostOptions Options => new() { DataPath = Folder };
 
     [Fact]
     public void Values_outlive_the_host()
@@ -34,11 +32,5 @@ public sealed class PrefsTests : WorldTest
         Assert.Contains("put aside", Assert.Single(Errors));
         Assert.True(File.Exists(file + ".broken"));
         Prefs.RemoveAll();
-    }
-
-    public override void Dispose()
-    {
-        base.Dispose();
-        Directory.Delete(mFolder, recursive: true);
     }
 }

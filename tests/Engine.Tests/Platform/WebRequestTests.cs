@@ -6,11 +6,11 @@ public sealed class WebRequestTests : IDisposable
 {
     private const string OK = "HTTP/1.1 200 OK\r\nX-Kind: test\r\n";
 
-    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-web").FullName;
+    private readonly TestFolder mFolder = new();
 
     private string Target => Path.Combine(mFolder, "deep", "file.bin");
 
-    public void Dispose() => Directory.Delete(mFolder, recursive: true);
+    public void Dispose() => mFolder.Dispose();
 
     [Theory]
     [InlineData(OK + "Content-Length: 5\r\n\r\nhello", 200, "hello", null)]
@@ -52,7 +52,7 @@ public sealed class WebRequestTests : IDisposable
     {
         using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
         using WebRequest request = WebRequest.Get(server.Address).Into(Target).Send();
-        SpinWait.SpinUntil(() => request.BytesReceived == 5);
+        Patience.Until(() => request.BytesReceived == 5, "the first half");
         Assert.Equal(0.5f, request.Progress);
         Assert.False(File.Exists(Target));
 
@@ -142,7 +142,7 @@ public sealed class WebRequestTests : IDisposable
     {
         if (!isSent)
             request.Send();
-        Assert.True(SpinWait.SpinUntil(() => request.IsDone, TimeSpan.FromSeconds(30)), "the request never ends");
+        Patience.Until(() => request.IsDone, "the end of the request");
         return request;
     }
 }

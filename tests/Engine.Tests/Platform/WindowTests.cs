@@ -6,9 +6,9 @@ namespace Engine.Tests.Platform;
 [Collection(WorldTest.NAME)]
 public sealed class WindowTests : IDisposable
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-window").FullName;
+    private readonly TestFolder mFolder = new();
 
-    public void Dispose() => Directory.Delete(mFolder, recursive: true);
+    public void Dispose() => mFolder.Dispose();
 
     [WindowFact]
     public void The_finished_frame_is_captured_with_its_lowest_row_first()

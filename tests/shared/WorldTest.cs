@@ -1,0 +1,106 @@
+using System.Runtime.CompilerServices;
+using Xunit;
+
+namespace Engine.Tests;
+
+/// <summary>
+/// The base of tests that need the engine's world, of which there is one to a process: each test gets a host of its
+/// own, they run one after another, and an error in the log that a test didn't expect fails it.
+/// </summary>
+[Collection(NAME)]
+public abstract class WorldTest : IDisposable
+{
+    public const string NAME = "World";
+
+    private readonly List<LogLine> mErrors = [];
+    /// <summary>Errors that hold one of these are part of the test.</summary>
+    private readonly List<string> mExpected = [];
+    private TestFolder? mFolder;
+
+    protected WorldTest()
+    {
+        // The constructor of a test that has failed leaves one.
+        Host.Current?.Dispose();
+        Host = new Host(Options);
+        // Tests without a world may have left lines that wait for the first one.
+        DateTime start = DateTime.Now;
+        Log.Received += line =>
+        {
+            if (line.Level is LogLevel.Error or LogLevel.Exception && line.Time >= start)
+                mErrors.Add(line);
+        };
+    }
+
+    protected Host Host { get; }
+
+    /// <summary>A folder of the test's own, made when it is first asked for.</summary>
+    protected TestFolder Folder => mFolder ??= new TestFolder();
+
+    protected virtual HostOptions Options => new();
+
+    /// <summary>By so many seconds the engine's clocks move on with each frame of <see cref="Until"/>.</summary>
+    protected virtual float Pace => 1 / 30f;
+
+    /// <summary>What <see cref="Until"/> says besides when something doesn't come.</summary>
+    protected virtual string Whereabouts => "";
+
+    /// <summary>The errors logged so far. Who asks for them expects some.</summary>
+    protected List<string> Errors
+    {
+        get
+        {
+            ExpectErrors();
+            // Lines reach their listeners with the next frame.
+            Host.Step(0);
+            return [.. mErrors.Select(line => line.Text)];
+        }
+    }
+
+    protected void Step(int frames = 1, float seconds = 1 / 30f)
+    {
+        for (int i = 0; i < frames; i++)
+            Host.Step(seconds);
+    }
+
+    /// <summary>
+    /// Lets frames pass until something holds that threads, servers or other programs bring about. An error that the test
+    /// doesn't expect ends the wait.
+    /// </summary>
+    /// <param name="what">"the roles"; without it the condition as it is written.</param>
+    protected void Until(Func<bool> holds, [CallerArgumentExpression(nameof(holds))] string what = "") => Patience.Until(() =>
+    {
+        if (holds())
+            return true;
+        Step(1, Pace);
+        FailOnErrors($"While waiting for {what}: ");
+        return false;
+    }, what, () => Whereabouts);
+
+    /// <summary>Errors with one of these texts in them are part of the test; without any, all are.</summary>
+    protected void ExpectErrors(params string[] texts) => mExpected.AddRange(texts.Length == 0 ? [""] : texts);
+
+    public virtual void Dispose()
+    {
+        Host.Dispose();
+        mFolder?.Dispose();
+        GC.SuppressFinalize(this);
+        FailOnErrors("");
+    }
+
+    /// <summary>Shows them whole, for the end of a line often says what it is about.</summary>
+    private void FailOnErrors(string when)
+    {
+        if (mErrors.TrueForAll(IsExpected))
+            return;
+        IEnumerable<string> unexpected = mErrors.Where(line => !IsExpected(line))
+            .Select(line => line.Level is LogLevel.Exception ? line.Stack : line.Text).ToArray();
+        // Once is enough.
+        ExpectErrors();
+        Assert.Fail(when + string.Join('\n', unexpected));
+    }
+
+    private bool IsExpected(LogLine line) => mExpected.Exists(line.Text.Contains);
+}
+
+[CollectionDefinition(WorldTest.NAME, DisableParallelization = true)]
+public sealed class WorldCollection;

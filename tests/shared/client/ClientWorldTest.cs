@@ -1,0 +1,27 @@
+namespace Kestrun.Tests;
+
+/// <summary>
+/// The base of client tests that need the engine's world: the engine's own one, in which what the client keeps for the
+/// whole process belongs put back too.
+/// </summary>
+public abstract class WorldTest : Engine.Tests.WorldTest
+{
+    protected WorldTest()
+    {
+        Statics.Reset();
+        GlobalConstant.IS_SHOW_LOG = true;
+        GlobalContext.isMobilePlatform = false;
+    }
+
+    /// <summary>How often an error was logged. A test that asks expects errors.</summary>
+    protected int CountErrors(string text) => Errors.Count(error => error == text);
+
+    public override void Dispose()
+    {
+        if (GlobalContext.currContextType != GlobalContext.ContextType.None)
+            GlobalContext.Clean();
+        StreamDataMananger.Instance.ClearData();
+        base.Dispose();
+        Statics.Reset();
+    }
+}
