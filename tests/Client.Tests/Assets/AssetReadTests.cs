@@ -121,7 +121,7 @@ public sealed class AssetReadTests : PackedTest
             ResourceHelper.LoadGoEntity("A/a.prefab", false, (_, _) => count += 1, id);
         Step();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, 5L, "");
-        WaitUntil(() => count > 0);
+        Until(() => count > 0);
         Step(10);
         Assert.Equal(1, count);
     }

@@ -107,18 +107,19 @@ public sealed class DownloadTests : PackedTest
     [Fact]
     public void A_file_that_the_server_lacks_is_asked_for_less_and_less_and_the_player_is_told()
     {
+        ExpectErrors("download failed");
         string published = Directory.GetFiles(Output, "resources_far1.assets", SearchOption.AllDirectories).Single(
             file => file.Contains("/web/"));
         File.Move(published, published + ".away");
         KxCoroutine.Execute(Downloads.DownloadFiles(9, [Versions.GetFileVerInfo("resources_far1")!], true, false));
-        WaitUntil(() => GlobalContext.progressInfo.error is not null);
+        Until(() => GlobalContext.progressInfo.error is not null);
         Assert.Contains($"{MessageCode.ERROR_RESOURCES_DOWNLOAD_AB}", GlobalContext.progressInfo.error);
-        WaitUntil(() => mServer.Asked.Count == 8);
+        Until(() => mServer.Asked.Count == 8);
         Assert.InRange(Time.RealNow, 60, double.MaxValue);
         Assert.All(Errors, error => Assert.StartsWith("download failed fileName:resources_far1.assets;", error));
 
         File.Move(published + ".away", published);
-        WaitUntil(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
         Assert.Null(GlobalContext.progressInfo.error);
     }
 
