@@ -138,11 +138,11 @@ public sealed class BundleTests : PackedTest
         string file = Versions.GetFileVerInfo("scene_meadow")!.loadPath;
         File.Move(file, file + ".away");
         KxCoroutine.Execute(Bundles.LoadLevelAB("meadow", 8));
-        WaitUntil(() => GlobalContext.progressInfo.error is not null);
+        Until(() => GlobalContext.progressInfo.error is not null);
         Assert.Equal([1, 5, 6], Heard.Select(heard => heard.Id));
         Assert.NotEmpty(Errors);
         File.Move(file + ".away", file);
-        WaitUntil(() => Heard.Count == 4);
+        Until(() => Heard.Count == 4);
         Assert.True(Bundles.IsAbLoaded("scene_meadow") && GlobalContext.progressInfo.error is null);
     }
 
