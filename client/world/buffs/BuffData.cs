@@ -1,74 +1,148 @@
+using Engine;
+using Kestrun.Config;
+
 namespace Kestrun.Data;
 
-public enum BuffEvent
+/// <summary>
+/// The buffs of a fighter, at most one of each id. The server owns them and tells of every change, or the client
+/// simulates the fighter and goes by the rules of the tables.
+/// </summary>
+public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
 {
-    NONE = 0,
-    ADD = 1,
-    Active = 2,
-    DEL = 3,
-}
+    /// <summary>In the order in which they came.</summary>
+    private readonly List<BuffInfo> mBuffList = [];
+    private readonly Dictionary<int, BuffInfo> mBuffDic = [];
+    /// <summary>How many effects hold a state, by their type.</summary>
+    private readonly Dictionary<int, int> mStateDic = [];
+    private FightData mSelfData = null!;
+    private EntityMode mMode = EntityMode.NONE;
+    private long mLastEnemyID;
+    private bool mIsCosPlay;
+    private bool mHurtState;
 
-/// <summary>A buff that an entity has when the server first tells of it.</summary>
-public sealed class Buff
-{
-    public int buffId;
-    public int layer;
-    /// <summary>Milliseconds, as is the duration.</summary>
-    public int passTime;
-    public int duration;
-    public long creator;
-}
-
-/// <summary>Tells the entity what to show when a buff comes, works or goes.</summary>
-public sealed class BuffNotifyData() : KxData(DataDefine.BuffNotify, true, false)
-{
-    public BuffEvent buffEvent;
-    public int buffID;
-    public int effectID;
-
-    public void Notify(BuffEvent what, int buff, int effect)
-    {
-        buffEvent = what;
-        buffID = buff;
-        effectID = effect;
-        DirtyData();
-    }
-}
-
-/// <summary>The buffs of a fighter.</summary>
-public sealed class BuffData() : KxData(DataDefine.Buff, true, false)
-{
     public BuffNotifyData notify { get; private set; } = null!;
-    public bool isSingle => throw new NotImplementedException();
 
-    public void SetMode(EntityMode mode) => throw new NotImplementedException();
-    public void SetEnemy(long id) => throw new NotImplementedException();
-    public long GetLastEnemy() => throw new NotImplementedException();
-    public void SetCosPlay(bool state) => throw new NotImplementedException();
-    public void SetHurtState() => throw new NotImplementedException();
+    /// <summary>The client decides on them.</summary>
+    public bool isSingle => mMode == EntityMode.SINGLE;
 
-    public void AddBuff(Buff buff) => throw new NotImplementedException();
-    public void AddBuff(int buffId, int layer, int elapsed, int duration, long creator) =>
-        throw new NotImplementedException();
-    public void AddBuff(int buffId) => throw new NotImplementedException();
-    /// <summary>Mind the order: the duration comes first here.</summary>
-    public void UpdateBuff(int buffId, int layer, int duration, int elapsed, long creator) =>
-        throw new NotImplementedException();
-    public void RemoveBuff(int buffId) => throw new NotImplementedException();
-    public void RemoveBuffByType(int type) => throw new NotImplementedException();
-    public void RemoveByType(int type) => throw new NotImplementedException();
+    public override void OnCreate()
+    {
+        base.OnCreate();
+        mSelfData = (FightData)parent!;
+        mMode = mSelfData.GetMode();
+        AddData(notify = new BuffNotifyData());
+        SetAsyn();
+    }
 
-    public bool IsHaveBuff(int buffId, int layer) => throw new NotImplementedException();
-    public bool IsHaveBuffType(int type) => throw new NotImplementedException();
-    public bool IsHaveEffect(int effectType) => throw new NotImplementedException();
-    public void AddState(int effectType) => throw new NotImplementedException();
-    public void RemoveState(int effectType) => throw new NotImplementedException();
+    public override void Destroy()
+    {
+        foreach (BuffInfo buff in mBuffList)
+            buff.DestoryEffect();
+        mBuffList.Clear();
+        mBuffDic.Clear();
+        mAysnData?.Destory();
+        mAysnData = null;
+        base.Destroy();
+    }
 
-    public void DelayExcute() => throw new NotImplementedException();
-    public void UpdateAllBuffEffect() => throw new NotImplementedException();
-    public void DelAllBuffEffect() => throw new NotImplementedException();
+    /// <summary>What the client gave goes when the server takes over.</summary>
+    public void SetMode(EntityMode mode)
+    {
+        if (mode == EntityMode.MULT && mMode != mode)
+            Mark(buff => buff.mode == EntityMode.SINGLE);
+        mMode = mode;
+    }
 
-    public void SetAsyn() => throw new NotImplementedException();
-    public bool IsNeedAsyn() => throw new NotImplementedException();
-    public List<KxKeyValue> GetAysnList() => throw new NotImplementedException();
+    public void SetEnemy(long id) => mLastEnemyID = id;
+    public long GetLastEnemy() => mLastEnemyID;
+
+    /// <summary>The fighter has been hit. Some buffs don't survive that.</summary>
+    public void SetHurtState() => mHurtState |= isSingle;
+
+    /// <summary>The fighter is transformed, or himself again.</summary>
+    public void SetCosPlay(bool state)
+    {
+        if (isSingle)
+            Mark(buff => state ? buff.config.isRemoveEnterChange : buff.config.isRemoveQuitChange);
+        mIsCosPlay = state;
+    }
+
+    /// <param name="layer">0 for any.</param>
+    public bool IsHaveBuff(int buffId, int layer) =>
+        mBuffDic.TryGetValue(buffId, out BuffInfo? buff) && (layer == 0 || buff.layer == layer);
+
+    public bool IsHaveBuffType(int type) => mBuffList.Exists(buff => buff.config.type == type);
+
+    /// <summary>The fighter is stunned, hidden and so on, by one of <see cref="BuffEffectType"/>.</summary>
+    public bool IsHaveEffect(int effectType) => mStateDic.GetValueOrDefault(effectType) > 0;
+
+    public void AddState(int effectType) => mStateDic[effectType] = mStateDic.GetValueOrDefault(effectType) + 1;
+
+    public void RemoveState(int effectType)
+    {
+        if (mStateDic.TryGetValue(effectType, out int count))
+            mStateDic[effectType] = Math.Max(0, count - 1);
+    }
+
+    /// <summary>By index: an effect may bring about that buffs come and go.</summary>
+    public override void Loop()
+    {
+        base.Loop();
+        for (int i = 0; i < mBuffList.Count; i++)
+        {
+            BuffInfo buff = mBuffList[i];
+            buff.Loop(mIsCosPlay);
+            if (buff.mode == EntityMode.SINGLE && IsOver(buff.config))
+                buff.removeState = true;
+        }
+        mHurtState = false;
+        for (int i = 0; i < mBuffList.Count;)
+        {
+            if (mBuffList[i].removeState)
+                RemoveBuff(mBuffList[i].buffId);
+            else
+                i++;
+        }
+    }
+
+    /// <summary>Fresh figures of the fighter have come, for which effects waited.</summary>
+    public void DelayExcute()
+    {
+        for (int i = 0; i < mBuffList.Count; i++)
+            mBuffList[i].DelayExcute();
+    }
+
+    public void OnCallBack(BuffEvent what, int buffId, int effectId) => notify.Notify(what, buffId, effectId);
+
+    /// <summary>The entity shows effects again: it hears of all its buffs once more.</summary>
+    public void UpdateAllBuffEffect()
+    {
+        for (int i = 0; i < mBuffList.Count; i++)
+            notify.Notify(BuffEvent.ADD, mBuffList[i].buffId, mBuffList[i].config.beginEffectId);
+    }
+
+    public void DelAllBuffEffect()
+    {
+        for (int i = 0; i < mBuffList.Count; i++)
+            notify.Notify(BuffEvent.DEL, mBuffList[i].buffId, 0);
+    }
+
+    private bool IsOver(BuffConfig config) =>
+        !isSingle || mHurtState && config.isRemoveBeHit || IsUsedUp(config.isRemovePropertyZero);
+
+    private bool IsUsedUp(string? property)
+    {
+        if (string.IsNullOrEmpty(property))
+            return false;
+        PropData figures = mSelfData.mCurProp;
+        return property == PropDefine.hp
+            ? figures.GetLongProp(property) <= 0
+            : figures.GetFloatProp(property, true) <= 0;
+    }
+
+    private void Mark(Predicate<BuffInfo> isMeant)
+    {
+        foreach (BuffInfo buff in mBuffList)
+            buff.removeState |= isMeant(buff);
+    }
 }

@@ -11,6 +11,9 @@ public sealed class CosPlayData() : KxData(DataDefine.CosPlay, true, false)
     /// <summary>The transformed one has properties of its own.</summary>
     public bool isChangeProp;
 
+    /// <summary>The fighter's own maximum of life, while the client has put the monster's in its place; or 0.</summary>
+    public long beforeHpMax;
+
     /// <summary>The model before; 0 when not transformed.</summary>
     public int beforeID
     {

@@ -53,11 +53,11 @@ public sealed class PropBaseData : KxData
     /// <summary>
     /// 5 and 5L are different values: the kind that a value has on arrival decides how it is read.
     /// </summary>
-    public object? value
+    public object value
     {
         set
         {
-            if (mValue is not null && mValue.Equals(value) && !alwaysUpdate)
+            if (value.Equals(mValue) && !alwaysUpdate)
                 return;
             mValue = value;
             try
@@ -87,11 +87,12 @@ public sealed class PropBaseData : KxData
     /// <summary>What the scripts get: numbers with their variation, and never below 0.</summary>
     public object totalValue => valueType switch
     {
-        PropValueType.INT => Math.Max(0, GetIntTotal()),
-        PropValueType.LONG => mLongValue,
-        PropValueType.BOOL => mBoolValue,
+        PropValueType.INT => Box(Math.Max(0, GetIntTotal())),
+        PropValueType.LONG => Box(mLongValue),
+        PropValueType.BOOL => Box(mBoolValue),
         PropValueType.STRING => mStringValue,
-        _ => isNeedFix ? PropDefine.RealValue(Math.Max(0, GetFloatTotal())) : Math.Max(0, GetFloatTotal()),
+        _ when isNeedFix => PropDefine.RealValue(Math.Max(0, GetFloatTotal())),
+        _ => Box(Math.Max(0, GetFloatTotal())),
     };
 
     public int GetIntValue() => mIntValue;
@@ -106,13 +107,17 @@ public sealed class PropBaseData : KxData
 
     public override string ToStr() => $"\t\t{id} : {name} = {mValue ?? "null"}";
 
+    /// <summary>The value's own box serves again, where it holds the same.</summary>
+    private object Box<T>(T total) where T : struct =>
+        mValue is T assigned && EqualityComparer<T>.Default.Equals(assigned, total) ? mValue : total;
+
     private void Change()
     {
         isNeedAysn = true;
         DirtyData();
     }
 
-    private void Store(object? value)
+    private void Store(object value)
     {
         switch (valueType)
         {
@@ -120,7 +125,7 @@ public sealed class PropBaseData : KxData
                 mStringValue = Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
                 break;
             case PropValueType.BOOL:
-                mBoolValue = (bool)value!;
+                mBoolValue = (bool)value;
                 break;
             case PropValueType.LONG:
                 Store(Convert.ToInt64(value, CultureInfo.InvariantCulture));
@@ -131,7 +136,7 @@ public sealed class PropBaseData : KxData
         }
     }
 
-    private void StoreNumber(object? value)
+    private void StoreNumber(object value)
     {
         switch (value)
         {
@@ -148,6 +153,9 @@ public sealed class PropBaseData : KxData
                 break;
             case string text:
                 StoreText(text);
+                break;
+            default:
+                LogHelper.Error(string.Format(UNFIT, name, valueType, value));
                 break;
         }
     }

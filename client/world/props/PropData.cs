@@ -134,7 +134,7 @@ public sealed partial class PropData : KxData
         if (prop.minRelativeKey.Length > 0 && GetProp(prop.minRelativeKey) is { } limited)
         {
             long gain = name == PropDefine.shieldMax && step >= 1 ? 2 * step : step;
-            limited.value = Math.Min(Math.Max(0, limited.GetLongValue() + gain), limit);
+            limited.value = Math.Max(0, Math.Min(limited.GetLongValue() + gain, limit));
         }
         return value;
     }

@@ -1,0 +1,12 @@
+namespace Kestrun.Data;
+
+/// <summary>A buff that an entity has when the server first tells of it.</summary>
+public sealed class Buff
+{
+    public int buffId;
+    public int layer;
+    /// <summary>Milliseconds, as is the duration.</summary>
+    public int passTime;
+    public int duration;
+    public long creator;
+}

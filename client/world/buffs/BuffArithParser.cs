@@ -1,0 +1,49 @@
+namespace Kestrun.Data;
+
+/// <summary>
+/// The formulas of buffs. They read what a fighter has by nature, without what other buffs add, and their results are
+/// added on top of it.
+/// </summary>
+/// <param name="isRevert">The fighter loses at the end what he got.</param>
+public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithParser
+{
+    private PropData mPropData = propData;
+    private float mPerValue;
+    /// <summary>All results together: a heartbeat may have brought several.</summary>
+    private float mSum;
+
+    /// <summary>The last result, rounded up.</summary>
+    public float value => mPerValue;
+
+    /// <summary>The property that it belongs to.</summary>
+    public string key => resultKey;
+
+    public override float GetValue(string word) => mPropData.GetFloatProp(word, false);
+
+    public override void SetValue(string word, float value)
+    {
+        if (word.Length == 0)
+        {
+            LogHelper.Error("expression can't find the keyword!!");
+            return;
+        }
+        mPerValue = MathF.Ceiling(value);
+        mSum += mPerValue;
+    }
+
+    /// <summary>From now on it is about these properties. What the others got is settled first.</summary>
+    public void SetProps(PropData props)
+    {
+        if (mPropData == props)
+            return;
+        Restore();
+        mPropData = props;
+    }
+
+    public void Restore()
+    {
+        if (isRevert && mSum != 0)
+            mPropData.AddVar(key, -mSum);
+        mPerValue = mSum = 0;
+    }
+}

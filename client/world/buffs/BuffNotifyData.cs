@@ -1,0 +1,25 @@
+namespace Kestrun.Data;
+
+public enum BuffEvent
+{
+    NONE = 0,
+    ADD = 1,
+    Active = 2,
+    DEL = 3,
+}
+
+/// <summary>Tells the entity what to show when a buff comes, works or goes.</summary>
+public sealed class BuffNotifyData() : KxData(DataDefine.BuffNotify, true, false)
+{
+    public BuffEvent buffEvent;
+    public int buffID;
+    public int effectID;
+
+    public void Notify(BuffEvent what, int buff, int effect)
+    {
+        buffEvent = what;
+        buffID = buff;
+        effectID = effect;
+        DirtyData();
+    }
+}

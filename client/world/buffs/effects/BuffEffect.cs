@@ -1,0 +1,84 @@
+using System.Globalization;
+using Engine;
+using Kestrun.Config;
+
+namespace Kestrun.Data;
+
+/// <summary>
+/// One thing that a buff does to its fighter. It is executed when the buff begins to work, and again with each
+/// heartbeat; what it has done is undone when it goes.
+/// </summary>
+public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig config)
+{
+    protected readonly FightData mSelfData = selfData;
+    protected readonly BuffLayerEffectConfig mConfig = config;
+    private double mLastTime;
+    private bool mIsStart;
+
+    /// <summary>Who cast the buff.</summary>
+    public long belongID;
+
+    /// <summary>One of <see cref="BuffEffectType"/>.</summary>
+    public int effectType => mConfig.effectType;
+
+    public string effectValue => mConfig.effectValue1 ?? "";
+
+    /// <returns>None for a kind that only the server knows.</returns>
+    public static BuffEffect? CreateEffect(FightData selfData, BuffLayerEffectConfig config) => config.effectType switch
+    {
+        BuffEffectType.PropChange or BuffEffectType.PropChangeRevert => new PropEffect(selfData, config),
+        BuffEffectType.RemoveBuff or BuffEffectType.DefBuff or
+            BuffEffectType.RemoveBuffID or BuffEffectType.DefBuffID => new DefBuffEffect(selfData, config),
+        BuffEffectType.Stun or BuffEffectType.Frozen or BuffEffectType.Hide or BuffEffectType.LockMove or
+            BuffEffectType.ForbidSprint or BuffEffectType.Endure or BuffEffectType.Invincible =>
+            new TagBuffEffect(selfData, config),
+        BuffEffectType.CosPlay or BuffEffectType.CosPlayProp => new CosplayBuffEffect(selfData, config),
+        BuffEffectType.SpeedUpCD or BuffEffectType.ClearCD => new SkillCDBuffEffect(selfData, config),
+        BuffEffectType.ChangeSkill or BuffEffectType.AddSkillPower or BuffEffectType.AddTypeSkillPower =>
+            new SkillBuffEffect(selfData, config),
+        _ => null,
+    };
+
+    public void Start()
+    {
+        if (mIsStart)
+            return;
+        mIsStart = true;
+        Excute();
+    }
+
+    /// <summary>An effect whose buff still waited has nothing to undo.</summary>
+    public void Uninit()
+    {
+        if (mIsStart)
+            Destroy();
+    }
+
+    /// <summary>Executes the effect again when its heartbeat is due.</summary>
+    public void Loop()
+    {
+        if (mIsStart && mConfig.heartbeat > 0 && Time.ExactNow - mLastTime > mConfig.heartbeat)
+            Excute();
+    }
+
+    /// <summary>Makes up for what had to wait for fresh figures.</summary>
+    public virtual void DelayExcute() { }
+
+    public virtual void Excute() => mLastTime = Time.ExactNow;
+
+    public virtual void Destroy() { }
+
+    /// <summary>The fighter may go again. If the player has held the stick all the while, his hero walks on.</summary>
+    protected void WalkOn()
+    {
+        if (mSelfData is HeroData hero && hero.stickData.IsHaveDir())
+            hero.stickData.DirtyData();
+    }
+
+    /// <returns>0 for a text that is no number.</returns>
+    protected static int ToInt(string? text) =>
+        int.TryParse(text, CultureInfo.InvariantCulture, out int number) ? number : 0;
+
+    protected static float ToFloat(string? text) =>
+        float.TryParse(text, CultureInfo.InvariantCulture, out float number) ? number : 0;
+}

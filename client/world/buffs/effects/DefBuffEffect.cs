@@ -1,0 +1,21 @@
+using Kestrun.Config;
+
+namespace Kestrun.Data;
+
+/// <summary>
+/// Takes other buffs away when it begins, or keeps them away as long as it lasts. For the latter it needn't do anything:
+/// whoever gives a buff looks for it.
+/// </summary>
+public sealed class DefBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
+{
+    public override void Excute()
+    {
+        base.Excute();
+        if (!mSelfData.IsSingleMode() || effectValue.Length == 0)
+            return;
+        if (effectType == BuffEffectType.RemoveBuff)
+            mSelfData.buffData.RemoveBuffByType(ToInt(effectValue));
+        else if (effectType == BuffEffectType.RemoveBuffID)
+            mSelfData.buffData.RemoveBuff(ToInt(effectValue));
+    }
+}

@@ -1,0 +1,68 @@
+using Kestrun.Config;
+
+namespace Kestrun.Data;
+
+/// <summary>
+/// Puts its fighter into a state: stunned, hidden, rooted to the spot and so on. Several buffs may hold the same one;
+/// it ends with the last.
+/// </summary>
+public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
+{
+    public override void Excute()
+    {
+        base.Excute();
+        switch (effectType)
+        {
+            case BuffEffectType.Stun or BuffEffectType.Frozen:
+                mSelfData.coreProp.SetProp(PropDefine.rideId, 0);
+                mSelfData.skillHandler.StopAttack();
+                break;
+            case BuffEffectType.Hide:
+                SetHidden(true);
+                break;
+            case BuffEffectType.LockMove:
+                mSelfData.coreProp.SetProp(PropDefine.isFobidSprint, true);
+                mSelfData.moveHandler.StopMove();
+                break;
+            case BuffEffectType.ForbidSprint:
+                mSelfData.coreProp.SetProp(PropDefine.isFobidSprint, true);
+                break;
+        }
+        mSelfData.buffData.AddState(effectType);
+    }
+
+    public override void Destroy()
+    {
+        BuffData buffs = mSelfData.buffData;
+        buffs.RemoveState(effectType);
+        if (buffs.IsHaveEffect(effectType))
+            return;
+        switch (effectType)
+        {
+            case BuffEffectType.Hide:
+                SetHidden(false);
+                break;
+            case BuffEffectType.LockMove:
+                AllowSprint();
+                WalkOn();
+                break;
+            case BuffEffectType.ForbidSprint:
+                AllowSprint();
+                break;
+        }
+    }
+
+    private void SetHidden(bool state)
+    {
+        mSelfData.effect.Trigger(SpecialEffect.Fade, mSelfData.id, mSelfData.id, state);
+        mSelfData.coreProp.SetProp(PropDefine.hideState, state);
+    }
+
+    /// <summary>Both kinds forbid it.</summary>
+    private void AllowSprint()
+    {
+        BuffData buffs = mSelfData.buffData;
+        if (!buffs.IsHaveEffect(BuffEffectType.LockMove) && !buffs.IsHaveEffect(BuffEffectType.ForbidSprint))
+            mSelfData.coreProp.SetProp(PropDefine.isFobidSprint, false);
+    }
+}
