@@ -11,6 +11,16 @@ public sealed class PerformManager : FrameSingleton<PerformManager>
     /// <summary>Nobody measures the frames yet.</summary>
     public bool IsLowFps() => false;
 
-    /// <summary>A whole number among the player's preferences.</summary>
+    /// <summary>The player wants to see other players' effects.</summary>
+    public bool CanShowPlayerEffect() => GetSetting(Setting.IS_SHOW_EFFECT, 1) == 1;
+
+    /// <summary>The player wants to see pets.</summary>
+    public bool CanShowPet() => GetSetting(Setting.IS_SHOW_PET, 1) == 1;
+
+    // The player's preferences.
+
     public int GetSetting(string key, int nDefault) => Prefs.GetInt(key, nDefault);
+    public string GetSetting(string key, string sDefault) => Prefs.GetText(key, sDefault);
+    public void SetSetting(string key, int nValue) => Prefs.Set(key, nValue);
+    public void SetSetting(string key, string sValue) => Prefs.Set(key, sValue);
 }

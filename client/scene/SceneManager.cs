@@ -38,6 +38,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     public void DoLoad()
     {
         mManagers.Add(mDataMgr = new DataMgr(this));
+        mManagers.Add(new NotifyMgr(this));
         mManagers.Add(mResourceMgr = new ResourceMgr(this));
         mBeforeMgr.Add(mCacheMgr = new CacheMgr(this));
         foreach (BaseMgr manager in mManagers)

@@ -34,6 +34,7 @@ public sealed partial class DataMgr
             prof = player.prof,
             mapId = player.mapId,
             position = new Vector3(player.mapX, player.mapY, player.mapZ),
+            rotation = Quaternion.Identity,
             magicalList = player.magicalList,
         };
         mHeroID = core.id;
@@ -94,17 +95,16 @@ public sealed partial class DataMgr
     /// <param name="id">0 for the hero.</param>
     public void UpdateFightProps(Dictionary<string, object?> props, long id)
     {
-        FightData? fighter = heroData;
-        if (id == 0 || IsHero(id))
-        {
+        bool isHero = id == 0 || IsHero(id);
+        if (isHero)
             Player.UpdateProps(props);
-            // In a single-player place the hero's own figures are the client's business.
-            if (fighter is not null && fighter.IsSingleMode() && !mScene.GetPhaseMode())
-                return;
-        }
-        else
-            fighter = GetEntityData(id) as FightData;
-        fighter?.coreProp.UpdateFightProps(props);
+        if (heroData is not { } hero)
+            return;
+        if (!isHero)
+            (GetEntityData(id) as FightData)?.coreProp.UpdateFightProps(props);
+        // Where he plays alone his figures are the client's business.
+        else if (!hero.IsSingleMode() || mScene.GetPhaseMode())
+            hero.coreProp.UpdateFightProps(props);
     }
 
     public void UpdateHeroExtraProp(Dictionary<string, object?> props)

@@ -21,6 +21,42 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
     public bool IsHero(long id) => id == mHeroID;
     public int GetEntityCount() => mEntityDatas.Count;
 
+    public override void OnInit()
+    {
+        sceneEvents.Listen(MgrEvent.OnShowPetChange, OnShowPetChange);
+        sceneEvents.Listen(MgrEvent.OnEffectChange, OnPlayerEffectChange);
+        sceneEvents.Listen(MgrEvent.OnMaxPlayerChange, OnMaxPlayerChange);
+        sceneEvents.Listen(MgrEvent.OnShowEntityByMode, OnShowEntityByMode);
+        sceneEvents.Listen(MgrEvent.OnEntityModeChange, UpdateEntityVisible);
+        sceneEvents.Listen(MgrEvent.OnEntityPhaseChange, UpdateEntityVisible);
+        sceneEvents.Listen(MgrEvent.OnEntityStoryChange, UpdateEntityVisible);
+    }
+
+    public override void OnUninit()
+    {
+        if (!GlobalConstant.IS_NETWORK && heroData is { } hero)
+            LastPlace.Save(hero.coreData.position);
+        ResetUniqueId();
+        Clear();
+    }
+
+    /// <summary>The next scene begins without anybody.</summary>
+    public override void OnBefore() => Clear();
+
+    public override void OnAfter() => LimitPlayers();
+
+    /// <summary>Lets go of everybody. The trees end with their entities, which still look at them.</summary>
+    public void Clear()
+    {
+        mCalcCount = GlobalConstant.MAX_CALC_FRAME;
+        mInViewPlayerList.Clear();
+        mInHidePlayerList.Clear();
+        mEntityDatas.Clear();
+        mRegDatas.Clear();
+        mInViewCount = 0;
+        heroData = null;
+    }
+
     public long GenEntityId() => ++mUniqueId;
     public void ResetUniqueId() => mUniqueId = KxData.FIRST_LOCAL_ID - 1;
 
@@ -45,8 +81,8 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
             return null;
         }
         data.scene = mScene;
-        mRegDatas.Add(coreData.id, data);
         data.Create();
+        mRegDatas.Add(coreData.id, data);
         return data;
     }
 

@@ -32,16 +32,25 @@ public partial class EntityData : KxData
 
     private readonly Dictionary<int, string> mMotionDic = [];
     private readonly Dictionary<int, string> mMotionPathDic = [];
+    private readonly Camp mOwnCamp;
     private Camp mCamp;
     private bool mIsInHide = true;
+    private bool mIsShowEffect = true;
     private PropBaseData mHideState = null!;
     private PropBaseData mSoul = null!;
+    private PropBaseData mTeam = null!;
+    private PropBaseData mGang = null!;
 
-    public EntityData(BaseCoreData coreData) : base(DataDefine.Root, false, false)
+    /// <param name="ownCamp">The camp of all of its kind; none where each has his own.</param>
+    /// <param name="notifyType">Which properties the scripts hear of.</param>
+    public EntityData(BaseCoreData coreData, Camp ownCamp = Camp.None, PropNotifyType notifyType = PropNotifyType.NEVER)
+        : base(DataDefine.Root, false, false)
     {
         id = coreData.id;
         this.coreData = coreData;
+        mOwnCamp = ownCamp;
         mCurProp = coreProp;
+        coreProp.SetNotifyType(notifyType);
     }
 
     /// <summary>The property "isStory": the entity plays a part in a story.</summary>
@@ -59,10 +68,17 @@ public partial class EntityData : KxData
         }
     }
 
-    public virtual bool isShowEffect
+    /// <summary>Its effects are shown. Only some kinds can do without.</summary>
+    public bool isShowEffect
     {
-        get => true;
-        set { }
+        get => mIsShowEffect;
+        set
+        {
+            if (mIsShowEffect == value || !hasEffectSwitch)
+                return;
+            mIsShowEffect = value;
+            coreProp.SetProp(PropDefine.isShowEffect, value);
+        }
     }
 
     public virtual Camp camp
@@ -73,6 +89,8 @@ public partial class EntityData : KxData
 
     /// <summary>Nobody may aim at it now.</summary>
     public virtual bool isForbid => stateData.state is State.DIE or State.APPEAR or State.DISAPPEAR or State.JUMP;
+
+    protected virtual bool hasEffectSwitch => false;
 
     /// <summary>Not shown, though it may be in view.</summary>
     public bool isInHide
@@ -107,16 +125,23 @@ public partial class EntityData : KxData
         storyData = coreProp.SetProp(PropDefine.isStory, 0)!;
         mHideState = coreProp.GetProp(PropDefine.hideState)!;
         mSoul = coreProp.GetProp(PropDefine.isSoul)!;
+        mTeam = coreProp.GetProp(PropDefine.teamId)!;
+        mGang = coreProp.GetProp(PropDefine.gangId)!;
         isInHide = true;
         isDead = false;
     }
 
-    /// <summary>The entity is set up: its record gives the model, its core data the rest of its looks.</summary>
-    public virtual void Init()
+    /// <summary>
+    /// The entity is set up: its record gives the model, its core data the rest of its looks. What the server says of its
+    /// camp comes later and counts.
+    /// </summary>
+    public void Init()
     {
         if (config is not null)
             outlook.curModel = config.modelId;
         magicalList = coreData.magicalList;
+        if (mOwnCamp != Camp.None)
+            camp = mOwnCamp;
     }
 
     /// <summary>Takes over the properties that came with the core data.</summary>
@@ -130,7 +155,15 @@ public partial class EntityData : KxData
     /// <summary>The client simulates it.</summary>
     public bool IsSingleMode() => coreData.IsSingleMode();
 
+    /// <summary>This entity may strike at that one.</summary>
     public virtual bool IsEnemy(EntityData? target) => false;
+
+    /// <summary>Where players and their company may not be struck.</summary>
+    public bool IsInSafeArea() => coreProp.GetIntProp(PropDefine.isSafeArea, true) == 1;
+
+    /// <summary>Who is in no team shares none.</summary>
+    public bool IsSameTeam(EntityData other) => IsShared(mTeam, other.mTeam);
+    public bool IsSameGang(EntityData other) => IsShared(mGang, other.mGang);
 
     public PosData GetPosData() => coreData.posData;
 
@@ -162,4 +195,14 @@ public partial class EntityData : KxData
         if (coreProp.IsNeedAsyn())
             coreProp.DirtyData();
     }
+
+    /// <summary>It belongs to somebody. How much of the company of others is shown is the player's choice.</summary>
+    protected void SetOwner(long owner)
+    {
+        effect.belongID = owner;
+        isShowEffect = scene.IsHero(owner) || GlobalContext.performManager.CanShowPlayerEffect();
+    }
+
+    private static bool IsShared(PropBaseData mine, PropBaseData theirs) =>
+        mine.GetLongValue() is not 0 and var value && theirs.GetLongValue() == value;
 }

@@ -4,7 +4,9 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>The data of everybody who fights.</summary>
-public class FightData(BaseCoreData coreData) : EntityData(coreData)
+public class FightData(
+    BaseCoreData coreData, Camp ownCamp = Camp.None, PropNotifyType notifyType = PropNotifyType.NEVER)
+    : EntityData(coreData, ownCamp, notifyType)
 {
     private const int FRIENDS = 1;
     private const int ENEMIES = 2;
@@ -28,20 +30,22 @@ public class FightData(BaseCoreData coreData) : EntityData(coreData)
     /// <summary>The number of the attack's check box that was reached last, from 1; 0 without an attack.</summary>
     public int checkBoxStep;
 
-    protected double mReversionTime;
+    private double mReversionTime;
+    private PropBaseData mCampId = null!;
 
     /// <summary>The skill of a special kind that runs at the moment.</summary>
     public SpecialSkillData? specialSkillData { get; private set; }
 
     public override Camp camp
     {
-        get => (Camp)coreProp.GetIntProp(PropDefine.campId, true);
+        get => (Camp)mCampId.GetIntTotal();
         set => coreProp.SetProp(PropDefine.campId, (int)value);
     }
 
     public override void OnCreate()
     {
         base.OnCreate();
+        mCampId = coreProp.GetProp(PropDefine.campId)!;
         changeProp.SetNotifyType(PropNotifyType.PART);
         AddData(cosPlayData);
         AddData(damage);
@@ -69,6 +73,11 @@ public class FightData(BaseCoreData coreData) : EntityData(coreData)
         buffData.SetMode(mode);
         featureData.SetMode(mode);
     }
+
+    /// <summary>Pets and bullets are never worth a blow.</summary>
+    public sealed override bool IsEnemy(EntityData? target) =>
+        target is { coreData.etype: not (EntityType.Pet or EntityType.Bullet or EntityType.HeroBullet) } &&
+        target.camp != Camp.None && IsFoe(target);
 
     public bool IsFightState() => coreProp.GetIntProp(PropDefine.fightState, true) == 1;
     public void SetFightState(bool state) => coreProp.SetProp(PropDefine.fightState, state ? 1 : 0);
@@ -135,6 +144,9 @@ public class FightData(BaseCoreData coreData) : EntityData(coreData)
         ClearSpecialSkill();
         base.Destroy();
     }
+
+    /// <summary>The rule of the kind, for a target that has a camp.</summary>
+    protected virtual bool IsFoe(EntityData target) => false;
 
     /// <returns>How much life that really gave.</returns>
     protected float Recover()

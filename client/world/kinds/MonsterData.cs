@@ -1,26 +1,35 @@
+using Kestrun.Config;
+
 namespace Kestrun.Data;
 
-public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData)
+public sealed class MonsterData(BaseCoreData coreData) : FightData(coreData, notifyType: PropNotifyType.PART)
 {
     /// <summary>Whether death throws it into the air has been decided, and how.</summary>
     public bool isDeathFlyCheck;
     public bool isNeedDeathFly;
 
     public int initState => ((MonsterCoreData)coreData).initState;
-}
 
-public sealed class PetData(BaseCoreData coreData) : FightData(coreData)
-{
-    /// <summary>The player wants to see pets.</summary>
-    public bool isCanShow = true;
+    public override void OnCreate()
+    {
+        base.OnCreate();
+        isInHide = false;
+        coreProp.SetUseLocal(true);
+    }
 
-    public long belongID => ((PetCoreData)coreData).belongID;
-}
+    public override void UpdatePropData()
+    {
+        coreProp.Parse(((MonsterCoreData)coreData).propList);
+        EntityUtil.ParseMonsterProp(config as MonsterConfig, this, false, false);
+        base.UpdatePropData();
+    }
 
-/// <summary>A second fighter of a player's, as a pet is, but human.</summary>
-public sealed class DeputyData(BaseCoreData coreData) : FightData(coreData);
-
-public sealed class BulletData(BaseCoreData coreData) : FightData(coreData)
-{
-    public long belongID => ((BulletCoreData)coreData).belongID;
+    /// <summary>The monsters of the two war camps fight everybody else, and none of them fights the people.</summary>
+    protected override bool IsFoe(EntityData target)
+    {
+        if (camp == Camp.None || target.coreData.etype == EntityType.Npc)
+            return false;
+        bool isStranger = camp != target.camp;
+        return camp is Camp.Yan or Camp.Huang ? isStranger : isStranger && !IsSameGang(target) && !IsSameTeam(target);
+    }
 }

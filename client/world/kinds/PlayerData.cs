@@ -1,7 +1,10 @@
+using Kestrun.Config;
+
 namespace Kestrun.Data;
 
 /// <summary>A player. Other players may be his friends, his guild's, or fair game.</summary>
-public class PlayerData(BaseCoreData coreData) : FightData(coreData)
+public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropNotifyType.PART)
+    : FightData(coreData, Camp.Player, notifyType)
 {
     /// <summary>On a mount.</summary>
     public bool isRide;
@@ -12,6 +15,24 @@ public class PlayerData(BaseCoreData coreData) : FightData(coreData)
     /// <summary>The property "isPhase": the player is in a phase of the scene that others don't see.</summary>
     public PropBaseData phaseData { get; private set; } = null!;
 
+    protected override bool hasEffectSwitch => true;
+
+    public override void OnCreate()
+    {
+        base.OnCreate();
+        isShowEffect = GlobalContext.performManager.CanShowPlayerEffect();
+        outlook.UpdateModelID(coreData.prof);
+        coreProp.SetProp(PropDefine.level, coreData.level);
+        phaseData = coreProp.SetProp(PropDefine.isPhase, 0)!;
+        coreProp.SetProp(PropDefine.profession, coreData.prof);
+    }
+
+    public override void UpdatePropData()
+    {
+        ParseProp(((PlayerCoreData)coreData).propExtras);
+        base.UpdatePropData();
+    }
+
     /// <summary>This player may strike back at that one, whatever peace they keep.</summary>
     public void AddFightBack(long id) => AddOnce(mFightBackList, id);
     public void RemoveFightBack(long id) => mFightBackList.Remove(id);
@@ -20,16 +41,66 @@ public class PlayerData(BaseCoreData coreData) : FightData(coreData)
     public void RemoveBeFightBack(long id) => mBeFightBackList.Remove(id);
 
     /// <summary>Himself, or somebody of the same team.</summary>
-    public bool IsTeamMember(EntityData? other)
+    public bool IsTeamMember(EntityData? other) => other is not null && (other == this || IsSameTeam(other));
+
+    /// <summary>The players of the team who are near, this one among them; nobody without a team.</summary>
+    public List<FightData> GetAroundTeam(float distance)
     {
-        if (other is null || other == this)
-            return other is not null;
-        long team = coreProp.GetLongProp(PropDefine.teamId);
-        return team != 0 && other.coreProp.GetLongProp(PropDefine.teamId) == team;
+        List<FightData> found = [];
+        foreach (long around in GetPosData().GetAroundList(distance))
+        {
+            if (scene.GetEntityData(around) is PlayerData player && IsSameTeam(player))
+                found.Add(player);
+        }
+        return found;
     }
 
-    public List<FightData> GetAroundTeam(float distance) => throw new NotImplementedException();
-    public List<PosData> GetAroundTeam() => throw new NotImplementedException();
+    public List<PosData> GetAroundTeam() => GetAroundTeam(0).ConvertAll(player => player.GetPosData());
+
+    protected override bool IsFoe(EntityData target)
+    {
+        if (camp == Camp.None || target == this || IsSameTeam(target))
+            return false;
+        int etype = target.coreData.etype;
+        if (etype != EntityType.Npc && pkMode == PkMode.Special && GetPkMode(target) == PkMode.Special)
+            return camp != target.camp && !target.IsInSafeArea();
+        return etype switch
+        {
+            EntityType.Monster => camp != target.camp && !IsSameGang(target),
+            EntityType.Player or EntityType.Hero => IsFairGame(target),
+            _ => false,
+        };
+    }
+
+    private PkMode pkMode => GetPkMode(this);
+
+    /// <summary>Beginners are left in peace, and so is who keeps peace, unless he began.</summary>
+    private bool IsFairGame(EntityData target)
+    {
+        int peaceLevel = GetParameter("pkOpenLevel");
+        if (target.IsInSafeArea() || GetLevel(this) <= peaceLevel || GetLevel(target) <= peaceLevel)
+            return false;
+        if (mFightBackList.Contains(target.id))
+            return !IsSameGang(target);
+        if (coreProp.GetIntProp(PropDefine.evil, true) >= GetParameter("evilValueThreshold"))
+            return false;
+        switch (pkMode)
+        {
+            case PkMode.Peace:
+                return false;
+            case PkMode.Family:
+                return !IsSameGang(target) && GetPkMode(target) != PkMode.Peace;
+            case PkMode.Kill:
+                return !IsSameGang(target);
+            default:
+                LogHelper.Warning($"checkIsEnemy: unknow pkMode = {pkMode}");
+                return false;
+        }
+    }
+
+    private static PkMode GetPkMode(EntityData data) => (PkMode)data.coreProp.GetIntProp(PropDefine.pkMode, true);
+    private static int GetLevel(EntityData data) => data.coreProp.GetIntProp(PropDefine.level, true);
+    private static int GetParameter(string key) => ConfigHelper.GetParamConfig()?.GetInt(key, -1) ?? -1;
 
     private static void AddOnce(List<long> ids, long id)
     {

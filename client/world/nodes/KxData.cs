@@ -24,6 +24,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     private List<OnDataNotify>? mNotify;
     private bool mIsDirty;
     private int mDepth;
+    private bool mIsRestless;
 
     public string name { get; set; } = name;
 
@@ -52,10 +53,11 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     /// <summary>Calls the handlers if the node has changed, those bound meanwhile included.</summary>
     public void OnNotify()
     {
-        if (!mIsDirty)
+        if (!mIsDirty || mIsRestless)
             return;
         if (mDepth == MAX_DEPTH)
         {
+            mIsRestless = true;
             LogHelper.Error($"The handlers of \"{name}\" of entity {id} change it again and again.");
             return;
         }
@@ -69,6 +71,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         finally
         {
             mDepth--;
+            mIsRestless &= mDepth > 0;
         }
         mIsDirty = false;
         OnParentNotify();

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 
 namespace Kestrun.Data;
@@ -28,6 +29,8 @@ public sealed class PosData() : VectorData(DataDefine.Pos)
         }
         return mAroundList;
     }
+
+    public float GetDistance(PosData other) => Vector3.Distance(GetPos(), other.GetPos());
 
     public void AddAround(long id) => mAroundList.Add(id);
 

@@ -22,6 +22,9 @@ public abstract class SpecialSkillData(BaseCoreData coreData, JToken? configData
 
     private readonly Dictionary<SkillTriggerType, OnDataNotify> mDicNotify = [];
 
+    /// <summary>A number of the table's; 0 where it names none.</summary>
+    protected float GetNumber(int place) => JsonHelper.ConvertToFloat((mConfigData as JArray)?.ElementAtOrDefault(place));
+
     /// <summary>The first handler of an occasion stays.</summary>
     public void RegTrigger(SkillTriggerType type, OnDataNotify handler) => mDicNotify.TryAdd(type, handler);
 

@@ -1,0 +1,74 @@
+using Kestrun.Game;
+
+namespace Kestrun.Data;
+
+/// <summary>
+/// Listens to the data of everybody who stands in the scene, and makes of its changes what others wait for: events,
+/// entities that come and go, and data for the scripts.
+/// </summary>
+public sealed partial class NotifyMgr(SceneManager scene) : BaseMgr(scene, nameof(NotifyMgr))
+{
+    private readonly SceneManager mScene = scene;
+
+    public override void OnInit()
+    {
+        sceneEvents.Listen(MgrEvent.OnDataBind, OnDataBind);
+        sceneEvents.Listen(MgrEvent.OnDataUnBind, OnDataUnBind);
+    }
+
+    /// <summary>The entity stands. What its data was asked for before happens now.</summary>
+    public void OnDataBind(long id)
+    {
+        if (mScene.GetEntityData(id) is not { } data)
+            return;
+        OnCreateEntity(data.createHandler);
+        OnDelEntity(data.delHandler);
+        Connect(data, (node, handler) => node.Bind(handler));
+        // Other people's cooldowns are the server's business.
+        if (data is FightData fighter && (data.coreData.etype == EntityType.Hero || data.IsSingleMode()))
+            fighter.skillCDData.Bind(OnSkillCDChange);
+        mScene.SendEvent(MgrEvent.OnRoleCreate, id);
+        OnStateChange(data.stateData);
+    }
+
+    public void OnDataUnBind(long id)
+    {
+        if (mScene.GetEntityData(id) is not { } data)
+            return;
+        Connect(data, (node, handler) => node.UnBind(handler));
+        (data as FightData)?.skillCDData.UnBind(OnSkillCDChange);
+    }
+
+    private void Connect(EntityData data, Action<KxData, OnDataNotify> connect)
+    {
+        connect(data.createHandler, OnCreateEntity);
+        connect(data.dieHandler, OnDeadEntity);
+        connect(data.delHandler, OnDelEntity);
+        connect(data.fadeHandler, OnFadeHandler);
+        // Nobody follows the way of a bullet.
+        if (data is not BulletData)
+            connect(data.GetPosData(), OnEntityPosChange);
+        connect(data.modelData, OnModelChange);
+        connect(data.effect, OnEffectChange);
+        connect(data.stateData, OnStateChange);
+        connect(data.coreProp, OnPropUpdate);
+        if (data is FightData fighter)
+        {
+            connect(fighter.damage, OnDamageChange);
+            connect(fighter.changeProp, OnPropUpdate);
+        }
+        if (data is PlayerData player)
+        {
+            connect(player.phaseData, OnEntityPhaseChange);
+            connect(player.storyData, OnEntityStoryChange);
+        }
+        if (data is HeroData hero)
+        {
+            connect(hero.outlook, OnHeroOutlookChange);
+            connect(hero.buffData, OnHeroBuffUpdate);
+            connect(hero.coreData.forwardData, OnHeroForwardChange);
+        }
+        if (data is LootData loot)
+            connect(loot.lootState, OnLootStateData);
+    }
+}
