@@ -132,8 +132,8 @@ internal static class CameraRenderer
         // that shows a finished picture: it needs neither.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
-        bool isDetour = Next(hooks, HookKind.Image, 0) >= 0
-            || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
+        bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
+        bool isDetour = isChanged || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
         RenderTexture? canvas = target;
         Rect canvasArea = area;
         if (isDetour)
@@ -148,14 +148,21 @@ internal static class CameraRenderer
             DrawList(camera, canvas, canvasArea);
 
         Behaviours.AfterScene();
+        // What comes next may draw over the finished picture, where that lies.
+        if (isDetour && !isChanged)
+            Finish(hooks, canvas!, target, area);
         Call(hooks, HookKind.AfterRender, camera);
-        if (!isDetour)
-            return;
+        if (isChanged)
+            Finish(hooks, canvas!, target, area);
+    }
 
+    /// <summary>Brings a picture that was drawn elsewhere to the camera's own target.</summary>
+    private static void Finish(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Rect area)
+    {
         (RenderTexture?, Rect)? outer = DrawTarget.Reserve((target, area));
         try
         {
-            PassThroughHooks(hooks, canvas!, target);
+            PassThroughHooks(hooks, picture, target);
         }
         finally
         {
@@ -203,6 +210,8 @@ internal static class CameraRenderer
             catch (Exception e)
             {
                 Log.Exception(e);
+                // Without the effect, rather than without a picture.
+                Graphics.Blit(picture, destination);
             }
             RenderTexture.ReturnTemporary(picture);
             if (next >= 0)

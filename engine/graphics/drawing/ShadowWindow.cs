@@ -14,16 +14,17 @@ internal readonly record struct ShadowWindow(Vector2 Min, Vector2 Max)
     /// <summary>Around all that a camera sees up to a distance.</summary>
     public static ShadowWindow Of(in CameraBlock camera, float distance, in Matrix4x4 toLight)
     {
-        Matrix4x4.Invert(camera.ViewProjection, out Matrix4x4 toWorld);
+        Matrix4x4.Invert(camera.View, out Matrix4x4 fromView);
+        Matrix4x4 m = camera.Projection, fromViewToLight = fromView * toLight;
         ShadowWindow window = Nothing;
-        for (int corner = 0; corner < 4; corner++)
+        for (int corner = 0; corner < 8; corner++)
         {
-            // Two points on an edge of the view say where the edge goes. The far end of a tilted view says nothing.
-            float x = corner % 2 * 2 - 1, y = corner / 2 * 2 - 1;
-            Vector3 start = Unproject(new(x, y, -1, 1), toWorld), next = Unproject(new(x, y, 0, 1), toWorld);
-            float from = -Vector3.Transform(start, camera.View).Z, to = -Vector3.Transform(next, camera.View).Z;
-            Vector3 end = start + (next - start) * (Math.Max(distance - from, 0) / Math.Max(to - from, 1e-5f));
-            window = window.Around(Across(start, toLight)).Around(Across(end, toLight));
+            float x = (corner & 1) * 2 - 1, y = (corner & 2) - 1, z = corner < 4 ? 0 : -distance;
+            float w = z * m.M34 + m.M44;
+            var seen = new Vector3((x * w - z * m.M31 - m.M41) / m.M11, (y * w - z * m.M32 - m.M42) / m.M22, z);
+            Vector3 place = Vector3.Transform(seen, fromViewToLight);
+            var point = new Vector2(place.X, place.Y);
+            window = window.Around(new ShadowWindow(point, point));
         }
         return window;
     }
@@ -49,17 +50,6 @@ internal readonly record struct ShadowWindow(Vector2 Min, Vector2 Max)
     }
 
     private static float StepAbove(float size) => MathF.Pow(2, MathF.Ceiling(MathF.Log2(size) * 2) / 2);
-
-    private ShadowWindow Around(Vector2 point) => Around(new ShadowWindow(point, point));
-
-    private static Vector2 Across(Vector3 point, in Matrix4x4 toLight) =>
-        Vector3.Transform(point, toLight) is var p ? new(p.X, p.Y) : default;
-
-    private static Vector3 Unproject(Vector4 point, in Matrix4x4 toWorld)
-    {
-        Vector4 p = Vector4.Transform(point, toWorld);
-        return new Vector3(p.X, p.Y, p.Z) / p.W;
-    }
 }
 
 /// <summary>One who throws a shadow, and where it falls. The stamp changes whenever the shadow may have changed.</summary>

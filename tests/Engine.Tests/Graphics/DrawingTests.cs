@@ -229,6 +229,72 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void What_hooks_draw_after_a_camera_lies_over_its_picture()
+    {
+        mCamera.Target = null;
+        AddSheet(Plain(mRed));
+        AddSheet(Plain(mRed), z: 1);
+        mCamera.SceneObject.AddComponent<DrawsOver>().Picture = Filled(mGreen);
+        foreach (int samples in (int[])[0, 4])
+        {
+            Engine.Graphics.Samples = samples;
+            Step();
+            Assert.Equal(mGreen, Screen.ReadPixels()[32 * 64 + 32]);
+        }
+    }
+
+    /// <summary>A camera draws into a texture of its hook's, which brings it to the window afterwards.</summary>
+    [WindowFact]
+    public void A_hook_lends_the_camera_a_target_for_one_picture()
+    {
+        mCamera.Target = null;
+        AddSheet(Plain(mRed));
+        mCamera.SceneObject.AddComponent<LendsTarget>().Picture = mPicture;
+        Step(2);
+        Assert.Equal((mRed, mRed), (Center(), Screen.ReadPixels()[32 * 64 + 32]));
+        Assert.Null(mCamera.Target);
+    }
+
+    [WindowFact]
+    public void An_image_effect_that_throws_leaves_the_picture()
+    {
+        AddSheet(Plain(mRed));
+        mCamera.SceneObject.AddComponent<FailingEffect>();
+        Assert.Equal(mRed, Draw());
+        Assert.NotEmpty(Errors);
+    }
+
+    /// <summary>The view is mirrored in the ground, and a tilted near plane cuts off what lies below it.</summary>
+    [WindowFact]
+    public void A_mirror_shows_what_stands_above_it_and_nothing_below()
+    {
+        new SceneObject("sun").AddComponent<Light>().Shadows = true;
+        // The ground lies at -0.4. Where one looks for the mirror image of the upper sheet, a lower one is in the way.
+        MeshRenderer above = AddSheet(Plain(mGreen), z: 1);
+        above.Transform.Position += new Vector3(0, 0.6f, 0);
+        AddSheet(Plain(mRed)).Transform.Position += new Vector3(0, -1.4f, 0);
+        (mCamera.Orthographic, mCamera.FieldOfView) = (false, 60);
+
+        Matrix4x4 view = mCamera.View, projection = mCamera.Projection;
+        mCamera.View = Matrix4x4.CreateReflection(new Plane(Vector3.UnitY, 0.4f)) * view;
+        Vector3 point = Vector3.Transform(new(0, -0.4f, 0), mCamera.View);
+        Vector3 normal = Vector3.Normalize(Vector3.TransformNormal(Vector3.UnitY, mCamera.View));
+        var plane = new Vector4(normal, -Vector3.Dot(point, normal));
+        Matrix4x4.Invert(projection, out Matrix4x4 back);
+        Vector4 corner = Vector4.Transform(new Vector4(Math.Sign(plane.X), Math.Sign(plane.Y), 1, 1), back);
+        Vector4 cut = plane * (2 / Vector4.Dot(plane, corner));
+        (projection.M13, projection.M23) = (cut.X - projection.M14, cut.Y - projection.M24);
+        (projection.M33, projection.M43) = (cut.Z - projection.M34, cut.W - projection.M44);
+        mCamera.Projection = projection;
+
+        Engine.Graphics.InvertCulling = true;
+        Draw();
+        Color32[] seen = mPicture.ReadPixels();
+        Assert.Contains(mGreen, seen);
+        Assert.DoesNotContain(mRed, seen);
+    }
+
+    [WindowFact]
     public void Shaders_read_the_depth_of_what_is_solid()
     {
         AddSheet(Plain(mRed), z: 1);
@@ -517,6 +583,32 @@ public sealed class DrawingTests : WorldTest
         }
     }
 
+    private sealed class DrawsOver : Behaviour
+    {
+        public Texture Picture = null!;
+
+        protected internal override void OnAfterRender(Camera camera) => Engine.Graphics.Blit(Picture, null);
+    }
+
+    private sealed class LendsTarget : Behaviour
+    {
+        public RenderTexture Picture = null!;
+
+        protected internal override void OnBeforeRender(Camera camera) => camera.Target = Picture;
+
+        protected internal override void OnAfterRender(Camera camera)
+        {
+            camera.Target = null;
+            Engine.Graphics.Blit(Picture, null);
+        }
+    }
+
+    private sealed class FailingEffect : Behaviour
+    {
+        protected internal override void OnImage(RenderTexture source, RenderTexture? destination) =>
+            throw new InvalidOperationException("on purpose");
+    }
+
     private sealed class DrawsEarly : Behaviour
     {
         public Color32 Seen;
@@ -549,6 +641,13 @@ public sealed class DrawingTests : WorldTest
     }
 
     private Color32 Center() => mPicture.ReadPixels()[16 * 32 + 16];
+
+    private static Texture Filled(Color32 color)
+    {
+        var texture = new Texture(1, 1);
+        texture.SetPixels([color]);
+        return texture;
+    }
 
     private static Material Plain(Color color)
     {
