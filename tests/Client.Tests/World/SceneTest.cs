@@ -1,5 +1,6 @@
 using System.Collections.Concurrent;
 using Engine;
+using Kestrun.Data;
 using Kestrun.Game;
 using Kestrun.Packer;
 using Kestrun.Tests.Config;
@@ -18,7 +19,8 @@ public abstract class SceneTest : ConfigTest
     protected SceneTest()
     {
         GlobalContext.eventDispatcher = EventDispatcher.Instance;
-        Run(StreamManager.Instance.ReLoad());
+        Run(StreamManager.Instance.DoLoad());
+        LoadTables();
     }
 
     /// <summary>A scene with its managers. Whatever is to live in it is handed this one.</summary>
@@ -27,6 +29,19 @@ public abstract class SceneTest : ConfigTest
         var scene = new SceneObject("scene").AddComponent<SceneManager>();
         scene.DoLoad();
         return scene;
+    }
+
+    /// <summary>Other records in place of a table of the sample game.</summary>
+    protected void Replace(string table, string json)
+    {
+        Files[$"{TABLES}{table}.bytes"] = TableCompiler.Compile(table, ResourceDefine.FindRecordClass(table)!, json);
+        LoadTables();
+    }
+
+    private void LoadTables()
+    {
+        Run(StreamManager.Instance.ReLoad());
+        EntityUtil.ClearAll();
     }
 
     protected override byte[]? Find(string path) => base.Find(path) ?? mFiles.GetOrAdd(path, Read);

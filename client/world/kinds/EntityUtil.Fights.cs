@@ -1,0 +1,69 @@
+using Kestrun.Config;
+using Kestrun.Game;
+
+namespace Kestrun.Data;
+
+/// <content>Who fights whom, with which strength.</content>
+public static partial class EntityUtil
+{
+    /// <summary>The life of a monster whose record has no formula for it.</summary>
+    private const int DEFAULT_LIFE = 10000;
+
+    /// <summary>Numbers that one monster's formulas were given stay for those of the next.</summary>
+    private static readonly DefalutParser monsterPropParser = new();
+
+    /// <summary>Players fight among themselves.</summary>
+    public static bool IsPvp(EntityData hitter, EntityData hit) =>
+        IsPlayer(hitter.coreData.etype) && IsPlayer(hit.coreData.etype);
+
+    /// <summary>Whether a blow shows on whom it hits.</summary>
+    public static bool IsEffectBehit(int sourceType, int targetType) =>
+        sourceType != EntityType.None && !(IsPlayer(sourceType) && IsPlayer(targetType));
+
+    /// <summary>The correction of a monster's strength.</summary>
+    public static MonsterFixConfig? GetLevelConfig(int fixType, int worldLevel, int heroLevel, int teamLevel) =>
+        ConfigHelper.GetConfig<MonsterFixListConfig>(ResourceDefine.MonsterFixCfg, fixType)
+            ?.GetFixData(fixType, worldLevel, heroLevel, teamLevel);
+
+    /// <summary>Gives a monster the strength of its record, as far as it is the client that decides it.</summary>
+    /// <param name="isForce">Also where the server decides, but for life and speed.</param>
+    /// <param name="isBuffMonster">Somebody was turned into it, and keeps the hero's level.</param>
+    public static void ParseMonsterProp(MonsterConfig? config, FightData? data, bool isForce, bool isBuffMonster)
+    {
+        if (config is null || data is null)
+            return;
+        SceneManager scene = data.scene;
+        if (!isForce && !scene.oldAsynMode && !data.IsSingleMode())
+            return;
+        PropData props = data.propertyData;
+        props.SetProp(PropDefine.monsterType, config.monsterType);
+        props.SetProp(PropDefine.level, isBuffMonster ? scene.GetHeroLvl(1) : config.monsterLevel);
+        if (!data.IsSingleMode())
+            return;
+
+        SetLevels(config, props, scene);
+        int life = config.isUseFormula ? monsterPropParser.ParseToInt(config.base_hpMax) : DEFAULT_LIFE;
+        props.SetProp(PropDefine.hpMax, life);
+        props.SetProp(PropDefine.speed, monsterPropParser.ParseToInt(config.base_speed));
+        props.SetProp(PropDefine.hp, (long)life);
+    }
+
+    private static void SetLevels(MonsterConfig config, PropData props, SceneManager scene)
+    {
+        int world = props.GetIntProp(PropDefine.worldLv, true);
+        if (world <= 0)
+            world = scene.serverLevel;
+        int player = Math.Max(1, props.GetIntProp(PropDefine.playerLv, true));
+        int team = Math.Max(1, props.GetIntProp(PropDefine.teamLv, true));
+        if (config.fixType <= 0)
+        {
+            monsterPropParser.SetProp(PropDefine.playerLv, player);
+            monsterPropParser.SetProp(PropDefine.teamLv, team);
+        }
+        else if (GetLevelConfig(config.fixType, world, player, team) is { } fix)
+            monsterPropParser.SetProp("fixOne", fix.fixOne);
+    }
+
+    private static bool IsPlayer(int entityType) =>
+        entityType is EntityType.Player or EntityType.Hero or EntityType.Deputy;
+}
