@@ -137,6 +137,7 @@ public sealed class BundleTests : PackedTest
 
         string file = Versions.GetFileVerInfo("scene_meadow")!.loadPath;
         File.Move(file, file + ".away");
+        ExpectErrors();
         KxCoroutine.Execute(Bundles.LoadLevelAB("meadow", 8));
         Until(() => GlobalContext.progressInfo.error is not null);
         Assert.Equal([1, 5, 6], Heard.Select(heard => heard.Id));

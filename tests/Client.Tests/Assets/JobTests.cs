@@ -20,6 +20,7 @@ public sealed class JobTests : ClientTest
     [Fact]
     public void A_job_that_fails_says_so_and_stops_before_the_next_archive()
     {
+        ExpectErrors();
         string[] archives = [Path.Combine(Folder, "a.txt"), Path.Combine(Folder, "never.7z")];
         var job = new DecompressJob(Path.Combine(Folder, "out"), archives, false);
         Finish(job);
