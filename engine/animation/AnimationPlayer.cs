@@ -136,26 +136,12 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             mStates.Add(state.Copy());
     }
 
-    internal static void AdvanceAll()
-    {
-        float seconds = Time.Delta;
-        foreach (AnimationPlayer player in mActive)
-        {
-            if (!player.Enabled)
-                continue;
-            try
-            {
-                player.Advance(seconds);
-            }
-            catch (Exception e)
-            {
-                Guard.Blame(player, e);
-            }
-        }
-    }
+    internal static void AdvanceAll() => Guard.Each(mActive, static player => player.Advance(Time.Delta));
 
     private void Advance(float seconds)
     {
+        if (!Enabled)
+            return;
         bool isPlaying = false, isFading = false, hasEnded = false;
         foreach (AnimationState state in mStates)
         {

@@ -47,26 +47,11 @@ public sealed class Animator : Behaviour
 
     internal override void Deactivated() => mActive.Remove(this);
 
-    internal static void AdvanceAll()
-    {
-        foreach (Animator animator in mActive)
-        {
-            if (!animator.Enabled)
-                continue;
-            try
-            {
-                animator.Advance(Time.Delta);
-            }
-            catch (Exception e)
-            {
-                Guard.Blame(animator, e);
-            }
-        }
-    }
+    internal static void AdvanceAll() => Guard.Each(mActive, static animator => animator.Advance(Time.Delta));
 
     private void Advance(float seconds)
     {
-        if (State is not { } state)
+        if (!Enabled || State is not { } state)
             return;
         state.Advance(seconds * Speed);
         if (state.HasEnded && After(state) is { } next)

@@ -115,30 +115,18 @@ public sealed class AudioSource : Behaviour
     internal override void Activated() => mActive.Add(this);
     internal override void Deactivated() => mActive.Remove(this);
 
-    internal static void AdvanceAll()
-    {
-        // Sounds go on at their own speed, however fast the game runs.
-        foreach (AudioSource source in mActive)
-        {
-            if (!source.mIsPlaying)
-                continue;
-            try
-            {
-                source.Advance(Engine.Time.RealDelta);
-            }
-            catch (Exception e)
-            {
-                Guard.Blame(source, e);
-            }
-        }
-    }
+    // Sounds go on at their own speed, however fast the game runs.
+    internal static void AdvanceAll() => Guard.Each(mActive, static source => source.Advance(Engine.Time.RealDelta));
 
     private void Advance(float seconds)
     {
-        if (Clip is null)
-            StopClip();
         if (!mIsPlaying)
             return;
+        if (Clip is null)
+        {
+            StopClip();
+            return;
+        }
         bool isHeld = mIsPaused || AudioListener.Paused;
         if (!isHeld)
             Progress(seconds);

@@ -40,6 +40,25 @@ internal static class Guard
         }
     }
 
+    /// <summary>Lets each component of a list take its step in a frame, of which none can spoil the others'.</summary>
+    public static void Each<T>(List<T> all, Action<T> step) where T : Component
+    {
+        for (int i = 0; i < all.Count; i++)
+            Run(all[i], step);
+    }
+
+    public static void Run<T>(T one, Action<T> step) where T : Component
+    {
+        try
+        {
+            step(one);
+        }
+        catch (Exception e)
+        {
+            Blame(one, e);
+        }
+    }
+
     /// <summary>
     /// To be called by whoever walks through many components in each frame, when one of them throws. The first failure
     /// is logged with its stack; one that fails frame after frame is switched off, and a line says so.

@@ -183,25 +183,14 @@ public sealed class NavAgent : Behaviour
     internal static void MoveAll()
     {
         for (mSearchesLeft = MOST_SEARCHES; mSearchesLeft > 0 && mWaiting.TryDequeue(out NavAgent? first);)
-            first.TakeTurn();
-        for (int i = 0; i < mAll.Count; i++)
-        {
-            NavAgent agent = mAll[i];
-            if (!agent.IsAwake)
-                continue;
-            try
-            {
-                agent.Advance(Time.Delta);
-            }
-            catch (Exception e)
-            {
-                Guard.Blame(agent, e);
-            }
-        }
+            Guard.Run(first, static agent => agent.TakeTurn());
+        Guard.Each(mAll, static agent => agent.Advance(Time.Delta));
     }
 
     private void Advance(float seconds)
     {
+        if (!IsAwake)
+            return;
         if (UpdatePosition && Transform.Position != mSeen)
             FollowTransform();
         Settle();
