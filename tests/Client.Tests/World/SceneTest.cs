@@ -19,6 +19,9 @@ public abstract class SceneTest : ConfigTest
     protected SceneTest()
     {
         GlobalContext.eventDispatcher = EventDispatcher.Instance;
+        GlobalContext.performManager = PerformManager.Instance;
+        GlobalContext.loginManager = LoginManager.Instance;
+        GlobalContext.platformManager = PlatformManager.Instance;
         Run(StreamManager.Instance.DoLoad());
         LoadTables();
     }
