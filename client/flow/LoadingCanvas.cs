@@ -48,7 +48,7 @@ public sealed class LoadingCanvas : Behaviour
     {
         SceneObject canvas = ResourceHelper.LoadGoInstance(PREFAB).OrNull() ?? new SceneObject(NAME);
         canvas.Name = NAME;
-        CommonHelper.SetSizeFitScreen(canvas.Transform.Find($"{CAMERA}/bg") as RectTransform);
+        CommonHelper.FitBackground(canvas.Transform.Find($"{CAMERA}/bg") as RectTransform);
         canvas.SetActive(false);
         EngineObject.Persist(canvas);
         return canvas.AddComponent<LoadingCanvas>();

@@ -91,7 +91,7 @@ public sealed class LoadingScript : ScriptBehaviour
     {
         if (FindBackground().OrNull() is not { } background)
             return;
-        CommonHelper.SetSizeFitScreen(background);
+        CommonHelper.FitBackground(background);
         CommonHelper.SetSizeFullScreen(background.Find("tips") as RectTransform);
     }
 

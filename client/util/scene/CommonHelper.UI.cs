@@ -156,25 +156,31 @@ public static partial class CommonHelper
     /// <summary>Grows a picture in its own proportions until it covers the loading screen's background.</summary>
     public static void SetSameRateScreenBg(RectTransform? rt)
     {
-        if (rt == null || GetBackgroundSize() is not { } background)
+        if (rt == null || FindBackground().OrNull() is not { } background)
             return;
-        Vector2 size = rt.Rect.Size;
-        rt.SetSize(size * MathF.Max(background.X / size.X, background.Y / size.Y));
+        Vector2 size = rt.Rect.Size, room = background.Rect.Size * background.LocalScale.Y;
+        rt.SetSize(size * MathF.Max(room.X / size.X, room.Y / size.Y));
         rt.LocalPosition = Vector3.Zero;
     }
 
     /// <summary>Makes a rectangle as wide as the loading screen's background.</summary>
     public static void SetAssemblyLengthAdaptScreen(RectTransform? rt)
     {
-        if (rt != null && GetBackgroundSize() is { } background)
-            rt.SetSize(rt.Rect.Size with { X = background.X });
+        if (rt != null && FindBackground().OrNull() is { } background)
+            rt.SetSize(rt.Rect.Size with { X = background.Rect.Size.X });
     }
 
-    private static Vector2? GetBackgroundSize()
+    private static RectTransform? FindBackground() =>
+        GetLoadingUICameraGO().OrNull()?.Transform.Find("bg") as RectTransform;
+
+    /// <summary>Fits the loading screen's background. On a screen taller than the design it is scaled to cover that.</summary>
+    public static void FitBackground(RectTransform? background)
     {
-        SceneObject? camera = GetLoadingUICameraGO();
-        Transform? background = camera == null ? null : camera.Transform.Find("bg");
-        return background == null ? null : ((RectTransform)background).Rect.Size;
+        if (background == null)
+            return;
+        SetSizeFitScreen(background);
+        WindowHelper.GetFullScreenSize(out _, out float height);
+        background.LocalScale = Vector3.One * (height / background.Rect.Size.Y);
     }
 
     /// <summary>As wide as the screen and as high as the design.</summary>
