@@ -174,6 +174,27 @@ public sealed class WindowsJourney : GameJourney
     }
 
     [WindowFact]
+    public void A_message_of_the_client_is_seen_above_the_windows_and_takes_their_keys()
+    {
+        Start();
+        UntilOpen("notice");
+        Press(Key.Enter);
+        UntilGone("notice");
+        Write("anna");
+        bool isConfirmed = false;
+        CommonHelper.ShowMsgPanel("There are new files. The game starts again to load them.", () => isConfirmed = true);
+        Step();
+        Write("x");
+        Picture("message");
+        Press(Key.Enter);
+        Assert.True(isConfirmed);
+        Step();
+        Write("b");
+        Assert.Equal("annab", Part("login/panel/account").GetComponent<InputField>()!.Value);
+        Assert.Null(SceneObject.Find(WINDOWS + "waiting"));
+    }
+
+    [WindowFact]
     public void A_server_that_doesnt_answer_is_told_where_the_player_looks()
     {
         Start();

@@ -13,7 +13,7 @@ return {
     full = "Full",
     busy = "Busy",
     smooth = "Open",
-    serverClosed = "%s is closed. Please choose another server.",
+    serverClosed = "%s is closed.\nPlease choose another server.",
     notice = "News",
 
     -- Roles
@@ -63,13 +63,13 @@ return {
     -- Codes that the client has no text for; most say why the login server refuses.
     codes = {
         [-99] = "The picture is simpler now, to keep the game smooth.",
-        [0] = "The server doesn't answer. Please try again.",
-        [-451] = "The login failed. Please try again.",
+        [0] = "The server doesn't answer.\nPlease try again.",
+        [-451] = "The login failed.\nPlease try again.",
         [-452] = "The server doesn't know this account.",
         [-453] = "This account may not play here.",
         [-454] = "This server is closed.",
         [-455] = "This server can't be reached from here.",
-        [-456] = "There are new files. Please start the game again.",
+        [-456] = "There are new files.\nPlease start the game again.",
         [-457] = "This version of the game is too old.",
     },
 }
