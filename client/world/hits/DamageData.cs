@@ -32,7 +32,7 @@ public sealed class DamageData() : KxData(DataDefine.Damage, true, false)
     /// <summary>A blow that did nothing was dodged.</summary>
     public void Trigger(DamageType type, long hitId, int value, bool isShake)
     {
-        if (value < 0 && type is DamageType.HURT or DamageType.HERO_HURT or DamageType.CRIT && value < 0)
+        if (value < 0 && type is DamageType.HURT or DamageType.HERO_HURT or DamageType.CRIT)
             return;
         this.type = value == 0 ? DamageType.DODGE : type;
         this.hitId = hitId;
@@ -40,12 +40,4 @@ public sealed class DamageData() : KxData(DataDefine.Damage, true, false)
         this.isShake = isShake;
         DirtyData();
     }
-}
-
-/// <summary>The client's own idea of damage, for fights without a server.</summary>
-public static class DamageHelper
-{
-    public static int serverTime => throw new NotImplementedException();
-    public static int randomseed => throw new NotImplementedException();
-    public static int CalcDamage(FightData hitter, FightData target) => throw new NotImplementedException();
 }

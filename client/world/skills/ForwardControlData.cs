@@ -7,7 +7,7 @@ namespace Kestrun.Data;
 /// <summary>
 /// As long as the skill lasts, the hero runs on, and the joystick turns him no faster than the table says.
 /// </summary>
-public sealed class ForwardControlData : SpecialSkillData
+public class ForwardControlData : SpecialSkillData
 {
     private readonly float mSpeed;
     /// <summary>Degrees a second.</summary>

@@ -3,14 +3,50 @@ namespace Kestrun.Data;
 /// <summary>What buffs make of a fighter's skills: stronger ones, other ones.</summary>
 public sealed class GestSkillData() : KxData(DataDefine.GestSkill, true, false)
 {
-    public void AddSkillPower(int skillId, float power) => throw new NotImplementedException();
-    public void RemoveSkillPower(int skillId, float power) => throw new NotImplementedException();
-    public void AddTypePower(int skillType, float power) => throw new NotImplementedException();
-    public void RemoveTypePower(int skillType, float power) => throw new NotImplementedException();
-    public float GetSkillPower(int skillId, int skillType) => throw new NotImplementedException();
-    public void ChangeSkill(int gestSkillId, int skillId) => throw new NotImplementedException();
-    public void RemoveSkill(int gestSkillId) => throw new NotImplementedException();
-    public int GetSkill(int gestSkillId) => throw new NotImplementedException();
-    public void AddCDSkill(int gestSkillId, int skillId) => throw new NotImplementedException();
-    public int GetCDSkill(int gestSkillId) => throw new NotImplementedException();
+    private const int NONE = -1;
+
+    private readonly Dictionary<int, float> mSkillPower = [];
+    private readonly Dictionary<int, float> mTypeSkillPower = [];
+    private readonly Dictionary<int, int> mSKillChange = [];
+    private readonly Dictionary<int, int> mCdSkill = [];
+
+    public void AddSkillPower(int skillId, float power) => Add(mSkillPower, skillId, power);
+    public void RemoveSkillPower(int skillId, float power) => Remove(mSkillPower, skillId, power);
+    public void AddTypePower(int skillType, float power) => Add(mTypeSkillPower, skillType, power);
+    public void RemoveTypePower(int skillType, float power) => Remove(mTypeSkillPower, skillType, power);
+
+    /// <summary>What a skill gains by itself and by its type.</summary>
+    public float GetSkillPower(int skillId, int skillType) =>
+        mSkillPower.GetValueOrDefault(skillId) + mTypeSkillPower.GetValueOrDefault(skillType);
+
+    /// <summary>From now on another skill comes in place of this one, with its levels.</summary>
+    public void ChangeSkill(int gestSkillId, int skillId)
+    {
+        mSKillChange[gestSkillId] = skillId;
+        EntityUtil.AddGestSkill(gestSkillId, skillId);
+    }
+
+    public void RemoveSkill(int gestSkillId)
+    {
+        mSKillChange.Remove(gestSkillId);
+        mCdSkill.Remove(gestSkillId);
+    }
+
+    /// <returns>What comes in place of the skill, or -1.</returns>
+    public int GetSkill(int gestSkillId) => mSKillChange.GetValueOrDefault(gestSkillId, NONE);
+
+    /// <summary>Remembers whose cooldown begins when the skill is used.</summary>
+    public void AddCDSkill(int gestSkillId, int skillId) => mCdSkill[gestSkillId] = skillId;
+
+    /// <returns>That skill, once; -1 for none.</returns>
+    public int GetCDSkill(int gestSkillId) => mCdSkill.Remove(gestSkillId, out int skillId) ? skillId : NONE;
+
+    private static void Add(Dictionary<int, float> powers, int key, float power) =>
+        powers[key] = powers.GetValueOrDefault(key) + power;
+
+    private static void Remove(Dictionary<int, float> powers, int key, float power)
+    {
+        if (powers.TryGetValue(key, out float now))
+            powers[key] = Math.Max(0, now - power);
+    }
 }

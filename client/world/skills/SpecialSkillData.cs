@@ -1,4 +1,3 @@
-using Kestrun.Config;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Data;
@@ -33,11 +32,4 @@ public abstract class SpecialSkillData(BaseCoreData coreData, JToken? configData
         if (mDicNotify.TryGetValue(type, out OnDataNotify? handler))
             handler(data!);
     }
-}
-
-public static class SkillFactory
-{
-    /// <returns>None for a skill without a special part.</returns>
-    public static SpecialSkillData? CreateSkill(BaseCoreData? coreData, ExpreSkillConfig? row) =>
-        throw new NotImplementedException();
 }
