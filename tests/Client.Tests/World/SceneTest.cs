@@ -22,6 +22,7 @@ public abstract class SceneTest : ConfigTest
         GlobalContext.performManager = PerformManager.Instance;
         GlobalContext.loginManager = LoginManager.Instance;
         GlobalContext.platformManager = PlatformManager.Instance;
+        GlobalContext.protoManager = ProtoManager.Instance;
         Run(StreamManager.Instance.DoLoad());
         LoadTables();
     }
