@@ -96,8 +96,14 @@ Vertex ReadVertex()
     v.color = aColor;
     v.coord = aCoord0;
 #ifdef SHADOWS
-    // A step along the normal keeps a surface out of its own shadow.
-    vShadowPlace = (_ShadowMatrix * vec4(v.position + v.normal * (_ShadowStep.x * 2.0), 1.0)).xyz;
+    // A step along the normal keeps a surface out of its own shadow. Bodies step towards the light, past what they hold
+    // and wear, so that no spear draws a line across a face.
+#ifdef SKINNED
+    vec3 above = _LightPosition[0].xyz * 0.6;
+#else
+    vec3 above = v.normal * (_ShadowStep.x * 2.0);
+#endif
+    vShadowPlace = (_ShadowMatrix * vec4(v.position + above, 1.0)).xyz;
 #endif
 #ifdef LIGHT_MAP
     vec4 lightMap = texelFetch(_Objects, object + 3);
