@@ -34,4 +34,5 @@ public enum ComEvent
     SPECIAL_EFFECT_CREATE_EVENT = 26, // array: special effect, hit id, the effect's own values
     BEHIT_BOX_UPDATE_EVENT = 27, // long: 0
     FADED_EVENT = 28, // long: 0
+    MODEL_REMOVE_EVENT = 29, // array: the model object, which now goes to the pool; take off what you put on it
 }

@@ -12,17 +12,44 @@ public abstract partial class KxComponent
     protected virtual SceneObject? LoadGoInstance(string path) => ResourceHelper.LoadGoInstanceEntity(path, mID);
 
     /// <summary>
-    /// The same in its turn among all entities that wait. Hands over an object out of the pool and true, or the template
-    /// (none if there isn't any) and false; <see cref="MakeObject"/> makes an object of either.
+    /// The same without holding up the frame: a template that isn't in memory is read when it is this owner's turn.
+    /// Whoever doesn't want the object any more by then gives it back.
     /// </summary>
-    protected virtual void LoadGoInstance(string path, bool isSync, TwoDelegate<EngineObject?, bool> callback) =>
-        ResourceHelper.LoadGoEntity(path, isSync, callback, mID);
+    protected void LoadGoInstance(string path, Action<SceneObject> ready)
+    {
+        SceneObject? known = ResourceHelper.IsResourceLoaded(path) ? LoadGoInstance(path) : null;
+        if (known != null)
+            ready(known);
+        else
+            ResourceHelper.LoadGoEntity(path, false, OnLoaded, mID);
 
-    protected static SceneObject? MakeObject(EngineObject? asset) =>
-        asset is Template { IsDestroyed: false } template ? template.Instantiate() : (asset as SceneObject).OrNull();
+        void OnLoaded(EngineObject? asset, bool isPoolObj)
+        {
+            SceneObject? loaded = isPoolObj ? asset as SceneObject : (asset as Template).OrNull()?.Instantiate();
+            if (loaded != null)
+                ready(loaded);
+        }
+    }
 
     /// <summary>Gives an object back to the pool.</summary>
     protected virtual void DestroyObj(string path, SceneObject? obj) => ResourceHelper.DestoryGOEntity(path, obj);
+
+    /// <summary>A template to look things up in, which doesn't hold up the frame either.</summary>
+    protected void LoadGo(string path, Action<Template> ready)
+    {
+        Template? known = ResourceHelper.IsResourceLoaded(path) ? LoadGo(path) : null;
+        if (known != null)
+            ready(known);
+        else
+            ResourceHelper.LoadGoTemplate(path, false, OnLoaded, mID);
+
+        void OnLoaded(EngineObject? asset, bool isPoolObj)
+        {
+            var loaded = asset as Template;
+            if (loaded != null)
+                ready(loaded);
+        }
+    }
 
     protected virtual Template? LoadGo(string path) => ResourceHelper.LoadResource<Template>(path, true, mID);
     protected virtual Material? LoadMaterial(string path) => ResourceHelper.LoadResource<Material>(path, true, mID);

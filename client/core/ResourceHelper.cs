@@ -74,6 +74,14 @@ public static class ResourceHelper
         if (go != null)
             callback!(go, true);
         else
+            LoadGoTemplate(path, isSync, callback, notifyData);
+    }
+
+    /// <summary>Hands over the template of an entity's object, or of a part of it, when it is the entity's turn.</summary>
+    public static void LoadGoTemplate(
+        string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData)
+    {
+        if (Bundles is not null && Scene is { } scene)
             scene.PutLoadEntityGameObjectTask(path, isSync, callback, notifyData, true);
     }
 

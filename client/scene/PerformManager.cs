@@ -5,6 +5,10 @@ namespace Kestrun.Game;
 /// <summary>Keeps the game smooth: applies the display settings, and lowers them when frames take too long.</summary>
 public sealed class PerformManager : FrameSingleton<PerformManager>
 {
+    public const int LOW = 0;
+    public const int MID = 1;
+    public const int HIGH = 2;
+
     /// <summary>Applies the stored display settings.</summary>
     public void DoLoad() { }
 
@@ -16,6 +20,9 @@ public sealed class PerformManager : FrameSingleton<PerformManager>
 
     /// <summary>The player wants to see pets.</summary>
     public bool CanShowPet() => GetSetting(Setting.IS_SHOW_PET, 1) == 1;
+
+    /// <summary>How fine the picture is; nobody lowers it yet.</summary>
+    public int GetQuality() => HIGH;
 
     // The player's preferences.
 

@@ -81,6 +81,9 @@ public sealed partial class ResMgr
             asset = reading.Found.FirstOrDefault();
         }
         loadData.finishedCallback?.Invoke(asset, false);
+        // As where the bundle had to be opened: who waits for something that doesn't exist makes do with something else.
+        if (asset == null)
+            GlobalContext.eventDispatcher.Execute(KxEventType.OnResourceLoadedError, loadData.notifyData, path);
     }
 
     private IEnumerator Load(ResourceAsyncLoadData read, bool isSync)

@@ -6,6 +6,9 @@ public sealed class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     /// <summary>What is below an object with this tag has a material component of its own.</summary>
     public const string tagName = "KxMaterial";
 
+    /// <summary>Only renderers of objects with this tag change their look.</summary>
+    public const string RENDER_TAG = "RenderObjectMesh";
+
     public static class EffectType
     {
         public const int DeathFade = 0;

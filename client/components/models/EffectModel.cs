@@ -1,7 +1,59 @@
+using System.Numerics;
+using Engine;
+
 namespace Kestrun.Com;
 
-/// <summary>The model of an effect: placed in its parent, without shadow and bones.</summary>
-public class EffectModel : KxModel, IEffectModel
+/// <summary>The model of an effect: it stands in its parent, on the parent's layer, without shadow and bones.</summary>
+public sealed class EffectModel : KxModel, IEffectModel
 {
-    public virtual void SetBindRole(bool isBind) => throw new NotImplementedException();
+    public bool isBound { get; private set; }
+
+    public void SetBindRole(bool isBind) => isBound = isBind;
+
+    /// <summary>Whatever is asked for, it is seen by those who see its parent.</summary>
+    public override void UpdateLayer(int layer)
+    {
+        if (mParentTrans != null && mOriginObject != null)
+            CommonHelper.SetGOLayer(mOriginObject.Transform, mParentTrans.SceneObject.Layer);
+    }
+
+    public override void SetInitialParent(Transform? parent)
+    {
+        base.SetInitialParent(parent);
+        UpdateLayer(0);
+    }
+
+    public override void SetPosition(Vector3 position, bool isWorld)
+    {
+        mCurPos = isWorld && mParentTrans != null ? mParentTrans.InverseTransformPoint(position) : position;
+        if (mTransform == null)
+            return;
+        if (isWorld)
+            mTransform.Position = position;
+        else
+            mTransform.LocalPosition = position;
+    }
+
+    protected override void AfterCreateObject()
+    {
+        UpdateLayer(0);
+        SendEvent(ComEvent.MODEL_RENDER_EVENT, 0);
+    }
+
+    protected override void CollectComponent() => mOriginObject!.GetInChildren(mRenders, inactive: true);
+    protected override void CreateShadowImage() { }
+
+    protected override void UpdatePosRot()
+    {
+        if (mTransform == null)
+            return;
+        mTransform.LocalPosition = mCurPos;
+        mTransform.LocalRotation = mInitialRot;
+    }
+
+    protected override void KeepPlace(Transform old)
+    {
+        mCurPos = old.LocalPosition;
+        mInitialRot = old.LocalRotation;
+    }
 }

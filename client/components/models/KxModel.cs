@@ -4,31 +4,165 @@ using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <summary>The model of an entity.</summary>
-public class KxModel() : KxComponent(COM_MODEL), IModel
+/// <summary>
+/// The model of an entity: an object out of the pool or made of a template, which comes at once or later. What is
+/// asked before it comes is kept for it.
+/// </summary>
+public partial class KxModel() : KxComponent(COM_MODEL), IModel
 {
-    public SceneObject? modelObject => throw new NotImplementedException();
-    public Transform? transform => throw new NotImplementedException();
-    public Vector3 position => throw new NotImplementedException();
-    public Vector3 forward => throw new NotImplementedException();
-    public Vector3 realForward => throw new NotImplementedException();
-    public Quaternion rotation => throw new NotImplementedException();
-    public Vector3 TransformVector(Vector3 vector) => throw new NotImplementedException();
-    public Vector3 TransformDirection(Vector3 direction) => throw new NotImplementedException();
-    public Vector3 TransformPoint(Vector3 point) => throw new NotImplementedException();
-    public Transform? GetBone(EffectLocType location) => throw new NotImplementedException();
-    public virtual void UpdateLayer(int layer) => throw new NotImplementedException();
-    public void SetShadow(ShadowType type) => throw new NotImplementedException();
-    public void ChangeModelByPath(string? path) => throw new NotImplementedException();
-    public virtual void SetInitialParent(Transform? parent) => throw new NotImplementedException();
-    public void SetIntialTransform(Vector3 position, Quaternion rotation) => throw new NotImplementedException();
-    public virtual void SetPosition(Vector3 position, bool isWorld) => throw new NotImplementedException();
-    public void SetScale(float factor) => throw new NotImplementedException();
-    public bool SetVisible(bool isShow) => throw new NotImplementedException();
-    public void SetShadowVisible(bool isVisible) => throw new NotImplementedException();
-    public void SetRotation(Quaternion rotation, bool isAnim, float rotateSpeed) => throw new NotImplementedException();
-    public void StopRotationAnim() => throw new NotImplementedException();
-    public void FaceToPoint(Vector3 point, bool isAnim, float rotateSpeed) => throw new NotImplementedException();
-    public void FaceToDir(Vector3 direction, bool isAnim, float rotateSpeed) => throw new NotImplementedException();
-    public void CloseShadow(bool isClosed) => throw new NotImplementedException();
+    /// <summary>Its own, not those of effects that hang on it.</summary>
+    protected readonly List<Renderer> mRenders = [];
+    protected string? mOriginObjectPath;
+    protected Transform? mParentTrans;
+    /// <summary>Where it is to stand: in the world, or from its parent.</summary>
+    protected Vector3 mCurPos;
+    protected Quaternion mInitialRot;
+    private int mLayer;
+    private bool mIsVisible = true;
+
+    public SceneObject? modelObject => mOriginObject.OrNull();
+    public Transform? transform => mTransform.OrNull();
+
+    public virtual void UpdateLayer(int layer)
+    {
+        if (layer <= 0)
+            return;
+        mLayer = layer;
+        if (mOriginObject != null)
+            CommonHelper.SetGOLayer(mOriginObject.Transform, layer);
+    }
+
+    public void ChangeModelByPath(string? path)
+    {
+        if (string.IsNullOrEmpty(path))
+            return;
+        if (mTransform != null)
+            KeepPlace(mTransform);
+        CreateOriginObject(path);
+    }
+
+    public bool SetVisible(bool isShow)
+    {
+        if (mOriginObject == null)
+            return false;
+        mIsVisible = isShow;
+        foreach (Renderer render in mRenders)
+            if (render != null)
+                render.Enabled = isShow;
+        SendEvent(ComEvent.MODEL_VISIBLE_EVENT, isShow ? 1 : 0);
+        return true;
+    }
+
+    public override void Loop() => FixRotation();
+
+    protected override void Init() => AddEvent(ComEvent.LOAD_COMPLETE, LoadComplete);
+
+    protected override void UnInit()
+    {
+        RemoveEvent(ComEvent.LOAD_COMPLETE, LoadComplete);
+        DestroyOriginObject();
+        mOriginObjectPath = null;
+        mParentTrans = null;
+        mCurPos = mRealForward = Vector3.Zero;
+        mIsTurning = false;
+        mLayer = 0;
+        mIsVisible = true;
+        mIsShadowClosed = false;
+        mShadowType = ShadowType.None;
+    }
+
+    /// <summary>Something that was asked for in the owner's name has arrived.</summary>
+    protected virtual bool LoadComplete(string path)
+    {
+        if (path == SHADOW_PATH)
+            CreateShadowImage();
+        if (path != mOriginObjectPath)
+            return false;
+        // The owner may have asked for the same file for another reason.
+        if (mOriginObject == null)
+            ChangeModelByPath(path);
+        return true;
+    }
+
+    /// <summary>The model's object stands in the tree, but not in its place yet.</summary>
+    protected virtual void AfterCreateObject() { }
+
+    /// <summary>What was done to the object has to be undone.</summary>
+    protected virtual void BeforeDestroyObject() { }
+
+    /// <summary>Finds in a new object what the model works with.</summary>
+    protected virtual void CollectComponent()
+    {
+        mOriginObject!.GetInChildren(mRenders, inactive: true);
+        FindBones();
+    }
+
+    /// <summary>Something more belongs to the model, and is seen when the model is.</summary>
+    protected void TakeRenders(SceneObject part)
+    {
+        List<Renderer> renders = ListPool<Renderer>.Get();
+        part.GetInChildren(renders, inactive: true);
+        foreach (Renderer render in renders)
+            render.Enabled = mIsVisible;
+        mRenders.AddRange(renders);
+        ListPool<Renderer>.Release(renders);
+    }
+
+    /// <summary>It leaves the model, as if it had never been there.</summary>
+    protected void LoseRenders(SceneObject part)
+    {
+        for (int i = mRenders.Count - 1; i >= 0; i--)
+        {
+            if (mRenders[i] != null && !mRenders[i].Transform.IsChildOf(part.Transform))
+                continue;
+            if (mRenders[i] != null)
+                mRenders[i].Enabled = true;
+            mRenders.RemoveAt(i);
+        }
+    }
+
+    /// <summary>Gives the object back to the pool, as if nobody had ever used it.</summary>
+    private void DestroyOriginObject()
+    {
+        if (mOriginObject != null)
+        {
+            SendEvent(ComEvent.MODEL_REMOVE_EVENT, [mOriginObject]);
+            BeforeDestroyObject();
+            RemoveShadow();
+            foreach (Renderer render in mRenders)
+                if (render != null)
+                    render.Enabled = true;
+            DestroyObj(mOriginObjectPath!, mOriginObject);
+        }
+        mRenders.Clear();
+        ForgetBones();
+        mOriginObject = null;
+        mTransform = null;
+    }
+
+    private void CreateOriginObject(string path)
+    {
+        DestroyOriginObject();
+        mOriginObjectPath = path;
+        SceneObject? created = LoadGoInstance(path);
+        if (created == null)
+        {
+            SendEvent(ComEvent.LOAD_NULL_ERROR, 0);
+            return;
+        }
+        created.SetActive(true);
+        mOriginObject = created;
+        mTransform = created.Transform;
+        SendEvent(ComEvent.MODEL_CREATED_EVENT, [created]);
+        UpdateParent();
+        AfterCreateObject();
+        UpdatePosRot();
+        mTransform.LocalScale = Vector3.One;
+        UpdateLayer(mLayer);
+        CollectComponent();
+        CreateShadowImage();
+        // The owner shows it when everything else is ready too.
+        SetVisible(false);
+        SendEvent(ComEvent.MODEL_CHANGE_EVENT, [created]);
+    }
 }

@@ -1,0 +1,79 @@
+using Engine;
+
+namespace Kestrun.Com;
+
+/// <content>The shadow at the model's feet.</content>
+public partial class KxModel
+{
+    public const string SHADOW_PATH = "Prefab/Role/Common/shadow.prefab";
+
+    /// <summary>Whoever is so wide, in metres from his middle, has the shadow as it is in the template.</summary>
+    private const float USUAL_RADIUS = 0.35f;
+
+    /// <summary>What threw and took the scene's shadows until a spot on the ground took their place.</summary>
+    private readonly List<(Renderer Renderer, bool Casts, bool Receives)> mUnlit = [];
+    private ShadowType mShadowType;
+    private bool mIsShadowClosed;
+    private SceneObject? mShadowObj;
+
+    /// <summary>Counts for the next object.</summary>
+    public void SetShadow(ShadowType type) => mShadowType = type;
+
+    public void CloseShadow(bool isClosed) => mIsShadowClosed = isClosed;
+
+    public void SetShadowVisible(bool isVisible)
+    {
+        if (mShadowObj != null)
+            mShadowObj.SetActive(isVisible && !mIsShadowClosed);
+    }
+
+    protected virtual void CreateShadowImage()
+    {
+        if (mOriginObject == null)
+            return;
+        if (mShadowType != ShadowType.Light && mUnlit.Count == 0)
+            LeaveLight();
+        if (mShadowType != ShadowType.Image || mShadowObj != null)
+            return;
+        mShadowObj = LoadGoInstance(SHADOW_PATH);
+        if (mShadowObj == null)
+            return;
+        mShadowObj.Transform.SetParent(mOriginObject.Transform, keepWorld: false);
+        CommonHelper.ResetTransform(mShadowObj.Transform);
+        CommonHelper.SetGOLayer(mShadowObj.Transform, mOriginObject.Layer);
+        mShadowObj.SetActive(!mIsShadowClosed);
+        TakeRenders(mShadowObj);
+        FitShadow();
+    }
+
+    /// <summary>The spot is as wide as the body.</summary>
+    protected void FitShadow()
+    {
+        if (mShadowObj == null)
+            return;
+        CapsuleCollider? body = mOriginObject.OrNull()?.GetComponent<CapsuleCollider>();
+        mShadowObj.Transform.LocalScale = new(body == null ? 1 : body.Radius / USUAL_RADIUS);
+    }
+
+    private void LeaveLight()
+    {
+        foreach (Renderer render in mRenders)
+        {
+            mUnlit.Add((render, render.CastShadows, render.ReceiveShadows));
+            render.CastShadows = render.ReceiveShadows = false;
+        }
+    }
+
+    private void RemoveShadow()
+    {
+        foreach ((Renderer render, bool casts, bool receives) in mUnlit)
+            if (render != null)
+                (render.CastShadows, render.ReceiveShadows) = (casts, receives);
+        mUnlit.Clear();
+        if (mShadowObj == null)
+            return;
+        LoseRenders(mShadowObj);
+        DestroyObj(SHADOW_PATH, mShadowObj);
+        mShadowObj = null;
+    }
+}
