@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 
 namespace Kestrun.Com;
@@ -10,11 +11,16 @@ public partial class KxModel
     /// <summary>Whoever is so wide, in metres from his middle, has the shadow as it is in the template.</summary>
     private const float USUAL_RADIUS = 0.35f;
 
+    /// <summary>So far below somebody the ground still gets his shadow.</summary>
+    private const float GROUND_DEPTH = 20;
+
     /// <summary>What threw and took the scene's shadows until a spot on the ground took their place.</summary>
     private readonly List<(Renderer Renderer, bool Casts, bool Receives)> mUnlit = [];
     private ShadowType mShadowType;
     private bool mIsShadowClosed;
     private SceneObject? mShadowObj;
+    /// <summary>The version of the model's place for which the shadow lies right.</summary>
+    private int mShadowPlace;
 
     /// <summary>Counts for the next object.</summary>
     public void SetShadow(ShadowType type) => mShadowType = type;
@@ -44,6 +50,7 @@ public partial class KxModel
         mShadowObj.SetActive(!mIsShadowClosed);
         TakeRenders(mShadowObj);
         FitShadow();
+        mShadowPlace = -1;
     }
 
     /// <summary>The spot is as wide as the body.</summary>
@@ -53,6 +60,17 @@ public partial class KxModel
             return;
         CapsuleCollider? body = mOriginObject.OrNull()?.GetComponent<CapsuleCollider>();
         mShadowObj.Transform.LocalScale = new(body == null ? 1 : body.Radius / USUAL_RADIUS);
+    }
+
+    /// <summary>Who jumps leaves his shadow on the ground.</summary>
+    private void LayShadow()
+    {
+        if (mShadowObj == null || !mShadowObj.ActiveSelf || !mIsVisible || mTransform!.Version == mShadowPlace)
+            return;
+        mShadowPlace = mTransform.Version;
+        Vector3 feet = mTransform.Position;
+        if (NavMesh.Sample(feet, GROUND_DEPTH, NavMesh.ALL_AREAS, out NavHit ground))
+            mShadowObj.Transform.Position = feet with { Y = ground.Position.Y };
     }
 
     private void LeaveLight()

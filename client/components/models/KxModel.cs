@@ -53,7 +53,11 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         return true;
     }
 
-    public override void Loop() => FixRotation();
+    public override void Loop()
+    {
+        FixRotation();
+        LayShadow();
+    }
 
     protected override void Init() => AddEvent(ComEvent.LOAD_COMPLETE, LoadComplete);
 

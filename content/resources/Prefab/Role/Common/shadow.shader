@@ -1,0 +1,34 @@
+// The spot under somebody's feet: as dark and as cool as ground that the sun doesn't reach.
+shader "Kestrun/Role/Shadow"
+queue 2010                      // over the ground, under those who stand on it
+property float _Strength 0.8
+property float _Lift 1           // so far before uneven ground that would cover it
+pass
+  cull off
+  write off
+  blend multiply
+
+shared
+#include "engine"
+varying vec3 vWorld;
+varying vec2 vPlace;
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    vWorld = v.position;
+    vPlace = aPosition.xz;
+    vec3 toCamera = _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - v.position);
+    gl_Position = ToClip(v.position + toCamera * _Lift);
+}
+
+fragment
+#include "look"
+out vec4 oColor;
+void main()
+{
+    vec3 shade = _Ambient.rgb / max(_Ambient.rgb + _Suns[1].rgb, 0.001);
+    float dark = _Strength * (1.0 - Ramp(0.35, 1.0, length(vPlace))) * (1.0 - FogAmount(vWorld));
+    oColor = vec4(mix(vec3(1.0), shade, dark), 1.0);
+}
