@@ -20,6 +20,11 @@ internal static class Opening
         foreach (string file in Directory.EnumerateFiles(bundles))
             if (!Path.GetFileName(file).StartsWith('.'))
                 Bundle.Open(file);
+        // By then the windows of the login were open, and drawn.
+        Shader.Find("Engine/UI");
+        foreach (Bundle bundle in Bundle.AllOpen)
+            if (bundle.Name.StartsWith("resources_ui", StringComparison.Ordinal))
+                bundle.ReadAll<Template>();
         host.Step();
 
         AsyncRequest? reading = Scenes.Prepare(scene);
