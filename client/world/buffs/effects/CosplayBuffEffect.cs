@@ -102,7 +102,8 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         cosPlay.beforeHpMax = 0;
         own.SetProp(PropDefine.hp, own.GetLongProp(PropDefine.hpMax));
         TellLife(own);
-        ProtoHelper.QueryPlayerData(mSelfData.id);
+        if (mSelfData.IsServerObj())
+            ProtoHelper.QueryPlayerData(mSelfData.id);
     }
 
     /// <summary>The scripts get it even if the figures are the same: they are another set's.</summary>
