@@ -1,0 +1,62 @@
+using System.Runtime.CompilerServices;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Game;
+using Kestrun.Packer;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>
+/// A scene without a window, for as many fighters as a benchmark wants. It has the sample game's tables, but for those
+/// that the benchmark brings, as JSON by their names.
+/// </summary>
+internal sealed class FighterScene : IDisposable
+{
+    private const string TABLES = "Config/stream/";
+
+    private readonly Host mHost = new(new());
+    private readonly SceneManager mScene;
+    private readonly IReadOnlyDictionary<string, string> mTables;
+
+    public FighterScene(IReadOnlyDictionary<string, string> tables)
+    {
+        mTables = tables;
+        GlobalContext.eventDispatcher = EventDispatcher.Instance;
+        ResourceDefine.Init();
+        ResourceHelper.Loader = (path, _, _) => Read(path);
+        Routine loading = StreamManager.Instance.StartRoutine(StreamManager.Instance.ReLoad());
+        while (!loading.IsDone)
+            Step();
+        mScene = new SceneObject("scene").AddComponent<SceneManager>();
+        mScene.DoLoad();
+    }
+
+    public void Dispose() => mHost.Dispose();
+
+    /// <summary>The clock goes on by a frame.</summary>
+    public void Step() => mHost.Step(1 / 30f);
+
+    /// <summary>A ram whom the client simulates.</summary>
+    public MonsterData AddRam()
+    {
+        var core = new MonsterCoreData { etype = EntityType.Monster, configID = 21 };
+        var ram = (MonsterData)mScene.CreateEntityAndData(core)!;
+        ram.coreProp.SetUseLocal(true);
+        ram.coreProp.Parse(new() { ["hpMax"] = 1000, ["hp"] = 1000L, ["atk"] = 50, ["speed"] = 3f });
+        return ram;
+    }
+
+    private TextAsset? Read(string path)
+    {
+        if (!path.StartsWith(TABLES, StringComparison.Ordinal))
+            return null;
+        string name = Path.GetFileNameWithoutExtension(path);
+        if (mTables.TryGetValue(name, out string? json))
+            return new TextAsset(name, TableCompiler.Compile(name, ResourceDefine.FindRecordClass(name)!, json));
+        string file = Path.Combine(ContentFolder(), "tables", name + ".json");
+        return File.Exists(file) ? new TextAsset(name, TableCompiler.Compile(file)) : null;
+    }
+
+    private static string ContentFolder([CallerFilePath] string here = "") =>
+        Path.Combine(Path.GetDirectoryName(here)!, "../content");
+}

@@ -1,0 +1,62 @@
+using Kestrun.Config;
+using Kestrun.Data;
+
+namespace Kestrun.Tests;
+
+/// <summary>The buffs and features of the sample game.</summary>
+public sealed class GameBuffTests : FighterTest
+{
+    protected override IReadOnlyDictionary<string, string> Tables { get; } = new Dictionary<string, string>();
+
+    [Fact]
+    public void Every_buff_can_be_had_and_leaves_nothing_behind()
+    {
+        MonsterData ram = NewRam();
+        foreach (BuffConfig buff in ConfigHelper.GetConfigs(ResourceDefine.BuffCfg).Cast<BuffConfig>())
+        {
+            ram.buffData.AddBuff(buff.id);
+            Assert.True(ram.buffData.IsHaveBuff(buff.id, 1), buff.name);
+            ram.buffData.RemoveBuff(buff.id);
+        }
+
+        Assert.Equal((3f, 1234f), (ram.mCurProp.GetFloatProp("speed", true), ram.mCurProp.GetFloatProp("atk", true)));
+        Assert.Equal(0, ram.cosPlayData.beforeID);
+        Assert.Equal(1, ram.skillCDData.speed);
+    }
+
+    [Fact]
+    public void Features_name_only_what_there_is()
+    {
+        foreach (FeatureInfoConfig entry in ConfigHelper.GetConfigs(ResourceDefine.FeatureCfg)
+            .Cast<FeatureListConfig>().SelectMany(feature => feature.effects))
+        {
+            Check(ResourceDefine.FeatureJudgeCfg, entry.judgeId);
+            Check(ResourceDefine.FeatureEffectCfg, entry.trueEffect);
+            Check(ResourceDefine.FeatureEffectCfg, entry.falseEffect);
+        }
+        foreach (FeatureEffectConfig effect in ConfigHelper.GetConfigs(ResourceDefine.FeatureEffectCfg).Cast<FeatureEffectConfig>())
+            Assert.NotNull(ConfigHelper.GetConfig(ResourceDefine.BuffCfg, effect.value!));
+
+        static void Check(string table, int id) => Assert.True(id == 0 || ConfigHelper.GetConfig(table, id) is not null, $"{table} {id}");
+    }
+
+    [Fact]
+    public void A_ram_grows_angry_below_half_its_life()
+    {
+        MonsterData ram = NewRam();
+        foreach (int feature in ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, 21)!.featureId!)
+            ram.featureData.AddFeature(feature, false);
+        ram.coreProp.SetProp("hp", 501L);
+        Pass();
+        Assert.Equal(3, ram.mCurProp.GetFloatProp("speed", true));
+        ram.coreProp.SetProp("hp", 499L);
+        Pass();
+        Assert.Equal(5, ram.mCurProp.GetFloatProp("speed", true));
+
+        void Pass()
+        {
+            Step(1, 0.5f);
+            ram.featureData.Loop();
+        }
+    }
+}
