@@ -9,23 +9,23 @@ public sealed class BuffTests : FighterTest
 
     private readonly List<(BuffEvent, int)> mTold = [];
 
-    protected override IReadOnlyDictionary<string, string> Tables { get; } = new Dictionary<string, string>
+    public BuffTests()
     {
-        ["buff"] = """
+        Replace("buff", """
             {
               "1": { "id": 1, "type": 1, "overlayType": "LAYER", "maxLayer": 3, "duration": 5, "buffEffectId": 1 },
               "2": { "id": 2, "type": 1, "overlayType": "TIME", "maxLayer": 1, "duration": 10, "buffEffectId": 1 },
               "3": { "id": 3, "type": 2, "mutexId": 1, "weight": 1, "maxLayer": 1, "duration": 9, "buffEffectId": 1 },
               "4": { "id": 4, "type": 2, "mutexId": 1, "weight": 2, "maxLayer": 1, "duration": 9, "buffEffectId": 1 },
               "5": { "id": 5, "type": 2, "mutexId": 1, "weight": 2, "maxLayer": 1, "duration": 9, "buffEffectId": 1 },
-              "6": { "id": 6, "type": 3, "isRemovePropertyZero": "hp", "maxLayer": 1, "duration": 9, "buffEffectId": 1 },
+              "6": { "id": 6, "type": 3, "isRemovePropertyZero": "hp", "maxLayer": 1, "duration": 9, "buffEffectId": 1},
               "7": { "id": 7, "type": 3, "isRemoveBeHit": true, "maxLayer": 1, "duration": 9, "buffEffectId": 1 },
               "8": { "id": 8, "type": 4, "maxLayer": 1, "duration": 9, "buffEffectId": 2 },
               "9": { "id": 9, "type": 5, "waitTime": 1, "maxLayer": 1, "duration": 1, "buffEffectId": 1 },
               "10": { "id": 10, "type": 5, "maxLayer": 1, "duration": 1, "buffEffectId": 77 }
             }
-            """,
-        ["buff_effect"] = """
+            """);
+        Replace("buff_effect", """
             {
               "1": [
                 { "buffEffectId": 1, "layer": 1, "effectType": 8 },
@@ -37,8 +37,8 @@ public sealed class BuffTests : FighterTest
                 { "buffEffectId": 2, "layer": 1, "effectType": 21, "effectValue1": "9" }
               ]
             }
-            """,
-    };
+            """);
+    }
 
     /// <summary>A ram with a buff, and a note of what its entity hears from now on.</summary>
     private BuffData Give(params int[] ids)

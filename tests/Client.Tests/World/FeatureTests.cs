@@ -9,24 +9,24 @@ public sealed class FeatureTests : FighterTest
 
     private MonsterData mRam = null!;
 
-    protected override IReadOnlyDictionary<string, string> Tables { get; } = new Dictionary<string, string>
+    public FeatureTests()
     {
-        ["buff"] = """
+        Replace("buff", """
             {
               "1": { "id": 1, "type": 7, "maxLayer": 1, "duration": 60, "buffEffectId": 1 },
               "2": { "id": 2, "type": 8, "maxLayer": 1, "duration": 60, "buffEffectId": 1 }
             }
-            """,
-        ["buff_effect"] = """{ "1": [ { "buffEffectId": 1, "layer": 1, "effectType": 8 } ] }""",
-        ["feature_effect"] = """
+            """);
+        Replace("buff_effect", """{ "1": [ { "buffEffectId": 1, "layer": 1, "effectType": 8 } ] }""");
+        Replace("feature_effect", """
             {
               "1": { "id": 1, "type": "ADD_BUFF", "value": "1", "effectTarget": "SELF" },
               "2": { "id": 2, "type": "ADD_BUFF", "value": "2", "effectTarget": "SELF" },
               "3": { "id": 3, "type": "ADD_BUFF", "value": "1", "effectTarget": "TARGET" },
               "4": { "id": 4, "type": "REMOVE_BUFF", "value": "2", "effectTarget": "SELF" }
             }
-            """,
-        ["feature"] = $$"""
+            """);
+        Replace("feature", """
             {
               "1": [ { "id": 1, "triggerOccasion": "SELF_HURT", "cd": 3000, "executeChance": 10000, "trueEffect": 1 } ],
               "2": [ { "id": 2, "triggerOccasion": "USE_SKILL", "chargeOccasion": "SELF_CURE", "perCharge": 1,
@@ -36,38 +36,11 @@ public sealed class FeatureTests : FighterTest
               "4": [ { "id": 4, "triggerOccasion": "TIME_UP", "triggerValue": 2000, "executeChance": 10000,
                        "trueEffect": 1 } ],
               "5": [ { "id": 5, "triggerOccasion": "TARGET_HURT", "executeChance": 10000, "trueEffect": 3 } ],
-              {{string.Join(",\n", mJudges.Select((_, i) => $$"""
-              "{{100 + i}}": [ { "id": {{100 + i}}, "triggerOccasion": "SELF_HURT", "executeChance": 10000,
-                                 "judgeId": {{100 + i}}, "trueEffect": 1, "falseEffect": 4 } ]
-              """))}}
+              "6": [ { "id": 6, "triggerOccasion": "SELF_HURT", "executeChance": 10000, "judgeId": 1, "trueEffect": 1,
+                       "falseEffect": 4 } ]
             }
-            """,
-        ["feature_judge"] = $$"""
-            { {{string.Join(",\n", mJudges.Select((judge, i) => $$""" "{{100 + i}}": [ { "judgeId": {{100 + i}}, {{judge}} } ] """))}} }
-            """,
-    };
-
-    /// <summary>Of a ram with buff 2, 500 of 1000 life and skill 301 of type 1. The first ones hold.</summary>
-    private static readonly string[] mJudges =
-    [
-        """ "judgeMethod": "HAVE_BUFF", "judgeTarget": "SELF", "parameter1": "2" """,
-        """ "judgeMethod": "HAVE_BUFF_TYPES", "judgeTarget": "SELF", "parameter1": "8" """,
-        """ "judgeMethod": "PROP_BIGGER", "judgeTarget": "SELF", "parameter1": "atk" """,
-        """ "judgeMethod": "PROP_COMPARE", "judgeTarget": "SELF", "parameter1": "hpMax", "parameter2": "twice = hp * 2" """,
-        """ "judgeMethod": "SKILL", "judgeTarget": "SELF", "parameter1": "301" """,
-        """ "judgeMethod": "USE_TYPE_SKILL", "judgeTarget": "SELF", "parameter1": "1" """,
-        """ "judgeMethod": "NONE" """,
-        """ "judgeMethod": "HAVE_BUFF", "judgeTarget": "SELF", "parameter1": "2", "parameter2": "2" """,
-        """ "judgeMethod": "HAVE_BUFF", "judgeTarget": "SELF", "parameter1": "two" """,
-        """ "judgeMethod": "HAVE_BUFF", "judgeTarget": "TARGET", "parameter1": "2" """,
-        """ "judgeMethod": "PROP_COMPARE", "judgeTarget": "SELF", "parameter1": "hp", "parameter2": "half = hpMax * 0.6" """,
-        """ "judgeMethod": "COUNT_TARGET", "judgeTarget": "SELF", "parameter1": "0", "parameter2": "5" """,
-        """ "judgeMethod": "IS_LOVER_IN_TEAM", "judgeTarget": "SELF" """,
-    ];
-
-    private const int HOLDING = 7;
-
-    public static TheoryData<int> Judges => [.. Enumerable.Range(0, mJudges.Length)];
+            """);
+    }
 
     private FeatureData Give(int featureId)
     {
@@ -129,14 +102,15 @@ public sealed class FeatureTests : FighterTest
     public void Time_is_an_occasion_too()
     {
         FeatureData features = Give(4);
+        Step(1, 3);
+        features.Loop();
+        Assert.True(HasActed());
         Step(1, 1.9f);
         features.Loop();
         Assert.False(HasActed());
         Step(1, 0.2f);
         features.Loop();
         Assert.True(HasActed());
-        features.Loop();
-        Assert.False(HasActed());
     }
 
     [Fact]
@@ -151,16 +125,34 @@ public sealed class FeatureTests : FighterTest
         Assert.False(HasActed());
     }
 
-    [Theory, MemberData(nameof(Judges))]
-    public void Conditions_decide_between_two_effects(int judge)
+    /// <summary>Of a ram with buff 2, half its life and skill 301 in use.</summary>
+    [Theory]
+    [InlineData(true, "HAVE_BUFF", "2", "")]
+    [InlineData(false, "HAVE_BUFF", "2", "2")]
+    [InlineData(false, "HAVE_BUFF", "two", "")]
+    [InlineData(false, "HAVE_BUFF", "2", "", "TARGET")]
+    [InlineData(true, "HAVE_BUFF_TYPES", "8", "")]
+    [InlineData(true, "PROP_BIGGER", "atk", "")]
+    [InlineData(true, "PROP_COMPARE", "hpMax", "twice = hp * 2")]
+    [InlineData(false, "PROP_COMPARE", "hp", "hpMax * 0.6")]
+    [InlineData(true, "SKILL", "301", "")]
+    [InlineData(true, "USE_TYPE_SKILL", "1", "")]
+    [InlineData(false, "COUNT_TARGET", "0", "5")]
+    [InlineData(false, "IS_LOVER_IN_TEAM", "", "")]
+    [InlineData(true, "NONE", "", "", "NONE")]
+    public void Conditions_decide_between_two_effects(
+        bool isTrue, string method, string first, string second, string target = "SELF")
     {
-        FeatureData features = Give(100 + judge);
+        Replace("feature_judge", $$"""
+            { "1": [ { "judgeId": 1, "judgeMethod": "{{method}}", "judgeTarget": "{{target}}", "parameter1": "{{first}}",
+                       "parameter2": "{{second}}" } ] }
+            """);
+        FeatureData features = Give(6);
         mRam.buffData.AddBuff(2);
         mRam.aoiSkillData.skillID = 301;
         mRam.aoiSkillData.skillType = 1;
         features.Trigger(FeaTriggerType.SELF_HURT, null, null);
 
-        bool isTrue = judge < HOLDING;
         Assert.Equal(isTrue, HasActed());
         Assert.Equal(isTrue, mRam.buffData.IsHaveBuff(2, 0));
     }

@@ -6,8 +6,6 @@ namespace Kestrun.Tests;
 /// <summary>The buffs and features of the sample game.</summary>
 public sealed class GameBuffTests : FighterTest
 {
-    protected override IReadOnlyDictionary<string, string> Tables { get; } = new Dictionary<string, string>();
-
     [Fact]
     public void Every_buff_can_be_had_and_leaves_nothing_behind()
     {
@@ -34,10 +32,11 @@ public sealed class GameBuffTests : FighterTest
             Check(ResourceDefine.FeatureEffectCfg, entry.trueEffect);
             Check(ResourceDefine.FeatureEffectCfg, entry.falseEffect);
         }
-        foreach (FeatureEffectConfig effect in ConfigHelper.GetConfigs(ResourceDefine.FeatureEffectCfg).Cast<FeatureEffectConfig>())
-            Assert.NotNull(ConfigHelper.GetConfig(ResourceDefine.BuffCfg, effect.value!));
+        foreach (KxConfig effect in ConfigHelper.GetConfigs(ResourceDefine.FeatureEffectCfg))
+            Assert.NotNull(ConfigHelper.GetConfig(ResourceDefine.BuffCfg, ((FeatureEffectConfig)effect).value!));
 
-        static void Check(string table, int id) => Assert.True(id == 0 || ConfigHelper.GetConfig(table, id) is not null, $"{table} {id}");
+        static void Check(string table, int id) =>
+            Assert.True(id == 0 || ConfigHelper.GetConfig(table, id) is not null, $"{table} {id}");
     }
 
     [Fact]
