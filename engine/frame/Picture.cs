@@ -39,7 +39,7 @@ internal static class Picture
             Window.Present();
     }
 
-    /// <summary>To be called before somebody reads the window: of a picture that was kept there is nothing to read.</summary>
+    /// <summary>For those who read the window: of a picture that was kept there is nothing to read.</summary>
     public static void Complete()
     {
         if (!IsKept)

@@ -157,10 +157,13 @@ float SunReaches()
     vec2 place = vShadowPlace.xy, fromCenter = abs(place - 0.5);
     bool isFine = max(fromCenter.x, fromCenter.y) < 0.5 - pixel * 3.0;
     // The rim of the other part is empty, for places outside of it too.
-    if (!isFine) place = clamp(place * _ShadowRest.xy + _ShadowRest.zw, pixel, 1.0 - pixel);
+    if (!isFine)
+        place = clamp(place * _ShadowRest.xy + _ShadowRest.zw, pixel, 1.0 - pixel);
     place.x = (place.x + (isFine ? 0.0 : 1.0)) * 0.5;
+    // Two looks, each blurred by the texture unit, hide the map's pixels.
     vec2 beside = vec2(0.5, 0.7) * pixel * 0.7;
-    float lit = texture(_ShadowMap, vec3(place + beside, vShadowPlace.z)) + texture(_ShadowMap, vec3(place - beside, vShadowPlace.z));
+    float lit = texture(_ShadowMap, vec3(place + beside, vShadowPlace.z));
+    lit += texture(_ShadowMap, vec3(place - beside, vShadowPlace.z));
     return max(lit * 0.5, 1.0 - _Suns[0].w);
 #else
     return 1.0;
