@@ -33,4 +33,16 @@ public sealed class PrefsTests : WorldTest
         Assert.True(File.Exists(file + ".broken"));
         Prefs.RemoveAll();
     }
+    [Fact]
+    public void Where_nothing_can_be_written_the_values_wait()
+    {
+        Prefs.Set("count", 3);
+        File.WriteAllText(App.PersistentPath, "in its place");
+        Assert.False(Prefs.Save());
+        Assert.Contains("can't be written", Assert.Single(Errors));
+        File.Delete(App.PersistentPath);
+        Assert.True(Prefs.Save());
+        Assert.True(File.Exists(Path.Combine(App.PersistentPath, "prefs.json")));
+        Prefs.RemoveAll();
+    }
 }
