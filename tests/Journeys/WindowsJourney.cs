@@ -206,6 +206,7 @@ public sealed class WindowsJourney : GameJourney
         Press(Key.Enter);
         Until(() => SceneObject.Find(WINDOWS + "waiting/panel").OrNull()?.ActiveInHierarchy == true, "the wait circle");
         Picture("waiting");
+        Press(Key.Tab);
         Until(() => TextOf("login/panel/problem") != "", "an explanation");
         UntilGone("waiting");
         Picture("no answer");

@@ -61,6 +61,7 @@ end
 
 local function goOn(window, way)
     local all = collect(window.root, {})
+    if #all == 0 then return end
     local from = IsNull(chosen) and window.field or chosen
     local at = way > 0 and 0 or #all + 1
     for place, control in ipairs(all) do
@@ -69,7 +70,7 @@ local function goOn(window, way)
     choose(all[(at - 1 + way) % #all + 1])
 end
 
--- Whether the control has a use for left and right.
+-- What left and right do with the control.
 local function moveBy(way)
     local slider, toggle = chosen:GetComponent(Slider), chosen:GetComponent(Toggle)
     if slider then
