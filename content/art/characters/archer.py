@@ -137,7 +137,8 @@ def make_arrow():
     return tube(shape, [(at(0.58), 0.01, 0.01), (at(0.62), 0.034, 0.026), (at(0.74), 0.002, 0.002)], GLOW, bone, sides=4, across=(1, 0, 0))
 
 
-# Besides the common figures: whether the arrow lies on the bow, how far the string is drawn and the arrow has flown.
+# Besides the common figures: whether the arrow lies on the bow, how far the string is drawn and the arrow has flown. Below
+# 0 it is gone: in a fight another one flies in its place.
 EASY = {
     **REST, "nocked": 0, "drawn": 0, "flown": 0,
     "hips": (0.02, 0, -0.012), "hipsTurn": (0, 4, 10), "spine": (0, -3, -4), "chest": (0, -3, -4), "look": (2, 3, -4),
@@ -167,7 +168,11 @@ def shoot(figures, time):
     hand, held = pose.at("Bip001 Prop1")
     bow, gripped = pose.at("Bip001 Prop2")
     rest = pose.at("Bip001 String")[0]
-    if nocked > 0:
+    if flown < 0:
+        # Nobody sees it inside him.
+        low, high = pose.at("Bip001 Pelvis")[0], pose.at("Bip001 Head")[0]
+        pose.set_world("Bip001 Prop1", THUMB.rotation_difference(high - low), low)
+    elif nocked > 0:
         way = (bow - hand).normalized()
         along = (held @ THUMB).rotation_difference(way) @ held
         pose.set_world("Bip001 Prop1", held.slerp(along, nocked), hand + way * flown)
@@ -198,14 +203,15 @@ def attack_clip(armature):
     """He nocks, draws to the cheek, holds his breath, and lets go at 0.6 s."""
     track = Track({
         0.0: EASY,
-        0.2: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0),
+        0.2: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
         0.26: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
         0.46: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (0, -3, -46),
                "look": (1, 6, -6)},
-        0.58: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1},
-        0.62: {"drawn": 0, "flown": 1.4, "handL": (0.53, -0.215, 1.225)},
-        0.66: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 6, "nocked": 1, "look": (0, 2, -4), "drawn": 0},
-        0.7: {"flown": 6, "nocked": 1},
+        0.58: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "nocked": 1},
+        0.6: {"flown": 0}, 0.61: {"flown": -1},
+        0.62: {"drawn": 0, "handL": (0.53, -0.215, 1.225)},
+        0.66: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "look": (0, 2, -4), "drawn": 0},
+        0.7: {"flown": -1, "nocked": 1},
         # The next arrow comes out of the quiver.
         0.71: {"flown": 0, "nocked": 0},
         0.82: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03),
@@ -220,16 +226,17 @@ def rune_clip(armature):
     kneel = change(AIMED, hips=(0, 0.05, -0.36), footL=(0.02, -0.24, 0), footR=(-0.04, 0.26, 0), footRTurn=(50, 0, -50), kneeR=-10)
     track = Track({
         0.0: EASY,
-        0.28: change(kneel, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0),
+        0.28: change(kneel, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
         0.34: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
         0.62: {"spear": (-0.07, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (-3, -4, -46),
                "spine": (-3, 0, -17), "look": (1, 6, -6)},
-        0.88: {"spear": (-0.09, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1, "hips": (0, 0.07, -0.37)},
-        0.92: {"drawn": 0, "flown": 1.6},
+        0.88: {"spear": (-0.09, -0.22, 1.3), "drawn": 1, "nocked": 1, "hips": (0, 0.07, -0.37)},
+        0.9: {"flown": 0}, 0.91: {"flown": -1},
+        0.92: {"drawn": 0},
         0.96: {"hips": (0, 0.17, -0.32), "hipsTurn": (-12, -4, -40), "spear": (-0.28, 0.0, 1.28), "way": (-60, 60), "fistR": 0.2,
-               "flown": 8, "nocked": 1, "drawn": 0, "look": (-6, 2, -4),
+               "drawn": 0, "look": (-6, 2, -4),
                "handL": (0.5, -0.18, 1.3)},
-        1.0: {"flown": 8, "nocked": 1}, 1.01: {"flown": 0, "nocked": 0},
+        1.0: {"flown": -1, "nocked": 1}, 1.01: {"flown": 0, "nocked": 0},
         1.16: {"hips": (0, 0.09, -0.3), "hipsTurn": (2, 0, -26), "spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9,
                "elbowR": (-0.8, 0.7, 0.2), "look": (4, 0, 0)},
         1.5: EASY,
@@ -298,6 +305,11 @@ def main():
         clip(armature)
     add_states(armature, EASY, HANDS, arms, shoot)
     glb.save(f"{FOLDER}/archer.glb", objects)
+
+    # The arrow that flies, by itself.
+    arrow = make_arrow()
+    arrow.points = [point - RIGHT_GRIP for point in arrow.points]
+    glb.save("Prefab/Effect/Arrow/arrow.glb", [arrow.to_object("arrow")], clips=False)
 
 
 main()
