@@ -7,7 +7,7 @@ public sealed class BuffEffectTests : FighterTest
 {
     private const int RAMP = 101, ANOTHER_HIDE = 102, NOBODY = 103, POISON = 104, CURE = 105;
 
-    /// <summary>Buffs of ten seconds, with one effect each. Most have the number of its kind, which is also their type.</summary>
+    /// <summary>Buffs of ten seconds, with one effect each. Most have its kind for their id and type.</summary>
     private static readonly Dictionary<int, string> mEffects = new()
     {
         [BuffEffectType.PropChange] = """ "effectType": 1, "effectValue1": "atk = atk * 0.1" """,
