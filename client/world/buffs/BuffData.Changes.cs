@@ -54,7 +54,7 @@ public sealed partial class BuffData
             return;
         }
         bool isRefused = mBuffList.Exists(buff => buff.CheckDefense(config.type) || buff.CheckDefenseID(config.id));
-        if (!isRefused && CheckMutex(config) <= 0)
+        if (!isRefused && CheckMutex(config))
             CreateBuff(config, 1, 0);
     }
 
@@ -97,15 +97,14 @@ public sealed partial class BuffData
         return null;
     }
 
-    /// <summary>Of a group of buffs a fighter has one: the weightier, or else the newer.</summary>
-    /// <returns>The id of the buff that keeps the new one away, or -1.</returns>
-    private int CheckMutex(BuffConfig config)
+    /// <summary>Of a group of buffs a fighter has one: the weightier, or else the newer. The other one goes.</summary>
+    private bool CheckMutex(BuffConfig config)
     {
         if (config.mutexId == 0 || mBuffList.Find(buff => buff.config.mutexId == config.mutexId) is not { } rival)
-            return -1;
+            return true;
         if (config.weight < rival.config.weight)
-            return rival.buffId;
+            return false;
         RemoveBuff(rival.buffId);
-        return -1;
+        return true;
     }
 }

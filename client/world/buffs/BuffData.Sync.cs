@@ -1,32 +1,17 @@
-using Engine;
-
 namespace Kestrun.Data;
 
 /// <content>The hero's buffs, as the scripts get them.</content>
 public sealed partial class BuffData
 {
-    private const double ASYN_DELAY = 0.1;
     private const int VALUES = 4;
 
     private KxListValue? mAysnData;
-    private bool needAsyn;
-    private double mAsynTime;
+    private PendingChanges mPending = new(0.1);
 
-    public void SetAsyn()
-    {
-        needAsyn = true;
-        mAsynTime = Time.ExactNow;
-    }
+    public void SetAsyn() => mPending.Add();
 
-    /// <summary>True once after a burst of changes, a moment after the last one.</summary>
-    public bool IsNeedAsyn()
-    {
-        if (!needAsyn || Time.ExactNow - mAsynTime <= ASYN_DELAY)
-            return false;
-        SetAsyn();
-        needAsyn = false;
-        return true;
-    }
+    /// <summary>True once after a burst of changes.</summary>
+    public bool IsNeedAsyn() => mPending.TakeDue();
 
     /// <summary>Id, seconds passed, duration and layer of each buff, by place. The list is the node's own.</summary>
     public List<KxKeyValue> GetAysnList()

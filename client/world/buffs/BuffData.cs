@@ -36,8 +36,8 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
 
     public override void Destroy()
     {
-        foreach (BuffInfo buff in mBuffList)
-            buff.DestoryEffect();
+        for (int i = 0; i < mBuffList.Count; i++)
+            mBuffList[i].DestoryEffect();
         mBuffList.Clear();
         mBuffDic.Clear();
         mAysnData?.Destory();

@@ -75,8 +75,8 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
         if (!mIsCreate)
             return;
         mIsCreate = false;
-        foreach (BuffEffect effect in mEffectList)
-            effect.Uninit();
+        for (int i = 0; i < mEffectList.Count; i++)
+            mEffectList[i].Uninit();
         mEffectList.Clear();
         Tell(BuffEvent.DEL, config.removeEffectId);
     }

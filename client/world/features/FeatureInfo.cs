@@ -8,8 +8,6 @@ namespace Kestrun.Data;
 /// <summary>One entry of a feature: on which occasion, with what luck and on what terms it does what.</summary>
 public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
 {
-    private const double MILLISECOND = 0.001;
-
     /// <summary>What always succeeds isn't drawn for.</summary>
     private const int CERTAIN = 10000;
 
@@ -26,7 +24,8 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
     /// <summary>True each time that the entry's own interval has passed, if it has one.</summary>
     public bool TimeTrigger()
     {
-        if (triggerType != FeaTriggerType.TIME_UP || Time.ExactNow - mPreTimeSpan <= config.triggerValue * MILLISECOND)
+        double interval = config.triggerValue * FeatureList.MILLISECOND;
+        if (triggerType != FeaTriggerType.TIME_UP || Time.ExactNow - mPreTimeSpan <= interval)
             return false;
         mPreTimeSpan = Time.ExactNow;
         return true;

@@ -9,7 +9,7 @@ namespace Kestrun.Data;
 /// </summary>
 public sealed class FeatureList
 {
-    private const double MILLISECOND = 0.001;
+    internal const double MILLISECOND = 0.001;
 
     private readonly FightData mSelfData;
     private readonly FeatureInfoConfig mShared;

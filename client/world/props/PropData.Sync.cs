@@ -11,16 +11,13 @@ public sealed partial class PropData
     /// <summary>Seconds between two questions.</summary>
     public const int REQ_TIME = 5;
 
-    private const double ASYN_DELAY = 0.2;
-
     private readonly List<KxKeyValue> mAysnList = [];
     private KxKeyValue? mID;
     private PropNotifyType mNotifyType;
     private bool mIsUseLocal;
     private bool mIsTimeOut = true;
     private bool mBuffCheck;
-    private bool needAsyn;
-    private double mAsynTime;
+    private PendingChanges mPending = new(0.2);
     private double mUpdateTime;
     private double mReqTime;
 
@@ -29,21 +26,10 @@ public sealed partial class PropData
     /// <summary>The server has no say in these: never ask it.</summary>
     public void SetUseLocal(bool state) => mIsUseLocal = state;
 
-    public void SetAsyn()
-    {
-        needAsyn = true;
-        mAsynTime = Time.ExactNow;
-    }
+    public void SetAsyn() => mPending.Add();
 
-    /// <summary>True once after a burst of changes, a moment after the last one.</summary>
-    public bool IsNeedAsyn()
-    {
-        if (!needAsyn || Time.ExactNow - mAsynTime <= ASYN_DELAY)
-            return false;
-        mAsynTime = Time.ExactNow;
-        needAsyn = false;
-        return true;
-    }
+    /// <summary>True once after a burst of changes.</summary>
+    public bool IsNeedAsyn() => mPending.TakeDue();
 
     /// <summary>Brings the property's record up to date, if it has changed since the scripts got it.</summary>
     public bool GenAysnData(PropBaseData? prop)

@@ -1,4 +1,3 @@
-using Engine;
 using Kestrun.Config;
 
 namespace Kestrun.Data;
@@ -17,12 +16,10 @@ public readonly record struct CacheSkillData(
     long hitID, long behitID, int skillID, int skillLvl, int seed, float hurtRate);
 
 /// <summary>The properties of an entity, by name. One that nobody has set yet is made at the first question.</summary>
-public sealed partial class PropData : KxData
+public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
 {
     private readonly Dictionary<string, PropBaseData> mPropDic = [];
     private readonly List<CacheSkillData> mCacheList = [];
-
-    public PropData() : base(DataDefine.Prop, true, false) => mAsynTime = Time.ExactNow;
 
     public override void OnCreate()
     {

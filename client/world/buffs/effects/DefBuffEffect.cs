@@ -3,7 +3,7 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <summary>
-/// Takes other buffs away when it begins, or keeps them away as long as it lasts. For the latter it needn't do anything:
+/// Takes other buffs away when it begins, or keeps them away as long as it lasts. For the latter it does nothing itself:
 /// whoever gives a buff looks for it.
 /// </summary>
 public sealed class DefBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
