@@ -1,5 +1,7 @@
 using System.Runtime.CompilerServices;
+using System.Runtime.ExceptionServices;
 using Xunit;
+using Xunit.Sdk;
 
 namespace Engine.Tests;
 
@@ -16,6 +18,7 @@ public abstract class WorldTest : IDisposable
     /// <summary>Errors that hold one of these are part of the test.</summary>
     private readonly List<string> mExpected = [];
     private TestFolder? mFolder;
+    private bool mHasFailed;
 
     protected WorldTest()
     {
@@ -29,6 +32,7 @@ public abstract class WorldTest : IDisposable
             if (line.Level is LogLevel.Error or LogLevel.Exception && line.Time >= start)
                 mErrors.Add(line);
         };
+        AppDomain.CurrentDomain.FirstChanceException += NoteFailure;
     }
 
     protected Host Host { get; }
@@ -84,22 +88,29 @@ public abstract class WorldTest : IDisposable
         Host.Dispose();
         mFolder?.Dispose();
         GC.SuppressFinalize(this);
+        AppDomain.CurrentDomain.FirstChanceException -= NoteFailure;
         FailOnErrors("");
+        // Assertions shorten what they compare.
+        if (mHasFailed && mErrors.Count > 0)
+            ShowErrors("The errors in the log: ");
     }
 
-    /// <summary>Shows them whole, for the end of a line often says what it is about.</summary>
     private void FailOnErrors(string when)
     {
-        if (mErrors.TrueForAll(IsExpected))
-            return;
-        IEnumerable<string> unexpected = mErrors.Where(line => !IsExpected(line))
-            .Select(line => line.Level is LogLevel.Exception ? line.Stack : line.Text).ToArray();
-        // Once is enough.
-        ExpectErrors();
-        Assert.Fail(when + string.Join('\n', unexpected));
+        if (!mErrors.TrueForAll(line => mExpected.Exists(line.Text.Contains)))
+            ShowErrors(when);
     }
 
-    private bool IsExpected(LogLine line) => mExpected.Exists(line.Text.Contains);
+    /// <summary>Whole, for the end of a line often says what it is about; and once.</summary>
+    private void ShowErrors(string title)
+    {
+        string errors = string.Join('\n', mErrors.Select(line => line.Level is LogLevel.Exception ? line.Stack : line.Text));
+        mErrors.Clear();
+        Assert.Fail(title + errors);
+    }
+
+    private void NoteFailure(object? sender, FirstChanceExceptionEventArgs thrown) =>
+        mHasFailed |= thrown.Exception is XunitException;
 }
 
 [CollectionDefinition(WorldTest.NAME, DisableParallelization = true)]
