@@ -10,7 +10,8 @@ namespace Kestrun.Benchmarks;
 [MemoryDiagnoser]
 public class ModelBenchmarks
 {
-    private readonly AssetReader mReader = AssetReader.For(".glb")!;
+    private static readonly AssetReader mReader = AssetReader.For(".glb")!;
+
     private Host mHost = null!;
     private byte[] mBytes = [];
     private Template mTemplate = null!;
@@ -22,10 +23,8 @@ public class ModelBenchmarks
     public void Open()
     {
         mHost = new Host(new());
-        mBytes = System.IO.File.ReadAllBytes(Path.Combine(ResourceFolder(), File));
-        var source = new Source(File, mBytes) { Prepared = Unpack() };
-        mReader.Read(source);
-        mTemplate = source.Template!;
+        mBytes = BytesOf(File);
+        mTemplate = Read(File);
     }
 
     [GlobalCleanup]
@@ -37,8 +36,16 @@ public class ModelBenchmarks
     [Benchmark]
     public void CopyIntoScene() => EngineObject.DestroyNow(mTemplate.Instantiate());
 
-    private static string ResourceFolder([CallerFilePath] string here = "") =>
-        Path.Combine(Path.GetDirectoryName(here)!, "../content/resources");
+    internal static Template Read(string file)
+    {
+        byte[] bytes = BytesOf(file);
+        var source = new Source(file, bytes) { Prepared = mReader.Prepare(file, bytes) };
+        mReader.Read(source);
+        return source.Template!;
+    }
+
+    private static byte[] BytesOf(string file, [CallerFilePath] string here = "") =>
+        System.IO.File.ReadAllBytes(Path.Combine(Path.GetDirectoryName(here)!, "../content/resources", file));
 
     private sealed class Source(string path, byte[] bytes) : AssetSource
     {
