@@ -59,7 +59,7 @@ public static class Graphics
     public static void SetGlobalKeyword(string keyword, bool on) => Keywords.Set(keyword, on);
 
     /// <summary>Draws a texture over all of another (null: the window), through one pass or all of them.</summary>
-    /// <param name="material">Finds the source as "_MainTex"; null copies.</param>
+    /// <param name="material">Finds the source as "_MainTex"; null copies, and so does one that can't be drawn with.</param>
     public static void Blit(Texture source, RenderTexture? destination, Material? material = null, int pass = -1)
     {
         DrawTarget.Set(destination);
@@ -67,7 +67,7 @@ public static class Graphics
             return;
         (int width, int height) = DrawTarget.Size;
         CameraRenderer.Use(CameraBlock.Flat(width, height));
-        DrawOver(source, material == null ? Own(ref mBlit, "Engine/Blit") : material, pass);
+        DrawOver(source, material == null || material.Shader == null ? Own(ref mBlit, Shader.COPY) : material, pass);
     }
 
     /// <summary>Where the next drawing by hand goes.</summary>

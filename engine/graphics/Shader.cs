@@ -3,6 +3,8 @@ namespace Engine;
 /// <summary>How things are drawn: passes in GLSL with render states, properties, tags and keywords.</summary>
 public sealed class Shader : EngineObject
 {
+    internal const string COPY = "Engine/Blit";
+
     private static readonly Dictionary<string, Shader> mLoaded = [];
     private static int mLastSortId;
 
@@ -34,6 +36,8 @@ public sealed class Shader : EngineObject
 
     /// <summary>What shows, in magenta, that a shader is missing or doesn't compile.</summary>
     internal static Shader Broken => Find("Engine/Broken")!;
+    /// <summary>Shows a picture as it is; in place of an image effect's own one that doesn't compile.</summary>
+    internal static Shader Copy => Find(COPY)!;
 
     internal PropertySheet Defaults { get; } = new();
     internal List<string> Keywords => mSource.Keywords;

@@ -200,7 +200,8 @@ public sealed class DrawList
         Gpu.SetScissor(part.Scissor);
         for (int pass = Math.Max(onlyPass, 0); pass < part.Shader.PassCount; pass++)
         {
-            ShaderProgram program = part.Shader.Program(pass, variant) ?? Shader.Broken.Program(0, features)!;
+            ShaderProgram program = part.Shader.Program(pass, variant)
+                ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;
             program.Use(part.Material, part.Texture, lightMap);
             program.Place(first, part.Layer, suns);
             RenderState state = part.Shader.Pass(pass).StateFor(part.Material);

@@ -256,6 +256,18 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void An_image_effect_without_a_working_shader_copies()
+    {
+        string broken = PLAIN.Replace("Test/Plain", "Test/BadEffect").Replace("oColor = texture", "oColor = nonsense");
+        foreach (Material effect in (Material[])[new((Shader?)null), new(Shader.Parse("Scene/Bad.shader", broken))])
+        {
+            Engine.Graphics.Blit(Filled(mGreen), mPicture, effect);
+            Assert.Equal(mGreen, Center());
+        }
+        Assert.Single(Errors);
+    }
+
+    [WindowFact]
     public void An_image_effect_that_throws_leaves_the_picture()
     {
         AddSheet(Plain(mRed));
