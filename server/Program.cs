@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Globalization;
 using System.Net;
 using System.Net.Sockets;
@@ -36,7 +37,7 @@ internal static class Program
         }
 
         int? game = options.ContainsKey("--until") ? Number(options, "--until") : null;
-        for (TimeSpan waited = TimeSpan.Zero; ; waited += mPause)
+        for (long start = Stopwatch.GetTimestamp(); ; await Task.Delay(mPause))
         {
             try
             {
@@ -47,20 +48,20 @@ internal static class Program
             {
                 bool isTaken = e is SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse } ||
                     e.InnerException is AddressInUseException;
-                if (!isTaken || game is null || waited >= mPatience)
-                {
-                    Console.Error.WriteLine($"The servers can't start: {e.Message}");
-                    return 1;
-                }
-
-                if (await JoinOthers(Number(options, "--web"), game.Value))
+                if (isTaken && game is not null && await JoinOthers(Number(options, "--web"), game.Value))
                 {
                     Console.WriteLine("The servers run already.");
                     return 0;
                 }
-            }
 
-            await Task.Delay(mPause);
+                if (!isTaken || game is null || Stopwatch.GetElapsedTime(start) > mPatience)
+                {
+                    string ports = $"{options["--login"]}, {options["--logic"]} and {options["--web"]}";
+                    string reason = isTaken ? $"another program has one of the ports {ports}" : e.Message;
+                    Console.Error.WriteLine($"The servers can't start: {reason}");
+                    return 1;
+                }
+            }
         }
     }
 
@@ -102,7 +103,7 @@ internal static class Program
     /// <summary>Asks the servers that hold the port to stay for one more game.</summary>
     private static async Task<bool> JoinOthers(int port, int game)
     {
-        using var client = new HttpClient { Timeout = mPatience };
+        using var client = new HttpClient { Timeout = mPatience / 2 };
         try
         {
             using HttpResponseMessage answer =

@@ -32,15 +32,24 @@ internal sealed class Bot : IDisposable
     public Bot(Sessions sessions, int port, string name, int scene) : this(sessions, port, name)
     {
         SpObject role = Ask("createPlayer", ("name", name), ("prof", 1), ("serverId", 7))["player"]!;
-        Ask("loginPlayer", ("playerId", role["id"]!.AsLong()));
-        EntityId = Ask("tryScene", ("sceneId", scene), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L),
-            ("dungeonId", 0L))["eid"]!.AsLong();
-        Ask("enterComplete");
+        Enter(role["id"]!.AsLong(), scene);
     }
 
-    public long EntityId { get; }
+    public long EntityId { get; private set; }
 
     public void Dispose() => mClient.Dispose();
+
+    /// <summary>Goes where the role was last in that scene.</summary>
+    /// <returns>That place.</returns>
+    public Vector3 Enter(long role, int scene)
+    {
+        Ask("loginPlayer", ("playerId", role));
+        SpObject place = Ask("tryScene", ("sceneId", scene), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L),
+            ("dungeonId", 0L));
+        EntityId = place["eid"]!.AsLong();
+        Ask("enterComplete");
+        return new(ProtoHelper.ToFloat(place["mapx"]!), ProtoHelper.ToFloat(place["mapy"]!), ProtoHelper.ToFloat(place["mapz"]!));
+    }
 
     public void Move(Vector3 from, Vector3 to) => Ask("move", ("curpos", ProtoHelper.Vector3ToSpObj(from)),
         ("tarpos", ProtoHelper.Vector3ToSpObj(to)), ("speed", 500L), ("skilling", 0));

@@ -81,6 +81,25 @@ public sealed class LogicServerTests : IDisposable
         Assert.Equal(count - 1, player.Ask("getRoles", ("serverId", 7))["playerList"]!.AsTable()!.Count);
     }
 
+    [Fact]
+    public void A_hero_and_his_place_outlive_the_server_also_when_it_ends_while_he_plays()
+    {
+        using var folder = new TestFolder();
+        string file = Path.Combine(folder, "roles.json");
+        var place = new Vector3(4.56f, -1.3f, 7);
+        using (var server = new LogicServer(mSessions, file))
+        {
+            using var wren = new Bot(mSessions, server.Port, "Wren", VALLEY);
+            wren.Move(place, place);
+            server.Dispose();
+        }
+
+        using var next = new LogicServer(mSessions, file);
+        using var again = new Bot(mSessions, next.Port, "Wren");
+        SpObject role = again.Ask("getRoles", ("serverId", 7))["playerList"]!["0"]!;
+        Assert.Equal(place, again.Enter(role["id"]!.AsLong(), VALLEY));
+    }
+
     private void TellMuch() =>
         mServer.Tell(AoiKind.TestAoiData, record => record.Insert("guid", new string('x', 30_000)));
 }
