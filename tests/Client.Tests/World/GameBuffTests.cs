@@ -58,4 +58,21 @@ public sealed class GameBuffTests : FighterTest
             ram.featureData.Loop();
         }
     }
+
+    [Fact]
+    public void The_stones_weight_falls_on_whom_its_bearer_hits()
+    {
+        MonsterData bearer = NewRam(), victim = NewRam();
+        bearer.camp = Camp.Player;
+        victim.camp = Camp.Monster;
+        bearer.featureData.AddFeature(101, false);
+        bearer.featureData.Trigger(FeaTriggerType.CHECK_BOX, bearer, [victim]);
+        Assert.False(victim.buffData.IsHaveBuff(111, 0));
+
+        bearer.buffData.AddBuff(102);
+        bearer.featureData.Trigger(FeaTriggerType.CHECK_BOX, bearer, [victim]);
+        Step(1, 0.3f);
+        victim.buffData.Loop();
+        Assert.Equal((bearer.id, 35), (victim.coreData.behitBox.hitId, victim.coreData.behitBox.hurt));
+    }
 }
