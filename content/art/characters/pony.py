@@ -20,6 +20,7 @@ FOLDER = "Prefab/Role/mount/Pony"
 COAT, MANE = mix(mix(GOLD, TERRACOTTA, 0.3), PARCHMENT, 0.3), mix(PARCHMENT, GOLD, 0.1)
 MUZZLE, HOOF, LEATHER = mix(COAT, INK, 0.4), mix(INK, TERRACOTTA, 0.2), mix(TERRACOTTA, INK, 0.5)
 B = "Bip002 "
+SEAT = 1.26     # where somebody else can sit, behind the saddle
 
 
 def side_bones(side):
@@ -49,6 +50,7 @@ SKELETON = Skeleton({
     B + "Tail3": (B + "Tail2", (0, 0.84, 0.8), (0, 0.85, 0.52)),
     **side_bones("L"),
     **side_bones("R"),
+    "multi_mount_1": (B + "Pelvis", (0, 0.46, SEAT), (0, 0.46, SEAT + 0.1)),
 }, moving=("Bip002",))
 
 TRUNK = SKELETON.along(B + "Pelvis", B + "Spine", B + "Spine1", soft=0.2)
@@ -249,12 +251,22 @@ def make_rider(profession, hands):
             return pose
         bake(armature, name, seconds, pose_at, STRANDS, SOLIDS, True, gust(wind))
 
+    def sit_behind(time):
+        pose = stance.stand(behind, time)
+        pose.set("Bip001", pose.turns["Bip001"], (0, 0, SEAT + 0.09))
+        return pose
+
     ride("ride_stand", 4.0, IDLE, 0, 2)
     ride("ride_run", 0.6, CANTER, 14, 16)
+    behind = Track({0.0: change(astride, **HOLDING), 2.0: {"spine": (-1, 0, 0), "look": (0, 3, 32)}}, 4.0, change(astride, **HOLDING))
+    bake(armature, "ride_behind", 4.0, sit_behind, STRANDS, SOLIDS, True, gust(4))
     glb.save(f"{FOLDER}/{profession}_pony.glb", [armature])
 
 
 make_pony()
+HOLDING = {"spine": (-3, 0, 0), "look": (0, 0, 24), "handL": (0.13, -0.33, 0.98), "fingersL": (-0.2, -1, -0.1), "thumbL": (0.1, 0, 1),
+           "elbowL": (0.8, 0.5, -0.5), "fistL": 0.4, "spear": (-0.15, -0.39, 0.98), "way": (0, 90), "elbowR": (-0.8, 0.5, -0.5),
+           "fistR": 0.4, "carried": 1}
 REINS = {"handL": (0.06, -0.34, 0.98), "fingersL": (-0.5, -1, 0), "thumbL": (0.1, 0, 1), "elbowL": (0.8, 0.6, -0.6), "fistL": 1, "fistR": 1,
          "carried": 1, "elbowR": (-0.8, 0.6, -0.6)}
 make_rider("dancer", change(REINS, spear=(-0.34, -0.14, 1.0), way=(-6, 66)))
