@@ -6,13 +6,11 @@ namespace Kestrun.Journeys;
 /// <summary>The sample game, packed once for all journeys.</summary>
 internal static class Package
 {
-    private static readonly Lazy<string> mFolder = new(Pack);
-
     /// <summary>What players install.</summary>
-    public static string Folder => Path.Combine(mFolder.Value, Publisher.PACKAGE);
+    public static string Folder => Path.Combine(SamplePackage.Folder, Publisher.PACKAGE);
 
     /// <summary>What installed games update from.</summary>
-    public static string WebFolder => Path.Combine(mFolder.Value, Publisher.WEB);
+    public static string WebFolder => Path.Combine(SamplePackage.Folder, Publisher.WEB);
 
     /// <summary>The package for players whose central server is at an address.</summary>
     public static string CopyFor(string folder, string server)
@@ -36,7 +34,7 @@ internal static class Package
         string content = Path.Combine(folder, "content");
         string output = Path.Combine(folder, "game");
         Copy(SampleContent.Folder, content);
-        Copy(mFolder.Value, output);
+        Copy(SamplePackage.Folder, output);
         File.WriteAllText(Path.Combine(content, "scripts", script), "return 1");
         Directory.CreateDirectory(Path.Combine(content, "resources/Later"));
         File.WriteAllText(Path.Combine(content, "resources/Later/later.txt"), "later");
@@ -48,13 +46,6 @@ internal static class Package
         File.WriteAllText(settings, versions.ToString());
         Check(Publisher.Publish(content, output, isUpdate: true));
         return Path.Combine(output, Publisher.WEB);
-    }
-
-    private static string Pack()
-    {
-        string output = Path.Combine(AppContext.BaseDirectory, "game");
-        Check(Publisher.Publish(SampleContent.Folder, output));
-        return output;
     }
 
     private static void Check(PackResult result)

@@ -138,7 +138,7 @@ public partial class KxModel
         float left = Angles.Between(mTransform.Rotation, mTargetRotation);
         float step = mRotateSpeed * Time.Delta;
         mIsTurning = left > step;
-        mInitialRot = mIsTurning ? Angles.Blend(mTransform.Rotation, mTargetRotation, step / left) : mTargetRotation;
+        mInitialRot = mIsTurning ? Quaternion.Slerp(mTransform.Rotation, mTargetRotation, step / left) : mTargetRotation;
         mTransform.Rotation = mInitialRot;
     }
 }

@@ -18,9 +18,7 @@ local function load(prof)
     local model = assets.load(callings[prof].model, Engine.Template):Instantiate()
     model.Transform:SetParent(Engine.SceneObject.Find(PLACE).Transform, false)
     -- There it gets its light and throws a shadow.
-    for place = 0, model.Transform.ChildCount - 1 do
-        Kestrun.KxLuaWrapper.SetGOLayer(model.Transform:GetChild(place).SceneObject, LAYER)
-    end
+    Kestrun.KxLuaWrapper.SetGOLayer(model, LAYER)
     return model
 end
 
