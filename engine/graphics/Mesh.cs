@@ -20,6 +20,8 @@ public sealed class Mesh : EngineObject
     private readonly List<Submesh> mSubmeshes = [];
     private Bounds mBounds;
     private bool mBoundsKnown;
+    private Bounds[] mBoneBounds = [];
+    private int mBoneBoundsOf;
     private VertexArray? mGpu;
     private int mUploaded;
 
@@ -92,6 +94,17 @@ public sealed class Mesh : EngineObject
             mBounds = value;
             mBoundsKnown = true;
             Version++;
+        }
+    }
+
+    /// <summary>For each bone, the box around what it moves, in its own space; of negative size for nothing.</summary>
+    internal Bounds[] BoneBounds
+    {
+        get
+        {
+            if (mBoneBoundsOf != Version)
+                (mBoneBounds, mBoneBoundsOf) = (MeshMaths.BoneBoundsOf(this), Version);
+            return mBoneBounds;
         }
     }
 

@@ -39,4 +39,37 @@ internal static class MeshMaths
             normals[i] = normals[i].LengthSquared() > 0 ? Vector3.Normalize(normals[i]) : Vector3.UnitY;
         return normals;
     }
+
+    /// <summary>For each bone, the box around what it moves, in its own space; of negative size for nothing.</summary>
+    public static Bounds[] BoneBoundsOf(Mesh mesh)
+    {
+        Matrix4x4[] poses = mesh.BindPoses;
+        var min = new Vector3[poses.Length];
+        var max = new Vector3[poses.Length];
+        Array.Fill(min, new Vector3(float.MaxValue));
+        Array.Fill(max, new Vector3(float.MinValue));
+        int count = Math.Min(mesh.VertexCount, mesh.BoneWeights.Length);
+        for (int i = 0; i < count; i++)
+        {
+            Vector3 position = mesh.Positions[i];
+            BoneWeight w = mesh.BoneWeights[i];
+            Widen(w.Bone0, w.Weight0, position);
+            Widen(w.Bone1, w.Weight1, position);
+            Widen(w.Bone2, w.Weight2, position);
+            Widen(w.Bone3, w.Weight3, position);
+        }
+        var boxes = new Bounds[poses.Length];
+        for (int i = 0; i < poses.Length; i++)
+            boxes[i] = Bounds.FromMinMax(min[i], max[i]);
+        return boxes;
+
+        void Widen(int bone, float weight, Vector3 position)
+        {
+            if (weight <= 0 || (uint)bone >= (uint)poses.Length)
+                return;
+            position = Vector3.Transform(position, poses[bone]);
+            min[bone] = Vector3.Min(min[bone], position);
+            max[bone] = Vector3.Max(max[bone], position);
+        }
+    }
 }

@@ -91,10 +91,7 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
         mOwnParts.Clear();
         mWornParts.Clear();
         mSkeleton.Clear();
-        if (mBody == null)
-            return;
-        mBody.SceneObject.Tag = "";
-        EngineObject.Destroy(mBody.Mesh);
+        mOriginObject!.Tag = "";
         EngineObject.Destroy(mBody);
     }
 
@@ -114,7 +111,6 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
         }
         ListPool<Transform>.Release(nodes);
         mBody = mOriginObject.AddComponent<SkinnedMeshRenderer>();
-        mBody.Mesh = new Mesh { Name = mOriginObject.Name };
         mOriginObject.Tag = KxMaterial.RENDER_TAG;
     }
 
@@ -156,7 +152,7 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
             if (!mOwnParts.ContainsKey(name))
                 part.AddTo(meshes, materials, bones);
 
-        mBody.Mesh!.Combine(meshes, mergeSubmeshes: false, useTransforms: false);
+        mBody.Mesh = JoinedMeshes.Get(meshes);
         mBody.Bones = [.. bones];
         mBody.SharedMaterials = [.. materials];
         ListPool<CombineEntry>.Release(meshes);
