@@ -1,4 +1,5 @@
 using Kestrun.Packer;
+using Kestrun.Tests;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Journeys;
