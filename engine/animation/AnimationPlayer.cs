@@ -127,7 +127,13 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     }
 
     internal override void Activated() => mActive.Add(this);
-    internal override void Deactivated() => mActive.Remove(this);
+
+    internal override void Deactivated()
+    {
+        mActive.Remove(this);
+        // Whoever comes back, perhaps as somebody else, doesn't fade from the pose in which he went.
+        mHasPosed = mHoldsPose = false;
+    }
 
     internal override void CopyFrom(Component source, Copier copier)
     {

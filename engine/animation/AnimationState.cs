@@ -49,9 +49,9 @@ public sealed class AnimationState
         Unbind();
     }
 
-    public void RemoveMixing(Transform node)
+    public void ClearMixing()
     {
-        mMixing.Remove(node);
+        mMixing.Clear();
         Unbind();
     }
 

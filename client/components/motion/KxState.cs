@@ -1,32 +1,69 @@
 namespace Kestrun.Com;
 
-/// <summary>Runs an entity's state machine. Its subclasses say what states there are.</summary>
+/// <summary>
+/// Runs an entity's state machine. Its subclasses say what states there are; they are asked once, for the machine stays
+/// when the entity goes to the pool.
+/// </summary>
 public class KxState() : KxComponent(COM_STATE), IState
 {
-    public void Pause(bool enable) => throw new NotImplementedException();
-    public void SetCurState(int stateId) => throw new NotImplementedException();
-    public int GetCurState() => throw new NotImplementedException();
-    public void AddData(string name, object? value) => throw new NotImplementedException();
-    public void RemoveData(string name) => throw new NotImplementedException();
-    public void SetParamValue(int id, FuncParamHandler? value) => throw new NotImplementedException();
-    public void SetParamValue(int id, int value) => throw new NotImplementedException();
-    public void SetParamValue(int id, long value) => throw new NotImplementedException();
-    public void SetParamValue(int id, bool value) => throw new NotImplementedException();
-    public bool GetBoolValue(int id) => throw new NotImplementedException();
-    public int GetIntValue(int id) => throw new NotImplementedException();
-    public long GetLongValue(int id) => throw new NotImplementedException();
+    private readonly StateMachine mFsm = new();
+    private bool mIsBuilt;
+    private bool mIsPaused;
 
-    public void AddState(BaseState state) => throw new NotImplementedException();
-    public void RemoveState(BaseState? state) => throw new NotImplementedException();
-    public BaseState? GetState(int id) => throw new NotImplementedException();
-    public Param AddParam(int id, ParamType type) => throw new NotImplementedException();
-    public void RemoveParam(Param? param) => throw new NotImplementedException();
+    /// <summary>A paused machine still goes where it is sent.</summary>
+    public void Pause(bool enable) => mIsPaused = enable;
+
+    /// <summary>The entity hears of it before this returns.</summary>
+    public void SetCurState(int stateId) => mFsm.SetCurState(stateId);
+    public int GetCurState() => mFsm.CurState?.Name ?? -1;
+    public void AddData(string name, object? value) => mFsm.Blackboard.AddData(name, value);
+    public void RemoveData(string name) => mFsm.Blackboard.RemoveData(name);
+    public void SetParamValue(int id, FuncParamHandler? value) => mFsm.SetParamValue(id, value);
+    public void SetParamValue(int id, int value) => mFsm.SetParamValue(id, value);
+    public void SetParamValue(int id, long value) => mFsm.SetParamValue(id, value);
+    public void SetParamValue(int id, bool value) => mFsm.SetParamValue(id, value);
+    public bool GetBoolValue(int id) => mFsm.GetBoolParamValue(id);
+    public int GetIntValue(int id) => mFsm.GetIntParamValue(id);
+    public long GetLongValue(int id) => mFsm.GetLongParamValue(id);
+
+    public void AddState(BaseState state) => mFsm.AddState(state);
+    public void RemoveState(BaseState? state) => mFsm.RemoveState(state);
+    public BaseState? GetState(int id) => mFsm.GetState(id);
+    public Param AddParam(int id, ParamType type) => mFsm.AddParam(id, type);
+    public void RemoveParam(Param? param) => mFsm.RemoveParam(param);
+
+    /// <summary>All conditions of a pair of states must hold. Its source has to be there already.</summary>
     public void TransitionTo(int sourceId, int targetId, List<Condition>? conditions) =>
-        throw new NotImplementedException();
+        SMHelper.TransitionTo(mFsm, sourceId, targetId, conditions);
+
+    public override void Loop()
+    {
+        if (!mIsPaused)
+            mFsm.Update();
+    }
+
+    protected override void Init()
+    {
+        mFsm.CurStateChangedEvent += OnStateChangeEvent;
+        if (mIsBuilt)
+            return;
+        InitState();
+        InitParam();
+        InitTransition();
+        mIsBuilt = true;
+    }
+
+    protected override void UnInit()
+    {
+        mFsm.CurStateChangedEvent -= OnStateChangeEvent;
+        mFsm.Clear();
+    }
 
     // They run once, in this order.
 
     protected virtual void InitState() { }
     protected virtual void InitParam() { }
     protected virtual void InitTransition() { }
+
+    private void OnStateChangeEvent(StateMachine sender) => SendEvent(ComEvent.STATE_CHANGE_EVENT, GetCurState());
 }

@@ -55,7 +55,7 @@ public sealed class AnimationPlayerTests : WorldTest
         mPlayer.PlayClip("all");
         Step();
         Assert.Equal((1, 1, 0), (X("hip"), X("hip/arm"), X("mount")));
-        mPlayer["all"]!.RemoveMixing(mModel.Transform.Find("hip")!);
+        mPlayer["all"]!.ClearMixing();
         Step();
         Assert.Equal(1, X("mount"));
     }
@@ -91,6 +91,22 @@ public sealed class AnimationPlayerTests : WorldTest
         mPlayer.CrossFade("stand", 0.4f);
         Step(1, FRAME);
         Assert.Equal(3, X("hip"), 3);
+    }
+
+    /// <summary>Models wait in a pool, and come back as somebody else.</summary>
+    [Fact]
+    public void Who_was_switched_off_does_not_fade_from_the_pose_he_had_then()
+    {
+        Add("die", WrapMode.ClampForever, ("hip", 4, 4));
+        Add("stand", WrapMode.Loop, ("hip", 0, 0));
+        mPlayer.PlayClip("die");
+        Step();
+        mModel.SetActive(false);
+        mPlayer.StopClips();
+        mModel.SetActive(true);
+        mPlayer.CrossFade("stand");
+        Step();
+        Assert.Equal(0, X("hip"));
     }
 
     [Fact]
