@@ -21,5 +21,5 @@ public static class LastPlace
     }
 
     private static bool Read(string text, out float number) =>
-        float.TryParse(text, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
+        float.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out number) && float.IsFinite(number);
 }
