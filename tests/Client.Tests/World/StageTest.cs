@@ -4,13 +4,17 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests;
 
-/// <summary>The base of tests about who is in a scene: stand-ins take the places of the entities.</summary>
+/// <summary>
+/// The base of tests about who is in a scene: stand-ins take the places of the entities. There is no camera, so they are
+/// all in view.
+/// </summary>
 public abstract class StageTest : SceneTest
 {
     protected const long HERO = 1;
 
     protected StageTest()
     {
+        WindowHelper.InitSceen();
         Scene = NewScene();
         Cast = new StandIns(Scene);
     }

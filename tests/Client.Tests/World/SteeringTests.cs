@@ -70,10 +70,9 @@ public sealed class SteeringTests : StageTest
         mHero.coreData.forward = Vector3.UnitZ;
         mHero.coreData.rotation = Quaternion.Identity;
         Begin("ForwardControl", config);
-        mHero.Loop();
-        Scene.GetHeroData()!.stickDirection = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(new(0, stick, 0)));
         Step(1, 0.1f);
-        mHero.Loop();
+        mHero.stickDirection = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(new(0, stick, 0)));
+        Step(1, 0.1f);
         mMoves.Clear();
         mHero.ClearSpecialSkill();
 

@@ -2,16 +2,12 @@ using Kestrun.Data;
 
 namespace Kestrun.Tests;
 
-/// <summary>Who is to be seen, who is stepped, and which players are shown. Without a camera all places are in view.</summary>
+/// <summary>Who is to be seen, who is stepped, and which players are shown.</summary>
 public sealed class ViewTests : StageTest
 {
     private readonly HeroData mHero;
 
-    public ViewTests()
-    {
-        WindowHelper.InitSceen();
-        mHero = EnterHero();
-    }
+    public ViewTests() => mHero = EnterHero();
 
     [Theory]
     [InlineData(1)]
