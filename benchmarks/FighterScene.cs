@@ -22,6 +22,8 @@ internal sealed class FighterScene : IDisposable
     {
         mTables = tables;
         GlobalContext.eventDispatcher = EventDispatcher.Instance;
+        GlobalContext.performManager = PerformManager.Instance;
+        GlobalContext.loginManager = LoginManager.Instance;
         ResourceDefine.Init();
         ResourceHelper.Loader = (path, _, _) => Read(path);
         Routine loading = StreamManager.Instance.StartRoutine(StreamManager.Instance.ReLoad());
@@ -31,10 +33,27 @@ internal sealed class FighterScene : IDisposable
         mScene.DoLoad();
     }
 
+    public int InView => mScene.GetInViewCount();
+
     public void Dispose() => mHost.Dispose();
 
     /// <summary>The clock goes on by a frame.</summary>
     public void Step() => mHost.Step(1 / 30f);
+
+    /// <summary>The hero, without whom nobody is stepped.</summary>
+    public void AddHero()
+    {
+        GlobalContext.loginManager.playerInfo.entityId = 1;
+        mScene.CreateHero();
+        Enter(1);
+    }
+
+    /// <summary>The entity stands: from now on its data is stepped in every frame, and its changes are heard.</summary>
+    public void Enter(long id)
+    {
+        mScene.RegEntityData(id);
+        mScene.SendEvent(MgrEvent.OnDataBind, id);
+    }
 
     /// <summary>A ram whom the client simulates.</summary>
     public MonsterData AddRam()

@@ -34,16 +34,31 @@ public readonly ref struct TableWriter
             return false;
         Values.PushText(mState, key);
         Values.PushObject(mState, value);
-        if (mMachine.Assign(mState, mPlace))
-            return true;
-        mMachine.Report(Values.ToText(mState, -1));
-        Native.lua_settop(mState, mPlace);
-        return false;
+        return Assign(mMachine);
+    }
+
+    /// <inheritdoc cref="Write"/>
+    public bool WriteNumber(string key, double value)
+    {
+        if (mMachine is null)
+            return false;
+        Values.PushText(mState, key);
+        Native.lua_pushnumber(mState, value);
+        return Assign(mMachine);
     }
 
     public void Dispose()
     {
         if (mMachine is not null)
             Native.lua_settop(mState, mPlace - 1);
+    }
+
+    private bool Assign(LuaMachine machine)
+    {
+        if (machine.Assign(mState, mPlace))
+            return true;
+        machine.Report(Values.ToText(mState, -1));
+        Native.lua_settop(mState, mPlace);
+        return false;
     }
 }

@@ -41,7 +41,12 @@ public partial class LuaManager
         using TableWriter table = mGetOnDataTable.OpenTable();
         mHasTable = table.IsOpen;
         for (int i = 0; mHasTable && i < keyValues.Count; i++)
-            mHasTable = table.Write(keyValues[i].key, keyValues[i].value);
+        {
+            KxKeyValue record = keyValues[i];
+            mHasTable = record.IsNumber(out float number)
+                ? table.WriteNumber(record.key, number)
+                : table.Write(record.key, record.value);
+        }
         return mHasTable;
     }
 

@@ -4,7 +4,16 @@ namespace Kestrun;
 public sealed class KxKeyValue
 {
     public string key = "";
-    public object? value;
+
+    private object? mValue;
+    private float mNumber;
+    private bool mIsNumber;
+
+    public object? value
+    {
+        get => mIsNumber ? mNumber : mValue;
+        set => (mValue, mIsNumber) = (value, false);
+    }
 
     public KxKeyValue()
     {
@@ -14,5 +23,14 @@ public sealed class KxKeyValue
     {
         this.key = key;
         this.value = value;
+    }
+
+    /// <summary>For what changes in every frame: the number needs no object of its own.</summary>
+    public void SetNumber(float number) => (mValue, mNumber, mIsNumber) = (null, number, true);
+
+    public bool IsNumber(out float number)
+    {
+        number = mNumber;
+        return mIsNumber;
     }
 }

@@ -49,6 +49,13 @@ public sealed class KxListValue
             mKeyValues[index].value = value;
     }
 
+    /// <inheritdoc cref="KxKeyValue.SetNumber"/>
+    public void UpdateNumber(int index, float number)
+    {
+        if (index < mKeyValues.Count)
+            mKeyValues[index].SetNumber(number);
+    }
+
     /// <summary>Starts anew, with the number of values that will follow by place.</summary>
     public void SetCount(int count, int paramCount)
     {

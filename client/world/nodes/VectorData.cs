@@ -46,16 +46,12 @@ public class VectorData(string name) : KxData(name, true, false)
         {
             mAysnData = KxKeyValuePool.GetListValue();
             mAysnData.UpdateID(id);
-            mAysnData.AddValue(mVector.X);
-            mAysnData.AddValue(mVector.Y);
-            mAysnData.AddValue(mVector.Z);
+            for (int i = 0; i < 3; i++)
+                mAysnData.AddValue(null);
         }
-        else
-        {
-            mAysnData.UpdateValue(1, mVector.X);
-            mAysnData.UpdateValue(2, mVector.Y);
-            mAysnData.UpdateValue(3, mVector.Z);
-        }
+        mAysnData.UpdateNumber(1, mVector.X);
+        mAysnData.UpdateNumber(2, mVector.Y);
+        mAysnData.UpdateNumber(3, mVector.Z);
         return mAysnData.GetList();
     }
 
