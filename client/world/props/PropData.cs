@@ -36,6 +36,9 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         base.Destroy();
     }
 
+    /// <summary>Its properties have told of their changes already, and there are many.</summary>
+    public override void Loop() => OnNotify();
+
     /// <returns>None only for an empty name.</returns>
     public PropBaseData? GetProp(string? name)
     {
