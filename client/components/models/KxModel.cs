@@ -132,12 +132,13 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         {
             SendEvent(ComEvent.MODEL_REMOVE_EVENT, [mOriginObject]);
             BeforeDestroyObject();
-            RemoveShadow();
-            foreach (Renderer render in mRenders)
-                if (render != null)
-                    render.Enabled = true;
-            DestroyObj(mOriginObjectPath!, mOriginObject);
         }
+        RemoveShadow();
+        foreach (Renderer render in mRenders)
+            if (render != null)
+                render.Enabled = true;
+        if (mOriginObject != null)
+            DestroyObj(mOriginObjectPath!, mOriginObject);
         mRenders.Clear();
         ForgetBones();
         mOriginObject = null;

@@ -87,16 +87,18 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
         foreach (SceneObject part in mHidden)
             if (part != null)
                 part.SetActive(true);
-        mHidden.Clear();
-        mOwnParts.Clear();
-        mWornParts.Clear();
-        mSkeleton.Clear();
         mOriginObject!.Tag = "";
         EngineObject.Destroy(mBody);
     }
 
     private void TakeOwnParts()
     {
+        // The object before may have been destroyed by others.
+        mMount = null;
+        mHidden.Clear();
+        mOwnParts.Clear();
+        mWornParts.Clear();
+        mSkeleton.Clear();
         List<Transform> nodes = ListPool<Transform>.Get();
         mOriginObject!.GetInChildren(nodes);
         foreach (Transform node in nodes)
