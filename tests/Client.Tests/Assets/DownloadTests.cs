@@ -130,7 +130,7 @@ public sealed class DownloadTests : PackedTest
         KxCoroutine.Execute(Downloads.DownloadFiles(9, [file], true, false));
         Step();
         GlobalContext.ProgressInfo shown = GlobalContext.progressInfo;
-        Assert.True(SpinWait.SpinUntil(() => Versions.IsFileInSd(file, true), TimeSpan.FromSeconds(20)));
+        Patience.Until(() => Versions.IsFileInSd(file, true));
         Assert.Equal(shown, GlobalContext.progressInfo);
         Step();
         Assert.Equal((file.size, file.size), (GlobalContext.progressInfo.downloadedSize, GlobalContext.progressInfo.totalSize));

@@ -136,7 +136,7 @@ public sealed class NetworkManagerTests : NetTest
         });
         Assert.True(Network.Connect("127.0.0.1", talker.Port, _ => { }, bLogin: false));
         // No frame passes meanwhile.
-        Assert.True(SpinWait.SpinUntil(() => !Network.IsConnected(), TimeSpan.FromSeconds(20)));
+        Patience.Until(() => !Network.IsConnected());
         Check(6);
         Assert.Single(mErrors);
     }

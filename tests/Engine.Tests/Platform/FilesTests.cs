@@ -4,11 +4,11 @@ namespace Engine.Tests.Platform;
 
 public sealed class FilesTests : IDisposable
 {
-    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-files").FullName;
+    private readonly TestFolder mFolder = new();
 
     private string Target => Path.Combine(mFolder, "deep", "file.txt");
 
-    public void Dispose() => Directory.Delete(mFolder, recursive: true);
+    public void Dispose() => mFolder.Dispose();
 
     [Fact]
     public void A_write_that_fails_leaves_the_old_content_and_nothing_else()
