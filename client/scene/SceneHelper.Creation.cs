@@ -8,26 +8,25 @@ namespace Kestrun;
 /// <content>Brings in entities that the client simulates, from their records.</content>
 public static partial class SceneHelper
 {
-    /// <summary>The table and the core data of each kind that can be made so.</summary>
-    private static readonly Dictionary<int, (string Table, Func<BaseCoreData> Make)> mKinds = new()
+    /// <summary>The table of each kind that can be made so.</summary>
+    private static readonly Dictionary<int, string> mTables = new()
     {
-        [EntityType.Player] = (ResourceDefine.PlayerCfg, () => new PlayerCoreData()),
-        [EntityType.Monster] = (ResourceDefine.MonsterCfg, () => new MonsterCoreData()),
-        [EntityType.Doodad] = (ResourceDefine.DoodadCfg, () => new DoodadCoreData()),
-        [EntityType.Drop] = (ResourceDefine.GoodsCfg, () => new DropCoreData()),
-        [EntityType.Npc] = (ResourceDefine.NpcCfg, () => new NpcCoreData()),
-        [EntityType.Plant] = (ResourceDefine.PlantCfg, () => new PlantCoreData()),
-        [EntityType.Pet] = (ResourceDefine.PetAttrCfg, () => new PetCoreData()),
-        [EntityType.Loot] = (ResourceDefine.LootCfg, () => new LootCoreData()),
+        [EntityType.Player] = ResourceDefine.PlayerCfg,
+        [EntityType.Monster] = ResourceDefine.MonsterCfg,
+        [EntityType.Doodad] = ResourceDefine.DoodadCfg,
+        [EntityType.Drop] = ResourceDefine.GoodsCfg,
+        [EntityType.Npc] = ResourceDefine.NpcCfg,
+        [EntityType.Plant] = ResourceDefine.PlantCfg,
+        [EntityType.Pet] = ResourceDefine.PetAttrCfg,
+        [EntityType.Loot] = ResourceDefine.LootCfg,
     };
 
     /// <returns>None for a kind or a record that there isn't.</returns>
     public static BaseCoreData? CreateEntityCoreData(int etype, int configId, bool isRobot, string aiName)
     {
-        if (!mKinds.TryGetValue(etype, out var kind) ||
-            ConfigHelper.GetConfig<EntityConfig>(kind.Table, configId) is not { } record)
+        if (!mTables.TryGetValue(etype, out string? table) || BaseCoreData.ForType(etype) is not { } core ||
+            ConfigHelper.GetConfig<EntityConfig>(table, configId) is not { } record)
             return null;
-        BaseCoreData core = kind.Make();
         if (core is PlayerCoreData player)
         {
             player.prof = configId;

@@ -21,7 +21,17 @@ public sealed partial class SceneManager
     public int GetInViewCount() => mDataMgr?.GetInViewCount() ?? 0;
     public int GetInViewPlayerCount() => mDataMgr?.GetInViewPlayerCount() ?? 0;
     public int GetEntityCacheCount() => entities?.GetCacheCount() ?? 0;
+    /// <summary>Events that wait. Who plays alone gets none.</summary>
+    public int GetAOICacheCount() => mAoiMgr?.GetCacheCount() ?? 0;
+    public int GetPushCacheCount() => mPushMgr?.GetCacheCount() ?? 0;
     public int GetGOCacheCount() => mCacheMgr?.GetCacheCount() ?? 0;
+
+    /// <summary>False: the events that wait outlive the next change of scene, and that one only.</summary>
+    public void SetIsNeedClearMsg(bool isNeedClearMsg)
+    {
+        if (mAoiMgr is not null)
+            mAoiMgr.isNeedClearMsg = isNeedClearMsg;
+    }
 
     /// <summary>The entity itself, which comes a little after its data.</summary>
     public T? GetObjectById<T>(long id) where T : class => entities?.GetObjectById<T>(id);

@@ -17,6 +17,8 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     private DataMgr? mDataMgr;
     private CacheMgr? mCacheMgr;
     private ResourceMgr? mResourceMgr;
+    private AoiMgr? mAoiMgr;
+    private PushMgr? mPushMgr;
 
     /// <summary>The entities of the scene; none before the game.</summary>
     public IEntityRegistry? entities { get; set; }
@@ -41,6 +43,11 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
         mManagers.Add(new NotifyMgr(this));
         mManagers.Add(mResourceMgr = new ResourceMgr(this));
         mBeforeMgr.Add(mCacheMgr = new CacheMgr(this));
+        if (GlobalConstant.IS_NETWORK)
+        {
+            mManagers.Add(mAoiMgr = new AoiMgr(this));
+            mManagers.Add(mPushMgr = new PushMgr(this));
+        }
         foreach (BaseMgr manager in mManagers)
             manager.OnInit();
     }

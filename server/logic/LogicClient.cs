@@ -1,5 +1,7 @@
 using System.Net.Sockets;
 using System.Threading.Channels;
+using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
@@ -47,9 +49,9 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
 
     /// <summary>Keeps an event that concerns the own hero for the next <see cref="SendEvents"/>.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public void Tell(AoiKind kind, Action<SpObject> fill) => Tell(schema.Around(kind, Hero?.Id ?? 0, fill));
+    public void Tell(AOIType kind, Action<SpObject> fill) => Tell(schema.Around(kind, Hero?.Id ?? 0, fill));
 
-    public void Tell(PushKind kind, Action<SpObject> fill) => Tell(schema.Push(kind, fill));
+    public void Tell(PushType kind, Action<SpObject> fill) => Tell(schema.Push(kind, fill));
 
     public void Tell(byte[] record)
     {

@@ -1,3 +1,6 @@
+using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
+
 namespace Kestrun.Server;
 
 /// <summary>The messages of the game, from the very files that the client reads. For one thread at a time.</summary>
@@ -47,7 +50,7 @@ internal sealed class LogicSchema
 
     /// <summary>An event for all who see an entity.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public byte[] Around(AoiKind kind, long entity, Action<SpObject> fill) =>
+    public byte[] Around(AOIType kind, long entity, Action<SpObject> fill) =>
         Event(AOI, (int)kind, kind.ToString(), record =>
         {
             record.Insert("eid", entity);
@@ -55,7 +58,7 @@ internal sealed class LogicSchema
         });
 
     /// <summary>An event for one player alone.</summary>
-    public byte[] Push(PushKind kind, Action<SpObject> fill) => Event(PUSH, (int)kind, kind.ToString(), fill);
+    public byte[] Push(PushType kind, Action<SpObject> fill) => Event(PUSH, (int)kind, kind.ToString(), fill);
 
     /// <summary>A record of a type as text, as some messages carry others.</summary>
     public string ToText(string type, SpObject record) => Convert.ToBase64String(Encode(mTypes.GetType(type)!, record));

@@ -2,6 +2,7 @@ using System.Globalization;
 using System.Net.Sockets;
 using System.Security.Cryptography;
 using System.Text;
+using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
 
@@ -41,7 +42,7 @@ public sealed class LogicServer : IDisposable
 
     /// <summary>Tells every player in the game of something, as if it had happened around him.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public void Tell(AoiKind kind, Action<SpObject> fill) => Touch(() => mWorld.TellAll(kind, fill));
+    public void Tell(AOIType kind, Action<SpObject> fill) => Touch(() => mWorld.TellAll(kind, fill));
 
     private async Task Serve(NetworkStream stream, CancellationToken end)
     {

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Newtonsoft.Json.Linq;
+using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
 
@@ -56,7 +57,7 @@ internal sealed class World
     }
 
     /// <summary>Tells each player of something that concerns his own hero.</summary>
-    public void TellAll(AoiKind kind, Action<SpObject> fill)
+    public void TellAll(AOIType kind, Action<SpObject> fill)
     {
         foreach (Hero hero in mHeroes)
             hero.Client.Tell(kind, fill);

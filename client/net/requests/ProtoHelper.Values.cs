@@ -24,14 +24,31 @@ public static partial class ProtoHelper
         return vector;
     }
 
-    public static Vector3 ToVector3(SpObject rowData) =>
-        new(ToFloat(rowData["x"]!), ToFloat(rowData["y"]!), ToFloat(rowData["z"]!));
+    public static Vector3 ToVector3(SpObject rowData) => ToVector3(rowData, "x", "y", "z");
+
+    /// <summary>The same for a record that has other members besides, and so other names for these.</summary>
+    public static Vector3 ToVector3(SpObject rowData, string x, string y, string z) =>
+        new(ToFloat(rowData.Need(x)), ToFloat(rowData.Need(y)), ToFloat(rowData.Need(z)));
 
     public static Vector3[] ToVector3Array(SpObject value) => ToArray(value.AsTable(), ToVector3) ?? [];
 
     public static int[]? ToIntArray(SpObject? value) => ToArray(value?.AsTable(), element => element.AsInt());
     public static long[]? ToLongArrays(SpObject? value) => ToArray(value?.AsTable(), element => element.AsLong());
     public static string?[]? ToStringArray(SpObject? value) => ToArray(value?.AsTable(), element => element.AsString());
+
+    /// <summary>The records of an array, but for those that came damaged.</summary>
+    public static IEnumerable<SpObject> ToRecords(SpObject? value)
+    {
+        if (value?.AsTable() is not { } records)
+            yield break;
+        foreach (var (_, record) in records)
+        {
+            if (record is null)
+                LogHelper.Warning("a record of an array is damaged");
+            else
+                yield return record;
+        }
+    }
 
     public static List<KeyValuePair<string, int>>? ToKeyValuePairList(SpObject? value)
     {

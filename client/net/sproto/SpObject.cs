@@ -65,6 +65,9 @@ public sealed class SpObject
         set => AsTable()?.FindOrAdd(key).Hold(value);
     }
 
+    /// <summary>A member without which the record makes no sense.</summary>
+    public SpObject Need(string key) => this[key] ?? throw new InvalidDataException($"\"{key}\" is missing");
+
     public int GetCacheType() => mCacheType;
 
     public bool IsTable() => mType == ArgType.Table;

@@ -9,4 +9,13 @@ public sealed class Buff
     public int passTime;
     public int duration;
     public long creator;
+
+    public static Buff Parse(SpObject record) => new()
+    {
+        buffId = record.Need("id").AsInt(),
+        layer = record.Need("curLayer").AsInt(),
+        passTime = record.Need("totalTick").AsInt(),
+        duration = record.Need("duration").AsInt(),
+        creator = record.Need("creator").AsLong(),
+    };
 }

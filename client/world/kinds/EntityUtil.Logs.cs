@@ -74,6 +74,6 @@ public static partial class EntityUtil
             text.Append("\n\t\t").Append(target).Append(" , ");
     }
 
-    private static string ToText(Vector3 value) =>
+    internal static string ToText(Vector3 value) =>
         string.Format(CultureInfo.InvariantCulture, "({0:F1}, {1:F1}, {2:F1})", value.X, value.Y, value.Z);
 }

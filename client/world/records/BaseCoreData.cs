@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Config;
 
 namespace Kestrun.Data;
@@ -20,7 +21,7 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
     public string? nickName;
     public int prof;
     public int level;
-    public Quaternion rotation;
+    public Quaternion rotation = Quaternion.Identity;
     public DistData distData;
 
     /// <summary>The buffs that it came with, until the entity takes them over.</summary>
@@ -48,6 +49,22 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
         set => forwardData.SetPos(value);
     }
 
+    /// <returns>An empty record for an entity of a type; none where the type has no kind of record to itself.</returns>
+    public static BaseCoreData? ForType(int etype) => etype switch
+    {
+        EntityType.Player => new PlayerCoreData(),
+        EntityType.Monster => new MonsterCoreData(),
+        EntityType.Bullet => new BulletCoreData(),
+        EntityType.Doodad => new DoodadCoreData(),
+        EntityType.Drop => new DropCoreData(),
+        EntityType.Npc => new NpcCoreData(),
+        EntityType.Plant => new PlantCoreData(),
+        EntityType.Pet => new PetCoreData(),
+        EntityType.Deputy => new DeputyCoreData(),
+        EntityType.Loot => new LootCoreData(),
+        _ => null,
+    };
+
     /// <summary>The client simulates it.</summary>
     public bool IsSingleMode() => !GlobalConstant.IS_NETWORK || mode == EntityMode.SINGLE;
 
@@ -60,11 +77,74 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
         AddData(behitBox);
     }
 
-    /// <summary>Reads what the server sent. Its scene must be set before.</summary>
-    public virtual void Parse(SpObject data, long entityId) => throw new NotImplementedException();
+    /// <summary>
+    /// Reads what the server sent; a member that is missing or of another kind is an error. The record must know its scene.
+    /// </summary>
+    public virtual void Parse(SpObject data, long entityId)
+    {
+        id = entityId;
+        etype = data.Need("etype").AsInt();
+        configID = data.Need("objId").AsLong();
+        nickName = data.Need("name").AsString();
+        prof = data.Need("prof").AsInt();
+        level = data.Need("level").AsInt();
+        position = ProtoHelper.ToVector3(data, "posx", "posy", "posz");
+        Face(ProtoHelper.ToVector3(data, "forwardx", "forwardy", "forwardz"));
+        foreach (SpObject buff in ProtoHelper.ToRecords(data["buffs"]))
+            (buffList ??= []).Add(Buff.Parse(buff));
+    }
 
-    /// <summary>Makes another record of the same kind like this one.</summary>
-    public virtual void Copy(BaseCoreData? newData) => throw new NotImplementedException();
+    /// <summary>
+    /// Makes another record like this one, but for what is between its entity and the server. One of another kind stays
+    /// as it is.
+    /// </summary>
+    public virtual void Copy(BaseCoreData? newData)
+    {
+        if (newData is null)
+            return;
+        newData.etype = etype;
+        newData.configID = configID;
+        newData.nickName = nickName;
+        newData.prof = prof;
+        newData.level = level;
+        newData.position = position;
+        newData.forward = forward;
+        newData.rotation = rotation;
+    }
+
+    /// <summary>Without a direction it stays turned as it is.</summary>
+    protected void Face(Vector3 direction)
+    {
+        forward = direction;
+        if (forward != default)
+            rotation = Angles.Look(forward, Vector3.UnitY);
+    }
+
+    /// <summary>Reads a further record that came as text; without one, or when it is damaged, there is nothing to read.</summary>
+    /// <param name="type">The name of its type in the schemas.</param>
+    protected static void ParseText(SpObject? text, string type, Action<SpObject> parse)
+    {
+        if (text?.AsString() is not { Length: > 0 } message || ProtoHelper.DecodeMsg(message, type) is not { } record)
+            return;
+        try
+        {
+            parse(record);
+        }
+        finally
+        {
+            record.DestroyObj();
+        }
+    }
+
+    /// <summary>Properties by name; none without a table of them.</summary>
+    protected static Dictionary<string, object?>? ToProps(SpObject? attributes)
+    {
+        if (attributes?.AsTable() is not { } table)
+            return null;
+        Dictionary<string, object?> props = [];
+        ProtoHelper.Convert2PropDic(table, ref props);
+        return props;
+    }
 }
 
 /// <summary>What a level adds to those whom it places.</summary>

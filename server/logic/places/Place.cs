@@ -1,4 +1,5 @@
 using System.Numerics;
+using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
 
@@ -19,22 +20,22 @@ internal sealed class Place(LogicSchema schema, int sceneId, Vector3 arrival)
             return;
         being.Place?.Leave(being);
         foreach (Being other in mBeings)
-            being.Hear(schema.Around(AoiKind.EntityAdd, other.Id, other.Describe));
+            being.Hear(schema.Around(AOIType.EntityAdd, other.Id, other.Describe));
         mBeings.Add(being);
         being.Place = this;
-        Tell(being, AoiKind.EntityAdd, being.Describe);
+        Tell(being, AOIType.EntityAdd, being.Describe);
     }
 
     public void Leave(Being being)
     {
-        Tell(being, AoiKind.EntityDel, _ => { });
+        Tell(being, AOIType.EntityDel, _ => { });
         mBeings.Remove(being);
         being.Place = null;
     }
 
     /// <summary>Tells everybody else here what a being does.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public void Tell(Being being, AoiKind kind, Action<SpObject> fill)
+    public void Tell(Being being, AOIType kind, Action<SpObject> fill)
     {
         byte[] record = schema.Around(kind, being.Id, fill);
         foreach (Being other in mBeings)

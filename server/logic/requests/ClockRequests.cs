@@ -1,3 +1,6 @@
+using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
+
 namespace Kestrun.Server;
 
 /// <summary>By what clients know the time and how long messages take.</summary>
@@ -21,8 +24,8 @@ internal static class ClockRequests
         int index = args["index"]!.AsInt();
         long time = args["timestamp"]!.AsLong();
         string guid = args["guid"]!.AsString()!;
-        client.Tell(AoiKind.TestAoiData, Fill);
-        client.Tell(PushKind.TestPushData, Fill);
+        client.Tell(AOIType.TestAoiData, Fill);
+        client.Tell(PushType.TestPushData, Fill);
         return 0;
 
         void Fill(SpObject record)

@@ -1,3 +1,5 @@
+using static Kestrun.Data.AoiMgr;
+
 namespace Kestrun.Server;
 
 /// <summary>What a hero does in his place, for the others there to see.</summary>
@@ -16,7 +18,7 @@ internal static class MotionRequests
     private static int Move(Hero hero, SpObject args, SpObject reply)
     {
         Place(hero, args["curpos"]!);
-        hero.Place?.Tell(hero, AoiKind.EntityMove, record =>
+        hero.Place?.Tell(hero, AOIType.EntityMove, record =>
         {
             record.InsertVector("cur", hero.Position);
             record.InsertVector("tar", args["tarpos"]!.ReadVector());
@@ -35,7 +37,7 @@ internal static class MotionRequests
     private static int Roll(Hero hero, SpObject args, SpObject reply)
     {
         Place(hero, args["pos"]!);
-        hero.Place?.Tell(hero, AoiKind.EntityRoll, record => record.InsertVector("pos", hero.Position));
+        hero.Place?.Tell(hero, AOIType.EntityRoll, record => record.InsertVector("pos", hero.Position));
         reply.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position));
         return 0;
     }
@@ -43,7 +45,7 @@ internal static class MotionRequests
     private static int UseSkill(Hero hero, SpObject args, SpObject reply)
     {
         Place(hero, args["pos"]!);
-        hero.Place?.Tell(hero, AoiKind.EntitySkillNew, record =>
+        hero.Place?.Tell(hero, AOIType.EntitySkillNew, record =>
         {
             record.Insert("exprId", args["skill"]!.AsInt());
             record.InsertVector("pos", hero.Position);

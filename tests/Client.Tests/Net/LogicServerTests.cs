@@ -1,6 +1,7 @@
 using System.Net.Sockets;
 using System.Numerics;
 using Kestrun.Server;
+using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Tests.Net;
 
@@ -101,5 +102,5 @@ public sealed class LogicServerTests : IDisposable
     }
 
     private void TellMuch() =>
-        mServer.Tell(AoiKind.TestAoiData, record => record.Insert("guid", new string('x', 30_000)));
+        mServer.Tell(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 30_000)));
 }

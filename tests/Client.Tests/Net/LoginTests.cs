@@ -1,6 +1,7 @@
 using Kestrun.Game;
 using Kestrun.Node;
 using Kestrun.Server;
+using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Tests.Net;
 
@@ -283,7 +284,7 @@ public sealed class LoginTests : NetTest
         {
             foreach (var (_, record) in proto.originObj!["msgList"]!.AsTable()!)
             {
-                if (record!["type"]!.AsInt() != (int)AoiKind.EntityMove)
+                if (record!["type"]!.AsInt() != (int)AOIType.EntityMove)
                     continue;
                 SpObject move = ProtoHelper.DecodeMsg(record["msg"]!.AsString()!, "EntityMove")!;
                 seen.Add(ProtoHelper.ToFloat(move["curx"]!));
@@ -292,12 +293,12 @@ public sealed class LoginTests : NetTest
         });
         Proto.StartSpecialProto();
         for (int i = 0; i < 300; i++)
-            mLogicServer.Tell(AoiKind.EntityMove, move => move.Insert("curx", 25L));
+            mLogicServer.Tell(AOIType.EntityMove, move => move.Insert("curx", 25L));
         Until(() => seen.Count == 300, "all events");
         Assert.All(seen, x => Assert.Equal(0.25f, x));
 
         Proto.specialPaused = true;
-        mLogicServer.Tell(AoiKind.EntityMove, move => move.Insert("curx", 50L));
+        mLogicServer.Tell(AOIType.EntityMove, move => move.Insert("curx", 50L));
         bool isAnswered = false;
         ProtoHelper.RegProto("testReq", _ => isAnswered = true);
         ProtoHelper.SendTestProto(1, 2, "x");

@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrun.Game;
 using Kestrun.Server;
+using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Tests.Net;
 
@@ -111,7 +112,7 @@ public sealed class SceneChangeTests : NetTest
         {
             foreach (var (_, entry) in proto.originObj!["msgList"]!.AsTable()!)
             {
-                var kind = (AoiKind)entry!["type"]!.AsInt();
+                var kind = (AOIType)entry!["type"]!.AsInt();
                 SpObject record = ProtoHelper.DecodeMsg(entry["msg"]!.AsString()!, kind.ToString())!;
                 seen.Add($"{kind} {record["eid"]!.AsLong()} {record["name"]?.AsString()}{record["tarx"]?.AsLong()}");
             }

@@ -1,0 +1,68 @@
+using System.Numerics;
+
+namespace Kestrun.Data;
+
+/// <content>Where the server has the entities. Each walks there by itself, and is put right when he is too far off.</content>
+public sealed partial class AoiMgr
+{
+    /// <summary>Metres a second at which an entity may be <see cref="MAX_ALLOW_POSI_DIVIATION"/> off.</summary>
+    private const float STANDARD_SPEED = 5;
+    private const float MAX_ALLOW_POSI_DIVIATION = 4;
+
+    /// <summary>Seconds by which the target of a walk lies ahead, until the next event is here.</summary>
+    private const float AHEAD = 0.1f;
+
+    private void MoveEntity(SpObject record, EntityData data)
+    {
+        Vector3 current = ProtoHelper.ToVector3(record, "curx", "cury", "curz");
+        Vector3 target = ProtoHelper.ToVector3(record, "tarx", "tary", "tarz");
+        float speed = ProtoHelper.ToFloat(record.Need(PropDefine.speed));
+        bool isSkilling = record["isSkilling"]?.AsInt() == 1;
+
+        if (mScene.GetObjectById<ISceneEntity>(data.id) is not { } entity)
+        {
+            data.coreData.position = current;
+            return;
+        }
+        PropData props = data.propertyData;
+        if (MathHelper.Vector3EqualNoY(entity.position, target))
+        {
+            props.SetProp(PropDefine.speed, 0);
+            return;
+        }
+        if (!MathHelper.Vector3EqualNoY(current, target))
+            target += Vector3.Normalize(target - current) * speed * AHEAD;
+        props.ClearVar(PropDefine.speed);
+        props.SetProp(PropDefine.speed, speed);
+        if (isSkilling)
+        {
+            entity.position = current;
+            data.moveHandler.SetTaget(target, speed);
+            return;
+        }
+        if (IsTooFar(entity.position, current, speed))
+            entity.position = current;
+        entity.MoveToPoint(target, true, false);
+    }
+
+    /// <summary>Height doesn't count: the ground decides it.</summary>
+    private static bool IsTooFar(Vector3 position, Vector3 current, float speed)
+    {
+        float allowed = speed < 0 ? MAX_ALLOW_POSI_DIVIATION : MAX_ALLOW_POSI_DIVIATION * speed / STANDARD_SPEED;
+        return Vector3.Distance(position with { Y = current.Y }, current) > allowed;
+    }
+
+    private void TransmitPosition(SpObject record, EntityData data)
+    {
+        Vector3 place = ToPosition(record);
+        if (mScene.GetObjectById<ISceneEntity>(data.id) is not { } entity)
+            return;
+        entity.position = place;
+        if (!mScene.IsHero(data.id))
+            return;
+        if (mScene.GetHeroData() is { } hero)
+            hero.isLocked = false;
+        place = entity.position;
+        mScene.SendEvent(MgrEvent.OnHeroTransmited, place.X, place.Y, place.Z);
+    }
+}

@@ -1,0 +1,68 @@
+namespace Kestrun.Data;
+
+/// <content>
+/// Whose turn it is. Entities come and go some time after their events, so an event may have to wait for its own: a blow
+/// for whoever was announced, an announcement until the one before has left. Otherwise what is said of an entity counts
+/// in the order in which it was said.
+/// </content>
+public sealed partial class AoiMgr
+{
+    private const int MOST_COMING = 10_000;
+
+    private enum Turn { Now, Later, Never }
+
+    /// <summary>Those who were announced and don't stand yet. Who of them has no data will never come.</summary>
+    private readonly HashSet<long> mComing = [];
+
+    /// <summary>Those who were sent away and still stand.</summary>
+    private readonly HashSet<long> mLeaving = [];
+
+    /// <summary>What waits further ahead in the queue, as of this frame.</summary>
+    private readonly HashSet<(AOIType, long)> mWaiting = [];
+
+    private void ListenToComings()
+    {
+        sceneEvents.Listen(MgrEvent.OnDataBind, id => mComing.Remove(id));
+        sceneEvents.Listen(MgrEvent.OnDataUnBind, id => mLeaving.Remove(id));
+        sceneEvents.Listen(MgrEvent.OnUnregEntity, id =>
+        {
+            if (mScene.IsEntityExist(id))
+                mLeaving.Add(id);
+        });
+    }
+
+    private Turn GetTurn(AOIType type, long id, EntityData? data)
+    {
+        // Another move follows soon.
+        if (type == AOIType.EntityMove)
+            return data is null ? Turn.Never : Turn.Now;
+        bool isThere = mScene.IsEntityExist(id);
+        Turn turn = type == AOIType.EntityAdd
+            ? isThere || mWaiting.Contains((AOIType.EntityDel, id)) ? Turn.Later : Turn.Now
+            : isThere ? GetTurnOfPresent(type, id) : GetTurnOfAbsent(type, id, data);
+        if (turn == Turn.Later)
+            mWaiting.Add((type, id));
+        return turn;
+    }
+
+    /// <summary>What follows an announcement is meant for the one who comes, not for the one who leaves.</summary>
+    private Turn GetTurnOfPresent(AOIType type, long id)
+    {
+        if (!mLeaving.Contains(id))
+            return Turn.Now;
+        if (mWaiting.Contains((AOIType.EntityAdd, id)))
+            return Turn.Later;
+        return type == AOIType.EntityDel ? Turn.Never : Turn.Now;
+    }
+
+    /// <summary>Nobody needs to leave who isn't even on his way. For all else he may be one whom the client brings in.</summary>
+    private Turn GetTurnOfAbsent(AOIType type, long id, EntityData? data) =>
+        data is null && (type == AOIType.EntityDel || mComing.Contains(id)) ? Turn.Never : Turn.Later;
+
+    private void Expect(long id)
+    {
+        if (mComing.Count == MOST_COMING)
+            mComing.Clear();
+        mComing.Add(id);
+    }
+}

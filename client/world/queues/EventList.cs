@@ -1,0 +1,22 @@
+namespace Kestrun.Data;
+
+/// <summary>Both kinds of events come in batches of the same form: each event is the number of its type, and a text.</summary>
+internal static class EventList
+{
+    /// <summary>Leaves out those that are incomplete.</summary>
+    /// <param name="name">What the log calls these events.</param>
+    public static IEnumerable<(int Type, string? Msg)> Read(SpObject batch, string name)
+    {
+        if (batch["msgList"]?.AsTable() is not { } events)
+            yield break;
+        foreach (var (_, entry) in events)
+        {
+            if (entry?["type"] is not { } type || !type.IsInt())
+                LogHelper.Warning($"recv {name} type error...");
+            else if (entry["msg"] is { } msg)
+                yield return (type.AsInt(), msg.AsString());
+            else
+                LogHelper.Warning($"recv {name} msg error:{type.AsInt()}");
+        }
+    }
+}

@@ -1,0 +1,131 @@
+using Kestrun.Game;
+
+namespace Kestrun.Data;
+
+/// <summary>
+/// What the server tells the hero alone: his properties, his way through the scenes, the damage that is done around him.
+/// Types that the client has no use for itself go to the scripts.
+/// </summary>
+public sealed partial class PushMgr : BaseMgr
+{
+    /// <summary>Events handled in a frame.</summary>
+    private const int MAX_FRAME_PACK = 200;
+
+    /// <summary>The numbers are the server's; each type has a record of its name in the schemas.</summary>
+    public enum PushType
+    {
+        EntityDrawBox = 101,
+        EntityDrawLine = 102,
+        PropsSync = 103,
+        EntityAttr = 104,
+        PushChangeScene = 105,
+        KickOut = 107,
+        PositionRevise = 119,
+        EntityDamage = 122,
+        PushDeputyInfo = 136,
+        AddFightBack = 141,
+        DecFightBack = 142,
+        FeatureUpdate = 143,
+        SendAttackDamage = 144,
+        AddBeFightBack = 145,
+        DecBeFightBack = 146,
+        TestPushData = 147,
+    }
+
+    private readonly SceneManager mScene;
+    private readonly Dictionary<PushType, Action<SpObject>> mHandlers;
+    private readonly Queue<PushMsgStruct> mMsgCaches = [];
+
+    public PushMgr(SceneManager scene) : base(scene, nameof(PushMgr))
+    {
+        mScene = scene;
+        mHandlers = new()
+        {
+            // Nothing is drawn for these two.
+            [PushType.EntityDrawBox] = _ => { },
+            [PushType.EntityDrawLine] = _ => { },
+            [PushType.PropsSync] = OnHeroExtraProp,
+            [PushType.EntityAttr] = OnFightProp,
+            [PushType.PushChangeScene] = OnChangeScene,
+            [PushType.KickOut] = OnKickOut,
+            [PushType.PositionRevise] = OnHeroPositionRevise,
+            [PushType.EntityDamage] = OnEntityDamage,
+            [PushType.PushDeputyInfo] = OnPushDeputyEntity,
+            [PushType.AddFightBack] = OnHeroAddFightBack,
+            [PushType.DecFightBack] = OnHeroRemoveFightBack,
+            [PushType.FeatureUpdate] = OnFeatureUpdate,
+            [PushType.SendAttackDamage] = OnTestLogAttackInfo,
+            [PushType.AddBeFightBack] = OnHeroAddBeFightBack,
+            [PushType.DecBeFightBack] = OnHeroRemoveBeFightBack,
+            [PushType.TestPushData] = OnTestPushData,
+        };
+    }
+
+    public int GetCacheCount() => mMsgCaches.Count;
+
+    public override void OnInit() => ProtoHelper.RegProto("pushEvent", PushEvent, new PushEventProtoParser());
+
+    public override void OnLoop()
+    {
+        DispatchMsg();
+        HandlerDamagePack();
+    }
+
+    public override void OnBefore() => Clear(false);
+    public override void OnUninit() => Clear(true);
+
+    /// <param name="allClear">Otherwise only what belongs to the scene: all else holds in the next one too.</param>
+    public void Clear(bool allClear)
+    {
+        mDamageList.Clear();
+        PushMsgStruct[] kept = allClear ? [] : [.. mMsgCaches.Where(entry => entry.type != (int)PushType.PositionRevise)];
+        mMsgCaches.Clear();
+        foreach (PushMsgStruct entry in kept)
+            mMsgCaches.Enqueue(entry);
+    }
+
+    /// <summary>A batch has come.</summary>
+    public void PushEvent(KxProto proto)
+    {
+        if (!proto.IsSuccess())
+            return;
+        foreach (PushMsgStruct entry in ((PushEventProto)proto).pushMsgs)
+        {
+            if (string.IsNullOrWhiteSpace(entry.msg))
+                LogHelper.Info("add push msg error. ");
+            else
+                mMsgCaches.Enqueue(entry);
+        }
+    }
+
+    /// <summary>Each is taken out first: what it brings about may end the session, which empties the queue.</summary>
+    public void DispatchMsg()
+    {
+        for (int i = Math.Min(mMsgCaches.Count, MAX_FRAME_PACK); i > 0 && mMsgCaches.TryDequeue(out var entry); i--)
+        {
+            if (mHandlers.ContainsKey((PushType)entry.type))
+                ParseMsg(entry.type, entry.msg!);
+            else if (GlobalContext.luaManager != null)
+                GlobalContext.luaManager.DoPush(entry.type, entry.msg!);
+        }
+    }
+
+    public void ParseMsg(int type, string msg)
+    {
+        var kind = (PushType)type;
+        if (ProtoHelper.DecodeMsg(msg, kind.ToString()) is not { } record)
+            return;
+        try
+        {
+            mHandlers[kind](record);
+        }
+        catch (Exception e)
+        {
+            LogHelper.Error($"PushMgr: parse type error {kind}: {e}");
+        }
+        finally
+        {
+            record.DestroyObj();
+        }
+    }
+}

@@ -1,0 +1,96 @@
+using System.Numerics;
+using Kestrun.Config;
+
+namespace Kestrun.Data;
+
+// Things that lie or grow somewhere.
+
+public sealed class DropCoreData : BaseCoreData
+{
+    public long ownerId;
+    public Dictionary<string, object?>? propList;
+    /// <summary>From here it fell.</summary>
+    public Vector3 beginPos;
+
+    public override void Parse(SpObject data, long entityId)
+    {
+        base.Parse(data, entityId);
+        ParseText(data["extra"], "LootExtraInfo", extra =>
+        {
+            propList = [];
+            ownerId = extra.Need("ownerId").AsLong();
+            beginPos = ProtoHelper.ToVector3(extra.Need("origPos"));
+            UpdateProp(extra, PropDefine.createTime);
+            UpdateProp(extra, PropDefine.itemId);
+            UpdateProp(extra, PropDefine.teamId);
+        });
+    }
+
+    public override void Copy(BaseCoreData? newData)
+    {
+        if (newData is not DropCoreData other)
+            return;
+        base.Copy(other);
+        other.ownerId = ownerId;
+        other.beginPos = beginPos;
+    }
+
+    /// <summary>Takes a property over if it is a text or a whole number.</summary>
+    public void UpdateProp(SpObject data, string prop)
+    {
+        if (data[prop] is { } value && (value.IsInt() || value.IsLong() || value.IsString()))
+            (propList ??= [])[prop] = value.Value;
+    }
+}
+
+public sealed class LootCoreData : BaseCoreData
+{
+    /// <summary>The way on which it flies to its owner.</summary>
+    public string? param;
+    public long traceEid;
+    /// <summary>Here it lands before.</summary>
+    public Vector3 targetPos;
+
+    /// <summary>The server's loot lies where the server says, for only the scripts know of ways.</summary>
+    public override void Parse(SpObject data, long entityId)
+    {
+        base.Parse(data, entityId);
+        targetPos = position;
+        ParseText(data["extra"], "LootExtraInfo", extra => itemId = extra["itemId"]?.AsInt() ?? 0);
+    }
+
+    public override void Copy(BaseCoreData? newData)
+    {
+        if (newData is not LootCoreData other)
+            return;
+        other.forward = forward;
+        other.rotation = rotation;
+        other.etype = etype;
+        other.configID = configID;
+        other.position = position;
+        other.param = param;
+        other.traceEid = traceEid;
+        other.targetPos = targetPos;
+    }
+}
+
+public sealed class PlantCoreData : BaseCoreData
+{
+    public PlantType plantType;
+    public Dictionary<string, object?>? propList;
+
+    public override void Parse(SpObject data, long entityId)
+    {
+        base.Parse(data, entityId);
+        ParseText(data["extra"], "PlantExtraInfo", extra => propList = ToProps(extra["extraAttr"]));
+    }
+
+    public override void Copy(BaseCoreData? newData)
+    {
+        if (newData is not PlantCoreData other)
+            return;
+        base.Copy(other);
+        other.plantType = plantType;
+        other.config = config;
+    }
+}
