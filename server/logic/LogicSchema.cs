@@ -4,7 +4,7 @@ using static Kestrun.Data.PushMgr;
 namespace Kestrun.Server;
 
 /// <summary>The messages of the game, from the very files that the client reads. For one thread at a time.</summary>
-internal sealed class LogicSchema
+public sealed class LogicSchema
 {
     private const int SIZE = 65536;
     private const string AOI = "aoiEvent";

@@ -164,5 +164,5 @@ public sealed class SpObject
         return Unsafe.As<SpTable>(mValue!);
     }
 
-    private InvalidCastException Unfit(ArgType wanted) => new($"a value of kind {mType} was read as {wanted}");
+    private InvalidDataException Unfit(ArgType wanted) => new($"a value of kind {mType} was read as {wanted}");
 }

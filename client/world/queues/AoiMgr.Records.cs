@@ -29,7 +29,7 @@ public sealed partial class AoiMgr
         }
         catch (Exception e)
         {
-            LogHelper.Error($"AoiMgr: parse type error {(AOIType)type}: {e}");
+            EventList.Report($"AoiMgr: parse type error {(AOIType)type}", e);
         }
     }
 

@@ -19,4 +19,8 @@ internal static class EventList
                 LogHelper.Warning($"recv {name} msg error:{type.AsInt()}");
         }
     }
+
+    /// <summary>One line for a bad record. For all else it counts where it happened.</summary>
+    public static void Report(string what, Exception e) =>
+        LogHelper.Error($"{what}: {(e is InvalidDataException ? e.Message : e)}");
 }

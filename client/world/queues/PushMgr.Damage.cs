@@ -76,7 +76,7 @@ public sealed partial class PushMgr
         }
         catch (Exception e)
         {
-            LogHelper.Error($"PushMgr: the damage to {blow.eid} can't be shown: {e}");
+            EventList.Report($"PushMgr: the damage to {blow.eid} can't be shown", e);
             return true;
         }
     }

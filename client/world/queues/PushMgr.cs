@@ -121,7 +121,7 @@ public sealed partial class PushMgr : BaseMgr
         }
         catch (Exception e)
         {
-            LogHelper.Error($"PushMgr: parse type error {kind}: {e}");
+            EventList.Report($"PushMgr: parse type error {kind}", e);
         }
         finally
         {

@@ -8,14 +8,14 @@ public class SpObjectTests : WorldTest
     public void Readers_widen_but_never_narrow()
     {
         Assert.Equal(7, new SpObject((object)7).AsLong());
-        Assert.Throws<InvalidCastException>(() => new SpObject(7L).AsInt());
+        Assert.Throws<InvalidDataException>(() => new SpObject(7L).AsInt());
         Assert.Equal(1, new SpObject(true).AsLong());
         Assert.Equal(-12, new SpObject("-12").AsLong());
         Assert.Throws<FormatException>(() => new SpObject("twelve").AsLong());
         Assert.Equal(0, new SpObject((object?)null).AsLong());
         Assert.Null(new SpObject((object)7).AsString());
         Assert.Null(new SpObject("x").AsTable());
-        Assert.Throws<InvalidCastException>(() => new SpObject(1).AsLong());
+        Assert.Throws<InvalidDataException>(() => new SpObject(1).AsLong());
     }
 
     [Fact]

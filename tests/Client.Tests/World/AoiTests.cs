@@ -1,0 +1,276 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Game;
+using static Kestrun.Data.AoiMgr;
+
+namespace Kestrun.Tests;
+
+/// <summary>What happens around the hero.</summary>
+public sealed class AoiTests : EventTest
+{
+    private const long ID = 77;
+
+    [Fact]
+    public void A_crowd_of_events_is_spread_over_frames()
+    {
+        var fighter = Stand<PlayerData>(ID, EntityType.Player);
+        for (int life = 1; life <= 300; life++)
+            Server.Around(AOIType.EntityHp, ID, ("hpMax", 1000), ("hp", life));
+        Server.Send();
+        Assert.Equal(300, Scene.GetAOICacheCount());
+        Pass();
+        Assert.Equal((50, 250), (Scene.GetAOICacheCount(), fighter.coreProp.GetLongProp(PropDefine.hp)));
+        Pass();
+        Assert.Equal((0, 300), (Scene.GetAOICacheCount(), fighter.coreProp.GetLongProp(PropDefine.hp)));
+    }
+
+    /// <summary>A: he comes, D: he goes, H: his life is told, M: he moves. The figures that count are the last ones.</summary>
+    [Theory]
+    [InlineData("", "AD", false)]
+    [InlineData("", "ADA", true)]
+    [InlineData("", "ADADA", true)]
+    [InlineData("", "ADADAD", false)]
+    [InlineData("A", "DA", true)]
+    [InlineData("A", "DAH", true)]
+    [InlineData("A", "DMAHM", true)]
+    [InlineData("A", "DADAH", true)]
+    [InlineData("A", "DAD", false)]
+    [InlineData("A", "DDAH", true)]
+    [InlineData("A", "DD", false)]
+    [InlineData("", "DAH", true)]
+    public void What_is_said_of_an_entity_counts_in_its_order(string before, string events, bool isThere)
+    {
+        long last = 0;
+        Say(before);
+        Pass(3);
+        Say(events);
+        Pass(20);
+
+        Assert.Equal(0, Scene.GetAOICacheCount());
+        Assert.Equal((isThere, isThere), (Scene.IsEntityExist(ID), Scene.GetEntityData(ID) is not null));
+        if (isThere)
+            Assert.Equal(last, Get<PlayerData>(ID).coreProp.GetLongProp(PropDefine.gangId));
+
+        void Say(string events)
+        {
+            foreach (char what in events)
+            {
+                last += what == 'M' ? 0 : 1;
+                if (what == 'A')
+                    Server.Add(ID, EntityType.Player, default, ("extra", Extra(last)));
+                else if (what == 'D')
+                    Server.Around(AOIType.EntityDel, ID);
+                else if (what == 'H')
+                    Server.Around(AOIType.EntityInfoChanged, ID, ("extraAttr", ServerEvents.Record(("gangId", last))));
+                else
+                    Move(default, default, 5);
+            }
+        }
+    }
+
+    /// <summary>He stands in the middle.</summary>
+    [Theory]
+    [InlineData("where he is already", 0, 3, 0, 9, 5, 0, 0f, float.NaN)]
+    [InlineData("a little behind", 3, 0, 6, 0, 5, 0, 0f, 6.5f)]
+    [InlineData("far behind", 4.1f, 0, 6, 0, 5, 0, 4.1f, 6.5f)]
+    [InlineData("so slow that he must be exact", 0.5f, 0, 6, 0, 0, 0, 0.5f, 6f)]
+    [InlineData("backwards", 3.9f, 0, 6, 0, -1, 0, 0f, 5.9f)]
+    [InlineData("deep below", 0, 50, 6, 50, 5, 0, 0f, 6.5f)]
+    public void Whoever_moves_walks_there_and_is_put_right_when_he_is_too_far_off(
+        string where, float now, float height, float target, float targetHeight, float speed, int isSkilling,
+        float position, float walksTo)
+    {
+        var player = Stand<PlayerData>(ID, EntityType.Player);
+        Move(new(now, height, 0), new(target, targetHeight, 0), speed, isSkilling);
+        Pass();
+        Assert.Equal((where, position), (where, player.coreData.position.X));
+        Assert.Equal(walksTo, Entities[ID].WalksTo?.X ?? float.NaN, 0.001f);
+        Assert.Equal(float.IsNaN(walksTo) ? 0 : speed, player.coreProp.GetFloatProp(PropDefine.speed, true));
+    }
+
+    [Fact]
+    public void Whoever_uses_a_skill_on_the_move_is_moved_by_it()
+    {
+        var player = Stand<PlayerData>(ID, EntityType.Player);
+        Move(new(1, 0, 0), new(6, 0, 0), 5, 1);
+        Pass();
+        Assert.Equal((1, null, 6.5f), (player.coreData.position.X, Entities[ID].WalksTo, player.moveHandler.targetPos.X));
+    }
+
+    [Fact]
+    public void A_move_waits_for_nobody()
+    {
+        Move(new(9, 0, 0), default, 5);
+        Server.Add(ID, EntityType.Player, default);
+        Move(new(4, 0, 0), default, 5);
+        Server.Around(AOIType.EntityHp, ID, ("hpMax", 10), ("hp", 7));
+        Server.Send();
+        Scene.Loop();
+        Assert.Equal((4, 1), (Get<PlayerData>(ID).coreData.position.X, Scene.GetAOICacheCount()));
+        Pass();
+        Assert.Equal((7, 0), (Get<PlayerData>(ID).coreProp.GetLongProp(PropDefine.hp), Scene.GetAOICacheCount()));
+    }
+
+    [Fact]
+    public void What_is_about_a_stranger_waits_for_him_but_not_for_ever()
+    {
+        Server.Around(AOIType.EntityRevive, ID);
+        Pass(1000);
+        Assert.Equal(1, Scene.GetAOICacheCount());
+        Pass();
+        Assert.Equal(0, Scene.GetAOICacheCount());
+    }
+
+    [Fact]
+    public void Nobody_waits_for_whoever_could_not_be_made()
+    {
+        const int NO_KIND = 7;
+        ExpectErrors("AoiMgr: parse type error EntityAdd: \"groupId\" is missing");
+        Server.Add(ID, NO_KIND, default);
+        Server.Around(AOIType.EntityAdd, ID + 1, ("etype", EntityType.Monster), ("objId", 21), ("name", ""), ("prof", 0),
+            ("level", 1), ("pos", default(Vector3)), ("forward", default(Vector3)));
+        foreach (long id in (long[])[ID, ID + 1])
+            Server.Around(AOIType.EntityRevive, id);
+        Pass();
+        Assert.Equal(0, Scene.GetAOICacheCount());
+
+        Server.Add(ID, EntityType.Player, default);
+        Server.Around(AOIType.EntityHp, ID, ("hpMax", 10), ("hp", 7));
+        Pass(2);
+        Assert.Equal(7, Get<PlayerData>(ID).coreProp.GetLongProp(PropDefine.hp));
+    }
+
+    [Fact]
+    public void A_bad_event_costs_itself_and_changes_nothing()
+    {
+        List<string> lines = [];
+        Log.Received += line => lines.Add(line.Text);
+        ExpectErrors("AoiMgr: parse type error EntityDie");
+        var player = Stand<PlayerData>(ID, EntityType.Player);
+        player.coreProp.Parse(new() { ["hpMax"] = 10, ["hp"] = 7L });
+        player.isDead = false;
+        Step();
+        lines.Clear();
+
+        Server.Around(AOIType.EntityDie, ID);
+        Server.Around(AOIType.EntityRoll, 0, ("pos", default(Vector3)));
+        Server.Around(AOIType.EntityRoll, KxData.FIRST_LOCAL_ID, ("pos", default(Vector3)));
+        Server.Send();
+        GlobalContext.protoManager.DoCallbackByName("aoiEvent", ServerEvents.Record(("msgList", ServerEvents.List(
+            ServerEvents.Record(("type", 4), ("msg", "CAAA")), ServerEvents.Record(("type", 7)),
+            ServerEvents.Record(("msg", "CAAA"))))));
+        Server.Around(AOIType.EntityFly, ID, ("pos", Vector3.One), ("duration", 250));
+        Pass();
+        Step();
+
+        Assert.Equal((7, false, 2.5f), (player.coreProp.GetLongProp(PropDefine.hp), player.isDead, player.flyHandler.duration));
+        Assert.Equal(
+        [
+            "recv aoi msg error:7", "recv aoi type error...",
+            "AoiMgr: parse type error EntityDie: \"isSoul\" is missing",
+            "aoi entity id error: type = 5", "aoi entity id error: type = 5", "aoi msg error: type = 4",
+        ], lines);
+    }
+
+    [Fact]
+    public void After_a_lost_connection_the_queue_outlives_one_change_of_scene()
+    {
+        Server.Around(AOIType.EntityRevive, ID);
+        Server.Send();
+        Scene.SetIsNeedClearMsg(false);
+        Scene.DoChangeBefore();
+        Assert.Equal(1, Scene.GetAOICacheCount());
+        Scene.DoChangeBefore();
+        Assert.Equal(0, Scene.GetAOICacheCount());
+    }
+
+    [Theory]
+    [InlineData(HERO)]
+    [InlineData(ID)]
+    public void Whoever_dies_can_be_revived(long id)
+    {
+        PlayerData player = id == HERO ? Get<HeroData>(id) : Stand<PlayerData>(id, EntityType.Player);
+        Server.Around(AOIType.EntityInterest, id, ("hpMax", 5_000_000_000), ("hp", 7), ("shieldMax", 9), ("shield", 8));
+        Pass();
+        Assert.Equal((7, 8), (player.coreProp.GetLongProp(PropDefine.hp), player.coreProp.GetIntProp(PropDefine.shield, true)));
+
+        Server.Around(AOIType.EntityDie, id, ("isSoul", 1));
+        Pass();
+        Assert.Equal((true, true, 0), (player.isDead, player.IsSoulState(), player.coreProp.GetLongProp(PropDefine.hp)));
+
+        Server.Around(AOIType.EntityRevive, id);
+        Pass();
+        Assert.Equal((false, false), (player.isDead, player.IsSoulState()));
+        Assert.Equal(5_000_000_000, player.coreProp.GetLongProp(PropDefine.hp));
+    }
+
+    [Fact]
+    public void The_hero_takes_on_the_target_of_whom_he_follows()
+    {
+        var fighter = Stand<MonsterData>(ID, EntityType.Monster);
+        HeroData hero = Scene.GetHeroData()!;
+        List<int> used = [];
+        fighter.skillHandler.Bind(_ => used.Add(fighter.skillHandler.skillData!.skillID));
+
+        UseSkill(301, 5);
+        hero.SetFollowAttack(ID);
+        UseSkill(302, 0, 6);
+        Scene.oldAsynMode = true;
+        UseSkill(303, 7);
+
+        Assert.Equal([301, 302], used);
+        Assert.Equal(6, hero.coreProp.GetLongProp(PropDefine.fightID));
+
+        void UseSkill(int skill, params int[] targets)
+        {
+            Server.Around(AOIType.EntitySkillNew, ID, ("exprId", skill), ("pos", default(Vector3)),
+                ("forward", Vector3.UnitZ), ("tars", ServerEvents.List(targets)));
+            Pass();
+        }
+    }
+
+    [Fact]
+    public void Buffs_come_change_and_go_by_the_servers_word()
+    {
+        const int STUNNED = 201;
+        var fighter = Stand<MonsterData>(ID, EntityType.Monster);
+        fighter.coreData.buffList = [new() { buffId = STUNNED }];
+
+        Tell(AOIType.BuffAdd, 1500);
+        Assert.True(fighter.buffData.IsHaveBuff(STUNNED, 1));
+        Tell(AOIType.BuffUpdate, 2500);
+        Assert.Equal(2500, fighter.coreData.buffList.Single().duration);
+        Server.Around(AOIType.BuffRemove, ID, ("id", STUNNED));
+        Pass();
+        Assert.False(fighter.buffData.IsHaveBuff(STUNNED, 0));
+        Assert.Empty(fighter.coreData.buffList);
+
+        void Tell(AOIType type, int duration)
+        {
+            Server.Around(type, ID, ("info", ServerEvents.Record(
+                ("id", STUNNED), ("curLayer", 1), ("totalTick", 0), ("duration", duration), ("creator", 1))));
+            Pass();
+        }
+    }
+
+    [Fact]
+    public void The_hero_hears_where_he_was_put()
+    {
+        List<Vector3> heard = [];
+        Scene.NewListeners().Listen(MgrEvent.OnHeroTransmited, (float x, float y, float z) => heard.Add(new(x, y, z)));
+        Scene.GetHeroData()!.isLocked = true;
+        Stand<PlayerData>(ID, EntityType.Player);
+        foreach (long id in (long[])[HERO, ID])
+            Server.Around(AOIType.TransmitPosition, id, ("pos", new Vector3(id, 2, 3)));
+        Pass();
+        Assert.Equal([new(HERO, 2, 3)], heard);
+        Assert.Equal((false, ID), (Scene.GetHeroData()!.isLocked, Entities[ID].position.X));
+    }
+
+    private string Extra(long gang) => Server.Text("PlayerExtraInfo", ("extraAttr", ServerEvents.Record(("gangId", gang))));
+
+    private void Move(Vector3 now, Vector3 target, float speed, int isSkilling = 0) => Server.Around(
+        AOIType.EntityMove, ID, ("cur", now), ("tar", target), ("speed", ProtoHelper.ToSpObjFloat(speed)),
+        ("isSkilling", isSkilling));
+}
