@@ -72,8 +72,9 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         {
             mDepth--;
             mIsRestless &= mDepth > 0;
+            // Also when a handler has failed: it would fail again in every frame.
+            mIsDirty = false;
         }
-        mIsDirty = false;
         OnParentNotify();
     }
 

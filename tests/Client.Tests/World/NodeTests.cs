@@ -45,6 +45,19 @@ public sealed class NodeTests : WorldTest
     }
 
     [Fact]
+    public void A_handler_that_fails_is_only_asked_again_after_another_change()
+    {
+        KxData node = Node("node");
+        node.Bind(_ => throw new IOException());
+
+        Assert.Throws<IOException>(node.DirtyData);
+        node.Loop();
+        Assert.Throws<IOException>(node.DirtyData);
+
+        Assert.Equal(["node", "node"], mCalls);
+    }
+
+    [Fact]
     public void Nodes_are_found_below_and_go_with_all_that_hangs_on_them()
     {
         var root = new KxData("root", false, false) { id = 7 };
