@@ -69,8 +69,16 @@ public partial class KxModel
             return;
         mShadowPlace = mTransform.Version;
         Vector3 feet = mTransform.Position;
-        if (NavMesh.Sample(feet, GROUND_DEPTH, NavMesh.ALL_AREAS, out NavHit ground))
-            mShadowObj.Transform.Position = feet with { Y = ground.Position.Y };
+        mShadowObj.Transform.Position = feet with { Y = GroundBelow(feet) };
+    }
+
+    private float GroundBelow(Vector3 feet)
+    {
+        // Who walks knows his ground, which is much quicker than to look for it.
+        NavAgent? agent = mTransform!.GetComponent<NavAgent>();
+        if (agent != null && agent.IsOnMesh && Vectors.AreSame(agent.NextPosition with { Y = 0 }, feet with { Y = 0 }))
+            return agent.NextPosition.Y;
+        return NavMesh.Sample(feet, GROUND_DEPTH, NavMesh.ALL_AREAS, out NavHit ground) ? ground.Position.Y : feet.Y;
     }
 
     private void LeaveLight()
