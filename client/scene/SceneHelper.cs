@@ -21,9 +21,13 @@ public static partial class SceneHelper
     private const int SINGLE_YH = 6700;
 
     private static SceneManager? Scene => GlobalContext.sceneManager.OrNull();
+    private static PerformManager Governor => GlobalContext.performManager;
 
     public static bool IsOldAysnMode() => Scene is { oldAsynMode: true };
     public static bool IsSingleYH() => Scene?.GetSceneData().levelId == SINGLE_YH;
+    public static bool IsLowState() => Governor.IsLowFps();
+    public static bool CanShowPlayerEffect() => Governor.CanShowPlayerEffect();
+    public static bool CanShowPet() => Governor.CanShowPet();
     public static bool IsHero(long id) => Scene is { } scene && scene.IsHero(id);
     public static bool IsHeroAbout(long id) => Scene is { } scene && scene.IsHeroAbout(id);
     public static bool IsHeroPet(long id, EntityData? data) => Scene is { } scene && scene.IsHeroPet(id, data);
