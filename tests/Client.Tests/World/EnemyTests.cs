@@ -4,7 +4,7 @@ using Kestrun.Data;
 namespace Kestrun.Tests;
 
 /// <summary>Who may strike at whom.</summary>
-public sealed class EnemyTests : StageTest
+public sealed class EnemyTests : CastTest
 {
     private const long OWNER = 100;
 

@@ -3,7 +3,7 @@ using Kestrun.Data;
 namespace Kestrun.Tests;
 
 /// <summary>What the data of entities has in common, and what each kind adds.</summary>
-public sealed class KindTests : StageTest
+public sealed class KindTests : CastTest
 {
     [Fact]
     public void A_place_tells_of_its_changes_only_while_somebody_wants_them()

@@ -5,7 +5,7 @@ using Kestrun.Data;
 namespace Kestrun.Tests;
 
 /// <summary>What a level's files place, and what the open scene answers to everybody.</summary>
-public sealed class LevelTests : StageTest
+public sealed class LevelTests : CastTest
 {
     private const string LEVEL = """
         {

@@ -4,7 +4,7 @@ using Kestrun.Data;
 namespace Kestrun.Tests;
 
 /// <summary>What the scene and the scripts hear when somebody's data changes.</summary>
-public sealed class NotifyTests : StageTest
+public sealed class NotifyTests : CastTest
 {
     public NotifyTests() => EnterHero();
 

@@ -5,7 +5,7 @@ using Kestrun.Data;
 namespace Kestrun.Tests;
 
 /// <summary>How data comes and goes, the hero's above all, and the place where he is.</summary>
-public sealed class RegistryTests : StageTest
+public sealed class RegistryTests : CastTest
 {
     [Fact]
     public void Who_has_no_id_gets_one_of_the_clients_and_is_simulated_by_it()

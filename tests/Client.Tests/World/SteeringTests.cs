@@ -5,7 +5,7 @@ using Kestrun.Data;
 namespace Kestrun.Tests;
 
 /// <summary>How commands, the joystick, taps on the ground and the skills that take them over move an entity.</summary>
-public sealed class SteeringTests : StageTest
+public sealed class SteeringTests : CastTest
 {
     private readonly HeroData mHero;
     private readonly List<string> mMoves = [];

@@ -4,7 +4,7 @@ using Lua;
 namespace Kestrun.Tests;
 
 /// <summary>What the scripts get when somebody's data changes.</summary>
-public sealed class ToldScriptsTests : StageTest
+public sealed class ToldScriptsTests : CastTest
 {
     private const string RECORDER = """
         local data, heard = {}, {}

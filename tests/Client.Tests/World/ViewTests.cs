@@ -3,7 +3,7 @@ using Kestrun.Data;
 namespace Kestrun.Tests;
 
 /// <summary>Who is to be seen, who is stepped, and which players are shown.</summary>
-public sealed class ViewTests : StageTest
+public sealed class ViewTests : CastTest
 {
     private readonly HeroData mHero;
 

@@ -8,11 +8,11 @@ namespace Kestrun.Tests;
 /// The base of tests about who is in a scene: stand-ins take the places of the entities. There is no camera, so they are
 /// all in view.
 /// </summary>
-public abstract class StageTest : SceneTest
+public abstract class CastTest : SceneTest
 {
     protected const long HERO = 1;
 
-    protected StageTest()
+    protected CastTest()
     {
         WindowHelper.InitSceen();
         Scene = NewScene();
