@@ -7,6 +7,8 @@ public sealed class KxListener() : KxComponent(COM_LISTENER), IListener
 {
     private readonly KxEvent mEvent = new("entity");
 
+    public Listeners<ComEvent> NewListeners() => new(() => mEvent);
+
     public override void AddEvent(ComEvent eventId, OneBoolDelegate<string> handler) =>
         mEvent.Reg((int)eventId, handler);
     public override void AddEvent(ComEvent eventId, OneDelegate<long> handler) => mEvent.Reg((int)eventId, handler);

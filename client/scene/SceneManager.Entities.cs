@@ -63,10 +63,11 @@ public sealed partial class SceneManager
 
     public void RemoveEntity(long id) => SendEvent(MgrEvent.OnUnregEntity, id);
 
-    // The registry of entities tells when one stands, and when it has gone.
+    // The registry of entities tells when one stands, when it has gone, and when it won't come after all.
 
     public void RegEntityData(long id) => mDataMgr?.RegEntityData(id);
     public void UnregEntityData(long id) => mDataMgr?.UnregEntityData(id);
+    public void CancelEntityData(long id) => mDataMgr?.CancelEntityData(id);
 
     public void CreateHero() => mDataMgr?.CreateHero();
     public void CalcAroundList(PosData center, float radius) => mDataMgr?.CalcAroundList(center, radius);

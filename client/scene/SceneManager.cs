@@ -1,5 +1,6 @@
 using Engine;
 using Kestrun.Data;
+using Kestrun.Entity;
 
 namespace Kestrun.Game;
 
@@ -20,8 +21,17 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     private AoiMgr? mAoiMgr;
     private PushMgr? mPushMgr;
 
-    /// <summary>The entities of the scene; none before the game.</summary>
-    public IEntityRegistry? entities { get; set; }
+    /// <summary>The entities of the scene; none before the game. Whoever takes the registry's place ends it.</summary>
+    public IEntityRegistry? entities
+    {
+        get;
+        set
+        {
+            if (field is BaseMgr last && mManagers.Remove(last))
+                last.End();
+            field = value;
+        }
+    }
 
     /// <summary>The server sends entities' attributes only when asked, and the client computes fights itself.</summary>
     public bool oldAsynMode { get; set; }
@@ -39,6 +49,9 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     /// <summary>Creates the managers of the game's scenes.</summary>
     public void DoLoad()
     {
+        var registry = new EntityMgr(this);
+        mManagers.Add(registry);
+        entities = registry;
         mManagers.Add(mDataMgr = new DataMgr(this));
         mManagers.Add(new NotifyMgr(this));
         mManagers.Add(mResourceMgr = new ResourceMgr(this));

@@ -117,11 +117,15 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         OnEnterScene();
     }
 
-    /// <summary>The entity has gone.</summary>
+    /// <summary>The entity has gone. Whoever comes after him with the same id keeps his own data.</summary>
     public void UnregEntityData(long id)
     {
-        mRegDatas.Remove(id);
         if (mEntityDatas.Remove(id, out EntityData? data))
             data.Destroy();
+        else
+            CancelEntityData(id);
     }
+
+    /// <summary>The entity won't come. One of the same id who stands keeps his data.</summary>
+    public void CancelEntityData(long id) => mRegDatas.Remove(id);
 }

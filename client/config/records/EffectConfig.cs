@@ -41,15 +41,3 @@ public enum EffectBindRoleType
     PosHorizontalRot = 2,
     Pos = 3,
 }
-
-/// <summary>The special effects that an entity can be given.</summary>
-public enum SpecialEffect
-{
-    None = 0,
-    BehitColor = 1,
-    WhiteScreen = 4,
-    RadialBlur = 5,
-    ShakeCamera = 7,
-    Fade = 8,
-    UIPlayer = 9,
-}

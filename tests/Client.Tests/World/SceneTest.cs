@@ -27,11 +27,14 @@ public abstract class SceneTest : ConfigTest
         LoadTables();
     }
 
-    /// <summary>A scene with its managers. Whatever is to live in it is handed this one.</summary>
+    /// <summary>
+    /// A scene with its managers, but nobody makes entities of its data. Whatever is to live in it is handed this one.
+    /// </summary>
     protected static SceneManager NewScene()
     {
         var scene = new SceneObject("scene").AddComponent<SceneManager>();
         scene.DoLoad();
+        scene.entities = null;
         return scene;
     }
 

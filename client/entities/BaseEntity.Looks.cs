@@ -1,0 +1,172 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Com;
+using Kestrun.Config;
+using Kestrun.Data;
+
+namespace Kestrun.Entity;
+
+/// <content>What it looks like: its model, the effects and followers that it wears, and what hangs above its head.</content>
+public abstract partial class BaseEntity
+{
+    protected ModelConfig? mModelConfig;
+    /// <summary>How much higher than usual its name hangs.</summary>
+    protected Vector3 mExtraNamePos;
+    /// <summary>The effects that it wears, each as often as it plays.</summary>
+    private readonly List<int> mBodyEffect = [];
+    private PropBaseData? mJumpId;
+
+    protected static ModelConfig? GetModelConfig(int modelId) =>
+        ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId);
+
+    private void OnChangeOutLook(KxData data)
+    {
+        if (data is OutLookData outlook)
+            UpdateOutLook(outlook);
+    }
+
+    protected virtual void UpdateOutLook(OutLookData outlook)
+    {
+        if (mModelConfig?.modelId == outlook.curModel)
+            return;
+        ChangeModel(outlook.curModel, true);
+        mEntityData.modelData.modelId = outlook.curModel;
+        mEntityData.modelData.DirtyData();
+        OnCreateFollowEntity();
+    }
+
+    /// <summary>It isn't seen until it can move as the new model does.</summary>
+    /// <param name="updateAction">Its actions become those of the new model too.</param>
+    public void ChangeModel(int modelId, bool updateAction)
+    {
+        if (modelId <= 0)
+            return;
+        mModelConfig = GetModelConfig(modelId);
+        if (mModelConfig is null)
+        {
+            LogHelper.Warning($"KxEntity ChangeModel() can't find {modelId} model in config");
+            return;
+        }
+        if (updateAction)
+            mActionListConfig = ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, modelId);
+        mMotionReady = false;
+        SetActive(false);
+        mModel.ChangeModelByPath(mModelConfig.modelPath);
+        UpdateMotionData(mModelConfig.motionPath);
+        ScaleModel();
+    }
+
+    public void UpdateMotionData(string? path) => mAnimation.UpdateMotionData(path, true);
+
+    /// <summary>There is a new model object: every component begins to work with it.</summary>
+    protected virtual void OnModelObjectChanged(object?[] args)
+    {
+        if (args is not [SceneObject body, ..])
+            return;
+        foreach (IComponent component in mComList)
+            component.UpdateComponent(body);
+        ScaleModel();
+        CommonHelper.AddComponent<DataBehaviour>(body).id = id;
+        OnEquipEffectChange();
+    }
+
+    private void ScaleModel()
+    {
+        if (mModelConfig is { modelScale: > 0 and var factor })
+            mModel.SetScale(factor);
+    }
+
+    /// <summary>Plays what it wears now. What it wore before goes on.</summary>
+    protected virtual void OnEquipEffectChange()
+    {
+        if (mModel.transform == null)
+            return;
+        List<int> wanted = [.. mEntityData.outlook.effectList];
+        // All of one kind end together, so if one is too many, the others begin anew.
+        foreach (int effect in mBodyEffect.Distinct().ToArray())
+            if (mBodyEffect.Count(worn => worn == effect) > wanted.Count(worn => worn == effect))
+                EndBodyEffect(effect);
+        foreach (int effect in mBodyEffect)
+            wanted.Remove(effect);
+        foreach (int effect in wanted)
+        {
+            if (PlayEffect(effect, BindType.Origin, null, true, 0) is not { } playing)
+                continue;
+            playing.SetTagID(effect);
+            mBodyEffect.Add(effect);
+        }
+    }
+
+    protected void ClearEquipEffect()
+    {
+        while (mBodyEffect is [.., var effect])
+            EndBodyEffect(effect);
+    }
+
+    private void EndBodyEffect(int effect)
+    {
+        mEffect?.RemoveByTagID(effect);
+        mBodyEffect.RemoveAll(worn => worn == effect);
+    }
+
+    /// <summary>Those that follow it come anew.</summary>
+    protected void OnCreateFollowEntity()
+    {
+        OnDelFollowEntity();
+        foreach (int item in mEntityData.outlook.flowList)
+            mEntityData.createHandler.AddCreateData(new FollowCoreData
+            {
+                etype = EntityType.Follow,
+                configID = item,
+                belongID = id,
+                position = mEntityData.coreData.position,
+            });
+    }
+
+    private void OnDelFollowEntity()
+    {
+        mEntityData.delHandler.AddDelData(mEntityData.createHandler.GetFollowList());
+        mEntityData.createHandler.ClearFollowList();
+    }
+
+    /// <summary>Who plays a part in a story stands in its light.</summary>
+    protected virtual void UpdateShadow() => mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Image);
+
+    /// <summary>It is in view, and neither comes just now nor jumps.</summary>
+    private bool IsTagged => mEntityData.isInView && !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;
+
+    private Vector3 TagPosition => mModel.position + mModelConfig!.lifePos + mExtraNamePos;
+
+    protected virtual void UpdateName()
+    {
+        if (mModelConfig is null || mName is null)
+            return;
+        bool isShown = IsTagged;
+        if (isShown && mModel.transform != null)
+            mName.UpdatePos(TagPosition);
+        mName.SetVisible(isShown && mModel.transform != null);
+        mModel.SetShadowVisible(isShown);
+    }
+
+    protected virtual void UpdateHud()
+    {
+        if (mModelConfig is null || mHud is null)
+            return;
+        bool isShown = IsTagged;
+        if (isShown)
+            mHud.UpdatePos(TagPosition);
+        mHud.SetVisible(isShown);
+    }
+
+    /// <summary>A text or picture of the scripts goes with it from now on.</summary>
+    public void AddHudRelation(int hudInstanceId) => mHud?.AddRelation(hudInstanceId);
+    public void ClearHudRelations() => mHud?.ClearRelations();
+
+    private void ForgetLooks()
+    {
+        mModelConfig = null;
+        mExtraNamePos = default;
+        mBodyEffect.Clear();
+        mJumpId = null;
+    }
+}

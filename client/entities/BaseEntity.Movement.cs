@@ -1,0 +1,307 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+
+namespace Kestrun.Entity;
+
+/// <content>
+/// Movement. An order waits until the entity can run; what its data demands happens at once. It walks over the ground,
+/// is moved straight to a point whatever stands in between, or is thrown; and who is out of view is simply put there.
+/// </content>
+public abstract partial class BaseEntity
+{
+    /// <summary>Degrees. Who has to turn further than this does so at once.</summary>
+    private const float SMOOTH_TURN = 45;
+    private const float TURN_SPEED = 500;
+    private const float DATA_TURN_SPEED = 800;
+    /// <summary>Seconds in which the data moves an entity straight to a point.</summary>
+    private const float SHORT_TIME = 0.1f;
+    /// <summary>Who is placed further than this from the ground stays there.</summary>
+    private const float GROUND_DISTANCE = 10;
+
+    protected MoveData mMoveData;
+    /// <summary>The way straight to a point.</summary>
+    private PositionTween? mMoveTween;
+    /// <summary>Where a blow, a roll or a motion takes it.</summary>
+    private PositionTween? mPosTween;
+    private Vector3 mTweenEndPos;
+
+    /// <summary>An order to move.</summary>
+    protected record struct MoveData
+    {
+        public MoveType moveType;
+        public Vector3 moveDir;
+        public Vector3 targetPos;
+        /// <summary>It looks where it goes.</summary>
+        public bool faceOn;
+    }
+
+    // What it is asked for.
+
+    /// <param name="isForce">Also while it does something that forbids walking.</param>
+    /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
+    public virtual void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
+    {
+        if (!inView)
+        {
+            SetPosition(targetPos);
+            StopMove();
+            return;
+        }
+        if (!CanMove(isForce) || MathHelper.Vector3EqualNoY(position, targetPos))
+            return;
+        mMoveData.moveType = isIngroneObstruct ? MoveType.Tween : MoveType.POINT;
+        if (isForce)
+            SetParamValue(ParamConst.B_LOCK_MOVE, false);
+        SetParamValue(ParamConst.B_MOVE, true);
+        mMoveData.targetPos = targetPos;
+        if (IsStateOn(State.RUN))
+            OnMoveHandler();
+    }
+
+    /// <param name="targetPosi">Where it ends, or zero for a way without end.</param>
+    /// <param name="faceOn">It looks where it goes.</param>
+    public virtual void MoveToDir(Vector3 moveDir, Vector3 targetPosi, bool faceOn)
+    {
+        if (!CanMove(false))
+            return;
+        SetParamValue(ParamConst.B_MOVE, true);
+        mMoveData = new() { moveType = MoveType.DIR, moveDir = moveDir, targetPos = targetPosi, faceOn = faceOn };
+        if (IsStateOn(State.RUN))
+            OnMoveHandler();
+    }
+
+    public virtual void StopMove()
+    {
+        mMove?.StopMove();
+        SetParamValue(ParamConst.B_MOVE, false);
+    }
+
+    public virtual bool CanMove(bool isForce) => isForce || !GetBoolValue(ParamConst.B_LOCK_MOVE);
+    public virtual bool CanReach(Vector3 target) => mMove is not null && mMove.CanReach(target);
+
+    /// <summary>The entity can run: the order that waits is carried out.</summary>
+    protected virtual void OnMoveHandler()
+    {
+        StopRotationAnim();
+        StopMoveTween();
+        float speed = mEntityData.propertyData.GetFloatProp(PropDefine.speed, true);
+        switch (mMoveData.moveType)
+        {
+            case MoveType.POINT:
+                mMove?.MoveToPoint(mMoveData.targetPos, speed);
+                break;
+            case MoveType.DIR:
+                mMove?.MoveToDir(mMoveData.moveDir, speed, mMoveData.targetPos);
+                if (!mMoveData.faceOn)
+                    break;
+                bool isSmooth = Angles.Between(forward, mMoveData.moveDir) < SMOOTH_TURN;
+                FaceToDirection(mMoveData.moveDir, isSmooth, TURN_SPEED);
+                break;
+            default:
+                MoveStraight(speed);
+                break;
+        }
+    }
+
+    protected virtual void OnMovePointEnd(long value) => StopMove();
+    protected virtual void OnMoveDirEnd(long value) => StopMove();
+
+    private void MoveStraight(float speed)
+    {
+        float distance = Vector3.Distance(position, mMoveData.targetPos);
+        if (speed > 0 && distance > 0)
+        {
+            FaceToPoint(mMoveData.targetPos);
+            OnMovePosNoObstruct(mMoveData.targetPos, distance / speed);
+        }
+        else
+            UpdateToPoint(mMoveData.targetPos);
+    }
+
+    // What its data demands.
+
+    protected virtual void OnMove(KxData data)
+    {
+        if (data is not MoveHandler order)
+            return;
+        switch (order.moveType)
+        {
+            case MoveType.POINT:
+                mMove?.MoveToPoint(order.targetPos, order.moveSpeed);
+                break;
+            case MoveType.DIR when order.moveDir == Vector3.Zero:
+                StopMove();
+                break;
+            case MoveType.DIR:
+                FaceToDirection(order.moveDir);
+                mMove?.MoveToDir(order.moveDir, order.moveSpeed, Vector3.Zero);
+                break;
+            case MoveType.Tween:
+                OnTweenPos(order.targetPos, SHORT_TIME, EaseType.Linear, 0);
+                break;
+        }
+    }
+
+    protected virtual void OnRotateChange(KxData data)
+    {
+        if (data is RotateHandler order)
+            SetRotation(order.rotation, true, DATA_TURN_SPEED);
+    }
+
+    protected virtual void OnFly(KxData data)
+    {
+        if (data is not FlyHandler order)
+            return;
+        StopMove();
+        StopMoveTween();
+        OnTweenPos(order.pos, order.duration, EaseType.OutQuad, 0);
+    }
+
+    // Places.
+
+    /// <summary>One step, which the ground may not allow.</summary>
+    /// <returns>Whether the entity got there.</returns>
+    protected virtual bool SetPosition(Vector3 pos)
+    {
+        if (mMove is null || mEntityData is null)
+            return false;
+        if (MathHelper.Vector3Equal(position, pos))
+            return true;
+        if (!mMove.UpdateNextPosition(pos))
+        {
+            mModel.SetPosition(pos, false);
+            return true;
+        }
+        Vector3 next = mMove.GetNextPosition();
+        mModel.SetPosition(next, false);
+        return MathHelper.Vector3EqualNoY(next, pos);
+    }
+
+    /// <summary>Puts it on the ground there, whatever it was doing.</summary>
+    public virtual void UpdateToPoint(Vector3 target)
+    {
+        StopMoveTween();
+        StopMove();
+        mMove?.SetEnable(false);
+        mModel.SetPosition(CommonHelper.GetGroundPosition(target, GROUND_DISTANCE), false);
+        mMove?.SetEnable(true);
+    }
+
+    /// <param name="type">What for; only the server's business.</param>
+    public virtual void Transmit(int type, Vector3 scenePos) => UpdateToPoint(scenePos);
+
+    // Ways that no feet go.
+
+    protected virtual void OnMovePosNoObstruct(Vector3 endPos, float roll_time)
+    {
+        if (roll_time == 0)
+            return;
+        mMove?.StopMove();
+        mMoveTween ??= NewTween(OnMoveTweenChange);
+        mMoveTween.SetParam(position, endPos, roll_time, EaseType.Linear);
+        mMoveTween.Reset();
+        mMoveTween.Execute();
+    }
+
+    private void OnMoveTweenChange(Vector3 place)
+    {
+        mModel.SetPosition(place, false);
+        if (MathHelper.Vector3EqualNoY(position, mMoveData.targetPos))
+            UpdateToPoint(mMoveData.targetPos);
+    }
+
+    /// <summary>Takes it to a point, as far as the ground allows. The point before this one again is no order.</summary>
+    /// <param name="dropTweenHeight">How high it is thrown; 0 for a way along the ground.</param>
+    protected virtual void OnTweenPos(Vector3 endPos, float roll_time, EaseType type, float dropTweenHeight)
+    {
+        if (roll_time == 0 || MathHelper.Vector3EqualNoY(endPos, mTweenEndPos) ||
+            MathHelper.Vector3EqualNoY(position, endPos))
+            return;
+        if (!inView)
+        {
+            SetPosition(endPos);
+            return;
+        }
+        mTweenEndPos = endPos;
+        mPosTween ??= NewTween(OnPosTweenChange);
+        mPosTween.SetParam(position, endPos, roll_time, type);
+        if (dropTweenHeight > 0)
+            mPosTween.SetDropTweenParam(dropTweenHeight);
+        mPosTween.Reset();
+        mPosTween.Execute();
+    }
+
+    private void OnPosTweenChange(Vector3 place)
+    {
+        if (!SetPosition(place) || MathHelper.Vector3EqualNoY(position, mTweenEndPos))
+            mPosTween!.Destroy();
+    }
+
+    protected void StopMoveTween()
+    {
+        mMoveTween?.Destroy();
+        mPosTween?.Destroy();
+    }
+
+    /// <summary>One step of a tween that the entity keeps for itself.</summary>
+    protected static void TweenLoop(BaseTween? tween)
+    {
+        if (tween is not { started: true })
+            return;
+        if (tween.finished)
+        {
+            tween.Destroy();
+            tween.OnFinished();
+        }
+        else
+            tween.Loop();
+    }
+
+    private static PositionTween NewTween(OneDelegate<Vector3> onChange)
+    {
+        var tween = (PositionTween)EffectHelper.CreateTween(TweenType.Position)!;
+        tween.onChange = onChange;
+        return tween;
+    }
+
+    // Where it looks. What hangs on it turns too.
+
+    public void SetRotation(Quaternion rotation, bool isAnim, float rotateSpeed)
+    {
+        mModel.SetRotation(rotation, isAnim, rotateSpeed);
+        mEffect?.AdjustPosRot();
+    }
+
+    public void FaceToDirection(Vector3 direction, bool isAnim = false, float rotateSpeed = 0)
+    {
+        mModel.FaceToDir(direction, isAnim, rotateSpeed);
+        mEffect?.AdjustPosRot();
+    }
+
+    public void FaceToPoint(Vector3 worldPoint, bool isAnim = false, float rotateSpeed = 0)
+    {
+        mModel.FaceToPoint(worldPoint, isAnim, rotateSpeed);
+        mEffect?.AdjustPosRot();
+    }
+
+    public void StopRotationAnim() => mModel.StopRotationAnim();
+
+    // Paths that tables or scripts draw.
+
+    public void GoTrack(string? pathData, ParamsDelegate? onEnd) => mTrack?.GoPath(pathData, onEnd);
+    public void GoTrack(string[]? pathDatas, ParamsDelegate? onEnd) => mTrack?.GoPath(pathDatas, onEnd);
+    public void SetTargetPos(Vector3 target) => mTrack?.SetTargetPos(target);
+
+    protected virtual void OnForward(object?[] args)
+    {
+        if (args is [Vector3 point, ..])
+            FaceToPoint(point);
+    }
+
+    private void ForgetMoves()
+    {
+        StopMoveTween();
+        mTweenEndPos = default;
+    }
+}

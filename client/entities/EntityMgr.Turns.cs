@@ -1,0 +1,169 @@
+using Kestrun.Data;
+
+namespace Kestrun.Entity;
+
+/// <content>Who comes and who goes: one of each in a frame.</content>
+public sealed partial class EntityMgr
+{
+    private readonly TurnQueue mJustRegs;
+    private readonly TurnQueue mJustUnregs;
+
+    private void OnRegEntity(long id, bool atOnce)
+    {
+        if (atOnce)
+            AddObjNotInScene(id);
+        else
+            mJustRegs.Add(id);
+    }
+
+    private void OnUnregEntity(long id)
+    {
+        if (!RemoveObjNotInScene(id))
+        {
+            mObjects.GetValueOrDefault(id)?.UpdateVisible(false);
+            mJustUnregs.Add(id);
+        }
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, id, "");
+    }
+
+    /// <summary>Whom the client simulates, nobody else would remove.</summary>
+    private void OnRoleDeathFadeCompleted(long id)
+    {
+        if (mScene.GetEntityData(id)?.GetMode() == EntityMode.SINGLE)
+            mScene.RemoveEntity(id);
+    }
+
+    private void TakeTurns()
+    {
+        CancelTurns();
+        if (FindComing() is >= 0 and var next)
+            mJustRegs.TakeTurn(next);
+        if (mJustUnregs.Count > 0)
+            mJustUnregs.TakeTurn(0);
+    }
+
+    /// <summary>Who is sent away before he came never comes. Who stands is meant by the first word that sends him away.</summary>
+    private void CancelTurns()
+    {
+        for (int i = 0; i < mJustRegs.Count && mJustUnregs.Count > 0; i++)
+        {
+            long id = mJustRegs[i];
+            int unreg = mJustUnregs.IndexOf(id, 0);
+            if (unreg >= 0 && IsExist(id))
+                unreg = mJustUnregs.IndexOf(id, unreg + 1);
+            if (unreg < 0)
+                continue;
+            mJustUnregs.RemoveAt(unreg);
+            mJustRegs.RemoveAt(i--);
+            if (mJustRegs.IndexOf(id, 0) < 0)
+                mScene.CancelEntityData(id);
+        }
+    }
+
+    /// <summary>The first one whose id is free. As long as its last owner has to leave, others come first.</summary>
+    private int FindComing()
+    {
+        for (int i = 0; i < mJustRegs.Count; i++)
+            if (!IsExist(mJustRegs[i]) || mJustUnregs.IndexOf(mJustRegs[i], 0) < 0)
+                return i;
+        return -1;
+    }
+
+    private void AddJustObj(long id)
+    {
+        if (IsExist(id))
+        {
+            LogHelper.Warning($"repeat add id: {id}");
+            mScene.CancelEntityData(id);
+            return;
+        }
+        if (mScene.GetEntityData(id) is not { } data)
+            return;
+        mObjects.Add(id, Begin(data));
+        TriggerAddEvent(id);
+    }
+
+    private void GiveUpComing(long id, Exception e)
+    {
+        BaseCoreData? core = mScene.GetEntityData(id)?.coreData;
+        LogHelper.Error($"entity {id} is given up: type {core?.etype} with row {core?.configID} can't be made, {e.Message}");
+        mScene.CancelEntityData(id);
+    }
+
+    private void DelUnregObj(long id)
+    {
+        if (!mObjects.TryGetValue(id, out BaseEntity? entity))
+            return;
+        entity.Uninit();
+        mObjects.Remove(id);
+        TriggerRemoveEvent(id);
+        CacheEntity(entity);
+    }
+
+    /// <summary>Nobody else gets what is left of it.</summary>
+    private void GiveUpGoing(long id, Exception e)
+    {
+        LogHelper.Error($"entity {id} didn't end as it should: {e.Message}");
+        if (!mObjects.Remove(id, out BaseEntity? entity))
+            return;
+        End(entity);
+        TriggerRemoveEvent(id);
+    }
+
+    private void AddObjNotInScene(long id)
+    {
+        if (mObjsNotInScene.ContainsKey(id))
+        {
+            LogHelper.Warning($"repeat add id not in scene: {id}");
+            return;
+        }
+        if (mScene.GetEntityData(id) is not { } data)
+            return;
+        mObjsNotInScene.Add(id, Begin(data));
+        mScene.RegEntityData(id);
+    }
+
+    private bool RemoveObjNotInScene(long id)
+    {
+        if (!mObjsNotInScene.TryGetValue(id, out BaseEntity? entity))
+            return false;
+        mScene.UnregEntityData(id);
+        entity.Uninit();
+        CacheEntity(entity);
+        mObjsNotInScene.Remove(id);
+        return true;
+    }
+
+    /// <summary>What a half-made one has bound itself to, it lets go.</summary>
+    private BaseEntity Begin(EntityData data)
+    {
+        BaseEntity entity = CreatEntity(data.coreData.etype) ??
+            throw new InvalidOperationException("There are no entities of this type.");
+        entity.id = data.id;
+        try
+        {
+            entity.InitData(data);
+            entity.Init();
+            return entity;
+        }
+        catch
+        {
+            End(entity);
+            throw;
+        }
+    }
+
+    private void TriggerAddEvent(long id)
+    {
+        mScene.RegEntityData(id);
+        mScene.SendEvent(MgrEvent.OnDataBind, id);
+    }
+
+    private void TriggerRemoveEvent(long id)
+    {
+        mScene.UnregEntityData(id);
+        mScene.SendEvent(MgrEvent.OnDataUnBind, id);
+        mScene.SendEvent(MgrEvent.OnRoleRemove, id);
+        mScene.SendEvent(MgrEvent.OnRoleClear, id);
+    }
+}

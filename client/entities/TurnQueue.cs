@@ -1,0 +1,43 @@
+namespace Kestrun.Entity;
+
+/// <summary>
+/// Entities that wait for their turn. Whoever fails keeps his place and tries again with the next turn, but not for ever.
+/// </summary>
+/// <param name="take">What happens with whoever's turn it is.</param>
+/// <param name="giveUp">What happens with him after his last try.</param>
+internal sealed class TurnQueue(Action<long> take, Action<long, Exception> giveUp)
+{
+    private const int MOST_TRIES = 3;
+
+    private readonly List<long> mIds = [];
+    private int mFailures;
+
+    public int Count => mIds.Count;
+    public long this[int place] => mIds[place];
+
+    public void Add(long id) => mIds.Add(id);
+    public int IndexOf(long id, int start) => mIds.IndexOf(id, start);
+    public void RemoveAt(int place) => mIds.RemoveAt(place);
+
+    public void Clear()
+    {
+        mIds.Clear();
+        mFailures = 0;
+    }
+
+    public void TakeTurn(int place)
+    {
+        long id = mIds[place];
+        try
+        {
+            take(id);
+        }
+        catch (Exception e) when (++mFailures == MOST_TRIES)
+        {
+            giveUp(id, e);
+        }
+        mFailures = 0;
+        // Meanwhile others may have come, or all been sent away.
+        mIds.Remove(id);
+    }
+}
