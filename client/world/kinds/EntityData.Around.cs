@@ -25,8 +25,8 @@ public partial class EntityData
             if (scene.GetEntityData(around) is not { isForbid: false } data || !IsModeFit(data, true) ||
                 checkHide && data.IsHideState() || data is FightData && data.IsSoulState())
                 continue;
-            if (data is PlayerData && data.coreData.etype == EntityType.Player &&
-                (data.coreProp.GetIntProp(PropDefine.isPhase, true) == 1 || data.storyData.GetIntTotal() == 1))
+            if (data is PlayerData player and not HeroData &&
+                (player.phaseData.GetIntTotal() == 1 || player.storyData.GetIntTotal() == 1))
                 continue;
             if (IsEnemy(data))
                 found.Add(data.GetPosData());

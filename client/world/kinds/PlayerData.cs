@@ -62,7 +62,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
         if (camp == Camp.None || target == this || IsSameTeam(target))
             return false;
         int etype = target.coreData.etype;
-        if (etype != EntityType.Npc && pkMode == PkMode.Special && GetPkMode(target) == PkMode.Special)
+        if (etype != EntityType.Npc && GetPkMode(this) == PkMode.Special && GetPkMode(target) == PkMode.Special)
             return camp != target.camp && !target.IsInSafeArea();
         return etype switch
         {
@@ -71,8 +71,6 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
             _ => false,
         };
     }
-
-    private PkMode pkMode => GetPkMode(this);
 
     /// <summary>Beginners are left in peace, and so is who keeps peace, unless he began.</summary>
     private bool IsFairGame(EntityData target)
@@ -84,7 +82,8 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
             return !IsSameGang(target);
         if (coreProp.GetIntProp(PropDefine.evil, true) >= GetParameter("evilValueThreshold"))
             return false;
-        switch (pkMode)
+        PkMode mode = GetPkMode(this);
+        switch (mode)
         {
             case PkMode.Peace:
                 return false;
@@ -93,7 +92,7 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
             case PkMode.Kill:
                 return !IsSameGang(target);
             default:
-                LogHelper.Warning($"checkIsEnemy: unknow pkMode = {pkMode}");
+                LogHelper.Warning($"checkIsEnemy: unknow pkMode = {mode}");
                 return false;
         }
     }
