@@ -7,8 +7,8 @@ using Kestrun.Packer;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A scene without a window, for as many fighters as a benchmark wants. It has the sample game's tables, but for those
-/// that the benchmark brings, as JSON by their names.
+/// A scene without a window, for as many fighters as a benchmark wants. It has the sample game's tables and
+/// schemas, but for the tables that the benchmark brings, as JSON by their names.
 /// </summary>
 internal sealed class FighterScene : IDisposable
 {
@@ -26,6 +26,7 @@ internal sealed class FighterScene : IDisposable
         GlobalContext.loginManager = LoginManager.Instance;
         ResourceDefine.Init();
         ResourceHelper.Loader = (path, _, _) => Read(path);
+        GlobalContext.protoManager = ProtoManager.Instance;
         Routine loading = StreamManager.Instance.StartRoutine(StreamManager.Instance.ReLoad());
         while (!loading.IsDone)
             Step();
@@ -67,9 +68,12 @@ internal sealed class FighterScene : IDisposable
 
     private TextAsset? Read(string path)
     {
-        if (!path.StartsWith(TABLES, StringComparison.Ordinal))
-            return null;
         string name = Path.GetFileNameWithoutExtension(path);
+        if (!path.StartsWith(TABLES, StringComparison.Ordinal))
+        {
+            string resource = Path.Combine(ContentFolder(), "resources", path);
+            return File.Exists(resource) ? new TextAsset(name, File.ReadAllBytes(resource)) : null;
+        }
         if (mTables.TryGetValue(name, out string? json))
             return new TextAsset(name, TableCompiler.Compile(name, ResourceDefine.FindRecordClass(name)!, json));
         string file = Path.Combine(ContentFolder(), "tables", name + ".json");

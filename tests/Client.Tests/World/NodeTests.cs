@@ -47,11 +47,12 @@ public sealed class NodeTests : WorldTest
     [Fact]
     public void A_handler_that_fails_is_only_asked_again_after_another_change()
     {
-        KxData node = Node("node");
+        KxData root = new("root", false, false), node = Node("node");
+        root.AddData(node);
         node.Bind(_ => throw new IOException());
 
         Assert.Throws<IOException>(node.DirtyData);
-        node.Loop();
+        root.Loop();
         Assert.Throws<IOException>(node.DirtyData);
 
         Assert.Equal(["node", "node"], mCalls);
