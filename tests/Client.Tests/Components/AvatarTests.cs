@@ -152,6 +152,54 @@ public sealed class AvatarTests : StageTest
         Assert.Equal(Describe(untouched), Describe(pony.modelObject!));
     }
 
+    [Fact]
+    public void A_crowd_that_comes_and_goes_leaves_no_more_behind_each_time()
+    {
+        Enter();
+        PlayerModel[] crowd = [.. Enumerable.Range(0, 10).Select(_ => Begin(new PlayerModel(), new KxListener()))];
+        int left = 0;
+        for (int round = 0; round < 12; round++)
+        {
+            for (int i = 0; i < crowd.Length; i++)
+                LiveOnce(crowd[i], round * 7 + i * 3);
+            int now = CountNodes();
+            Assert.True(round < 8 || now == left, $"{now} objects in place of {left}");
+            left = now;
+        }
+    }
+
+    private static void LiveOnce(PlayerModel model, int choice)
+    {
+        model.Create();
+        model.SetShadow(ShadowType.Image);
+        model.ChangeModelByPath(DANCER);
+        if (choice % 2 == 0)
+            model.ChangePart(Part.BODY, ARCHER);
+        model.Loop();
+        if (choice % 3 > 0)
+            model.Ride(PONY);
+        model.Loop();
+        model.MoreRideMount(PASSENGER, 0);
+        if (choice % 5 == 0)
+            model.UnRide();
+        if (choice % 7 == 0)
+            model.ChangeModelByPath(DANCER);
+        model.Loop();
+        model.Destroy();
+    }
+
+    private static int CountNodes()
+    {
+        List<Transform> nodes = [];
+        int count = 0;
+        foreach (SceneObject root in (SceneObject[])[GlobalContext.modelParent, GlobalContext.poolParent])
+        {
+            root.GetInChildren(nodes, inactive: true);
+            count += nodes.Count;
+        }
+        return count;
+    }
+
     /// <summary>The names of all that is in use, but for the places where effects are attached.</summary>
     private static string[] Describe(SceneObject thing)
     {
