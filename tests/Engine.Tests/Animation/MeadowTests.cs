@@ -35,7 +35,7 @@ public sealed class MeadowTests : PictureTest
         fading.CrossFade("run_quick", 0.2f);
         Strike(new(2.3f, 1.1f, 5.5f));
         Step(3);
-        AssertPicture("meadow");
+        Pictures.Compare("meadow");
     }
 
     private AnimationPlayer Dance(string clip, float time, float x, float z, float turn)

@@ -33,7 +33,7 @@ public sealed class RiderTests : PictureTest
         player.PlayClip("ride_run");
         player.PlayClip("mount_run");
         Step(6);
-        AssertPicture("rider");
+        Pictures.Compare("rider");
     }
 
     /// <summary>Every part becomes a submesh of one mesh, which the bones of both move.</summary>

@@ -33,6 +33,6 @@ public sealed class TrailPictureTests : PictureTest
         Step(38, 1 / 60f);
         line.SetPoints([Node("Bip001 L Hand").Position, new(0.9f, 2.2f, 4), new(0.2f, 2.5f, 4), new(-0.4f, 2.2f, 4)]);
         Step(1, 1 / 60f);
-        AssertPicture("trail");
+        Pictures.Compare("trail");
     }
 }

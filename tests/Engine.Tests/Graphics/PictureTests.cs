@@ -9,7 +9,7 @@ public sealed class PictureTests : PictureTest
     {
         Valley.Build();
         Step(2);
-        AssertPicture("valley");
+        Pictures.Compare("valley");
     }
 
     /// <summary>The picture is made small, its bright parts are blurred and laid over it again, and its edges darken.</summary>
@@ -19,7 +19,7 @@ public sealed class PictureTests : PictureTest
         Camera camera = Valley.Build();
         camera.SceneObject.AddComponent<Glow>();
         Step(2);
-        AssertPicture("glow");
+        Pictures.Compare("glow");
     }
 
     [WindowFact]
@@ -41,7 +41,7 @@ public sealed class PictureTests : PictureTest
         sheet.SetTriangles(0, [0, 1, 2, 0, 2, 3]);
         Shapes.Place("map", sheet, new Material(Shader.Find("Engine/Blit")) { MainTexture = map.Target }, new(0, 500, 0));
         Step(2);
-        AssertPicture("cameras");
+        Pictures.Compare("cameras");
     }
 
     private static Camera AddCamera(float depth, Rect viewport, Vector3 from, Vector3 to)

@@ -16,7 +16,7 @@ public sealed class GuiPictureTests : PictureTest
         Input.Simulate.Button(0, false);
         Step(3);
         Allocations.AssertNone(() => Host.Step());
-        AssertPicture("tools");
+        Pictures.Compare("tools");
     }
 
     private sealed class Tools : Behaviour

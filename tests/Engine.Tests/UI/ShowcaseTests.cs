@@ -10,7 +10,7 @@ public sealed class ShowcaseTests : PictureTest
     public void Every_control_in_the_games_look()
     {
         Show(new Showcase());
-        AssertPicture("interface");
+        Pictures.Compare("interface");
     }
 
     private void Show(Showcase showcase)
@@ -37,6 +37,6 @@ public sealed class LargeShowcaseTests : PictureTest
     {
         TextSamples.Build(new Skin().TextFont);
         Step(3);
-        AssertPicture("text");
+        Pictures.Compare("text");
     }
 }

@@ -25,7 +25,7 @@ public sealed class WorldCanvasTests : PictureTest
         var label = (RectTransform)page.Transform.GetChild(0);
         (label.AnchorMin, label.AnchorMax) = (new Vector2(0.02f, 0.8f), new Vector2(0.4f, 0.96f));
         Step(3);
-        AssertPicture("canvases");
+        Pictures.Compare("canvases");
 
         Canvas Page(CanvasMode mode, string title)
         {
