@@ -8,14 +8,13 @@ public sealed class Shader : EngineObject
     private static readonly Dictionary<string, Shader> mLoaded = [];
     private static int mLastSortId;
 
-    private readonly ShaderSource mSource;
     /// <summary>By pass and keywords; null for one that doesn't compile.</summary>
     private readonly Dictionary<(int Pass, uint Variant), ShaderProgram?> mPrograms = [];
     private readonly HashSet<int> mDeclared = [];
 
     private Shader(ShaderSource source)
     {
-        mSource = source;
+        Source = source;
         Name = source.Name;
         foreach (ShaderProperty property in source.Properties)
         {
@@ -29,18 +28,20 @@ public sealed class Shader : EngineObject
         mLoaded[Name] = this;
     }
 
-    public int Queue => mSource.Queue;
-    public int PassCount => mSource.Passes.Count;
+    public int Queue => Source.Queue;
+    public int PassCount => Source.Passes.Count;
     /// <summary>Above <see cref="Graphics.DetailLevel"/>, what the shader falls back to is drawn instead.</summary>
-    public int Detail => mSource.Detail;
+    public int Detail => Source.Detail;
 
     /// <summary>What shows, in magenta, that a shader is missing or doesn't compile.</summary>
     internal static Shader Broken => Find("Engine/Broken")!;
     /// <summary>Shows a picture as it is; in place of an image effect's own one that doesn't compile.</summary>
     internal static Shader Copy => Find(COPY)!;
 
+    /// <summary>What its file says.</summary>
+    internal ShaderSource Source { get; }
     internal PropertySheet Defaults { get; } = new();
-    internal List<string> Keywords => mSource.Keywords;
+    internal List<string> Keywords => Source.Keywords;
     /// <summary>Brings things that are drawn alike together.</summary>
     internal int SortId { get; } = ++mLastSortId;
 
@@ -57,7 +58,7 @@ public sealed class Shader : EngineObject
     /// <summary>A tag's value, of this shader or the next one it falls back to that has it.</summary>
     public string? Tag(string name)
     {
-        if (mSource.Tags.TryGetValue(name, out string? value))
+        if (Source.Tags.TryGetValue(name, out string? value))
             return value;
         Shader? fallback = Fallback;
         return fallback == null ? null : fallback.Tag(name);
@@ -90,12 +91,13 @@ public sealed class Shader : EngineObject
     }
 
     /// <summary>A shader from the text of its file.</summary>
+    /// <param name="find">Gives others that it names; without it, those that are loaded.</param>
     /// <exception cref="AssetException">Names the line that can't be understood.</exception>
-    internal static Shader Parse(string file, string text)
+    internal static Shader Parse(string file, string text, Func<string, Shader?>? find = null)
     {
         if (mLoaded.Count == 0)
             LoadOwn();
-        return new Shader(ShaderParser.Parse(file, text));
+        return new Shader(ShaderParser.Parse(file, text, find ?? Find));
     }
 
     /// <summary>What is drawn of it at today's level of detail; null for nothing.</summary>
@@ -108,7 +110,7 @@ public sealed class Shader : EngineObject
         return shader == null || shader.Detail > level ? null : shader;
     }
 
-    internal PassSource Pass(int index) => mSource.Passes[index];
+    internal PassSource Pass(int index) => Source.Passes[index];
 
     /// <summary>The compiled variant; only with a window. Null when it doesn't compile, as the log says.</summary>
     /// <param name="variant">A bit for each keyword, and <see cref="Features"/>.</param>
@@ -117,7 +119,7 @@ public sealed class Shader : EngineObject
         bool isKnown = mPrograms.TryGetValue((pass, variant), out ShaderProgram? program);
         if (isKnown && program is null or { IsLost: false })
             return program;
-        return mPrograms[(pass, variant)] = ShaderProgram.Compile(mSource, pass, variant);
+        return mPrograms[(pass, variant)] = ShaderProgram.Compile(Source, pass, variant);
     }
 
     internal override void Released()
@@ -129,12 +131,12 @@ public sealed class Shader : EngineObject
             mLoaded.Remove(Name);
     }
 
-    private Shader? Fallback => mSource.Fallback == "" ? null : Find(mSource.Fallback);
+    private Shader? Fallback => Source.Fallback == "" ? null : Find(Source.Fallback);
 
     private static void LoadOwn()
     {
         foreach ((string file, string text) in EmbeddedShaders.All())
-            _ = new Shader(ShaderParser.Parse(file, text));
+            _ = new Shader(ShaderParser.Parse(file, text, Find));
     }
 
     internal static void Reset() => mLoaded.Clear();

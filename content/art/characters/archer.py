@@ -304,7 +304,7 @@ def main():
     for clip in (attack_clip, rune_clip, hit_clip, die_clip, show_clip):
         clip(armature)
     add_states(armature, EASY, HANDS, arms, shoot)
-    glb.save(f"{FOLDER}/archer.glb", objects)
+    glb.save(f"{FOLDER}/archer.glb", objects, look=glb.PLAYER)
 
     # The arrow that flies, by itself.
     arrow = make_arrow()

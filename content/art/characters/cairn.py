@@ -225,7 +225,7 @@ def main():
                  None, REST)
     bake(armature, "die", 1.8, lambda t: crumble(stand(reel, t), t), stays=True)
     bake(armature, "appear", 1.8, lambda t: crumble(stand(reel, 1.8 - t), 1.8 - t))
-    glb.save(f"{FOLDER}/cairn.glb", objects)
+    glb.save(f"{FOLDER}/cairn.glb", objects, look=glb.CREATURE)
 
 
 main()

@@ -273,7 +273,7 @@ def main():
     for clip in (stand_clip, run_clip, attack_clip, turn_clip, hit_clip, die_clip, show_clip):
         clip(armature)
     add_states(armature, EASY, HANDS, SPEAR_LOW, stand)
-    glb.save(f"{FOLDER}/dancer.glb", objects)
+    glb.save(f"{FOLDER}/dancer.glb", objects, look=glb.PLAYER)
 
 
 main()

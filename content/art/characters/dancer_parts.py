@@ -99,4 +99,4 @@ def hat(colour):
 for file, name, shape in (("head_traveller", "head", make_traveller()), ("weapon_crescent", "weaponRight", make_crescent())):
     glb.start()
     armature = SKELETON.to_armature(file)
-    glb.save(f"Prefab/Role/Dancer/{file}.glb", [armature, shape.to_object(name, armature)], clips=False)
+    glb.save(f"Prefab/Role/Dancer/{file}.glb", [armature, shape.to_object(name, armature)], clips=False, look=glb.PLAYER)

@@ -167,7 +167,7 @@ def main():
         0.78: {"hips": (0.05, 0.06, -1.05), "hipsTurn": (-6, 184, 24), "lift": -22, "look": (0, 186, 30)},
         0.9: {"hips": (0.05, 0.06, -1.14), "hipsTurn": (0, 180, 22), "lift": -3, "look": (0, 180, 40), "feet": 10},
         1.2: {"feet": 40, "lift": -2, "fold": 0.2}})
-    glb.save(f"{FOLDER}/kestrel.glb", objects)
+    glb.save(f"{FOLDER}/kestrel.glb", objects, look=glb.CREATURE)
 
 
 main()

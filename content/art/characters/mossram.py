@@ -305,7 +305,7 @@ def main():
     objects = [armature, make_head().to_object("head", armature), make_body().to_object("body", armature)]
     for clip in (stand_clip, run_clip, attack_clip, hit_clip, die_clip):
         clip(armature)
-    glb.save(f"{FOLDER}/mossram.glb", objects)
+    glb.save(f"{FOLDER}/mossram.glb", objects, look=glb.CREATURE)
 
 
 main()

@@ -229,7 +229,7 @@ def make_pony():
     objects = [armature, make_body().to_object("body", armature)]
     for name, seconds, track, wind in (("mount_stand", 4.0, IDLE, 2), ("mount_run", 0.6, CANTER, 12)):
         bake(armature, name, seconds, lambda t: STAND(track, t), STRANDS_HERE, FLANKS, True, gust(wind))
-    glb.save(f"{FOLDER}/pony.glb", objects)
+    glb.save(f"{FOLDER}/pony.glb", objects, look=glb.CREATURE)
 
 
 def make_rider(profession, hands):

@@ -163,7 +163,7 @@ def main():
                                "thumbL": (-0.2, -1, 0.3)},
                         0.72: {"spear": (-0.29, -0.04, 0.94), "way": (2, 62), "handL": (0.15, -0.27, 1.08), "fingersL": (-0.25, -1, 0.45),
                                "thumbL": (-0.3, 0.4, 1)}})
-    glb.save(f"{FOLDER}/trader.glb", objects)
+    glb.save(f"{FOLDER}/trader.glb", objects, look=glb.CREATURE)
 
 
 main()

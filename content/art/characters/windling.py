@@ -174,7 +174,7 @@ def main():
         0.85: {"hips": (-0.22, 0.12, -1.05), "hipsTurn": (-78, -24, 6), "cup": -8},
         1.15: {"hips": (0.04, 0.1, -1.58), "hipsTurn": (-88, 8, 14), "cup": 4},
         1.3: {"hips": (0, 0.1, -1.62), "hipsTurn": (-90, 0, 12), "cup": 0, "bend": 0}, 1.6: {"cup": -2}}, gale=(0, 0.5, 0))
-    glb.save(f"{FOLDER}/windling.glb", objects)
+    glb.save(f"{FOLDER}/windling.glb", objects, look=glb.CREATURE)
 
 
 main()

@@ -8,6 +8,9 @@ import bpy
 import numpy
 
 RESOURCES = os.path.join(os.path.dirname(__file__), "..", "..", "resources")
+# What these files say is how the engine draws those who have them.
+PLAYER = "Prefab/Role/Common/player.mat"
+CREATURE = "Prefab/Role/Common/creature.mat"
 COMPONENTS = {5121: numpy.uint8, 5123: numpy.uint16, 5125: numpy.uint32, 5126: numpy.float32}
 WIDTHS = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}
 
@@ -27,8 +30,11 @@ def start():
     bpy.context.scene.render.fps = 30
 
 
-def save(path, objects, clips=True):
-    """Writes objects under a path of content/resources and says how large the result is."""
+def save(path, objects, clips=True, look=None, looks={}):
+    """
+    Writes objects under a path of content/resources and says how large the result is. "look" is the file of their
+    material, "looks" has others by what the names of their meshes begin with; without any, the engine decides.
+    """
     target = os.path.normpath(os.path.join(RESOURCES, path))
     os.makedirs(os.path.dirname(target), exist_ok=True)
     from io_scene_gltf2.blender.exp.gltf2_blender_gather_primitives_extract import PrimitiveCreator
@@ -46,6 +52,7 @@ def save(path, objects, clips=True):
     for clip in document.get("animations", []):
         clip["extras"] = {"wrap": bpy.data.actions[clip["name"]]["wrap"]}
     halve_colours(document, data)
+    dress(document, look, looks)
     write(target, document, data)
     triangles = sum(document["accessors"][p["indices"]]["count"] // 3 for m in document.get("meshes", []) for p in m["primitives"])
     print(f"{path}: {triangles} triangles, {os.path.getsize(target) // 1024} KB")
@@ -120,6 +127,20 @@ def halve_colours(document, data):
                                                                       []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
         data[accessor] = (numpy.clip(data[accessor], 0, 1) * 65535 + 0.5).astype(numpy.uint16)
         document["accessors"][accessor].update(componentType=5123, normalized=True)
+
+
+def dress(document, look, looks):
+    """A material that is called like a file stands for what that file says."""
+    used = []
+    for mesh in document.get("meshes", []):
+        file = next((file for start, file in looks.items() if mesh["name"].startswith(start)), look)
+        material = {"name": file} if file else document["materials"][0]
+        if material not in used:
+            used.append(material)
+        for part in mesh["primitives"]:
+            part["material"] = used.index(material)
+    if used:
+        document["materials"] = used
 
 
 def drop_needless_keys(document, data):

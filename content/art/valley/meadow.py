@@ -348,7 +348,7 @@ def save(path, objects):
     for thing in objects:
         if not thing.data.materials:
             thing.data.materials.append(material())
-    glb.save(path, objects, clips=False)
+    glb.save(path, objects, clips=False, looks=dict.fromkeys(LOW, "Scene/Valley/grass.mat"))
 
 
 def save_template(path, model, names):

@@ -148,15 +148,39 @@ public sealed class DrawList
         int i = IndexOf(fromQueue), end = toQueue == int.MaxValue ? Count : IndexOf(toQueue);
         while (i < end)
         {
+            int next = EndOfShader(i, end), passes = mParts[mOrder[i]].Shader.PassCount;
+            for (int pass = 0; pass < passes; pass++)
+                if (onlyPass < 0 || pass == onlyPass)
+                    DrawPass(pass, i, next, overAll);
+            i = next;
+        }
+    }
+
+    /// <summary>
+    /// Where the parts end that are drawn pass by pass: solid ones of a shader go together, so that each pass finds what
+    /// the one before left of all of them. Something transparent is finished before the next object begins.
+    /// </summary>
+    private int EndOfShader(int first, int end)
+    {
+        Shader shader = mParts[mOrder[first]].Shader;
+        int next = first + 1;
+        if (shader.PassCount == 1 || mKeys[first] < SortKey.First(SortKey.FIRST_TRANSPARENT))
+            while (next < end && ReferenceEquals(mParts[mOrder[next]].Shader, shader))
+                next++;
+        return next;
+    }
+
+    private void DrawPass(int pass, int i, int end, bool overAll)
+    {
+        while (i < end)
+        {
             ref DrawPart part = ref mParts[mOrder[i]];
             int next = i + 1, count = part.Count;
-            // Several passes of something transparent belong together, before the next object begins.
-            if (part.Shader.PassCount == 1 || mKeys[i] < SortKey.First(SortKey.FIRST_TRANSPARENT))
-                for (; next < end && part.IsJoinedBy(mParts[mOrder[next]], count); next++)
-                    count += mParts[mOrder[next]].Count;
+            for (; next < end && part.IsJoinedBy(mParts[mOrder[next]], count); next++)
+                count += mParts[mOrder[next]].Count;
             try
             {
-                DrawRun(part, i, next - i, count, onlyPass, overAll);
+                DrawRun(part, i, next - i, count, pass, overAll);
             }
             catch (Exception e) when (part.Renderer is not null)
             {
@@ -168,7 +192,7 @@ public sealed class DrawList
 
     /// <param name="joined">Parts that are drawn in one call.</param>
     /// <param name="count">Their indices, where they lie in a buffer.</param>
-    private static void DrawRun(in DrawPart part, int first, int joined, int count, int onlyPass, bool overAll)
+    private static void DrawRun(in DrawPart part, int first, int joined, int count, int pass, bool overAll)
     {
         uint topology;
         int firstIndex = part.First;
@@ -198,20 +222,15 @@ public sealed class DrawList
         uint variant = part.Material.VariantOf(part.Shader) | features;
         Suns suns = CameraRenderer.SunsOn(part.Layer);
         Gpu.SetScissor(part.Scissor);
-        for (int pass = Math.Max(onlyPass, 0); pass < part.Shader.PassCount; pass++)
-        {
-            ShaderProgram program = part.Shader.Program(pass, variant)
-                ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;
-            program.Use(part.Material, part.Texture, lightMap);
-            program.Place(first, part.Layer, suns);
-            RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
-            if (overAll)
-                state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
-            Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
-            vertices.Draw(topology, firstIndex, count, part.Mesh is null ? 1 : joined);
-            if (onlyPass >= 0)
-                return;
-        }
+        ShaderProgram program = part.Shader.Program(pass, variant)
+            ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;
+        program.Use(part.Material, part.Texture, lightMap);
+        program.Place(first, part.Layer, suns);
+        RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
+        if (overAll)
+            state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
+        Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
+        vertices.Draw(topology, firstIndex, count, part.Mesh is null ? 1 : joined);
     }
 
     /// <summary>False when nothing is to be drawn: a hole, too fine a detail, not the replacement's kind.</summary>

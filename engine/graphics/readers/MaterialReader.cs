@@ -47,9 +47,8 @@ internal sealed class MaterialReader : AssetReader
     private static Shader FindShader(AssetSource source, JObject root)
     {
         string name = root["shader"]?.ToString() ?? throw new AssetException(source.Path, "", "\"shader\" is missing");
-        bool isFile = name.EndsWith(".shader", StringComparison.OrdinalIgnoreCase);
-        EngineObject? shader = isFile ? source.Find(name, typeof(Shader)) : Shader.Find(name);
-        return shader as Shader ?? throw Error(source, root["shader"]!, $"there is no shader \"{name}\"");
+        return ShaderReader.Find(source, name)
+            ?? throw Error(source, root["shader"]!, $"there is no shader \"{name}\"");
     }
 
     private static void SetValue(AssetSource source, Material material, string name, JToken value)

@@ -27,6 +27,11 @@ layout(std140) uniform EngineCamera
     vec4 _ShadowStep;                   // size of a fine pixel in the world, and of one in its part
 };
 
+vec3 ToCamera(vec3 world)
+{
+    return _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - world);
+}
+
 #ifdef LIGHT_MAP
 varying vec2 vLightMap;
 #endif
@@ -168,11 +173,6 @@ float SunReaches()
 #else
     return 1.0;
 #endif
-}
-
-vec3 ToCamera(vec3 world)
-{
-    return _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - world);
 }
 
 // The colour in a direction of a ".cubemap": all that lies around a place, spread out like a map of the earth.

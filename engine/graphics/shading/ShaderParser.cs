@@ -12,17 +12,23 @@ internal sealed partial class ShaderParser
     private readonly string mFile;
     private readonly string[] mLines;
     private readonly ShaderSource mShader;
+    private readonly Func<string, Shader?> mFind;
+    /// <summary>What the file begins with; null for nothing.</summary>
+    private ShaderSource? mOrigin;
     private int mLine;
 
-    private ShaderParser(string file, string text)
+    private ShaderParser(string file, string text, Func<string, Shader?> find)
     {
         mFile = file;
+        mFind = find;
         mLines = text.ReplaceLineEndings("\n").Split('\n');
-        mShader = new ShaderSource { File = file };
+        mShader = new ShaderSource { Files = { file } };
     }
 
+    /// <param name="find">Gives the shader that the file names to begin with.</param>
     /// <exception cref="AssetException">Names the line that can't be understood.</exception>
-    public static ShaderSource Parse(string file, string text) => new ShaderParser(file, text).Parse();
+    public static ShaderSource Parse(string file, string text, Func<string, Shader?> find) =>
+        new ShaderParser(file, text, find).Parse();
 
     private ShaderSource Parse()
     {
@@ -36,6 +42,7 @@ internal sealed partial class ShaderParser
         }
         if (mShader.Name == "")
             throw Error("the file doesn't begin with: shader \"Name\"", 1);
+        TakePasses();
         if (mShader.Passes.Count == 0)
             throw Error("there is no pass");
         foreach (PassSource pass in mShader.Passes)
@@ -58,13 +65,14 @@ internal sealed partial class ShaderParser
         switch (words[0])
         {
             case "shader": mShader.Name = argument; break;
+            case "from": BeginWith(mFind(argument) ?? throw Error($"there is no shader \"{argument}\"", mLine)); break;
             case "fallback": mShader.Fallback = argument; break;
             case "queue": mShader.Queue = (int)Number(argument); break;
             case "detail": mShader.Detail = (int)Number(argument); break;
             case "tag": mShader.Tags[argument] = words.ElementAtOrDefault(2) ?? "true"; break;
             case "keyword": mShader.Keywords.AddRange(words.Skip(1)); break;
-            case "property": mShader.Properties.Add(Property(words)); break;
-            case "pass": mShader.Passes.Add(new PassSource { Name = argument }); break;
+            case "property": Declare(Property(words)); break;
+            case "pass": mShader.Passes.Add((mOrigin?.Passes[0] ?? new()) with { Name = argument }); break;
             case "cull" when pass != null: pass.Cull = State<CullMode>(argument); break;
             case "blend" when pass != null: pass.Blend = State<BlendMode>(argument); break;
             case "test" when pass != null: pass.Test = State<DepthTest>(argument == "off" ? "always" : argument); break;
@@ -77,17 +85,47 @@ internal sealed partial class ShaderParser
             throw Error($"a shader can have {Features.KEYWORDS} keywords", mLine);
     }
 
+    /// <summary>
+    /// All that another shader says holds here too, as long as this one says nothing else. Each pass of its own begins
+    /// like the other's first one.
+    /// </summary>
+    private void BeginWith(Shader shader)
+    {
+        mOrigin = shader.Source;
+        (mShader.Queue, mShader.Detail, mShader.Fallback) = (mOrigin.Queue, mOrigin.Detail, mOrigin.Fallback);
+        foreach ((string tag, string value) in mOrigin.Tags)
+            mShader.Tags[tag] = value;
+        mShader.Files.AddRange(mOrigin.Files);
+        mShader.Properties.AddRange(mOrigin.Properties);
+        mShader.Keywords.AddRange(mOrigin.Keywords);
+        mShader.Shared.AddRange(mOrigin.Shared);
+    }
+
+    /// <summary>Who has no pass of his own has those of the other, and may amend the last of them.</summary>
+    private void TakePasses()
+    {
+        if (mShader.Passes.Count == 0 && mOrigin is not null)
+            mShader.Passes.AddRange(mOrigin.Passes.Select(pass => pass with { }));
+    }
+
+    private void Declare(ShaderProperty property)
+    {
+        mShader.Properties.RemoveAll(known => known.Name == property.Name);
+        mShader.Properties.Add(property);
+    }
+
     private void ReadSection(string name)
     {
         int first = ++mLine;
         while (mLine < mLines.Length && !IsSection(mLines[mLine]) && !IsPass(mLines[mLine]))
             mLine++;
-        var code = new ShaderCode(string.Join('\n', mLines[first..mLine]), first + 1);
+        var code = new ShaderCode(mFile, string.Join('\n', mLines[first..mLine]), first + 1);
         if (name == "shared")
         {
-            mShader.Shared = code;
+            mShader.Shared.Add(code);
             return;
         }
+        TakePasses();
         if (mShader.Passes.Count == 0)
             throw Error("code stands before the first pass", first);
         PassSource pass = mShader.Passes[^1];

@@ -12,6 +12,13 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
 
     public const uint CAMERA_BLOCK = 0;
 
+    /// <summary>
+    /// Drivers are told of lines counted through all files, so many for each, for some forget which file they are in.
+    /// </summary>
+    private const int FILE_LINES = 10000;
+    /// <summary>The engine's own code comes after the files that a shader is made of.</summary>
+    private const int ENGINE_LINES = 100 * FILE_LINES;
+
     private const string TEXEL_SIZE = "_TexelSize";
 
     private static readonly int mLightMap = PropertyIds.Of("_LightMap");
@@ -142,9 +149,9 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         text.Append(defines);
         foreach (ShaderProperty property in source.Properties)
             text.Append(Declaration(property)).Append('\n');
-        if (source.Shared != null)
-            AppendCode(text, source.Shared);
-        AppendCode(text, code);
+        foreach (ShaderCode shared in source.Shared)
+            AppendCode(text, source, shared);
+        AppendCode(text, source, code);
         return text.ToString();
     }
 
@@ -157,10 +164,10 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     };
 
     /// <summary>Numbers the lines as in the file, so that the driver's complaints name the right ones.</summary>
-    private static void AppendCode(StringBuilder text, ShaderCode code)
+    private static void AppendCode(StringBuilder text, ShaderSource source, ShaderCode code)
     {
-        text.Append(CultureInfo.InvariantCulture, $"#line {code.FirstLine} 0\n");
-        int line = code.FirstLine;
+        int line = source.Files.IndexOf(code.File) * FILE_LINES + code.FirstLine;
+        text.Append(CultureInfo.InvariantCulture, $"#line {line}\n");
         foreach (string codeLine in code.Text.Split('\n'))
         {
             line++;
@@ -176,9 +183,9 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     private static void AppendInclude(StringBuilder text, string name, int nextLine)
     {
         string guard = "HAS_" + name.ToUpperInvariant();
-        text.Append(CultureInfo.InvariantCulture, $"#ifndef {guard}\n#define {guard}\n#line 1 1\n");
+        text.Append(CultureInfo.InvariantCulture, $"#ifndef {guard}\n#define {guard}\n#line {ENGINE_LINES}\n");
         text.Append(EmbeddedShaders.Include(name) ?? $"#error there is no \"{name}\" to include");
-        text.Append(CultureInfo.InvariantCulture, $"\n#endif\n#line {nextLine} 0\n");
+        text.Append(CultureInfo.InvariantCulture, $"\n#endif\n#line {nextLine}\n");
     }
 
     private static void LogErrors(ShaderSource source, ShaderCode code, uint name,
@@ -190,10 +197,12 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         fixed (byte* start = log)
             getLog(name, log.Length, &length, start);
         string words = Encoding.UTF8.GetString(log, 0, length).Trim();
-        // Drivers write "0:12(5)", "0(12)" or "0:12:"; source 0 is the file, 1 the engine's own code.
+        // Drivers write "0:12(5)", "0(12)" or "0:12:".
+        (string file, int line) = (code.File, code.FirstLine);
         Match place = Place().Match(words);
-        string line = place.Success ? place.Groups[1].Value : code.FirstLine.ToString(CultureInfo.InvariantCulture);
-        Log.Error($"{source.File} (line {line}): shader \"{source.Name}\" doesn't compile:\n{words}");
+        if (place.Success && int.Parse(place.Groups[1].ValueSpan) is var at && at < ENGINE_LINES)
+            (file, line) = (source.Files[at / FILE_LINES], at % FILE_LINES);
+        Log.Error($"{file} (line {line}): shader \"{source.Name}\" doesn't compile:\n{words}");
     }
 
     private (Value[], Sampler[]) FindUniforms(ShaderSource source)

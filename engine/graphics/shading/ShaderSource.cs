@@ -14,10 +14,10 @@ internal readonly record struct StateValue(float Constant, int Property = -1)
     public float In(Material material) => Property < 0 ? Constant : material.GetFloat(Property);
 }
 
-/// <summary>One of the two programs of a pass, with the line on which it begins in the file.</summary>
-internal sealed record ShaderCode(string Text, int FirstLine);
+/// <summary>A section of a file, with the line on which it begins there.</summary>
+internal sealed record ShaderCode(string File, string Text, int FirstLine);
 
-internal sealed class PassSource
+internal sealed record PassSource
 {
     public string Name = "";
     public StateValue Cull = new((float)CullMode.Back);
@@ -36,12 +36,13 @@ internal sealed class PassSource
 /// <summary>What a shader file says, before anything of it is compiled.</summary>
 internal sealed class ShaderSource
 {
-    public string File = "";
+    /// <summary>Its own, and those that it began with.</summary>
+    public readonly List<string> Files = [];
     public string Name = "";
     public string Fallback = "";
     public int Queue = 2000;
     public int Detail;
-    public ShaderCode? Shared;
+    public readonly List<ShaderCode> Shared = [];
     public readonly Dictionary<string, string> Tags = new(StringComparer.OrdinalIgnoreCase);
     public readonly List<ShaderProperty> Properties = [];
     public readonly List<string> Keywords = [];

@@ -68,6 +68,14 @@ public sealed class ModelTests : WorldTest
     }
 
     [Fact]
+    public void A_material_called_like_a_file_is_what_that_file_says()
+    {
+        SceneObject dancer = mContent.Read<Template>("Prefab/Role/Dancer/dancer.glb").Instantiate();
+        Assert.Same(mContent.Read<Material>("Prefab/Role/Common/player.mat"), dancer.GetInChildren<Renderer>()!.SharedMaterial);
+        Assert.DoesNotContain(mContent.Read("Prefab/Role/Dancer/dancer.glb"), asset => asset is Material { Name: "player" });
+    }
+
+    [Fact]
     public void Joined_parts_keep_their_bones()
     {
         Mesh[] parts = [.. mContent.Read("Prefab/Role/Dancer/dancer.glb").OfType<Mesh>()];

@@ -91,6 +91,30 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void A_fault_in_what_a_shader_began_with_is_told_where_it_stands()
+    {
+        Shader.Parse("Scene/Base.shader", PLAIN.Replace("Test/Plain", "Test/Base").Replace("ReadVertex().position", "nonsense"));
+        AddSheet(new Material(Shader.Parse("Scene/Own.shader", "shader \"Test/Own\"\nfrom \"Test/Base\"")));
+        Assert.Equal(mBroken, Draw());
+        int line = Array.FindIndex(PLAIN.Split('\n'), l => l.Contains("ReadVertex")) + 1;
+        Assert.StartsWith($"Scene/Base.shader (line {line}): shader \"Test/Own\"", Assert.Single(Errors));
+    }
+
+    /// <summary>A pass that shows what is hidden must not find other parts of the same body before it.</summary>
+    [WindowFact]
+    public void Each_pass_of_a_shader_draws_all_solid_things_before_the_next_one()
+    {
+        string hidden = PLAIN.Replace("Test/Plain", "Test/Hidden")
+            .Replace("pass\n", "pass\ntest greater\nwrite off\n").Replace("* _Color + _Shared", "* vec4(1.0, 0.0, 0.0, 1.0)");
+        var material = new Material(Shader.Parse("h", hidden + "\npass\n" + PLAIN[PLAIN.IndexOf("vertex")..])) { Color = mGreen, Queue = 2100 };
+        AddSheet(material);
+        AddSheet(new Material(material), 1);
+        Assert.Equal(mGreen, Draw());
+        AddSheet(Plain(mBlue), -1);
+        Assert.Equal(mRed, Draw());
+    }
+
+    [WindowFact]
     public void Fronts_run_clockwise_on_mirrored_objects_and_in_mirrored_views_too()
     {
         MeshRenderer sheet = AddSheet(Plain(mRed));

@@ -135,7 +135,18 @@ public sealed class MaterialTests : WorldTest
         Assert.Equal(9, copy.SharedMaterial!.GetFloat("_Power"));
     }
 
+    [Fact]
+    public void A_shader_can_begin_with_another_one_and_say_only_what_differs()
+    {
+        Shader own = Shader.Parse("c", "shader \"Test/C\"\nfrom \"Test/A\"\nproperty float _Power 4\nproperty float _Size 1");
+        var material = new Material(own);
+        Assert.Equal((4, 1, 2450, 1), (material.GetFloat("_Power"), material.GetFloat("_Size"), material.Queue, material.PassCount));
+        Assert.Equal(("true", "True"), (own.Tag("Bloom"), own.Tag("UseCameraDepth")));
+        Assert.Equal(2.5f, new Material(mShader).GetFloat("_Power"));
+    }
+
     [Theory]
+    [InlineData("shader \"A\"\nfrom \"Test/None\"", "line 2", "there is no shader \"Test/None\"")]
     [InlineData("shader \"A\"\nqueue many\npass", "line 2", "\"many\" isn't a number")]
     [InlineData("shader \"A\"\n\ncolour red", "line 3", "\"colour\" isn't known here")]
     [InlineData("shader \"A\"\npass\n  blend sometimes", "line 3", "isn't one of off, alpha, add, multiply, premultiplied")]

@@ -32,18 +32,26 @@ internal sealed class ModelReader : AssetReader
         Texture?[] pictures = [.. file.Pictures.Select(MakePicture)];
         bool stands = !file.Root.LogicalSkins.Any();
         FileMaterial?[] described = [.. file.Root.LogicalMaterials, null];
-        Material[] materials = [.. described.Select(material => MakeMaterial(material, pictures, stands))];
+        Material?[] known = [.. described.Select(FindMaterial)];
+        Material[] materials =
+            [.. described.Select((material, i) => known[i] ?? MakeMaterial(material, pictures, stands))];
 
         source.Add(Template.Build(source.Name, () => file.BuildTree(source.Name, materials)));
         foreach (Mesh mesh in file.Meshes)
             source.Add(mesh);
-        foreach (Material material in materials)
+        foreach (Material material in materials.Except(known.OfType<Material>()))
             source.Add(material);
         foreach (AnimationClip clip in file.Clips)
             source.Add(clip);
         foreach (Texture? picture in pictures)
             if (picture is not null)
                 source.Add(picture);
+
+        // One that is called like a file is what that file says.
+        Material? FindMaterial(FileMaterial? described) =>
+            described is { Name: { } name } && name.EndsWith(".mat", StringComparison.OrdinalIgnoreCase)
+                ? source.Find(name, typeof(Material)) as Material
+                : null;
 
         Texture? MakePicture(ImageResult? image, int index)
         {

@@ -19,8 +19,7 @@ void main()
     Vertex v = ReadVertex();
     vWorld = v.position;
     vPlace = aPosition.xz;
-    vec3 toCamera = _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - v.position);
-    gl_Position = ToClip(v.position + toCamera * _Lift);
+    gl_Position = ToClip(v.position + ToCamera(v.position) * _Lift);
 }
 
 fragment

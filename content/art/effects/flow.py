@@ -1,0 +1,33 @@
+"""Paints what plays on a hero at the height of his power: a sky of northern lights that lies all around him."""
+
+import os
+import sys
+
+import numpy as np
+from PIL import Image
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+
+from kit.palette import GOLD, MANA, NIGHT, PARCHMENT, SKY, rgb
+
+TARGET = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/CharacterSet/flow.cubemap")
+WIDTH, HEIGHT = 256, 128
+
+# Directions: once around, and from below to above.
+around = (np.arange(WIDTH) + 0.5) / WIDTH * 2 * np.pi
+up = 1 - (np.arange(HEIGHT)[:, None] + 0.5) / HEIGHT * 2
+
+
+def veil(middle, width, waves, start):
+    """A curtain of light that runs around the sky in waves; sharp below, soft above."""
+    distance = up - middle - 0.16 * np.sin(waves * around + start) - 0.07 * np.sin((waves + 2) * around)
+    return np.clip(1 - distance / width, 0, 1) * np.clip(distance * HEIGHT / 3, 0, 1)
+
+
+picture = np.broadcast_to(np.array(rgb(NIGHT)), (HEIGHT, WIDTH, 3))
+for colour, share in ((MANA, veil(-0.5, 0.7, 2, 0.0)), (SKY, veil(-0.05, 0.5, 3, 1.0)), (GOLD, veil(0.3, 0.3, 2, 2.5)),
+                      (PARCHMENT, veil(0.55, 0.25, 3, 4.0))):
+    picture = picture + (np.array(rgb(colour)) - picture) * share[..., None]
+
+os.makedirs(os.path.dirname(TARGET), exist_ok=True)
+Image.fromarray((picture * 255 + 0.5).astype(np.uint8)).save(TARGET, format="PNG", optimize=True)

@@ -1,0 +1,106 @@
+// Beasts, spirits and the valley's people. The other role shaders begin with this one and say what is special in them.
+shader "Kestrun/Role/KxCharacter"
+queue 2100                              // after the scenery: who is hidden by it is looked for before others come
+property texture _MainTex white
+property color _Color FFFFFF
+property color _EmissiveCol 000000
+property color _RampDarkCol FFFFFF      // tints what lies in the shade
+property color _RampLightCol FFFFFF     // and what lies in the light
+property color _RimColor 70685C         // a line of light along the outline
+property float _RimPower 2              // the higher, the finer the line
+property float _RimIntensity 1
+property float _RimDir 0.4              // how much of it comes from above
+property float _Cull 2
+property float _ZWrite 1
+keyword HERO_POINT_LIGHT
+pass
+  cull _Cull
+  write _ZWrite
+
+shared
+#include "engine"
+varying vec3 vWorld;
+varying vec3 vNormal;
+varying vec4 vColor;
+varying vec2 vCoord;
+
+#ifdef VERTEX
+// A vertex in its place, or so far before it as the camera sees it.
+void Place(float before)
+{
+    Vertex v = ReadVertex();
+    vWorld = v.position;
+    vNormal = v.normal;
+    vColor = v.color * _Color;
+    vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
+    gl_Position = ToClip(v.position + ToCamera(v.position) * before);
+}
+#else
+#include "look"
+out vec4 oColor;
+
+vec3 Normal()
+{
+    return normalize(gl_FrontFacing ? vNormal : -vNormal);
+}
+
+// From 0 where a surface looks at the camera to 1 where it turns away. A higher power leaves a finer line.
+float Outline(vec3 normal, float power)
+{
+    float edge = 1.0 - abs(dot(normal, ToCamera(vWorld))), width = 1.0 / power;
+    return Ramp(1.0 - width, 1.0 - width * 0.4, edge);
+}
+
+#ifdef HERO_POINT_LIGHT
+uniform vec4 _HeroLightPos, _HeroLightCol;
+uniform float _HeroLightRangeSq, _HeroLightIntensity;
+
+// The light that the hero carries.
+vec3 HeroLight(vec3 normal)
+{
+    vec3 way = _HeroLightPos.xyz - vWorld;
+    float left = max(1.0 - dot(way, way) / _HeroLightRangeSq, 0.0);
+    return _HeroLightCol.rgb * (_HeroLightIntensity * left * left * Ramp(-0.25, 0.75, dot(normal, normalize(way))));
+}
+#endif
+
+// The body in the light of the place, with its outline.
+vec4 Body(vec3 normal)
+{
+    vec4 base = texture(_MainTex, vCoord) * vColor;
+    base.rgb *= mix(_RampDarkCol.rgb, _RampLightCol.rgb, LightSteps(dot(normal, _Suns[0].xyz)));
+    vec3 color = Paint(base.rgb, vWorld, normal) + _EmissiveCol.rgb;
+#ifdef HERO_POINT_LIGHT
+    color += base.rgb * HeroLight(normal);
+#endif
+    color += _RimColor.rgb * (_RimIntensity * Outline(normal, _RimPower) * (1.0 - _RimDir + _RimDir * normal.y));
+    return vec4(color, base.a);
+}
+
+// As it is seen from here.
+vec4 Seen(vec4 color)
+{
+    return vec4(Fog(Soften(color.rgb), vWorld), color.a);
+}
+
+// Who is hidden shows as a drawing in coloured chalk: strokes, which close along the outline.
+vec4 Hidden(vec4 color, float power, float intensity)
+{
+    float stroke = fract((gl_FragCoord.x + gl_FragCoord.y) / 7.0);
+    float share = mix(color.a, 1.0, min(Outline(Normal(), power) * intensity, 1.0));
+    if (stroke > share) discard;
+    return vec4(mix(color.rgb, vec3(0.95, 0.94, 0.88), 0.45), 1.0);
+}
+#endif
+
+vertex
+void main()
+{
+    Place(0.0);
+}
+
+fragment
+void main()
+{
+    oColor = Seen(Body(Normal()));
+}

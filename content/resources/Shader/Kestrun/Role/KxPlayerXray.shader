@@ -1,0 +1,24 @@
+// The hero, whom his player never loses behind walls and trees.
+shader "Kestrun/Role/KxPlayer(Xray)"
+from "Shader/Kestrun/Role/KxPlayer.shader"
+queue 2090                              // before the others: who stands before him hides him
+property color _XrayCol 0DD1ED80
+property float _XrayPower 2
+property float _XrayIntensity 10
+pass hidden
+  test greater
+  write off
+
+vertex
+void main()
+{
+    Place(0.2);     // the ground in which a heel sinks hides nobody
+}
+
+fragment
+void main()
+{
+    oColor = Hidden(_XrayCol, _XrayPower, _XrayIntensity);
+}
+
+pass
