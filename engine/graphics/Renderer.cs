@@ -78,6 +78,9 @@ public abstract class Renderer : Component
     /// <summary>Puts what is to be drawn into the camera's list; called for each camera that sees the bounds.</summary>
     protected internal virtual void Collect(Camera camera, DrawList list) { }
 
+    /// <summary>Whoever keeps the renderers of a tree looks for them anew.</summary>
+    internal override void Create() => Transform.MarkTreeChanged();
+
     internal override void Activated() => Renderers.Add(this);
     internal override void Deactivated() => Renderers.Remove(this);
 

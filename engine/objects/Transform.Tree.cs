@@ -37,7 +37,9 @@ public partial class Transform
         }
     }
 
-    /// <summary>Grows whenever anything below comes, goes, moves within the tree or changes its name.</summary>
+    /// <summary>
+    /// Grows whenever anything below comes, goes, moves within the tree or changes its name, and when a renderer comes.
+    /// </summary>
     internal int TreeVersion { get; private set; }
 
     private List<Transform> Siblings => mParent is null ? SceneTree.Roots : mParent.mChildren;

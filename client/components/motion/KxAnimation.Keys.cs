@@ -11,8 +11,8 @@ public sealed partial class KxAnimation
     private int mKeyCount;
     /// <summary>Seconds since the motion began.</summary>
     private float mProccess;
-    /// <summary>Grows whenever the motion or its keys are exchanged.</summary>
-    private int mKeyVersion;
+    /// <summary>Another number for each start of a motion, and for other keys.</summary>
+    private int mRun;
 
     public void AddKeyFrame(KeyFrameType type, float time, int index)
     {
@@ -24,7 +24,7 @@ public sealed partial class KxAnimation
 
     public void ClearKeyData()
     {
-        BeginKeys();
+        Restart();
         mKeyCount = 0;
     }
 
@@ -38,33 +38,28 @@ public sealed partial class KxAnimation
             AddKeyFrame(key.type, key.time, key.index);
     }
 
-    private void BeginKeys()
+    private void Restart()
     {
         mProccess = 0;
-        mKeyVersion++;
+        mRun++;
     }
 
-    /// <summary>Tells of those that are due, in their order.</summary>
+    /// <summary>
+    /// Tells of those that are due, in their order. When one of them leads to another motion, the rest of this frame
+    /// doesn't belong to that.
+    /// </summary>
     /// <param name="isAgain">A new round begins, in which all of them happen again.</param>
-    /// <returns>False when one of them led to another motion, to which the rest of the frame doesn't belong.</returns>
-    private bool PassKeys(bool isAgain)
+    private void PassKeys(int run, bool isAgain)
     {
-        int version = mKeyVersion;
-        for (int i = 0; i < mKeyCount; i++)
+        for (int i = 0; i < mKeyCount && mRun == run; i++)
         {
             KeyData key = mKeyDatas[i];
             if (mLength > 0 && key.time > mLength)
                 key.time = mLength - BEFORE_END;
-            if (!key.check && key.time <= mProccess)
-            {
-                key.check = true;
+            bool isDue = !key.check && key.time <= mProccess;
+            key.check = (key.check || isDue) && !isAgain;
+            if (isDue)
                 SendEvent(ComEvent.MOTION_KEY_EVENT, (long)key.type, key.index);
-                if (mKeyVersion != version)
-                    return false;
-            }
-            if (isAgain)
-                key.check = false;
         }
-        return true;
     }
 }

@@ -87,13 +87,16 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
     {
         // The player moves on after all components: what it shows now belongs to the last frame.
         bool hasEnded = CheckPlayEnd();
-        mProccess += Time.Delta;
         bool isLooping = mCurrMotion is { Wrap: WrapMode.Loop };
-        if (!PassKeys(isAgain: hasEnded && isLooping) || !hasEnded)
+        int run = mRun;
+        mProccess += Time.Delta;
+        PassKeys(run, isAgain: hasEnded && isLooping);
+        if (!hasEnded || mRun != run)
             return;
-        // What is left belongs to the next round, or steps and their sounds would drift apart.
-        mProccess = isLooping && mLength > 0 ? mProccess % mLength : 0;
         SendEvent(ComEvent.MOTION_PLAY_END_EVENT, mMotionName ?? "");
+        // What is left belongs to the next round, or steps and their sounds would drift apart.
+        if (mRun == run)
+            mProccess = isLooping && mLength > 0 ? mProccess % mLength : 0;
     }
 
     protected override void OnInViewChange() => UpdateCulling(inView);
@@ -122,7 +125,7 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
         mDurationTime = NO_DURATION;
         mCurrMotion = motion;
         mLength = motion.Length * loopCount;
-        BeginKeys();
+        Restart();
         Start(motion, NORMOAL_MOTION_LAYER, isCrossFade);
     }
 

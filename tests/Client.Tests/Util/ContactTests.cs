@@ -11,15 +11,7 @@ public class ContactTests : Config.ConfigTest
     private readonly List<Vector3> mWalls = [];
     private int mStops;
 
-    public ContactTests() => NavMesh.Active = FlatMesh(20);
-
-    /// <summary>A square around the origin that reaches so far.</summary>
-    private static NavMesh FlatMesh(float reach)
-    {
-        Vector3 a = new(-reach, 0, -reach), b = new(-reach, 0, reach);
-        Vector3 c = new(reach, 0, reach), d = new(reach, 0, -reach);
-        return NavBaker.Bake([a, b, c, a, c, d], new() { Radius = 0 });
-    }
+    public ContactTests() => Ground.Lay(20);
 
     private BasePath Start(PathType type, string parameters, Vector3 target = default, bool isIgnoreFace = false)
     {

@@ -124,6 +124,8 @@ public sealed class AnimationPlayerTests : WorldTest
     public void Out_of_sight_only_the_posing_stops()
     {
         var eye = new SceneObject("camera", typeof(Camera));
+        mPlayer.SampleNow();
+        // It has looked for renderers already.
         mModel.AddComponent<MeshRenderer>().Mesh = Graphics.Shapes.Make("box", Graphics.Shapes.Box(default, Vector3.One, Color.White));
         mModel.Transform.Position = new(0, 0, 5);
         mPlayer.Culling = AnimationCulling.WhenVisible;
