@@ -1,7 +1,9 @@
+using Engine;
+
 namespace Kestrun.Com;
 
-/// <summary>Changes the look of a model's surfaces, and brings back what it was.</summary>
-public sealed class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
+/// <summary>Changes how the surfaces of a model look, and brings back what they were.</summary>
+public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
 {
     /// <summary>What is below an object with this tag has a material component of its own.</summary>
     public const string tagName = "KxMaterial";
@@ -9,27 +11,70 @@ public sealed class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     /// <summary>Only renderers of objects with this tag change their look.</summary>
     public const string RENDER_TAG = "RenderObjectMesh";
 
-    public static class EffectType
+    /// <summary>Empty until a look is wanted.</summary>
+    private readonly List<Surface> mSurfaces = [];
+    private readonly List<ShaderType> mFilters = [];
+
+    /// <summary>The next effect changes only materials that look like this by default.</summary>
+    public void SetShaderTypeFilters(params ReadOnlySpan<ShaderType> types)
     {
-        public const int DeathFade = 0;
-        public const int BehitColor = 1;
-        public const int Fade = 2;
-        public const int Default = 3;
-        public const int Xray = 4;
-        public const int TransparentXray = 5;
-        public const int UIPlayer = 6;
-        public const int Texture = 7;
-        public const int KxPlayer = 8;
-        public const int KxPlayerUltimate = 9;
-        public const int KxCharacter = 10;
-        public const int KxCharacterTransparent = 11;
-        public const int KxCharacterCubemap = 12;
-        public const int KxCharacterCubemapXray = 13;
+        mFilters.Clear();
+        mFilters.AddRange(types);
     }
 
-    public void SetMaterialEffect(int effectType, params object?[] args) => throw new NotImplementedException();
+    public void ClearShaderTypeFilters() => mFilters.Clear();
 
-    /// <summary>The next effect changes only materials of these types.</summary>
-    public void SetShaderTypeFilters(params object?[] types) => throw new NotImplementedException();
-    public void ClearShaderTypeFilters() => throw new NotImplementedException();
+    protected override void Init()
+    {
+        AddEvent(ComEvent.MODEL_CREATED_EVENT, OnModelCreated);
+        AddEvent(ComEvent.MODEL_RENDER_EVENT, OnRenderChanged);
+        AddEvent(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
+    }
+
+    protected override void UnInit()
+    {
+        Leave();
+        // What was to happen later concerns nobody any more.
+        mLife++;
+    }
+
+    private void OnModelCreated(object?[] args) => UpdateComponent((SceneObject?)args[0]);
+
+    /// <summary>What is shown now is what the model came with.</summary>
+    private void OnRenderChanged(long _) => mSurfaces.Clear();
+
+    /// <summary>Somebody else gets the object out of the pool, and mustn't find our looks on it.</summary>
+    private void OnModelRemoved(object?[] args)
+    {
+        if (ReferenceEquals(args[0], mOriginObject))
+            Leave();
+    }
+
+    private void Leave()
+    {
+        foreach (Surface surface in mSurfaces)
+            surface.Leave();
+        mSurfaces.Clear();
+    }
+
+    private void FindSurfaces()
+    {
+        if (mSurfaces.Count > 0 || mOriginObject == null)
+            return;
+        List<Renderer> renderers = ListPool<Renderer>.Get();
+        mOriginObject.GetInChildren(renderers);
+        foreach (Renderer renderer in renderers)
+            if (renderer.SceneObject.Tag == RENDER_TAG && IsOwn(renderer.Transform))
+                mSurfaces.Add(new(renderer));
+        ListPool<Renderer>.Release(renderers);
+    }
+
+    /// <summary>The model's own object may have the tag itself.</summary>
+    private bool IsOwn(Transform? node)
+    {
+        for (; node != null && node != mTransform; node = node.Parent)
+            if (node.SceneObject.Tag == tagName)
+                return false;
+        return true;
+    }
 }

@@ -1,0 +1,168 @@
+using Engine;
+using Kestrun.Config;
+
+namespace Kestrun.Com;
+
+/// <content>The looks. The last one counts, whatever was there before.</content>
+public sealed partial class KxMaterial
+{
+    /// <summary>Grows when the owner goes, so that nothing reaches whoever takes his place.</summary>
+    private int mLife;
+
+    public static class EffectType
+    {
+        public const int DeathFade = 0; // seconds
+        public const int BehitColor = 1; // colour, seconds
+        public const int Fade = 2; // true for half
+        public const int Default = 3;
+        public const int Xray = 4; // colour, power, intensity, transparent, becomes the default
+        public const int TransparentXray = 5;
+        public const int UIPlayer = 6; // three numbers: how high a light stands, power, intensity
+        public const int Texture = 7;
+        public const int KxPlayer = 8;
+        /// <summary>
+        /// What is mirrored, its colour and speed; for each of two lights colour, power and speed.
+        /// </summary>
+        public const int KxPlayerUltimate = 9;
+        public const int KxCharacter = 10;
+        public const int KxCharacterTransparent = 11;
+        public const int KxCharacterCubemap = 12;
+        public const int KxCharacterCubemapXray = 13; // colour, power, intensity, becomes the default
+    }
+
+    public void SetMaterialEffect(int effectType, params object?[] args)
+    {
+        FindSurfaces();
+        switch (effectType)
+        {
+            case EffectType.DeathFade: FadeAway((float)args[0]!); break;
+            case EffectType.BehitColor: Flash((Color)args[0]!, (float)args[1]!); break;
+            case EffectType.Fade: BecomeTransparent((bool)args[0]! ? 0.5f : 1); break;
+            case EffectType.Default: Reset(); break;
+            case EffectType.Xray:
+                ShowHidden((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, (bool)args[4]!);
+                break;
+            case EffectType.UIPlayer:
+                StandOnShow(Convert.ToSingle(args[0]), Convert.ToSingle(args[1]), Convert.ToSingle(args[2]));
+                break;
+            case EffectType.Texture: Show(ShaderType.Texture); break;
+            case EffectType.KxPlayer: Show(ShaderType.KxPlayer); break;
+            case EffectType.KxPlayerUltimate: ShowPower(args); break;
+            case EffectType.KxCharacter: Show(ShaderType.KxCharacter); break;
+            case EffectType.KxCharacterTransparent: Show(ShaderType.KxCharacterTransparent); break;
+            case EffectType.KxCharacterCubemap: Show(ShaderType.KxCharacterCubemap); break;
+            case EffectType.KxCharacterCubemapXray:
+                ShowHidden(ShaderType.KxCharacterCubemapXray, args, (bool)args[3]!);
+                break;
+        }
+        ClearShaderTypeFilters();
+    }
+
+    /// <param name="write">Sets what the type's shader wants to know.</param>
+    private void Show(ShaderType type, Action<Material>? write = null, bool isDefault = false)
+    {
+        // Nobody misses a shader that nothing would have.
+        Shader? shader = mSurfaces.Exists(surface => surface.Has(mFilters)) ? ShaderTypes.Load(type) : null;
+        if (shader == null)
+            return;
+        foreach (Surface surface in mSurfaces)
+            surface.Show(mFilters, shader, write, isDefault);
+    }
+
+    private void Reset()
+    {
+        foreach (Surface surface in mSurfaces)
+            surface.Reset();
+    }
+
+    private void BecomeTransparent(float alpha) =>
+        Show(ShaderType.TextureForceTransparent, look => look.Set("_Transparency", alpha));
+
+    /// <summary>What is hidden behind the scenery shows through it.</summary>
+    private void ShowHidden(ShaderType type, object?[] args, bool isDefault)
+    {
+        (Color color, float power, float intensity) = ((Color)args[0]!, (float)args[1]!, (float)args[2]!);
+        Show(type, look =>
+        {
+            look.Set("_XrayCol", color);
+            look.Set("_XrayPower", power);
+            look.Set("_XrayIntensity", intensity);
+        }, isDefault);
+    }
+
+    private void StandOnShow(float height, float power, float intensity) => Show(ShaderType.UIPlayer, look =>
+    {
+        look.Set("_StraightSpec", 1);
+        look.Set("_StraightSpecDir", height);
+        look.Set("_StraightSpecPower", power);
+        look.Set("_StraightSpecIntensity", intensity);
+        look.Set("_RimPower", 4);
+        look.Set("_RimIntensity", 1.6f);
+        look.Set("_RimDir", 0.5f);
+    });
+
+    private void ShowPower(object?[] args)
+    {
+        (var mirrored, Color tint, float speed) = ((Texture?)args[0], (Color)args[1]!, (float)args[2]!);
+        (Color color1, float power1, float speed1) = ((Color)args[3]!, (float)args[4]!, (float)args[5]!);
+        (Color color2, float power2, float speed2) = ((Color)args[6]!, (float)args[7]!, (float)args[8]!);
+        Show(ShaderType.KxPlayerUltimate, look =>
+        {
+            look.Set("_FlowCubeTex", mirrored);
+            look.Set("_FlowCubeCol", tint);
+            look.Set("_FlowCubeSpeed", speed);
+            look.Set("_FlowSpecCol1", color1);
+            look.Set("_FlowSpecPower1", power1);
+            look.Set("_FlowSpecSpeed1", speed1);
+            look.Set("_FlowSpecCol2", color2);
+            look.Set("_FlowSpecPower2", power2);
+            look.Set("_FlowSpecSpeed2", speed2);
+        });
+    }
+
+    /// <summary>Somebody was struck: he flashes up, and is soon himself again.</summary>
+    private void Flash(Color color, float seconds)
+    {
+        KeyValueConfig? config = ConfigHelper.GetParamConfig();
+        float power = config?.GetFloat("behitRimPower") ?? 0, intensity = config?.GetFloat("behitRimIntensity") ?? 0;
+        float fading = Math.Clamp(config?.GetFloat("behitFadeTimeFactor") ?? 0, 0, 1) * seconds;
+        Show(ShaderType.Rim, look =>
+        {
+            look.Set("_RimColor", color);
+            look.Set("_RimPower", power);
+            look.Set("_RimIntensity", intensity);
+        });
+        LetGo("_RimIntensity", seconds - fading, fading, EaseType.Linear, Reset);
+    }
+
+    /// <summary>The dead vanish. Their owner hears when nothing of them is left, whether or not there was anything.</summary>
+    private void FadeAway(float seconds)
+    {
+        BecomeTransparent(1);
+        LetGo("_Transparency", 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
+    }
+
+    /// <summary>After a pause, lets a value of all looks go down to nothing. Then something happens.</summary>
+    private void LetGo(string property, float pause, float seconds, EaseType ease, Action then)
+    {
+        var all = (ParallelTween)EffectHelper.CreateTween(TweenType.Parallel)!;
+        all.AppendInterval(seconds);
+        foreach (Material look in mSurfaces.SelectMany(surface => surface.Looks))
+        {
+            var tween = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
+            tween.SetParam(look, property, look.GetFloat(property), 0, seconds, ease);
+            all.Append(tween);
+        }
+        var steps = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
+        if (pause > 0)
+            steps.AppendInterval(pause);
+        steps.Append(all);
+        int life = mLife;
+        steps.AppendCallback(_ =>
+        {
+            if (life == mLife)
+                then();
+        });
+        EffectHelper.ExecuteTween(steps);
+    }
+}

@@ -1,0 +1,66 @@
+using Engine;
+
+namespace Kestrun.Com;
+
+/// <summary>What a material can show, each by a shader of its own.</summary>
+public enum ShaderType
+{
+    Default = 0,
+    Color = 1,
+    Texture = 2,
+    TextureForceTransparent = 3,
+    Rim = 4,
+    TransparentXray = 5,
+    Xray = 6,
+    UIPlayer = 7,
+    KxPlayer = 8,
+    KxPlayerUltimate = 9,
+    KxCharacter = 10,
+    KxCharacterTransparent = 11,
+    KxCharacterCubemap = 12,
+    KxCharacterCubemapXray = 13,
+    Others = 14,
+}
+
+internal static class ShaderTypes
+{
+    private const string FOLDER = "Shader/Kestrun/";
+
+    private static readonly Dictionary<ShaderType, string> mFiles = new()
+    {
+        [ShaderType.Color] = "Common/Color",
+        [ShaderType.Texture] = "Common/Texture",
+        [ShaderType.TextureForceTransparent] = "Common/TextureForceTransparent",
+        [ShaderType.Rim] = "Role/KxCharacter",
+        [ShaderType.TransparentXray] = "Role/KxCharacterTransparentXray",
+        [ShaderType.Xray] = "Role/KxPlayerXray",
+        [ShaderType.UIPlayer] = "Role/KxPlayerUI",
+        [ShaderType.KxPlayer] = "Role/KxPlayer",
+        [ShaderType.KxPlayerUltimate] = "Role/KxPlayerUltimate",
+        [ShaderType.KxCharacter] = "Role/KxCharacter",
+        [ShaderType.KxCharacterTransparent] = "Role/KxCharacterTransparent",
+    };
+
+    private static readonly Dictionary<string, ShaderType> mNames = new()
+    {
+        ["Kestrun/Role/KxCharacter"] = ShaderType.KxCharacter,
+        ["Kestrun/Role/KxCharacter(Transparent)"] = ShaderType.KxCharacterTransparent,
+        ["Kestrun/Role/KxPlayer"] = ShaderType.KxPlayer,
+        ["Kestrun/Role/KxPlayer(Xray)"] = ShaderType.Xray,
+        ["Kestrun/Role/KxCharacter(TransparentXray)"] = ShaderType.TransparentXray,
+    };
+
+    public static ShaderType TypeOf(Material material) =>
+        mNames.GetValueOrDefault(material.Shader.OrNull()?.Name ?? "", ShaderType.Others);
+
+    /// <summary>None, with a line in the log, for types without a shader and for one whose bundle isn't open.</summary>
+    public static Shader? Load(ShaderType type)
+    {
+        Shader? shader = mFiles.TryGetValue(type, out string? file)
+            ? ResourceHelper.LoadResource<Shader>($"{FOLDER}{file}.shader").OrNull()
+            : null;
+        if (shader == null)
+            LogHelper.Warning($"nothing can look like {type}: its shader isn't there");
+        return shader;
+    }
+}

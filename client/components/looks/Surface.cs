@@ -1,0 +1,69 @@
+using Engine;
+
+namespace Kestrun.Com;
+
+/// <summary>
+/// The materials of one renderer. It shares them with others of its kind until it gets a look of its own: a crowd that
+/// nobody touches is drawn in few calls.
+/// </summary>
+internal sealed class Surface
+{
+    private readonly Renderer mRenderer;
+    private readonly Material[] mInitial;
+    private readonly Material[] mDefault;
+    private readonly Material[] mShown;
+
+    public Surface(Renderer renderer)
+    {
+        mRenderer = renderer;
+        mInitial = [.. renderer.SharedMaterials.Where(material => material != null)!];
+        mDefault = [.. mInitial];
+        mShown = [.. mInitial];
+    }
+
+    /// <summary>Those that don't show what they do by default.</summary>
+    public IEnumerable<Material> Looks => mShown.Except(mDefault);
+
+    /// <summary>Whether a material shows one of these types by default; without any, whether there is one.</summary>
+    public bool Has(List<ShaderType> types) => Array.Exists(mDefault, basis => Matches(basis, types));
+
+    /// <summary>Gives a look to the materials that show one of these types by default, or to all.</summary>
+    /// <param name="write">Sets what the shader wants to know.</param>
+    /// <param name="isDefault">It is what <see cref="Reset"/> leads back to from now on.</param>
+    public void Show(List<ShaderType> types, Shader shader, Action<Material>? write, bool isDefault)
+    {
+        for (int i = 0; i < mDefault.Length; i++)
+        {
+            if (!Matches(mDefault[i], types))
+                continue;
+            Material look = new(mDefault[i]) { Shader = shader, Queue = -1 };
+            write?.Invoke(look);
+            mShown[i] = look;
+            if (isDefault)
+                mDefault[i] = look;
+        }
+        Apply();
+    }
+
+    public void Reset()
+    {
+        mDefault.CopyTo(mShown, 0);
+        Apply();
+    }
+
+    /// <summary>The renderer goes on as if nobody had touched it.</summary>
+    public void Leave()
+    {
+        if (mRenderer != null)
+            mRenderer.SharedMaterials = mInitial;
+    }
+
+    private static bool Matches(Material material, List<ShaderType> types) =>
+        types.Count == 0 || types.Contains(ShaderTypes.TypeOf(material));
+
+    private void Apply()
+    {
+        if (mRenderer != null)
+            mRenderer.SharedMaterials = mShown;
+    }
+}
