@@ -6,11 +6,50 @@ namespace Kestrun.Com;
 /// <summary>Keeps lines around an entity and draws them when asked.</summary>
 public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
 {
-    public void SetServerDrawLineData(Vector3[]? verts) => throw new NotImplementedException();
-    public void SetDrawBoxData(Vector3[]? verts) => throw new NotImplementedException();
-    public void AddLocalDrawLineVert(Vector3 vert) => throw new NotImplementedException();
-    public void CleanLocalDrawLine() => throw new NotImplementedException();
-    public void DrawBound(Bounds box) => throw new NotImplementedException();
-    public void DrawPathLine() => throw new NotImplementedException();
-    public void DrawBox() => throw new NotImplementedException();
+    private const int CORNERS = 8;
+    private const float PATH_SECONDS = 1;
+
+    private readonly List<Vector3> mLocalPathLineVerts = [];
+    private Vector3[] mServerPathLineVerts = [];
+    private Vector3[] mBoxVerts = [];
+
+    public void SetServerDrawLineData(Vector3[]? verts) => mServerPathLineVerts = verts ?? [];
+    public void SetDrawBoxData(Vector3[]? verts) => mBoxVerts = verts ?? [];
+    public void AddLocalDrawLineVert(Vector3 vert) => mLocalPathLineVerts.Add(vert);
+    public void CleanLocalDrawLine() => mLocalPathLineVerts.Clear();
+
+    public void DrawBound(Bounds box)
+    {
+        mBoxVerts = new Vector3[CORNERS];
+        for (int i = 0; i < CORNERS; i++)
+        {
+            var side = new Vector3((i & 1) == 0 ? -1 : 1, (i & 4) == 0 ? -1 : 1, (i & 2) == 0 ? -1 : 1);
+            mBoxVerts[i] = box.Center + box.Extents * side;
+        }
+    }
+
+    /// <summary>Where the server has the entity go is green, where it went here is red.</summary>
+    public void DrawPathLine()
+    {
+        DrawPath(mServerPathLineVerts, KxColor.green);
+        DrawPath([.. mLocalPathLineVerts], KxColor.red);
+    }
+
+    public void DrawBox()
+    {
+        if (mBoxVerts.Length < CORNERS)
+            return;
+        Span<Vector3> edges = stackalloc Vector3[MathHelper.BOX_EDGES * 2];
+        MathHelper.GetEdges(mBoxVerts, edges);
+        DebugLines.Instance.Draw(edges, KxColor.white, 0, isOverAll: false);
+    }
+
+    protected override void UnInit() => CleanLocalDrawLine();
+
+    private static void DrawPath(Vector3[] places, Color color)
+    {
+        if (places.Length > 1)
+            DebugLines.Instance.Draw([.. places.Zip(places.Skip(1)).SelectMany(way => new[] { way.First, way.Second })],
+                color, PATH_SECONDS, isOverAll: true);
+    }
 }

@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Com;
 using Kestrun.Data;
 using Kestrun.Entity;
 
@@ -32,6 +33,9 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
             field = value;
         }
     }
+
+    /// <summary>The texts and pictures above entities; none where nobody keeps any.</summary>
+    public IHudMeshes? hudMgr { get; set; }
 
     /// <summary>The server sends entities' attributes only when asked, and the client computes fights itself.</summary>
     public bool oldAsynMode { get; set; }

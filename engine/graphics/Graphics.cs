@@ -90,11 +90,12 @@ public static class Graphics
     }
 
     /// <summary>Pairs of world points, drawn by the camera that is drawing now.</summary>
-    public static void DrawLines(ReadOnlySpan<Vector3> points, Color color) =>
-        DrawLines(points, Own(ref mLines, "Engine/Lines"), color);
+    /// <param name="overAll">Also where something stands before them.</param>
+    public static void DrawLines(ReadOnlySpan<Vector3> points, Color color, bool overAll = false) =>
+        DrawLines(points, Own(ref mLines, "Engine/Lines"), color, overAll);
 
     /// <summary>The same with the first pass of a material, which finds the colour in the vertices.</summary>
-    public static void DrawLines(ReadOnlySpan<Vector3> points, Material material, Color color)
+    public static void DrawLines(ReadOnlySpan<Vector3> points, Material material, Color color, bool overAll = false)
     {
         if (!Gpu.IsReady || points.Length < 2)
             return;
@@ -112,7 +113,7 @@ public static class Graphics
         Begin();
         mList.Add(mLineBuffer, 0, count, Matrix4x4.Identity, default, material);
         mList.Upload();
-        mList.Draw(onlyPass: 0);
+        mList.Draw(onlyPass: 0, overAll: overAll);
     }
 
     /// <summary>Covers the whole target, whatever depth and faces the material asks for.</summary>

@@ -2,11 +2,30 @@ using System.Numerics;
 
 namespace Kestrun.Com;
 
-/// <summary>Moves and shows texts and pictures with the entity that they belong to.</summary>
+/// <summary>
+/// Moves and shows texts and pictures with the entity that they belong to. Whoever made them also ends them.
+/// </summary>
 public sealed class KxHud() : KxComponent(COM_HUD), IHud
 {
-    public void AddRelation(int hudInstanceId) => throw new NotImplementedException();
-    public void ClearRelations() => throw new NotImplementedException();
-    public void UpdatePos(Vector3 position) => throw new NotImplementedException();
-    public void SetVisible(bool isShow) => throw new NotImplementedException();
+    private readonly List<int> mHuds = [];
+
+    public void AddRelation(int hudInstanceId) => mHuds.Add(hudInstanceId);
+    public void ClearRelations() => mHuds.Clear();
+
+    public void UpdatePos(Vector3 position)
+    {
+        if (scene!.hudMgr is not { } meshes)
+            return;
+        for (int i = mHuds.Count - 1; i >= 0; i--)
+            if (!meshes.TryMoveHudMesh(mHuds[i], position))
+                mHuds.RemoveAt(i);
+    }
+
+    public void SetVisible(bool isShow)
+    {
+        foreach (int id in mHuds)
+            scene!.hudMgr?.SetHudMeshActive(id, isShow);
+    }
+
+    protected override void UnInit() => ClearRelations();
 }

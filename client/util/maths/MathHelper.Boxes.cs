@@ -12,6 +12,8 @@ public static partial class MathHelper
     /// <summary>How far from the plane of a box without width, height or depth a point may lie.</summary>
     private const float FLAT = 0.001f;
 
+    public const int BOX_EDGES = 12;
+
     /// <summary>Corners by three bits: 1 right, 2 up, 4 forward.</summary>
     private static void GetCorners(Transform transform, float width, float distance, float height, float juLi,
         Span<Vector3> corners)
@@ -72,19 +74,26 @@ public static partial class MathHelper
     {
         Span<Vector3> corners = stackalloc Vector3[8];
         GetCorners(transform, width, distance, hight, JuLi, corners);
-        Span<Vector3> lines = stackalloc Vector3[24];
+        Span<Vector3> edges = stackalloc Vector3[BOX_EDGES * 2];
+        GetEdges(corners, edges);
+        Graphics.DrawLines(edges, Engine.Color.White);
+    }
+
+    /// <summary>The two ends of each edge.</summary>
+    /// <param name="corners">Eight; each bit of their numbers stands for one of the box's directions.</param>
+    public static void GetEdges(ReadOnlySpan<Vector3> corners, Span<Vector3> edges)
+    {
         int count = 0;
-        for (int i = 0; i < corners.Length; i++)
+        for (int i = 0; i < 8; i++)
         {
             // To each neighbour that differs from this corner in one bit, once.
-            for (int bit = 1; bit < corners.Length; bit <<= 1)
+            for (int bit = 1; bit < 8; bit <<= 1)
             {
                 if ((i & bit) != 0)
                     continue;
-                lines[count++] = corners[i];
-                lines[count++] = corners[i | bit];
+                edges[count++] = corners[i];
+                edges[count++] = corners[i | bit];
             }
         }
-        Graphics.DrawLines(lines, Engine.Color.White);
     }
 }
