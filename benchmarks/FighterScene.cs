@@ -7,7 +7,7 @@ using Kestrun.Packer;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A scene without a window, for as many fighters as a benchmark wants. It has the sample game's tables and
+/// A scene without a window, for the data of as many fighters as a benchmark wants. It has the sample game's tables and
 /// schemas, but for the tables that the benchmark brings, as JSON by their names.
 /// </summary>
 internal sealed class FighterScene : IDisposable
@@ -32,6 +32,7 @@ internal sealed class FighterScene : IDisposable
             Step();
         mScene = new SceneObject("scene").AddComponent<SceneManager>();
         mScene.DoLoad();
+        mScene.entities = null;
     }
 
     public int InView => mScene.GetInViewCount();
