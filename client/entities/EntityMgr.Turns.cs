@@ -7,11 +7,15 @@ public sealed partial class EntityMgr
 {
     private readonly TurnQueue mJustRegs;
     private readonly TurnQueue mJustUnregs;
+    /// <summary>Whoever is being made. He may be sent away before he stands.</summary>
+    private long mMaking;
 
     private void OnRegEntity(long id, bool atOnce)
     {
         if (atOnce)
             AddObjNotInScene(id);
+        else if (IsExist(id) && !mJustUnregs.Contains(id))
+            Refuse(id);
         else
             mJustRegs.Add(id);
     }
@@ -19,11 +23,20 @@ public sealed partial class EntityMgr
     private void OnUnregEntity(long id)
     {
         if (!RemoveObjNotInScene(id))
-        {
-            mObjects.GetValueOrDefault(id)?.UpdateVisible(false);
-            mJustUnregs.Add(id);
-        }
+            SendAway(id);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnEntityObjRemove, id, "");
+    }
+
+    /// <summary>Who stands is hidden, and goes when it is his turn. Who doesn't stand yet never comes.</summary>
+    private void SendAway(long id)
+    {
+        if ((IsExist(id) || id == mMaking) && !mJustUnregs.Contains(id))
+        {
+            mJustUnregs.Add(id);
+            mObjects.GetValueOrDefault(id)?.UpdateVisible(false);
+        }
+        else if (mJustRegs.Remove(id) && !mJustRegs.Contains(id))
+            mScene.CancelEntityData(id);
     }
 
     /// <summary>Whom the client simulates, nobody else would remove.</summary>
@@ -35,36 +48,17 @@ public sealed partial class EntityMgr
 
     private void TakeTurns()
     {
-        CancelTurns();
         if (FindComing() is >= 0 and var next)
             mJustRegs.TakeTurn(next);
         if (mJustUnregs.Count > 0)
             mJustUnregs.TakeTurn(0);
     }
 
-    /// <summary>Who is sent away before he came never comes. Who stands is meant by the first word that sends him away.</summary>
-    private void CancelTurns()
-    {
-        for (int i = 0; i < mJustRegs.Count && mJustUnregs.Count > 0; i++)
-        {
-            long id = mJustRegs[i];
-            int unreg = mJustUnregs.IndexOf(id, 0);
-            if (unreg >= 0 && IsExist(id))
-                unreg = mJustUnregs.IndexOf(id, unreg + 1);
-            if (unreg < 0)
-                continue;
-            mJustUnregs.RemoveAt(unreg);
-            mJustRegs.RemoveAt(i--);
-            if (mJustRegs.IndexOf(id, 0) < 0)
-                mScene.CancelEntityData(id);
-        }
-    }
-
     /// <summary>The first one whose id is free. As long as its last owner has to leave, others come first.</summary>
     private int FindComing()
     {
         for (int i = 0; i < mJustRegs.Count; i++)
-            if (!IsExist(mJustRegs[i]) || mJustUnregs.IndexOf(mJustRegs[i], 0) < 0)
+            if (!IsExist(mJustRegs[i]) || !mJustUnregs.Contains(mJustRegs[i]))
                 return i;
         return -1;
     }
@@ -73,14 +67,28 @@ public sealed partial class EntityMgr
     {
         if (IsExist(id))
         {
-            LogHelper.Warning($"repeat add id: {id}");
-            mScene.CancelEntityData(id);
+            Refuse(id);
             return;
         }
         if (mScene.GetEntityData(id) is not { } data)
             return;
-        mObjects.Add(id, Begin(data));
+        mMaking = id;
+        try
+        {
+            mObjects.Add(id, Begin(data));
+        }
+        finally
+        {
+            mMaking = 0;
+        }
         TriggerAddEvent(id);
+    }
+
+    /// <summary>The first one stays.</summary>
+    private void Refuse(long id)
+    {
+        LogHelper.Warning($"repeat add id: {id}");
+        mScene.CancelEntityData(id);
     }
 
     private void GiveUpComing(long id, Exception e)

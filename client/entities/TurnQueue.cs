@@ -16,8 +16,8 @@ internal sealed class TurnQueue(Action<long> take, Action<long, Exception> giveU
     public long this[int place] => mIds[place];
 
     public void Add(long id) => mIds.Add(id);
-    public int IndexOf(long id, int start) => mIds.IndexOf(id, start);
-    public void RemoveAt(int place) => mIds.RemoveAt(place);
+    public bool Remove(long id) => mIds.Remove(id);
+    public bool Contains(long id) => mIds.Contains(id);
 
     public void Clear()
     {

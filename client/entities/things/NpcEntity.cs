@@ -1,4 +1,5 @@
 using Kestrun.Config;
+using Kestrun.Data;
 using Kestrun.Game;
 
 namespace Kestrun.Entity;
@@ -13,4 +14,24 @@ public sealed class NpcEntity(SceneManager scene) : BaseEntity(scene)
     }
 
     protected override void GenEntityConfig() => mConfigData = GetRow<NpcConfig>(ResourceDefine.NpcCfg);
+
+    public override void Init()
+    {
+        base.Init();
+        mModel.UpdateLayer(GlobalConstant.ENTITY_LAYER_VALUE);
+        SetCurState(State.STAND);
+    }
+
+    protected override void OnStateChange(long state)
+    {
+        base.OnStateChange(state);
+        if (state == State.RUN)
+            OnMoveHandler();
+    }
+
+    protected override void OnMoveHandler()
+    {
+        PlayRunMotion();
+        base.OnMoveHandler();
+    }
 }
