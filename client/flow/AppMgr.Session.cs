@@ -76,6 +76,8 @@ public sealed partial class AppMgr
         isReconnecting = false;
         if (!isSuccess)
             Relogin(false);
+        else if (GlobalContext.sceneManager != null)
+            GlobalContext.sceneManager.ReconnectClearData();
     }
 
     /// <summary>The server has put the player out.</summary>

@@ -28,6 +28,9 @@ public abstract class FlowController
 
     public bool isPaused { get; set; }
 
+    /// <summary>Seconds that this server's reply may take.</summary>
+    protected virtual int Patience => OVER_TIME;
+
     public virtual void DoInit() => StartOver();
     public virtual void DoUninit() => mProtoData = null;
     public virtual void DoLoop() { }
@@ -54,14 +57,12 @@ public abstract class FlowController
     /// </summary>
     protected bool IsWaiting()
     {
-        if (mSending && CheckTimeout(OVER_TIME))
-        {
-            mSending = false;
-            isPaused = true;
-            OnTimeout();
-        }
-
-        return isPaused || mSending;
+        if (!mSending || !CheckTimeout(Patience))
+            return isPaused || mSending;
+        mSending = false;
+        isPaused = true;
+        OnTimeout();
+        return true;
     }
 
     /// <summary>The server doesn't answer.</summary>

@@ -25,6 +25,8 @@ public sealed partial class SceneManager
     /// <returns>0 when one can go there, -1 when one is there, -2 when there is no such place.</returns>
     public int CheckSceneData(int levelId) => mDataMgr?.CheckSceneData(levelId) ?? 0;
 
+    public bool HasPlace(int levelId) => mDataMgr is not null && mDataMgr.HasPlace(levelId);
+
     public bool UpdateLevelData(int levelId, long dungeonId) =>
         mDataMgr is not null && mDataMgr.UpdateLevelData(levelId, dungeonId);
 

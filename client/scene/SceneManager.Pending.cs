@@ -12,6 +12,9 @@ public sealed partial class SceneManager
     /// <summary>The player wants to hear what happens.</summary>
     public bool GetAudioOpenState() => true;
 
+    /// <summary>Reads which objects the open scene brings in while the hero walks. All stand in the scene itself so far.</summary>
+    public void LoadSceneConfig() { }
+
     /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
     public void RecvLuaData(int dataId, KxKeyValue keyValue) { }
 

@@ -20,6 +20,9 @@ public sealed partial class DataMgr
         return FindPlace(levelId, out _, out _) ? 0 : -2;
     }
 
+    /// <summary>The tables know the place.</summary>
+    public bool HasPlace(int levelId) => FindPlace(levelId, out _, out _);
+
     /// <returns>False when that is where one is, or when there is no such place.</returns>
     public bool UpdateLevelData(int levelId, long dungeonId)
     {

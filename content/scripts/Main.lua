@@ -1,4 +1,5 @@
 -- The client runs this module first. What it tells the scripts goes on to the modules that asked for it.
+require("data")
 local core = Kestrun.KxLuaCore
 local events = require("events")
 local routines = require("routines")
@@ -9,6 +10,7 @@ local window = require("window")
 
 local Login = require("ui.login")
 local Question = require("ui.question")
+local Valley = require("ui.valley")
 local hint = require("ui.hint")
 local roles = require("ui.roles")
 local texts = require("texts")
@@ -42,6 +44,7 @@ end
 
 events.listen(events.LOGIN_WINDOW, enter(function() Login:open() end))
 events.listen(events.ROLE_WINDOW, enter(roles.open))
+events.listen(events.SCENE_OPENED, enter(function() Valley:open() end))
 events.listen(events.SCENE_CHANGE, window.closeAll)
 
 events.listen(events.SHOW_MESSAGE, hint.show)

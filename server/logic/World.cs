@@ -10,6 +10,9 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class World
 {
+    /// <summary>Open land first, then what lies apart.</summary>
+    private static readonly string[] mTables = ["world.json", "level.json"];
+
     private readonly LogicSchema mSchema;
     private readonly Dictionary<int, Place> mPlaces;
     private readonly List<Hero> mHeroes = [];
@@ -18,9 +21,9 @@ internal sealed class World
     {
         mSchema = schema;
         Roles = roles;
-        mPlaces = JObject.Parse(Resources.Read("level.json")).Properties()
-            .Where(level => level.Value is JObject)
-            .Select(level => new Place(schema, (int)level.Value["id"]!, ReadArrival(level.Value)))
+        mPlaces = mTables.SelectMany(table => JObject.Parse(Resources.Read(table)).Properties())
+            .Where(row => row.Value is JObject)
+            .Select(row => ReadPlace(row.Value))
             .ToDictionary(place => place.SceneId);
     }
 
@@ -29,7 +32,8 @@ internal sealed class World
     /// <summary>Where new heroes begin.</summary>
     public Place Home => mPlaces.Values.First();
 
-    public Place? FindPlace(int sceneId) => mPlaces.GetValueOrDefault(sceneId);
+    /// <summary>Where a hero goes who wants to be there. Some places are for each one alone.</summary>
+    public Place? FindPlace(int sceneId) => mPlaces.GetValueOrDefault(sceneId)?.ForNext();
 
     /// <summary>A client begins to play a role.</summary>
     public void Join(LogicClient client, Role role)
@@ -63,8 +67,11 @@ internal sealed class World
             hero.Client.Tell(kind, fill);
     }
 
-    private static Vector3 ReadArrival(JToken level) =>
-        level["spawnPos"]?.First is JArray point
+    private Place ReadPlace(JToken row)
+    {
+        Vector3 arrival = row["spawnPos"]?.First is JArray point
             ? new Vector3((float)point[0], (float)point[1], (float)point[2])
             : Vector3.Zero;
+        return new Place(mSchema, (int)row["id"]!, arrival, (bool?)row["singleScene"] ?? false);
+    }
 }

@@ -1,27 +1,10 @@
-using System.Globalization;
 using Engine;
 
 namespace Kestrun.Journeys;
 
-/// <summary>
-/// Goes through the sample game's windows by mouse and keys alone, and leaves a picture of each in the folder "pictures"
-/// beside the tests. KESTRUN_SIZE=1920x1080 in the environment shows them in another size.
-/// </summary>
-public sealed class WindowsJourney : GameJourney
+/// <summary>Goes through the windows up to the heroes.</summary>
+public sealed class WindowsJourney : WindowJourney
 {
-    private const string WINDOWS = "Windows/";
-
-    private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
-
-    protected override HostOptions Options
-    {
-        get
-        {
-            int[] sides = [.. mSize.Split('x').Select(side => int.Parse(side, CultureInfo.InvariantCulture))];
-            return base.Options with { Window = true, Width = sides[0], Height = sides[1] };
-        }
-    }
-
     [WindowFact]
     public void A_player_makes_a_hero_goes_back_and_finds_her_again()
     {
@@ -65,8 +48,12 @@ public sealed class WindowsJourney : GameJourney
         Click("create/panel/name");
         Write("Wren");
         Click("create/panel/create");
+        UntilOpen("valley");
+        Picture("valley");
+        Click("valley/heroes");
+        UntilOpen("question");
+        Press(Key.Enter);
         UntilOpen("roles");
-        Picture("created");
 
         Click("roles/back");
         UntilScene(GlobalConstant.SCENE_LOADING);
@@ -86,7 +73,6 @@ public sealed class WindowsJourney : GameJourney
         Assert.NotEmpty(TextOf("login/panel/problem"));
     }
 
-    /// <summary>The second one is made while the first stands in the game.</summary>
     [WindowFact]
     public void A_player_makes_two_heroes_by_keys_alone()
     {
@@ -122,7 +108,7 @@ public sealed class WindowsJourney : GameJourney
         Press(Key.Down);
         Write("Wren");
         Press(Key.Enter);
-        UntilOpen("roles");
+        LeaveValley();
         Press(Key.Down);
         Picture("new hero by keys");
         Press(Key.Enter);
@@ -134,18 +120,23 @@ public sealed class WindowsJourney : GameJourney
             Press(Key.Backspace);
         Write("Rowan");
         Press(Key.Enter);
-        UntilOpen("roles");
+        LeaveValley();
         Assert.Equal([("Wren", 2), ("Rowan", 1)],
             GlobalContext.loginManager.playerList.Select(role => (role.name, role.prof)));
-        Assert.Equal("Rowan", GlobalContext.loginManager.playerInfo.name);
 
         Press(Key.Up);
         Press(Key.Enter);
-        Until(() => GlobalContext.loginManager.playerInfo.name == "Wren" && GlobalContext.loginManager.isLogicLogined,
-            "the first hero again");
-        Picture("two heroes");
+        UntilOpen("valley");
+        Assert.Equal("Wren", GlobalContext.loginManager.playerInfo.name);
+    }
+
+    private void LeaveValley()
+    {
+        UntilOpen("valley");
         Press(Key.Escape);
-        UntilOpen("login");
+        UntilOpen("question");
+        Press(Key.Enter);
+        UntilOpen("roles");
     }
 
     /// <summary>Wherever one has clicked.</summary>
@@ -213,33 +204,5 @@ public sealed class WindowsJourney : GameJourney
         Press(Key.Escape);
         UntilOpen("question");
         Picture("question");
-    }
-
-    private static RectTransform Part(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
-    private static string TextOf(string path) => Part(path).GetComponent<Text>()!.Value;
-
-    /// <summary>It is there, and has come to rest.</summary>
-    private void UntilOpen(string window)
-    {
-        Until(() => SceneObject.Find(WINDOWS + window).OrNull() is { } found && found.GetComponent<CanvasGroup>()!.Alpha == 1,
-            $"the window \"{window}\"");
-    }
-
-    private void UntilGone(string window) => Until(() => SceneObject.Find(WINDOWS + window) == null, $"the end of \"{window}\"");
-
-    private void Click(string path) => Click(Part(path).SceneObject);
-
-    private void Write(string text)
-    {
-        Input.Simulate.Type(text);
-        Step();
-    }
-
-    private void Picture(string name)
-    {
-        string folder = Path.Combine(AppContext.BaseDirectory, "pictures", mSize);
-        Directory.CreateDirectory(folder);
-        Step(5);
-        Assert.True(Screen.Capture(Path.Combine(folder, name + ".png")));
     }
 }

@@ -28,6 +28,8 @@ public static partial class GlobalContext
     /// <param name="bReset">End the logic managers and drop all assets too.</param>
     public static void Relogin(bool bReset)
     {
+        if (tweenManager != null)
+            tweenManager.DoClean();
         DoClean(flowManager);
         DoClean(loginManager);
         DoClean(networkManager);

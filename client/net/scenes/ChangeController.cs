@@ -10,6 +10,9 @@ namespace Kestrun;
 /// </summary>
 public sealed class ChangeController : FlowController
 {
+    /// <summary>Seconds that a reply may take. The player sees nothing but a picture meanwhile.</summary>
+    public const int PATIENCE = 15;
+
     private const int TRY = 0;
     private const int FETCH_PLAYER = 1;
     private const int ARRIVE = 2;
@@ -32,6 +35,8 @@ public sealed class ChangeController : FlowController
 
     /// <summary>Paused until the scene has loaded.</summary>
     public bool waitingForComplete { get; private set; }
+
+    protected override int Patience => PATIENCE;
 
     private static FlowManager Flow => GlobalContext.flowManager;
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
@@ -67,6 +72,8 @@ public sealed class ChangeController : FlowController
         {
             case TRY when sceneId <= 0:
                 LogHelper.Info("map id error.");
+                mCompleted = true;
+                ConnectHelper.ShowNetworkError();
                 break;
             case TRY:
                 mSending = true;

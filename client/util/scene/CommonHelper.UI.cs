@@ -84,6 +84,8 @@ public static partial class CommonHelper
         t.LocalPosition = Vector3.Zero;
         t.LocalScale = Vector3.One;
         t.Rotation = Quaternion.Identity;
+        // A change of scene keeps the player's hands off, but this he has to answer.
+        SetEventSystemInputEnabled(true);
         panel.AddComponent<MessagePanel>().Ask(
             text, () => Answer(action), cancelAction is null ? null : () => Answer(cancelAction),
             confirmWord ?? MessagePanel.words.Confirm, cancelWord ?? MessagePanel.words.Cancel);

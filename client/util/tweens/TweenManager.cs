@@ -104,9 +104,11 @@ public sealed class TweenManager : FrameSingleton<TweenManager>
         mTweenList.RemoveRange(count, mTweenList.Count - count);
     }
 
-    public override void DoChangeBefore()
+    public override void DoChangeBefore() => DoClean();
+
+    /// <summary>Ends all that run.</summary>
+    public override void DoClean()
     {
-        base.DoChangeBefore();
         for (int i = mTweenList.Count - 1; i >= 0; i--)
         {
             if (mTweenList[i] is { } tween)

@@ -7,6 +7,7 @@ local events = {
     QUIT_WINDOW = 8,
     LOGIN_REFUSED = 10,
     NET_ERROR = 11,
+    SCENE_OPENED = 13,
     HTTP_RESPONSE = 30,
     RESOURCE_LOADED = 40,
     STEP_DONE = 111,

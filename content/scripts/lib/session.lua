@@ -1,6 +1,6 @@
 -- Whether the player is logged in, and left by himself. The scripts start anew with every login, so what the next ones are
 -- to know stands among the preferences.
-local LOST = "session_lost"
+local LOST, TO_HEROES = "session_lost", "to_heroes"
 
 local prefs = Engine.Prefs
 local session = {}
@@ -11,16 +11,28 @@ function session.begin() isOpen = true end
 -- The player wants to go, or has never been in.
 function session.leave() isOpen = false end
 
+-- Ends the session, and goes on to the heroes in the next one.
+function session.toHeroes()
+    session.leave()
+    prefs.Set(TO_HEROES, 1)
+    Kestrun.KxLuaHelper.Relogin()
+end
+
 -- The scripts end. Who was still logged in has been thrown out.
 function session.stop()
     if isOpen then prefs.Set(LOST, 1) end
 end
 
--- True once after a session that ended by itself.
-function session.wasLost()
-    local wasLost = prefs.Has(LOST)
-    prefs.Remove(LOST)
-    return wasLost
+local function take(mark)
+    local stands = prefs.Has(mark)
+    prefs.Remove(mark)
+    return stands
 end
+
+-- True once after a session that ended by itself.
+function session.wasLost() return take(LOST) end
+
+-- True once for a player who only wants to see his heroes again.
+function session.goesToHeroes() return take(TO_HEROES) end
 
 return session

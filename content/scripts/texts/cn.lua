@@ -7,7 +7,6 @@ return {
     chooseServer = "选择服务器",
     noServer = "无",
     noServers = "现在没有开放的服务器。",
-    notAlone = "目前还不能离线游戏。",
     server = "服务器",
     closed = "维护",
     full = "爆满",
@@ -23,8 +22,12 @@ return {
     freePlaces = "空位：%d",
     enterGame = "进入山谷",
     entering = "正在进入山谷…",
-    noValley = "%s已站在城门前。山谷将在以后的版本中开放。",
     back = "返回",
+
+    -- The valley
+    toHeroes = "要回到英雄们那里吗？",
+    toHeroesYes = "返回",
+    stay = "留下",
 
     -- Creation
     create = "新的英雄",

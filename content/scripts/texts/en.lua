@@ -7,7 +7,6 @@ return {
     chooseServer = "Choose a server",
     noServer = "None",
     noServers = "No server is open right now.",
-    notAlone = "The game can't be played without a server yet.",
     server = "Server",
     closed = "Closed",
     full = "Full",
@@ -23,8 +22,12 @@ return {
     freePlaces = "Free places: %d",
     enterGame = "Into the valley",
     entering = "Entering the valley…",
-    noValley = "%s stands at the gate. The valley itself opens with a later version.",
     back = "Back",
+
+    -- The valley
+    toHeroes = "Back to your heroes?",
+    toHeroesYes = "Back",
+    stay = "Stay",
 
     -- Creation
     create = "New hero",

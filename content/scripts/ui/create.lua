@@ -1,6 +1,7 @@
--- A new hero: a calling and a name. "showAll" follows when he is made, "back" when the player changes his mind.
+-- A new hero: a calling and a name. "back" follows when the player changes his mind.
 local callings = require("callings")
 local entering = require("ui.entering")
+local heroes = require("heroes")
 local stage = require("ui.stage")
 local texts = require("texts")
 local window = require("window")
@@ -11,15 +12,7 @@ local NAME_TAKEN = 302
 
 local Create = window.kind("UI/Windows/create.prefab")
 
-local function isOwn(name)
-    local wrapper = Kestrun.KxLuaWrapper
-    for place = 0, wrapper.GetPlayerBriefsCount() - 1 do
-        if wrapper.GetPlayerBrief(place).name == name then return true end
-    end
-    return false
-end
-
-function Create:opened(showAll, back)
+function Create:opened(back)
     self.back = back
     self.name = self:part("panel/name", Engine.InputField)
     self:listen(self.name.Changed, function() self:complain("") end)
@@ -32,9 +25,9 @@ function Create:opened(showAll, back)
     self:part("panel/" .. callings[1].name, Engine.Toggle).IsOn = true
 
     stage.turnBy(self, "turn")
-    self:click("back", function() self:leave(back) end)
+    self:click("back", self.escape)
     self:click("panel/create", self.enter)
-    entering.listen(self, function() self:leave(showAll) end)
+    entering.listen(self)
     self.name:Focus()
 end
 
@@ -59,7 +52,7 @@ function Create:enter()
     if name == "" or utf8.len(name) > LONGEST then
         self:complain(texts.roleNameRule)
         self.name:Focus()
-    elseif isOwn(name) then
+    elseif heroes.has(name) then
         -- The client would take that one into the game instead of making another.
         self:complain(texts.message(NAME_TAKEN))
         self.name:Focus()
@@ -68,13 +61,9 @@ function Create:enter()
     end
 end
 
-function Create:leave(to)
-    self:close()
-    to()
-end
-
 function Create:escape()
-    self:leave(self.back)
+    self:close()
+    self.back()
 end
 
 return Create

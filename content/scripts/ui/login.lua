@@ -14,6 +14,9 @@ local window = require("window")
 local helper, prefs = Kestrun.KxLuaHelper, Engine.Prefs
 local SERVER, ACCOUNT, NEWS = "last_server", "last_account", "last_news"
 local SHORTEST = 3
+local HEIGHT_ALONE = 120
+
+local isAlone = not Kestrun.GlobalConstant.IS_NETWORK
 
 local Login = window.kind("UI/Windows/login.prefab")
 
@@ -31,14 +34,7 @@ function Login:opened()
     local picture = helper.GetLoginBgTexture()
     if picture then self:cover("backdrop", picture) end
 
-    self.servers = central.servers()
-    self:choose(findServer(self.servers))
-    self.account = self:part("panel/account", Engine.InputField)
-    self.account.Value = prefs.GetText(ACCOUNT)
-    self.account:Focus()
-    self:listen(self.account.Changed, function() self:complain("") end)
-
-    self:click("panel/server", self.walk)
+    if isAlone then self:offerSolitude() else self:offerServers() end
     self:click("panel/enter", self.enter)
     self:click("settings", function() Settings:open() end)
     self:on(events.LOGIN_REFUSED, function(code)
@@ -47,7 +43,24 @@ function Login:opened()
         self:complain(texts.message(code))
     end)
     if session.wasLost() then self:complain(texts.lost) end
-    self:tellNews()
+    if session.goesToHeroes() then self:enter() else self:tellNews() end
+end
+
+function Login:offerServers()
+    self.servers = central.servers()
+    self:choose(findServer(self.servers))
+    self.account = self:part("panel/account", Engine.InputField)
+    self.account.Value = prefs.GetText(ACCOUNT)
+    self.account:Focus()
+    self:listen(self.account.Changed, function() self:complain("") end)
+    self:click("panel/server", self.walk)
+end
+
+-- Who plays alone needs neither server nor account.
+function Login:offerSolitude()
+    for _, part in ipairs({ "serverLabel", "server", "accountLabel", "account" }) do self:show("panel/" .. part, false) end
+    local panel = self:part("panel")
+    panel.SizeDelta = Engine.Vector2(panel.SizeDelta.X, HEIGHT_ALONE)
 end
 
 -- Opens the news by itself once.
@@ -63,6 +76,7 @@ function Login:tellNews()
 end
 
 function Login:walk()
+    if isAlone then return end
     Servers:open(self.servers, self.server, function(server) self:choose(server) end)
 end
 
@@ -74,9 +88,10 @@ function Login:choose(server)
 end
 
 function Login:enter()
+    if isAlone then return self:begin() end
     local account, server = self.account.Value, self.server
     if not server then
-        self:complain(Kestrun.GlobalConstant.IS_NETWORK and texts.noServers or texts.notAlone)
+        self:complain(texts.noServers)
     elseif server.state == "closed" then
         self:complain(texts.serverClosed:format(texts.choose(server.name)))
     elseif #account < SHORTEST or account:find("%W") then
@@ -99,6 +114,10 @@ function Login:logIn(account, server)
     connection.loginServer, connection.loginServerPort = server.loginServer, server.loginServerPort
     connection.logicServer, connection.logicServerPort = server.logicServer, server.logicServerPort
     helper.SetConnectParam(connection)
+    self:begin()
+end
+
+function Login:begin()
     session.begin()
     self:complain("")
     waiting.show(texts.loggingIn)

@@ -2,22 +2,16 @@
 local Create = require("ui.create")
 local callings = require("callings")
 local entering = require("ui.entering")
+local heroes = require("heroes")
 local session = require("session")
 local stage = require("ui.stage")
 local texts = require("texts")
 local window = require("window")
 
-local wrapper = Kestrun.KxLuaWrapper
 local MOST = 4
 
 local Roles = window.kind("UI/Windows/roles.prefab")
 local roles = {}
-
-local function read()
-    local all = {}
-    for place = 0, wrapper.GetPlayerBriefsCount() - 1 do all[place + 1] = wrapper.GetPlayerBrief(place) end
-    return all
-end
 
 function Roles:opened(all)
     self.all, self.rows = all, table.move(all, 1, #all, 1, {})
@@ -64,7 +58,7 @@ end
 function Roles:enter()
     if self.marked == Create then
         self:close()
-        Create:open(roles.open, roles.open)
+        Create:open(roles.open)
     else
         entering.start(self, self.marked.name, self.marked.prof)
     end
@@ -80,8 +74,8 @@ Roles.escape = roles.leave
 
 -- Who has no hero yet begins with making one.
 function roles.open()
-    local all = read()
-    if #all > 0 then Roles:open(all) else Create:open(roles.open, roles.leave) end
+    local all = heroes.all()
+    if #all > 0 then Roles:open(all) else Create:open(roles.leave) end
 end
 
 return roles

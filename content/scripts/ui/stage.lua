@@ -1,6 +1,7 @@
 -- The place in the scene where a hero shows himself. The player turns him by dragging.
 local assets = require("assets")
 local callings = require("callings")
+local events = require("events")
 local routines = require("routines")
 
 local PLACE, LAYER = "stage", "Entity"
@@ -41,6 +42,12 @@ function stage.show(prof)
     shown = prof
     greeting = routines.start(greet, prof)
 end
+
+-- The stage goes with its scene, perhaps before the hero has come.
+events.listen(events.SCENE_CHANGE, function()
+    if greeting then routines.stop(greeting) end
+    shown, greeting = nil, nil
+end)
 
 -- Lets the player turn the hero by dragging over a part of a window.
 function stage.turnBy(window, path)

@@ -4,7 +4,8 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Server;
 
 /// <summary>A scene with all who are in it. They see one another.</summary>
-internal sealed class Place(LogicSchema schema, int sceneId, Vector3 arrival)
+/// <param name="isForOne">Nobody meets anybody here.</param>
+internal sealed class Place(LogicSchema schema, int sceneId, Vector3 arrival, bool isForOne)
 {
     private readonly List<Being> mBeings = [];
 
@@ -12,6 +13,9 @@ internal sealed class Place(LogicSchema schema, int sceneId, Vector3 arrival)
 
     /// <summary>Where those appear who haven't been here before.</summary>
     public Vector3 Arrival => arrival;
+
+    /// <summary>The place as the next hero finds it.</summary>
+    public Place ForNext() => isForOne ? new Place(schema, sceneId, arrival, isForOne) : this;
 
     /// <summary>Shows a being to the others, and the others to it.</summary>
     public void Enter(Being being)

@@ -8,7 +8,7 @@ namespace Kestrun.Tests.Net;
 /// <summary>What the game's server bears from its clients, and from whom it parts.</summary>
 public sealed class LogicServerTests : IDisposable
 {
-    private const int VALLEY = 5001;
+    private const int VALLEY = 1001;
 
     private readonly Sessions mSessions = new();
     private readonly LogicServer mServer;

@@ -8,7 +8,7 @@ namespace Kestrun.Tests.Net;
 /// <summary>A hero who is logged in changes scenes on the local server.</summary>
 public sealed class SceneChangeTests : NetTest
 {
-    private const int VALLEY = 5001;
+    private const int VALLEY = 1001;
 
     private readonly Sessions mSessions = new();
     private readonly LoginServer mLoginServer;

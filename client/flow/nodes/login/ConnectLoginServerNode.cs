@@ -15,9 +15,13 @@ public sealed class ConnectLoginServerNode : ConnectNode
         events.Listen(KxEventType.OnLoginServerSuccess, ConnectSuccess);
     }
 
-    /// <summary>Success comes only as an event.</summary>
-    public override CheckNodeState Check() =>
-        GlobalContext.loginManager.subid < 0 ? CheckNodeState.FAILED : base.Check();
+    /// <summary>Success comes as an event, but for those who play alone.</summary>
+    public override CheckNodeState Check()
+    {
+        if (!GlobalConstant.IS_NETWORK)
+            return CheckNodeState.SUCCESS;
+        return GlobalContext.loginManager.subid < 0 ? CheckNodeState.FAILED : base.Check();
+    }
 
     protected override void Connect() => ConnectHelper.ConnectLogin();
 

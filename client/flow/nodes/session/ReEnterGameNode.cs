@@ -1,0 +1,27 @@
+namespace Kestrun.Node;
+
+/// <summary>Brings the hero back into the scene in which the connection was lost. The scene itself has stayed.</summary>
+public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
+{
+    public override void Enter()
+    {
+        GlobalContext.Init(GlobalContext.ContextType.Reconnect);
+        GlobalContext.sceneManager.ReconnectInitData();
+        GlobalContext.flowManager.LoginFlow();
+        GlobalContext.flowManager.PrepareChangeScene(true);
+    }
+
+    public override void Excute()
+    {
+        if (!GlobalContext.appMgr.isLoadComplete)
+        {
+            GlobalContext.flowManager.HandleReconnect();
+            return;
+        }
+        GlobalContext.flowManager.BeforeChangeScene();
+        GlobalContext.flowManager.UpdatePlayerInfo();
+        CommonHelper.SetEventSystemInputEnabled(true);
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnShowOrHideWaitCircle, [false, ""]);
+        Done();
+    }
+}

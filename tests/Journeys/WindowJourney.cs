@@ -1,0 +1,52 @@
+using System.Globalization;
+using Engine;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// The base of journeys by mouse and keys alone. They leave pictures in the folder "pictures" beside the tests;
+/// KESTRUN_SIZE=1920x1080 in the environment takes them in another size.
+/// </summary>
+public abstract class WindowJourney : GameJourney
+{
+    protected const string WINDOWS = "Windows/";
+
+    private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
+
+    protected override HostOptions Options
+    {
+        get
+        {
+            int[] sides = [.. mSize.Split('x').Select(side => int.Parse(side, CultureInfo.InvariantCulture))];
+            return base.Options with { Window = true, Width = sides[0], Height = sides[1] };
+        }
+    }
+
+    protected static RectTransform Part(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
+    protected static string TextOf(string path) => Part(path).GetComponent<Text>()!.Value;
+
+    /// <summary>It is there, and has come to rest.</summary>
+    protected void UntilOpen(string window)
+    {
+        Until(() => SceneObject.Find(WINDOWS + window).OrNull() is { } found && found.GetComponent<CanvasGroup>()!.Alpha == 1,
+            $"the window \"{window}\"");
+    }
+
+    protected void UntilGone(string window) => Until(() => SceneObject.Find(WINDOWS + window) == null, $"the end of \"{window}\"");
+
+    protected void Click(string path) => Click(Part(path).SceneObject);
+
+    protected void Write(string text)
+    {
+        Input.Simulate.Type(text);
+        Step();
+    }
+
+    protected void Picture(string name)
+    {
+        string folder = Path.Combine(AppContext.BaseDirectory, "pictures", mSize);
+        Directory.CreateDirectory(folder);
+        Step(5);
+        Assert.True(Screen.Capture(Path.Combine(folder, name + ".png")));
+    }
+}
