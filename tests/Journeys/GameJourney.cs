@@ -21,6 +21,8 @@ public abstract class GameJourney : Tests.WorldTest
     protected GameJourney()
     {
         GlobalContext.isTestUpdate = true;
+        // Entities have neither names nor life bars yet.
+        ExpectErrors("at Kestrun.Com.KxName", "at Kestrun.Com.KxHud");
         StartGameServers();
     }
 

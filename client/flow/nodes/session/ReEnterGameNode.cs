@@ -9,6 +9,8 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
         GlobalContext.sceneManager.ReconnectInitData();
         GlobalContext.flowManager.LoginFlow();
         GlobalContext.flowManager.PrepareChangeScene(true);
+        // The server tells of the scene before the hero stands in it.
+        GlobalContext.sceneManager.SetIsNeedClearMsg(false);
     }
 
     public override void Excute()
