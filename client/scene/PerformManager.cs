@@ -15,6 +15,12 @@ public sealed class PerformManager : FrameSingleton<PerformManager>
     /// <summary>Nobody measures the frames yet.</summary>
     public bool IsLowFps() => false;
 
+    /// <summary>Effects that are seen now.</summary>
+    public int effectCount { get; private set; }
+
+    /// <summary>An effect appeared, or went.</summary>
+    public void EffectChange(bool isActive) => effectCount += isActive ? 1 : -1;
+
     /// <summary>The player wants to see other players' effects.</summary>
     public bool CanShowPlayerEffect() => GetSetting(Setting.IS_SHOW_EFFECT, 1) == 1;
 

@@ -58,6 +58,27 @@ public sealed partial class KxMaterial
         ClearShaderTypeFilters();
     }
 
+    /// <summary>
+    /// By default the hero and what belongs to him are found behind walls. What comes with such looks and is another's
+    /// loses them.
+    /// </summary>
+    public void ShowThroughWalls(bool isHero)
+    {
+        var color = new Color(0.05f, 0.82f, 0.93f, 0.5f);
+        if (isHero)
+        {
+            SetShaderTypeFilters(ShaderType.KxCharacter, ShaderType.KxPlayer);
+            SetMaterialEffect(EffectType.Xray, color, 2f, 10f, false, true);
+            SetShaderTypeFilters(ShaderType.KxCharacterTransparent);
+            SetMaterialEffect(EffectType.Xray, color, 2f, 10f, true, true);
+            return;
+        }
+        SetShaderTypeFilters(ShaderType.Xray);
+        SetMaterialEffect(EffectType.KxPlayer);
+        SetShaderTypeFilters(ShaderType.TransparentXray);
+        SetMaterialEffect(EffectType.KxCharacterTransparent);
+    }
+
     /// <param name="write">Sets what the type's shader wants to know.</param>
     private void Show(ShaderType type, Action<Material>? write = null, bool isDefault = false)
     {

@@ -1,13 +1,45 @@
-using System.Numerics;
 using Engine;
 using Kestrun.Config;
 using Kestrun.Game;
 
 namespace Kestrun.Com;
 
-/// <summary>One effect that plays: particles, clips and trails out of a template, and how long and where.</summary>
-public sealed class BaseEffect : KxObject
+/// <summary>
+/// One effect that plays: particles, clips and trails out of a template, and how long and where. Whoever made it steps
+/// it, and takes it down once it <see cref="IsDestory"/>.
+/// </summary>
+public sealed partial class BaseEffect : KxObject
 {
+    /// <summary>A template that is late is asked for again after so many frames, later after longer ones.</summary>
+    private const int LOAD_DELAY = 15;
+
+    private readonly EffectModel mModel = new();
+    private readonly KxListener mListener = new();
+    /// <summary>Only for parts of a being, which look as it does.</summary>
+    private readonly KxMaterial? mMaterial;
+    private readonly EffectParts mParts = new();
+    private readonly bool mIsGroundEffect;
+    private EffectType mTag;
+    private int mTagID;
+    private int mLoadCount = LOAD_DELAY;
+    private int mLoadTimes;
+
+    /// <param name="isGroundEffect">It lies on the ground where it is put.</param>
+    /// <param name="isPartEffect">It belongs to a being's looks.</param>
+    /// <param name="isLoadWait">Wait for a template that is late instead of giving up.</param>
+    /// <param name="entityId">In whose name it loads; 0 for nobody.</param>
+    public BaseEffect(
+        string path, bool isGroundEffect, bool isPartEffect, EffectType tag, long id, bool isLoadWait, long entityId)
+    {
+        this.path = path;
+        this.id = id;
+        this.isLoadWait = isLoadWait;
+        this.entityId = entityId;
+        mIsGroundEffect = isGroundEffect;
+        mTag = tag;
+        mMaterial = isPartEffect ? new() : null;
+    }
+
     public enum Status
     {
         Initializing = 0,
@@ -16,57 +48,78 @@ public sealed class BaseEffect : KxObject
         ToBeDestroyed = 3,
     }
 
-    /// <param name="isLoadWait">Wait for a template that is late instead of giving up.</param>
-    public BaseEffect(
-        string path, bool isGroundEffect, bool isPartEffect, EffectType tag, long id, bool isLoadWait, long entityId) =>
-        throw new NotImplementedException();
-
     public SceneManager? scene { get; set; }
-    public Transform? transform => throw new NotImplementedException();
-    public Vector3 position => throw new NotImplementedException();
-    public Quaternion rotation => throw new NotImplementedException();
-    public string path => throw new NotImplementedException();
+    public string path { get; }
     public long entityId { get; set; }
     public int effectID { get; set; }
     public int sceneEffectTagID { get; private set; }
-    public EffectBindRoleType bindRoleType { get; set; }
-    public bool isBillboard { get; set; }
-    public bool isFacePoint { get; set; }
-    public Vector3 facePoint { get; set; }
+    /// <summary>Has to be known before the effect's object comes.</summary>
     public bool isHeroEffect { get; set; }
     public bool isLoadWait { get; set; }
 
-    public bool IsPlaying() => throw new NotImplementedException();
-    public bool IsDestory() => throw new NotImplementedException();
-    public EffectType GetTag() => throw new NotImplementedException();
-    public void SetTag(EffectType value) => throw new NotImplementedException();
-    public int GetTagID() => throw new NotImplementedException();
-    public void SetTagID(int value) => throw new NotImplementedException();
+    public EffectType GetTag() => mTag;
+    public void SetTag(EffectType value) => mTag = value;
+    public int GetTagID() => mTagID;
+    public void SetTagID(int value) => mTagID = value;
     public void SetSceneEffectTagID(int value) => sceneEffectTagID = value;
-    public void SetDuration(float seconds) => throw new NotImplementedException();
-    public void SetHide(bool isHidden) => throw new NotImplementedException();
-    public void SetPlayEndCall(EmptyDelegate? handler) => throw new NotImplementedException();
 
-    public override void Loop() => throw new NotImplementedException();
-    public void Play() => throw new NotImplementedException();
-    public void Pause() => throw new NotImplementedException();
-    public void Continue() => throw new NotImplementedException();
-    public void Stop() => throw new NotImplementedException();
-    public void Sample(float time) => throw new NotImplementedException();
+    public override void Init()
+    {
+        base.Init();
+        foreach (IComponent component in Components)
+        {
+            component.scene = scene;
+            component.SetID(entityId);
+            component.AddEventListener(mListener);
+            component.Create();
+        }
+        mListener.AddEvent(ComEvent.MODEL_CHANGE_EVENT, OnGameObjectChanged);
+        mListener.AddEvent(ComEvent.LOAD_NULL_ERROR, OnLoadError);
+        if (!isLoadWait)
+            CreateByPath(path);
+    }
 
-    public void CreateByPath(string assetPath) => throw new NotImplementedException();
-    public void SetInitialParent(Transform? parent) => throw new NotImplementedException();
-    public void SetIntialTransform(Vector3 place, Quaternion turn) => throw new NotImplementedException();
-    public void SetBindRole(bool isBind) => throw new NotImplementedException();
-    public void SetPosTranform(Transform? node) => throw new NotImplementedException();
-    public void SetRotTranform(Transform? node) => throw new NotImplementedException();
-    public void SetOffsetPos(Vector3 offset) => throw new NotImplementedException();
-    public void SetSelfRotation(Quaternion turn) => throw new NotImplementedException();
-    public void SetRotation(Quaternion turn, bool isAnim, float rotateSpeed) => throw new NotImplementedException();
-    public void FaceToPoint(Vector3 point, bool isAnim, float rotateSpeed) => throw new NotImplementedException();
-    public void FaceToDirection(Vector3 direction, bool isAnim, float rotateSpeed) =>
-        throw new NotImplementedException();
-    public void StopRotation() => throw new NotImplementedException();
-    public void Scale(float factor) => throw new NotImplementedException();
-    public void AdjustPosRot() => throw new NotImplementedException();
+    public override void Uninit()
+    {
+        SetActive(false);
+        mParts.Leave();
+        foreach (IComponent component in Components)
+            component.Destroy();
+        base.Uninit();
+    }
+
+    public void CreateByPath(string assetPath) => mModel.ChangeModelByPath(assetPath);
+
+    /// <summary>The listener goes last, for the others take leave by it.</summary>
+    private IEnumerable<IComponent> Components => mMaterial is null ? [mModel, mListener] : [mMaterial, mModel, mListener];
+
+    private void OnGameObjectChanged(object?[] args)
+    {
+        var thing = (SceneObject)args[0]!;
+        mParts.Take(thing);
+        mParts.SetAmount(GlobalContext.performManager.GetQuality() switch { 0 => 60, 1 => 80, _ => 100 });
+        StickToGround();
+        if (mMaterial is not null)
+        {
+            thing.Tag = KxMaterial.tagName;
+            mMaterial.ShowThroughWalls(isHeroEffect);
+        }
+        Play();
+        if (mTag == EffectType.MOVE_PLAY)
+            Pause();
+    }
+
+    private void OnLoadError(long _)
+    {
+        if (!isLoadWait)
+            Stop();
+    }
+
+    private void CheckLoad()
+    {
+        if (!isLoadWait || transform != null || GlobalContext.performManager.IsLowFps() || mLoadCount-- >= 0)
+            return;
+        mLoadCount = LOAD_DELAY * ++mLoadTimes;
+        CreateByPath(path);
+    }
 }

@@ -1,27 +1,176 @@
+using Engine;
 using Kestrun.Config;
 
 namespace Kestrun.Com;
 
-/// <summary>Owns the effects that play on one entity, or freely in the scene.</summary>
+/// <summary>
+/// Owns the effects that play on one entity, or freely in the scene. One that was stopped goes with the next step; until
+/// then it can be played again.
+/// </summary>
 public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
 {
     /// <summary>The tag id of the effect that shows the last hit.</summary>
     public const int BEHIT_TAG = 999999;
 
-    public void MoveStateChange(bool isMoving) => throw new NotImplementedException();
-    public bool CheckBehitEffect() => throw new NotImplementedException();
-    public BaseEffect? AddEffect(
-        string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect) =>
-        throw new NotImplementedException();
-    public void RemoveTagList(EffectType tag) => throw new NotImplementedException();
-    public void RemoveByTagID(int tagId) => throw new NotImplementedException();
-    public void Pause(bool isPause, EffectType tag) => throw new NotImplementedException();
-    public void RemoveAll() => throw new NotImplementedException();
-    public void Remove(long effectId) => throw new NotImplementedException();
-    public void AdjustPosRot() => throw new NotImplementedException();
+    private readonly List<BaseEffect> mEffects = [];
+    private long mLastId = int.MaxValue;
 
-    public void Remove(EffectType tag) => throw new NotImplementedException();
-    public void RemoveById(long effectId) => throw new NotImplementedException();
-    public void RemoveSceneEffect(int effectId, int tagId) => throw new NotImplementedException();
-    public void Sample(float time, EffectType tag) => throw new NotImplementedException();
+    public BaseEffect? AddEffect(string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect)
+    {
+        EffectType tag = config switch
+        {
+            { isMotionBreakRemove: true } => EffectType.MOTION_BREAK_REMOVE,
+            { isMotionEndBreak: true } => EffectType.MOTION_END_REMOVE,
+            { isMovePlay: true } => EffectType.MOVE_PLAY,
+            _ => EffectType.DEFAULT,
+        };
+        BaseEffect? effect = useCache
+            ? mEffects.Find(known => known.effectID == config.effectId && known.GetTag() == tag)
+            : null;
+        if (effect is null)
+        {
+            effect = new(path, config.isStickFloor, config.isPartEffect, tag, ++mLastId, isLoadWait, mID)
+            {
+                scene = scene,
+                isHeroEffect = isHeroEffect,
+            };
+            effect.Init();
+            mEffects.Add(effect);
+        }
+        effect.isLoadWait = isLoadWait;
+        effect.effectID = config.effectId;
+        effect.bindRoleType = config.bindRoleType;
+        effect.isBillboard = config.isBillboard;
+        effect.isHeroEffect = isHeroEffect;
+        effect.SetHide(inHide);
+        effect.SetDuration(config.duration);
+        if (mOriginObject != null)
+            CommonHelper.SetGOLayer(effect.transform, mOriginObject.Layer);
+        effect.Play();
+        if (tag == EffectType.MOVE_PLAY)
+            effect.Pause();
+        return effect;
+    }
+
+    public void MoveStateChange(bool isMoving) => Pause(!isMoving, EffectType.MOVE_PLAY);
+
+    public bool CheckBehitEffect()
+    {
+        BaseEffect? last = mEffects.Find(effect => effect.IsPlaying() && effect.GetTagID() == BEHIT_TAG);
+        last?.Stop();
+        return last is not null;
+    }
+
+    public void Pause(bool isPause, EffectType tag)
+    {
+        foreach (BaseEffect effect in Tagged(tag))
+        {
+            if (isPause)
+                effect.Pause();
+            else
+                effect.Continue();
+        }
+    }
+
+    public void Sample(float time, EffectType tag)
+    {
+        foreach (BaseEffect effect in Tagged(tag))
+            effect.Sample(time);
+    }
+
+    public void AdjustPosRot() => mEffects.ForEach(effect => effect.AdjustPosRot());
+
+    public void Remove(long effectId) => mEffects.Find(effect => effect.id == effectId)?.Stop();
+    public void Remove(EffectType tag) => Stop(effect => effect.GetTag() == tag);
+    public void RemoveTagList(EffectType tag) => Remove(tag);
+    public void RemoveByTagID(int tagId) => Stop(effect => effect.GetTagID() == tagId);
+    public void RemoveById(long effectId) => Stop(effect => effect.id == effectId);
+    public void RemoveSceneEffect(int effectId, int tagId) =>
+        Stop(effect => effect.effectID == effectId && effect.sceneEffectTagID == tagId);
+
+    public void RemoveAll()
+    {
+        Stop(_ => true);
+        TakeDownStopped();
+    }
+
+    public override void Loop()
+    {
+        TakeDownStopped();
+        // What is added on the way begins with the next step; an effect's end may also remove others.
+        for (int i = 0, count = mEffects.Count; i < count && i < mEffects.Count; i++)
+            mEffects[i].Loop();
+    }
+
+    protected override void Init()
+    {
+        AddEvent(ComEvent.MOTION_BREAK_EVENT, OnMotionBreak);
+        AddEvent(ComEvent.MOTION_PLAY_END_EVENT, OnMotionPlayOver);
+        AddEvent(ComEvent.MODEL_VISIBLE_EVENT, OnVisible);
+        AddEvent(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
+    }
+
+    protected override void UnInit()
+    {
+        RemoveAll();
+        RemoveEvent(ComEvent.MOTION_BREAK_EVENT, OnMotionBreak);
+        RemoveEvent(ComEvent.MOTION_PLAY_END_EVENT, OnMotionPlayOver);
+        RemoveEvent(ComEvent.MODEL_VISIBLE_EVENT, OnVisible);
+        RemoveEvent(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
+    }
+
+    protected override void OnInHideChange() => OnVisible(inHide ? 0 : 1);
+
+    protected override void OnUpdateComponent() => mEffects.ForEach(effect => effect.JoinModel(mTransform!));
+
+    private void OnModelRemoved(object?[] args)
+    {
+        Transform gone = ((SceneObject)args[0]!).Transform;
+        mEffects.ForEach(effect => effect.LeaveModel(gone));
+    }
+
+    // Whichever motion it was.
+
+    private bool OnMotionBreak(string motion)
+    {
+        Remove(EffectType.MOTION_BREAK_REMOVE);
+        return true;
+    }
+
+    private bool OnMotionPlayOver(string motion)
+    {
+        Remove(EffectType.MOTION_END_REMOVE);
+        return true;
+    }
+
+    private void OnVisible(long visible)
+    {
+        foreach (BaseEffect effect in mEffects)
+        {
+            effect.SetHide(visible != 1);
+            effect.SetActive(visible == 1 && effect.IsPlaying());
+        }
+    }
+
+    private IEnumerable<BaseEffect> Tagged(EffectType tag) =>
+        mEffects.Where(effect => tag == EffectType.NULL || effect.GetTag() == tag);
+
+    private void Stop(Predicate<BaseEffect> isMeant)
+    {
+        foreach (BaseEffect effect in mEffects)
+            if (isMeant(effect))
+                effect.Stop();
+    }
+
+    private void TakeDownStopped()
+    {
+        for (int i = mEffects.Count - 1; i >= 0; i--)
+        {
+            BaseEffect effect = mEffects[i];
+            if (!effect.IsDestory())
+                continue;
+            mEffects.RemoveAt(i);
+            effect.Uninit();
+        }
+    }
 }

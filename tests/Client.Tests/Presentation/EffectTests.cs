@@ -1,0 +1,139 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Com;
+using Kestrun.Config;
+using Kestrun.Tests.Components;
+
+namespace Kestrun.Tests.Presentation;
+
+public sealed class EffectTests : StageTest
+{
+    private const string STRIKE = "Prefab/Effect/General/strike.prefab";
+    private const string RAM = "Prefab/Role/monster/Mossram/mossram.prefab";
+    private const string CAIRN = "Prefab/Role/boss/Cairn/cairn.prefab";
+
+    private readonly KxListener mListener = new();
+    private readonly KxEffect mEffects;
+    private readonly KxModel mRam;
+
+    public EffectTests()
+    {
+        Open("resources_prefab*", "resources_shader*");
+        mRam = Begin(new KxModel(), mListener);
+        mEffects = Begin(new KxEffect(), mListener);
+        mListener.AddEvent(ComEvent.MODEL_CHANGE_EVENT, args => mEffects.UpdateComponent((SceneObject)args[0]!));
+        mRam.ChangeModelByPath(RAM);
+        mRam.SetVisible(true);
+    }
+
+    [Fact]
+    public void An_effect_plays_for_its_time_and_goes_to_the_pool()
+    {
+        int seen = GlobalContext.performManager.effectCount;
+        bool hasEnded = false;
+        BaseEffect strike = Add(new() { effectId = 1, duration = 0.3f });
+        strike.SetPlayEndCall(() => hasEnded = true);
+        SceneObject thing = strike.transform!.SceneObject;
+        Pass(3);
+        Assert.Equal((2147483648, true, true), (strike.id, strike.IsPlaying(), Particles(thing).Exists(system => system.ParticleCount > 0)));
+        Assert.Equal(seen + 1, GlobalContext.performManager.effectCount);
+        Pass(7);
+        Assert.Equal((true, true, seen), (strike.IsDestory(), hasEnded, GlobalContext.performManager.effectCount));
+
+        // Until the next step it can begin anew.
+        Assert.Same(strike, Add(new() { effectId = 1, duration = 0.3f }));
+        Assert.True(strike.IsPlaying());
+        mEffects.RemoveAll();
+        Assert.False(thing.ActiveSelf);
+        Assert.Equal(thing, Add(new() { effectId = 1 }).transform!.SceneObject);
+    }
+
+    [Fact]
+    public void An_aura_follows_its_bone_and_hangs_on_the_next_model_when_this_one_goes()
+    {
+        BaseEffect aura = Add(new() { effectId = 2, bindRoleType = EffectBindRoleType.All });
+        aura.SetInitialParent(mRam.GetBone(EffectLocType.Head));
+        aura.SetIntialTransform(new(0, 1, 0), Quaternion.Identity);
+        Transform head = mRam.GetBone(EffectLocType.Head)!;
+        Assert.Equal(head.TransformPoint(new(0, 1, 0)), aura.position);
+
+        SceneObject ram = mRam.modelObject!;
+        mRam.ChangeModelByPath(CAIRN);
+        mRam.SetVisible(true);
+        Assert.Equal(mRam.GetBone(EffectLocType.Head), aura.transform!.Parent);
+        Assert.Equal(new(0, 1, 0), aura.transform.LocalPosition);
+        Assert.Empty(Particles(ram));
+        Assert.All(Particles(aura.transform.SceneObject), system => Assert.True(system.Enabled));
+    }
+
+    [Fact]
+    public void What_follows_only_a_place_doesnt_turn_with_it()
+    {
+        BaseEffect ring = Add(new() { effectId = 3, bindRoleType = EffectBindRoleType.Pos });
+        ring.SetInitialParent(mRam.transform);
+        ring.SetPosTranform(mRam.GetBone(EffectLocType.Head));
+        ring.SetRotTranform(GlobalContext.effectParent.Transform);
+        ring.SetOffsetPos(new(0, 0, 1));
+        mRam.SetPosition(new(5, 0, 5), true);
+        mRam.SetRotation(Angles.ToRotation(new(0, 90, 0)), false, 0);
+        Pass(1);
+        Vector3 head = mRam.GetBone(EffectLocType.Head)!.Position;
+        Assert.True(Vector3.Distance(head + new Vector3(1, 0, 0), ring.position) < 0.001f);
+        Assert.Equal(0, Angles.Between(Quaternion.Identity, ring.rotation));
+    }
+
+    [Fact]
+    public void Effects_end_with_a_motion_rest_without_a_step_and_hide_with_their_owner()
+    {
+        BaseEffect cut = Add(new() { effectId = 1, isMotionBreakRemove = true, isMovePlay = true });
+        BaseEffect whole = Add(new() { effectId = 1, isMotionEndBreak = true });
+        BaseEffect dust = Add(new() { effectId = 1, isMovePlay = true });
+        Assert.Equal((true, true, false), (cut.IsPlaying(), whole.IsPlaying(), dust.IsPlaying()));
+        mEffects.MoveStateChange(true);
+        Assert.True(dust.IsPlaying());
+        mEffects.MoveStateChange(false);
+        Assert.False(dust.IsPlaying());
+
+        mListener.Post(ComEvent.MOTION_BREAK_EVENT, "attack");
+        Assert.Equal((true, false), (cut.IsDestory(), whole.IsDestory()));
+        mListener.Post(ComEvent.MODEL_VISIBLE_EVENT, 0);
+        Assert.All(Particles(whole.transform!.SceneObject), system => Assert.False(system.Enabled));
+        mListener.Post(ComEvent.MODEL_VISIBLE_EVENT, 1);
+        Assert.All(Particles(whole.transform.SceneObject), system => Assert.True(system.Enabled));
+        Assert.All(Particles(dust.transform!.SceneObject), system => Assert.False(system.Enabled));
+        mListener.Post(ComEvent.MOTION_PLAY_END_EVENT, "attack");
+        Assert.True(whole.IsDestory());
+    }
+
+    [Fact]
+    public void A_template_that_cant_be_had_ends_its_effect_unless_that_waits()
+    {
+        ExpectErrors("nowhere");
+        BaseEffect lost = Add(new() { effectId = 4 }, "Prefab/Effect/General/nowhere.prefab");
+        Assert.True(lost.IsDestory());
+        BaseEffect patient = Add(new() { effectId = 5, duration = 1 }, "Prefab/Effect/General/nowhere.prefab", isLoadWait: true);
+        Assert.True(patient.IsPlaying());
+        patient.SetActive(false);
+        Pass(40);
+        Assert.True(patient.IsDestory());
+    }
+
+    private BaseEffect Add(EffectConfig row, string path = STRIKE, bool isLoadWait = false) =>
+        mEffects.AddEffect(path, row, true, isLoadWait, false)!;
+
+    private void Pass(int frames)
+    {
+        for (int i = 0; i < frames; i++)
+        {
+            mEffects.Loop();
+            Step();
+        }
+    }
+
+    private static List<ParticleSystem> Particles(SceneObject thing)
+    {
+        var systems = new List<ParticleSystem>();
+        thing.GetInChildren(systems, inactive: true);
+        return systems;
+    }
+}
