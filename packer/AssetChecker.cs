@@ -1,4 +1,5 @@
 using Engine;
+using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Packer;
 
@@ -8,6 +9,7 @@ internal sealed class AssetChecker : IDisposable
     private readonly Dictionary<string, PackFile> mFiles = new(StringComparer.OrdinalIgnoreCase);
     /// <summary>Null while a file is being read.</summary>
     private readonly Dictionary<PackFile, CheckedAsset?> mRead = [];
+    private readonly Dictionary<string, HashSet<string>?> mKeys = [];
 
     public AssetChecker(IEnumerable<PackFile> files)
     {
@@ -16,6 +18,14 @@ internal sealed class AssetChecker : IDisposable
     }
 
     public PackFile? Find(string name) => mFiles.GetValueOrDefault(name);
+
+    /// <summary>The keys of a table's rows; none without such a table, null for one that is malformed.</summary>
+    public HashSet<string>? KeysOf(string table)
+    {
+        if (!mKeys.TryGetValue(table, out HashSet<string>? keys))
+            mKeys[table] = keys = Find(ContentTree.TableName(table)) is { } file ? ReadKeys(file) : [];
+        return keys;
+    }
 
     /// <summary>Null for a file that is being read: it needs itself, by way of others.</summary>
     public CheckedAsset? Read(PackFile file)
@@ -48,8 +58,12 @@ internal sealed class AssetChecker : IDisposable
             asset = new(this, file, bytes, reader.Prepare(asset.Path, bytes));
             reader.Read(asset);
             if (file.IsTable)
-                MentionAssets(file, asset);
-            if (file.IsNavMesh)
+                new RecordChecker(this, asset, JsonOf(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
+            else if (file.IsConfig)
+                ConfigChecker.Check(this, asset);
+            else if (file.IsScript)
+                ScriptChecker.Check(asset);
+            else if (file.IsNavMesh)
                 asset.Parts.UnionWith(NavMeshCompiler.FindParts(file));
         }
         catch (AssetException error) when (asset.Problems.Count > 0 && error.File == asset.Path)
@@ -68,9 +82,17 @@ internal sealed class AssetChecker : IDisposable
         return asset;
     }
 
-    private static void MentionAssets(PackFile file, CheckedAsset table)
+    private static JObject JsonOf(PackFile file) => JsonAsset.Parse(file.Path, File.ReadAllBytes(file.Path));
+
+    private static HashSet<string>? ReadKeys(PackFile table)
     {
-        foreach ((string record, string path) in TableCompiler.FindAssets(file.Path, table.Bytes))
-            table.Mention($"record {record}", path);
+        try
+        {
+            return [.. JsonOf(table).Properties().Select(row => row.Name)];
+        }
+        catch (AssetException)
+        {
+            return null;
+        }
     }
 }

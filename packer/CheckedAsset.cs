@@ -64,15 +64,12 @@ internal sealed class CheckedAsset : AssetSource
         return asset;
     }
 
-    /// <param name="path">Below the resources root, or a scene's full name.</param>
-    public void Mention(string place, string path)
+    /// <summary>Notes a file that must be there by its full name. This one is looked at anew when that changes.</summary>
+    /// <returns>False when there is no such file.</returns>
+    public bool Mention(string name)
     {
-        if (ContentTree.IsLeftOut(path))
-            return;
-        string name = path.StartsWith("Assets/", StringComparison.Ordinal) ? path : Bundle.RESOURCES_ROOT + path;
         Mentions.Add(name);
-        if (mChecker.Find(name) is null)
-            Report(place, $"names \"{path}\", which doesn't exist");
+        return mChecker.Find(name) is not null;
     }
 
     public override void Report(string place, string problem) => Problems.Add(new(File.Path, place, problem));

@@ -11,6 +11,7 @@ public static class ContentTree
 {
     private const string SUFFIX = ".assets";
     private const string TABLES = "Config/stream/";
+    private const string SCRIPT = ".lua";
     /// <summary>Models and sounds stay out as long as the engine has no reader for them.</summary>
     private static readonly string[] mUnreadable = [".wav", ".ogg"];
 
@@ -18,10 +19,16 @@ public static class ContentTree
     [
         ("resources", (path, name) => new(path, Bundle.RESOURCES_ROOT + name, DirectoryBundle(name))),
         ("scene", (path, name) => new(path, $"Assets/Scene/{name}", SceneBundle($"Scene/{name}"))),
-        ("scripts", (path, name) => new(path, LuaManager.GenLuaKey("/" + name) + ".lua", "lua" + SUFFIX)),
-        ("tables", (path, name) => new(path, Bundle.RESOURCES_ROOT + TABLES + Path.ChangeExtension(name, ".bytes"),
-            DirectoryBundle(TABLES + name), IsTable: true)),
+        ("scripts", (path, name) => new(path, LuaManager.GenLuaKey("/" + name) + SCRIPT, ResMgr.LUA_AB_NAME)),
+        ("tables", (path, name) =>
+            new(path, TableName(Path.ChangeExtension(name, null)), DirectoryBundle(TABLES + name), IsTable: true)),
     ];
+
+    /// <summary>The full name of a table's file.</summary>
+    public static string TableName(string table) => $"{Bundle.RESOURCES_ROOT}{TABLES}{table}.bytes";
+
+    /// <summary>The full name of the file of a module that scripts require.</summary>
+    public static string ScriptName(string module) => LuaManager.ToKey(module) + SCRIPT;
 
     /// <summary>All files that go into bundles, in an order that is the same everywhere.</summary>
     public static List<PackFile> List(string content)

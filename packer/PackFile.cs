@@ -1,3 +1,6 @@
+using Engine;
+using Kestrun.Game;
+
 namespace Kestrun.Packer;
 
 /// <summary>A file of the content and the place that it gets in the game.</summary>
@@ -7,10 +10,15 @@ namespace Kestrun.Packer;
 /// <param name="IsTable">Whether it is compiled on the way.</param>
 public sealed record PackFile(string Path, string Name, string Bundle, bool IsTable = false)
 {
+    private const string CONFIG = Engine.Bundle.RESOURCES_ROOT + "Config/";
+
+    public bool IsScript => Bundle == ResMgr.LUA_AB_NAME;
+    /// <summary>One of the game's settings, which are JSON although they are called texts.</summary>
+    public bool IsConfig => Name.StartsWith(CONFIG, StringComparison.OrdinalIgnoreCase) && !IsTable;
     public bool IsNavMesh => Name.EndsWith(NavMeshCompiler.EXTENSION, StringComparison.OrdinalIgnoreCase);
 
     /// <summary>As it goes into the bundle.</summary>
-    /// <exception cref="Engine.AssetException">
+    /// <exception cref="AssetException">
     /// What is compiled on the way is malformed; says what and where.
     /// </exception>
     public byte[] Load() =>

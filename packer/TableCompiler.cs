@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Reflection;
+using System.Text;
 using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json;
@@ -50,23 +51,13 @@ public sealed class TableCompiler
     public static byte[] Compile(string file, string className, string json) =>
         new TableCompiler(file, className).Write(json);
 
-    /// <summary>The assets that the records of a table name, each with the record.</summary>
-    public static IEnumerable<(string Record, string Asset)> FindAssets(string file, byte[] table)
-    {
-        string className = ResourceDefine.FindRecordClass(Path.GetFileNameWithoutExtension(file))!;
-        var assets =
-            from record in new StreamCfgData(table, className).GetAllConfig()
-            from field in record.Value.GetType().GetFields()
-            where field.Name.EndsWith("path", StringComparison.OrdinalIgnoreCase) || field.Name == "texture"
-            let asset = field.GetValue(record.Value) as string
-            where Path.HasExtension(asset)
-            select (record.Key, asset);
-        return assets.Distinct();
-    }
+    /// <summary>All records of a compiled table.</summary>
+    public static Dictionary<string, KxConfig> Decode(string file, byte[] table) =>
+        new StreamCfgData(table, ResourceDefine.FindRecordClass(Path.GetFileNameWithoutExtension(file))!).GetAllConfig();
 
     private byte[] Write(string json)
     {
-        var records = Parse(json).Properties().Select(record => (record, Rows: RowsOf(record))).ToList();
+        var records = JsonAsset.Parse(mFile, Encoding.UTF8.GetBytes(json)).Properties().Select(record => (record, Rows: RowsOf(record))).ToList();
         var used = records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(m => m.Name);
         FieldInfo[] columns = [.. mRowType.GetFields().Where(field => used.Contains(field.Name))];
         if (used.FirstOrDefault(name => !columns.Any(column => column.Name == name.Key)) is { } unknown)
@@ -83,19 +74,6 @@ public sealed class TableCompiler
         foreach (var (record, _) in records)
             AtRecord(record, () => table.GetConfig(record.Name));
         return bytes;
-    }
-
-    private JObject Parse(string json)
-    {
-        try
-        {
-            using var reader = new JsonTextReader(new StringReader(json)) { DateParseHandling = DateParseHandling.None };
-            return JObject.Load(reader, new() { DuplicatePropertyNameHandling = DuplicatePropertyNameHandling.Error });
-        }
-        catch (JsonException error)
-        {
-            throw new AssetException(mFile, "", error.Message);
-        }
     }
 
     private JObject[] RowsOf(JProperty record) => (mIsList, record.Value) switch

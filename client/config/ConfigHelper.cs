@@ -44,7 +44,7 @@ public static class ConfigHelper
     /// <summary>A record from its JSON value. An array is left to the record itself.</summary>
     public static T ParseConfig<T>(JToken token) where T : KxConfig => (T)ParseConfig(typeof(T), token);
 
-    internal static KxConfig ParseConfig(Type type, JToken token)
+    public static KxConfig ParseConfig(Type type, JToken token)
     {
         var record = (KxConfig)Activator.CreateInstance(type, nonPublic: true)!;
         if (token is not JArray)

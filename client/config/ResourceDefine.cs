@@ -86,6 +86,15 @@ public static class ResourceDefine
     /// <summary>Tables whose records are all decoded when they load. Only the keys count.</summary>
     public static readonly Dictionary<string, bool> loadAllList = [];
 
+    /// <summary>Whom a level's file in "distribute" places: its parts, in the order in which they load.</summary>
+    public static readonly OrderedDictionary<string, string> distributeDefines = new()
+    {
+        ["monster"] = "MonsterDistributeConfig",
+        ["npc"] = "NpcDistributeConfig",
+        ["doodad"] = "DoodadDistributeConfig",
+        ["plant"] = "PlantDistributeConfig",
+    };
+
     public static readonly List<string> protoDefines = [];
 
     /// <summary>The files of message texts, without their extension.</summary>

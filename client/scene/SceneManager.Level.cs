@@ -8,13 +8,13 @@ namespace Kestrun.Game;
 /// <content>The place where the hero is, and what its files say.</content>
 public sealed partial class SceneManager
 {
-    /// <summary>What a level places: the part of its file, and the class of its rows. They load in this order.</summary>
-    private static readonly OrderedDictionary<int, (string SubKey, string Record)> mDistributions = new()
+    /// <summary>The part of a level's file that places each kind.</summary>
+    private static readonly Dictionary<int, string> mDistributions = new()
     {
-        [EntityType.Monster] = ("monster", nameof(MonsterDistributeConfig)),
-        [EntityType.Npc] = ("npc", nameof(NpcDistributeConfig)),
-        [EntityType.Doodad] = ("doodad", nameof(DoodadDistributeConfig)),
-        [EntityType.Plant] = ("plant", nameof(PlantDistributeConfig)),
+        [EntityType.Monster] = "monster",
+        [EntityType.Npc] = "npc",
+        [EntityType.Doodad] = "doodad",
+        [EntityType.Plant] = "plant",
     };
 
     private static IConfigManager Store => GlobalContext.streamcfgManager;
@@ -30,8 +30,9 @@ public sealed partial class SceneManager
     public bool UpdateLevelData(int levelId, long dungeonId) =>
         mDataMgr is not null && mDataMgr.UpdateLevelData(levelId, dungeonId);
 
-    public string? GetDistFileSubKey(int entityType) => mDistributions.GetValueOrDefault(entityType).SubKey;
-    public string? GetDistCfgClassName(int entityType) => mDistributions.GetValueOrDefault(entityType).Record;
+    public string? GetDistFileSubKey(int entityType) => mDistributions.GetValueOrDefault(entityType);
+    public string? GetDistCfgClassName(int entityType) =>
+        GetDistFileSubKey(entityType) is { } part ? ResourceDefine.distributeDefines[part] : null;
     public string GetDistConfigFileName() => "distribute/" + GetSceneData().levelId.ToString(CultureInfo.InvariantCulture);
     public string GetStoryConfigFileName(int storyId) => "story/" + storyId.ToString(CultureInfo.InvariantCulture);
 
@@ -46,7 +47,7 @@ public sealed partial class SceneManager
     /// <summary>Reads whom the level places and the stories that are told there.</summary>
     public void LoadLevelConfig()
     {
-        foreach (var (_, (subKey, record)) in mDistributions)
+        foreach (var (subKey, record) in ResourceDefine.distributeDefines)
             Store.LoadDynamicConfig(GetDistConfigFileName(), record, subKey);
         foreach (int story in GetSceneData().mapConfig?.storyList ?? [])
             Store.LoadDynamicConfig(GetStoryConfigFileName(story), nameof(StoryConfig), null);

@@ -36,8 +36,8 @@ public partial class LuaManager
             mChunksVersion = INCOMPLETE;
     }
 
-    /// <summary>Scripts write "ui.login", "ui/login" or "ui_login".</summary>
-    private static string ToKey(string module) => module.Replace('.', '_').Replace('/', '_');
+    /// <summary>The key of a module that scripts require, whether they write "ui.login", "ui/login" or "ui_login".</summary>
+    public static string ToKey(string module) => module.Replace('.', '_').Replace('/', '_');
 
     private void BeginLoading()
     {

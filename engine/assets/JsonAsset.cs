@@ -5,7 +5,7 @@ using Newtonsoft.Json.Linq;
 namespace Engine;
 
 /// <summary>Reads JSON files of assets so that every problem can name its line.</summary>
-internal static class JsonAsset
+public static class JsonAsset
 {
     private static readonly JsonLoadSettings mStrict =
         new() { DuplicatePropertyNameHandling = DuplicatePropertyNameHandling.Error };
@@ -30,7 +30,7 @@ internal static class JsonAsset
 
     /// <summary>Maps JSON to settings, the engine's own kinds of values included.</summary>
     /// <param name="find">Gives the objects that are named.</param>
-    public static JsonSerializer Mapper(Func<string, Type, EngineObject?> find) => JsonSerializer.Create(new()
+    internal static JsonSerializer Mapper(Func<string, Type, EngineObject?> find) => JsonSerializer.Create(new()
     {
         Converters = { new EngineValues(find) },
         MissingMemberHandling = MissingMemberHandling.Error,
@@ -38,7 +38,7 @@ internal static class JsonAsset
     });
 
     /// <exception cref="AssetException">A value doesn't fit; says which and where.</exception>
-    public static T Convert<T>(AssetSource source, JObject json, Func<string, Type, EngineObject?> find) where T : class
+    internal static T Convert<T>(AssetSource source, JObject json, Func<string, Type, EngineObject?> find) where T : class
     {
         try
         {
@@ -52,10 +52,10 @@ internal static class JsonAsset
     }
 
     /// <summary>Whether an exception of the mapper is about the file, not about a fault of ours.</summary>
-    public static bool IsBadValue(Exception error) =>
+    internal static bool IsBadValue(Exception error) =>
         error is JsonException or FormatException or ArgumentException or OverflowException or InvalidCastException;
 
-    public static string Explain(Exception error) => WithoutPlace((error.InnerException ?? error).Message);
+    internal static string Explain(Exception error) => WithoutPlace((error.InnerException ?? error).Message);
 
     /// <summary>Where a part of the file stands, for messages.</summary>
     public static string PlaceOf(IJsonLineInfo json) => json.HasLineInfo() ? $"line {json.LineNumber}" : "";

@@ -1,6 +1,7 @@
 namespace Kestrun.Config;
 
 /// <summary>The actions of a model, by name.</summary>
+[RowOf(ResourceDefine.ModelCfg)]
 public sealed class ActionListConfig : KxListConfig<ActionConfig>
 {
     public readonly Dictionary<string, ActionConfig> actionDic = [];

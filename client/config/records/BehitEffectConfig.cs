@@ -3,8 +3,10 @@ namespace Kestrun.Config;
 public sealed class BehitEffectConfig : KxConfig
 {
     public int id;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int effectId;
     public ModelMaterialType targetMaterialType;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int[]? makeEffectId;
 }
 

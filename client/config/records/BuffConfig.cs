@@ -2,6 +2,7 @@ namespace Kestrun.Config;
 
 public sealed class BuffConfig : KxConfig
 {
+    [OwnKey]
     public int id;
     public string? name;
     public int type;
@@ -13,11 +14,15 @@ public sealed class BuffConfig : KxConfig
     public bool isRemoveBeHit;
     public bool isRemoveEnterChange;
     public bool isRemoveQuitChange;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int beginEffectId;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int removeEffectId;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int keepEffectId;
     public int mutexId;
     public int weight;
+    [RowOf(ResourceDefine.BuffEffectCfg)]
     public int buffEffectId;
 }
 

@@ -24,7 +24,16 @@ public sealed class BuffLayerEffectConfig
     /// <summary>One of <see cref="BuffEffectType"/>.</summary>
     public int effectType;
 
+    [RowOf(ResourceDefine.MonsterCfg, Where = nameof(effectType), Is = BuffEffectType.CosPlay)]
+    [RowOf(ResourceDefine.MonsterCfg, Where = nameof(effectType), Is = BuffEffectType.CosPlayProp)]
+    [RowOf(ResourceDefine.BuffCfg, Where = nameof(effectType), Is = BuffEffectType.RemoveBuffID)]
+    [RowOf(ResourceDefine.BuffCfg, Where = nameof(effectType), Is = BuffEffectType.DefBuffID)]
+    [RowOf(ResourceDefine.ExpreCfg, Where = nameof(effectType), Is = BuffEffectType.ChangeSkill)]
+    [RowOf(ResourceDefine.ExpreCfg, Where = nameof(effectType), Is = BuffEffectType.AddSkillPower)]
+    [RowOf(ResourceDefine.ExpreCfg, Where = nameof(effectType), Is = BuffEffectType.ClearCD)]
     public string? effectValue1;
+
+    [RowOf(ResourceDefine.ExpreCfg, Where = nameof(effectType), Is = BuffEffectType.ChangeSkill)]
     public string? effectValue2;
 }
 

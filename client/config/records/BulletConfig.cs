@@ -1,11 +1,15 @@
 namespace Kestrun.Config;
 
+/// <summary>Something that flies. Its model has its own number.</summary>
+[RowOf(ResourceDefine.ModelCfg)]
 public sealed class BulletConfig : KxConfig
 {
     public string? pathData;
     public PathType pathType;
     public float duration;
+    [RowOf(ResourceDefine.BulletCfg)]
     public int durationEndBulletId;
+    [RowOf(ResourceDefine.BulletCfg)]
     public int hitTargetBulletId;
     public bool isBornFaceToTarget;
     public bool isRemoveOnHitTarget;

@@ -13,10 +13,13 @@ public class BaseDistributeConfig : KxConfig
     public bool clientOnly;
 }
 
+[RowOf(ResourceDefine.MonsterCfg, Column = nameof(BaseDistributeConfig.configId))]
 public sealed class MonsterDistributeConfig : BaseDistributeConfig;
 
+[RowOf(ResourceDefine.NpcCfg, Column = nameof(BaseDistributeConfig.configId))]
 public sealed class NpcDistributeConfig : BaseDistributeConfig;
 
+[RowOf(ResourceDefine.PlantCfg, Column = nameof(BaseDistributeConfig.configId))]
 public sealed class PlantDistributeConfig : BaseDistributeConfig;
 
 public enum PatrolType

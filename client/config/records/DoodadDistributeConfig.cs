@@ -3,6 +3,7 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Config;
 
 /// <summary>A doodad of a level. What its data holds depends on its type.</summary>
+[RowOf(ResourceDefine.DoodadCfg, Column = nameof(BaseDistributeConfig.configId))]
 public sealed class DoodadDistributeConfig : BaseDistributeConfig
 {
     public PatrolType patrolType;
@@ -27,6 +28,7 @@ public class BlockData;
 public sealed class JumpBlockData : BlockData
 {
     /// <summary>The key of the jump's path.</summary>
+    [RowOf(ResourceDefine.JumpPathCfg)]
     public int jumpId;
 }
 
@@ -37,7 +39,10 @@ public sealed class TeleporterBlockData : BlockData
 
 public sealed class TeleporterData
 {
+    /// <summary>The place where one arrives: a map, not one of the table "scene".</summary>
+    [RowOf(ResourceDefine.WorldCfg, ResourceDefine.LevelCfg)]
     public int sceneId;
+
     public bool isToSpawnPos;
     public float[]? toPos;
     public int storyId;

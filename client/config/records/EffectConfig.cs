@@ -3,7 +3,9 @@ namespace Kestrun.Config;
 /// <summary>A visual effect: where on whom it appears and when it goes.</summary>
 public sealed class EffectConfig : KxConfig
 {
+    [OwnKey]
     public int effectId;
+    [RowOf(ResourceDefine.ModelCfg)]
     public int modelId;
     public string? effectName;
     public EffectLocType effectType;
@@ -11,6 +13,7 @@ public sealed class EffectConfig : KxConfig
     public float[]? selfPos;
     public float[]? targetPos;
     public float[]? selfRot;
+    [RowOf(ResourceDefine.SoundCfg)]
     public int soundId;
     public float duration;
     public bool isStickFloor;

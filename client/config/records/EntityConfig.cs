@@ -3,7 +3,9 @@ namespace Kestrun.Config;
 /// <summary>What the records of all kinds of entities share.</summary>
 public class EntityConfig : KxConfig
 {
+    [OwnKey]
     public int configId;
+    [RowOf(ResourceDefine.ModelCfg)]
     public int modelId;
     public string? name;
 }
@@ -18,7 +20,9 @@ public sealed class PlantConfig : EntityConfig;
 public sealed class PetConfig : EntityConfig
 {
     public int id;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int normalSkill;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int skillId;
     public int showProbability;
     public int base_speed;
@@ -27,15 +31,22 @@ public sealed class PetConfig : EntityConfig
 
 public sealed class DeputyConfig : EntityConfig
 {
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int normalSkillId;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int[]? skillIds;
 }
 
 /// <summary>Something that flies to whoever picks it up.</summary>
 public sealed class LootConfig : EntityConfig
 {
+    [RowOf(ResourceDefine.EffectCfg)]
     public int effectId;
+
+    /// <summary>An effect, whatever its name says: it shows the loot's quality while that lies there.</summary>
+    [RowOf(ResourceDefine.EffectCfg)]
     public int effectModelid;
+
     public float duration;
     public bool isFlyModel;
 }

@@ -5,6 +5,7 @@ namespace Kestrun.Config;
 /// <summary>A skill as it is performed: its action, its reach and the skills that may follow it.</summary>
 public sealed class ExpreSkillConfig : KxConfig
 {
+    [OwnKey]
     public int id;
     public string? skillName;
     public SelectType selectType;
@@ -16,10 +17,15 @@ public sealed class ExpreSkillConfig : KxConfig
     public int skillType;
     public string? specialSkillTypeStr;
     public string? specialSkillData;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int headInputSkill;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int nextInputSkill;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int nextPartSkill;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int hitNextPartSkill;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int headPartSkill;
     public float hitBackPoint;
     public float recordPoint;

@@ -4,6 +4,9 @@ public sealed class FeatureEffectConfig : KxConfig
 {
     public int id;
     public FeaEffectType type;
+    [RowOf(ResourceDefine.BuffCfg, Where = nameof(type), Is = FeaEffectType.ADD_BUFF)]
+    [RowOf(ResourceDefine.BuffCfg, Where = nameof(type), Is = FeaEffectType.REMOVE_BUFF)]
+    [RowOf(ResourceDefine.BuffCfg, Where = nameof(type), Is = FeaEffectType.ADD_BUFF_CHECK)]
     public string? value;
     public EffectTargetType effectTarget;
     public int area;

@@ -13,6 +13,8 @@ public sealed class FeatureJudgeOneConfig
     public int judgeId;
     public FeaJudgeType judgeMethod;
     public EffectTargetType judgeTarget;
+    [RowOf(ResourceDefine.BuffCfg, Where = nameof(judgeMethod), Is = FeaJudgeType.HAVE_BUFF)]
+    [RowOf(ResourceDefine.ExpreCfg, Where = nameof(judgeMethod), Is = FeaJudgeType.SKILL)]
     public string? parameter1;
     public string? parameter2;
     public string? parameter3;

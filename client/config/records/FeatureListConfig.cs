@@ -21,8 +21,11 @@ public sealed class FeatureInfoConfig
     public FeaTriggerType triggerOccasion;
     public int triggerValue;
     public int executeChance;
+    [RowOf(ResourceDefine.FeatureJudgeCfg)]
     public int judgeId;
+    [RowOf(ResourceDefine.FeatureEffectCfg)]
     public int trueEffect;
+    [RowOf(ResourceDefine.FeatureEffectCfg)]
     public int falseEffect;
 }
 

@@ -2,6 +2,7 @@ namespace Kestrun.Config;
 
 public sealed class AudioStruct : KxFrame
 {
+    [RowOf(ResourceDefine.SoundCfg)]
     public int audioId;
 }
 
@@ -34,6 +35,7 @@ public sealed class FlickWhiteStruct : KxFrame
 
 public sealed class EffectStruct : KxFrame
 {
+    [RowOf(ResourceDefine.EffectCfg)]
     public int[]? effectIds = [];
 }
 
@@ -50,6 +52,7 @@ public sealed class WeaponHideStruct : KxFrame
 
 public sealed class BulletStruct : KxFrame
 {
+    [RowOf(ResourceDefine.BulletCfg)]
     public int bulletId;
     public bool targetCheck;
     public bool findWeekBuddy;

@@ -5,6 +5,7 @@ public sealed class HitBoxStruct : KxFrame
 {
     public string? targetMotion;
     public float hurtRate = 1;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int hitEffectId;
     public BeHitFlyParams? flyParams;
     public ShakeParams? shakeParams;

@@ -8,9 +8,12 @@ public sealed class InitiativeSkillConfig : KxConfig
 
 public sealed class InitiativeSkillLevelConfig : KxConfig
 {
+    [RowOf(ResourceDefine.InitiativeSkillCfg)]
     public int id;
     public int level;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int exprId;
     public int damageMultiple;
+    [RowOf(ResourceDefine.FeatureCfg)]
     public int[]? addFeature;
 }

@@ -3,18 +3,25 @@ namespace Kestrun.Config;
 /// <summary>Something that changes how a player looks: a garment, a weapon, wings, a mount.</summary>
 public sealed class MagicalConfig : KxConfig
 {
+    [OwnKey]
     public int id;
 
     /// <summary>One of <see cref="MagicType"/>.</summary>
     public int showType;
 
     public int exprType;
+    [RowOf(ResourceDefine.PlayerCfg)]
     public int profession;
+    [RowOf(ResourceDefine.ModelCfg)]
     public int model1;
+    [RowOf(ResourceDefine.ModelCfg)]
     public int model2;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int effectId1;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int effectId2;
     public int multipleNumber;
+    [RowOf(ResourceDefine.ModelCfg)]
     public int[]? passengerModel;
 }
 

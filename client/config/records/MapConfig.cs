@@ -3,8 +3,10 @@ namespace Kestrun.Config;
 /// <summary>A place to play: a scene with the rules that hold in it.</summary>
 public class MapConfig : KxConfig
 {
+    [RowOf(ResourceDefine.SceneCfg)]
     public int sceneId;
     public string? mapName;
+    [RowOf(ResourceDefine.SoundCfg)]
     public int soundId;
     public int sceneType;
     public float[][]? spawnPos;
@@ -12,18 +14,23 @@ public class MapConfig : KxConfig
     public int[]? notAllowOper;
     public bool singleScene;
     public float[]? cameraParameter;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int[]? intoEffert;
     public int[]? storyList;
 }
 
 public sealed class WorldConfig : MapConfig
 {
+    [OwnKey]
     public int id;
+    [RowOf(ResourceDefine.BuffCfg)]
     public int[]? addBuff;
 }
 
 public sealed class LevelConfig : MapConfig
 {
+    [OwnKey]
     public int id;
+    [RowOf(ResourceDefine.BuffCfg)]
     public int[]? addBuff;
 }

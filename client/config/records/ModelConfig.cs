@@ -6,6 +6,7 @@ namespace Kestrun.Config;
 /// <summary>A model: where its assets lie, and the places on it where things appear.</summary>
 public sealed class ModelConfig : KxConfig
 {
+    [OwnKey]
     public int modelId;
     public string? modelName;
     public float modelScale;
@@ -18,6 +19,7 @@ public sealed class ModelConfig : KxConfig
     public float[]? lifePosition;
     public Vector3 behitPos;
     public Vector3 lifePos;
+    [RowOf(ResourceDefine.SoundCfg)]
     public int soundId;
 
     public override void ProcessOnLoad(JToken data)

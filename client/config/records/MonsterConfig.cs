@@ -6,15 +6,19 @@ public sealed class MonsterConfig : EntityConfig
     /// <summary>One of <see cref="MonsterType"/>.</summary>
     public int monsterType;
 
+    [RowOf(ResourceDefine.MonsterFixCfg)]
     public int fixType;
     public string? base_speed;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int[]? skillIds;
+    [RowOf(ResourceDefine.FeatureCfg)]
     public int[]? featureId;
     public bool isEndure;
     public int showProbability;
     public bool isUseAppearMotion;
     public bool isUseFormula;
     public int fixDamage;
+    [RowOf(ResourceDefine.EffectCfg)]
     public int appearEffectID;
     public float dieFlyRate;
     public int monsterLevel;

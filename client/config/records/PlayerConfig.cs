@@ -3,7 +3,9 @@ namespace Kestrun.Config;
 /// <summary>A profession.</summary>
 public sealed class PlayerConfig : EntityConfig
 {
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int normalSkillId;
+    [RowOf(ResourceDefine.ExpreCfg)]
     public int[]? keyboardSkillIds;
     public float base_speed;
     public float quickRunSpeed;

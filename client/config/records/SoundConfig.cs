@@ -2,6 +2,7 @@ namespace Kestrun.Config;
 
 public sealed class SoundConfig : KxConfig
 {
+    [OwnKey]
     public int soundId;
     public bool isLoop;
     public string? soundPath;

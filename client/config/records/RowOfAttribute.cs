@@ -1,0 +1,25 @@
+namespace Kestrun.Config;
+
+/// <summary>
+/// The column holds keys of another table's rows, one or a list; 0 and less stand for none. The packer refuses a key
+/// that the other table hasn't.
+/// </summary>
+/// <param name="tables">More than one where the row may be in any of them.</param>
+[AttributeUsage(AttributeTargets.Field | AttributeTargets.Class, AllowMultiple = true)]
+public sealed class RowOfAttribute(params string[] tables) : Attribute
+{
+    public string[] Tables { get; } = tables;
+
+    /// <summary>On a record class: the inherited column that is meant; without one, the records' own keys.</summary>
+    public string? Column { get; init; }
+
+    /// <summary>Where a column means different things: another one of the same row, which says so by its value.</summary>
+    public string? Where { get; init; }
+
+    /// <inheritdoc cref="Where"/>
+    public object? Is { get; init; }
+}
+
+/// <summary>The column repeats the key of its record, for whoever has the record alone.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class OwnKeyAttribute : Attribute;

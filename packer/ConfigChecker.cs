@@ -1,0 +1,50 @@
+using Engine;
+using Kestrun.Config;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// Looks into the settings that stay texts: parameters and messages have to be JSON, the file of a level also says whom
+/// it places where.
+/// </summary>
+internal static class ConfigChecker
+{
+    private const string LEVELS = "Config/distribute/";
+
+    public static void Check(AssetChecker all, CheckedAsset file)
+    {
+        JObject json = JsonAsset.Parse(file.Path, file.Bytes);
+        if (!file.Path.StartsWith(LEVELS, StringComparison.Ordinal))
+            return;
+        foreach (JProperty part in json.Properties())
+        {
+            if (ResourceDefine.distributeDefines.TryGetValue(part.Name, out string? className) && part.Value is JObject rows)
+                new RecordChecker(all, file, rows).Check(ReadRows(file, rows, KxConfig.FindClass(className)!));
+            else
+                file.Report(JsonAsset.PlaceOf(part),
+                    $"a level is made of {string.Join(", ", ResourceDefine.distributeDefines.Keys)}, each with its records");
+        }
+    }
+
+    /// <summary>The game passes over a field that it doesn't know, and whoever wrote it would wonder.</summary>
+    private static Dictionary<string, KxConfig> ReadRows(CheckedAsset file, JObject rows, Type type)
+    {
+        var records = new Dictionary<string, KxConfig>();
+        foreach (JProperty row in rows.Properties())
+        {
+            foreach (JProperty field in row.Value.Children<JProperty>().Where(field => type.GetField(field.Name) is null))
+                file.Report($"{JsonAsset.PlaceOf(field)}, record {row.Name}", $"{field.Name} isn't a field of {type.Name}");
+            try
+            {
+                records[row.Name] = ConfigHelper.ParseConfig(type, row.Value);
+            }
+            catch (JsonException error)
+            {
+                file.Report($"{JsonAsset.PlaceOf(row)}, record {row.Name}", error.Message);
+            }
+        }
+        return records;
+    }
+}

@@ -1,0 +1,89 @@
+using System.Collections;
+using System.Globalization;
+using Engine;
+using Kestrun.Config;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Packer;
+
+/// <summary>Looks through records for what they name: assets, and rows of tables.</summary>
+/// <param name="source">The records as they were written, which alone know their lines.</param>
+internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject source)
+{
+    private readonly HashSet<(string, string?, string)> mReported = [];
+
+    public void Check(Dictionary<string, KxConfig> records)
+    {
+        foreach ((string key, KxConfig record) in records)
+            Check(key, record, isWhole: true);
+    }
+
+    /// <param name="isWhole">Not one of the rows within a record.</param>
+    private void Check(string key, object row, bool isWhole)
+    {
+        foreach (RecordColumn column in RecordColumn.Of(row.GetType()))
+        {
+            object? value = column.Field is null ? key : column.Field.GetValue(row);
+            if (value is null)
+                continue;
+            if (column.IsOwnKey && isWhole && ToText(value) != key)
+                Report(key, column, ToText(value), $"is {value}, but the key of this record is {key}");
+            if (column.IsAsset)
+                CheckAsset(key, column, (string)value);
+            foreach (RowOfAttribute rule in column.Rules)
+                if (rule.Where is null || Equals(row.GetType().GetField(rule.Where)!.GetValue(row), rule.Is))
+                    CheckRows(key, column, value, rule.Tables);
+            if (column.HasRows)
+                foreach (object? inner in ItemsOf(value))
+                    if (inner is not null)
+                        Check(key, inner, isWhole: false);
+        }
+    }
+
+    private void CheckAsset(string key, RecordColumn column, string path)
+    {
+        if (!Path.HasExtension(path) || ContentTree.IsLeftOut(path))
+            return;
+        bool isFull = path.StartsWith("Assets/", StringComparison.Ordinal);
+        if (!file.Mention(isFull ? path : Bundle.RESOURCES_ROOT + path))
+            Report(key, column, path, $"there is no \"{path}\"");
+    }
+
+    private void CheckRows(string key, RecordColumn column, object value, string[] tables)
+    {
+        foreach (string table in tables)
+            file.Mention(ContentTree.TableName(table));
+        foreach (object? item in ItemsOf(value))
+        {
+            string row = ToText(item);
+            bool isNone = row == "" || long.TryParse(row, CultureInfo.InvariantCulture, out long number) && number <= 0;
+            // What a malformed table holds nobody knows; its own problem is reported.
+            if (!isNone && !Array.Exists(tables, table => all.KeysOf(table)?.Contains(row) ?? true))
+                Report(key, column, row, $"there is no {row} in the table \"{string.Join("\" or \"", tables)}\"");
+        }
+    }
+
+    private void Report(string key, RecordColumn column, string value, string problem)
+    {
+        string? name = column.Field?.Name;
+        if (!mReported.Add((key, name, value)))
+            return;
+        JProperty record = source.Property(key)!;
+        JProperty? place = ((JContainer)record.Value).Descendants().OfType<JProperty>()
+            .FirstOrDefault(field => field.Name == name && Holds(field.Value, value));
+        file.Report($"{JsonAsset.PlaceOf(place ?? record)}, record {key}", name is null ? problem : $"{name}: {problem}");
+    }
+
+    private static bool Holds(JToken json, string value) =>
+        json is JArray list ? list.Any(item => Holds(item, value)) : json is JValue one && ToText(one.Value) == value;
+
+    private static string ToText(object? value) => Convert.ToString(value, CultureInfo.InvariantCulture)!.Trim();
+
+    private static IEnumerable ItemsOf(object value) => value switch
+    {
+        string => new[] { value },
+        IDictionary rows => rows.Values,
+        IEnumerable list => list,
+        _ => new[] { value },
+    };
+}
