@@ -19,6 +19,11 @@ internal sealed class AssetChecker : IDisposable
 
     public PackFile? Find(string name) => mFiles.GetValueOrDefault(name);
 
+    /// <summary>The end of a message about a path that there isn't.</summary>
+    /// <param name="user">Who names it, and never means himself.</param>
+    public string Meant(string path, CheckedAsset user) =>
+        Advice.Meant(path, mFiles.Keys.Select(PathOf).Where(known => known != user.Path));
+
     /// <summary>The keys of a table's rows; none without such a table, null for one that is malformed.</summary>
     public HashSet<string>? KeysOf(string table)
     {

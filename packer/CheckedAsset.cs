@@ -47,7 +47,7 @@ internal sealed class CheckedAsset : AssetSource
         string name = mark < 0 ? path : path[..mark];
         if (mChecker.Find(Bundle.RESOURCES_ROOT + name.Replace('\\', '/')) is not { } file)
         {
-            Report(PlaceOf(path), $"names \"{path}\", which doesn't exist");
+            Report(PlaceOf(path), $"names \"{path}\", which doesn't exist{mChecker.Meant(name, this)}");
             return null;
         }
         Needs.Add(file.Name);
@@ -60,7 +60,11 @@ internal sealed class CheckedAsset : AssetSource
         EngineObject? asset = other.Assets.FirstOrDefault(
             asset => type.IsInstanceOfType(asset) && (mark < 0 || asset.Name == path[(mark + 1)..]));
         if (asset == null)
-            Report(PlaceOf(path), $"names \"{path}\", which has no such {type.Name}");
+        {
+            IEnumerable<string> known = other.Assets.Where(type.IsInstanceOfType).Select(asset => asset.Name);
+            string meant = mark < 0 ? "" : Advice.Meant(path[(mark + 1)..], known);
+            Report(PlaceOf(path), $"names \"{path}\", which has no such {type.Name}{meant}");
+        }
         return asset;
     }
 

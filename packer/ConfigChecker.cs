@@ -28,21 +28,21 @@ internal static class ConfigChecker
         }
     }
 
-    /// <summary>The game passes over a field that it doesn't know, and whoever wrote it would wonder.</summary>
+    /// <summary>The game itself passes over what it doesn't know, and whoever wrote it would wonder.</summary>
     private static Dictionary<string, KxConfig> ReadRows(CheckedAsset file, JObject rows, Type type)
     {
         var records = new Dictionary<string, KxConfig>();
         foreach (JProperty row in rows.Properties())
         {
-            foreach (JProperty field in row.Value.Children<JProperty>().Where(field => type.GetField(field.Name) is null))
-                file.Report($"{JsonAsset.PlaceOf(field)}, record {row.Name}", $"{field.Name} isn't a field of {type.Name}");
             try
             {
+                _ = row.Value.ToObject(type, JsonAsset.PlainMapper);
                 records[row.Name] = ConfigHelper.ParseConfig(type, row.Value);
             }
             catch (JsonException error)
             {
-                file.Report($"{JsonAsset.PlaceOf(row)}, record {row.Name}", error.Message);
+                (string place, string problem) = JsonAsset.Describe(error, row.Value);
+                file.Report($"{place}, record {row.Name}", problem);
             }
         }
         return records;

@@ -1,5 +1,4 @@
 using Engine;
-using Newtonsoft.Json;
 
 namespace Kestrun.Packer;
 
@@ -11,9 +10,6 @@ namespace Kestrun.Packer;
 internal static class NavMeshCompiler
 {
     public const string EXTENSION = ".navmesh";
-
-    private static readonly JsonSerializerSettings mStrict =
-        new() { MissingMemberHandling = MissingMemberHandling.Error };
 
     /// <exception cref="AssetException">Says what is wrong and where.</exception>
     public static byte[] Compile(string file)
@@ -34,20 +30,12 @@ internal static class NavMeshCompiler
 
     private static Recipe Read(string file)
     {
-        try
-        {
-            var recipe = JsonConvert.DeserializeObject<Recipe>(File.ReadAllText(file), mStrict);
-            if (recipe is not { Ground.Length: > 0 })
-                throw new AssetException(file, "", "names no ground");
-            string? missing = Array.Find(recipe.Ground, model => !File.Exists(PathOf(file, model)));
-            if (missing is not null)
-                throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
-            return recipe;
-        }
-        catch (JsonException error)
-        {
-            throw new AssetException(file, "", error.Message);
-        }
+        var recipe = JsonAsset.Convert<Recipe>(
+            file, JsonAsset.Parse(file, File.ReadAllBytes(file)), JsonAsset.PlainMapper);
+        if (recipe.Ground.Length == 0)
+            throw new AssetException(file, "", "names no ground");
+        string? missing = Array.Find(recipe.Ground, model => !File.Exists(PathOf(file, model)));
+        return missing is null ? recipe : throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
     }
 
     private static string PathOf(string file, string model) => Path.Combine(Path.GetDirectoryName(file)!, model);

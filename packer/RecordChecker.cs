@@ -46,7 +46,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             return;
         bool isFull = path.StartsWith("Assets/", StringComparison.Ordinal);
         if (!file.Mention(isFull ? path : Bundle.RESOURCES_ROOT + path))
-            Report(key, column, path, $"there is no \"{path}\"");
+            Report(key, column, path, $"there is no \"{path}\"{all.Meant(path, file)}");
     }
 
     private void CheckRows(string key, RecordColumn column, object value, string[] tables)

@@ -16,12 +16,6 @@ namespace Kestrun.Packer;
 /// </summary>
 public sealed class TableCompiler
 {
-    private static readonly JsonSerializer mMapper = JsonSerializer.Create(new JsonSerializerSettings
-    {
-        MissingMemberHandling = MissingMemberHandling.Error,
-        ObjectCreationHandling = ObjectCreationHandling.Replace,
-    });
-
     private readonly string mFile;
     private readonly string mClassName;
     private readonly Type mRowType;
@@ -57,11 +51,13 @@ public sealed class TableCompiler
 
     private byte[] Write(string json)
     {
-        var records = JsonAsset.Parse(mFile, Encoding.UTF8.GetBytes(json)).Properties().Select(record => (record, Rows: RowsOf(record))).ToList();
+        JObject source = JsonAsset.Parse(mFile, Encoding.UTF8.GetBytes(json));
+        var records = source.Properties().Select(record => (record, Rows: RowsOf(record))).ToList();
         var used = records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(m => m.Name);
         FieldInfo[] columns = [.. mRowType.GetFields().Where(field => used.Contains(field.Name))];
         if (used.FirstOrDefault(name => !columns.Any(column => column.Name == name.Key)) is { } unknown)
-            throw Error(unknown.First(), $"isn't a field of {mRowType.Name}");
+            throw Error(unknown.First(), $"{unknown.Key}: there is no such column" +
+                Advice.Meant(unknown.Key, mRowType.GetFields().Select(field => field.Name)));
 
         var writer = new StreamCommonWriter(mIsList);
         foreach (var column in columns)
@@ -100,8 +96,24 @@ public sealed class TableCompiler
     /// <summary>A row's value for each column; where it has none, what the record class begins with.</summary>
     private object?[] ReadRow(JObject row, FieldInfo[] columns)
     {
-        object fields = mMapper.Deserialize(new RowReader(row), mRowType)!;
+        object fields = Activator.CreateInstance(mRowType)!;
+        foreach (JProperty member in row.Properties())
+            Fill(fields, member);
         return [.. columns.Select(column => ToColumn(column, column.GetValue(fields), row[column.Name]))];
+    }
+
+    private void Fill(object fields, JProperty member)
+    {
+        FieldInfo field = mRowType.GetField(member.Name)!;
+        try
+        {
+            field.SetValue(fields, member.Value.ToObject(field.FieldType, JsonAsset.PlainMapper));
+        }
+        catch (JsonException error)
+        {
+            (string place, string problem) = JsonAsset.Describe(error, member);
+            throw new AssetException(mFile, $"{place}, record {RecordOf(member)}", problem);
+        }
     }
 
     private static object ToColumn(FieldInfo field, object? value, JToken? json) => value switch
@@ -130,25 +142,14 @@ public sealed class TableCompiler
         {
             action();
         }
-        catch (Exception error) when (error is InvalidDataException or JsonException or ArgumentException
-            or OverflowException)
+        catch (Exception error) when (error is InvalidDataException or ArgumentException or OverflowException)
         {
             throw Error(record, error.Message);
         }
     }
 
     private AssetException Error(JProperty member, string problem) =>
-        new(mFile, $"line {((IJsonLineInfo)member).LineNumber}, record {member.Path}", problem);
+        new(mFile, $"{JsonAsset.PlaceOf(member)}, record {RecordOf(member)}", problem);
 
-    /// <summary>The mapper would round 1.5 to 2 where a whole number is wanted, and nobody would notice.</summary>
-    private sealed class RowReader(JObject row) : JTokenReader(row)
-    {
-        public override int? ReadAsInt32()
-        {
-            int? number = base.ReadAsInt32();
-            return CurrentToken is { Type: JTokenType.Float } token && (double)token != number
-                ? throw new JsonSerializationException($"{token.Path}: {token} isn't a whole number")
-                : number;
-        }
-    }
+    private static string RecordOf(JProperty member) => member.AncestorsAndSelf().OfType<JProperty>().Last().Name;
 }

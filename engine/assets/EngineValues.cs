@@ -31,19 +31,23 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
 
     public override object? ReadJson(JsonReader reader, Type type, object? existing, JsonSerializer serializer)
     {
-        JToken json = JToken.Load(reader);
+        JToken json = StrictValues.Take(reader);
         if (type == typeof(int))
-            return json is JArray names ? ReadMask(names) : (int)json;
+            return json is JArray names ? ReadMask(names) : StrictValues.ReadOne(json, type);
         if (type.IsAssignableTo(typeof(EngineObject)))
             return ReadObject(json, type);
-        if (json is JValue { Value: string text } && (type == typeof(Color) || type == typeof(Color32)))
-            return ReadColor(text, type);
+        if (json is JValue { Value: string text } && Color.TryParse(text, out Color color))
+        {
+            if (type == typeof(Color))
+                return color;
+            if (type == typeof(Color32))
+                return (Color32)color;
+        }
         (int least, Func<float[], object> make) = mNumbers[type];
-        if (type == typeof(FloatRange) && json is not JArray)
-            json = new JArray(json);
-        if (json is not JArray { Count: <= 4 } list || list.Count < least)
-            throw new JsonSerializationException($"{type.Name} is written as a list of {least} numbers");
-        return make([.. list.Select(number => (float)number)]);
+        JArray list = type == typeof(FloatRange) && json is JValue ? new(json) : json as JArray ?? [];
+        bool isFine = list.Count >= least && list.Count <= 4 &&
+            list.All(number => number.Type is JTokenType.Integer or JTokenType.Float);
+        return isFine ? make([.. list.Select(number => (float)number)]) : throw StrictValues.Refuse(json, type);
     }
 
     public override void WriteJson(JsonWriter writer, object? value, JsonSerializer serializer) =>
@@ -54,15 +58,8 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
         if (json.Type == JTokenType.Null)
             return null;
         if (json is not JValue { Value: string name })
-            throw new JsonSerializationException($"{type.Name} is written as its path");
+            throw StrictValues.Refuse(json, type);
         return name == "" ? null : find(name, type);
-    }
-
-    private static object ReadColor(string text, Type type)
-    {
-        if (!Color.TryParse(text, out Color color))
-            throw new JsonSerializationException($"\"{text}\" isn't a colour");
-        return type == typeof(Color) ? color : (Color32)color;
     }
 
     private static int ReadMask(JArray names)
@@ -71,7 +68,7 @@ internal sealed class EngineValues(Func<string, Type, EngineObject?> find) : Jso
         foreach (string? name in names.Values<string>())
         {
             int layer = Layers.IndexOf(name ?? "");
-            mask |= layer >= 0 ? 1 << layer : throw new JsonSerializationException($"there is no layer \"{name}\"");
+            mask |= layer >= 0 ? 1 << layer : throw new JsonSerializationException(Layers.Missing(name));
         }
         return mask;
     }

@@ -89,6 +89,6 @@ internal sealed class SceneReader : AssetReader
         }
         source.Add(new SceneFile(
             Template.Build(source.Name, () => TemplateBuilder.Build(source, json, source.Name)),
-            JsonAsset.Convert<SceneSettings>(source, settings, source.Find)));
+            JsonAsset.Convert<SceneSettings>(source.Path, settings, JsonAsset.Mapper(source.Find))));
     }
 }

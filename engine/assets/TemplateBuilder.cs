@@ -46,7 +46,7 @@ internal sealed class TemplateBuilder
     {
         foreach (JProperty property in json.Properties())
             if (!mNodeKeys.Contains(property.Name))
-                Report(property, $"nothing is called \"{property.Name}\" here");
+                Report(property, $"nothing is called \"{property.Name}\" here{Advice.Meant(property.Name, mNodeKeys)}");
         thing.Tag = Get(json, "tag", thing.Tag);
         thing.SetActive(Get(json, "active", thing.ActiveSelf));
         if (json["layer"] is { } layer)
@@ -91,23 +91,52 @@ internal sealed class TemplateBuilder
         Transform? child = name == "" ? null : parent.Find(name);
         if (child is null && name.Contains('/'))
         {
-            Report(json["name"]!, $"there is no node \"{name}\"");
+            Report(json["name"]!, MissingNode(parent, name));
             return;
         }
-        if (child is null)
-        {
-            child = Create(json, name).Transform;
-            child.SetParent(parent, keepWorld: false);
-        }
+        if (child is null || Get(json, "from", "") != "")
+            child = AddNew(child?.Parent ?? parent, json, child);
         Amend(child.SceneObject, json);
+    }
+
+    /// <param name="old">Who had the name before, and makes room.</param>
+    private Transform AddNew(Transform parent, JObject json, Transform? old)
+    {
+        Transform child = Create(json, old?.Name ?? Get(json, "name", "")).Transform;
+        child.SetParent(parent, keepWorld: false);
+        if (old is null)
+            return child;
+        child.SiblingIndex = old.SiblingIndex;
+        EngineObject.DestroyNow(old.SceneObject);
+        return child;
     }
 
     private void ApplySettings()
     {
         foreach ((Component component, JObject json) in mComponents)
+        {
             foreach (JProperty property in json.Properties())
                 if (property.Name != "type")
                     ApplySetting(component, property);
+            if (component is SkinnedMeshRenderer skin && Has(json, nameof(skin.Mesh)) && !Has(json, nameof(skin.Bones)))
+                FindBones(skin, json);
+        }
+
+        static bool Has(JObject json, string setting) => json.ContainsKey(Setting.Written(setting)) || json.ContainsKey(setting);
+    }
+
+    /// <summary>A mesh out of another file moves with the bones of this tree that have the same names.</summary>
+    private void FindBones(SkinnedMeshRenderer skin, JObject json)
+    {
+        if (skin.Mesh is not { BoneNames: { Length: > 0 } names })
+            return;
+        var nodes = new List<Transform>();
+        mRoot.GetInChildren(nodes, inactive: true);
+        skin.Bones = [.. names.Select(name => nodes.Find(node => node.Name == name))];
+        skin.RootBone = skin.Bones[0];
+        string[] missing = [.. names.Where((_, i) => skin.Bones[i] is null)];
+        if (missing.Length > 0)
+            Report(json, $"the mesh \"{skin.Mesh.Name}\" needs bones that aren't here: {string.Join(", ", missing)}");
     }
 
     private void ApplySetting(Component component, JProperty property)
@@ -115,7 +144,8 @@ internal sealed class TemplateBuilder
         Type type = component.GetType();
         if (Setting.Find(type, property.Name) is not { } setting)
         {
-            Report(property, $"{type.Name} has no setting \"{property.Name}\"");
+            IEnumerable<string> known = Setting.Of(type).Select(own => Setting.Written(own.Name));
+            Report(property, $"{type.Name} has no setting \"{property.Name}\"{Advice.Meant(property.Name, known)}");
             return;
         }
         try
@@ -124,7 +154,8 @@ internal sealed class TemplateBuilder
         }
         catch (Exception error)
         {
-            Report(property, $"{property.Name}: {JsonAsset.Explain(error)}");
+            (string place, string problem) = JsonAsset.Describe(error, property);
+            mSource.Report(place, problem);
         }
     }
 
@@ -134,18 +165,34 @@ internal sealed class TemplateBuilder
         if (!name.StartsWith('#'))
             return mSource.Find(name, type);
         Transform node = mRoot.Transform.Find(name[1..])
-            ?? throw new JsonSerializationException($"there is no node \"{name}\"");
+            ?? throw new JsonSerializationException(MissingNode(mRoot.Transform, name));
         if (type == typeof(SceneObject))
             return node.SceneObject;
         return node.SceneObject.GetComponent(type)
             ?? throw new JsonSerializationException($"\"{name}\" has no {type.Name}");
     }
 
+    private static string MissingNode(Transform top, string path)
+    {
+        var nodes = new List<string>();
+        AddAll(top, path.StartsWith('#') ? "#" : "");
+        return $"there is no node \"{path}\"{Advice.Meant(path, nodes)}";
+
+        void AddAll(Transform parent, string before)
+        {
+            for (int i = 0; i < parent.ChildCount; i++)
+            {
+                nodes.Add(before + parent.GetChild(i).Name);
+                AddAll(parent.GetChild(i), $"{nodes[^1]}/");
+            }
+        }
+    }
+
     private void SetLayer(SceneObject thing, JToken json)
     {
         int layer = json.Type == JTokenType.Integer ? (int)json : Layers.IndexOf(json.ToString());
         if (layer is < 0 or > 31)
-            Report(json, $"there is no layer {json.ToString(Formatting.None)}");
+            Report(json, Layers.Missing(json.ToString()));
         else
             thing.Layer = layer;
     }
@@ -175,7 +222,8 @@ internal sealed class TemplateBuilder
         }
         catch (Exception error) when (JsonAsset.IsBadValue(error))
         {
-            Report(value, $"{name}: {JsonAsset.Explain(error)}");
+            (string place, string problem) = JsonAsset.Describe(error, value.Parent!);
+            mSource.Report(place, problem);
             return fallback;
         }
     }

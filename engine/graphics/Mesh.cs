@@ -46,6 +46,8 @@ public sealed class Mesh : EngineObject
     public BoneWeight[] BoneWeights { get; set => Assign(ref field, value); } = [];
     /// <summary>From the mesh's space to that of each bone, as it was when the mesh was bound.</summary>
     public Matrix4x4[] BindPoses { get; set => Assign(ref field, value); } = [];
+    /// <summary>What its file calls them, for whoever puts it on another skeleton.</summary>
+    public string[] BoneNames { get; set; } = [];
 
     /// <summary>Four pairs of texture coordinates, channels 0 to 3.</summary>
     public Vector2[] GetCoordinates(int channel) => mCoordinates[channel];
@@ -128,6 +130,7 @@ public sealed class Mesh : EngineObject
         Colors = [];
         BoneWeights = [];
         BindPoses = [];
+        BoneNames = [];
         Array.Fill(mCoordinates, []);
         mSubmeshes.Clear();
     }

@@ -53,6 +53,8 @@ public sealed class Shader : EngineObject
         return mLoaded.GetValueOrDefault(name);
     }
 
+    internal static IEnumerable<string> Names => mLoaded.Keys;
+
     public static int PropertyId(string name) => PropertyIds.Of(name);
 
     /// <summary>A tag's value, of this shader or the next one it falls back to that has it.</summary>
@@ -109,6 +111,9 @@ public sealed class Shader : EngineObject
             shader = shader.Fallback;
         return shader == null || shader.Detail > level ? null : shader;
     }
+
+    /// <summary>The end of a message about a value that it doesn't declare.</summary>
+    internal string Meant(string property) => Advice.Meant(property, Source.Properties.Select(own => own.Name));
 
     internal PassSource Pass(int index) => Source.Passes[index];
 

@@ -20,7 +20,7 @@ internal static class ComponentTypes
                 if (mSeen.Add(assembly))
                     AddAll(assembly);
             if (!mByName.TryGetValue(name, out types))
-                throw new ArgumentException($"there is no component \"{name}\"");
+                throw new ArgumentException($"there is no component \"{name}\"{Advice.Meant(name, mByName.Keys)}");
         }
         if (types.Count == 1 || types[0].Assembly == typeof(Component).Assembly)
             return types[0];

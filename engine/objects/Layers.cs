@@ -21,5 +21,9 @@ public static class Layers
         return mask;
     }
 
+    /// <summary>What to say of a name that no layer has.</summary>
+    internal static string Missing(string? name) =>
+        $"there is no layer \"{name}\"{Advice.Meant(name ?? "", mNames.OfType<string>())}";
+
     internal static void Reset() => Array.Clear(mNames);
 }

@@ -46,6 +46,10 @@ internal abstract class Setting(MemberInfo member, Type type)
             ?? Array.Find(all, setting => setting.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
     }
 
+    /// <summary>A setting's name as files write it.</summary>
+    public static string Written(string name) =>
+        name.Length > 1 && char.IsLower(name[1]) ? char.ToLowerInvariant(name[0]) + name[1..] : name;
+
     private static IEnumerable<Setting> DeclaredBy(Type type)
     {
         const BindingFlags OWN = BindingFlags.Instance | BindingFlags.Public | BindingFlags.DeclaredOnly;

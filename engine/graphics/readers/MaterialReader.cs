@@ -1,4 +1,3 @@
-using System.Text;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
 
@@ -14,19 +13,13 @@ namespace Engine;
 /// </summary>
 internal sealed class MaterialReader : AssetReader
 {
+    private static readonly string[] mKeys = ["shader", "queue", "keywords", "values"];
+
     public override void Read(AssetSource source)
     {
-        JObject root;
-        try
-        {
-            root = JObject.Parse(Encoding.UTF8.GetString(source.Bytes));
-        }
-        catch (JsonException e)
-        {
-            throw new AssetException(source.Path, "", e.Message);
-        }
-
-        var material = new Material(FindShader(source, root)) { Name = Path.GetFileNameWithoutExtension(source.Path) };
+        JObject root = JsonAsset.Parse(source.Path, source.Bytes);
+        Shader shader = FindShader(source, root);
+        var material = new Material(shader) { Name = Path.GetFileNameWithoutExtension(source.Path) };
         foreach ((string key, JToken? value) in root)
         {
             switch (key)
@@ -36,9 +29,13 @@ internal sealed class MaterialReader : AssetReader
                 case "keywords": material.Keywords = Read<string[]>(source, value!); break;
                 case "values" when value is JObject values:
                     foreach ((string name, JToken? v) in values)
+                    {
+                        if (!shader.HasProperty(name) && shader.Meant(name) is { Length: > 0 } meant)
+                            source.Report(JsonAsset.PlaceOf(v!), $"{shader.Name} has no value \"{name}\"{meant}");
                         SetValue(source, material, name, v!);
+                    }
                     break;
-                default: throw Error(source, value!, $"\"{key}\" isn't known here");
+                default: throw Error(source, value!, $"nothing is called \"{key}\" here{Advice.Meant(key, mKeys)}");
             }
         }
         source.Add(material);
@@ -48,7 +45,7 @@ internal sealed class MaterialReader : AssetReader
     {
         string name = root["shader"]?.ToString() ?? throw new AssetException(source.Path, "", "\"shader\" is missing");
         return ShaderReader.Find(source, name)
-            ?? throw Error(source, root["shader"]!, $"there is no shader \"{name}\"");
+            ?? throw Error(source, root["shader"]!, $"there is no shader \"{name}\"{Advice.Meant(name, Shader.Names)}");
     }
 
     private static void SetValue(AssetSource source, Material material, string name, JToken value)
@@ -82,14 +79,15 @@ internal sealed class MaterialReader : AssetReader
     {
         try
         {
-            return value.ToObject<T>()!;
+            return value.ToObject<T>(JsonAsset.PlainMapper)!;
         }
-        catch (Exception e) when (e is JsonException or FormatException or ArgumentException or OverflowException)
+        catch (JsonException e)
         {
-            throw Error(source, value, e.Message);
+            (string place, string problem) = JsonAsset.Describe(e, value.Parent!);
+            throw new AssetException(source.Path, place, problem);
         }
     }
 
     private static AssetException Error(AssetSource source, JToken at, string problem) =>
-        new(source.Path, $"line {((IJsonLineInfo)at).LineNumber}", problem);
+        new(source.Path, JsonAsset.PlaceOf(at), problem);
 }

@@ -1,5 +1,3 @@
-using System.Text;
-using Newtonsoft.Json;
 using StbImageSharp;
 
 namespace Engine;
@@ -13,12 +11,6 @@ internal sealed class PictureReader : AssetReader
 {
     public const string SURROUNDINGS = ".cubemap";
     private const string SETTINGS = ".sprites.json";
-
-    /// <summary>A misspelt setting is an error, not a setting that does nothing.</summary>
-    private static readonly JsonSerializerSettings mStrict = new()
-    {
-        MissingMemberHandling = MissingMemberHandling.Error,
-    };
 
     public override object? Prepare(string path, byte[] bytes) =>
         Texture.Unpack(bytes) ?? throw new AssetException(path, "", "the file is no .png or .jpg, or it is damaged");
@@ -45,15 +37,7 @@ internal sealed class PictureReader : AssetReader
         if (source.Beside(SETTINGS) is not { } bytes)
             return new Settings();
         string file = Path.ChangeExtension(source.Path, null) + SETTINGS;
-        try
-        {
-            return JsonConvert.DeserializeObject<Settings>(Encoding.UTF8.GetString(bytes), mStrict)
-                ?? throw new AssetException(file, "", "the file is empty");
-        }
-        catch (JsonException e)
-        {
-            throw new AssetException(file, "", e.Message);
-        }
+        return JsonAsset.Convert<Settings>(file, JsonAsset.Parse(file, bytes), JsonAsset.PlainMapper);
     }
 
     private sealed class Settings

@@ -1,4 +1,5 @@
 using System.Numerics;
+using System.Reflection;
 using Kestrun.Config;
 using Newtonsoft.Json.Linq;
 using Stream;
@@ -17,6 +18,19 @@ public class RecordTests
         Assert.Equal(5, ResourceDefine.firstConfigDefines.Count);
         Assert.Equal(4, ResourceDefine.loadAllList.Count);
         Assert.All(ResourceDefine.configDefines.Values, name => Assert.NotNull(KxConfig.FindClass(name)));
+    }
+
+    /// <summary>The packer goes by these names, and a wrong one would only show where a record uses the column.</summary>
+    [Fact]
+    public void Every_reference_to_a_table_names_one_and_columns_that_exist()
+    {
+        foreach (Type type in typeof(KxConfig).Assembly.GetTypes().Where(type => type.Namespace == typeof(KxConfig).Namespace))
+            foreach (RowOfAttribute rule in type.GetFields().Cast<MemberInfo>().Append(type).SelectMany(own => own.GetCustomAttributes<RowOfAttribute>(false)))
+            {
+                Assert.All(rule.Tables, table => Assert.NotNull(ResourceDefine.FindRecordClass(table)));
+                Assert.True(rule.Column is null || type.GetField(rule.Column) is not null, $"{type.Name}: {rule.Column}");
+                Assert.True(rule.Where is null || type.GetField(rule.Where)?.FieldType == rule.Is!.GetType(), $"{type.Name}: {rule.Where}");
+            }
     }
 
     [Theory]

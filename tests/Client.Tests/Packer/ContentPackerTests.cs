@@ -59,7 +59,67 @@ public sealed class ContentPackerTests : WorldTest
 
         File.Delete(Path.Combine(Folder, "resources/Loading/valley.png"));
         PackProblem problem = Assert.Single(Pack().Problems);
-        Assert.Equal(("record 7", "names \"Loading/valley.png\", which doesn't exist"), (problem.Place, problem.Text));
+        Assert.Equal(("line 1, record 7", "texture: there is no \"Loading/valley.png\""), (problem.Place, problem.Text));
+    }
+
+    [Fact]
+    public void A_row_that_a_table_or_a_level_names_must_be_in_the_other_table()
+    {
+        Put("tables/model.json", """{ "1": { "modelId": 1 }, "2": { "modelId": 2 } }""");
+        Put("tables/buff.json", """{ "7": { "id": 7 } }""");
+        Put("tables/monster.json", """
+            { "21": { "configId": 21, "modelId": 1, "skillIds": [] },
+              "22": { "configId": 22, "modelId": 2, "appearEffectID": -1 } }
+            """);
+        Put("tables/feature_effect.json", """
+            { "1": { "type": "ADD_BUFF", "value": "7" }, "2": { "type": "ADD_PROP", "value": "speed = 3" } }
+            """);
+        Put("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
+        Put("resources/Config/distribute/1001.txt", """{ "monster": { "1": { "configId": 22 } } }""");
+        Assert.Empty(Pack().Problems);
+
+        // Who names a row is looked at again when the other table changes.
+        Put("tables/model.json", """{ "3": { "modelId": 1 } }""");
+        Put("tables/buff.json", "{}");
+        Put("resources/Config/distribute/1001.txt", """
+            { "monster": { "1": { "configId": 23 },
+                           "2": { "spwanPos": [0, 0, 0] } }, "tree": {} }
+            """);
+        Assert.Equal(
+        [
+            "1001.txt (line 2, record 2): spwanPos: there is no such setting; perhaps \"spawnPos\" is meant",
+            "1001.txt (line 1, record 1): configId: there is no 23 in the table \"monster\"",
+            "1001.txt (line 2): a level is made of monster, npc, doodad, plant, each with its records",
+            "feature_effect.json (line 1, record 1): value: there is no 7 in the table \"buff\"",
+            "frame_action.json (line 1, record 1): there is no 1 in the table \"model\"",
+            "model.json (line 1, record 3): modelId: is 1, but the key of this record is 3",
+            "monster.json (line 1, record 21): modelId: there is no 1 in the table \"model\"",
+            "monster.json (line 2, record 22): modelId: there is no 2 in the table \"model\"",
+        ], ProblemsOf(Pack()));
+    }
+
+    [Fact]
+    public void Scripts_that_could_not_start_are_refused()
+    {
+        Put("scripts/ui/login.lua", "return 1");
+        Put("scripts/lib/keys.lua", "return 1");
+        Put("scripts/Main.lua", """
+            -- require("nothing") is no more than a comment, and neither is
+            --[[ require("this") ]]
+            local text = 'require("that")'
+            require("ui.login") require "ui/login" require('keys') require("cjson")
+            require("texts." .. text)
+            """);
+        Assert.Empty(Pack().Problems);
+
+        File.Delete(Path.Combine(Folder, "scripts/ui/login.lua"));
+        Put("scripts/lib/keys.lua", "local keys = {}\nfunction keys.step(\nreturn keys");
+        Assert.Equal(
+        [
+            "Main.lua (line 4): requires \"ui.login\", which doesn't exist",
+            "Main.lua (line 4): requires \"ui/login\", which doesn't exist",
+            "keys.lua (line 3): <name> or '...' expected near 'return'",
+        ], ProblemsOf(Pack()));
     }
 
     [Fact]
@@ -104,6 +164,8 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("x.prefab", "{ \"from\": \"x.prefab\" }", "x.prefab (line 1): names \"x.prefab\", which needs this file in turn")]
     [InlineData("x.prefab", "{ \"components\": [\n\n { \"type\": \"Ghost\" } ] }", "x.prefab (line 3): there is no component \"Ghost\"")]
     [InlineData("x.mat", "{ \"shader\": \"Engine/Unlit\",\n \"values\": { \"_MainTex\": \"no.png\" } }", "x.mat (line 2): names \"no.png\", which doesn't exist")]
+    [InlineData("x.mat", "{ \"shader\": \"Engine/Unlit\",\n \"values\": { \"_MainTexture\": 1 } }", "x.mat (line 2): Engine/Unlit has no value \"_MainTexture\"; perhaps \"_MainTex\" is meant")]
+    [InlineData("Config/x.txt", "{ \"a\": 1\n \"b\": 2 }", "x.txt (line 2): a comma or a bracket is missing before this")]
     [InlineData("x.png", "no picture", "x.png: the file is no .png or .jpg, or it is damaged")]
     [InlineData("x.xyz", "?", "x.xyz: nothing reads such files")]
     [InlineData("OK.txt", "?", "ok.txt: another file has the same name in the game")]
@@ -139,10 +201,9 @@ public sealed class ContentPackerTests : WorldTest
     private PackResult Pack() => ContentPacker.Pack(Folder, Output);
     private Bundle Open(string name) => Bundle.Open(Path.Combine(Output, name))!;
 
-    /// <summary>The only problem, with the file's name alone.</summary>
-    private static string ProblemOf(PackResult result)
-    {
-        PackProblem problem = Assert.Single(result.Problems);
-        return (problem with { File = Path.GetFileName(problem.File) }).ToString();
-    }
+    private static string ProblemOf(PackResult result) => Assert.Single(ProblemsOf(result));
+
+    /// <summary>With the files' names alone.</summary>
+    private static IEnumerable<string> ProblemsOf(PackResult result) =>
+        result.Problems.Select(problem => (problem with { File = Path.GetFileName(problem.File) }).ToString());
 }

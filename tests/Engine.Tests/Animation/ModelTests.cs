@@ -51,6 +51,22 @@ public sealed class ModelTests : WorldTest
     }
 
     [Fact]
+    public void A_part_of_another_file_moves_with_the_bones_of_the_same_names()
+    {
+        const string TEMPLATE = """
+            { "from": "Prefab/Role/Dancer/dancer.glb",
+              "children": [ { "name": "head", "components": [ { "type": "SkinnedMeshRenderer", "mesh": "Prefab/Role/@" } ] } ] }
+            """;
+        SceneObject hooded = mContent.Parse<Template>("hooded.prefab", TEMPLATE.Replace("@", "Dancer/head_traveller.glb#head")).Instantiate();
+        var head = hooded.Transform.Find("head")!.GetComponent<SkinnedMeshRenderer>()!;
+        Assert.Equal(head.Mesh!.BoneNames, head.Bones.Select(bone => bone!.Name));
+        Assert.All(head.Bones, bone => Assert.True(bone!.IsChildOf(hooded.Transform)));
+
+        var error = Assert.Throws<AssetException>(() => mContent.Parse<Template>("x.prefab", TEMPLATE.Replace("@", "mount/Pony/pony.glb#body")));
+        Assert.StartsWith("the mesh \"body\" needs bones that aren't here: Bip002, ", error.Problem);
+    }
+
+    [Fact]
     public void A_model_brings_its_clips_and_its_display_colours()
     {
         List<EngineObject> assets = mContent.Read("Prefab/Role/Dancer/dancer.glb");

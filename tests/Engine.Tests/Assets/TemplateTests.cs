@@ -54,17 +54,37 @@ public sealed class TemplateTests : BundleTest
         Assert.NotNull(hero.Transform.Find("hat/arm/hand"));
     }
 
+    [Fact]
+    public void A_child_that_starts_from_a_template_takes_the_place_of_one_that_is_there()
+    {
+        Bundle bundle = Open("a",
+            ("hat.prefab", """{ "tag": "hat", "children": [ { "name": "feather" } ] }"""),
+            ("base.prefab", """{ "children": [ { "name": "arm", "children": [ { "name": "hand" } ] }, { "name": "leg" } ] }"""),
+            ("hero.prefab", """
+                { "from": "base.prefab", "components": [ { "type": "Sample", "parts": ["#arm", "#leg"] } ],
+                  "children": [ { "name": "arm", "from": "hat.prefab", "children": [ { "name": "feather", "tag": "blue" } ] },
+                                { "name": "leg", "tag": "long" } ] }
+                """));
+        Transform hero = Read<Template>(bundle, "hero.prefab").Instantiate().Transform;
+        Assert.Equal(("arm", "hat", "leg", "long", 2),
+            (hero.GetChild(0).Name, hero.GetChild(0).SceneObject.Tag, hero.GetChild(1).Name, hero.GetChild(1).SceneObject.Tag, hero.ChildCount));
+        Assert.Equal(("blue", null), (hero.Find("arm/feather")!.SceneObject.Tag, hero.Find("arm/hand")));
+        Assert.Equal([hero.GetChild(0), hero.GetChild(1)], hero.GetComponent<Sample>()!.Parts);
+    }
+
     [Theory]
-    [InlineData("{\n \"name\": }", "bad.prefab (line 2): Unexpected character")]
+    [InlineData("{\n \"name\": }", "bad.prefab (line 2): this is no value")]
     [InlineData("{}\n x", "bad.prefab (line 2): ")]
     [InlineData("{ \"colour\": 1 }", "bad.prefab (line 1): nothing is called \"colour\" here")]
     [InlineData("{ \"layer\": \"Nowhere\" }", "bad.prefab (line 1): there is no layer \"Nowhere\"")]
-    [InlineData("{ \"position\": [1, 2] }", "bad.prefab (line 1): position: Vector3 is written as a list of 3 numbers")]
+    [InlineData("{ \"position\": [1, 2] }", "bad.prefab (line 1): position: [1,2] isn't a list of 3 numbers")]
     [InlineData("{ \"from\": \"missing.prefab\" }", "bad.prefab: names \"missing.prefab\", which no open bundle has as Template")]
     [InlineData("{ \"components\": [\n { \"type\": \"Nothing\" } ] }", "bad.prefab (line 2): there is no component \"Nothing\"")]
     [InlineData("{ \"components\": [ { \"type\": \"String\" } ] }", "bad.prefab (line 1): there is no component \"String\"")]
-    [InlineData("{ \"components\": [ { \"type\": \"Sample\",\n \"sped\": 1 } ] }", "bad.prefab (line 2): Sample has no setting \"sped\"")]
-    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"speed\": \"fast\" } ] }", "bad.prefab (line 1): speed: ")]
+    [InlineData("{ \"components\": [ { \"type\": \"Sample\",\n \"sped\": 1 } ] }", "bad.prefab (line 2): Sample has no setting \"sped\"; perhaps \"speed\" is meant")]
+    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"speed\": \"fast\" } ] }", "bad.prefab (line 1): speed: \"fast\" isn't a number")]
+    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"kind\": \"Frist\" } ] }", "bad.prefab (line 1): kind: \"Frist\" isn't one of First, Second")]
+    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"parts\": \"#\" } ] }", "bad.prefab (line 1): parts: \"#\" isn't a list")]
     [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"lid\": \"#lid\" } ] }", "bad.prefab (line 1): lid: there is no node \"#lid\"")]
     [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"note\": \"x.txt\" } ] }", "bad.prefab: names \"x.txt\", which no open bundle has as TextAsset")]
     public void What_is_wrong_in_a_template_is_named_with_file_and_line(string json, string problem)

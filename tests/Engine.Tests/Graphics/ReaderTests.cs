@@ -46,7 +46,7 @@ public sealed class ReaderTests : WorldTest
     [InlineData("a.mat", "{ \"shader\": \"Nobody\" }", "a.mat (line 1): there is no shader \"Nobody\"")]
     [InlineData("a.mat", "{ \"shader\": \"Engine/Lit\",\n \"values\": { \"_MainTex\": \"b.png\" } }", "a.mat: there is no \"b.png\"")]
     [InlineData("a.mat", "{ \"shader\": \"Engine/Lit\",\n\n \"queue\": [] }", "a.mat (line 3): ")]
-    [InlineData("a.mat", "{ \"shader\": ", "a.mat: ")]
+    [InlineData("a.mat", "{ \"shader\": ", "a.mat (line 1): the file ends")]
     public void A_broken_file_is_named_with_the_place(string file, string text, string message) =>
         Assert.StartsWith(message, Assert.Throws<AssetException>(() => new Source(file, text).Read()).Message);
 

@@ -88,6 +88,8 @@ internal sealed class ModelFile
         }
     }
 
+    public static string NameOf(Node node) => string.IsNullOrEmpty(node.Name) ? $"node{node.LogicalIndex}" : node.Name;
+
     private void AddNode(Node node, string parentPath)
     {
         string path = parentPath == "" ? NameOf(node) : $"{parentPath}/{NameOf(node)}";
@@ -102,7 +104,6 @@ internal sealed class ModelFile
 
     private Mesh MeshOf(Node node) => mMeshes[KeyOf(node)];
     private static (int, int) KeyOf(Node node) => (node.Mesh.LogicalIndex, node.Skin?.LogicalIndex ?? -1);
-    private static string NameOf(Node node) => string.IsNullOrEmpty(node.Name) ? $"node{node.LogicalIndex}" : node.Name;
 
     private bool IsAnimated(Node node) =>
         Root.LogicalAnimations.Any(clip => clip.Channels.Any(channel => channel.TargetNode == node));

@@ -56,6 +56,7 @@ internal sealed class ModelMesh
 
     private void Bind(Mesh mesh, Skin skin)
     {
+        mesh.BoneNames = [.. skin.Joints.Select(ModelFile.NameOf)];
         mesh.BindPoses = [.. skin.InverseBindMatrices.Select(matrix => Mirror.Matrix(matrix))];
         Vector4[] bones = Gather<Vector4, Vector4>("JOINTS_0", a => a.AsVector4Array(), default, b => b);
         Vector4[] weights = Gather<Vector4, Vector4>("WEIGHTS_0", a => a.AsVector4Array(), Vector4.UnitX, w => w);
