@@ -1,17 +1,241 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Com;
 using Kestrun.Config;
 using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <content>What happens to him: blows, buffs, rolls, death.</content>
+/// <content>
+/// What happens to him: blows, buffs, rolls, death. Where the client simulates, a blow brings its damage along; the server
+/// tells of that apart, and the blow only shows.
+/// </content>
 public abstract partial class FightEntity
 {
-    protected virtual void OnBehitStateHandler(BeHitBoxData hit) => throw new NotImplementedException();
-    protected virtual void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox) => throw new NotImplementedException();
-    protected virtual void OnFlyHandler() => throw new NotImplementedException();
-    protected virtual void OnRoll(KxData data) => throw new NotImplementedException();
-    protected virtual bool OnDeadCheck() => throw new NotImplementedException();
-    protected virtual bool OnStunCheck() => throw new NotImplementedException();
-    protected virtual bool OnFrozenCheck() => throw new NotImplementedException();
-    protected virtual void OnFashionChange(KxData data) => throw new NotImplementedException();
+    protected override void OnBehit(KxData data)
+    {
+        if (data is not BeHitBoxData hit)
+            return;
+        OnBehitStateHandler(hit);
+        OnGotDamage(hit.hitId, hit.hurt, hit.hitBoxConfig);
+    }
+
+    /// <summary>Chooses how the fighter shows a blow, if he does.</summary>
+    protected virtual void OnBehitStateHandler(BeHitBoxData hit)
+    {
+        if (mFightData is not { isDead: false } fighter || IsStateOn(State.SPRINT))
+            return;
+        int reaction = EntityUtil.GetState(hit.targetMotion);
+        if (reaction is State.FLOAT or State.FLY && !CanBeThrown(fighter))
+            return;
+        // Players don't throw one another about, and who was hit by nobody in particular doesn't fly either.
+        if (!EntityUtil.IsEffectBehit(hit.belongType, entityType))
+            reaction = State.RIGIDITY;
+        if (reaction is State.RIGIDITY or State.RigiditySlight && IsStateOn(reaction))
+        {
+            OnStateChange(reaction);
+            return;
+        }
+        int param = reaction switch
+        {
+            State.RIGIDITY => ParamConst.B_RIGIDITY,
+            State.RigiditySlight => ParamConst.B_RIGIDITY_SLIGHT,
+            State.FLOAT => ParamConst.B_FLOAT,
+            State.FLY when fighter.IsSingleMode() => ParamConst.B_FLY,
+            State.STUN => ParamConst.B_STUN,
+            _ => 0,
+        };
+        if (param != 0)
+            SetParamValue(param, true);
+    }
+
+    /// <summary>No blow moves who endures them, or is frozen.</summary>
+    private static bool CanBeThrown(FightData fighter) =>
+        !fighter.buffData.IsHaveEffect(BuffEffectType.Endure) && !fighter.buffData.IsHaveEffect(BuffEffectType.Frozen);
+
+    protected virtual void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
+    {
+        if (mFightData is not { coreData.behitBox: var hit } fighter)
+            return;
+        if (hurt > 0 && hit.isShowDamage)
+            LoseLife(fighter, hurt);
+        if (!hit.isAttackerHide && hit.isShowBehitEffect)
+            mBehit?.HandleEffects(hitId, hitBox);
+        if (!hit.isShowDamage)
+            return;
+        if (hit.isBlock)
+            fighter.damage.Trigger(DamageType.BLOCK, hitId, -1, false);
+        fighter.damage.Trigger(GetDamageType(hit), hitId, hurt, hit.isShake);
+    }
+
+    /// <summary>The first blow after a transformation costs nothing: the life that counts now has it already.</summary>
+    private void LoseLife(FightData fighter, int hurt)
+    {
+        if (fighter.cosPlayData.aysnHp)
+        {
+            fighter.cosPlayData.aysnHp = false;
+            return;
+        }
+        PropData props = fighter.propertyData;
+        long hp = (props == fighter.changeProp ? mChangedHp : mHp).GetLongValue();
+        if (hp > 0)
+            props.SetProp(PropDefine.hp, Math.Max(0, hp - hurt));
+    }
+
+    /// <summary>What a blow among players owes its strength to comes before all else.</summary>
+    private static DamageType GetDamageType(BeHitBoxData hit) => hit switch
+    {
+        { pvpAttr: >= 1 and <= DamageType.WX_HURT - DamageType.HH_HURT + 1 } => DamageType.HH_HURT + hit.pvpAttr - 1,
+        { isRout: true, isCrit: true } => DamageType.ROUT_CRIT,
+        { isRout: true } => DamageType.ROUT,
+        { isCrit: true } => DamageType.CRIT,
+        _ => DamageType.HURT,
+    };
+
+    protected override void OnFly(KxData data) => SetParamValue(ParamConst.B_FLY, true);
+
+    /// <summary>He flies backwards.</summary>
+    protected virtual void OnFlyHandler()
+    {
+        FlyHandler fly = mEntityData.flyHandler;
+        FaceToDirection(position - fly.pos, false, TURN_SPEED);
+        StopMove();
+        OnTweenPos(fly.pos, fly.duration, EaseType.OutQuad, 0);
+    }
+
+    protected virtual void OnRoll(KxData data)
+    {
+        if (data is not RollHandler)
+            return;
+        if (IsStateOn(State.SPRINT))
+        {
+            OnStateChange(State.SPRINT);
+            return;
+        }
+        StopMove();
+        SetParamValue(ParamConst.B_ROLL, true);
+    }
+
+    protected override void OnStateChange(long state)
+    {
+        base.OnStateChange(state);
+        mEffect?.MoveStateChange(state == State.RUN);
+        switch ((int)state)
+        {
+            case State.RUN:
+                OnMoveHandler();
+                break;
+            case State.SKILL:
+                OnUseSkill();
+                break;
+            case State.FLY:
+                OnFlyHandler();
+                break;
+            case State.DIE when mFightData is { } fighter:
+                if (fighter.IsSingleMode())
+                    fighter.dieHandler.killerID = fighter.buffData.GetLastEnemy();
+                fighter.ClearSpecialSkill();
+                break;
+            case State.SHOW:
+                StopMove();
+                break;
+        }
+    }
+
+    public override bool CanMove(bool isForce) => mFightData is { } fighter &&
+        !fighter.buffData.IsHaveEffect(BuffEffectType.LockMove) && (!fighter.isDead || fighter.IsSoulState()) &&
+        base.CanMove(isForce);
+
+    // What the state machine asks.
+
+    /// <summary>Who flies dies when he lies on the ground.</summary>
+    protected virtual bool OnDeadCheck() => !GetBoolValue(ParamConst.B_FLOAT) && !GetBoolValue(ParamConst.B_FLY) &&
+        mFightData is { } fighter && !fighter.IsSoulState() && (fighter.IsSingleMode() || fighter.isDead);
+
+    protected virtual bool OnStunCheck() => mFightData is { } fighter && fighter.buffData.IsHaveEffect(BuffEffectType.Stun);
+
+    protected virtual bool OnFrozenCheck() =>
+        mFightData is { } fighter && fighter.buffData.IsHaveEffect(BuffEffectType.Frozen);
+
+    /// <summary>The effect of a buff plays until it goes, and another one may play then.</summary>
+    private void OnBuffHandler(KxData data)
+    {
+        if (data is not BuffNotifyData buff)
+            return;
+        if (buff.buffEvent == BuffEvent.DEL)
+            mEffect?.RemoveByTagID(buff.buffID);
+        if (!mEntityData.isInHide && mEntityData.isShowEffect)
+            PlayEffect(buff.effectID, BindType.Origin, null, true, 0)?.SetTagID(buff.buffID);
+    }
+
+    protected override void OnModelObjectChanged(object?[] args)
+    {
+        base.OnModelObjectChanged(args);
+        OnBuffListInit();
+    }
+
+    /// <summary>The buffs that he came with begin as soon as there is something to see of them.</summary>
+    protected void OnBuffListInit()
+    {
+        if (mFightData is not { coreData: { isInitBuff: false, buffList: { } buffs } core } fighter)
+            return;
+        core.isInitBuff = true;
+        foreach (Buff buff in buffs)
+            fighter.buffData.AddBuff(buff);
+        buffs.Clear();
+        if (!fighter.cosPlayData.isChangeProp)
+            return;
+        // Who comes transformed has the life that the server told of.
+        foreach (string prop in (ReadOnlySpan<string>)[PropDefine.hpMax, PropDefine.hp])
+            fighter.changeProp.SetProp(prop, fighter.coreProp.GetLongProp(prop))!.isNeedAysn = true;
+    }
+
+    private void OnSpeedChange(KxData data)
+    {
+        if (data is PropBaseData speed)
+            mSpeed = Math.Max(0, speed.GetFloatTotal());
+    }
+
+    /// <summary>He takes on the model of what he wears.</summary>
+    protected virtual void OnFashionChange(KxData data)
+    {
+        if (data is not PropBaseData item)
+            return;
+        int row = item.GetIntValue();
+        if (ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, row) is { } magic)
+            mEntityData.outlook.curModel = magic.model1;
+        else
+            LogHelper.Error("FightEntity:OnFashionChange() can't find id = " + row);
+    }
+
+    /// <summary>Who is transformed looks like that, whatever he wears.</summary>
+    protected override void UpdateOutLook(OutLookData outlook)
+    {
+        int model = outlook.curModel;
+        if (mFightData is { cosPlayData.afterID: > 0 and var transformed })
+        {
+            ClearEquipEffect();
+            model = transformed;
+        }
+        if (model != mModelID)
+        {
+            mModelID = model;
+            mEffect?.RemoveAll();
+            ChangeModel(model, true);
+        }
+        OnCreateFollowEntity();
+    }
+
+    protected override void OnEquipEffectChange()
+    {
+        if (mFightData is not { cosPlayData.afterID: > 0 })
+            base.OnEquipEffectChange();
+    }
+
+    /// <summary>Nothing hurts a soul.</summary>
+    protected override void OnEffectChange(KxData data)
+    {
+        if (data is not EffectData { type: SpecialEffect.BehitColor } || !mEntityData.IsSoulState())
+            base.OnEffectChange(data);
+    }
 }

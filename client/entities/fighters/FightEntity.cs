@@ -8,6 +8,9 @@ namespace Kestrun.Entity;
 /// <summary>Somebody who fights: he uses skills, his blows find their targets, and he feels those of others.</summary>
 public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene)
 {
+    protected const long NOBODY = -1;
+    private const int LAYER = 11;
+
     protected IAttack mAttack = null!;
     /// <summary>Bullets can't be hit.</summary>
     protected IBehit? mBehit;
@@ -17,7 +20,19 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
     /// <summary>The skill in use.</summary>
     protected ExpreSkillConfig? mSkillConfig;
     /// <summary>The target of that skill; -1 without one.</summary>
-    protected long mNeerTargetID = -1;
+    protected long mNeerTargetID = NOBODY;
+    /// <summary>The model that is shown.</summary>
+    protected int mModelID;
+    protected float mSpeed;
+    /// <summary>The next skill of the chain follows by itself.</summary>
+    protected bool mAutoNextSkill;
+
+    private PropBaseData mHp = null!;
+    /// <summary>That of a transformation with properties of its own.</summary>
+    private PropBaseData mChangedHp = null!;
+
+    /// <summary>Seconds that a roll takes.</summary>
+    protected static float ROLL_TIME => ConfigHelper.GetParamConfig()?.GetFloat("rollTime") ?? 0;
 
     protected override void InitComponent()
     {
@@ -38,5 +53,58 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
     {
         base.InitData(data);
         mFightData = data as FightData;
+    }
+
+    public override void Init()
+    {
+        mModel.UpdateLayer(LAYER);
+        events.Listen(ComEvent.BEHIT_BOX_UPDATE_EVENT, OnUpdateBehitBox);
+        events.Listen(ComEvent.ATTACK_READY_EVENT, OnAttackReady);
+        events.Listen(ComEvent.ATTACK_OVER_EVENT, OnAttackOver);
+        events.Listen(ComEvent.ATTACK_HIT_BACK_EVENT, OnAttackHitBack);
+        events.Listen(ComEvent.ATTACK_USE_NEXT_EVENT, OnUseNextPart);
+        events.Listen(ComEvent.ATTACK_CD_EVENT, new TwoDelegate<long, int>(OnCDChange));
+        if (mFightData is { } fighter)
+            WatchFights(fighter);
+        base.Init();
+        SetParamValue(ParamConst.FUNC_DIE_CHECK, OnDeadCheck);
+        SetParamValue(ParamConst.FUNC_STUN_CHECK, OnStunCheck);
+        SetParamValue(ParamConst.FUNC_FROZEN_CHECK, OnFrozenCheck);
+    }
+
+    private void WatchFights(FightData fighter)
+    {
+        mHp = fighter.coreProp.GetProp(PropDefine.hp)!;
+        mChangedHp = fighter.changeProp.GetProp(PropDefine.hp)!;
+        Watch(fighter.skillHandler, OnReleaseSkill);
+        Watch(fighter.rollHandler, OnRoll);
+        Watch(fighter.buffData.notify, OnBuffHandler);
+        Watch(fighter.skillCDData, OnSkillCDChange);
+        Watch(fighter.coreProp.GetProp(PropDefine.speed)!, OnSpeedChange);
+        Watch(fighter.changeProp.GetProp(PropDefine.speed)!, OnSpeedChange);
+    }
+
+    public override void Loop()
+    {
+        base.Loop();
+        if (mFightData is not { } fighter)
+            return;
+        if (mMove is { } move && move.IsMove())
+            move.SetSpeed(mSpeed);
+        long hp = mHp.GetLongValue();
+        SetParamValue(ParamConst.N_HP, hp);
+        if (hp <= 0 && fighter.IsSingleMode())
+            fighter.isDead = true;
+    }
+
+    public override void Uninit()
+    {
+        base.Uninit();
+        mFightData = null;
+        mSkillConfig = null;
+        mNeerTargetID = NOBODY;
+        mModelID = 0;
+        mAutoNextSkill = false;
+        mSpeed = 0;
     }
 }
