@@ -40,7 +40,7 @@ public sealed class EffectModel : KxModel, IEffectModel
         SendEvent(ComEvent.MODEL_RENDER_EVENT, 0);
     }
 
-    protected override void CollectComponent() => mOriginObject!.GetInChildren(mRenders, inactive: true);
+    protected override void CollectComponent() => TakeRenders(mOriginObject!);
     protected override void CreateShadowImage() { }
 
     protected override void UpdatePosRot()

@@ -14,9 +14,9 @@ public partial class KxModel
     /// <summary>So far below somebody the ground still gets his shadow.</summary>
     private const float GROUND_DEPTH = 20;
 
-    /// <summary>What threw and took the scene's shadows until a spot on the ground took their place.</summary>
-    private readonly List<(Renderer Renderer, bool Casts, bool Receives)> mUnlit = [];
     private ShadowType mShadowType;
+    /// <summary>The scene's light throws no shadows of it, and none on it.</summary>
+    private bool mIsUnlit;
     private bool mIsShadowClosed;
     private SceneObject? mShadowObj;
     /// <summary>The version of the model's place for which the shadow lies right.</summary>
@@ -37,8 +37,10 @@ public partial class KxModel
     {
         if (mOriginObject == null)
             return;
-        if (mShadowType != ShadowType.Light && mUnlit.Count == 0)
-            LeaveLight();
+        mIsUnlit = mShadowType != ShadowType.Light;
+        if (mIsUnlit)
+            foreach ((Renderer render, _, _) in mRenders)
+                render.CastShadows = render.ReceiveShadows = false;
         if (mShadowType != ShadowType.Image || mShadowObj != null)
             return;
         mShadowObj = LoadGoInstance(SHADOW_PATH);
@@ -81,21 +83,9 @@ public partial class KxModel
         return NavMesh.Sample(feet, GROUND_DEPTH, NavMesh.ALL_AREAS, out NavHit ground) ? ground.Position.Y : feet.Y;
     }
 
-    private void LeaveLight()
-    {
-        foreach (Renderer render in mRenders)
-        {
-            mUnlit.Add((render, render.CastShadows, render.ReceiveShadows));
-            render.CastShadows = render.ReceiveShadows = false;
-        }
-    }
-
     private void RemoveShadow()
     {
-        foreach ((Renderer render, bool casts, bool receives) in mUnlit)
-            if (render != null)
-                (render.CastShadows, render.ReceiveShadows) = (casts, receives);
-        mUnlit.Clear();
+        mIsUnlit = false;
         if (mShadowObj == null)
             return;
         LoseRenders(mShadowObj);

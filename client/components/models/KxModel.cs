@@ -10,13 +10,13 @@ namespace Kestrun.Com;
 /// </summary>
 public partial class KxModel() : KxComponent(COM_MODEL), IModel
 {
-    /// <summary>Its own, not those of effects that hang on it.</summary>
-    protected readonly List<Renderer> mRenders = [];
-    protected string? mOriginObjectPath;
     protected Transform? mParentTrans;
     /// <summary>Where it is to stand: in the world, or from its parent.</summary>
     protected Vector3 mCurPos;
     protected Quaternion mInitialRot;
+    /// <summary>Its own, not those of effects that hang on it, with how they took part in shadows when they came.</summary>
+    private readonly List<(Renderer Renderer, bool Casts, bool Receives)> mRenders = [];
+    private string? mOriginObjectPath;
     private int mLayer;
     private bool mIsVisible = true;
 
@@ -46,7 +46,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         if (mOriginObject == null)
             return false;
         mIsVisible = isShow;
-        foreach (Renderer render in mRenders)
+        foreach ((Renderer render, _, _) in mRenders)
             if (render != null)
                 render.Enabled = isShow;
         SendEvent(ComEvent.MODEL_VISIBLE_EVENT, isShow ? 1 : 0);
@@ -97,7 +97,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
     /// <summary>Finds in a new object what the model works with.</summary>
     protected virtual void CollectComponent()
     {
-        mOriginObject!.GetInChildren(mRenders, inactive: true);
+        TakeRenders(mOriginObject!);
         FindBones();
     }
 
@@ -107,8 +107,12 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         List<Renderer> renders = ListPool<Renderer>.Get();
         part.GetInChildren(renders, inactive: true);
         foreach (Renderer render in renders)
+        {
+            mRenders.Add((render, render.CastShadows, render.ReceiveShadows));
             render.Enabled = mIsVisible;
-        mRenders.AddRange(renders);
+            if (mIsUnlit)
+                render.CastShadows = render.ReceiveShadows = false;
+        }
         ListPool<Renderer>.Release(renders);
     }
 
@@ -117,10 +121,11 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
     {
         for (int i = mRenders.Count - 1; i >= 0; i--)
         {
-            if (mRenders[i] != null && !mRenders[i].Transform.IsChildOf(part.Transform))
+            (Renderer render, bool casts, bool receives) = mRenders[i];
+            if (render != null && !render.Transform.IsChildOf(part.Transform))
                 continue;
-            if (mRenders[i] != null)
-                mRenders[i].Enabled = true;
+            if (render != null)
+                (render.Enabled, render.CastShadows, render.ReceiveShadows) = (true, casts, receives);
             mRenders.RemoveAt(i);
         }
     }
@@ -134,11 +139,11 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
             BeforeDestroyObject();
         }
         RemoveShadow();
-        foreach (Renderer render in mRenders)
-            if (render != null)
-                render.Enabled = true;
         if (mOriginObject != null)
+        {
+            LoseRenders(mOriginObject);
             DestroyObj(mOriginObjectPath!, mOriginObject);
+        }
         mRenders.Clear();
         ForgetBones();
         mOriginObject = null;

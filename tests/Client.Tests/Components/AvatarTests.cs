@@ -170,7 +170,6 @@ public sealed class AvatarTests : StageTest
 
     private static void LiveOnce(PlayerModel model, int choice)
     {
-        model.Create();
         model.SetShadow(ShadowType.Image);
         model.ChangeModelByPath(DANCER);
         if (choice % 2 == 0)
@@ -186,6 +185,7 @@ public sealed class AvatarTests : StageTest
             model.ChangeModelByPath(DANCER);
         model.Loop();
         model.Destroy();
+        model.Create();
     }
 
     private static int CountNodes()
