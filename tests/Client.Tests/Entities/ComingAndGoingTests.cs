@@ -1,0 +1,150 @@
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+public sealed class ComingAndGoingTests : EntityTest
+{
+    private const long SOMEBODY = 5;
+
+    public ComingAndGoingTests() => Open("resources_prefab*");
+
+    [Fact]
+    public void One_comes_and_one_goes_in_a_frame_and_those_that_went_serve_again()
+    {
+        int before = Scene.GetEntityCount();
+        for (int i = 0; i < 3; i++)
+            Scene.CreateEntity(NewTrader(SOMEBODY + i));
+        Step(2);
+        Assert.Equal(before + 2, Scene.GetEntityCount());
+        Step(2);
+        NpcEntity[] all = [.. Enumerable.Range(0, 3).Select(i => Scene.GetObjectById<NpcEntity>(SOMEBODY + i)!)];
+        Assert.All(all, trader => Assert.True(trader.isActive));
+        Assert.Null(Scene.GetObjectById<MonsterEntity>(SOMEBODY));
+
+        foreach (NpcEntity trader in all)
+            Scene.RemoveEntity(trader.id);
+        Assert.All(all, trader => Assert.False(trader.isActive));
+        Step();
+        Assert.Equal((1, before + 2), (Scene.GetEntityCacheCount(), Scene.GetEntityCount()));
+        Step(2);
+        Assert.Equal(3, Scene.GetEntityCacheCount());
+        Assert.Same(all[0], EnterTrader(9));
+        Assert.Equal((9, 2), (all[0].id, Scene.GetEntityCacheCount()));
+    }
+
+    /// <param name="events">"+" for one who is announced, "-" for one who is sent away, "|" where some frames pass.</param>
+    /// <param name="stands">Which of those announced stands at last; 0 for nobody.</param>
+    [Theory]
+    [InlineData("+-", 0)]
+    [InlineData("++-", 1)]
+    [InlineData("+|-+", 2)]
+    [InlineData("+|-+-", 0)]
+    [InlineData("+|--+", 2)]
+    [InlineData("+|+|", 1)]
+    [InlineData("+|+-", 0)]
+    [InlineData("+|+|-|+", 3)]
+    [InlineData("-+", 1)]
+    public void What_was_said_last_of_an_id_counts(string events, int stands)
+    {
+        int announced = 0;
+        foreach (char what in events)
+        {
+            if (what == '+')
+            {
+                NpcCoreData core = NewTrader(SOMEBODY);
+                core.level = ++announced;
+                Scene.CreateEntity(core);
+            }
+            else if (what == '-')
+                Scene.RemoveEntity(SOMEBODY);
+            else
+                Step(3);
+        }
+        Step(3);
+
+        Assert.Equal(stands > 0, Scene.IsEntityExist(SOMEBODY));
+        Assert.Equal(stands, Scene.GetEntityData(SOMEBODY)?.coreData.level ?? 0);
+    }
+
+    [Fact]
+    public void Who_cannot_be_made_is_given_up_and_leaves_nothing_behind()
+    {
+        ExpectErrors("EntityMgr OnLoop() error", "given up: type 2 with row 4711");
+        Scene.CreateEntity(new MonsterCoreData { id = SOMEBODY, etype = EntityType.Monster, configID = 4711 });
+        Scene.CreateEntity(NewTrader(6));
+        Step(4);
+
+        Assert.True(Scene.IsEntityExist(6));
+        Assert.Null(Scene.GetEntityData(SOMEBODY));
+        Assert.Single(Errors, error => error.Contains("given up"));
+        Assert.Equal(0, Scene.GetEntityCacheCount());
+    }
+
+    [Fact]
+    public void Who_fails_does_not_stop_the_others_and_can_be_sent_away()
+    {
+        ExpectErrors("not today");
+        NpcEntity first = EnterTrader(SOMEBODY), second = EnterTrader(6);
+        Scene.GetEntityData(SOMEBODY)!.coreData.posData.Bind(_ => throw new InvalidOperationException("not today"));
+
+        first.position = second.position = new(3, 0, 0);
+        Step();
+        Assert.Equal(3, Scene.GetEntityData(6)!.coreData.position.X);
+        Scene.RemoveEntity(SOMEBODY);
+        Step();
+        Assert.Null(Scene.GetEntityData(SOMEBODY));
+    }
+
+    [Fact]
+    public void A_figure_for_a_window_is_there_at_once_and_stays_when_the_scene_changes()
+    {
+        EnterTrader(SOMEBODY);
+        long id = Scene.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });
+        var figure = Scene.GetObjectById<OutlookEntity>(id);
+        Assert.NotNull(figure);
+        Assert.False(Scene.IsEntityExist(id));
+
+        Scene.DoChangeBefore();
+        Assert.False(Scene.IsEntityExist(SOMEBODY));
+        Assert.Same(figure, Scene.GetObjectById<OutlookEntity>(id));
+        Scene.RemoveEntity(id);
+        Assert.Null(Scene.GetObjectById<OutlookEntity>(id));
+    }
+
+    [Theory]
+    [InlineData(0, false)]
+    [InlineData(SOMEBODY, true)]
+    public void Who_has_faded_away_goes_unless_the_server_decides_that(long id, bool stays)
+    {
+        id = EnterTrader(id).id;
+        Scene.GetEntityData(id)!.fadeHandler.faded = true;
+        Step();
+        Assert.Equal(stays, Scene.IsEntityExist(id));
+    }
+
+    [Fact]
+    public void Crowds_that_come_and_go_leave_nothing_behind()
+    {
+        int[] counts = [Round(), Round()];
+        for (int i = 0; i < 50; i++)
+            Assert.Equal(counts[1], Round());
+
+        int Round()
+        {
+            long[] ids = [.. Enumerable.Range(0, 8).Select(i => Scene.CreateEntity(i % 2 == 0
+                ? NewTrader(0, new(i, 0, 0))
+                : new MonsterCoreData { etype = EntityType.Monster, configID = 21 }))];
+            Step(9);
+            Assert.All(ids, id => Assert.True(Scene.IsEntityExist(id)));
+            foreach (long id in ids)
+                Scene.RemoveEntity(id);
+            Step(9);
+            List<Transform> nodes = [];
+            foreach (SceneObject root in (SceneObject[])[GlobalContext.modelParent, GlobalContext.poolParent, GlobalContext.effectParent])
+                root.GetInChildren(nodes, inactive: true);
+            return nodes.Count;
+        }
+    }
+}

@@ -1,0 +1,53 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Tests.Components;
+using Kestrun.Tests.Util;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>
+/// The base of tests with whole entities: the hero stands on level ground in an empty scene, where everybody is in view.
+/// </summary>
+public abstract class EntityTest : StageTest
+{
+    protected const long HERO = 1;
+    protected const int TRADER = 41;
+    protected const int KESTREL = 61;
+
+    protected EntityTest()
+    {
+        WindowHelper.InitSceen();
+        // Nobody tells the scripts anything.
+        GlobalContext.luaManager = null!;
+        Ground.Lay(20);
+        (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (HERO, 1);
+        Scene.CreateHero();
+        Step(2);
+    }
+
+    /// <param name="id">0 for one whom the client simulates.</param>
+    protected NpcEntity EnterTrader(long id = 0, Vector3 position = default)
+    {
+        Open("resources_prefab_role*");
+        id = Scene.CreateEntity(NewTrader(id, position));
+        Step(2);
+        return Scene.GetObjectById<NpcEntity>(id)!;
+    }
+
+    protected static NpcCoreData NewTrader(long id, Vector3 position = default) => new()
+    {
+        id = id,
+        etype = EntityType.Npc,
+        configID = TRADER,
+        position = position,
+        forward = Vector3.UnitZ,
+        rotation = Quaternion.Identity,
+    };
+
+    protected EntityData DataOf(BaseEntity entity) => Scene.GetEntityData(entity.id)!;
+
+    /// <summary>The row itself, which a test may change for everybody.</summary>
+    protected static ModelConfig ModelRow(int id) => ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, id)!;
+}
