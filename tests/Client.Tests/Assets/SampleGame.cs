@@ -16,10 +16,8 @@ internal sealed class SampleGame : IDisposable
     public SampleGame()
     {
         string sample = SampleContent.Folder;
-        CommonHelper.CopyDir(Path.Combine(sample, "tables"), Path.Combine(Content, "tables"), false);
-        // These name the sample game's pictures and models.
-        foreach (string table in (string[])["model", "loadingpicture", "scene", "effect", "sound", "material"])
-            Put($"tables/{table}.json", "{}");
+        foreach (string table in Directory.GetFiles(Path.Combine(sample, "tables")))
+            Put($"tables/{Path.GetFileName(table)}", "{}");
         Put("resources/Config/config.txt", """{ "langId": "en" }""");
         CommonHelper.CopyDir(
             Path.Combine(sample, "resources/Config/Msg"), Path.Combine(Content, "resources/Config/Msg"), false);
