@@ -27,8 +27,9 @@ public sealed partial class KxAnimation
                 if (clearOld)
                     ClearAnimation();
                 mCurLoadMotionPath = AddClips(path) ? path : null;
+                AddOtherClips();
             }
-            Play(false, 1);
+            PlayWhatWaits();
         }
         // Also for a file that isn't there yet, or never will be: nobody stays invisible for it.
         SendEvent(ComEvent.MOTION_LOAD_COMPELTE, 1);
@@ -68,9 +69,9 @@ public sealed partial class KxAnimation
     public void ClearAnimation()
     {
         mCurLoadMotionPath = null;
+        Rest();
         if (mAnimation == null)
             return;
-        Rest();
         foreach (string name in mAnimation.Select(static motion => motion.Name).ToArray())
             mAnimation.RemoveClip(name);
     }
@@ -81,21 +82,15 @@ public sealed partial class KxAnimation
         mAnimation.Enabled = true;
         mCurLoadMotionPath = null;
         UpdateCulling(inView && !inHide);
-        UpdateMotionData(mMotionPath, true);
-        foreach (string path in mMixMotionPaths)
-            AddClips(path);
-        if (mExtraMotionPath is not null)
-            AddClips(mExtraMotionPath);
+        AddOtherClips();
         PlayWhatWaits();
+        UpdateMotionData(mMotionPath, true);
     }
 
     protected override void OnLeaveBody()
     {
-        if (mAnimation != null)
-        {
-            Rest();
-            mAnimation.Culling = AnimationCulling.WhenVisible;
-        }
+        Rest();
+        UpdateCulling(false);
         mAnimation = null;
     }
 
@@ -130,12 +125,21 @@ public sealed partial class KxAnimation
         return true;
     }
 
+    /// <summary>What doesn't come out of the model's own file.</summary>
+    private void AddOtherClips()
+    {
+        foreach (string path in mMixMotionPaths)
+            AddClips(path);
+        if (mExtraMotionPath is not null)
+            AddClips(mExtraMotionPath);
+    }
+
     /// <summary>Begins what had no clip until now, or has another one.</summary>
     private void PlayWhatWaits()
     {
         if (mMixMotionName is { } mix && mAnimation![mix] != mCurMixMotion)
             AppendMixMotion(mix);
-        if (mMotionName is { } name && mAnimation![name] != mCurrMotion)
+        if (mMotionName is { } name && (mCurrMotion is null || mAnimation![name] != mCurrMotion))
             Play(false, 1);
     }
 
@@ -143,7 +147,8 @@ public sealed partial class KxAnimation
     private void Rest()
     {
         FreeMixMotion();
-        mAnimation!.StopClips();
+        if (mAnimation != null)
+            mAnimation.StopClips();
         mCurrMotion = null;
         mLength = 0;
     }

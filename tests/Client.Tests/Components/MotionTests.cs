@@ -1,11 +1,13 @@
 using Engine;
 using Kestrun.Com;
+using Kestrun.Config;
 
 namespace Kestrun.Tests.Components;
 
 public sealed class MotionTests : StageTest
 {
     private const int DANCER = 1;
+    private const int ARCHER = 2;
     private const int PONY = 51;
     private const float STEP = 0.125f;
 
@@ -110,7 +112,7 @@ public sealed class MotionTests : StageTest
 
         // The next model gets the mount's motions as well.
         mDancer.Animation.PlayMotion("stand", false, 1);
-        mDancer.Become(DANCER, default);
+        mDancer.Become(ARCHER, default);
         Until(() => mDancer.Animation.motionName == "ride_run", "the pony again");
         Assert.Equal((true, true), (Moves("Bip001 Spine"), Moves("Bip002 L Thigh")));
 
@@ -136,6 +138,17 @@ public sealed class MotionTests : StageTest
         Step(1);
         Assert.Equal(["key AUDIO 0"], next.Told);
         Assert.True(player.IsPlayingClip("run"));
+    }
+
+    [Fact]
+    public void A_moment_of_a_motion_can_be_held()
+    {
+        Transform head = mDancer.Model.GetBone(EffectLocType.Head)!;
+        float standing = head.Position.Y;
+        mDancer.Animation.SampleAnimation("die", 1.6f);
+        Step(3);
+        Assert.InRange(head.Position.Y, 0, standing / 2);
+        Assert.Empty(mDancer.Told);
     }
 
     private bool Moves(string bone)

@@ -1,6 +1,8 @@
 using System.Numerics;
 using Engine;
 using Kestrun.Com;
+using Kestrun.Data;
+using Kestrun.Entity;
 using Kestrun.Tests.Util;
 
 namespace Kestrun.Tests.Components;
@@ -110,5 +112,33 @@ public sealed class MoveTests : StageTest
         mRam.End();
         Assert.Null(model.GetComponent<NavAgent>());
         Assert.True(other.Move.CanReach(new(-5, 0, 3)));
+    }
+
+    [Fact]
+    public void A_steady_walk_allocates_nothing()
+    {
+        mRam.Become(RAM, default);
+        mRam.Track.GoPath("[[1, true], [0.001, 0, 0, 0, 0]]", null);
+        PetSM machine = Begin(new PetSM(), new KxListener());
+        machine.AddData(DataDefine.Root, null);
+        machine.SetCurState(State.RUN);
+        machine.SetParamValue(ParamConst.B_MOVE, true);
+        Move.MoveToDir(Vector3.UnitX, 0.01f, default);
+        // The stage's managers are still busy with their own start.
+        Until(() => AllocatedIn(100) == 0, "frames without allocations");
+        Assert.Equal(State.RUN, machine.GetCurState());
+        Assert.True(Place.X > 0.03f);
+
+        long AllocatedIn(int frames)
+        {
+            long before = GC.GetAllocatedBytesForCurrentThread();
+            for (int i = 0; i < frames; i++)
+            {
+                machine.SetParamValue(ParamConst.N_HP, 5L);
+                machine.Loop();
+                Step();
+            }
+            return GC.GetAllocatedBytesForCurrentThread() - before;
+        }
     }
 }
