@@ -75,6 +75,14 @@ public sealed class AvatarTests : StageTest
             mModel.Loop();
             return Body.Mesh!.VertexCount == wished;
         }, "what was wished for");
+
+        // What is taken off before it came isn't put on when it comes.
+        mModel.ChangePart(Part.BODY, ARCHER);
+        mModel.RevertPart(Part.BODY);
+        Until(() => ResourceHelper.IsResourceLoaded(ARCHER), "the archer");
+        Step(2);
+        mModel.Loop();
+        Assert.Equal(wished, Body.Mesh!.VertexCount);
     }
 
     /// <summary>A part may have bones that no other model has, such as those of a braid.</summary>
