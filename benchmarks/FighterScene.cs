@@ -15,7 +15,6 @@ internal sealed class FighterScene : IDisposable
     private const string TABLES = "Config/stream/";
 
     private readonly Host mHost = new(new());
-    private readonly SceneManager mScene;
     private readonly IReadOnlyDictionary<string, string> mTables;
 
     public FighterScene(IReadOnlyDictionary<string, string> tables)
@@ -30,12 +29,14 @@ internal sealed class FighterScene : IDisposable
         Routine loading = StreamManager.Instance.StartRoutine(StreamManager.Instance.ReLoad());
         while (!loading.IsDone)
             Step();
-        mScene = new SceneObject("scene").AddComponent<SceneManager>();
-        mScene.DoLoad();
-        mScene.entities = null;
+        Scene = new SceneObject("scene").AddComponent<SceneManager>();
+        Scene.DoLoad();
+        Scene.entities = null;
     }
 
-    public int InView => mScene.GetInViewCount();
+    public SceneManager Scene { get; }
+
+    public int InView => Scene.GetInViewCount();
 
     public void Dispose() => mHost.Dispose();
 
@@ -46,22 +47,22 @@ internal sealed class FighterScene : IDisposable
     public void AddHero()
     {
         GlobalContext.loginManager.playerInfo.entityId = 1;
-        mScene.CreateHero();
+        Scene.CreateHero();
         Enter(1);
     }
 
     /// <summary>The entity stands: from now on its data is stepped in every frame, and its changes are heard.</summary>
     public void Enter(long id)
     {
-        mScene.RegEntityData(id);
-        mScene.SendEvent(MgrEvent.OnDataBind, id);
+        Scene.RegEntityData(id);
+        Scene.SendEvent(MgrEvent.OnDataBind, id);
     }
 
     /// <summary>A ram whom the client simulates.</summary>
     public MonsterData AddRam()
     {
         var core = new MonsterCoreData { etype = EntityType.Monster, configID = 21 };
-        var ram = (MonsterData)mScene.CreateEntityAndData(core)!;
+        var ram = (MonsterData)Scene.CreateEntityAndData(core)!;
         ram.coreProp.SetUseLocal(true);
         ram.coreProp.Parse(new() { ["hpMax"] = 1000, ["hp"] = 1000L, ["atk"] = 50, ["speed"] = 3f });
         return ram;

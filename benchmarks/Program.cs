@@ -4,6 +4,10 @@ using Kestrun.Benchmarks;
 
 if (args is ["mutations", var count])
     return Mutations.Run(long.Parse(count, CultureInfo.InvariantCulture));
+if (args is ["events", var events])
+    return DamagedEvents.Run(long.Parse(events, CultureInfo.InvariantCulture));
+if (args is ["story", var minutes, var times])
+    return Retelling.Run(int.Parse(minutes, CultureInfo.InvariantCulture), int.Parse(times, CultureInfo.InvariantCulture));
 if (args is ["opening", var bundles, var scene])
     return Opening.Run(bundles, scene);
 

@@ -123,7 +123,7 @@ internal sealed class Mutations(int seed)
     {
         byte[] message = mMessages[mRandom.Next(mMessages.Count)];
         message.CopyTo(mInput.Buffer, 0);
-        int length = Damage(mInput.Buffer.AsSpan(0, message.Length));
+        int length = Damage.Do(mInput.Buffer.AsSpan(0, message.Length), mRandom);
         mInput.Init(0, length, length);
         SpRpcResult? result;
         if (mRandom.Next(2) == 0)
@@ -141,7 +141,7 @@ internal sealed class Mutations(int seed)
     private void ReadSchema()
     {
         byte[] text = Encoding.ASCII.GetBytes(SCHEMA);
-        int length = Damage(text);
+        int length = Damage.Do(text, mRandom);
         try
         {
             SpTypeManager types = SpTypeManager.Import(Encoding.ASCII.GetString(text, 0, length));
@@ -153,34 +153,6 @@ internal sealed class Mutations(int seed)
         {
             Count(false);
         }
-    }
-
-    /// <summary>Changes a few bytes, copies parts over others, or cuts the end off.</summary>
-    /// <returns>What is left of the length.</returns>
-    private int Damage(Span<byte> bytes)
-    {
-        for (int i = mRandom.Next(1, 5); i > 0; i--)
-        {
-            int at = mRandom.Next(bytes.Length);
-            switch (mRandom.Next(4))
-            {
-                case 0:
-                    bytes[at] = (byte)mRandom.Next(256);
-                    break;
-                case 1:
-                    bytes[at] ^= (byte)(1 << mRandom.Next(8));
-                    break;
-                case 2:
-                    bytes[at] = mRandom.Next(2) == 0 ? (byte)0 : (byte)255;
-                    break;
-                default:
-                    int length = mRandom.Next(bytes.Length - at);
-                    bytes.Slice(mRandom.Next(bytes.Length - length), length).CopyTo(bytes[at..]);
-                    break;
-            }
-        }
-
-        return mRandom.Next(4) == 0 ? mRandom.Next(bytes.Length) : bytes.Length;
     }
 
     private void Count(bool isRead)

@@ -53,7 +53,7 @@ public sealed class PlayerInfo
             switch (key)
             {
                 case "level":
-                    level = (int)value;
+                    level = ToInt(value);
                     break;
                 case "name":
                     name = ToText(value);
@@ -62,10 +62,10 @@ public sealed class PlayerInfo
                     gangName = ToText(value);
                     break;
                 case "vip":
-                    vip = (int)value;
+                    vip = ToInt(value);
                     break;
                 case "recharge":
-                    rechange = (int)value;
+                    rechange = ToInt(value);
                     break;
             }
         }
@@ -92,6 +92,10 @@ public sealed class PlayerInfo
         features = null;
         mProps = null;
     }
+
+    /// <summary>A number may come wider than it needs to.</summary>
+    private static int ToInt(object value) =>
+        (int)Math.Clamp(Convert.ToInt64(value, CultureInfo.InvariantCulture), int.MinValue, int.MaxValue);
 
     private static string? ToText(object value) => Convert.ToString(value, CultureInfo.InvariantCulture);
 }

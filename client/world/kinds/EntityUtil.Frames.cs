@@ -75,13 +75,15 @@ public static partial class EntityUtil
     /// <param name="bulletId">0 for an attack by hand; otherwise only the bullet counts.</param>
     public static List<HitBoxStruct> GetHitBoxList(int step, int exprId, int bulletId, int modelId)
     {
-        if (mHitBoxDic.TryGetValue((step, exprId, bulletId, modelId), out List<HitBoxStruct>? hits))
+        var attack = bulletId > 0 ? (step, 0, bulletId, 0) : (step, exprId, 0, modelId);
+        if (mHitBoxDic.TryGetValue(attack, out List<HitBoxStruct>? hits))
             return hits;
-        mHitBoxDic.Add((step, exprId, bulletId, modelId), hits = []);
+        // Servers may name attacks that there aren't, without end: these aren't worth keeping.
         var (checkBoxes, hitBoxes) = FindBoxes(exprId, bulletId, modelId);
         if (checkBoxes is null || hitBoxes is null || step < 1 || step > checkBoxes.Length)
-            return hits;
+            return [];
 
+        mHitBoxDic.Add(attack, hits = []);
         float start = checkBoxes[step - 1].time;
         float end = step < checkBoxes.Length ? checkBoxes[step].time : float.PositiveInfinity;
         foreach (HitBoxStruct hit in hitBoxes)

@@ -12,6 +12,9 @@ public sealed partial class AoiMgr
     /// <summary>Seconds by which the target of a walk lies ahead, until the next event is here.</summary>
     private const float AHEAD = 0.1f;
 
+    /// <summary>The speed told last, as properties hold it: most walk equally fast.</summary>
+    private object mSpeed = 0f;
+
     private void MoveEntity(SpObject record, EntityData data)
     {
         Vector3 current = ProtoHelper.ToVector3(record, "curx", "cury", "curz");
@@ -33,7 +36,9 @@ public sealed partial class AoiMgr
         if (!MathHelper.Vector3EqualNoY(current, target))
             target += Vector3.Normalize(target - current) * speed * AHEAD;
         props.ClearVar(PropDefine.speed);
-        props.SetProp(PropDefine.speed, speed);
+        if ((float)mSpeed != speed)
+            mSpeed = speed;
+        props.SetProp(PropDefine.speed, mSpeed);
         if (isSkilling)
         {
             entity.position = current;

@@ -150,7 +150,8 @@ public sealed partial class AoiMgr
         skill.step = 1;
         if (targets.Length > 0 && mScene.GetHeroData() is { } hero && hero.IsFollowAttack(data.id))
             hero.SetFightTarget(targets[0] <= 0 && targets.Length > 1 ? targets[1] : targets[0]);
-        EntityUtil.LogSkill($"{data.id} [ role ] new aoi skill start :: ", skill);
+        if (GlobalConstant.IS_DEBUG_FIGHT)
+            EntityUtil.LogSkill($"{data.id} [ role ] new aoi skill start :: ", skill);
         fighter.skillHandler.UseSkill();
     }
 

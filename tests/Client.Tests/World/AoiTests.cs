@@ -85,7 +85,7 @@ public sealed class AoiTests : EventTest
         Move(new(now, height, 0), new(target, targetHeight, 0), speed, isSkilling);
         Pass();
         Assert.Equal((where, position), (where, player.coreData.position.X));
-        Assert.Equal(walksTo, Entities[ID].WalksTo?.X ?? float.NaN, 0.001f);
+        Assert.Equal(walksTo, Cast[ID].WalksTo?.X ?? float.NaN, 0.001f);
         Assert.Equal(float.IsNaN(walksTo) ? 0 : speed, player.coreProp.GetFloatProp(PropDefine.speed, true));
     }
 
@@ -95,7 +95,7 @@ public sealed class AoiTests : EventTest
         var player = Stand<PlayerData>(ID, EntityType.Player);
         Move(new(1, 0, 0), new(6, 0, 0), 5, 1);
         Pass();
-        Assert.Equal((1, null, 6.5f), (player.coreData.position.X, Entities[ID].WalksTo, player.moveHandler.targetPos.X));
+        Assert.Equal((1, null, 6.5f), (player.coreData.position.X, Cast[ID].WalksTo, player.moveHandler.targetPos.X));
     }
 
     [Fact]
@@ -265,7 +265,7 @@ public sealed class AoiTests : EventTest
             Server.Around(AOIType.TransmitPosition, id, ("pos", new Vector3(id, 2, 3)));
         Pass();
         Assert.Equal([new(HERO, 2, 3)], heard);
-        Assert.Equal((false, ID), (Scene.GetHeroData()!.isLocked, Entities[ID].position.X));
+        Assert.Equal((false, ID), (Scene.GetHeroData()!.isLocked, Cast[ID].position.X));
     }
 
     private string Extra(long gang) => Server.Text("PlayerExtraInfo", ("extraAttr", ServerEvents.Record(("gangId", gang))));

@@ -8,8 +8,6 @@ public sealed class CoreDataTests : EventTest
 {
     private const long ID = 77;
 
-    private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
-
     [Fact]
     public void Whoever_is_announced_stands_where_the_server_has_him_with_all_that_he_brings()
     {

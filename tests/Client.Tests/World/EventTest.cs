@@ -1,25 +1,19 @@
 using System.Numerics;
 using Kestrun.Data;
-using Kestrun.Game;
 
 namespace Kestrun.Tests;
 
-/// <summary>The base of tests about what a server tells of the world. The hero is there, with the id 1.</summary>
-public abstract class EventTest : SceneTest
+/// <summary>
+/// The base of tests about what a server tells of the world. The hero is there, and this is the scene that he plays in.
+/// </summary>
+public abstract class EventTest : CastTest
 {
-    protected const long HERO = 1;
-
     protected EventTest()
     {
-        Scene = NewScene();
-        Entities = new StandIns(Scene);
-        GlobalContext.loginManager.playerInfo.entityId = HERO;
-        Scene.CreateHero();
-        Entities.Step();
+        GlobalContext.sceneManager = Scene;
+        EnterHero();
     }
 
-    protected SceneManager Scene { get; }
-    private protected StandIns Entities { get; }
     private protected ServerEvents Server { get; } = new();
 
     /// <summary>What was said arrives, and frames pass: first entities come and go, then the events have their turn.</summary>
@@ -28,15 +22,15 @@ public abstract class EventTest : SceneTest
         Server.Send();
         for (int i = 0; i < frames; i++)
         {
-            Entities.Step();
+            Cast.Step();
             Scene.Loop();
         }
     }
 
     /// <summary>Somebody who stands there already.</summary>
-    protected T Stand<T>(long id, int etype, Vector3 place = default) where T : EntityData
+    protected T Stand<T>(long id, int etype) where T : EntityData
     {
-        Server.Add(id, etype, place);
+        Server.Add(id, etype, default);
         Pass(2);
         return Get<T>(id);
     }

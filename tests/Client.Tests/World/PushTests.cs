@@ -103,7 +103,7 @@ public sealed class PushTests : EventTest
         hero.stateData.state = State.JUMP;
         Revise(2);
         Pass();
-        Assert.Equal(1, Entities[HERO].position.X);
+        Assert.Equal(1, Cast[HERO].position.X);
 
         hero.stateData.state = State.STAND;
         Revise(3);

@@ -6,24 +6,24 @@ using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Tests;
 
-/// <summary>Tells the client what happens in the world, in batches as the logic server sends them.</summary>
+/// <summary>Tells the client what happens in the world, as the logic server does.</summary>
 internal sealed class ServerEvents
 {
-    private const int MOST = 255;
+    public const string AROUND = "aoiEvent";
+    public const string PUSH = "pushEvent";
 
     private readonly LogicSchema mSchema = new();
-    private readonly List<byte[]> mWaiting = [];
 
-    /// <summary>What has been said since the last <see cref="Send"/>, each as a batch holds it.</summary>
-    public List<byte[]> Waiting => mWaiting;
+    /// <summary>What has been said since the last <see cref="Send"/>: the kind of batch, the type, and the record.</summary>
+    public List<(string Batch, int Type, string Text)> Said { get; } = [];
 
     /// <summary>Something happens to somebody whom the hero sees.</summary>
     public void Around(AOIType type, long id, params (string Name, object Value)[] values) =>
-        mWaiting.Add(mSchema.Around(type, id, record => Fill(record, values)));
+        Said.Add((AROUND, (int)type, Text(type.ToString(), [("eid", id), .. values])));
 
     /// <summary>Something happens to the hero himself.</summary>
     public void Push(PushType type, params (string Name, object Value)[] values) =>
-        mWaiting.Add(mSchema.Push(type, record => Fill(record, values)));
+        Said.Add((PUSH, (int)type, Text(type.ToString(), values)));
 
     /// <summary>Somebody comes into the hero's sight.</summary>
     /// <param name="values">What he has besides, or in place of the usual.</param>
@@ -34,14 +34,25 @@ internal sealed class ServerEvents
             ("pos", place), ("forward", Vector3.UnitZ), .. values,
         ]);
 
-    /// <summary>A record as some messages carry it, as text.</summary>
+    /// <summary>A record as others carry it.</summary>
     public string Text(string type, params (string Name, object Value)[] values) =>
         mSchema.ToText(type, Record(values));
 
+    /// <summary>A vector becomes three members whose names end with x, y and z.</summary>
     public static SpObject Record(params (string Name, object Value)[] values)
     {
         SpObject record = ProtoHelper.GetObj();
-        Fill(record, values);
+        foreach (var (name, value) in values)
+        {
+            if (value is not Vector3 vector)
+            {
+                record.Insert(name, value);
+                continue;
+            }
+            record.Insert(name + "x", ProtoHelper.ToSpObjFloat(vector.X));
+            record.Insert(name + "y", ProtoHelper.ToSpObjFloat(vector.Y));
+            record.Insert(name + "z", ProtoHelper.ToSpObjFloat(vector.Z));
+        }
         return record;
     }
 
@@ -56,28 +67,21 @@ internal sealed class ServerEvents
     /// <summary>All of it arrives.</summary>
     public void Send()
     {
-        foreach (byte[][] records in mWaiting.Chunk(MOST))
-        {
-            byte[] batch = [(byte)records.Length, .. records.SelectMany(record => record)];
-            GlobalContext.protoManager.ParseSpecialProto(new SpStream(batch, 0, batch.Length, batch.Length));
-        }
-        mWaiting.Clear();
-        GlobalContext.protoManager.DispatchMsg();
+        SendBatch(AROUND);
+        SendBatch(PUSH);
+        Said.Clear();
     }
 
-    /// <summary>A vector becomes three members whose names end with x, y and z.</summary>
-    private static void Fill(SpObject record, (string Name, object Value)[] values)
+    private void SendBatch(string name)
     {
-        foreach (var (name, value) in values)
+        SpObject events = ProtoHelper.GetObj();
+        foreach (var (batch, type, text) in Said)
         {
-            if (value is not Vector3 vector)
-            {
-                record.Insert(name, value);
-                continue;
-            }
-            record.Insert(name + "x", ProtoHelper.ToSpObjFloat(vector.X));
-            record.Insert(name + "y", ProtoHelper.ToSpObjFloat(vector.Y));
-            record.Insert(name + "z", ProtoHelper.ToSpObjFloat(vector.Z));
+            if (batch == name)
+                events.Append(Record(("type", type), ("msg", text)));
         }
+        SpObject message = Record(("msgList", events));
+        GlobalContext.protoManager.DoCallbackByName(name, message);
+        message.DestroyObj();
     }
 }

@@ -39,6 +39,15 @@ internal sealed class StandIns : IEntityRegistry
         }
     }
 
+    /// <summary>Everybody goes, as before another scene.</summary>
+    public void Clear()
+    {
+        mWaiting.Clear();
+        foreach (long id in mEntities.Keys.ToArray())
+            Leave(id);
+        mEntities.Clear();
+    }
+
     public bool IsExist(long id) => mEntities.ContainsKey(id);
     public T? GetObjectById<T>(long id) where T : class => mEntities.GetValueOrDefault(id) as T;
     public int GetCacheCount() => 0;
