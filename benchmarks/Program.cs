@@ -7,7 +7,8 @@ if (args is ["mutations", var count])
 if (args is ["events", var events])
     return DamagedEvents.Run(long.Parse(events, CultureInfo.InvariantCulture));
 if (args is ["story", var minutes, var times])
-    return Retelling.Run(int.Parse(minutes, CultureInfo.InvariantCulture), int.Parse(times, CultureInfo.InvariantCulture));
+    return Retelling.Run(
+        int.Parse(minutes, CultureInfo.InvariantCulture), int.Parse(times, CultureInfo.InvariantCulture));
 if (args is ["opening", var bundles, var scene])
     return Opening.Run(bundles, scene);
 

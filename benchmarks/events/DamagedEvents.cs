@@ -42,14 +42,15 @@ internal sealed class DamagedEvents(int seed)
                 continue;
             next += count / REPORTS;
             console.WriteLine($"{told,12:N0} events, {lines:N0} lines in the log, " +
-                $"{Stopwatch.GetElapsedTime(start).TotalSeconds:F0} s, slowest frame {run.mSlowest.TotalMilliseconds:F1} ms, " +
+                $"{Stopwatch.GetElapsedTime(start).TotalSeconds:F0} s, " +
+                $"slowest frame {run.mSlowest.TotalMilliseconds:F1} ms, " +
                 $"{GC.GetTotalMemory(forceFullCollection: true) / 1024:N0} KB held");
         }
         run.mPlace.Dispose();
         return 0;
     }
 
-    /// <summary>Good ones out of a story, and senseless ones of every type that doesn't lead out of the world.</summary>
+    /// <summary>Good ones out of a story, and senseless ones of each type that doesn't lead out of the world.</summary>
     private void WriteEvents()
     {
         var story = new Story(seed, 20, 20, mPlace.Server);

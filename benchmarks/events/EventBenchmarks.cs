@@ -58,7 +58,8 @@ public class EventBenchmarks
     }
 
     private void Move(long id, int i) => mPlace.Server.Around(AOIType.EntityMove, id,
-        ("cur", new Vector3(i % 10, 0, i / 10)), ("tar", new Vector3(i % 10 + 1, 0, i / 10)), ("speed", 500), ("isSkilling", 0));
+        ("cur", new Vector3(i % 10, 0, i / 10)), ("tar", new Vector3(i % 10 + 1, 0, i / 10)), ("speed", 500),
+        ("isSkilling", 0));
 
     private void Fight(long id, int i)
     {
@@ -67,13 +68,14 @@ public class EventBenchmarks
         else if (i % 5 < 4)
             mPlace.Server.Around(AOIType.EntityHp, id, ("hpMax", 1000), ("hp", 1 + i));
         else
-            mPlace.Server.Around(AOIType.EntitySkillNew, id, ("exprId", 102), ("pos", Vector3.One), ("forward", Vector3.UnitX),
-                ("tars", ServerEvents.List(FIRST_ID)));
+            mPlace.Server.Around(AOIType.EntitySkillNew, id, ("exprId", 102), ("pos", Vector3.One),
+                ("forward", Vector3.UnitX), ("tars", ServerEvents.List(FIRST_ID)));
     }
 
     private void Keep(AOIEventProto batch)
     {
-        batch.aoiMsgs.AddRange(mPlace.Server.Said.Select(said => new AoiMsgStruct { type = said.Type, msg = said.Text }));
+        foreach (var (_, type, text) in mPlace.Server.Said)
+            batch.aoiMsgs.Add(new() { type = type, msg = text });
         mPlace.Server.Said.Clear();
     }
 }

@@ -3,7 +3,7 @@ using Kestrun.Tests;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>A scene with the hero, where stand-ins take the places of the entities and events come from a server.</summary>
+/// <summary>A scene with the hero, where events come from a server and stand-ins take the places of entities.</summary>
 internal sealed class EventScene : IDisposable
 {
     private readonly FighterScene mPlace = new(new Dictionary<string, string>());

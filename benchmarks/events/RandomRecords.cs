@@ -3,7 +3,7 @@ namespace Kestrun.Benchmarks;
 /// <summary>Makes records that are well-formed but senseless: a member may be missing, and mean anything.</summary>
 internal sealed class RandomRecords(Random random)
 {
-    /// <summary>Numbers that mean something to somebody: types, buffs, skills, scenes, and the ends of ranges.</summary>
+    /// <summary>Numbers that mean something: types, buffs, skills, scenes, and the ends of ranges.</summary>
     private static readonly long[] mNumbers =
     [
         0, 1, 2, 3, 4, 5, 6, 8, 9, 12, 13, 20, 21, 101, 102, 103, 105, 110, 201, 202, 301, 401, 1003, 100_000, -1,

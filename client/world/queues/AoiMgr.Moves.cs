@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrun.Data;
 
-/// <content>Where the server has the entities. Each walks there by itself, and is put right when he is too far off.</content>
+/// <content>Where the server has the entities. Each walks there by itself, and is put right when too far off.</content>
 public sealed partial class AoiMgr
 {
     /// <summary>Metres a second at which an entity may be <see cref="MAX_ALLOW_POSI_DIVIATION"/> off.</summary>

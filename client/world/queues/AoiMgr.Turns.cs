@@ -1,9 +1,9 @@
 namespace Kestrun.Data;
 
 /// <content>
-/// Whose turn it is. Entities come and go some time after their events, so an event may have to wait for its own: a blow
-/// for whoever was announced, an announcement until the one before has left. Otherwise what is said of an entity counts
-/// in the order in which it was said.
+/// Whose turn it is. Entities come and go some time after their events, so an event may have to wait for its own: a
+/// blow for whoever was announced, an announcement until the one before has left. What is said of an entity counts in
+/// the order in which it was said.
 /// </content>
 public sealed partial class AoiMgr
 {
@@ -55,7 +55,9 @@ public sealed partial class AoiMgr
         return type == AOIType.EntityDel ? Turn.Never : Turn.Now;
     }
 
-    /// <summary>Nobody needs to leave who isn't even on his way. For all else he may be one whom the client brings in.</summary>
+    /// <summary>
+    /// Nobody has to leave who isn't even on his way. For all else he may be one whom the client brings in, as the hero.
+    /// </summary>
     private Turn GetTurnOfAbsent(AOIType type, long id, EntityData? data) =>
         data is null && (type == AOIType.EntityDel || mComing.Contains(id)) ? Turn.Never : Turn.Later;
 

@@ -1,6 +1,6 @@
 namespace Kestrun.Data;
 
-/// <summary>Both kinds of events come in batches of the same form: each event is the number of its type, and a text.</summary>
+/// <summary>Both kinds of events come in batches of the same form, each as the number of its type and a text.</summary>
 internal static class EventList
 {
     /// <summary>Leaves out those that are incomplete.</summary>

@@ -3,7 +3,7 @@ using Kestrun.Config;
 namespace Kestrun.Data;
 
 /// <content>
-/// Plays back the damage that the server reports: each blow shows when the moment of the attack comes in which it lands.
+/// Plays back the damage that the server reports: each blow shows in the moment of the attack in which it lands.
 /// </content>
 public sealed partial class PushMgr
 {
@@ -26,7 +26,7 @@ public sealed partial class PushMgr
         mDamagePool.Enqueue(blow);
     }
 
-    /// <summary>From the end, for what is done goes. Showing a blow may end the scene, which empties the list.</summary>
+    /// <summary>From the end, for what is done goes. Showing a blow may end the scene, and empty the list.</summary>
     public void HandlerDamagePack()
     {
         for (int i = mDamageList.Count - 1; i >= 0; i = Math.Min(i, mDamageList.Count) - 1)

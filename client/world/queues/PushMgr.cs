@@ -3,8 +3,8 @@ using Kestrun.Game;
 namespace Kestrun.Data;
 
 /// <summary>
-/// What the server tells the hero alone: his properties, his way through the scenes, the damage that is done around him.
-/// Types that the client has no use for itself go to the scripts.
+/// What the server tells the hero alone: his properties, his way through the scenes, the damage that is done around
+/// him. Types that the client has no use for itself go to the scripts.
 /// </summary>
 public sealed partial class PushMgr : BaseMgr
 {
@@ -78,10 +78,12 @@ public sealed partial class PushMgr : BaseMgr
     public void Clear(bool allClear)
     {
         mDamageList.Clear();
-        PushMsgStruct[] kept = allClear ? [] : [.. mMsgCaches.Where(entry => entry.type != (int)PushType.PositionRevise)];
-        mMsgCaches.Clear();
-        foreach (PushMsgStruct entry in kept)
-            mMsgCaches.Enqueue(entry);
+        for (int i = mMsgCaches.Count; i > 0; i--)
+        {
+            PushMsgStruct entry = mMsgCaches.Dequeue();
+            if (!allClear && entry.type != (int)PushType.PositionRevise)
+                mMsgCaches.Enqueue(entry);
+        }
     }
 
     /// <summary>A batch has come.</summary>

@@ -78,7 +78,7 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
     }
 
     /// <summary>
-    /// Reads what the server sent; a member that is missing or of another kind is an error. The record must know its scene.
+    /// Reads what the server sent; a member that is missing or of another kind is an error. The scene must be set before.
     /// </summary>
     public virtual void Parse(SpObject data, long entityId)
     {
@@ -120,7 +120,7 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
             rotation = Angles.Look(forward, Vector3.UnitY);
     }
 
-    /// <summary>Reads a further record that came as text; without one, or when it is damaged, there is nothing to read.</summary>
+    /// <summary>Reads a further record that came as text, unless it is missing or damaged.</summary>
     /// <param name="type">The name of its type in the schemas.</param>
     protected static void ParseText(SpObject? text, string type, Action<SpObject> parse)
     {

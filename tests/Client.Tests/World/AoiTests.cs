@@ -25,20 +25,20 @@ public sealed class AoiTests : EventTest
         Assert.Equal((0, 300), (Scene.GetAOICacheCount(), fighter.coreProp.GetLongProp(PropDefine.hp)));
     }
 
-    /// <summary>A: he comes, D: he goes, H: his life is told, M: he moves. The figures that count are the last ones.</summary>
+    /// <summary>A: he comes, D: he goes, G: he joins a guild, M: he moves. The last guild counts.</summary>
     [Theory]
     [InlineData("", "AD", false)]
     [InlineData("", "ADA", true)]
     [InlineData("", "ADADA", true)]
     [InlineData("", "ADADAD", false)]
     [InlineData("A", "DA", true)]
-    [InlineData("A", "DAH", true)]
-    [InlineData("A", "DMAHM", true)]
-    [InlineData("A", "DADAH", true)]
+    [InlineData("A", "DAG", true)]
+    [InlineData("A", "DMAGM", true)]
+    [InlineData("A", "DADAG", true)]
     [InlineData("A", "DAD", false)]
-    [InlineData("A", "DDAH", true)]
+    [InlineData("A", "DDAG", true)]
     [InlineData("A", "DD", false)]
-    [InlineData("", "DAH", true)]
+    [InlineData("", "DAG", true)]
     public void What_is_said_of_an_entity_counts_in_its_order(string before, string events, bool isThere)
     {
         long last = 0;
@@ -61,7 +61,7 @@ public sealed class AoiTests : EventTest
                     Server.Add(ID, EntityType.Player, default, ("extra", Extra(last)));
                 else if (what == 'D')
                     Server.Around(AOIType.EntityDel, ID);
-                else if (what == 'H')
+                else if (what == 'G')
                     Server.Around(AOIType.EntityInfoChanged, ID, ("extraAttr", ServerEvents.Record(("gangId", last))));
                 else
                     Move(default, default, 5);
@@ -128,8 +128,8 @@ public sealed class AoiTests : EventTest
         const int NO_KIND = 7;
         ExpectErrors("AoiMgr: parse type error EntityAdd: \"groupId\" is missing");
         Server.Add(ID, NO_KIND, default);
-        Server.Around(AOIType.EntityAdd, ID + 1, ("etype", EntityType.Monster), ("objId", 21), ("name", ""), ("prof", 0),
-            ("level", 1), ("pos", default(Vector3)), ("forward", default(Vector3)));
+        Server.Around(AOIType.EntityAdd, ID + 1, ("etype", EntityType.Monster), ("objId", 21), ("name", ""),
+            ("prof", 0), ("level", 1), ("pos", default(Vector3)), ("forward", default(Vector3)));
         foreach (long id in (long[])[ID, ID + 1])
             Server.Around(AOIType.EntityRevive, id);
         Pass();
@@ -164,7 +164,8 @@ public sealed class AoiTests : EventTest
         Pass();
         Step();
 
-        Assert.Equal((7, false, 2.5f), (player.coreProp.GetLongProp(PropDefine.hp), player.isDead, player.flyHandler.duration));
+        Assert.Equal((7, false), (player.coreProp.GetLongProp(PropDefine.hp), player.isDead));
+        Assert.Equal(2.5f, player.flyHandler.duration);
         Assert.Equal(
         [
             "recv aoi msg error:7", "recv aoi type error...",
@@ -193,11 +194,13 @@ public sealed class AoiTests : EventTest
         PlayerData player = id == HERO ? Get<HeroData>(id) : Stand<PlayerData>(id, EntityType.Player);
         Server.Around(AOIType.EntityInterest, id, ("hpMax", 5_000_000_000), ("hp", 7), ("shieldMax", 9), ("shield", 8));
         Pass();
-        Assert.Equal((7, 8), (player.coreProp.GetLongProp(PropDefine.hp), player.coreProp.GetIntProp(PropDefine.shield, true)));
+        Assert.Equal(7, player.coreProp.GetLongProp(PropDefine.hp));
+        Assert.Equal(8, player.coreProp.GetIntProp(PropDefine.shield, true));
 
         Server.Around(AOIType.EntityDie, id, ("isSoul", 1));
         Pass();
-        Assert.Equal((true, true, 0), (player.isDead, player.IsSoulState(), player.coreProp.GetLongProp(PropDefine.hp)));
+        Assert.Equal((true, true), (player.isDead, player.IsSoulState()));
+        Assert.Equal(0, player.coreProp.GetLongProp(PropDefine.hp));
 
         Server.Around(AOIType.EntityRevive, id);
         Pass();
@@ -268,7 +271,8 @@ public sealed class AoiTests : EventTest
         Assert.Equal((false, ID), (Scene.GetHeroData()!.isLocked, Cast[ID].position.X));
     }
 
-    private string Extra(long gang) => Server.Text("PlayerExtraInfo", ("extraAttr", ServerEvents.Record(("gangId", gang))));
+    private string Extra(long gang) =>
+        Server.Text("PlayerExtraInfo", ("extraAttr", ServerEvents.Record(("gangId", gang))));
 
     private void Move(Vector3 now, Vector3 target, float speed, int isSkilling = 0) => Server.Around(
         AOIType.EntityMove, ID, ("cur", now), ("tar", target), ("speed", ProtoHelper.ToSpObjFloat(speed)),

@@ -11,17 +11,22 @@ public sealed class CoreDataTests : EventTest
     [Fact]
     public void Whoever_is_announced_stands_where_the_server_has_him_with_all_that_he_brings()
     {
-        Server.Add(ID, EntityType.Player, new(2.5f, 1, -3), ("forward", new Vector3(-1, 0, 0)), ("buffs", ServerEvents.List(
-            ServerEvents.Record(("id", 201), ("curLayer", 2), ("totalTick", 500), ("duration", 1500), ("creator", 9L)))),
-            ("extra", Server.Text("PlayerExtraInfo",
-                ("magicalList", ServerEvents.List(4)), ("extraAttr", ServerEvents.Record(("gangId", 12))))));
+        SpObject buff = ServerEvents.Record(
+            ("id", 201), ("curLayer", 2), ("totalTick", 500), ("duration", 1500), ("creator", 9L));
+        string extra = Server.Text("PlayerExtraInfo",
+            ("magicalList", ServerEvents.List(4)), ("extraAttr", ServerEvents.Record(("gangId", 12))));
+        Server.Add(ID, EntityType.Player, new(2.5f, 1, -3), ("forward", new Vector3(-1, 0, 0)),
+            ("buffs", ServerEvents.List(buff)), ("extra", extra));
         Pass(2);
 
         PlayerCoreData core = Core<PlayerCoreData>();
-        Assert.Equal((new Vector3(2.5f, 1, -3), "number 77", 21, 5), (core.position, core.nickName, core.configID, core.level));
+        Assert.Equal(new(2.5f, 1, -3), core.position);
+        Assert.Equal(("number 77", 21, 5), (core.nickName, core.configID, core.level));
         Assert.True(Vector3.Distance(new(-1, 0, 0), Vector3.Transform(Vector3.UnitZ, core.rotation)) < 0.001f);
         Assert.Equal([4], core.magicalList!);
-        Assert.Equal((201, 2, 500, 1500, 9L), core.buffList!.Select(b => (b.buffId, b.layer, b.passTime, b.duration, b.creator)).Single());
+        Buff brought = core.buffList!.Single();
+        Assert.Equal((201, 2, 9L), (brought.buffId, brought.layer, brought.creator));
+        Assert.Equal((500, 1500), (brought.passTime, brought.duration));
         Assert.Equal(12, Get<PlayerData>(ID).coreProp.GetLongProp(PropDefine.gangId));
     }
 

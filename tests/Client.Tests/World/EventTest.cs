@@ -16,7 +16,7 @@ public abstract class EventTest : CastTest
 
     private protected ServerEvents Server { get; } = new();
 
-    /// <summary>What was said arrives, and frames pass: first entities come and go, then the events have their turn.</summary>
+    /// <summary>What was said arrives, and frames pass. In each, entities come and go before events do.</summary>
     protected void Pass(int frames = 1)
     {
         Server.Send();

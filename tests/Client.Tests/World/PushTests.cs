@@ -167,14 +167,17 @@ public sealed class PushTests : EventTest
         SpObject place = ProtoHelper.Vector3ToSpObj(new(1, 2, 3)), face = ProtoHelper.Vector3ToSpObj(Vector3.UnitX);
         Server.Push(PushType.PushDeputyInfo, ("deputyInfo", ServerEvents.List(ServerEvents.Record(
             ("avatarId", 21), ("name", "Second"), ("prof", 1), ("level", 9), ("pos", place), ("face", face),
-            ("gangId", 12), ("titleId", 5_000_000_000), ("titleArgs", "x"), ("skills", ServerEvents.List(
-                ServerEvents.Record(("exprId", 1203), ("level", 2)), ServerEvents.Record(("exprId", 7), ("level", 1))))))));
+            ("gangId", 12), ("titleId", 5_000_000_000), ("titleArgs", "x"),
+            ("skills", ServerEvents.List(Skill(1203, 2), Skill(7, 1)))))));
         Pass();
 
         Assert.Equal(["skill 1203-2", "skill 7-1"], skills);
         var core = Assert.IsType<DeputyCoreData>(Get<DeputyData>(id).coreData);
         Assert.Equal((KxData.FIRST_LOCAL_ID, EntityMode.SINGLE, new Vector3(1, 2, 3)), (id, core.mode, core.position));
-        Assert.Equal(["gangId 12", "speed 5", "titleArgs x"], core.propExtras!.Select(prop => $"{prop.Key} {prop.Value}").Order());
+        Assert.Equal(["gangId 12", "speed 5", "titleArgs x"],
+            core.propExtras!.Select(prop => $"{prop.Key} {prop.Value}").Order());
+
+        static SpObject Skill(int id, int level) => ServerEvents.Record(("exprId", id), ("level", level));
     }
 
     private void Play(int frames)

@@ -14,7 +14,7 @@ internal sealed class ServerEvents
 
     private readonly LogicSchema mSchema = new();
 
-    /// <summary>What has been said since the last <see cref="Send"/>: the kind of batch, the type, and the record.</summary>
+    /// <summary>What has been said since the last <see cref="Send"/>: in which batch, of which type, as text.</summary>
     public List<(string Batch, int Type, string Text)> Said { get; } = [];
 
     /// <summary>Something happens to somebody whom the hero sees.</summary>

@@ -1,4 +1,3 @@
-using System.Globalization;
 using System.Numerics;
 using Kestrun.Data;
 using Kestrun.Game;
@@ -8,8 +7,8 @@ using static Kestrun.Data.PushMgr;
 namespace Kestrun.Tests;
 
 /// <summary>
-/// Makes up what happens around the hero: players and beasts come, walk, fight, die, rise and go. The same seed makes the
-/// same story, and in the end the client must know of everybody what the story does.
+/// Makes up what happens around the hero: players and beasts come, walk, fight, die, rise and go. The same seed makes
+/// the same story, and in the end the client must know of everybody what the story does.
 /// </summary>
 internal sealed class Story
 {
@@ -77,12 +76,13 @@ internal sealed class Story
         Describe(being.Id, being.IsBeast, being.Life, being.Life == 0, being.Gang, being.Buffs.Order())));
 
     /// <summary>What the client knows of them.</summary>
-    public string GetNews(SceneManager scene) => Join(mBeings.Where(being => scene.IsEntityExist(being.Id)).Select(being =>
-    {
-        var data = (FightData)scene.GetEntityData(being.Id)!;
-        return Describe(data.id, data is MonsterData, data.coreProp.GetLongProp(PropDefine.hp), data.isDead,
-            data.coreProp.GetLongProp(PropDefine.gangId), mBuffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)));
-    }));
+    public string GetNews(SceneManager scene) => Join(
+        mBeings.Where(being => scene.IsEntityExist(being.Id)).Select(being =>
+        {
+            var data = (FightData)scene.GetEntityData(being.Id)!;
+            return Describe(data.id, data is MonsterData, data.coreProp.GetLongProp(PropDefine.hp), data.isDead,
+                data.coreProp.GetLongProp(PropDefine.gangId), mBuffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)));
+        }));
 
     private void Come(Being being)
     {
@@ -91,7 +91,7 @@ internal sealed class Story
         being.Buffs.Clear();
         being.Place = Somewhere();
         being.Gang = mRandom.Next(1, 1000);
-        SpObject attributes = ServerEvents.Record(("gangId", being.Gang), ("hpMax", LIFE), ("hp", LIFE), ("speed", SPEED));
+        SpObject attributes = ServerEvents.Record(("gangId", being.Gang), ("hpMax", LIFE), ("hp", LIFE), ("speed", 5));
         mServer.Add(being.Id, being.IsBeast ? EntityType.Monster : EntityType.Player, being.Place, ("extra",
             mServer.Text(being.IsBeast ? "MonsterExtraInfo" : "PlayerExtraInfo", ("extraAttr", attributes))));
     }
@@ -129,7 +129,8 @@ internal sealed class Story
                 break;
             case < 0.425:
                 being.Gang = mRandom.Next(1, 1000);
-                mServer.Around(AOIType.EntityInfoChanged, being.Id, ("extraAttr", ServerEvents.Record(("gangId", being.Gang))));
+                mServer.Around(AOIType.EntityInfoChanged, being.Id,
+                    ("extraAttr", ServerEvents.Record(("gangId", being.Gang))));
                 break;
             case < 0.427:
                 being.Place = Somewhere();
@@ -156,8 +157,8 @@ internal sealed class Story
         Being target = mBeings[mRandom.Next(mBeings.Length)];
         if (!target.IsHere || target.Life == 0)
             return;
-        mServer.Around(AOIType.EntitySkillNew, being.Id, ("exprId", 102), ("pos", being.Place), ("forward", Vector3.UnitX),
-            ("tars", ServerEvents.List((int)target.Id)));
+        mServer.Around(AOIType.EntitySkillNew, being.Id, ("exprId", 102), ("pos", being.Place),
+            ("forward", Vector3.UnitX), ("tars", ServerEvents.List((int)target.Id)));
         long damage = Math.Min(target.Life, mRandom.Next(1, 300));
         mServer.Push(PushType.EntityDamage, ("eid", being.Id), ("exprId", 102), ("step", 1), ("modelId", 1),
             ("list", ServerEvents.List(ServerEvents.Record(
@@ -192,15 +193,16 @@ internal sealed class Story
         else if (what is 3 or 4)
             mServer.Push(what == 3 ? PushType.AddFightBack : PushType.DecFightBack, ("eid", id));
         else if (what == 5)
-            mServer.Push(PushType.FeatureUpdate, ("adds", ServerEvents.List(101)), ("dels", ServerEvents.List(101, 102)));
+            mServer.Push(PushType.FeatureUpdate,
+                ("adds", ServerEvents.List(101)), ("dels", ServerEvents.List(101, 102)));
     }
 
     private Vector3 Somewhere() =>
         new(MathF.Round((float)mRandom.NextDouble() * AREA), 0, MathF.Round((float)mRandom.NextDouble() * AREA));
 
     private static string Describe(long id, bool isBeast, long life, bool isDead, long gang, IEnumerable<int> buffs) =>
-        string.Create(CultureInfo.InvariantCulture,
-            $"{id} {(isBeast ? "beast" : "player")} life {life}{(isDead ? " dead" : "")} gang {gang} buffs {string.Join(' ', buffs)}");
+        $"{id} {(isBeast ? "beast" : "player")} life {life}{(isDead ? " dead" : "")} gang {gang} " +
+        $"buffs {string.Join(' ', buffs)}";
 
     private static string Join(IEnumerable<string> lines) => string.Join('\n', lines);
 

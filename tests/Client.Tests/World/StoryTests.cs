@@ -1,9 +1,6 @@
 namespace Kestrun.Tests;
 
-/// <summary>
-/// A busy place, as a server tells of it. The long story of it is told by: dotnet run -c Release --project benchmarks --
-/// story 15 10
-/// </summary>
+/// <summary>A busy place, as a server tells of it. The benchmarks tell a longer story.</summary>
 public sealed class StoryTests : EventTest
 {
     [Fact]

@@ -24,6 +24,7 @@ public sealed class ToldScriptsTests : CastTest
             table.sort(parts)
             heard[#heard + 1] = kind .. ": " .. table.concat(parts, " ")
         end
+        Kestrun.KxLuaCore.onPush = function(id, text) heard[#heard + 1] = "push " .. id .. ": " .. text end
         function takeHeard()
             local all = table.concat(heard, "\n")
             heard = {}
@@ -40,6 +41,16 @@ public sealed class ToldScriptsTests : CastTest
         Until(() => GlobalContext.luaManager.IsComplete, "the scripts");
         EnterHero();
         TakeHeard();
+    }
+
+    [Fact]
+    public void They_get_what_the_server_says_and_the_client_has_no_use_for()
+    {
+        SpObject message = ServerEvents.Record(("msgList", ServerEvents.List(
+            ServerEvents.Record(("type", 110), ("msg", "aGk=")), ServerEvents.Record(("type", 101), ("msg", "AAAA")))));
+        GlobalContext.protoManager.DoCallbackByName(ServerEvents.PUSH, message);
+        Scene.Loop();
+        Assert.Equal(["push 110: aGk="], TakeHeard().Where(line => line.StartsWith("push")));
     }
 
     [Fact]
