@@ -49,6 +49,7 @@ public abstract partial class BaseEntity
         if (mEffect.AddEffect(path, row, true, isLoadWait, this is HeroEntity) is not { } effect)
             return null;
         (Transform? holder, Transform? turner) = GetHolders(row.bindRoleType, isAtTarget, bone);
+        effect.isFacePoint = false;
         effect.SetBindRole(!isFree);
         effect.SetInitialParent(parent == null ? holder : parent);
         effect.SetPosTranform(parent == null ? holder : bone);

@@ -78,6 +78,12 @@ public sealed class AnimationState
     /// <summary>Moves the weight there within some seconds; one that comes to nothing stops.</summary>
     internal void Fade(float to, float seconds)
     {
+        // It was begun in this very frame.
+        if (to == 0 && Weight <= 0)
+        {
+            Stop();
+            return;
+        }
         mFadeTo = to;
         mFadeSpeed = Math.Abs(to - Weight) / seconds;
     }

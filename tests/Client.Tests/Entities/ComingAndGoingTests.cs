@@ -127,6 +127,7 @@ public sealed class ComingAndGoingTests : EntityTest
     [Fact]
     public void Crowds_that_come_and_go_leave_nothing_behind()
     {
+        Until(() => Scene.GetObjectById<HeroEntity>(HERO)!.isActive);
         int[] counts = [Round(), Round()];
         for (int i = 0; i < 50; i++)
             Assert.Equal(counts[1], Round());
@@ -141,9 +142,13 @@ public sealed class ComingAndGoingTests : EntityTest
             foreach (long id in ids)
                 Scene.RemoveEntity(id);
             Step(9);
+            return Count(GlobalContext.modelParent) + Count(GlobalContext.poolParent) + Count(GlobalContext.effectParent);
+        }
+
+        static int Count(SceneObject root)
+        {
             List<Transform> nodes = [];
-            foreach (SceneObject root in (SceneObject[])[GlobalContext.modelParent, GlobalContext.poolParent, GlobalContext.effectParent])
-                root.GetInChildren(nodes, inactive: true);
+            root.GetInChildren(nodes, inactive: true);
             return nodes.Count;
         }
     }
