@@ -158,6 +158,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         mJumpId = props.GetProp(PropDefine.jumpId);
         Watch(props.GetProp(PropDefine.isInHide)!, OnInHideChange);
         base.Init();
+        mModel.UpdateLayer(GlobalConstant.ENTITY_LAYER_VALUE);
         UpdateShadow();
         PauseSM(false);
         props.SetProp(PropDefine.visibleFlag, true);

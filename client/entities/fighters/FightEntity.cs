@@ -9,7 +9,6 @@ namespace Kestrun.Entity;
 public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene)
 {
     protected const long NOBODY = -1;
-    private const int LAYER = 11;
 
     protected IAttack mAttack = null!;
     /// <summary>Bullets can't be hit.</summary>
@@ -57,7 +56,6 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
 
     public override void Init()
     {
-        mModel.UpdateLayer(LAYER);
         events.Listen(ComEvent.BEHIT_BOX_UPDATE_EVENT, OnUpdateBehitBox);
         events.Listen(ComEvent.ATTACK_READY_EVENT, OnAttackReady);
         events.Listen(ComEvent.ATTACK_OVER_EVENT, OnAttackOver);

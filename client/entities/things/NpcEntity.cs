@@ -18,7 +18,6 @@ public sealed class NpcEntity(SceneManager scene) : BaseEntity(scene)
     public override void Init()
     {
         base.Init();
-        mModel.UpdateLayer(GlobalConstant.ENTITY_LAYER_VALUE);
         SetCurState(State.STAND);
     }
 
