@@ -80,14 +80,15 @@ public sealed partial class KxMaterial
     }
 
     /// <param name="write">Sets what the type's shader wants to know.</param>
-    private void Show(ShaderType type, Action<Material>? write = null, bool isDefault = false)
+    /// <param name="value">What has this one already shows the look with the shader that it has.</param>
+    private void Show(ShaderType type, Action<Material>? write = null, bool isDefault = false, string value = "")
     {
         // Nobody misses a shader that nothing would have.
         Shader? shader = mSurfaces.Exists(surface => surface.Has(mFilters)) ? ShaderTypes.Load(type) : null;
         if (shader == null)
             return;
         foreach (Surface surface in mSurfaces)
-            surface.Show(mFilters, shader, write, isDefault);
+            surface.Show(mFilters, shader, value, write, isDefault);
     }
 
     private void Reset()
@@ -97,7 +98,7 @@ public sealed partial class KxMaterial
     }
 
     private void BecomeTransparent(float alpha) =>
-        Show(ShaderType.TextureForceTransparent, look => look.Set("_Transparency", alpha));
+        Show(ShaderType.TextureForceTransparent, look => look.Set(TRANSPARENCY, alpha), value: TRANSPARENCY);
 
     /// <summary>What is hidden behind the scenery shows through it.</summary>
     private void ShowHidden(ShaderType type, object?[] args, bool isDefault)
@@ -118,7 +119,7 @@ public sealed partial class KxMaterial
         look.Set("_StraightSpecPower", power);
         look.Set("_StraightSpecIntensity", intensity);
         look.Set("_RimPower", 4);
-        look.Set("_RimIntensity", 1.6f);
+        look.Set(RIM, 1.6f);
         look.Set("_RimDir", 0.5f);
     });
 
@@ -151,16 +152,16 @@ public sealed partial class KxMaterial
         {
             look.Set("_RimColor", color);
             look.Set("_RimPower", power);
-            look.Set("_RimIntensity", intensity);
-        });
-        LetGo("_RimIntensity", seconds - fading, fading, EaseType.Linear, Reset);
+            look.Set(RIM, intensity);
+        }, value: RIM);
+        LetGo(RIM, seconds - fading, fading, EaseType.Linear, Reset);
     }
 
     /// <summary>The dead vanish. Their owner hears when nothing of them is left, whether or not there was anything.</summary>
     private void FadeAway(float seconds)
     {
         BecomeTransparent(1);
-        LetGo("_Transparency", 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
+        LetGo(TRANSPARENCY, 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
     }
 
     /// <summary>After a pause, lets a value of all looks go down to nothing. Then something happens.</summary>

@@ -8,8 +8,13 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     /// <summary>What is below an object with this tag has a material component of its own.</summary>
     public const string tagName = "KxMaterial";
 
-    /// <summary>Only renderers of objects with this tag change their look.</summary>
+    /// <summary>
+    /// Only renderers of objects with this tag change their look. Others can at most fade, if their shader can.
+    /// </summary>
     public const string RENDER_TAG = "RenderObjectMesh";
+
+    private const string TRANSPARENCY = "_Transparency";
+    private const string RIM = "_RimIntensity";
 
     /// <summary>Empty until a look is wanted.</summary>
     private readonly List<Surface> mSurfaces = [];
@@ -64,8 +69,12 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
         List<Renderer> renderers = ListPool<Renderer>.Get();
         mOriginObject.GetInChildren(renderers);
         foreach (Renderer renderer in renderers)
-            if (renderer.SceneObject.Tag == RENDER_TAG && IsOwn(renderer.Transform))
-                mSurfaces.Add(new(renderer));
+        {
+            bool isBody = renderer.SceneObject.Tag == RENDER_TAG;
+            Material? shown = isBody ? null : renderer.SharedMaterial;
+            if ((isBody || shown != null && shown.Has(TRANSPARENCY)) && IsOwn(renderer.Transform))
+                mSurfaces.Add(new(renderer, isBody));
+        }
         ListPool<Renderer>.Release(renderers);
     }
 

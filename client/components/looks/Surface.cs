@@ -9,13 +9,16 @@ namespace Kestrun.Com;
 internal sealed class Surface
 {
     private readonly Renderer mRenderer;
+    private readonly bool mIsBody;
     private readonly Material[] mInitial;
     private readonly Material[] mDefault;
     private readonly Material[] mShown;
 
-    public Surface(Renderer renderer)
+    /// <param name="isBody">Not just something that belongs to one, such as his shadow.</param>
+    public Surface(Renderer renderer, bool isBody)
     {
         mRenderer = renderer;
+        mIsBody = isBody;
         mInitial = [.. renderer.SharedMaterials.Where(material => material != null)!];
         mDefault = [.. mInitial];
         mShown = [.. mInitial];
@@ -28,15 +31,19 @@ internal sealed class Surface
     public bool Has(List<ShaderType> types) => Array.Exists(mDefault, basis => Matches(basis, types));
 
     /// <summary>Gives a look to the materials that show one of these types by default, or to all.</summary>
+    /// <param name="value">What has this one already shows the look with the shader that it has.</param>
     /// <param name="write">Sets what the shader wants to know.</param>
     /// <param name="isDefault">It is what <see cref="Reset"/> leads back to from now on.</param>
-    public void Show(List<ShaderType> types, Shader shader, Action<Material>? write, bool isDefault)
+    public void Show(List<ShaderType> types, Shader shader, string value, Action<Material>? write, bool isDefault)
     {
         for (int i = 0; i < mDefault.Length; i++)
         {
-            if (!Matches(mDefault[i], types))
+            bool isAble = mDefault[i].Has(value);
+            if (!Matches(mDefault[i], types) || !isAble && !mIsBody)
                 continue;
-            Material look = new(mDefault[i]) { Shader = shader, Queue = -1 };
+            Material look = new(mDefault[i]);
+            if (!isAble)
+                (look.Shader, look.Queue) = (shader, -1);
             write?.Invoke(look);
             mShown[i] = look;
             if (isDefault)

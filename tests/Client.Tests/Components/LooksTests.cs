@@ -80,9 +80,10 @@ public sealed class LooksTests : StageTest
         mLooks.SetShaderTypeFilters(ShaderType.KxCharacter, ShaderType.KxPlayer);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, 2f, 10f, false, true);
         Assert.All(Shown(hero), look => Assert.Equal("Kestrun/Role/KxPlayer(Xray)", look!.Shader!.Name));
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0f);
-        Assert.Equal("Kestrun/Role/KxCharacter", Shown(hero)[0]!.Shader!.Name);
-        Step(5);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.1f);
+        Assert.Equal(1.2f, Shown(hero)[0]!.GetFloat("_RimIntensity"), 3);
+        Step(10);
+        Assert.Equal(1, Shown(hero)[0]!.GetFloat("_RimIntensity"));
         Assert.All(Shown(hero), look => Assert.Equal("Kestrun/Role/KxPlayer(Xray)", look!.Shader!.Name));
     }
 

@@ -2,6 +2,7 @@
 shader "Kestrun/Role/Shadow"
 queue 2010                      // over the ground, under those who stand on it
 property float _Strength 0.8
+property float _Transparency 1   // less where he fades himself
 property float _Lift 1           // so far before uneven ground that would cover it
 pass
   cull off
@@ -28,6 +29,6 @@ out vec4 oColor;
 void main()
 {
     vec3 shade = _Ambient.rgb / max(_Ambient.rgb + _Suns[1].rgb, 0.001);
-    float dark = _Strength * (1.0 - Ramp(0.35, 1.0, length(vPlace))) * (1.0 - FogAmount(vWorld));
+    float dark = _Strength * _Transparency * (1.0 - Ramp(0.35, 1.0, length(vPlace))) * (1.0 - FogAmount(vWorld));
     oColor = vec4(mix(vec3(1.0), shade, dark), 1.0);
 }

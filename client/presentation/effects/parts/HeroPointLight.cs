@@ -1,0 +1,25 @@
+using System.Numerics;
+using Engine;
+
+/// <summary>Makes the light on its object the one that the hero carries, which shaders know by name.</summary>
+public sealed class HeroPointLight : Behaviour
+{
+    private Light? mLight;
+
+    /// <param name="light">None, or one that is off, for no such light.</param>
+    public static void Show(Light? light)
+    {
+        bool isLit = light != null && light.Enabled;
+        if (isLit)
+        {
+            Graphics.SetGlobal("_HeroLightPos", new Vector4(light!.Transform.Position, 0));
+            Graphics.SetGlobal("_HeroLightCol", light.Color);
+            Graphics.SetGlobal("_HeroLightRangeSq", light.Range * light.Range);
+            Graphics.SetGlobal("_HeroLightIntensity", light.Intensity);
+        }
+        Graphics.SetGlobalKeyword("HERO_POINT_LIGHT", isLit);
+    }
+
+    protected override void OnStart() => mLight = GetComponent<Light>();
+    protected override void OnFrame() => Show(mLight);
+}
