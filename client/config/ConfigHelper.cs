@@ -30,6 +30,10 @@ public static class ConfigHelper
 
     public static T? GetConfig<T>(string file, string key) where T : KxConfig => GetConfig(file, key) as T;
 
+    /// <summary>A place of the world, or else a level.</summary>
+    public static MapConfig? GetMap(int id) =>
+        GetConfig<MapConfig>(ResourceDefine.WorldCfg, id) ?? GetConfig<MapConfig>(ResourceDefine.LevelCfg, id);
+
     /// <summary>All records of a table, in no order that anyone may rely on.</summary>
     public static List<KxConfig> GetConfigs(string file) => Store.GetConfigDatas(file);
 

@@ -108,9 +108,12 @@ public abstract partial class BaseEntity
 
     // Special effects, which the data hands on to whom they concern.
 
+    /// <summary>Whose special effects they are: those of a bullet are its owner's.</summary>
+    protected virtual long effectOwner => id;
+
     /// <param name="values">What the effect needs to know.</param>
     protected void Trigger(SpecialEffect effect, params ReadOnlySpan<object?> values) =>
-        mEntityData.effect.Trigger([effect, id, .. values]);
+        mEntityData.effect.Trigger([effect, effectOwner, .. values]);
 
     protected virtual void OnCreattSpecialEffect(object?[] args) => mEntityData.effect.Trigger(args);
 

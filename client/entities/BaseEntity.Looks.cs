@@ -19,7 +19,7 @@ public abstract partial class BaseEntity
     protected static ModelConfig? GetModelConfig(int modelId) =>
         ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId);
 
-    private void OnChangeOutLook(KxData data)
+    protected void OnChangeOutLook(KxData data)
     {
         if (data is OutLookData outlook)
             UpdateOutLook(outlook);

@@ -79,21 +79,33 @@ public abstract partial class BaseEntity
                     foreach (int effect in effects)
                         PlayEffect(effect, BindType.Origin, null, false, 0);
                 break;
-            case KeyFrameType.CAMERA_SHAKE:
-                if (GetEntry(action.screenVibration, index) is { } shake)
-                    Trigger(SpecialEffect.ShakeCamera, shake.shakeID, shake.forceShake);
-                break;
-            case KeyFrameType.WHITE_COVER:
-                if (GetEntry(action.flickWhite, index) is { duration: > float.Epsilon } white)
-                    Trigger(SpecialEffect.WhiteScreen, white.duration);
-                break;
-            case KeyFrameType.RADIAL_BLUR:
-                if (GetEntry(action.radialBlur, index) is { duration: > float.Epsilon } blur)
-                    Trigger(SpecialEffect.RadialBlur, blur.duration, blur.dist, blur.strength);
-                break;
             case KeyFrameType.OFFSET:
                 if (GetEntry(action.offset, index) is { } offset)
                     OnUpdateMotionOffset(MathHelper.ToVector3(offset.offset), offset.duration);
+                break;
+            default:
+                StirPicture((KeyFrameType)type, index, action.screenVibration, action.flickWhite, action.radialBlur);
+                break;
+        }
+    }
+
+    /// <summary>Some moments shake, whiten or blur the whole picture.</summary>
+    protected void StirPicture(
+        KeyFrameType type, int index, ShakeStruct[]? shakes, FlickWhiteStruct[]? flashes, BlurStruct[]? blurs)
+    {
+        switch (type)
+        {
+            case KeyFrameType.CAMERA_SHAKE:
+                if (GetEntry(shakes, index) is { } shake)
+                    Trigger(SpecialEffect.ShakeCamera, shake.shakeID, shake.forceShake);
+                break;
+            case KeyFrameType.WHITE_COVER:
+                if (GetEntry(flashes, index) is { duration: > float.Epsilon } white)
+                    Trigger(SpecialEffect.WhiteScreen, white.duration);
+                break;
+            case KeyFrameType.RADIAL_BLUR:
+                if (GetEntry(blurs, index) is { duration: > float.Epsilon } blur)
+                    Trigger(SpecialEffect.RadialBlur, blur.duration, blur.dist, blur.strength);
                 break;
         }
     }

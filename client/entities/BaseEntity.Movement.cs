@@ -171,15 +171,15 @@ public abstract partial class BaseEntity
 
     // Places.
 
-    /// <summary>One step, which the ground may not allow.</summary>
+    /// <summary>One step, which the ground may not allow. Who doesn't walk is put there.</summary>
     /// <returns>Whether the entity got there.</returns>
     protected virtual bool SetPosition(Vector3 pos)
     {
-        if (mMove is null || mEntityData is null)
+        if (mEntityData is null)
             return false;
         if (MathHelper.Vector3Equal(position, pos))
             return true;
-        if (!mMove.UpdateNextPosition(pos))
+        if (mMove is null || !mMove.UpdateNextPosition(pos))
         {
             mModel.SetPosition(pos, false);
             return true;

@@ -163,11 +163,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         PauseSM(false);
         props.SetProp(PropDefine.visibleFlag, true);
         AddData(DataDefine.Root, mEntityData);
-        foreach (IComponent component in mComList)
-        {
-            component.SetID(id);
-            component.Create();
-        }
+        BeginComponents();
         mAnimation.alwaysActive = isStory;
 
         Watch(mEntityData.coreData.behitBox, OnBehit);
@@ -192,6 +188,15 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         events.Listen(ComEvent.MOTION_LOAD_COMPELTE, OnMotionLoadCompelte);
 
         mEntityData.Init();
+    }
+
+    protected void BeginComponents()
+    {
+        foreach (IComponent component in mComList)
+        {
+            component.SetID(id);
+            component.Create();
+        }
     }
 
     /// <summary>The handler hears of the node's changes until the entity ends.</summary>

@@ -9,26 +9,28 @@ internal sealed class Wardrobe(IPlayerModel model)
 {
     private int mHead, mBody, mLeftWeapon, mRightWeapon;
 
-    public void Update(OutLookData outlook)
+    /// <returns>Whether it has other weapons now.</returns>
+    public bool Update(OutLookData outlook)
     {
         Wear(Part.HEAD, ref mHead, outlook.headID);
         Wear(Part.BODY, ref mBody, outlook.bodyID);
-        Wear(Part.L_WEAPON, ref mLeftWeapon, outlook.leftWeaponID);
-        Wear(Part.R_WEAPON, ref mRightWeapon, outlook.rightWeaponID);
+        return Wear(Part.L_WEAPON, ref mLeftWeapon, outlook.leftWeaponID) |
+            Wear(Part.R_WEAPON, ref mRightWeapon, outlook.rightWeaponID);
     }
 
     /// <summary>The avatar is another one, or wears nothing of this for now: the next update puts on everything.</summary>
     public void Forget() => mHead = mBody = mLeftWeapon = mRightWeapon = 0;
 
     /// <param name="modelId">0 and less for what the avatar has of its own.</param>
-    private void Wear(string part, ref int worn, int modelId)
+    private bool Wear(string part, ref int worn, int modelId)
     {
         if (worn == modelId)
-            return;
+            return false;
         worn = modelId;
         if (modelId <= 0)
             model.RevertPart(part);
         else
             model.ChangePart(part, ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath);
+        return true;
     }
 }

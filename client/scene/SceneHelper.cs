@@ -49,9 +49,7 @@ public static partial class SceneHelper
     /// <param name="banType">One of <see cref="KxBanType"/>.</param>
     public static bool IsBanInScene(int banType)
     {
-        int mapId = GlobalContext.loginManager.playerInfo.mapId;
-        MapConfig? map = ConfigHelper.GetConfig<MapConfig>(ResourceDefine.WorldCfg, mapId) ??
-            ConfigHelper.GetConfig<MapConfig>(ResourceDefine.LevelCfg, mapId);
+        MapConfig? map = ConfigHelper.GetMap(GlobalContext.loginManager.playerInfo.mapId);
         return map?.notAllowOper?.Contains(banType) ?? false;
     }
 }

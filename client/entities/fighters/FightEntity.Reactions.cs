@@ -142,6 +142,16 @@ public abstract partial class FightEntity
         }
     }
 
+    /// <summary>Writes down where it is asked to go, and how. Whoever does so tells the data's listeners afterwards.</summary>
+    protected ClickData NoteWay(Vector3 target)
+    {
+        ClickData way = mFightData!.clickData;
+        way.type = 0;
+        way.targetPos = target;
+        way.path = mMove?.CalculatePath(target);
+        return way;
+    }
+
     public override bool CanMove(bool isForce) => mFightData is { } fighter &&
         !fighter.buffData.IsHaveEffect(BuffEffectType.LockMove) && (!fighter.isDead || fighter.IsSoulState()) &&
         base.CanMove(isForce);

@@ -231,6 +231,14 @@ public abstract partial class FightEntity
         }
     }
 
+    /// <summary>Skills of the first level; 0 is none.</summary>
+    protected void CreatGestSkills(params int[]? skills)
+    {
+        foreach (int skill in skills ?? [])
+            if (skill > 0)
+                CreatGestSkill(EntityUtil.GetGestSkill(skill, 1));
+    }
+
     /// <summary>What a skill brings along works from now on.</summary>
     protected void CreatGestSkill(InitiativeSkillLevelConfig? skill)
     {
@@ -261,7 +269,7 @@ public abstract partial class FightEntity
         }
     }
 
-    private static ExpreSkillConfig? GetSkillConfig(int skillId) =>
+    protected static ExpreSkillConfig? GetSkillConfig(int skillId) =>
         ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId);
 
     private static int GetSkillType(InitiativeSkillLevelConfig gesture) =>

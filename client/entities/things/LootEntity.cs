@@ -1,15 +1,153 @@
+using Engine;
 using Kestrun.Com;
 using Kestrun.Config;
+using Kestrun.Data;
 using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
-/// <summary>Something that falls to the ground, lies there for a while and flies to whom it belongs.</summary>
-public sealed class LootEntity(SceneManager scene) : BaseEntity(scene)
+/// <summary>
+/// Something that is thrown to the ground, lies there for a while and flies to whom it belongs: either itself, or only an
+/// effect in its place.
+/// </summary>
+public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
 {
+    private const float dropTweenTime = 1;
+    private const float FADE_TIME = 0.5f;
+    /// <summary>Of its size, as long as it flies.</summary>
+    private const float FLYING_SIZE = 0.6f;
+
+    private LootData mLootData = null!;
+    private LootConfig mLootConfig = null!;
+    private LootCoreData mCore = null!;
+    private Stage mStage;
+    /// <summary>Seconds that it has lain here, with its fall.</summary>
+    private float mTimeProgress;
+    private bool mQualityEffectTriggered;
+    private long mQualityEffectId;
+    private bool isShowName;
+
+    private enum Stage
+    {
+        /// <summary>Its model isn't there yet.</summary>
+        Waiting,
+        Lying,
+        Fading,
+        Flying,
+    }
+
     protected override void InitComponent() => AddComponents(
         new KxName(), new KxMaterial(), new KxModel(), new KxListener(), new KxAudio(), new KxAnimation(), new KxTrack(),
         new KxEffect());
 
-    protected override void GenEntityConfig() => mConfigData = GetRow<LootConfig>(ResourceDefine.LootCfg);
+    protected override void GenEntityConfig()
+    {
+        mLootData = (LootData)mEntityData;
+        mCore = (LootCoreData)mEntityData.coreData;
+        mLootConfig = GetRow<LootConfig>(ResourceDefine.LootCfg) ??
+            throw new InvalidOperationException("Loot needs its row.");
+        mConfigData = mLootConfig;
+    }
+
+    public override void Init()
+    {
+        isShowName = true;
+        base.Init();
+    }
+
+    protected override void OnModelObjectChanged(object?[] args)
+    {
+        base.OnModelObjectChanged(args);
+        OnTweenPos(mCore.targetPos, dropTweenTime, EaseType.OutQuad, RandomHelper.RandomFloat(5, 4));
+        if (mStage == Stage.Waiting)
+            mStage = Stage.Lying;
+    }
+
+    public override void Loop()
+    {
+        base.Loop();
+        if (mStage == Stage.Lying)
+            TriggerTick();
+        if (mStage == Stage.Flying && mCore.traceEid != 0 && scene.GetEntityData(mCore.traceEid) is { } target)
+            SetTargetPos(target.coreData.position);
+    }
+
+    private void TriggerTick()
+    {
+        mTimeProgress += Time.Delta;
+        if (mTimeProgress > dropTweenTime && !mQualityEffectTriggered)
+        {
+            mQualityEffectTriggered = true;
+            mQualityEffectId = PlayEffect(mLootConfig.effectModelid, BindType.Origin, null, true, 0)?.id ?? 0;
+        }
+        if (mTimeProgress < mLootConfig.duration)
+            return;
+        isShowName = false;
+        if (mLootConfig.isFlyModel)
+        {
+            OnRemoveEffectToEntity(mQualityEffectId);
+            mModel.SetScale(FLYING_SIZE * (mModelConfig is { modelScale: > 0 and var scale } ? scale : 1));
+            CreatePath();
+        }
+        else
+            FadeOut();
+    }
+
+    private void FadeOut()
+    {
+        mStage = Stage.Fading;
+        mLootData.fadeHandler.faded = false;
+        mMaterial!.SetMaterialEffect(KxMaterial.EffectType.DeathFade, FADE_TIME);
+    }
+
+    /// <summary>Its effect flies on without it.</summary>
+    protected override void OnFaded(long value)
+    {
+        SetChildModelActive(false);
+        mModel.CloseShadow(true);
+        CreatePath();
+        PlayEffect(mLootConfig.effectId, BindType.Origin, null, true, 0);
+    }
+
+    /// <summary>Without a way it stays here until somebody removes it.</summary>
+    private void CreatePath()
+    {
+        mStage = Stage.Flying;
+        if (string.IsNullOrEmpty(mCore.param))
+        {
+            LogHelper.Warning("LootEntity:no path param");
+            return;
+        }
+        try
+        {
+            GoTrack(mCore.param, _ => OnTraceFinish());
+        }
+        catch (Exception)
+        {
+            // Scripts write these, and a loot that can't fly is as good as taken.
+            LogHelper.Info($"error param: {mCore.param}");
+            OnTraceFinish();
+        }
+    }
+
+    private void OnTraceFinish() => mLootData.lootState.State = LootState.Overdue;
+
+    protected override void UpdateName()
+    {
+        base.UpdateName();
+        isShowName &= transform != null;
+        mName!.SetVisible(isShowName);
+    }
+
+    public override void Uninit()
+    {
+        base.Uninit();
+        mLootData = null!;
+        mLootConfig = null!;
+        mCore = null!;
+        mStage = Stage.Waiting;
+        mTimeProgress = 0;
+        mQualityEffectTriggered = false;
+        mQualityEffectId = 0;
+    }
 }

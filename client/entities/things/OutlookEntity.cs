@@ -1,5 +1,7 @@
 using Engine;
 using Kestrun.Com;
+using Kestrun.Config;
+using Kestrun.Data;
 using Kestrun.Game;
 
 namespace Kestrun.Entity;
@@ -7,11 +9,111 @@ namespace Kestrun.Entity;
 /// <summary>Somebody's looks, for a window, which puts the model where it wants it.</summary>
 public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
 {
+    private PlayerModel mPlayerModel = null!;
+    private Wardrobe mWardrobe = null!;
+    private int mModelID;
+    private int mRideModelId;
+    private ModelConfig? mRideModelConfig;
+    private bool isRide;
+
     public SceneObject? modelObject => mModel.modelObject;
 
-    protected override void InitComponent() =>
-        AddComponents(new KxListener(), new KxAnimation(), new KxEffect(), new PlayerModel(), new KxMaterial());
+    private static string? StandMotion => EntityUtil.GetMotion(State.STAND)?.FirstOrDefault();
+
+    protected override void InitComponent()
+    {
+        mPlayerModel = new();
+        mWardrobe = new(mPlayerModel);
+        AddComponents(new KxListener(), new KxAnimation(), new KxEffect(), mPlayerModel, new KxMaterial());
+    }
 
     protected override void GenEntityConfig() { }
+
+    /// <summary>It takes no part in the scene: only its looks count, and these come from whoever wants it.</summary>
+    public override void Init()
+    {
+        BeginComponents();
+        mPlayerModel.SetAlwaysEffect();
+        mEntityData.isInView = true;
+        Watch(mEntityData.outlook, OnChangeOutLook);
+        events.Listen(ComEvent.MODEL_CHANGE_EVENT, OnModelObjectChanged);
+        events.Listen(ComEvent.LOAD_RIDE_COMPLETE, OnRideLoadComplete);
+        events.Listen(ComEvent.MOTION_LOAD_COMPELTE, OnMotionLoadCompelte);
+    }
+
+    public override void UpdateVisible(bool visible) => SetActive(true);
+
+    protected override void UpdateOutLook(OutLookData outlook)
+    {
+        if (mModelID != outlook.curModel)
+        {
+            mModelID = outlook.curModel;
+            ChangeModel(mModelID, true);
+            PlayMotion(StandMotion, true);
+        }
+        mWardrobe.Update(outlook);
+        if (mEntityData.coreProp.GetIntProp(PropDefine.rideId, true) != 1)
+            UnRide();
+        else if (mRideModelId != outlook.rideModelId)
+        {
+            mRideModelId = outlook.rideModelId;
+            if (mRideModelId > 0)
+                OnRide(mRideModelId);
+            else
+                UnRide();
+        }
+        Loop();
+        OnEquipEffectChange();
+    }
+
+    private void OnRide(int modelId)
+    {
+        if (GetModelConfig(modelId) is not { } mount)
+            return;
+        UnRide();
+        mRideModelConfig = mount;
+        isRide = true;
+        mPlayerModel.Ride(mount.modelPath);
+        mAnimation.AddMixMotionFile(mount.motionPath);
+        string rider = EntityUtil.GetProfShortName(mEntityData.coreData.prof);
+        mAnimation.AddMixMotionFile($"{mount.path}/{rider}_{mount.motionPrefabName}");
+    }
+
+    private void UnRide()
+    {
+        if (isRide)
+            mPlayerModel.UnRide();
+        isRide = false;
+    }
+
+    private void OnRideLoadComplete(long value)
+    {
+        mAnimation.AppendMixMotion("mount_" + StandMotion);
+        mAnimation.PlayMotion("ride_" + StandMotion, false, 1);
+    }
+
+    /// <summary>A mount that can't be loaded gives way to the usual one, as the model itself does.</summary>
+    public override bool LoadError(string path)
+    {
+        if (ReplaceModel(path, EntityUtil.GetDefaultModelIDByPath(path)))
+            return true;
+        int mount = EntityUtil.GetDefaultMountID();
+        if (path != mRideModelConfig?.modelPath || GetModelConfig(mount) is not { } other || other.modelPath == path)
+            return false;
+        OnRide(mount);
+        return true;
+    }
+
     protected override void UpdateShadow() { }
+
+    public override void Uninit()
+    {
+        if (!string.IsNullOrEmpty(mModelConfig?.motionPath))
+            mAnimation.ClearAnimation();
+        base.Uninit();
+        mWardrobe.Forget();
+        mModelID = mRideModelId = 0;
+        mRideModelConfig = null;
+        isRide = false;
+    }
 }

@@ -1,4 +1,5 @@
 using Kestrun.Config;
+using Kestrun.Data;
 using Kestrun.Game;
 
 namespace Kestrun.Entity;
@@ -6,4 +7,11 @@ namespace Kestrun.Entity;
 public sealed class PlantEntity(SceneManager scene) : BaseEntity(scene)
 {
     protected override void GenEntityConfig() => mConfigData = GetRow<PlantConfig>(ResourceDefine.PlantCfg);
+
+    public override void Init()
+    {
+        base.Init();
+        mAnimation.PlayMotion(EntityUtil.GetMotion(State.STAND)?.FirstOrDefault(), false, 1);
+        mEntityData.UpdatePropData();
+    }
 }

@@ -11,6 +11,22 @@ public interface ICompanion
     bool isCanShow { get; set; }
 }
 
+public static class Companion
+{
+    /// <summary>
+    /// Shows it where its master is seen, unless the player doesn't want to see any. The hero's own are always seen.
+    /// </summary>
+    /// <returns>The master, if it is to be seen beside him.</returns>
+    public static FightData? AppearWithMaster<T>(T companion) where T : EntityData, ICompanion
+    {
+        if (companion.scene.GetEntityData(companion.belongID) is not FightData master)
+            return null;
+        companion.isInHide =
+            master.coreData.etype != EntityType.Hero && (!companion.isCanShow || master.isInHide);
+        return companion.isInHide ? null : master;
+    }
+}
+
 public sealed class PetData(BaseCoreData coreData)
     : FightData(coreData, Camp.Player, PropNotifyType.PART), ICompanion
 {

@@ -46,6 +46,16 @@ public abstract class EntityTest : StageTest
         rotation = Quaternion.Identity,
     };
 
+    /// <summary>Somebody comes, looks along z, and is there with his model.</summary>
+    protected T Bring<T>(BaseCoreData core, Vector3 position = default) where T : BaseEntity
+    {
+        core.position = position;
+        core.forward = Vector3.UnitZ;
+        long id = Scene.CreateEntity(core);
+        Until(() => Scene.GetObjectById<T>(id) is { isActive: true }, "a model");
+        return Scene.GetObjectById<T>(id)!;
+    }
+
     protected EntityData DataOf(BaseEntity entity) => Scene.GetEntityData(entity.id)!;
 
     /// <summary>The row itself, which a test may change for everybody.</summary>

@@ -67,8 +67,7 @@ public sealed partial class PreloadGameLevelABNode
     /// <summary>What the hero sees when he comes in.</summary>
     public List<string> GetLevelEffectList(int levelId)
     {
-        MapConfig? map = ConfigHelper.GetConfig<MapConfig>(ResourceDefine.WorldCfg, levelId) ??
-            ConfigHelper.GetConfig<MapConfig>(ResourceDefine.LevelCfg, levelId);
+        MapConfig? map = ConfigHelper.GetMap(levelId);
         List<string> paths = [];
         foreach (int effect in map?.intoEffert ?? [])
             Append(paths, GetEffectRelativePaths(effect));

@@ -1,0 +1,46 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun.Entity;
+
+/// <summary>Something that is thrown to the ground, lies there and is always seen. It neither walks nor can be hit.</summary>
+public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
+{
+    private Collider? mCollider;
+
+    public override void UpdateVisible(bool visible) => SetActive(true);
+
+    protected override void OnModelObjectChanged(object?[] args)
+    {
+        base.OnModelObjectChanged(args);
+        inView = true;
+        SceneObject body = mModel.modelObject!;
+        NavAgent? agent = body.GetComponent<NavAgent>();
+        if (agent != null)
+            agent.Enabled = false;
+        mCollider = body.GetComponent<Collider>();
+        if (mCollider != null)
+            mCollider.Enabled = false;
+        SetChildModelActive(true);
+    }
+
+    protected void SetChildModelActive(bool isActive)
+    {
+        Transform? body = transform;
+        if (body == null)
+            return;
+        for (int i = 0; i < body.ChildCount; i++)
+            body.GetChild(i).SceneObject.SetActive(isActive);
+    }
+
+    /// <summary>Its model may be somebody else's next, who can be hit.</summary>
+    public override void Uninit()
+    {
+        SetChildModelActive(true);
+        if (mCollider != null)
+            mCollider.Enabled = true;
+        mCollider = null;
+        base.Uninit();
+    }
+}

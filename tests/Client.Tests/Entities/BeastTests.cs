@@ -1,0 +1,127 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+public sealed class BeastTests : EntityTest
+{
+    private const int MOSSRAM = 21;
+    private const int OLD_CAIRN = 23;
+    private const int PET = 401;
+
+    public BeastTests() => Open("resources_prefab*");
+
+    [Fact]
+    public void One_that_its_last_blow_throws_away_lies_there_and_is_gone()
+    {
+        MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
+        RowOf(ram).dieFlyRate = 1;
+        Hit(ram, 1);
+        Assert.True(ram.IsStateOn(State.STAND));
+
+        Hit(ram, 100000);
+        List<int> states = [];
+        long id = ram.id;
+        Until(() =>
+        {
+            if (Scene.IsEntityExist(id) && (states.Count == 0 || !ram.IsStateOn(states[^1])))
+                states.Add(ram.GetCurState());
+            if (ram.IsStateOn(State.FLOORDOWN))
+                Assert.Equal(7, ram.position.Z, 0.01f);
+            return !Scene.IsEntityExist(id);
+        });
+        Assert.Equal([State.FLY, State.FLOORDOWN, State.DISAPPEAR], states[^3..]);
+    }
+
+    [Theory]
+    [InlineData(MOSSRAM, "float", State.FLOAT)]
+    [InlineData(OLD_CAIRN, "float", State.STAND)]
+    [InlineData(OLD_CAIRN, "hit", State.RIGIDITY)]
+    public void Some_endure_what_others_do_not(int row, string motion, int state)
+    {
+        MonsterEntity monster = EnterMonster(row, new(0, 0, 4));
+        Until(() => monster.IsStateOn(State.STAND));
+        Hit(monster, 1, motion);
+        Step();
+        Assert.Equal(State.GetStateName(state), State.GetStateName(monster.GetCurState()));
+    }
+
+    [Fact]
+    public void Out_of_a_fight_it_gets_its_life_back()
+    {
+        MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
+        (RowOf(ram).awayRecover, RowOf(ram).awayRecoverInterval) = (10, 0.5f);
+        var data = (MonsterData)DataOf(ram);
+        data.coreProp.SetProp(PropDefine.hpMax, 100);
+        data.SetFightState(true);
+        data.coreProp.SetProp(PropDefine.hp, 75L);
+        Pass(1);
+        Assert.Equal(75, LifeOf(ram));
+        data.SetFightState(false);
+        Pass(0.4);
+        Assert.Equal(75, LifeOf(ram));
+        Pass(0.3);
+        Assert.Equal(85, LifeOf(ram));
+        Pass(1.5);
+        Assert.Equal(100, LifeOf(ram));
+    }
+
+    [Fact]
+    public void It_walks_and_runs_as_fast_as_it_moves()
+    {
+        MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
+        ram.MoveToPoint(new(6, 0, 4), false, false);
+        Until(() => ram.IsStateOn(State.RUN));
+        Assert.Equal(new(6, 0, 4), ((MonsterData)DataOf(ram)).clickData.path![^1]);
+        Until(() => ram.IsStateOn(State.STAND));
+        Assert.Equal(6, ram.position.X, 0.1f);
+    }
+
+    /// <summary>A master whom the server has stopped has no speed.</summary>
+    [Theory]
+    [InlineData(6)]
+    [InlineData(0)]
+    public void A_pet_follows_its_master_and_nothing_hurts_it(int speed)
+    {
+        PetEntity pet = EnterPet();
+        HeroData hero = Scene.GetHeroData()!;
+        hero.coreProp.SetProp(PropDefine.speed, speed);
+        Hit(pet, 50);
+        Pass(0.5);
+        Assert.Equal((1, true), (LifeOf(pet), pet.isActive));
+
+        Vector3 start = pet.position;
+        Scene.GetObjectById<HeroEntity>(HERO)!.position = new(0, 0, 9);
+        Pass(0.4);
+        Assert.True(pet.IsStateOn(State.RUN) && pet.position != start);
+        Until(() => Vector3.Distance(pet.position, new(0, 0, 9)) < 4.1f && pet.IsStateOn(State.STAND));
+
+        Scene.GetObjectById<HeroEntity>(HERO)!.position = new(0, 0, -12);
+        Pass(0.3);
+        Assert.InRange(Vector3.Distance(pet.position, new(0, 0, -12)), 0, 4.1f);
+    }
+
+    private MonsterEntity EnterMonster(int row, Vector3 position) =>
+        Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = row }, position);
+
+    private PetEntity EnterPet() => Bring<PetEntity>(
+        new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [3] }, new(0, 0, 3));
+
+    private static MonsterConfig RowOf(MonsterEntity monster) =>
+        ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!;
+
+    /// <summary>The hero, who stands at the zero point, strikes it.</summary>
+    private void Hit(BaseEntity entity, int damage, string motion = "hit_slight") => DataOf(entity).coreData.behitBox.Damage(
+        HERO, damage, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Hero, false, true);
+
+    private long LifeOf(BaseEntity entity) => DataOf(entity).propertyData.GetLongProp(PropDefine.hp);
+
+    private void Pass(double seconds)
+    {
+        double end = Engine.Time.ExactNow + seconds;
+        while (Engine.Time.ExactNow < end)
+            Step();
+    }
+}
