@@ -7,7 +7,7 @@ public sealed partial class SceneManager
     public float GetResolutionRatio() => 1;
 
     /// <summary>The picture can bear another effect.</summary>
-    public bool CanShowEffect() => true;
+    public bool CanShowEffect() => GlobalContext.performManager.CanShowEffect();
 
     /// <summary>The player wants to hear what happens.</summary>
     public bool GetAudioOpenState() => true;

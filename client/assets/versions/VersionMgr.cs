@@ -49,6 +49,9 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         LogHelper.Info($"appVer:{app} resVer: {res}");
     }
 
+    /// <summary>When the package was made; empty when it doesn't say.</summary>
+    public string publishDate => mAppPublishFile?.date ?? "";
+
     /// <summary>0 while unknown, like all versions.</summary>
     public ulong GetAppVersionInPack() => mAppPublishFile?.appVersion ?? 0;
     public ulong GetCodeVersion() => GetAppVersionInPack();

@@ -1,0 +1,55 @@
+using System.Text;
+
+namespace Kestrun.Game;
+
+/// <content>A text with the game's figures, which the scripts show.</content>
+public sealed partial class PerformManager
+{
+    /// <summary>Loops for which a text stays.</summary>
+    private const int REFRESH_PERIOD = 10;
+    /// <summary>Month, day and time within the package's date.</summary>
+    private static readonly Range mDatePart = 5..16;
+
+    private readonly StringBuilder fpsMsg = new();
+    private int fpsRefreshCount;
+    private bool mIsShowFps;
+    private string? sVersion;
+
+    public void SetShowFpsInfo(bool isShown) => mIsShowFps = isShown;
+
+    private void UpdateOverlay()
+    {
+        if (++fpsRefreshCount <= REFRESH_PERIOD)
+            return;
+        fpsRefreshCount = 0;
+        fpsMsg.Clear();
+        fpsMsg.Append(
+            $"fps:{curFps} effect:{mEffectCount} value:{KxKeyValuePool.ValueCount}/{KxKeyValuePool.ListCount}\n");
+        if (Scene is { } scene)
+            Describe(scene);
+        if (GlobalContext.resMgr != null)
+            fpsMsg.Append($"objs:{GlobalContext.resMgr.objCount} ABs:{GlobalContext.resMgr.abCount}\n");
+        fpsMsg.Append(sVersion ??= GetVersion());
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFpsUpdate, fpsMsg.ToString(), 0);
+    }
+
+    private void Describe(SceneManager scene)
+    {
+        if (GlobalContext.protoManager != null)
+        {
+            SpCache cache = SpCache.Instance;
+            fpsMsg.Append($"net:{GlobalContext.protoManager.delay} ");
+            fpsMsg.Append($"sp:{cache.GetSimpleCount()}/{cache.GetSendCount()}/{cache.GetRecvCount()} ");
+            fpsMsg.Append($"a:{scene.GetAOICacheCount()} p:{scene.GetPushCacheCount()}\n");
+        }
+        fpsMsg.Append($"entity:{scene.GetInViewPlayerCount()}/{scene.GetInViewCount()}/{scene.GetEntityCount()}/");
+        fpsMsg.Append($"{scene.GetEntityCacheCount()}/{scene.GetGOCacheCount()},");
+        fpsMsg.Append($"M:{GlobalContext.GetGamePoolCount()},c:{GlobalContext.GetModelRTCount()}\n");
+    }
+
+    private static string GetVersion()
+    {
+        string date = GlobalContext.verMgr.publishDate;
+        return date.Length < mDatePart.End.Value ? "" : $"pack at {date[mDatePart]}";
+    }
+}
