@@ -24,7 +24,7 @@ public sealed partial class PerformManager
         fpsRefreshCount = 0;
         fpsMsg.Clear();
         fpsMsg.Append(
-            $"fps:{curFps} effect:{mEffectCount} value:{KxKeyValuePool.ValueCount}/{KxKeyValuePool.ListCount}\n");
+            $"fps:{curFps} effect:{effectCount} value:{KxKeyValuePool.ValueCount}/{KxKeyValuePool.ListCount}\n");
         if (Scene is { } scene)
             Describe(scene);
         if (GlobalContext.resMgr != null)

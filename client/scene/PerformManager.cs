@@ -19,7 +19,6 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     private SceneObject? midScene;
     private int mQuality = -1;
     private int mMaxPlayer = -1;
-    private int mEffectCount;
     private bool mIsShowEffect = true;
     private bool mIsShowPet = true;
     private bool mIsShowTittle = true;
@@ -173,10 +172,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     public bool CanShowPet() => mIsShowPet;
 
     /// <summary>The picture can bear another effect.</summary>
-    public bool CanShowEffect() => mEffectCount <= MAX_EFFECT;
-
-    /// <summary>An effect begins to be seen, or ends.</summary>
-    public void EffectChange(bool active) => mEffectCount += active ? 1 : -1;
+    public bool CanShowEffect() => effectCount <= MAX_EFFECT;
 
     // The player's preferences.
 

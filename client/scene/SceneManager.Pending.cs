@@ -6,14 +6,8 @@ public sealed partial class SceneManager
     /// <summary>The picture's width to the screen's. The world is drawn at the screen's own resolution so far.</summary>
     public float GetResolutionRatio() => 1;
 
-    /// <summary>The picture can bear another effect.</summary>
-    public bool CanShowEffect() => GlobalContext.performManager.CanShowEffect();
-
     /// <summary>The player wants to hear what happens.</summary>
     public bool GetAudioOpenState() => true;
-
-    /// <summary>Reads which objects the open scene brings in while the hero walks. All stand in the scene itself so far.</summary>
-    public void LoadSceneConfig() { }
 
     /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
     public void RecvLuaData(int dataId, KxKeyValue keyValue) { }

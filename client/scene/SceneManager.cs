@@ -50,14 +50,20 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
             manager.OnInit();
     }
 
-    /// <summary>Creates the managers of the game's scenes.</summary>
+    /// <summary>Creates the managers of the game's scenes. Who was refused his first scene may ask for it again.</summary>
     public void DoLoad()
     {
+        if (mManagers.Count > 0)
+            return;
+        mManagers.Add(new SceneMgr(this));
+        mManagers.Add(mLightMgr = new LightMgr(this));
+        mManagers.Add(mSpriteMgr = new SpriteMgr(this));
         var registry = new EntityMgr(this);
         mManagers.Add(registry);
         entities = registry;
         mManagers.Add(mDataMgr = new DataMgr(this));
         mManagers.Add(new NotifyMgr(this));
+        mManagers.Add(mTouchMgr = new TouchMgr(this));
         mManagers.Add(mResourceMgr = new ResourceMgr(this));
         mBeforeMgr.Add(mCacheMgr = new CacheMgr(this));
         if (GlobalConstant.IS_NETWORK)

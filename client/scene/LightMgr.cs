@@ -1,0 +1,81 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <summary>
+/// Lights the people of a scene: a light of theirs alone shines along the camera's view, and a lantern goes with the hero.
+/// Shaders know the lantern by global values; as a light it lights nothing.
+/// </summary>
+public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMgr))
+{
+    private const string entityLayer = "Entity";
+    private const string groundNormalLayer = "GroundNormal";
+    private const string LANTERN = "Prefab/Role/Common/hero_point_light.prefab";
+    private const string LANTERN_KEYWORD = "HERO_POINT_LIGHT";
+    private const int LAYERS = 32;
+
+    private Light? mRoleLight;
+    private Light? mHeroPointLight;
+
+    public override void OnAfter() => InitSceneLights();
+
+    public override void OnLoop()
+    {
+        UpdateRoleLight();
+        UpdateHeroPointLight();
+    }
+
+    /// <summary>The ground's own light is in the scene's colours already.</summary>
+    public void InitSceneLights()
+    {
+        mRoleLight = null;
+        foreach (Light light in Light.All)
+        {
+            if (LightContainsLayer(light, entityLayer))
+                mRoleLight = light;
+            else if (LightContainsLayer(light, groundNormalLayer))
+                light.Enabled = false;
+        }
+    }
+
+    public static bool LightContainsLayer(Light light, string layer) =>
+        (light.CullingMask >> (Layers.IndexOf(layer) & (LAYERS - 1)) & 1) != 0;
+
+    public void UpdateRoleLight()
+    {
+        Camera? camera = GlobalContext.mainCamera;
+        if (mRoleLight != null && camera != null)
+            mRoleLight.Transform.Rotation = camera.Transform.Rotation;
+    }
+
+    public void UpdateHeroPointLight()
+    {
+        Light? lantern = mHeroPointLight;
+        bool isLit = lantern != null && lantern.Enabled;
+        if (isLit)
+        {
+            Graphics.SetGlobal("_HeroLightPos", new Vector4(lantern!.Transform.Position, 0));
+            Graphics.SetGlobal("_HeroLightCol", lantern.Color);
+            Graphics.SetGlobal("_HeroLightRangeSq", lantern.Range * lantern.Range);
+            Graphics.SetGlobal("_HeroLightIntensity", lantern.Intensity);
+        }
+        Graphics.SetGlobalKeyword(LANTERN_KEYWORD, isLit);
+    }
+
+    /// <summary>Gives the hero his lantern, which hangs beside him as its template says.</summary>
+    public void AddHeroPointLight(SceneObject? hero)
+    {
+        SceneObject? lantern = hero == null ? null : ResourceHelper.LoadGoInstance(LANTERN);
+        if (lantern == null)
+            return;
+        Vector3 place = lantern.Transform.Position;
+        lantern.Transform.SetParent(hero!.Transform);
+        CommonHelper.ResetTransform(lantern.Transform);
+        lantern.Transform.LocalPosition = place;
+        mHeroPointLight = lantern.GetComponent<Light>();
+        if (mHeroPointLight != null)
+            mHeroPointLight.CullingMask = 0;
+    }
+}

@@ -1,0 +1,33 @@
+using System.Numerics;
+using Engine;
+
+namespace Kestrun.Game;
+
+/// <content>What the player sees of the scene, and what he touches.</content>
+public sealed partial class SceneManager
+{
+    private SpriteMgr? mSpriteMgr;
+    private LightMgr? mLightMgr;
+    private TouchMgr? mTouchMgr;
+
+    /// <summary>Reads which things the scene brings in while the hero walks.</summary>
+    public void LoadSceneConfig() => mSpriteMgr?.LoadSceneConfig(GetSceneData().sceneName ?? "");
+
+    /// <summary>From where the player looks, and how far. Null and 0 leave things as they are.</summary>
+    public void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange) =>
+        mSpriteMgr?.SetChunkLoadParams(cameraTransform, viewDist, loadRange);
+
+    public void AddHeroPointLight(SceneObject? hero) => mLightMgr?.AddHeroPointLight(hero);
+
+    /// <summary>The picture can bear another effect.</summary>
+    public bool CanShowEffect() => GlobalContext.performManager.CanShowEffect();
+
+    /// <summary>As if the player had tapped there, in pixels.</summary>
+    public void TouchScene(Vector3 place) => mTouchMgr?.TouchScene(place.AsVector2());
+
+    /// <summary>Nobody can be tapped until it is undone.</summary>
+    public void TouchLock(bool isLocked) => mTouchMgr?.SetLock(isLocked);
+
+    /// <summary>No device is asked how it is held.</summary>
+    public bool GetGyroVector() => false;
+}

@@ -1,0 +1,115 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <summary>
+/// Keeps the hero in sight: what stands between him and the camera turns glassy, and solid again when it doesn't any more.
+/// </summary>
+public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMgr))
+{
+    /// <summary>Seconds for the way from solid to invisible.</summary>
+    private const float ditherFadeTime = 0.5f;
+    private const float ditherFadeAlpha = 0.35f;
+    private const float SOLID = 1;
+    private const string KEYWORD = "DITHER";
+    private const string PROPERTY = "_Dither";
+
+    private static readonly int mProperty = Shader.PropertyId(PROPERTY);
+    private static readonly int mLayers = 1 << Layers.IndexOf("Default") | 1 << Layers.IndexOf("ModelNormal");
+
+    private readonly SceneManager mScene = scene;
+    /// <summary>The last fade of each one that was ever in the way.</summary>
+    private readonly Dictionary<MeshRenderer, TweenHandle> mDitherTweens = [];
+    private readonly List<RayHit> mHits = [];
+    /// <summary>Those in the way.</summary>
+    private List<MeshRenderer> mCameraRaycastRenderers = [];
+    private List<MeshRenderer> mLastRenderers = [];
+
+    public enum DitherFadeType { FadeIn = 0, FadeOut = 1 }
+
+    public override void OnUninit() => Clear();
+    public override void OnLoop() => UpdateCameraRaycast();
+    public override void OnAfter() => Clear();
+
+    public void UpdateCameraRaycast()
+    {
+        Camera? camera = GlobalContext.mainCamera;
+        if (camera == null || mScene.GetHeroData() is not { } hero)
+            return;
+        (mLastRenderers, mCameraRaycastRenderers) = (mCameraRaycastRenderers, mLastRenderers);
+        mCameraRaycastRenderers.Clear();
+        Vector3 eye = camera.Transform.Position, place = hero.coreData.position;
+        // Both ways, for walls may have only one side.
+        Find(eye, place);
+        Find(place, eye);
+        foreach (MeshRenderer renderer in mCameraRaycastRenderers)
+            if (!mLastRenderers.Contains(renderer))
+                DitherFade(renderer, DitherFadeType.FadeOut);
+        foreach (MeshRenderer renderer in mLastRenderers)
+            if (!mCameraRaycastRenderers.Contains(renderer))
+                DitherFade(renderer, DitherFadeType.FadeIn);
+    }
+
+    /// <summary>From wherever the last fade has come.</summary>
+    public void DitherFade(MeshRenderer? renderer, DitherFadeType type)
+    {
+        if (renderer == null || !CanFade(renderer))
+            return;
+        Material material = renderer.Material!;
+        mDitherTweens.GetValueOrDefault(renderer).Stop();
+        material.SetKeyword(KEYWORD, true);
+        float start = material.GetFloat(mProperty), end = type == DitherFadeType.FadeIn ? SOLID : ditherFadeAlpha;
+
+        var fade = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
+        fade.SetParam(material, PROPERTY, start, end, MathF.Abs(end - start) * ditherFadeTime, EaseType.Linear);
+        var sequence = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
+        sequence.Append(fade);
+        if (type == DitherFadeType.FadeIn)
+            sequence.AppendOneParamCallback(OnSolid, renderer);
+        mDitherTweens[renderer] = EffectHelper.ExecuteTween(sequence);
+    }
+
+    /// <summary>Whatever outlives this is solid again.</summary>
+    public void Clear()
+    {
+        foreach ((MeshRenderer renderer, TweenHandle fade) in mDitherTweens)
+        {
+            fade.Stop();
+            if (renderer == null || !CanFade(renderer))
+                continue;
+            renderer.Material!.Set(mProperty, SOLID);
+            OnSolid([renderer]);
+        }
+        mDitherTweens.Clear();
+        mCameraRaycastRenderers.Clear();
+        mLastRenderers.Clear();
+    }
+
+    private void Find(Vector3 from, Vector3 to)
+    {
+        float distance = Vector3.Distance(from, to);
+        if (distance == 0)
+            return;
+        Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, mLayers);
+        foreach (RayHit hit in mHits)
+        {
+            MeshRenderer? renderer = hit.Collider.SceneObject.GetComponent<MeshRenderer>();
+            if (renderer != null && CanFade(renderer) && !mCameraRaycastRenderers.Contains(renderer))
+                mCameraRaycastRenderers.Add(renderer);
+        }
+    }
+
+    private static bool CanFade(MeshRenderer renderer)
+    {
+        Material? material = renderer.SharedMaterial;
+        return material != null && material.Has(mProperty);
+    }
+
+    private static void OnSolid(object?[] args)
+    {
+        if (args[0] is MeshRenderer renderer && renderer != null && CanFade(renderer))
+            renderer.Material!.SetKeyword(KEYWORD, false);
+    }
+}

@@ -1,0 +1,150 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Game;
+
+namespace Kestrun.Tests;
+
+/// <summary>The hero stands before the camera; what is between them, what lights him, and whom the player taps.</summary>
+public sealed class SightTests : FighterTest
+{
+    private readonly StandIns mEntities;
+    private readonly Camera mCamera;
+    private readonly List<string> mHeard = [];
+
+    public SightTests()
+    {
+        GameLayers.Define();
+        mEntities = new StandIns(Scene);
+        mCamera = new SceneObject("eye") { Tag = "MainCamera" }.AddComponent<Camera>();
+        mCamera.Transform.Position = new Vector3(0, 0, -10);
+        GlobalContext.loginManager.playerInfo.entityId = 7;
+        GlobalContext.loginManager.playerInfo.prof = 1;
+        Scene.CreateHero();
+        mEntities.Step();
+        Assert.True(Scene.IsHero(7) && Scene.GetHeroData() is not null);
+
+        Listeners<MgrEvent> events = Scene.NewListeners();
+        events.Listen(MgrEvent.OnTouchEntity, (long id) => mHeard.Add($"touch {id}"));
+        events.Listen(MgrEvent.OnTouchDrag, step => mHeard.Add($"drag {step[0]}"));
+        events.Listen(MgrEvent.OnTouchZoom, step => mHeard.Add($"zoom {step[0]}"));
+        events.Listen(MgrEvent.OnTouchScreen, place => mHeard.Add($"window {place[0]}"));
+    }
+
+    [Fact]
+    public void What_hides_the_hero_turns_glassy_and_solid_again()
+    {
+        MeshRenderer wall = AddWall(out Material shared);
+        Step(5);
+        float halfway = wall.Material!.GetFloat("_Dither");
+        Assert.InRange(halfway, 0.36f, 0.99f);
+        Step(15);
+        Assert.Equal((0.35f, true), (wall.Material.GetFloat("_Dither"), wall.Material.HasKeyword("DITHER")));
+        Assert.False(shared.HasKeyword("DITHER"));
+
+        wall.Transform.Position = new Vector3(30, 0, -5);
+        Step(30);
+        Assert.Equal((1, false), (wall.Material.GetFloat("_Dither"), wall.Material.HasKeyword("DITHER")));
+
+        // A reconnect keeps the scene, but nobody remembers what was in the way.
+        wall.Transform.Position = new Vector3(0, 0, -5);
+        Step(30);
+        Scene.ReconnectClearData();
+        Step(30);
+        Assert.Equal((1, false), (wall.Material.GetFloat("_Dither"), wall.Material.HasKeyword("DITHER")));
+    }
+
+    /// <summary>A fade that is over has given its tween back, and others run with it.</summary>
+    [Fact]
+    public void A_wall_that_comes_and_goes_stops_nobody_elses_tween()
+    {
+        MeshRenderer wall = AddWall(out _);
+        Step(30);
+        var others = new List<TweenHandle>();
+        for (int i = 0; i < 5; i++)
+        {
+            var tween = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
+            tween.AppendInterval(100);
+            others.Add(EffectHelper.ExecuteTween(tween));
+        }
+        wall.Transform.Position = new Vector3(30, 0, -5);
+        Step(3);
+        Assert.All(others, other => Assert.True(other.IsRunning));
+    }
+
+    [Fact]
+    public void The_peoples_light_shines_as_the_camera_looks_and_the_ground_has_none()
+    {
+        Light ground = AddLight("GroundNormal"), people = AddLight("Entity", "GroundNormal");
+        Scene.DoChangeAfter();
+        mCamera.Transform.Rotation = Angles.ToRotation(new Vector3(10, 20, 0));
+        Step();
+        Assert.True(people.Enabled && !ground.Enabled);
+        Assert.Equal(mCamera.Transform.Rotation, people.Transform.Rotation);
+    }
+
+    [Fact]
+    public void A_tap_finds_whoever_is_seen_first_but_not_the_hero()
+    {
+        MonsterData far = NewRam(), near = NewRam();
+        mEntities.Step();
+        AddBody<CapsuleCollider>(7, -8);
+        AddBody<BoxCollider>(near.id, -6);
+        AddBody<CapsuleCollider>(near.id, -5);
+        AddBody<CapsuleCollider>(far.id, -4);
+        Tap();
+        Scene.TouchLock(true);
+        Tap();
+        Scene.TouchLock(false);
+        Assert.Equal([$"touch {near.id}"], mHeard.Where(heard => heard.StartsWith("touch")));
+    }
+
+    [Fact]
+    public void Two_fingers_zoom_until_one_is_lifted()
+    {
+        Finger(1, 100, TouchPhase.Began);
+        Finger(2, 200, TouchPhase.Began);
+        mHeard.Clear();
+        Finger(2, 230, TouchPhase.Moved);
+        Assert.Equal(["zoom 30"], mHeard);
+    }
+
+    private void Finger(int id, float x, TouchPhase phase)
+    {
+        Input.Simulate.Finger(id, new Vector2(x, 50), phase);
+        Step();
+    }
+
+    private void Tap()
+    {
+        Input.Simulate.Mouse(new Vector2(Screen.Width, Screen.Height) / 2);
+        Input.Simulate.Button(0, down: true);
+        Step();
+        Input.Simulate.Button(0, down: false);
+        Step();
+    }
+
+    private static void AddBody<T>(long id, float z) where T : Collider
+    {
+        var body = new SceneObject("body") { Layer = Layers.IndexOf("Entity") };
+        body.Transform.Position = new Vector3(0, 0, z);
+        body.AddComponent<T>();
+        body.AddComponent<DataBehaviour>().id = id;
+    }
+
+    private static Light AddLight(params string[] layers)
+    {
+        Light light = new SceneObject("light").AddComponent<Light>();
+        light.CullingMask = layers.Sum(layer => 1 << Layers.IndexOf(layer));
+        return light;
+    }
+
+    private static MeshRenderer AddWall(out Material shared)
+    {
+        var wall = new SceneObject("wall").AddComponent<MeshRenderer>();
+        wall.SceneObject.AddComponent<BoxCollider>();
+        wall.Transform.Position = new Vector3(0, 0, -5);
+        wall.SharedMaterial = shared = new Material(Shader.Find("Engine/Lit"));
+        return wall;
+    }
+}
