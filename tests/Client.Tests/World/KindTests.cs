@@ -165,6 +165,7 @@ public sealed class KindTests : CastTest
     {
         GlobalContext.performManager.SetSetting(Setting.IS_SHOW_EFFECT, 0);
         GlobalContext.performManager.SetSetting(Setting.IS_SHOW_PET, 0);
+        GlobalContext.performManager.DoLoad();
         HeroData hero = EnterHero();
         PlayerData other = EnterPlayer(2);
         PetData own = EnterPet(5, HERO), strange = EnterPet(6, 2);

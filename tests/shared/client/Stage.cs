@@ -22,6 +22,8 @@ internal sealed class Stage
         mUntil = until;
         GameLayers.Define();
         GlobalContext.Init(ContextType.Start);
+        // Who takes long steps wants no simpler picture for it.
+        PerformManager.LOW_FPS = -1;
         GlobalContext.verMgr.LoadPublishPack();
         GlobalContext.verMgr.LoadCurVersionFile();
         GlobalContext.resMgr.LoadABManifest();
