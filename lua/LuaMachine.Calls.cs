@@ -85,6 +85,21 @@ public partial class LuaMachine
         mReport(text);
     }
 
+    /// <summary>Adds to a text from where in the scripts the client was called; nothing when no script called it.</summary>
+    public string WithPlace(string text)
+    {
+        nint L = Running;
+        if (L == 0)
+            return text;
+        Native.lua_checkstack(L, 8);
+        PushHandler(L);
+        Values.PushText(L, text);
+        if (Native.lua_pcallk(L, 1, 1, 0, 0, 0) == 0)
+            text = Values.ToText(L, -1);
+        Native.Pop(L, 1);
+        return text;
+    }
+
     private static unsafe void PushFunction(nint L, delegate* unmanaged[Cdecl]<nint, int> function) =>
         Native.lua_pushcclosure(L, (nint)function, 0);
 

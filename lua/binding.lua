@@ -135,15 +135,23 @@ local function newClassTable(class, name)
     })
 end
 
+-- A misspelt class or constant would be a nil that fails somewhere else. Whether there is one, rawget tells.
+local function closed(names, title)
+    return setmetatable(names, {
+        __index = function(_, key) error(("there is no '%s.%s'"):format(title, tostring(key)), 2) end,
+    })
+end
+
 -- Puts a class, or an enum's constants, where scripts find it by its full name.
 local function export(name, class, constants)
-    local exported = constants or newClassTable(class, name or "module")
+    local exported = constants and closed(constants, name) or newClassTable(class, name or "module")
     if not name then return exported end
-    local place = _G
+    local place, title = _G, nil
     for part in name:gmatch("([^.]+)%.") do
+        title = title and title .. "." .. part or part
         local inner = rawget(place, part)
         if not inner then
-            inner = {}
+            inner = closed({}, title)
             rawset(place, part, inner)
         end
         place = inner
@@ -165,7 +173,7 @@ IsNull = isNull
 local function traceback(problem)
     -- Without the frames of this file.
     local text = debug.traceback(tostring(problem), 2):gsub("\n\tclient:%d+: in [^\n]*", "")
-    return (text:gsub("\n\t%[C%]: in function 'error'", ""):gsub("\n\t%(%.%.%.tail calls%.%.%.%)", ""))
+    return (text:gsub("\n\t%[C%]: in function 'error'", ""):gsub("\n\t%[C%]: in upvalue 'call'", ""):gsub("\n\t%(%.%.%.tail calls%.%.%.%)", ""))
 end
 
 -- The collector raises errors of finalizers wherever it happens to run, which may be right below the client's frames.

@@ -74,6 +74,7 @@ public class BindingTests : ScriptTest
     [InlineData("Test.Sample().Place = 5", "Sample.Place: argument 1: Vector3 expected, got 5")]
     [InlineData("Test.Sample().Nonsense()", "Sample has no member 'Nonsense'")]
     [InlineData("Test.Sample().Fixed = 1", "Sample has no member 'Fixed' that can be set")]
+    [InlineData("Test.Smaple()", "there is no 'Test.Smaple'")]
     [InlineData("Test.Sample():GetType()", "Sample has no member 'GetType'")]
     [InlineData("Test.Sample.Sum({1, 'x'})", "Sample.Sum: argument 1: in the table: a whole number expected")]
     [InlineData("ListInt()[3]", "List<Int32>.get_Item: ArgumentOutOfRangeException")]

@@ -108,6 +108,19 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         return RESOURCES_PREFIX + folder.ToLowerInvariant() + ABNAME_SUFFIX;
     }
 
+    /// <summary>What to say of an asset that nobody can ever get; null for one that is there, or may come yet.</summary>
+    public string? ExplainMissing(string path)
+    {
+        string name = GetABCacheKeyByAssetPath(path);
+        Bundle? bundle = GetABByName(name);
+        IEnumerable<string> known = bundle == null ? [] :
+            bundle.AssetNames.Select(asset => asset.Replace(Bundle.RESOURCES_ROOT, ""));
+        bool isMissing = bundle == null
+            ? GlobalContext.verMgr.GetFileVerInfo(name) is null
+            : !bundle.Contains(GetAssetFullPathInsideAssetBundle(CommonHelper.StandardizePath(path)));
+        return isMissing ? $"there is no asset \"{path}\"{Advice.Meant(path, known)}" : null;
+    }
+
     public static string GetAssetFullPathInsideAssetBundle(string assetPath) =>
         CommonHelper.PathCombine("Assets", "Resources", assetPath);
 

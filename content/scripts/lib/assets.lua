@@ -13,7 +13,7 @@ function assets.load(path, class)
     local own = lastId
     local asset = Kestrun.KxLuaHelper.LoadResource(path, class, true, own)
     if asset then return asset end
-    routines.event(events.RESOURCE_LOADED, PATIENCE, function(id) return id == own end)
+    routines.event({ events.RESOURCE_LOADED, events.RESOURCE_MISSING }, PATIENCE, function(id) return id == own end)
     return Kestrun.KxLuaHelper.LoadResource(path, class)
 end
 

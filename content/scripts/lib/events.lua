@@ -10,6 +10,7 @@ local events = {
     SCENE_OPENED = 13,
     HTTP_RESPONSE = 30,
     RESOURCE_LOADED = 40,
+    RESOURCE_MISSING = 44,
     STEP_DONE = 111,
     SCRIPTS_READY = 117,
     SCENE_CHANGE = 119,

@@ -28,15 +28,17 @@ function routines.wait(seconds)
     return coroutine.yield()
 end
 
--- Within a routine: goes on with the values of an event that is accepted, or with nothing after so many seconds.
-function routines.event(id, seconds, accepts)
+-- Within a routine: goes on with the values of an event that is accepted, or with nothing after so many seconds. Of
+-- several events, given as a list, the first one counts.
+function routines.event(ids, seconds, accepts)
+    if type(ids) ~= "table" then ids = { ids } end
     local routine = coroutine.running()
     local function listen(...)
         if waiting[routine] and (not accepts or accepts(...)) then resume(routine, ...) end
     end
-    events.listen(id, listen)
+    for _, id in ipairs(ids) do events.listen(id, listen) end
     local values = table.pack(routines.wait(seconds))
-    events.forget(id, listen)
+    for _, id in ipairs(ids) do events.forget(id, listen) end
     return table.unpack(values, 1, values.n)
 end
 

@@ -36,4 +36,9 @@ function texts.fill(part)
     for place = 0, part.ChildCount - 1 do texts.fill(part:GetChild(place)) end
 end
 
-return setmetatable(texts, { __index = function(_, key) return find(key) end })
+return setmetatable(texts, {
+    __index = function(_, key)
+        local text = find(key)
+        return text
+    end,
+})

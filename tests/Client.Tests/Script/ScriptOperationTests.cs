@@ -45,6 +45,18 @@ public sealed class ScriptOperationTests : ScriptHostTest
     }
 
     [Fact]
+    public void An_asset_that_does_not_exist_is_logged_with_the_line_that_asks_for_it()
+    {
+        var lines = new List<string>();
+        Engine.Log.Received += line => lines.Add(line.Text);
+        StartScripts("\nanswer = Kestrun.KxLuaHelper.LoadResource('UI/nothing.png', Engine.Texture) == nil");
+        Assert.True(Ask<bool>("answer"));
+        Step();
+        string line = Assert.Single(lines, line => line.StartsWith("there is no asset \"UI/nothing.png\"", StringComparison.Ordinal));
+        Assert.Matches("Main:\\d+: in main chunk", line);
+    }
+
+    [Fact]
     public void Scripts_find_the_clients_types_by_their_names()
     {
         StartScripts("""
