@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Tests.Util;
 
 namespace Kestrun.Tests.Presentation;
 
@@ -70,6 +71,11 @@ public sealed class EffectPartTests : WorldTest
         Assert.Equal(10, band.Bounds.Max.X);
         Assert.InRange(band.Bounds.Min.X, 3, 5);
         Assert.Equal(1, band.Bounds.Max.Y);
+        Allocations.AssertNone(() =>
+        {
+            blade.Transform.Position += Vector3.UnitX;
+            Step();
+        });
 
         blade.SetActive(false);
         blade.Transform.Position = new(100, 0, 0);

@@ -3,12 +3,14 @@ using Engine;
 using Kestrun.Com;
 using Kestrun.Config;
 using Kestrun.Tests.Components;
+using Kestrun.Tests.Util;
 
 namespace Kestrun.Tests.Presentation;
 
 public sealed class EffectTests : StageTest
 {
     private const string STRIKE = "Prefab/Effect/General/strike.prefab";
+    private const string BLESSING = "Prefab/Effect/General/blessing.prefab";
     private const string RAM = "Prefab/Role/monster/Mossram/mossram.prefab";
     private const string CAIRN = "Prefab/Role/boss/Cairn/cairn.prefab";
 
@@ -67,6 +69,16 @@ public sealed class EffectTests : StageTest
     }
 
     [Fact]
+    public void A_ring_lies_on_the_ground_below_the_place_that_it_is_given()
+    {
+        Ground.Lay(20);
+        BaseEffect ring = Add(new() { effectId = 4, isStickFloor = true });
+        ring.SetInitialParent(GlobalContext.effectParent.Transform);
+        ring.SetIntialTransform(new(2, 3, 4), Quaternion.Identity);
+        Assert.True(Vector3.Distance(new(2, 0, 4), ring.position) < 0.01f);
+    }
+
+    [Fact]
     public void What_follows_only_a_place_doesnt_turn_with_it()
     {
         BaseEffect ring = Add(new() { effectId = 3, bindRoleType = EffectBindRoleType.Pos });
@@ -103,6 +115,19 @@ public sealed class EffectTests : StageTest
         Assert.All(Particles(dust.transform!.SceneObject), system => Assert.False(system.Enabled));
         mListener.Post(ComEvent.MOTION_PLAY_END_EVENT, "attack");
         Assert.True(whole.IsDestory());
+    }
+
+    [Fact]
+    public void Effects_that_play_on_leave_nothing_for_the_collector()
+    {
+        BaseEffect ring = Add(new() { effectId = 3, bindRoleType = EffectBindRoleType.Pos, isBillboard = true }, BLESSING);
+        ring.SetInitialParent(mRam.transform);
+        ring.SetPosTranform(mRam.transform);
+        Allocations.AssertNone(() =>
+        {
+            mRam.SetPosition(mRam.position + Vector3.UnitX, true);
+            mEffects.Loop();
+        });
     }
 
     [Fact]

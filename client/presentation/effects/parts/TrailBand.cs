@@ -35,8 +35,10 @@ internal sealed class TrailBand : Renderer
 
     public void Forget(double before)
     {
-        int old = mPlaces.FindIndex(place => place.Time >= before);
-        mPlaces.RemoveRange(0, old < 0 ? mPlaces.Count : old);
+        int old = 0;
+        while (old < mPlaces.Count && mPlaces[old].Time < before)
+            old++;
+        mPlaces.RemoveRange(0, old);
     }
 
     /// <summary>The last place is where the blade is; it is kept when the blade has gone far enough.</summary>

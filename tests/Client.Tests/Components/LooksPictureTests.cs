@@ -1,0 +1,52 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Com;
+
+namespace Kestrun.Tests.Components;
+
+public sealed class LooksPictureTests : StageTest
+{
+    private const int DANCER = 1, ARCHER = 2, MOSSRAM = 21;
+
+    private readonly List<Being> mBeings = [];
+
+    protected override HostOptions Options => base.Options with { Window = true, Width = 640, Height = 360 };
+
+    [WindowFact]
+    public void Beings_are_struck_steal_away_grow_mighty_are_found_behind_walls_and_fade()
+    {
+        Open("resources_prefab*", "resources_shader*", "resources_characterset", "scene_valley");
+        Scenes.Load("valley");
+        Step();
+        Camera.Main!.Transform.Position = new(1.1f, 1.7f, 20);
+        Camera.Main.Transform.LookAt(new(1.1f, 0.7f, 15));
+        KxMaterial struck = Enter(1, DANCER, new(3.1f, 0, 16)), away = Enter(2, ARCHER, new(2.2f, 0, 16));
+        KxMaterial mighty = Enter(3, DANCER, new(-0.1f, 0, 15.8f)), hero = Enter(4, DANCER, new(0.9f, 0, 13.7f));
+        KxMaterial dead = Enter(5, MOSSRAM, new(-1.2f, 0, 15.6f));
+        // Whoever was there first waited for the others.
+        mBeings.ForEach(being => being.Play("stand"));
+
+        struck.SetMaterialEffect(KxMaterial.EffectType.BehitColor, new Color(0.95f, 0.9f, 0.78f), 10f);
+        away.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        mighty.SetMaterialEffect(KxMaterial.EffectType.KxPlayerUltimate,
+            ResourceHelper.LoadResource<Texture>("CharacterSet/flow.cubemap"), new Color(1, 1, 1, 0.25f), 0f,
+            new Color(0.88f, 0.7f, 0.35f, 0.6f), 25f, 0f, new Color(1, 1, 1, 0.5f), 20f, 0f);
+        hero.ShowThroughWalls(true);
+        dead.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 1f);
+        Step(10);
+        Pictures.Compare("looks");
+    }
+
+    private KxMaterial Enter(long id, int model, Vector3 place)
+    {
+        Being being = Being.Make(Scene, id, model == MOSSRAM ? new KxModel() : new PlayerModel());
+        KxMaterial looks = Begin(new KxMaterial(), being.Listener);
+        being.Model.SetShadow(ShadowType.Image);
+        being.Model.UpdateLayer(Layers.IndexOf("Entity"));
+        being.Become(model, CommonHelper.GetGroundPosition(place, 20));
+        being.Model.SetRotation(Angles.ToRotation(new(0, 20, 0)), false, 0);
+        Until(() => being.Animation.IsHaveMotion("stand"));
+        mBeings.Add(being);
+        return looks;
+    }
+}
