@@ -1,0 +1,70 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>The base of tests in which the sample game's fighters meet. The client simulates them, unless they have ids.</summary>
+public abstract class FightTest : EntityTest
+{
+    protected const int DANCER = 1;
+    protected const int ARCHER = 2;
+    protected const int MOSSRAM = 21;
+
+    protected FightTest() => Open("resources_prefab_role*", "resources_prefab_effect*");
+
+    protected PlayerEntity EnterPlayer(int prof, Vector3 position = default, long id = 0)
+    {
+        PlayerEntity player = Enter<PlayerEntity>(
+            new PlayerCoreData { id = id, etype = EntityType.Player, configID = prof, prof = prof }, position);
+        FightData data = FighterOf(player);
+        data.camp = Camp.Player;
+        GiveLife(data, 1000);
+        return player;
+    }
+
+    protected MonsterEntity EnterRam(Vector3 position, long id = 0)
+    {
+        MonsterEntity ram = Enter<MonsterEntity>(
+            new MonsterCoreData { id = id, etype = EntityType.Monster, configID = MOSSRAM }, position);
+        GiveLife(FighterOf(ram), 1000);
+        return ram;
+    }
+
+    protected FightData FighterOf(BaseEntity entity) => (FightData)DataOf(entity);
+    protected long LifeOf(BaseEntity entity) => DataOf(entity).propertyData.GetLongProp(PropDefine.hp);
+
+    protected static void GiveLife(FightData data, int life)
+    {
+        data.coreProp.SetProp(PropDefine.hpMax, life);
+        data.coreProp.SetProp(PropDefine.hp, (long)life);
+        data.isDead = false;
+    }
+
+    /// <summary>Lets frames pass, and notes when and how much life somebody loses.</summary>
+    protected List<(double Time, long Loss)> Watch(BaseEntity entity, double seconds)
+    {
+        List<(double, long)> losses = [];
+        double start = Time.ExactNow;
+        for (long before = LifeOf(entity); Time.ExactNow - start < seconds; before = LifeOf(entity))
+        {
+            Step();
+            if (LifeOf(entity) != before)
+                losses.Add((Time.ExactNow - start, before - LifeOf(entity)));
+        }
+        return losses;
+    }
+
+    private T Enter<T>(BaseCoreData core, Vector3 position) where T : BaseEntity
+    {
+        core.position = position;
+        core.forward = Vector3.UnitZ;
+        core.rotation = Quaternion.Identity;
+        long id = Scene.CreateEntity(core);
+        Until(() => Scene.GetObjectById<T>(id) is { isActive: true }, "a fighter");
+        T entity = Scene.GetObjectById<T>(id)!;
+        entity.SetCurState(State.STAND);
+        return entity;
+    }
+}
