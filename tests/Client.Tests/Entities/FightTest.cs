@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
@@ -8,6 +9,7 @@ namespace Kestrun.Tests.Entities;
 /// <summary>The base of tests in which the sample game's fighters meet. The client simulates them, unless they have ids.</summary>
 public abstract class FightTest : EntityTest
 {
+    protected const int LIFE = 1000;
     protected const int DANCER = 1;
     protected const int ARCHER = 2;
     protected const int MOSSRAM = 21;
@@ -18,19 +20,29 @@ public abstract class FightTest : EntityTest
     {
         PlayerEntity player = Enter<PlayerEntity>(
             new PlayerCoreData { id = id, etype = EntityType.Player, configID = prof, prof = prof }, position);
-        FightData data = FighterOf(player);
-        data.camp = Camp.Player;
-        GiveLife(data, 1000);
+        DataOf(player).camp = Camp.Player;
         return player;
     }
 
-    protected MonsterEntity EnterRam(Vector3 position, long id = 0)
+    protected MonsterEntity EnterRam(Vector3 position, long id = 0, params List<Buff> buffs) => Enter<MonsterEntity>(
+        new MonsterCoreData { id = id, etype = EntityType.Monster, configID = MOSSRAM, buffList = buffs }, position);
+
+    /// <summary>Begins a skill, and lets frames pass until its motion does.</summary>
+    protected void Begin(FightEntity fighter, int skill, bool isAutoNext = false, long target = -1)
     {
-        MonsterEntity ram = Enter<MonsterEntity>(
-            new MonsterCoreData { id = id, etype = EntityType.Monster, configID = MOSSRAM }, position);
-        GiveLife(FighterOf(ram), 1000);
-        return ram;
+        Assert.True(fighter.UseSkill(skill, 1, target, isAutoNext));
+        Until(() => fighter.IsStateOn(State.SKILL));
     }
+
+    /// <summary>The row itself, which a test may change.</summary>
+    protected static ExpreSkillConfig SkillRow(int id) =>
+        ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id)!;
+
+    protected static HitBoxStruct BlowRow(int model, string action) =>
+        ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, model)!.GetActionCfg(action)!.hitBox![0];
+
+    protected static AnimationState MotionOf(BaseEntity entity, string name) =>
+        entity.transform!.GetComponent<AnimationPlayer>()![name]!;
 
     protected FightData FighterOf(BaseEntity entity) => (FightData)DataOf(entity);
     protected long LifeOf(BaseEntity entity) => DataOf(entity).propertyData.GetLongProp(PropDefine.hp);
@@ -62,8 +74,13 @@ public abstract class FightTest : EntityTest
         core.forward = Vector3.UnitZ;
         core.rotation = Quaternion.Identity;
         long id = Scene.CreateEntity(core);
+        // Players are shown as far as there is room for them, which takes a while.
+        FightData data = (FightData)Scene.GetEntityData(id)!;
+        data.isInHide = false;
         Until(() => Scene.GetObjectById<T>(id) is { isActive: true }, "a fighter");
         T entity = Scene.GetObjectById<T>(id)!;
+        GiveLife(data, LIFE);
+        Step();
         entity.SetCurState(State.STAND);
         return entity;
     }

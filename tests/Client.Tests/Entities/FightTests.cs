@@ -1,30 +1,176 @@
 using System.Numerics;
+using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
+/// <summary>Fights that the client simulates, from the skill to the end of whom it hits.</summary>
 public sealed class FightTests : FightTest
 {
+    private const int LUNGE = 101;
+    private const int REAPING_TURN = 102;
+    private const int STUNNED = 201;
+    private const int FROZEN = 202;
+
+    private readonly PlayerEntity mDancer;
+    private readonly MonsterEntity mRam;
+
+    public FightTests()
+    {
+        mDancer = EnterPlayer(DANCER);
+        mRam = EnterRam(new(0, 0, 1.5f));
+    }
+
     /// <param name="away">In front of her; behind, if it is negative.</param>
     /// <param name="blows">When they land, in seconds after the motion's start.</param>
     [Theory]
-    [InlineData(101, 1.5f, 0.46)]
-    [InlineData(101, 4f)]
-    [InlineData(101, -1.5f)]
-    [InlineData(102, 1.5f, 0.44, 0.6)]
-    [InlineData(102, -1.5f, 0.44, 0.6)]
-    [InlineData(102, 4f)]
+    [InlineData(LUNGE, 1.5f, 0.46)]
+    [InlineData(LUNGE, 4f)]
+    [InlineData(LUNGE, -1.5f)]
+    [InlineData(REAPING_TURN, 1.5f, 0.44, 0.6)]
+    [InlineData(REAPING_TURN, -1.5f, 0.44, 0.6)]
+    [InlineData(REAPING_TURN, 4f)]
     public void Each_skill_strikes_when_and_where_its_motion_does(int skill, float away, params double[] blows)
     {
-        PlayerEntity dancer = EnterPlayer(DANCER);
-        MonsterEntity ram = EnterRam(new(0, 0, away));
-        Assert.True(dancer.UseSkill(skill, 1, -1, false));
-        Until(() => dancer.IsStateOn(State.SKILL));
-        List<(double Time, long Loss)> losses = Watch(ram, 1.5);
+        mRam.position = new(0, 0, away);
+        Step();
+        Begin(mDancer, skill);
+        List<(double Time, long Loss)> losses = Watch(mRam, 1.5);
         Assert.Equal(blows.Length, losses.Count);
         for (int i = 0; i < blows.Length; i++)
             Assert.InRange(losses[i].Time, blows[i] - 0.04, blows[i] + 0.07);
-        Assert.Equal(State.STAND, dancer.GetCurState());
+        Assert.Equal(State.STAND, mDancer.GetCurState());
+    }
+
+    /// <summary>The motion that a blow asks for, unless he can't be moved.</summary>
+    [Theory]
+    [InlineData("hit_slight", 0, State.RigiditySlight)]
+    [InlineData("hit", 0, State.RIGIDITY)]
+    [InlineData("float", 0, State.FLOAT)]
+    [InlineData("float", BuffEffectType.Endure, State.STAND)]
+    [InlineData("hit", BuffEffectType.Endure, State.RIGIDITY)]
+    [InlineData("fly", 0, State.FLY)]
+    [InlineData("fly", BuffEffectType.Endure, State.STAND)]
+    public void Who_is_struck_shows_it(string motion, int effect, int state)
+    {
+        HitBoxStruct blow = BlowRow(DANCER, "attack");
+        blow.targetMotion = motion;
+        blow.flyParams = motion == "fly" ? new() { dis = 2, duration = 0.3f } : null;
+        FighterOf(mRam).buffData.AddState(effect);
+        Begin(mDancer, LUNGE);
+        Until(() => LifeOf(mRam) < LIFE);
+        Step();
+        Assert.Equal(State.GetStateName(state), State.GetStateName(mRam.GetCurState()));
+        Until(() => mRam.IsStateOn(State.STAND));
+        Assert.Equal(state == State.FLY ? 3.5f : 1.5f, mRam.position.Z, 0.1f);
+    }
+
+    [Fact]
+    public void Who_is_dead_falls_fades_and_goes()
+    {
+        DataOf(mRam).coreProp.SetProp(PropDefine.hp, 20L);
+        List<int> states = [];
+        long killer = 0;
+        Scene.NewListeners().Listen(MgrEvent.OnEntityDead, args => killer = (long)args[1]!);
+        Begin(mDancer, LUNGE);
+        Until(() =>
+        {
+            if (states.Count == 0 || !mRam.IsStateOn(states[^1]))
+                states.Add(mRam.GetCurState());
+            return mRam.IsStateOn(State.DISAPPEAR);
+        });
+        Assert.Equal([State.STAND, State.RigiditySlight, State.DIE, State.DISAPPEAR], states);
+        Assert.Equal((mDancer.id, 0L), (killer, LifeOf(mRam)));
+        long ram = mRam.id;
+        Until(() => !Scene.IsEntityExist(ram));
+    }
+
+    [Theory]
+    [InlineData(STUNNED, State.STUN)]
+    [InlineData(FROZEN, State.FROZEN)]
+    public void Who_is_stunned_does_nothing_until_it_is_over(int buff, int state)
+    {
+        Begin(mRam, 301);
+        FighterOf(mRam).buffData.AddBuff(buff);
+        Until(() => mRam.IsStateOn(state));
+        Assert.False(mRam.UseSkill(301, 1, -1, false));
+        Assert.Empty(Watch(mDancer, 1));
+        Until(() => mRam.IsStateOn(State.STAND));
+        Assert.True(mRam.CanAttack());
+    }
+
+    /// <summary>By when the first skill is asked for again, as fractions of its motion.</summary>
+    [Theory]
+    [InlineData(0.1, false)]
+    [InlineData(0.5, true)]
+    [InlineData(0.75, false)]
+    [InlineData(0.95, true)]
+    public void The_next_skill_of_a_chain_follows_if_it_is_asked_for_in_time(double when, bool follows)
+    {
+        Chain();
+        Begin(mDancer, LUNGE);
+        float length = MotionOf(mDancer, "attack").Length;
+        Watch(mRam, when * length);
+        mDancer.UseSkill(LUNGE, 1, -1, false);
+        Watch(mRam, 1.02 * length - when * length);
+        Assert.Equal(follows, MotionOf(mDancer, "attack2").Enabled);
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_chain_goes_on_by_itself_while_its_target_lives(bool lives)
+    {
+        Chain();
+        Begin(mDancer, LUNGE, isAutoNext: true, mRam.id);
+        if (!lives)
+            GiveLife(FighterOf(mRam), 0);
+        Watch(mDancer, MotionOf(mDancer, "attack").Length);
+        Assert.Equal(lives, MotionOf(mDancer, "attack2").Enabled);
+    }
+
+    /// <summary>A part that follows in any case, and one for whom has hit somebody.</summary>
+    [Theory]
+    [InlineData(true, 1.5f, true)]
+    [InlineData(true, 9f, true)]
+    [InlineData(false, 1.5f, true)]
+    [InlineData(false, 9f, false)]
+    public void Skills_have_further_parts(bool isAlways, float away, bool follows)
+    {
+        ExpreSkillConfig lunge = SkillRow(LUNGE);
+        (lunge.nextPartSkill, lunge.hitNextPartSkill) = isAlways ? (REAPING_TURN, 0) : (0, REAPING_TURN);
+        mRam.position = new(0, 0, away);
+        int begun = 0;
+        FighterOf(mDancer).skillCDData.Bind(node => begun += ((SkillCDData)node).cdType == CDHandleType.START ? 1 : 0);
+        Begin(mDancer, LUNGE);
+        Watch(mRam, MotionOf(mDancer, "attack").Length + 0.1);
+        Assert.Equal(follows, MotionOf(mDancer, "attack2").Enabled);
+        Assert.Equal(follows ? 1 : 0, begun);
+    }
+
+    [Fact]
+    public void A_skill_rests_after_its_use()
+    {
+        FightData data = FighterOf(mDancer);
+        Begin(mDancer, REAPING_TURN);
+        Watch(mRam, 2);
+        Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
+        data.skillCDData.SpeedUp(2, CDHandleType.SPEED);
+        Watch(mRam, 1.9);
+        Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
+        Watch(mRam, 0.2);
+        Begin(mDancer, REAPING_TURN);
+        Watch(mRam, 1.5);
+        data.skillCDData.Change(REAPING_TURN, CDHandleType.CLEAR);
+        Step();
+        Begin(mDancer, REAPING_TURN);
+    }
+
+    private static void Chain()
+    {
+        ExpreSkillConfig lunge = SkillRow(LUNGE);
+        (lunge.headInputSkill, lunge.nextInputSkill) = (LUNGE, REAPING_TURN);
+        (lunge.recordPoint, lunge.hitBackPoint, lunge.canRunPoint) = (0.3f, 0.7f, 0.9f);
     }
 }

@@ -1,0 +1,104 @@
+using System.Numerics;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>Fights that the server decides: the client shows what it is told, and takes no life by itself.</summary>
+public sealed class ToldFightTests : FightTest
+{
+    private readonly PlayerEntity mDancer;
+    private readonly MonsterEntity mRam;
+
+    public ToldFightTests()
+    {
+        mDancer = EnterPlayer(DANCER, id: 7);
+        mRam = EnterRam(new(0, 0, 1.5f), id: 8);
+    }
+
+    [Fact]
+    public void A_skill_plays_where_and_as_the_server_saw_it_but_hurts_nobody()
+    {
+        SkillHandler handler = FighterOf(mDancer).skillHandler;
+        handler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = new(1, 0, 0), forward = Vector3.UnitX };
+        handler.UseSkill();
+        Until(() => mDancer.IsStateOn(State.SKILL));
+        Assert.Equal(1, mDancer.forward.X, 0.01f);
+        Step(10);
+        Assert.Equal(1, mDancer.position.X, 0.05f);
+        float time = MotionOf(mDancer, "attack2").Time;
+        handler.UseSkill();
+        Step();
+        Assert.True(MotionOf(mDancer, "attack2").Time > time, "the same skill began anew");
+        Assert.Empty(Watch(mRam, 1.5));
+        Assert.Equal(State.STAND, mDancer.GetCurState());
+
+        handler.UseSkill();
+        Until(() => mDancer.IsStateOn(State.SKILL));
+        handler.StopAttack();
+        Step(2);
+        Assert.Equal(State.STAND, mDancer.GetCurState());
+    }
+
+    /// <summary>Numbers and life come apart from it.</summary>
+    [Fact]
+    public void A_blow_makes_him_stagger_and_costs_no_life()
+    {
+        BeHitBoxData body = DataOf(mRam).coreData.behitBox;
+        (body.hitId, body.hurt, body.hitBoxConfig) = (7, 30, BlowRow(DANCER, "attack"));
+        (body.isShowDamage, body.isShowBehitEffect) = (false, true);
+        body.DirtyData();
+        Step();
+        Assert.Equal((State.RIGIDITY, LIFE), (mRam.GetCurState(), LifeOf(mRam)));
+        Until(() => mRam.IsStateOn(State.STAND));
+    }
+
+    /// <summary>Without life, but not dead yet, he goes on until the server says so.</summary>
+    [Fact]
+    public void He_dies_when_the_server_says_so()
+    {
+        DataOf(mRam).coreProp.SetProp(PropDefine.hp, 0L);
+        Step(5);
+        Assert.Equal(State.STAND, mRam.GetCurState());
+        DataOf(mRam).isDead = true;
+        Step();
+        Assert.Equal(State.DIE, mRam.GetCurState());
+    }
+
+    [Fact]
+    public void A_throw_takes_him_to_the_point_and_he_gets_up_again()
+    {
+        FlyHandler fly = DataOf(mRam).flyHandler;
+        (fly.pos, fly.duration) = (new(0, 0, 5), 0.4f);
+        fly.DirtyData();
+        Step();
+        Assert.Equal((State.FLY, -1f), (mRam.GetCurState(), MathF.Round(mRam.forward.Z, 3)));
+        Until(() => mRam.IsStateOn(State.CLIMBUP));
+        Assert.Equal(5, mRam.position.Z, 0.05f);
+        Until(() => mRam.IsStateOn(State.STAND));
+    }
+
+    /// <summary>The server gave it before he came into view.</summary>
+    [Fact]
+    public void Buffs_that_he_comes_with_begin_with_his_model()
+    {
+        MonsterEntity other = EnterRam(new(3, 0, 0), 9, new Buff { buffId = 201, layer = 1, duration = 500 });
+        Until(() => other.IsStateOn(State.STUN));
+        Assert.Empty(DataOf(other).coreData.buffList!);
+    }
+
+    [Fact]
+    public void An_archer_s_arrow_leaves_his_hand_when_the_motion_says()
+    {
+        PlayerEntity archer = EnterPlayer(ARCHER, new(5, 0, 0));
+        List<long> arrows = [];
+        Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool _) => arrows.Add(id));
+        Begin(archer, 201);
+        double start = Engine.Time.ExactNow;
+        Until(() => arrows.Count == 1);
+        Assert.InRange(Engine.Time.ExactNow - start, 0.57, 0.67);
+        var arrow = (BulletCoreData)Scene.GetEntityData(arrows[0])!.coreData;
+        Assert.Equal((EntityType.Bullet, 201L, archer.id, 201), (arrow.etype, arrow.configID, arrow.belongID, arrow.skillID));
+        Assert.True(Vector3.Distance(new(5, 1.2f, 0), arrow.position) < 0.05f, $"it begins at {arrow.position}");
+    }
+}
