@@ -54,7 +54,7 @@ public abstract class FightTest : EntityTest
         data.isDead = false;
     }
 
-    /// <summary>Lets frames pass, and notes when and how much life somebody loses.</summary>
+    /// <summary>Lets frames pass, and notes when and how much life somebody loses. Beasts get some of it back.</summary>
     protected List<(double Time, long Loss)> Watch(BaseEntity entity, double seconds)
     {
         List<(double, long)> losses = [];
@@ -62,7 +62,7 @@ public abstract class FightTest : EntityTest
         for (long before = LifeOf(entity); Time.ExactNow - start < seconds; before = LifeOf(entity))
         {
             Step();
-            if (LifeOf(entity) != before)
+            if (LifeOf(entity) < before)
                 losses.Add((Time.ExactNow - start, before - LifeOf(entity)));
         }
         return losses;

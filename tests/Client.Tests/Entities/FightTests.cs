@@ -43,6 +43,30 @@ public sealed class FightTests : FightTest
         Assert.Equal(State.STAND, mDancer.GetCurState());
     }
 
+    /// <param name="skill">A plain arrow ends in the first one that it meets; one with a rune goes on.</param>
+    [Theory]
+    [InlineData(201, 1)]
+    [InlineData(202, 2)]
+    public void An_arrow_strikes_for_whoever_sent_it(int skill, int struck)
+    {
+        PlayerEntity archer = EnterPlayer(ARCHER, new(8, 0, 0));
+        MonsterEntity[] rams = [EnterRam(new(8, 0, 4)), EnterRam(new(8, 0, 8))];
+        int[] blows = [0, 0];
+        for (int i = 0; i < rams.Length; i++)
+        {
+            int ram = i;
+            DataOf(rams[i]).coreData.behitBox.Bind(body =>
+            {
+                blows[ram]++;
+                Assert.Equal(archer.id, ((BeHitBoxData)body).hitId);
+            });
+        }
+        Begin(archer, skill);
+        Watch(mRam, 1.6);
+        Assert.Equal([1, struck - 1], blows);
+        Assert.True(archer.IsStateOn(State.STAND));
+    }
+
     /// <summary>The motion that a blow asks for, unless he can't be moved.</summary>
     [Theory]
     [InlineData("hit_slight", 0, State.RigiditySlight)]
