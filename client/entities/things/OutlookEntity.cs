@@ -49,6 +49,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         {
             mModelID = outlook.curModel;
             ChangeModel(mModelID, true);
+            mWardrobe.Forget();
             PlayMotion(StandMotion, true);
         }
         mWardrobe.Update(outlook);

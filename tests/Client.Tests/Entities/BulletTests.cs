@@ -1,0 +1,109 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>Bullets that somebody at the zero point sends along z, at a ram whose life is 1000.</summary>
+public sealed class BulletTests : EntityTest
+{
+    private const int MOSSRAM = 21;
+    private const int ARROW = 201;
+    private const int RUNE_ARROW = 202;
+    private const int QUICK_SHOT = 201;
+
+    private readonly MonsterEntity mRam;
+
+    public BulletTests()
+    {
+        Open("resources_prefab*");
+        mRam = Bring<MonsterEntity>(
+            new MonsterCoreData { etype = EntityType.Monster, configID = MOSSRAM }, new(0, 0, 5));
+        DataOf(mRam).coreProp.SetProp(PropDefine.hpMax, 1000);
+        DataOf(mRam).coreProp.SetProp(PropDefine.hp, 1000L);
+    }
+
+    /// <summary>Some end in whom they hit, others go on.</summary>
+    [Theory]
+    [InlineData(ARROW, EntityType.Bullet)]
+    [InlineData(ARROW, EntityType.HeroBullet)]
+    [InlineData(RUNE_ARROW, EntityType.HeroBullet)]
+    public void It_flies_strikes_and_is_gone(int bullet, int type)
+    {
+        BulletEntity arrow = Shoot(bullet, type);
+        long id = arrow.id;
+        float farthest = 0;
+        int blows = 0;
+        long life = Life;
+        Until(() =>
+        {
+            if (Scene.IsEntityExist(id))
+                farthest = Math.Max(farthest, arrow.position.Z);
+            if (Life < life)
+                blows++;
+            life = Life;
+            return !Scene.IsEntityExist(id);
+        });
+        Assert.Equal(1, blows);
+        Assert.InRange(farthest, bullet == ARROW ? 4 : 9, bullet == ARROW ? 7.5f : 14);
+    }
+
+    [Fact]
+    public void Where_it_ends_another_one_begins()
+    {
+        Row(ARROW).durationEndBulletId = RUNE_ARROW;
+        mRam.position = new(9, 0, 9);
+        List<BaseCoreData> came = [];
+        Scene.NewListeners().Listen(
+            MgrEvent.OnRegEntity, (long id, bool isLook) => came.Add(Scene.GetEntityData(id)!.coreData));
+        Shoot(ARROW, EntityType.HeroBullet);
+        Until(() => came.Count == 2);
+        var next = (BulletCoreData)came[1];
+        Assert.Equal((RUNE_ARROW, EntityType.HeroBullet, HERO, QUICK_SHOT), (next.configID, next.etype, next.belongID, next.skillID));
+        Assert.InRange(next.position.Z, 9, 16);
+    }
+
+    [Fact]
+    public void It_goes_with_its_owner()
+    {
+        Row(ARROW).pathType = PathType.Follow;
+        Row(ARROW).pathData = "";
+        Row(ARROW).duration = 100;
+        BulletEntity bullet = Shoot(ARROW, EntityType.Bullet, mRam.id);
+        mRam.position = new(3, 0, 3);
+        Step();
+        Assert.Equal(mRam.position, bullet.position);
+
+        Scene.RemoveEntity(mRam.id);
+        Until(() => !Scene.IsEntityExist(bullet.id));
+    }
+
+    [Theory]
+    [InlineData(999, QUICK_SHOT, "can't find bullet")]
+    [InlineData(ARROW, 999, "can't find skill")]
+    public void One_without_its_rows_goes_at_once(int bullet, int skill, string error)
+    {
+        ExpectErrors(error);
+        long id = Scene.CreateEntity(NewBullet(bullet, EntityType.Bullet, HERO, skill));
+        Until(() => Errors.Count > 0 && !Scene.IsEntityExist(id) && Scene.GetEntityData(id) is null);
+    }
+
+    private long Life => DataOf(mRam).propertyData.GetLongProp(PropDefine.hp);
+
+    private BulletEntity Shoot(int bullet, int type, long owner = HERO) =>
+        Bring<BulletEntity>(NewBullet(bullet, type, owner, QUICK_SHOT), new(0, 1.2f, 0));
+
+    private static BulletCoreData NewBullet(int bullet, int type, long owner, int skill) => new()
+    {
+        etype = type,
+        configID = bullet,
+        belongID = owner,
+        skillID = skill,
+        skillLvl = 1,
+        skillData = new() { skillID = skill, skillLvl = 1 },
+    };
+
+    private static BulletConfig Row(int bullet) =>
+        ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bullet)!;
+}

@@ -1,0 +1,106 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Com;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>Things that lie about or stand in the way, and what goes with somebody.</summary>
+public sealed class GoodsTests : EntityTest
+{
+    private const int SPEAR = 1;
+    private const int FADING_SPEAR = 2;
+    /// <summary>An item that looks like a kestrel.</summary>
+    private const int FEATHER = 3;
+
+    /// <summary>While its model loads nobody sees it fall.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_drop_is_tossed_to_its_place_if_that_can_be_seen(bool isModelThere)
+    {
+        if (isModelThere)
+            Open("resources_prefab*");
+        DropEntity drop = Bring<DropEntity>(new DropCoreData { etype = EntityType.Drop, configID = SPEAR }, new(3, 0, 3));
+        Assert.Equal(!isModelThere, drop.position.X == 3);
+        Until(() => drop.position == new Vector3(3, 0, 3));
+        drop.UpdateVisible(false);
+        Assert.True(drop.isActive);
+    }
+
+    /// <summary>The loot itself flies, or it fades and only its effect does.</summary>
+    [Theory]
+    [InlineData(SPEAR, true)]
+    [InlineData(FADING_SPEAR, false)]
+    public void Loot_lies_there_and_flies_to_whom_it_belongs(int row, bool isSeen)
+    {
+        LootEntity loot = Loot(row, "[[11, true], [1, 12, 0, 0.3, 0]]");
+        long id = loot.id;
+        Step(20);
+        Assert.InRange(loot.position.Y, 1, 5);
+        Until(() => loot.position == new Vector3(4, 0, 4));
+        double landed = Time.ExactNow;
+        Until(() => loot.position != new Vector3(4, 0, 4));
+        Assert.InRange(Time.ExactNow - landed, 0.9, 1.8);
+        Assert.Equal(isSeen, loot.transform!.GetChild(0).SceneObject.ActiveSelf);
+        Vector3 last = default;
+        Until(() =>
+        {
+            if (Scene.IsEntityExist(id))
+                last = loot.position;
+            return !Scene.IsEntityExist(id);
+        });
+        Assert.InRange(Vector3.Distance(last, new(0, 1, 0)), 0, 1);
+    }
+
+    [Fact]
+    public void Loot_with_a_way_that_nobody_can_read_is_gone()
+    {
+        LootEntity loot = Loot(SPEAR, "round the hill");
+        Until(() => !Scene.IsEntityExist(loot.id));
+    }
+
+    [Fact]
+    public void A_figure_wears_and_rides_what_its_data_says()
+    {
+        long id = Scene.CreateEntity(new BaseCoreData { etype = EntityType.Outlook, prof = 1 });
+        var figure = Scene.GetObjectById<OutlookEntity>(id)!;
+        EntityData data = DataOf(figure);
+        data.outlook.curModel = 1;
+        Until(() => figure.isActive);
+        Assert.Equal((false, false), (IsRiding(figure), IsPlaying(figure, "ride_stand")));
+
+        data.coreProp.SetProp(PropDefine.rideId, 1);
+        data.outlook.rideModelId = 51;
+        Until(() => IsRiding(figure) && IsPlaying(figure, "ride_stand"));
+        data.coreProp.SetProp(PropDefine.rideId, 0);
+        data.outlook.DirtyData();
+        Assert.False(IsRiding(figure));
+        Scene.RemoveEntity(id);
+        Assert.Null(figure.modelObject);
+    }
+
+    /// <summary>The map's ways, not the master's.</summary>
+    [Fact]
+    public void A_follower_stands_beside_its_master_wherever_he_looks()
+    {
+        HeroData hero = Scene.GetHeroData()!;
+        hero.coreProp.SetProp(PropDefine.speed, 5);
+        FollowEntity kestrel = Bring<FollowEntity>(
+            new FollowCoreData { etype = EntityType.Follow, configID = FEATHER, belongID = HERO });
+        Until(() => Vector3.Distance(kestrel.position, new(0, 0, 2.5f)) < 0.01f);
+        Scene.GetObjectById<HeroEntity>(HERO)!.position = new(15, 0, 0);
+        Until(() => Vector3.Distance(kestrel.position, new(15, 0, 2.5f)) < 0.01f);
+    }
+
+    private static bool IsRiding(OutlookEntity figure) =>
+        CommonHelper.FindChild(figure.modelObject!.Transform, KxAnimation.MOUNT_BONE) != null;
+
+    private static bool IsPlaying(OutlookEntity figure, string motion) =>
+        figure.modelObject!.GetComponent<AnimationPlayer>()!.IsPlayingClip(motion);
+
+    private LootEntity Loot(int row, string way) => Bring<LootEntity>(
+        new LootCoreData { etype = EntityType.Loot, configID = row, param = way, traceEid = HERO, targetPos = new(4, 0, 4) },
+        new(2, 0, 2));
+}
