@@ -11,13 +11,27 @@ namespace Kestrun.Packer;
 /// </summary>
 internal static class ConfigChecker
 {
-    private const string LEVELS = "Config/distribute/";
+    private const string LEVELS = "Config/distribute/", PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt";
 
     public static void Check(AssetChecker all, CheckedAsset file)
     {
         JObject json = JsonAsset.Parse(file.Path, file.Bytes);
-        if (!file.Path.StartsWith(LEVELS, StringComparison.Ordinal))
-            return;
+        if (file.Path == PARAMETERS)
+            CheckParameters(all, file, json);
+        if (file.Path.StartsWith(LEVELS, StringComparison.Ordinal))
+            CheckLevel(all, file, json);
+    }
+
+    private static void CheckParameters(AssetChecker all, CheckedAsset file, JObject json)
+    {
+        IEnumerable<JProperty> naming =
+            json.Properties().Where(parameter => typeof(ParameterConfig).GetField(parameter.Name) is not null);
+        var rows = new JObject(new JProperty("parameters", new JObject(naming)));
+        new RecordChecker(all, file, rows).Check(ReadRows(file, rows, typeof(ParameterConfig)));
+    }
+
+    private static void CheckLevel(AssetChecker all, CheckedAsset file, JObject json)
+    {
         foreach (JProperty part in json.Properties())
         {
             if (ResourceDefine.distributeDefines.TryGetValue(part.Name, out string? className) && part.Value is JObject rows)

@@ -75,13 +75,15 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     }
 
     private static bool Holds(JToken json, string value) =>
-        json is JArray list ? list.Any(item => Holds(item, value)) : json is JValue one && ToText(one.Value) == value;
+        json is JArray list
+            ? list.Any(item => Holds(item, value))
+            : json is JValue { Value: { } one } && ItemsOf(one).Cast<object>().Any(item => ToText(item) == value);
 
     private static string ToText(object? value) => Convert.ToString(value, CultureInfo.InvariantCulture)!.Trim();
 
     private static IEnumerable ItemsOf(object value) => value switch
     {
-        string => new[] { value },
+        string text => long.TryParse(text, CultureInfo.InvariantCulture, out _) ? [text] : text.Split('-'),
         IDictionary rows => rows.Values,
         IEnumerable list => list,
         _ => new[] { value },

@@ -76,6 +76,7 @@ public sealed class ContentPackerTests : WorldTest
             """);
         Put("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
         Put("resources/Config/distribute/1001.txt", """{ "monster": { "1": { "configId": 22 } } }""");
+        Put("resources/Config/config.txt", """{ "langId": "en", "defaultModelIDs": "1-0-2" }""");
         Assert.Empty(Pack().Problems);
 
         // Who names a row is looked at again when the other table changes.
@@ -87,6 +88,8 @@ public sealed class ContentPackerTests : WorldTest
             """);
         Assert.Equal(
         [
+            "config.txt (line 1, record parameters): defaultModelIDs: there is no 1 in the table \"model\"",
+            "config.txt (line 1, record parameters): defaultModelIDs: there is no 2 in the table \"model\"",
             "1001.txt (line 2, record 2): spwanPos: there is no such setting; perhaps \"spawnPos\" is meant",
             "1001.txt (line 1, record 1): configId: there is no 23 in the table \"monster\"",
             "1001.txt (line 2): a level is made of monster, npc, doodad, plant, each with its records",
