@@ -1,3 +1,4 @@
+using System.Globalization;
 using Engine;
 using Kestrun.Config;
 
@@ -35,16 +36,14 @@ public sealed partial class KxMaterial
         FindSurfaces();
         switch (effectType)
         {
-            case EffectType.DeathFade: FadeAway((float)args[0]!); break;
-            case EffectType.BehitColor: Flash((Color)args[0]!, (float)args[1]!); break;
+            case EffectType.DeathFade: FadeAway(Number(args[0])); break;
+            case EffectType.BehitColor: Flash((Color)args[0]!, Number(args[1])); break;
             case EffectType.Fade: BecomeTransparent((bool)args[0]! ? 0.5f : 1); break;
             case EffectType.Default: Reset(); break;
             case EffectType.Xray:
                 ShowHidden((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, (bool)args[4]!);
                 break;
-            case EffectType.UIPlayer:
-                StandOnShow(Convert.ToSingle(args[0]), Convert.ToSingle(args[1]), Convert.ToSingle(args[2]));
-                break;
+            case EffectType.UIPlayer: StandOnShow(Number(args[0]), Number(args[1]), Number(args[2])); break;
             case EffectType.Texture: Show(ShaderType.Texture); break;
             case EffectType.KxPlayer: Show(ShaderType.KxPlayer); break;
             case EffectType.KxPlayerUltimate: ShowPower(args); break;
@@ -57,6 +56,9 @@ public sealed partial class KxMaterial
         }
         ClearShaderTypeFilters();
     }
+
+    /// <summary>Scripts have other kinds of numbers.</summary>
+    private static float Number(object? value) => Convert.ToSingle(value, CultureInfo.InvariantCulture);
 
     /// <summary>
     /// By default the hero and what belongs to him are found behind walls. What comes with such looks and is another's
@@ -103,7 +105,7 @@ public sealed partial class KxMaterial
     /// <summary>What is hidden behind the scenery shows through it.</summary>
     private void ShowHidden(ShaderType type, object?[] args, bool isDefault)
     {
-        (Color color, float power, float intensity) = ((Color)args[0]!, (float)args[1]!, (float)args[2]!);
+        (Color color, float power, float intensity) = ((Color)args[0]!, Number(args[1]), Number(args[2]));
         Show(type, look =>
         {
             look.Set("_XrayCol", color);
@@ -125,9 +127,9 @@ public sealed partial class KxMaterial
 
     private void ShowPower(object?[] args)
     {
-        (var mirrored, Color tint, float speed) = ((Texture?)args[0], (Color)args[1]!, (float)args[2]!);
-        (Color color1, float power1, float speed1) = ((Color)args[3]!, (float)args[4]!, (float)args[5]!);
-        (Color color2, float power2, float speed2) = ((Color)args[6]!, (float)args[7]!, (float)args[8]!);
+        (var mirrored, Color tint, float speed) = ((Texture?)args[0], (Color)args[1]!, Number(args[2]));
+        (Color color1, float power1, float speed1) = ((Color)args[3]!, Number(args[4]), Number(args[5]));
+        (Color color2, float power2, float speed2) = ((Color)args[6]!, Number(args[7]), Number(args[8]));
         Show(ShaderType.KxPlayerUltimate, look =>
         {
             look.Set("_FlowCubeTex", mirrored);
@@ -146,7 +148,8 @@ public sealed partial class KxMaterial
     private void Flash(Color color, float seconds)
     {
         KeyValueConfig? config = ConfigHelper.GetParamConfig();
-        float power = config?.GetFloat("behitRimPower") ?? 0, intensity = config?.GetFloat("behitRimIntensity") ?? 0;
+        float power = config?.GetFloat("behitRimPower") ?? 0;
+        float intensity = config?.GetFloat("behitRimIntensity") ?? 0;
         float fading = Math.Clamp(config?.GetFloat("behitFadeTimeFactor") ?? 0, 0, 1) * seconds;
         Show(ShaderType.Rim, look =>
         {
@@ -157,7 +160,7 @@ public sealed partial class KxMaterial
         LetGo(RIM, seconds - fading, fading, EaseType.Linear, Reset);
     }
 
-    /// <summary>The dead vanish. Their owner hears when nothing of them is left, whether or not there was anything.</summary>
+    /// <summary>The dead vanish. Their owner hears of the end, whether or not there was anything to see.</summary>
     private void FadeAway(float seconds)
     {
         BecomeTransparent(1);

@@ -11,7 +11,7 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
 {
     private const float NEAR = 0.01f;
 
-    /// <summary>Outside of every screen: a plate goes there instead of being switched off and on all the time.</summary>
+    /// <summary>Outside of every screen. A plate goes there instead of being switched off and on.</summary>
     private static readonly Vector2 mAway = new(9999, 9999);
 
     private string mPlateName = "";

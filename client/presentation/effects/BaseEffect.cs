@@ -91,7 +91,8 @@ public sealed partial class BaseEffect : KxObject
     public void CreateByPath(string assetPath) => mModel.ChangeModelByPath(assetPath);
 
     /// <summary>The listener goes last, for the others take leave by it.</summary>
-    private IEnumerable<IComponent> Components => mMaterial is null ? [mModel, mListener] : [mMaterial, mModel, mListener];
+    private IEnumerable<IComponent> Components =>
+        mMaterial is null ? [mModel, mListener] : [mMaterial, mModel, mListener];
 
     private void OnGameObjectChanged(object?[] args)
     {

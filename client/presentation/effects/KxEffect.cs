@@ -4,8 +4,8 @@ using Kestrun.Config;
 namespace Kestrun.Com;
 
 /// <summary>
-/// Owns the effects that play on one entity, or freely in the scene. One that was stopped goes with the next step; until
-/// then it can be played again.
+/// Owns the effects that play on one entity, or freely in the scene. One that was stopped goes with the next step;
+/// until then it can be played again.
 /// </summary>
 public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
 {

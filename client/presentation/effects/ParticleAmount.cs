@@ -19,9 +19,10 @@ internal sealed class ParticleAmount(ParticleSystem system)
         system.MaxParticles = (int)PartOf(mMost);
         system.RateOverTime = mOverTime * percent / 100;
         system.RateOverDistance = mOverDistance * percent / 100;
-        system.Bursts = [.. mBursts.Select(burst => burst with { Count = new(PartOf(burst.Count.Min), PartOf(burst.Count.Max)) })];
+        system.Bursts = [.. mBursts.Select(burst => burst with { Count = PartOf(burst.Count) })];
     }
 
     /// <summary>Something is left of everything.</summary>
     private float PartOf(float count) => MathF.Ceiling(count * mPercent / 100);
+    private FloatRange PartOf(FloatRange count) => new(PartOf(count.Min), PartOf(count.Max));
 }

@@ -157,8 +157,8 @@ public sealed class DrawList
     }
 
     /// <summary>
-    /// Where the parts end that are drawn pass by pass: solid ones of a shader go together, so that each pass finds what
-    /// the one before left of all of them. Something transparent is finished before the next object begins.
+    /// Where the parts end that are drawn pass by pass. Solid ones of a shader go together, so that each pass finds
+    /// what the one before left of them all; something transparent is finished before the next object begins.
     /// </summary>
     private int EndOfShader(int first, int end)
     {

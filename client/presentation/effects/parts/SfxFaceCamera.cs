@@ -19,8 +19,10 @@ public sealed class SfxFaceCamera : Behaviour
     protected override void OnFrame()
     {
         Camera? camera = Camera.Main;
-        if (camera != null)
-            Transform.Rotation = Angles.Look(camera.Transform.Position - Transform.Position, Vector3.UnitY) * FromSide(normalDir);
+        if (camera == null)
+            return;
+        Vector3 way = camera.Transform.Position - Transform.Position;
+        Transform.Rotation = Angles.Look(way, Vector3.UnitY) * FromSide(normalDir);
     }
 
     /// <summary>The turn that brings a side to the front.</summary>
