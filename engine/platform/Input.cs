@@ -16,6 +16,7 @@ public static class Input
     private static readonly Switches mKeys = new(Enum.GetValues<Key>().Length);
     private static readonly List<Touch> mTouches = [];
     private static readonly StringBuilder mText = new();
+    private static bool mIsSimulated;
 
     /// <summary>Follows the first finger where there is one.</summary>
     public static Vector2 MousePosition { get; private set; }
@@ -41,21 +42,35 @@ public static class Input
     /// <summary>The last to point at something was a finger: no mouse hovers where it was.</summary>
     internal static bool IsTouched { get; private set; }
 
-    /// <summary>Feeds the same road as the devices, for journeys and tests; takes effect in the next frame.</summary>
+    /// <summary>
+    /// Feeds the same road as the devices, for journeys and tests; takes effect in the next frame. From the first use on
+    /// the devices are left out: on a screen that several games share, the real pointer moves by itself.
+    /// </summary>
     public static class Simulate
     {
-        public static void Mouse(Vector2 position) => Add(new(InputEventKind.Mouse, Value: position));
-        public static void Button(int button, bool down) => Add(new(InputEventKind.Button, button, down));
-        public static void Wheel(Vector2 delta) => Add(new(InputEventKind.Wheel, Value: delta));
-        public static void Press(Key key, bool down) => Add(new(InputEventKind.Key, (int)key, down));
-        public static void Type(string text) => Add(new(InputEventKind.Text, Text: text));
-        public static void Focus(bool on) => Add(new(InputEventKind.Focus, Down: on));
+        public static void Mouse(Vector2 position) => Play(new(InputEventKind.Mouse, Value: position));
+        public static void Button(int button, bool down) => Play(new(InputEventKind.Button, button, down));
+        public static void Wheel(Vector2 delta) => Play(new(InputEventKind.Wheel, Value: delta));
+        public static void Press(Key key, bool down) => Play(new(InputEventKind.Key, (int)key, down));
+        public static void Type(string text) => Play(new(InputEventKind.Text, Text: text));
+        public static void Focus(bool on) => Play(new(InputEventKind.Focus, Down: on));
 
         public static void Finger(int id, Vector2 position, TouchPhase phase) =>
-            Add(new(InputEventKind.Finger, id, Value: position, Phase: phase));
+            Play(new(InputEventKind.Finger, id, Value: position, Phase: phase));
+
+        private static void Play(in InputEvent happened)
+        {
+            mIsSimulated = true;
+            mQueue.Enqueue(happened);
+        }
     }
 
-    internal static void Add(in InputEvent happened) => mQueue.Enqueue(happened);
+    /// <summary>Something that a device did.</summary>
+    internal static void Add(in InputEvent happened)
+    {
+        if (!mIsSimulated)
+            mQueue.Enqueue(happened);
+    }
 
     /// <summary>Moves on to the next frame.</summary>
     internal static void Advance()
@@ -82,7 +97,7 @@ public static class Input
         MousePosition = Scroll = Vector2.Zero;
         Typed = "";
         MultiTouch = HasFocus = true;
-        IsTouched = false;
+        IsTouched = mIsSimulated = false;
     }
 
     /// <summary>False when this must wait for the next frame.</summary>

@@ -26,6 +26,15 @@ public sealed class InputTests : WorldTest
     }
 
     [Fact]
+    public void The_real_pointer_leaves_a_simulated_one_alone()
+    {
+        Input.Simulate.Mouse(new Vector2(10, 20));
+        Input.Add(new(InputEventKind.Mouse, Value: new(600, 300)));
+        Step();
+        Assert.Equal(new Vector2(10, 20), Input.MousePosition);
+    }
+
+    [Fact]
     public void Keys_stay_down_while_text_and_wheel_last_a_frame()
     {
         Input.Simulate.Press(Key.A, true);
