@@ -21,8 +21,6 @@ public abstract class GameJourney : Tests.WorldTest
     protected GameJourney()
     {
         GlobalContext.isTestUpdate = true;
-        // Entities have neither names nor life bars yet.
-        ExpectErrors("at Kestrun.Com.KxName", "at Kestrun.Com.KxHud");
         StartGameServers();
     }
 

@@ -37,8 +37,7 @@ public sealed class PlacesJourney : GameJourney
         UntilScene(GlobalConstant.SCENE_LOGIN);
         Assert.True(EventSystem.Current!.InputEnabled);
         EnterFromLogin();
-        if (isOnline)
-            Assert.Equal(new Vector3(2, 0, 3), Hero);
+        Assert.Equal(new Vector3(2, 0, 3), Hero);
     }
 
     [Fact]
@@ -58,6 +57,52 @@ public sealed class PlacesJourney : GameJourney
         Go(VALLEY);
     }
 
+    /// <summary>Wherever the connection breaks, the player ends in a place or at the login, and can go on.</summary>
+    [Theory]
+    [InlineData("asking", true)]
+    [InlineData("PreloadGameLevelAB", true)]
+    [InlineData("PreloadScene", true)]
+    [InlineData("arriving", true)]
+    [InlineData("asking", false)]
+    [InlineData("PreloadGameLevelAB", false)]
+    [InlineData("PreloadScene", false)]
+    [InlineData("arriving", false)]
+    public void A_connection_cut_on_the_way_leaves_nobody_nowhere(string when, bool isFirst)
+    {
+        Start();
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        KxLuaHelper.DoSchemeEnterGame();
+        if (!isFirst)
+        {
+            UntilThere(VALLEY);
+            KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        }
+        bool isLost = false;
+        GlobalContext.eventDispatcher.Register(KxEventType.OnNetError, (long _) => isLost = true);
+        string old = Scenes.ActiveName;
+        Until(() => when switch
+        {
+            "asking" => GlobalContext.flowManager.isRunning,
+            "arriving" => GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any() &&
+                GlobalContext.sceneManager.GetSceneData().levelId == (isFirst ? VALLEY : HOLLOW),
+            _ => GlobalContext.chainNodeMgr.activeNodes.Contains(when),
+        }, when);
+        GlobalContext.networkManager.GiveUp();
+        Until(() => isLost || Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the player's choice or the login");
+        if (isLost)
+        {
+            // Where he can press it.
+            Until(() => EventSystem.Current!.InputEnabled, "the player's answer");
+            KxLuaHelper.Reconnect();
+            Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
+        }
+        if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
+            EnterFromLogin();
+        Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
+        Go(Place == VALLEY ? HOLLOW : VALLEY);
+    }
+
     private void EnterValley()
     {
         Start();
@@ -69,7 +114,7 @@ public sealed class PlacesJourney : GameJourney
         LogIn();
         UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
         KxLuaHelper.DoSchemeEnterGame();
-        UntilThere(VALLEY);
+        UntilThere(null);
     }
 
     private void Go(int place, Vector3 where = default)
@@ -78,7 +123,9 @@ public sealed class PlacesJourney : GameJourney
         UntilThere(place);
     }
 
-    private void UntilThere(int place) => Until(
-        () => Place == place && !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any(),
+    /// <param name="place">Null for wherever he was last.</param>
+    private void UntilThere(int? place) => Until(
+        () => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && Place == (place ?? Place) &&
+            !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any(),
         $"the place {place}");
 }
