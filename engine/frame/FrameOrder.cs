@@ -75,6 +75,7 @@ internal static class FrameOrder
         Handover.Reset,
         AudioListener.Reset,
         SoundDevice.Close,
+        NavMesh.Reset,
         NavAgent.Reset,
         NavObstacle.Reset,
         ColliderTree.Reset,

@@ -25,6 +25,8 @@ public sealed class NavMesh : EngineObject
 
     public bool IsEmpty => Surface.Whole.Count == 0;
 
+    internal static void Reset() => Active = null;
+
     internal NavSurface Surface { get; }
     internal float Radius { get; }
 

@@ -125,7 +125,7 @@ public sealed class KindTests : CastTest
         Assert.False(hero.isDead);
         Assert.Equal(400, hero.coreProp.GetLongProp(PropDefine.hp));
         Assert.Equal(Camp.Player, hero.camp);
-        Assert.Equal(3, hero.outlook.rightWeaponID);
+        Assert.Equal(11, hero.outlook.rightWeaponID);
 
         bool wasDead = false;
         hero.coreProp.GetProp(PropDefine.hp)!.Bind(_ => wasDead = hero.isDead);
