@@ -81,7 +81,14 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
     public void AdjustPosRot() => mEffects.ForEach(effect => effect.AdjustPosRot());
 
     public void Remove(long effectId) => mEffects.Find(effect => effect.id == effectId)?.Stop();
-    public void Remove(EffectType tag) => Stop(effect => effect.GetTag() == tag);
+    /// <summary>Motions end all the time, so this allocates nothing.</summary>
+    public void Remove(EffectType tag)
+    {
+        foreach (BaseEffect effect in mEffects)
+            if (effect.GetTag() == tag)
+                effect.Stop();
+    }
+
     public void RemoveTagList(EffectType tag) => Remove(tag);
     public void RemoveByTagID(int tagId) => Stop(effect => effect.GetTagID() == tagId);
     public void RemoveById(long effectId) => Stop(effect => effect.id == effectId);

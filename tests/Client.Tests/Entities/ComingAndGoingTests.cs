@@ -7,6 +7,7 @@ namespace Kestrun.Tests.Entities;
 public sealed class ComingAndGoingTests : EntityTest
 {
     private const long SOMEBODY = 5;
+    private const int WINDLING = 22;
 
     public ComingAndGoingTests() => Open("resources_prefab*");
 
@@ -122,6 +123,17 @@ public sealed class ComingAndGoingTests : EntityTest
         Scene.GetEntityData(id)!.fadeHandler.faded = true;
         Step();
         Assert.Equal(stays, Scene.IsEntityExist(id));
+    }
+
+    [Fact]
+    public void A_crowd_that_stands_about_allocates_nothing()
+    {
+        for (int i = 0; i < 12; i++)
+            Scene.CreateEntity(i % 2 == 0
+                ? NewTrader(0, new(i, 0, 0))
+                : new MonsterCoreData { etype = EntityType.Monster, configID = WINDLING, position = new(i, 0, 3) });
+        Step(14);
+        Allocations.AssertNone(() => Step());
     }
 
     [Fact]
