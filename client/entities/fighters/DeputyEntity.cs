@@ -31,6 +31,7 @@ public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
         {
             long life = data.coreProp.GetLongProp(PropDefine.hpMax);
             data.coreProp.SetProp(PropDefine.hp, life);
+            data.isDead = life == 0;
             SetParamValue(ParamConst.N_HP, life);
             if (mConfigData is DeputyConfig row)
                 CreatGestSkills([.. row.skillIds ?? [], row.normalSkillId]);

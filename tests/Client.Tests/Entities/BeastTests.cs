@@ -10,6 +10,7 @@ public sealed class BeastTests : EntityTest
     private const int MOSSRAM = 21;
     private const int OLD_CAIRN = 23;
     private const int PET = 401;
+    private const int HOOD = 1;
 
     public BeastTests() => Open("resources_prefab*");
 
@@ -102,6 +103,30 @@ public sealed class BeastTests : EntityTest
         Pass(0.3);
         Assert.InRange(Vector3.Distance(pet.position, new(0, 0, -12)), 0, 4.1f);
     }
+
+    /// <summary>He has a dancer's looks, and his life is the client's business.</summary>
+    [Fact]
+    public void A_deputy_wears_what_its_data_says_and_goes_where_it_is_sent()
+    {
+        DeputyEntity deputy = Bring<DeputyEntity>(new DeputyCoreData
+        {
+            etype = EntityType.Deputy, prof = 1, fightAttrs = new() { [PropDefine.hpMax] = 300, [PropDefine.speed] = 5 },
+        }, new(3, 0, 3));
+        Assert.Equal(300, LifeOf(deputy));
+        Engine.Mesh own = MeshOf(deputy);
+        DataOf(deputy).magicalList = [HOOD];
+        Until(() => MeshOf(deputy) != own);
+        DataOf(deputy).magicalList = [];
+        Until(() => MeshOf(deputy).VertexCount == own.VertexCount);
+
+        deputy.MoveToPoint(new(6, 0, 3), false, false);
+        Until(() => deputy.IsStateOn(State.RUN));
+        Until(() => deputy.IsStateOn(State.STAND));
+        Assert.Equal(6, deputy.position.X, 0.1f);
+    }
+
+    private static Engine.Mesh MeshOf(DeputyEntity deputy) =>
+        deputy.transform!.GetComponent<Engine.SkinnedMeshRenderer>()!.Mesh!;
 
     private MonsterEntity EnterMonster(int row, Vector3 position) =>
         Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = row }, position);

@@ -49,6 +49,28 @@ public sealed class BulletTests : EntityTest
         Assert.InRange(farthest, bullet == ARROW ? 4 : 9, bullet == ARROW ? 7.5f : 14);
     }
 
+    /// <summary>The hero's own are told the server by their seeds; those of others are only something to look at.</summary>
+    [Theory]
+    [InlineData(EntityType.HeroBullet, ARROW)]
+    [InlineData(EntityType.Bullet, -1)]
+    public void Where_the_server_decides_it_strikes_nobody_here(int type, int told)
+    {
+        BulletCoreData core = NewBullet(ARROW, type, HERO, QUICK_SHOT);
+        core.id = 77;
+        // Nobody listens here.
+        ExpectErrors("request proto failure: skill");
+        DataOf(mRam).SetMode(EntityMode.MULT);
+        BulletEntity arrow = Bring<BulletEntity>(core, new(0, 1.2f, 0));
+        int seed = 0;
+        Until(() =>
+        {
+            if (Scene.GetEntityData(77) is FightData { aoiSkillData: { targetList.Count: > 0 } record })
+                seed = record.seed;
+            return !Scene.IsEntityExist(77);
+        });
+        Assert.Equal((1000, told), (Life, EntityUtil.GetBullet(seed)));
+    }
+
     [Fact]
     public void Where_it_ends_another_one_begins()
     {

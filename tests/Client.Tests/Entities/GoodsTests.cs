@@ -11,6 +11,7 @@ public sealed class GoodsTests : EntityTest
 {
     private const int SPEAR = 1;
     private const int FADING_SPEAR = 2;
+    private const int BARRIER = 1;
     /// <summary>An item that looks like a kestrel.</summary>
     private const int FEATHER = 3;
 
@@ -79,6 +80,23 @@ public sealed class GoodsTests : EntityTest
         Assert.False(IsRiding(figure));
         Scene.RemoveEntity(id);
         Assert.Null(figure.modelObject);
+    }
+
+    [Fact]
+    public void Who_wants_past_a_barrier_goes_round_it()
+    {
+        NpcEntity trader = EnterTrader(5, new(0, 0, 3));
+        Bring<DoodadEntity>(new DoodadCoreData { etype = EntityType.Doodad, configID = BARRIER }, new(0, 0, 6));
+        DataOf(trader).coreProp.SetProp(PropDefine.speed, 3);
+        Step(2);
+        trader.MoveToPoint(new(0, 0, 9), false, false);
+        float aside = 0;
+        Until(() =>
+        {
+            aside = Math.Max(aside, Math.Abs(trader.position.X));
+            return trader.position.Z > 8.9f;
+        });
+        Assert.InRange(aside, 2, 3);
     }
 
     /// <summary>The map's ways, not the master's.</summary>
