@@ -32,10 +32,10 @@ internal static class DeviceInput
         if (wheel != Vector2.Zero)
             Input.Add(new(InputEventKind.Wheel, Value: wheel));
 
-        PumpKeys();
-
+        // Letters before keys: who types fast and ends with Enter means what he wrote.
         for (int letter = Raylib.GetCharPressed(); letter != 0; letter = Raylib.GetCharPressed())
             Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(letter)));
+        PumpKeys();
     }
 
     private static void PumpMouse()

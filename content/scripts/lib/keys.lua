@@ -7,6 +7,8 @@
 --     left, right    move a slider, or choose beside
 --
 -- Where there is something to write, it can always be written: neither a click elsewhere nor Tab takes that away.
+local routines = require("routines")
+
 local Button, Toggle, Slider, InputField = Engine.Button, Engine.Toggle, Engine.Slider, Engine.InputField
 local input, key = Engine.Input, Engine.Key
 
@@ -119,6 +121,15 @@ local function follow(window, selected)
     end
 end
 
+-- What was typed in the same frame is in the field with the next one.
+local function enter(window)
+    if input.Typed == "" then window:enter() return end
+    window:run(function()
+        routines.wait()
+        window:enter()
+    end)
+end
+
 -- Each frame.
 function keys.step(window)
     local selected = Engine.EventSystem.Current.Selected
@@ -139,7 +150,7 @@ function keys.step(window)
     elseif isControl and input.GetKeyDown(key.Right) then
         moveBy(1)
     elseif window.enter and input.GetKeyDown(key.Enter) then
-        window:enter()
+        enter(window)
     elseif window.escape and input.GetKeyDown(key.Escape) then
         window:escape()
     elseif window.walk and input.GetKeyDown(key.Up) then

@@ -5,6 +5,9 @@ local sounds = require("sounds")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 
+-- That the client spares the machine is no reason to stay outside.
+local SIMPLER_PICTURE = -99
+
 local entering = {}
 
 -- Shows in the window why the hero can't come in. When he can, a picture covers the way, and the windows go.
@@ -14,7 +17,9 @@ function entering.listen(window)
         window:complain(texts.message(code))
     end
     window:on(events.ENTER_REFUSED, complain)
-    window:on(events.ERROR_CODE, complain)
+    window:on(events.ERROR_CODE, function(code)
+        if code ~= SIMPLER_PICTURE then complain(code) end
+    end)
 end
 
 function entering.start(window, name, prof)

@@ -144,9 +144,9 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         }
         string before = mEditor.Text;
         int caret = mEditor.Caret, anchor = mEditor.Anchor;
-        HandleKeys();
         if (Input.Typed.Length > 0 && !IsCommand)
             mEditor.Insert(Input.Typed);
+        HandleKeys();
         if (before != mEditor.Text)
             Edited(before);
         else if (caret != mEditor.Caret || anchor != mEditor.Anchor)

@@ -159,7 +159,11 @@ public sealed class ControlTests : InterfaceTest
         Type(Key.Enter);
         Assert.Equal("世界你好 !", mHeard[^1]);
 
+        // Between two frames of a slow machine.
         Type(Key.End);
+        Input.Simulate.Type("all");
+        Type(Key.Enter);
+        Assert.Equal("世界你好 all!", mHeard[^1]);
         Input.Simulate.Press(Key.Backspace, true);
         Step(30);
         Input.Simulate.Press(Key.Backspace, false);
