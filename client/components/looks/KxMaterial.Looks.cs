@@ -60,10 +60,6 @@ public sealed partial class KxMaterial
     /// <summary>Scripts have other kinds of numbers.</summary>
     private static float Number(object? value) => Convert.ToSingle(value, CultureInfo.InvariantCulture);
 
-    /// <summary>
-    /// By default the hero and what belongs to him are found behind walls. What comes with such looks and is another's
-    /// loses them.
-    /// </summary>
     public void ShowThroughWalls(bool isHero)
     {
         var color = new Color(0.05f, 0.82f, 0.93f, 0.5f);
