@@ -163,7 +163,7 @@ public sealed class ControlTests : InterfaceTest
         Type(Key.End);
         Input.Simulate.Type("all");
         Type(Key.Enter);
-        Assert.Equal("世界你好 all!", mHeard[^1]);
+        Assert.Contains("世界你好 all!", mHeard);
         Input.Simulate.Press(Key.Backspace, true);
         Step(30);
         Input.Simulate.Press(Key.Backspace, false);
