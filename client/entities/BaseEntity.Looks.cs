@@ -19,6 +19,13 @@ public abstract partial class BaseEntity
     protected static ModelConfig? GetModelConfig(int modelId) =>
         ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId);
 
+    /// <returns>The usual mount in place of one that can't be loaded; 0 when that is the usual one itself.</returns>
+    protected static int GetOtherMount(ModelConfig? mount, string path)
+    {
+        int usual = EntityUtil.GetDefaultMountID();
+        return path == mount?.modelPath && GetModelConfig(usual) is { } other && other.modelPath != path ? usual : 0;
+    }
+
     protected void OnChangeOutLook(KxData data)
     {
         if (data is OutLookData outlook)

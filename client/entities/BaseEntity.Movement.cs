@@ -105,11 +105,13 @@ public abstract partial class BaseEntity
     }
 
     /// <summary>Beasts and people have one motion to walk and one to run, as far as they have two.</summary>
-    protected void PlayRunMotion()
+    protected void PlayRunMotion() => PlayRunMotion(ConfigHelper.GetParamConfig()?.GetFloat("monsterQuickRunSpeed") ?? 0);
+
+    /// <param name="quickSpeed">From which on it runs.</param>
+    protected void PlayRunMotion(float quickSpeed)
     {
         if (mStateMotion is not [var slow, var quick, ..] || !string.IsNullOrEmpty(mEntityData.GetMotion(GetCurState())))
             return;
-        float quickSpeed = ConfigHelper.GetParamConfig()?.GetFloat("monsterQuickRunSpeed") ?? 0;
         string wanted = mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) >= quickSpeed ? quick : slow;
         if (mAnimation.motionName != wanted)
             PlayMotion(wanted, true);

@@ -21,6 +21,14 @@ internal sealed class Wardrobe(IPlayerModel model)
     /// <summary>The avatar is another one, or wears nothing of this for now: the next update puts on everything.</summary>
     public void Forget() => mHead = mBody = mLeftWeapon = mRightWeapon = 0;
 
+    /// <summary>He sits on it, and moves as people of his calling do there.</summary>
+    public void Ride(ModelConfig mount, IAnimation animation, int profession)
+    {
+        model.Ride(mount.modelPath);
+        animation.AddMixMotionFile(mount.motionPath);
+        animation.AddMixMotionFile($"{mount.path}/{EntityUtil.GetProfShortName(profession)}_{mount.motionPrefabName}");
+    }
+
     /// <param name="modelId">0 and less for what the avatar has of its own.</param>
     private bool Wear(string part, ref int worn, int modelId)
     {

@@ -17,14 +17,11 @@ public static class KxBanType
 /// </summary>
 public static partial class SceneHelper
 {
-    /// <summary>A place with rules of its own.</summary>
-    private const int SINGLE_YH = 6700;
-
     private static SceneManager? Scene => GlobalContext.sceneManager.OrNull();
     private static PerformManager Governor => GlobalContext.performManager;
 
     public static bool IsOldAysnMode() => Scene is { oldAsynMode: true };
-    public static bool IsSingleYH() => Scene?.GetSceneData().levelId == SINGLE_YH;
+    public static bool IsSingleYH() => Scene is { } scene && scene.IsSingleYH();
     public static bool IsLowState() => Governor.IsLowFps();
     public static bool CanShowPlayerEffect() => Governor.CanShowPlayerEffect();
     public static bool CanShowPet() => Governor.CanShowPet();

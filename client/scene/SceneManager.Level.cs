@@ -17,6 +17,9 @@ public sealed partial class SceneManager
         [EntityType.Plant] = "plant",
     };
 
+    /// <summary>A place with rules of its own.</summary>
+    private const int SINGLE_YH = 6700;
+
     private static IConfigManager Store => GlobalContext.streamcfgManager;
 
     /// <summary>Empty before the game.</summary>
@@ -24,6 +27,8 @@ public sealed partial class SceneManager
 
     /// <returns>0 when one can go there, -1 when one is there, -2 when there is no such place.</returns>
     public int CheckSceneData(int levelId) => mDataMgr?.CheckSceneData(levelId) ?? 0;
+
+    public bool IsSingleYH() => GetSceneData().levelId == SINGLE_YH;
 
     public bool HasPlace(int levelId) => mDataMgr is not null && mDataMgr.HasPlace(levelId);
 

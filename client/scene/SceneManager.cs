@@ -65,6 +65,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
         mManagers.Add(new NotifyMgr(this));
         mManagers.Add(mTouchMgr = new TouchMgr(this));
         mManagers.Add(mResourceMgr = new ResourceMgr(this));
+        mManagers.Add(new HeroMgr(this));
         mBeforeMgr.Add(mCacheMgr = new CacheMgr(this));
         if (GlobalConstant.IS_NETWORK)
         {

@@ -69,6 +69,8 @@ public sealed partial class KxMaterial
             SetMaterialEffect(EffectType.Xray, color, 2f, 10f, false, true);
             SetShaderTypeFilters(ShaderType.KxCharacterTransparent);
             SetMaterialEffect(EffectType.Xray, color, 2f, 10f, true, true);
+            SetShaderTypeFilters(ShaderType.KxCharacterCubemap);
+            SetMaterialEffect(EffectType.KxCharacterCubemapXray, color, 2f, 10f, true);
             return;
         }
         SetShaderTypeFilters(ShaderType.Xray);

@@ -15,7 +15,7 @@ public abstract partial class FightEntity
     /// <summary>Seconds in which somebody is brought to where the server saw him strike.</summary>
     private const float ADJUST_TIME = 0.1f;
     /// <summary>No matter for a turn that happens at once.</summary>
-    private const float TURN_SPEED = 5;
+    protected const float TURN_SPEED = 5;
     /// <summary>In place of a fraction of the motion: that never happens.</summary>
     private const float NEVER = -1;
 

@@ -11,8 +11,6 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
     /// <summary>Frames that it goes on its way before it looks where its master is now.</summary>
     private const int FOLLOW_DELAY = 10;
     private const int FOLLOW_HERO_DELAY = 5;
-    /// <summary>No matter for a turn that happens at once.</summary>
-    private const float TURN_SPEED = 5;
 
     private PetConfig mPetConfig = null!;
     private PetData mPetData = null!;

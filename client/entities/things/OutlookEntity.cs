@@ -74,10 +74,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         UnRide();
         mRideModelConfig = mount;
         isRide = true;
-        mPlayerModel.Ride(mount.modelPath);
-        mAnimation.AddMixMotionFile(mount.motionPath);
-        string rider = EntityUtil.GetProfShortName(mEntityData.coreData.prof);
-        mAnimation.AddMixMotionFile($"{mount.path}/{rider}_{mount.motionPrefabName}");
+        mWardrobe.Ride(mount, mAnimation, mEntityData.coreData.prof);
     }
 
     private void UnRide()
@@ -98,11 +95,10 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
     {
         if (ReplaceModel(path, EntityUtil.GetDefaultModelIDByPath(path)))
             return true;
-        int mount = EntityUtil.GetDefaultMountID();
-        if (path != mRideModelConfig?.modelPath || GetModelConfig(mount) is not { } other || other.modelPath == path)
-            return false;
-        OnRide(mount);
-        return true;
+        int usual = GetOtherMount(mRideModelConfig, path);
+        if (usual > 0)
+            OnRide(usual);
+        return usual > 0;
     }
 
     protected override void UpdateShadow() { }

@@ -6,9 +6,37 @@ namespace Kestrun;
 /// <content>Ground and other bodies.</content>
 public static partial class CommonHelper
 {
+    private static readonly NavPath mWay = new();
+
     /// <summary>The nearest point to walk on; the position itself when there is none near.</summary>
     public static Vector3 GetGroundPosition(Vector3 sourcePos, float maxDistance = 10) =>
         NavMesh.Sample(sourcePos, maxDistance, NavMesh.ALL_AREAS, out NavHit hit) ? hit.Position : sourcePos;
+
+    /// <summary>Whether the way to a point is free. Heights don't count.</summary>
+    /// <param name="checkDis">
+    /// Without any path the ground is looked for nearer and nearer to the source, by this much each time; 0 for not at all.
+    /// </param>
+    /// <param name="lastPosition">How far one gets.</param>
+    public static bool CanReach(Vector3 sourcePosition, Vector3 targetPosition, float checkDis, out Vector3 lastPosition)
+    {
+        const int MAX_STEPS = 11;
+        bool isComplete = NavMesh.CalculatePath(sourcePosition, targetPosition, NavMesh.ALL_AREAS, mWay) &&
+            mWay.Status == NavPathStatus.Complete;
+        if (mWay.Corners.Count > 0)
+            lastPosition = mWay.Corners[^1];
+        else
+        {
+            bool isFound = NavMesh.ClosestEdge(targetPosition, NavMesh.ALL_AREAS, out NavHit edge);
+            Vector3 step = Vectors.Unit(sourcePosition - targetPosition) * checkDis;
+            for (int i = 0; !isFound && checkDis > 0 && i < MAX_STEPS; i++)
+            {
+                targetPosition += step;
+                isFound = NavMesh.ClosestEdge(targetPosition, NavMesh.ALL_AREAS, out edge);
+            }
+            lastPosition = isFound ? edge.Position : sourcePosition;
+        }
+        return isComplete && Vectors.AreSame(targetPosition with { Y = lastPosition.Y }, lastPosition);
+    }
 
     /// <summary>
     /// Whether a body that moves so far would run into another one. If so, it gets the place where it comes to stand,

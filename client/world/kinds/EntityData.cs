@@ -170,6 +170,15 @@ public partial class EntityData : KxData
     /// <summary>Dead, and on the way as a soul.</summary>
     public bool IsSoulState() => mSoul.GetIntTotal() == 1;
     public bool IsHideState() => mHideState.GetBoolValue();
+
+    /// <summary>It hides from others, or shows itself again, and fades while it does.</summary>
+    public void SetHideState(bool isHidden)
+    {
+        coreProp.SetProp(PropDefine.hideState, isHidden);
+        coreProp.SetProp(PropDefine.visibleFlag, !isHidden);
+        effect.Trigger(SpecialEffect.Fade, id, id, isHidden);
+    }
+
     public bool IsVisibleFlag() => coreProp.GetBoolProp(PropDefine.visibleFlag);
 
     /// <summary>From now on this entity plays another motion in a state, perhaps out of another file.</summary>

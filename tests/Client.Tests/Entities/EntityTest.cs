@@ -23,6 +23,8 @@ public abstract class EntityTest : StageTest
         GlobalContext.luaManager = null!;
         Ground.Lay(20);
         (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (HERO, 1);
+        GlobalContext.loginManager.playerInfo.UpdateProps(
+            new() { [PropDefine.hpMax] = 1000, [PropDefine.hp] = 1000L });
         Scene.CreateHero();
         Step(2);
     }

@@ -1,0 +1,147 @@
+using System.Numerics;
+using Kestrun.Com;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Game;
+
+namespace Kestrun.Entity;
+
+/// <summary>
+/// The player's own hero. He goes where the joystick points and the player taps, and tells the server what he does. What
+/// his blows do to others and theirs to him, the server decides, unless the client simulates him.
+/// </summary>
+public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
+{
+    /// <summary>None when his data is that of another kind.</summary>
+    private HeroData? mHeroData;
+
+    /// <summary>Always, so that he never rests.</summary>
+    public override bool inView { get => true; set { } }
+
+    protected override bool CanShowSkillEffect() => true;
+
+    protected override void GenEntityConfig()
+    {
+        mHeroData = mEntityData as HeroData;
+        base.GenEntityConfig();
+    }
+
+    public override void Init()
+    {
+        base.Init();
+        mPlayerModel.SetAlwaysEffect();
+        if (mHeroData is { } hero)
+            Watch(hero.stickData, OnHeroStickChange);
+        mPlayerData.coreProp.SetProp(PropDefine.isFobidSprint, false);
+        mPlayerData.coreProp.SetProp(PropDefine.hideState, false);
+        events.Listen(ComEvent.ATTACK_TRIGGER_ACTION, OnTriggerAction);
+        mPlayerData.outlook.materialId = 1;
+    }
+
+    public override void Uninit()
+    {
+        mHeroData?.UpdateFeaturesList();
+        base.Uninit();
+        mHeroData = null;
+        mBoosted = null;
+        mRunAudioID = mRideSoundId = 0;
+    }
+
+    // Looks. He is found behind walls, and carries a lantern.
+
+    protected override void OnModelObjectChanged(object?[] args)
+    {
+        base.OnModelObjectChanged(args);
+        scene.AddHeroPointLight(mModel.modelObject);
+        SetMaterialEffectXray();
+    }
+
+    protected override void OnRenderChanged(long value)
+    {
+        base.OnRenderChanged(value);
+        SetMaterialEffectXray();
+    }
+
+    private void SetMaterialEffectXray() => ((KxMaterial)mMaterial!).ShowThroughWalls(true);
+
+    /// <summary>The player sees his own soul.</summary>
+    protected override void OnSoulChange(KxData data)
+    {
+        if (mPlayerData.IsSoulState())
+            StopAttack();
+        Fade();
+    }
+
+    private void Fade() => Trigger(SpecialEffect.Fade, id, mPlayerData.IsSoulState());
+
+    // Blows that he takes.
+
+    protected override void OnBehit(KxData data)
+    {
+        if (data is BeHitBoxData { isShowDamage: true, isBlock: true } hit)
+            mPlayerData.damage.Trigger(DamageType.BLOCK, hit.hitId, -1, false);
+        base.OnBehit(data);
+    }
+
+    /// <summary>The server tells of his life.</summary>
+    protected override void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
+    {
+        if (!mIsNetwork)
+        {
+            base.OnGotDamage(hitId, hurt, hitBox);
+            return;
+        }
+        mBehit?.HandleEffects(hitId, hitBox);
+        if (mPlayerData.coreData.behitBox.isShowDamage)
+            mPlayerData.damage.Trigger(DamageType.HERO_HURT, hitId, hurt, false);
+    }
+
+    // Jumps and other ways that the server has to know of.
+
+    protected override void OnJumpIDChange(KxData data)
+    {
+        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning)
+        {
+            LogHelper.Warning("hero is tryScene ing................");
+            return;
+        }
+        base.OnJumpIDChange(data);
+        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
+        if (mIsNetwork && jump > 0)
+            ProtoHelper.SendJumpData(jump);
+    }
+
+    protected override void SetEntityJumpPart(int part)
+    {
+        if (mHeroData is { } hero)
+            hero.jumpPartData.part = part;
+    }
+
+    protected override Vector3 OnUpdateMotionOffset(Vector3 offset, float duration)
+    {
+        const float CHECK_DISTANCE = 0.5f;
+        Vector3 end = base.OnUpdateMotionOffset(offset, duration);
+        if (!mIsNetwork)
+            return end;
+        if (!CommonHelper.CanReach(position, end, CHECK_DISTANCE, out _))
+            end = position;
+        ProtoHelper.SendMotionMoveData(end);
+        return end;
+    }
+
+    /// <summary>The server puts him there, and the scripts let him go again.</summary>
+    public override void Transmit(int type, Vector3 scenePos)
+    {
+        if (!mIsNetwork)
+        {
+            base.Transmit(type, scenePos);
+            return;
+        }
+        StopAttack();
+        if (mHeroData is { } hero)
+            hero.isLocked = true;
+        if (mMoveData.moveType == MoveType.DIR)
+            StopMove();
+        ProtoHelper.SendTransmitData(type, scenePos);
+    }
+}

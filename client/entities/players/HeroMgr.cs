@@ -1,0 +1,242 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <summary>
+/// Tells the server where the hero goes and whom his skills hit, and takes back what it refuses. Who plays alone tells
+/// nobody, but the scripts hear the same of him.
+/// </summary>
+public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr))
+{
+    /// <summary>Real seconds between two reports of a way.</summary>
+    private const float MOVE_SEND_INTERVAL = 0.2f;
+    /// <summary>Seconds in which a refused skill can't be used again.</summary>
+    private const float REFUSED_CD = 1;
+
+    private readonly SceneManager mScene = scene;
+    /// <summary>By the seeds of the requests that the server hasn't answered.</summary>
+    private readonly Dictionary<int, int> mUseSkill = [];
+    private HeroEntity? mHero;
+    private HeroData? mHeroData;
+    /// <summary>Where he goes; zero when he stands.</summary>
+    private Vector3 mCurFace;
+    private Vector3 mPreSendFaceDir;
+    private double mAsynTime;
+    private bool isClick;
+    /// <summary>He walks to a place, and still turns to the first corner of his way.</summary>
+    private bool isTurnAround;
+
+    public override void OnInit()
+    {
+        sceneEvents.Listen(MgrEvent.OnHeroCreate, OnHeroCreate);
+        sceneEvents.Listen(MgrEvent.OnSkillLock, OnSkillLock);
+        ProtoHelper.RegProto("skill", OnUseSkillResponse);
+        ProtoHelper.RegProto("sprint", OnSprintResponse);
+        ProtoHelper.RegProto("setVeteranMode", OnSetVeteranMode);
+    }
+
+    public override void OnUninit() => Clear();
+
+    /// <summary>Each scene begins with the question who computes its fights.</summary>
+    public override void OnBefore()
+    {
+        Clear();
+        if (ConfigHelper.GetParamConfig()?.GetBool("isOldAsynFight") ?? false)
+            mScene.oldAsynMode = true;
+        else if (GlobalConstant.IS_NETWORK && GlobalContext.networkManager != null && GlobalContext.networkManager.IsConnected())
+            ProtoHelper.ChangeFightAsynMode(false);
+    }
+
+    public override void OnLoop()
+    {
+        if (isClick && mHeroData is { } data && mHero is { } hero)
+            FollowWay(data.clickData, hero);
+        TickSendMove(false);
+        if (GlobalConstant.IS_CHECK_FIGHT)
+            EntityUtil.TickToCheckDamage(mScene);
+    }
+
+    private void FollowWay(ClickData way, HeroEntity hero)
+    {
+        if (way.type != 0)
+            mCurFace = Vector3.Zero;
+        else if (!isTurnAround || MathHelper.Vector3Equal(mCurFace, hero.forward))
+        {
+            isTurnAround = false;
+            mCurFace = hero.forward;
+        }
+    }
+
+    private void Clear()
+    {
+        if (mHeroData is { } data)
+        {
+            data.clickData.UnBind(OnHeroClickChange);
+            data.stickData.UnBind(OnHeroStickChange);
+            data.aoiSkillData.UnBind(OnHeroUseSkill);
+            data.cosPlayData.UnBind(OnHeroCosPlayChange);
+            data.jumpPartData.UnBind(OnHeroJumpInPart);
+        }
+        mHero = null;
+        mHeroData = null;
+    }
+
+    private void OnHeroCreate(long id)
+    {
+        if (mHeroData is null)
+        {
+            mHeroData = mScene.GetHeroData();
+            if (mHeroData is not { } data)
+                return;
+            data.clickData.Bind(OnHeroClickChange);
+            data.stickData.Bind(OnHeroStickChange);
+            data.aoiSkillData.Bind(OnHeroUseSkill);
+            data.cosPlayData.Bind(OnHeroCosPlayChange);
+            data.jumpPartData.Bind(OnHeroJumpInPart);
+            OnHeroCosPlayChange(data.cosPlayData);
+        }
+        mHero ??= mScene.GetObjectById<HeroEntity>(mHeroData.id);
+    }
+
+    private void OnSkillLock(long enable)
+    {
+        if (mHeroData is { } data)
+            data.isSkillLock = enable == 1;
+    }
+
+    // His way.
+
+    private void OnHeroStickChange(KxData data)
+    {
+        if (data is not StickData stick)
+            return;
+        isClick = false;
+        mScene.SendEvent(MgrEvent.OnTouchStop, []);
+        mCurFace = Vectors.Unit(stick.value);
+        if (Vectors.AreSame(mCurFace, Vector3.Zero))
+            TickSendMove(true);
+    }
+
+    private void OnHeroClickChange(KxData data)
+    {
+        if (data is not ClickData way)
+            return;
+        isClick = true;
+        if (way.type == 1)
+        {
+            mScene.SendEvent(MgrEvent.OnTouchStop, []);
+            mScene.SendEvent(MgrEvent.OnHeroMoveEnd, []);
+            mCurFace = way.targetPos = Vector3.Zero;
+            TickSendMove(true);
+        }
+        else if (way.path is [_, var corner, ..] && mHeroData is { } hero)
+        {
+            mCurFace = Vectors.Unit(corner - hero.coreData.position);
+            isTurnAround = true;
+        }
+        else if (mHero is { } entity)
+        {
+            mCurFace = entity.forward;
+            isTurnAround = false;
+        }
+    }
+
+    /// <summary>Tells the server where he will be when it hears of him next. A stop is told once.</summary>
+    private void TickSendMove(bool force)
+    {
+        if (mHero is not { } hero || mHeroData is not { } data || data.IsSingleMode() ||
+            data.aoiSkillData.canMove == 0 && data.stateData.state != State.RUN)
+            return;
+        if (data.isDead && !data.IsSoulState())
+        {
+            mPreSendFaceDir = Vector3.Zero;
+            return;
+        }
+        bool isStanding = MathHelper.Vector3Equal(mCurFace, Vector3.Zero);
+        if (!force && Time.RealNow - mAsynTime < MOVE_SEND_INTERVAL ||
+            isStanding && MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero))
+            return;
+        float speed = data.propertyData.GetFloatProp(PropDefine.speed, true);
+        Vector3 place = hero.position, target = place;
+        if (!isStanding &&
+            CommonHelper.CanReach(place, place + mCurFace * (MOVE_SEND_INTERVAL * speed), 0, out Vector3 last))
+            target = last;
+        ProtoHelper.SendMoveData(place, target, speed, data.aoiSkillData.canMove);
+        mPreSendFaceDir = mCurFace;
+        mAsynTime = Time.RealNow;
+    }
+
+    // His skills.
+
+    private void OnHeroUseSkill(KxData data)
+    {
+        if (data is not AoiSkillData skill || mHeroData is not { isLocked: false } hero || hero.IsSingleMode())
+            return;
+        ProtoHelper.SendAttackData(skill);
+        mUseSkill.TryAdd(skill.seed, skill.skillID);
+        EntityUtil.LogSkill(" [ hero ] send skill ", skill);
+    }
+
+    private void OnUseSkillResponse(KxProto reply)
+    {
+        if (reply.originObj?["time"] is not { } time)
+            return;
+        int seed = time.AsInt(), bullet = 0;
+        if (!mUseSkill.Remove(seed, out int skill))
+        {
+            bullet = EntityUtil.GetBullet(seed);
+            EntityUtil.RemoveBullet(seed);
+        }
+        if (reply.IsSuccess() || mHeroData is not { } hero)
+            return;
+        if (skill > 0)
+        {
+            hero.skillCDData.SetCD(skill, REFUSED_CD);
+            hero.skillHandler.StopAttack();
+        }
+        else if (bullet > 0)
+            RemoveBullets(hero, bullet);
+    }
+
+    private void RemoveBullets(HeroData hero, int bullet)
+    {
+        foreach (long around in hero.GetPosData().GetAroundList(0))
+            if (mScene.GetEntityData(around) is BulletData { coreData.etype: EntityType.HeroBullet } data &&
+                data.aoiSkillData.bullet == bullet)
+                hero.delHandler.AddDelData(around);
+    }
+
+    private void OnSprintResponse(KxProto reply)
+    {
+        if (!reply.IsSuccess() && mHero is { } hero && reply.originObj?["pos"] is { } place)
+            hero.position = ProtoHelper.ToVector3(place);
+    }
+
+    private void OnSetVeteranMode(KxProto reply)
+    {
+        if (reply.IsSuccess() && reply.originObj?["mode"] is { } mode)
+            mScene.oldAsynMode = mode.AsBoolean();
+    }
+
+    // What the camera has to know.
+
+    private void OnHeroCosPlayChange(KxData data)
+    {
+        if (data is not CosPlayData change)
+            return;
+        if (change.beforeID <= 0)
+            mScene.SendEvent(MgrEvent.OnHeroCosplayRevert, []);
+        else
+            mScene.SendEvent(MgrEvent.OnHeroCosplay, change.monsterID);
+    }
+
+    private void OnHeroJumpInPart(KxData data)
+    {
+        if (data is JumpPartData jump)
+            mScene.SendEvent(MgrEvent.OnChangeJumpCamera, jump.part + 1);
+    }
+}

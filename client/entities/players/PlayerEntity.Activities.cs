@@ -1,0 +1,216 @@
+using System.Globalization;
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Data;
+
+namespace Kestrun.Entity;
+
+/// <content>What only people do: rolls, gestures, dances, and jumps from rock to rock.</content>
+public partial class PlayerEntity
+{
+    private const string JUMP_DECLINE = "jump_decline";
+    private const string JUMP_OVER = "jump_down";
+
+    /// <summary>The next part of the jump.</summary>
+    private int mJumpPart;
+    private JumpPathConfig? mJumpCfg;
+    private JumpTween? mJumpCurveTween;
+    private PositionTween? mJumpStraightTween;
+    private Vector3 mJumpEnd;
+
+    protected override void OnMoveHandler()
+    {
+        if (!mPlayerData.isRide)
+            PlayRunMotion(mPlayerConfig?.quickRunSpeed ?? 0);
+        base.OnMoveHandler();
+    }
+
+    protected override void OnStateChange(long state)
+    {
+        base.OnStateChange(state);
+        if (mPlayerData.isRide)
+        {
+            if (state == State.DIE)
+            {
+                UnRide();
+                return;
+            }
+            PlayMountMotion();
+        }
+        switch ((int)state)
+        {
+            case State.SPRINT:
+                OnRollHandler();
+                break;
+            case State.MEDITATION:
+                Meditate();
+                break;
+            case State.EMOJI:
+                int emote = mPlayerData.coreProp.GetIntProp(PropDefine.emoji, true);
+                if (emote > 0 && emote <= mStateMotion?.Length)
+                    PlayDanceMotion(mStateMotion[emote - 1]);
+                break;
+            case State.JUMP:
+                Jump();
+                break;
+        }
+    }
+
+    /// <summary>Others roll to where the server says.</summary>
+    protected virtual void OnRollHandler()
+    {
+        Vector3 target = mPlayerData.rollHandler.pos;
+        FaceToPoint(target, false, TURN_SPEED);
+        OnTweenPos(target, ROLL_TIME, EaseType.OutQuad, 0);
+    }
+
+    private void Meditate()
+    {
+        FaceToDirection(Vector3.UnitZ, false, TURN_SPEED);
+        int motion = mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) switch
+        {
+            1 => 0,
+            2 or 3 => 1,
+            _ => -1,
+        };
+        if (motion >= 0 && motion < mStateMotion?.Length)
+            PlayMotion(mStateMotion[motion], true);
+    }
+
+    /// <summary>Gestures and dances have a file of their own.</summary>
+    public void PlayDanceMotion(string motionName) => PlayMotion(motionName, false,
+        $"{mModelConfig?.path}/motion_{EntityUtil.GetProfShortName(mPlayerData.coreData.prof)}_emoji.prefab");
+
+    private void OnCollectChange(KxData data) =>
+        SetParamValue(ParamConst.B_COLLECT, mPlayerData.coreProp.GetBoolProp(PropDefine.collectState));
+
+    private void OnImpartChange(KxData data) => Pass(data, ParamConst.B_MEDIT);
+    private void OnDancIDChange(KxData data) => Pass(data, ParamConst.B_DANCEID);
+
+    private void OnEmojiChange(KxData data)
+    {
+        bool isOn = data is PropBaseData emote && emote.GetIntTotal() != 0;
+        if (isOn && IsStateOn(State.EMOJI))
+        {
+            OnStateChange(State.EMOJI);
+            return;
+        }
+        if (isOn)
+            StopMove();
+        Pass(data, ParamConst.B_EMOJI);
+    }
+
+    /// <summary>He gets off his mount to do this, and does it until the property is 0 again.</summary>
+    private void Pass(KxData data, int param)
+    {
+        if (data is not PropBaseData activity)
+            return;
+        bool isOn = activity.GetIntTotal() != 0;
+        if (isOn)
+            UnRide();
+        SetParamValue(param, isOn);
+    }
+
+    // Jumps. Each part of the path is a state of its own, until he lands.
+
+    protected virtual void OnJumpIDChange(KxData data)
+    {
+        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
+        if (jump <= 0 || ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg,
+            jump.ToString(CultureInfo.InvariantCulture)) is not { paths.Count: > 0 } row)
+        {
+            SetParamValue(ParamConst.B_JUMP, false);
+            return;
+        }
+        mJumpPart = 0;
+        mJumpCfg = row;
+        UnRide();
+        StopMove();
+        StopAttack();
+        SetParamValue(ParamConst.B_LOCK_MOVE, true);
+        SetParamValue(ParamConst.B_JUMP, true);
+        if (IsStateOn(State.JUMP))
+            OnStateChange(State.JUMP);
+    }
+
+    private void Jump()
+    {
+        if (mJumpCfg is not { paths: { Count: > 0 } parts })
+            return;
+        if (mJumpPart >= parts.Count)
+        {
+            LogHelper.Error("PlayerEntity.OnStateChange jumpId = " +
+                $"{mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true)}, mJumpPart = {mJumpPart},length = {parts.Count}");
+            mJumpPart = parts.Count - 1;
+        }
+        JumpPathInfoConfig part = parts[mJumpPart];
+        mJumpEnd = MathHelper.ToVector3(part.downPos);
+        if (mJumpPart == parts.Count - 1)
+            mJumpEnd = CommonHelper.GetGroundPosition(mJumpEnd);
+        if (part.jumpType != 0)
+            JumpCurve(part);
+        else
+            JumpStraight(part.continueTime);
+        FaceToPoint(mJumpEnd, false, TURN_SPEED);
+        SetEntityJumpPart(mJumpPart);
+        if (part.jumpMotion >= 0 && part.jumpMotion < mStateMotion?.Length)
+            PlayMotion(mStateMotion[part.jumpMotion], true);
+        mJumpPart++;
+    }
+
+    private void JumpCurve(JumpPathInfoConfig part)
+    {
+        if (mJumpCurveTween is null)
+        {
+            mJumpCurveTween = (JumpTween)EffectHelper.CreateTween(TweenType.Jump)!;
+            mJumpCurveTween.onChange = OnJumpStep;
+            mJumpCurveTween.onFinish = OnJumpFinish;
+        }
+        mJumpCurveTween.SetParam(
+            position, mJumpEnd, part.continueTime, (JumpTweenType)part.jumpType, part.gravitySpeed);
+        mJumpCurveTween.Reset();
+        mJumpCurveTween.Execute();
+    }
+
+    private void JumpStraight(float time)
+    {
+        if (mJumpStraightTween is null)
+        {
+            mJumpStraightTween = (PositionTween)EffectHelper.CreateTween(TweenType.Position)!;
+            mJumpStraightTween.onChange = OnJumpStep;
+            mJumpStraightTween.onFinish = OnJumpFinish;
+        }
+        mJumpStraightTween.SetParam(position, mJumpEnd, time, EaseType.Linear);
+        mJumpStraightTween.Reset();
+        mJumpStraightTween.Execute();
+    }
+
+    private void OnJumpStep(Vector3 place) => mModel.SetPosition(place, false);
+
+    private void OnJumpFinish()
+    {
+        OnJumpStep(mJumpEnd);
+        if (mJumpPart < mJumpCfg?.paths.Count)
+        {
+            OnStateChange(State.JUMP);
+            return;
+        }
+        UpdateToPoint(position);
+        PlayMotion(JUMP_OVER, true);
+    }
+
+    /// <summary>Only the hero's jump moves the camera.</summary>
+    protected virtual void SetEntityJumpPart(int part) { }
+
+    protected override bool OnMotionPlayOver(string motion)
+    {
+        base.OnMotionPlayOver(motion);
+        if (!IsStateOn(State.JUMP) || mJumpPart <= 0 || mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true) <= 0)
+            return true;
+        if (motion == JUMP_OVER)
+            mPlayerData.coreProp.SetProp(PropDefine.jumpId, 0);
+        else
+            PlayMotion(JUMP_DECLINE, true);
+        return true;
+    }
+}

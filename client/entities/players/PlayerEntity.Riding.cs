@@ -1,0 +1,159 @@
+using System.Globalization;
+using Kestrun.Config;
+using Kestrun.Data;
+using Newtonsoft.Json;
+
+namespace Kestrun.Entity;
+
+/// <content>His mount, and those who share it.</content>
+public partial class PlayerEntity
+{
+    private const int RIDING = 1;
+    private const int FIRST_PASSENGER = 2;
+
+    private ModelConfig? mRideModelConfig;
+
+    /// <summary>He sits on another player's mount, who shows him there.</summary>
+    protected bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
+        mPlayerData.coreProp.GetIntProp(PropDefine.passengerId, false) >= FIRST_PASSENGER;
+
+    private void OnRideChange(KxData data)
+    {
+        if (mPlayerData.isInHide && !isStory || mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) != 0 ||
+            data is not PropBaseData ride)
+            return;
+        if (ride.GetIntTotal() == RIDING)
+            Ride();
+        else
+            UnRide();
+        OnUpdateMoreMount();
+    }
+
+    public virtual bool Ride()
+    {
+        UnRide();
+        int model = mPlayerData.outlook.rideModelId;
+        if (IsTransformed || mPlayerData.IsSoulState() || model <= 0)
+            return false;
+        mRideModelConfig = GetModelConfig(model);
+        if (mRideModelConfig is not { } mount)
+        {
+            LogHelper.Error($"PlayerEntity:Ride() can't find config modelID = {model}");
+            return false;
+        }
+        mWardrobe.Ride(mount, mAnimation, mPlayerData.coreData.prof);
+        mExtraNamePos = mount.lifePos;
+        mPlayerData.isRide = true;
+        return true;
+    }
+
+    /// <returns>False when he is on foot already.</returns>
+    public virtual bool UnRide()
+    {
+        if (!mPlayerData.isRide)
+            return false;
+        mAnimation.ClearMixMotionFile();
+        mAnimation.StopMixMotion();
+        mPlayerModel.UnRide();
+        mExtraNamePos = default;
+        if (mStateMotion is [var usual, ..])
+            PlayMotion(usual, true);
+        mPlayerData.isRide = false;
+        return true;
+    }
+
+    private void OnRideLoadComplete(long value) => PlayMountMotion();
+
+    /// <summary>On a mount he stands or runs, and does nothing else.</summary>
+    private void PlayMountMotion()
+    {
+        if (!IsStateOn(State.STAND) && !IsStateOn(State.RUN))
+            SetCurState(State.STAND);
+        if (mStateMotion is not [var usual, ..])
+            return;
+        mAnimation.AppendMixMotion("mount_" + usual);
+        PlayMotion("ride_" + usual, false);
+    }
+
+    /// <summary>Light blows don't throw him off.</summary>
+    protected override void OnBehit(KxData data)
+    {
+        if (data is BeHitBoxData hit && mPlayerData.isRide &&
+            EntityUtil.GetState(hit.targetMotion) is State.RIGIDITY or State.RigiditySlight)
+        {
+            OnGotDamage(hit.hitId, hit.hurt, hit.hitBoxConfig);
+            return;
+        }
+        UnRide();
+        base.OnBehit(data);
+    }
+
+    protected override void OnUseSkill()
+    {
+        if (mSkillConfig is not null)
+            UnRide();
+        base.OnUseSkill();
+    }
+
+    /// <summary>A mount that can't be loaded gives way to the usual one.</summary>
+    public override bool LoadError(string path)
+    {
+        if (base.LoadError(path))
+            return true;
+        int usual = GetOtherMount(mRideModelConfig, path);
+        if (usual > 0)
+            mPlayerData.outlook.rideModelId = usual;
+        return usual > 0;
+    }
+
+    private void OnRideMagicIdChange(KxData data) => OnUpdateMoreMount();
+
+    private void OnUpdateMoreMount()
+    {
+        mPlayerModel.DeleteMoreMountModel();
+        OnUpdateMoreMountInfo();
+    }
+
+    /// <summary>Whoever drives shows all who ride along.</summary>
+    protected virtual void OnUpdateMoreMountInfo()
+    {
+        if (!isStory)
+            mPlayerData.SetHideState(IsPassenger);
+        PropData props = mPlayerData.coreProp;
+        if (props.GetLongProp(PropDefine.driverId) != 0 && ConfigHelper.GetConfig<MagicalConfig>(
+            ResourceDefine.MagicCfg, props.GetIntProp(PropDefine.driverMagicalId, false)) is { } mount)
+        {
+            List<string> riders = GetRiders();
+            // The first one is the driver.
+            for (int i = 1; i < riders.Count; i++)
+                if (int.TryParse(riders[i], CultureInfo.InvariantCulture, out int profession) && profession > 0)
+                    mPlayerModel.MoreRideMount(GetPassengerModel(mount.passengerModel, profession), i - 1);
+        }
+        OnEquipEffectChange();
+    }
+
+    /// <returns>What the server says of each rider, nobody if that can't be read.</returns>
+    protected List<string> GetRiders()
+    {
+        string text = mPlayerData.coreProp.GetStringProp(PropDefine.passengerProfs);
+        List<string> riders = [];
+        try
+        {
+            if (text.Length > 0 && JsonValue.Parse(text) is { IsArray: true } list)
+                for (int i = 0; i < list.Count; i++)
+                    riders.Add(list[i]?.ToString() ?? "");
+        }
+        catch (JsonException e)
+        {
+            LogHelper.Warning($"The riders of player {id} can't be read: {e.Message}");
+        }
+        return riders;
+    }
+
+    private static int GetPassengerModel(int[]? models, int profession) => models switch
+    {
+        [var forAll] => forAll,
+        { } own when profession <= own.Length => own[profession - 1],
+        _ => 0,
+    };
+}

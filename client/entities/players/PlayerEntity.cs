@@ -1,0 +1,192 @@
+using Engine;
+using Kestrun.Com;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Game;
+
+namespace Kestrun.Entity;
+
+/// <summary>A player: he wears things, rides, and does all that only people do.</summary>
+public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
+{
+    protected PlayerData mPlayerData = null!;
+    protected PlayerConfig? mPlayerConfig;
+    protected IPlayerModel mPlayerModel = null!;
+    private Wardrobe mWardrobe = null!;
+
+    protected override void InitComponent()
+    {
+        var model = new PlayerModel();
+        mPlayerModel = model;
+        mWardrobe = new(model);
+        AddComponents(new KxMaterial(), new KxName(), new KxHud(), new KxAttack(), new KxListener(), new KxAudio(),
+            new KxAnimation(), new KxMove(), new KxBehit(), new KxTrack(), new PlayerSM(), model, new KxEffect());
+    }
+
+    protected override void GenEntityConfig()
+    {
+        mPlayerData = (PlayerData)mEntityData;
+        mPlayerConfig = ConfigHelper.GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, mPlayerData.coreData.prof);
+        mConfigData = mPlayerConfig;
+    }
+
+    public override void Init()
+    {
+        base.Init();
+        events.Listen(ComEvent.MODEL_RENDER_EVENT, OnRenderChanged);
+        events.Listen(ComEvent.LOAD_RIDE_COMPLETE, OnRideLoadComplete);
+        SetCurState(State.STAND);
+        PropData props = mPlayerData.coreProp;
+        if (!mIsNetwork)
+            TakeOwnLevel(props);
+        props.SetProp(PropDefine.speed, mPlayerConfig?.base_speed ?? 0);
+        props.SetProp(PropDefine.isSoul, 0);
+        foreach ((string prop, OnDataNotify handler) in (ReadOnlySpan<(string, OnDataNotify)>)
+            [
+                (PropDefine.isSoul, OnSoulChange),
+                (PropDefine.rideId, OnRideChange),
+                (PropDefine.collectState, OnCollectChange),
+                (PropDefine.impart, OnImpartChange),
+                (PropDefine.emoji, OnEmojiChange),
+                (PropDefine.jumpId, OnJumpIDChange),
+                (PropDefine.isShowEffect, OnShowEffectChange),
+                (PropDefine.rideMagicId, OnRideMagicIdChange),
+                (PropDefine.driverId, OnRideMagicIdChange),
+                (PropDefine.passengerProfs, OnRideMagicIdChange),
+                (PropDefine.danceId, OnDancIDChange),
+            ])
+            Watch(props.GetProp(prop)!, handler);
+        mPlayerData.UpdatePropData();
+        SetParamValue(ParamConst.N_HP, mPlayerData.propertyData.GetLongProp(PropDefine.hp));
+        if ((mPlayerData.IsSingleMode() || scene.IsSingleYH()) && mPlayerConfig is { keyboardSkillIds: { } skills } row)
+            CreatGestSkills([row.normalSkillId, .. skills]);
+    }
+
+    /// <summary>Nobody else knows how strong he is, and he comes on his mount.</summary>
+    private static void TakeOwnLevel(PropData props)
+    {
+        int level = GlobalContext.loginManager.playerInfo.level;
+        if (ConfigHelper.GetConfig<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, level) is { } row)
+        {
+            props.SetProp(PropDefine.level, row.level);
+            props.SetProp(PropDefine.hpMax, row.base_hpMax);
+            props.SetProp(PropDefine.hp, (long)row.base_hpMax);
+            props.SetProp(PropDefine.atk, row.base_atk);
+            props.SetProp(PropDefine.def, row.base_def);
+            props.SetProp(PropDefine.sunder, row.base_sunder);
+        }
+        props.SetProp(PropDefine.rideId, 1);
+    }
+
+    public override void Loop()
+    {
+        base.Loop();
+        TweenLoop(mJumpCurveTween);
+        TweenLoop(mJumpStraightTween);
+    }
+
+    public override void Uninit()
+    {
+        mAnimation.ClearAnimation();
+        base.Uninit();
+        mWardrobe.Forget();
+        mPlayerData = null!;
+        mJumpCurveTween?.Destroy();
+        mJumpStraightTween?.Destroy();
+        mJumpCfg = null;
+        mJumpPart = 0;
+        mRideModelConfig = null;
+    }
+
+    // What he looks like.
+
+    /// <summary>Nobody sees it of who hides. Who looks like somebody else puts on everything anew afterwards.</summary>
+    protected override void UpdateOutLook(OutLookData outlook)
+    {
+        int before = mModelID;
+        base.UpdateOutLook(outlook);
+        if (mPlayerData.isInHide && !isStory)
+            return;
+        if (IsTransformed || before != mModelID)
+            mWardrobe.Forget();
+        if (IsTransformed)
+            return;
+        PropData props = mPlayerData.coreProp;
+        props.SetProp(PropDefine.rideMagicId, outlook.GetMaigicByPart(MagicType.RIDE));
+        mWardrobe.Update(outlook);
+        mPlayerData.modelData.modelId = outlook.curModel;
+        OnRideChange(props.GetProp(PropDefine.rideId)!);
+        OnEquipEffectChange();
+    }
+
+    private bool IsTransformed => mPlayerData.buffData.IsHaveEffect(BuffEffectType.CosPlay) ||
+        mPlayerData.buffData.IsHaveEffect(BuffEffectType.CosPlayProp);
+
+    /// <summary>The avatar has another mesh.</summary>
+    protected virtual void OnRenderChanged(long value)
+    {
+        mPlayerData.modelData.modelId = mPlayerData.outlook.curModel;
+        mPlayerData.modelData.DirtyData();
+    }
+
+    protected override void OnInHideChange(KxData data)
+    {
+        UpdateOutLook(mPlayerData.outlook);
+        base.OnInHideChange(data);
+        if (!mPlayerData.isInHide)
+            mPlayerData.buffData.UpdateAllBuffEffect();
+    }
+
+    protected override void OnEquipEffectChange()
+    {
+        if (isStory || !IsPassenger && !mPlayerData.isInHide && mPlayerData.isShowEffect)
+            base.OnEquipEffectChange();
+    }
+
+    private void OnShowEffectChange(KxData data)
+    {
+        if (data is not PropBaseData isShown)
+            return;
+        if (!isShown.GetBoolValue())
+        {
+            ClearEquipEffect();
+            mPlayerData.buffData.DelAllBuffEffect();
+        }
+        else if (!mPlayerData.isInHide)
+        {
+            OnEquipEffectChange();
+            mPlayerData.buffData.UpdateAllBuffEffect();
+        }
+    }
+
+    /// <summary>Nobody sees another player's soul.</summary>
+    protected virtual void OnSoulChange(KxData data)
+    {
+        bool isSoul = mPlayerData.IsSoulState();
+        if (isSoul)
+            StopAttack();
+        UpdateVisible(!isSoul);
+    }
+
+    protected override void OnMotionLoadCompelte(long value)
+    {
+        base.OnMotionLoadCompelte(value);
+        OnSoulChange(mPlayerData.coreProp.GetProp(PropDefine.isSoul)!);
+    }
+
+    /// <summary>Himself, if nobody is worse off.</summary>
+    protected override Transform? GetWeekBuddyTransform()
+    {
+        if (mPlayerData.aoiSkillData.targetList is not { Count: > 0 } targets)
+            return null;
+        long weakest = id;
+        float least = GetLifeLeft(mPlayerData);
+        foreach (long target in targets)
+            if (scene.GetEntityData(target) is { } data && mPlayerData.IsTeamMember(data) && GetLifeLeft(data) < least)
+                (weakest, least) = (target, GetLifeLeft(data));
+        return scene.GetObjectById<BaseEntity>(weakest)?.transform;
+    }
+
+    private static float GetLifeLeft(EntityData data) =>
+        data.propertyData.GetFloatProp(PropDefine.hp, true) / data.propertyData.GetFloatProp(PropDefine.hpMax, true);
+}

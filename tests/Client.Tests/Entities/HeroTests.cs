@@ -1,0 +1,56 @@
+using System.Numerics;
+using Kestrun.Com;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+public sealed class HeroTests : FightTest
+{
+    private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
+    private HeroData Data => Scene.GetHeroData()!;
+
+    public HeroTests() => Until(() => Hero is { isActive: true }, "the hero");
+
+    [Fact]
+    public void The_hero_runs_where_the_stick_points_and_stands_when_it_is_let_go()
+    {
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(20);
+        Assert.True(Hero.IsStateOn(State.RUN));
+        Assert.True(Hero.position.X > 0.5f);
+        Assert.Equal(0, Hero.position.Z, 0.01f);
+
+        Scene.JoystickControl(Vector3.Zero);
+        Step(2);
+        Vector3 place = Hero.position;
+        Step(5);
+        Assert.True(Hero.IsStateOn(State.STAND));
+        Assert.Equal(place, Hero.position);
+    }
+
+    [Fact]
+    public void The_hero_walks_to_a_place_and_its_mark_goes_when_he_is_there()
+    {
+        int ends = 0;
+        Scene.AddEvent(MgrEvent.OnHeroMoveEnd, (object?[] _) => ends++);
+        var target = new Vector3(3, 0, 2);
+        Hero.MoveToPoint(target, false, false);
+        Assert.Equal(0, Data.clickData.type);
+        Assert.Equal(target, Data.clickData.path![^1]);
+        Until(() => Data.clickData.type == 1, "the end of his way");
+        Assert.Equal(3, Hero.position.X, 0.05f);
+        Assert.Equal(2, Hero.position.Z, 0.05f);
+        Assert.Equal(1, ends);
+    }
+
+    [Fact]
+    public void Whom_the_scripts_hold_neither_moves_nor_attacks()
+    {
+        Data.isLocked = true;
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(5);
+        Assert.True(Hero.IsStateOn(State.STAND));
+        Assert.False(Hero.CanAttack());
+    }
+}
