@@ -30,6 +30,9 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// <summary>He walks to a place, and still turns to the first corner of his way.</summary>
     private bool isTurnAround;
 
+    private static bool IsOnline => GlobalConstant.IS_NETWORK && GlobalContext.networkManager != null &&
+        GlobalContext.networkManager.IsConnected();
+
     public override void OnInit()
     {
         sceneEvents.Listen(MgrEvent.OnHeroCreate, OnHeroCreate);
@@ -47,7 +50,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         Clear();
         if (ConfigHelper.GetParamConfig()?.GetBool("isOldAsynFight") ?? false)
             mScene.oldAsynMode = true;
-        else if (GlobalConstant.IS_NETWORK && GlobalContext.networkManager != null && GlobalContext.networkManager.IsConnected())
+        else if (IsOnline)
             ProtoHelper.ChangeFightAsynMode(false);
     }
 

@@ -24,7 +24,7 @@ public abstract class EntityTest : StageTest
         Ground.Lay(20);
         (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (HERO, 1);
         GlobalContext.loginManager.playerInfo.UpdateProps(
-            new() { [PropDefine.hpMax] = 1000, [PropDefine.hp] = 1000L });
+            new Dictionary<string, object?> { [PropDefine.hpMax] = 1000, [PropDefine.hp] = 1000L });
         Scene.CreateHero();
         Step(2);
     }

@@ -10,7 +10,12 @@ public sealed class HeroTests : FightTest
     private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
     private HeroData Data => Scene.GetHeroData()!;
 
-    public HeroTests() => Until(() => Hero is { isActive: true }, "the hero");
+    /// <summary>He plays alone.</summary>
+    public HeroTests()
+    {
+        Until(() => Hero is { isActive: true }, "the hero");
+        Data.SetMode(EntityMode.SINGLE);
+    }
 
     [Fact]
     public void The_hero_runs_where_the_stick_points_and_stands_when_it_is_let_go()
