@@ -58,4 +58,25 @@ public sealed class HeroTests : FightTest
         Assert.True(Hero.IsStateOn(State.STAND));
         Assert.False(Hero.CanAttack());
     }
+
+    [Fact]
+    public void He_turns_to_whom_he_chose_and_strikes_him()
+    {
+        Data.isSkillLock = true;
+        MonsterEntity ram = EnterRam(new(1.5f, 0, 0));
+        Begin(Hero, 101);
+        Assert.True(Hero.forward.X > 0.9f);
+        Until(() => LifeOf(ram) < LIFE, "a blow");
+    }
+
+    [Fact]
+    public void A_roll_takes_him_where_the_stick_points()
+    {
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(3);
+        Data.rollHandler.DirtyData();
+        Until(() => Hero.IsStateOn(State.SPRINT), "the roll");
+        Assert.Equal(Vector3.UnitX, Data.rollHandler.forward);
+        Until(() => Hero.IsStateOn(State.RUN), "the way on");
+    }
 }
