@@ -137,6 +137,7 @@ public sealed class StreamingTests : PackedTest
 
         GlobalConstant.IS_NETWORK = false;
         mScene = new SceneObject("hub").AddComponent<SceneManager>();
+        GlobalContext.protoManager = ProtoManager.Instance;
         mScene.DoLoad();
         Assert.True(mScene.UpdateLevelData(LAND, 0));
         mScene.LoadSceneConfig();
