@@ -64,6 +64,8 @@ internal sealed class AssetChecker : IDisposable
             reader.Read(asset);
             if (file.IsTable)
                 new RecordChecker(this, asset, JsonOf(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
+            else if (file.IsScenery || file.IsScene && Scenery.IsIn(file.Path))
+                NameScenery(file, asset);
             else if (file.IsConfig)
                 ConfigChecker.Check(this, asset);
             else if (file.IsScript)
@@ -85,6 +87,14 @@ internal sealed class AssetChecker : IDisposable
             asset.Report("", error.Message);
         }
         return asset;
+    }
+
+    /// <summary>With the scene come the bundles of its things; the list only has to be made anew when one changes.</summary>
+    private static void NameScenery(PackFile file, CheckedAsset asset)
+    {
+        var things = new Scenery(file.Path);
+        asset.Mentions.UnionWith(things.FindPlans());
+        (file.IsScene ? asset.Needs : asset.Mentions).UnionWith(things.FindTemplates());
     }
 
     private static JObject JsonOf(PackFile file) => JsonAsset.Parse(file.Path, File.ReadAllBytes(file.Path));

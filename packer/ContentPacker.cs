@@ -114,6 +114,8 @@ public sealed class ContentPacker
             problems.AddRange(asset.Problems);
             mNow.Files[file.Name] = mNow.Files[file.Name] with
             {
+                // Made of other files too.
+                Hash = file.IsScenery ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : mNow.Files[file.Name].Hash,
                 Types = [.. asset.Assets.Select(a => a.GetType().Name).Distinct()],
                 Needs = [.. asset.Needs.Order(StringComparer.Ordinal)],
                 Mentions = [.. asset.Mentions.Order(StringComparer.Ordinal)],

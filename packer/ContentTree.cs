@@ -11,6 +11,7 @@ public static class ContentTree
 {
     private const string SUFFIX = ".assets";
     private const string TABLES = "Config/stream/";
+    private const string SCENERY = "Config/scene/";
     private const string SCRIPT = ".lua";
     /// <summary>Models and sounds stay out as long as the engine has no reader for them.</summary>
     private static readonly string[] mUnreadable = [".wav", ".ogg"];
@@ -43,8 +44,16 @@ public static class ContentTree
                 if (!IsLeftOut(path))
                     files.Add(place(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
         }
+        files.AddRange([.. files.Where(file => file.IsScene && Scenery.IsIn(file.Path)).Select(ListOf)]);
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
         return files;
+    }
+
+    /// <summary>The list of what the scene brings in later, which is made of the scene's own file.</summary>
+    private static PackFile ListOf(PackFile scene)
+    {
+        string name = $"{SCENERY}{Path.GetFileNameWithoutExtension(scene.Path)}.txt";
+        return new PackFile(scene.Path, Bundle.RESOURCES_ROOT + name, DirectoryBundle(name));
     }
 
     internal static bool IsLeftOut(string path)

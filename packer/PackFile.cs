@@ -10,11 +10,15 @@ namespace Kestrun.Packer;
 /// <param name="IsTable">Whether it is compiled on the way.</param>
 public sealed record PackFile(string Path, string Name, string Bundle, bool IsTable = false)
 {
+    private const string SCENE = ".scene";
     private const string CONFIG = Engine.Bundle.RESOURCES_ROOT + "Config/";
 
     public bool IsScript => Bundle == ResMgr.LUA_AB_NAME;
     /// <summary>One of the game's settings, which are JSON although they are called texts.</summary>
     public bool IsConfig => Name.StartsWith(CONFIG, StringComparison.OrdinalIgnoreCase) && !IsTable;
+    public bool IsScene => Name.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase);
+    /// <summary>The list of what a scene brings in later.</summary>
+    public bool IsScenery => Path.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase) && !IsScene;
     public bool IsNavMesh => Name.EndsWith(NavMeshCompiler.EXTENSION, StringComparison.OrdinalIgnoreCase);
 
     /// <summary>As it goes into the bundle.</summary>
@@ -22,5 +26,9 @@ public sealed record PackFile(string Path, string Name, string Bundle, bool IsTa
     /// What is compiled on the way is malformed; says what and where.
     /// </exception>
     public byte[] Load() =>
-        IsTable ? TableCompiler.Compile(Path) : IsNavMesh ? NavMeshCompiler.Compile(Path) : File.ReadAllBytes(Path);
+        IsTable ? TableCompiler.Compile(Path) :
+        IsNavMesh ? NavMeshCompiler.Compile(Path) :
+        IsScenery ? new Scenery(Path).List() :
+        IsScene && Scenery.IsIn(Path) ? new Scenery(Path).Strip() :
+        File.ReadAllBytes(Path);
 }

@@ -20,6 +20,8 @@ public sealed class ValleyJourney : WindowJourney
         Step(3);
         Picture("on the way");
         UntilOpen("valley");
+        Picture("behind the curtain");
+        Until(() => SceneObject.Find("Curtain") == null, "the view");
         Picture("valley alone");
 
         KxLuaHelper.DoSchemeChangeScene(5001, 0, 0, 0, 0);

@@ -25,6 +25,8 @@ SIZE = 30
 SUN = -Vector((0.76, 0.48, -0.52)).normalized()  # towards it
 # Too low to throw a shadow.
 LOW = "grass", "flowers", "clover", "pebbles", "verge", "slabs", "barley"
+# Comes by itself, while one walks.
+APART = "larch", "rock", "shrub", "banner"
 # Colours of needles, and how golden their tips are.
 LARCHES = [
     (NEEDLE, 0.25),
@@ -351,22 +353,48 @@ def save(path, objects):
     glb.save(path, objects, clips=False, looks=dict.fromkeys(LOW, "Scene/Valley/grass.mat"))
 
 
-def save_template(path, model, names):
+def save_things(folder, things):
     """
-    Makes what can hide people solid, so that the game finds it before the camera and lets it fade, and lets banners wave.
+    Writes what stands on the meadow apart from it: a template for each kind, and where they stand. What can hide people is
+    solid, so that the game finds it before the camera and lets it fade.
     """
     trunk = {"type": "CapsuleCollider", "center": [0, 4.4, 0], "radius": 1.2, "height": 8.8}
-    cloth = {"type": "MeshRenderer", "sharedMaterials": ["Scene/Valley/cloth.mat"]}
-    things = [(name, part) for name in sorted(names) for kind, part in (("banner", cloth), ("larch", trunk)) if name.startswith(kind)]
-    lines = ",\n".join("    " + json.dumps({"name": name, "components": [part]}) for name, part in things)
+    meshes = {thing.data.name: thing.data for thing in things}
+    model = f"{folder}/kinds.glb"
+    save(model, [place(mesh) for mesh in meshes.values()])
+    for kind in meshes:
+        look = "Scene/Valley/cloth.mat" if kind.startswith("banner") else f"{model}#colour"
+        shape = {"type": "MeshRenderer", "mesh": f"{model}#{kind}", "sharedMaterials": [look]}
+        write_json(f"{folder}/{kind}.prefab", {"components": [shape] + [trunk] * kind.startswith("larch")})
+
+    def numbers(*values):
+        return [round(value, 3) for value in values]
+
+    children = [
+        {
+            "name": thing.name,
+            "from": f"{folder}/{thing.data.name}.prefab",
+            "position": numbers(-thing.location.x, thing.location.z, -thing.location.y),
+            "rotation": numbers(0, -math.degrees(thing.rotation_euler.z), 0),
+            "scale": round(thing.scale.x, 3),
+        }
+        for thing in sorted(things, key=lambda thing: thing.name)
+    ]
+    write_json(f"{folder}/things.prefab", {"children": children})
+
+
+def write_json(path, content):
+    """One line for each part of a list."""
+    lines = ",\n".join("    " + json.dumps(part) for part in next(iter(content.values())))
     with open(os.path.join(glb.RESOURCES, path), "w") as file:
-        file.write(f'{{\n  "from": "{model}",\n  "children": [\n{lines}\n  ]\n}}\n')
+        file.write(f'{{\n  "{next(iter(content))}": [\n{lines}\n  ]\n}}\n')
 
 
 if __name__ == "__main__":
     glb.start()
     near, walkable = build()
-    save("Scene/Valley/meadow.glb", near)
-    save_template("Scene/Valley/meadow.prefab", "Scene/Valley/meadow.glb", [thing.name for thing in near])
+    things = [thing for thing in near if thing.name.startswith(APART)]
+    save("Scene/Valley/meadow.glb", [thing for thing in near if thing not in things])
+    save_things("Scene/Valley/Things", things)
     save("Scene/Valley/walkable.glb", [walkable])
     save("Scene/Valley/backdrop.glb", surroundings())

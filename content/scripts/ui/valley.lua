@@ -1,12 +1,18 @@
 -- What lies over the game itself, in every place.
 local Question = require("ui.question")
+local curtain = require("ui.curtain")
 local session = require("session")
 local texts = require("texts")
 local window = require("window")
 
 local Valley = window.kind("UI/Windows/valley.prefab")
 
+-- Metres ahead of the camera to the middle of what the player sees, and how many sixteen metres around it are needed.
+local AHEAD, AROUND = 20, 2
+
 function Valley:opened()
+    curtain.open()
+    Kestrun.KxLuaWrapper.SetChunkLoadParams(Engine.Camera.Main.Transform, AHEAD, AROUND)
     self:click("heroes", self.escape)
 end
 

@@ -1,0 +1,32 @@
+-- Opens the view of a new place softly, while the first trees still come in.
+local routines = require("routines")
+
+-- Seconds that it stays closed, and then takes to open.
+local CLOSED, OPENING = 0.2, 0.4
+-- Below all windows, over the scene's own names.
+local ORDER = 4
+
+local curtain = {}
+
+function curtain.open()
+    local canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
+    canvas:GetComponent(Engine.Canvas).Order = ORDER
+    local sheet = Engine.SceneObject("sheet", Engine.RectTransform, Engine.Image)
+    local rect, image = sheet.Transform, sheet:GetComponent(Engine.Image)
+    rect:SetParent(canvas.Transform, false)
+    rect.AnchorMin, rect.AnchorMax, rect.SizeDelta = Engine.Vector2(0, 0), Engine.Vector2(1, 1), Engine.Vector2(0, 0)
+    image.RaycastTarget = false
+    local color = Engine.Color(0.106, 0.125, 0.188, 1)
+    image.Color = color
+    routines.start(function()
+        routines.wait(CLOSED)
+        while color.A > 0 and not IsNull(image) do
+            color.A = math.max(0, color.A - Engine.Time.RealDelta / OPENING)
+            image.Color = color
+            routines.wait()
+        end
+        Engine.EngineObject.Destroy(canvas)
+    end)
+end
+
+return curtain
