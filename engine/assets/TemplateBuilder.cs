@@ -9,8 +9,9 @@ namespace Engine;
 /// </summary>
 internal sealed class TemplateBuilder
 {
+    /// <summary>What is marked as streamed, a game may take out beforehand; otherwise it comes with the rest.</summary>
     private static readonly HashSet<string> mNodeKeys =
-        ["name", "layer", "tag", "active", "position", "rotation", "scale", "from", "components", "children"];
+        ["name", "layer", "tag", "active", "position", "rotation", "scale", "from", "streamed", "components", "children"];
 
     private readonly AssetSource mSource;
     private readonly JsonSerializer mValues;

@@ -15,8 +15,7 @@ public sealed class AvatarPictureTests : StageTest
     public void People_wear_what_others_had_and_ride_in_pairs()
     {
         Open("resources_prefab*", "resources_shader*", "scene_valley");
-        Scenes.Load("valley");
-        Step();
+        OpenValley();
         Being dancer = Enter(1, DANCER, new(0.9f, 0, 20), 15), archer = Enter(2, ARCHER, new(2.9f, 0, 19.6f), -40);
         var walker = (PlayerModel)dancer.Model;
         walker.ChangePart(Part.HEAD, "Prefab/Role/Dancer/head_traveller.glb");

@@ -16,8 +16,7 @@ public sealed class LooksPictureTests : StageTest
     public void Beings_are_struck_steal_away_grow_mighty_are_found_behind_walls_and_fade()
     {
         Open("resources_prefab*", "resources_shader*", "resources_characterset", "scene_valley");
-        Scenes.Load("valley");
-        Step();
+        OpenValley();
         Camera.Main!.Transform.Position = new(1.1f, 1.7f, 20);
         Camera.Main.Transform.LookAt(new(1.1f, 0.7f, 15));
         KxMaterial struck = Enter(1, DANCER, new(3.1f, 0, 16)), away = Enter(2, ARCHER, new(2.2f, 0, 16));

@@ -17,6 +17,15 @@ public abstract class StageTest : WorldTest
     protected SceneManager Scene => mStage.Scene;
 
     protected void Open(params string[] bundles) => mStage.Open(bundles);
+
+    /// <summary>With all things at once that otherwise come while the hero walks.</summary>
+    protected void OpenValley()
+    {
+        Scenes.Load("valley");
+        Step();
+        ResourceHelper.LoadGoInstance("Scene/Valley/Things/things.prefab");
+    }
+
     protected T Begin<T>(T component, IListener listener) where T : IComponent => mStage.Begin(component, listener);
     protected void Run(IEnumerator steps) => mStage.Run(steps);
 }

@@ -22,8 +22,7 @@ public sealed class CrowdTests : StageTest
     public void They_come_to_the_meadow_and_walk_about()
     {
         Open("*");
-        Scenes.Load("valley");
-        Step();
+        OpenValley();
         SceneObject camera = Camera.Main!.SceneObject;
         // Nobody looks until all are there.
         camera.SetActive(false);
