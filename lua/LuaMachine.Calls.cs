@@ -85,7 +85,7 @@ public partial class LuaMachine
         mReport(text);
     }
 
-    /// <summary>Adds to a text from where in the scripts the client was called; nothing when no script called it.</summary>
+    /// <summary>Adds to a text from where in the scripts the client was called, if it was.</summary>
     public string WithPlace(string text)
     {
         nint L = Running;

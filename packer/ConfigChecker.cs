@@ -34,11 +34,12 @@ internal static class ConfigChecker
     {
         foreach (JProperty part in json.Properties())
         {
-            if (ResourceDefine.distributeDefines.TryGetValue(part.Name, out string? className) && part.Value is JObject rows)
-                new RecordChecker(all, file, rows).Check(ReadRows(file, rows, KxConfig.FindClass(className)!));
+            string? className = ResourceDefine.distributeDefines.GetValueOrDefault(part.Name);
+            string parts = string.Join(", ", ResourceDefine.distributeDefines.Keys);
+            if (className is null || part.Value is not JObject rows)
+                file.Report(JsonAsset.PlaceOf(part), $"a level is made of {parts}, each with its records");
             else
-                file.Report(JsonAsset.PlaceOf(part),
-                    $"a level is made of {string.Join(", ", ResourceDefine.distributeDefines.Keys)}, each with its records");
+                new RecordChecker(all, file, rows).Check(ReadRows(file, rows, KxConfig.FindClass(className)!));
         }
     }
 

@@ -71,7 +71,9 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         JProperty record = source.Property(key)!;
         JProperty? place = ((JContainer)record.Value).Descendants().OfType<JProperty>()
             .FirstOrDefault(field => field.Name == name && Holds(field.Value, value));
-        file.Report($"{JsonAsset.PlaceOf(place ?? record)}, record {key}", name is null ? problem : $"{name}: {problem}");
+        if (name is not null)
+            problem = $"{name}: {problem}";
+        file.Report($"{JsonAsset.PlaceOf(place ?? record)}, record {key}", problem);
     }
 
     private static bool Holds(JToken json, string value) =>

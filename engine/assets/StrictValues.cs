@@ -13,7 +13,7 @@ public sealed class StrictValues : JsonConverter
     public override bool CanWrite => false;
 
     public override bool CanConvert(Type type) =>
-        type.IsEnum || type.IsPrimitive || type == typeof(string) || type is { IsArray: true } && type.GetArrayRank() == 1;
+        type.IsEnum || type.IsPrimitive || type == typeof(string) || type.IsArray && type.GetArrayRank() == 1;
 
     public override object? ReadJson(JsonReader reader, Type type, object? existing, JsonSerializer serializer)
     {
@@ -71,8 +71,11 @@ public sealed class StrictNames : DefaultContractResolver
     {
         JsonObjectContract contract = base.CreateObjectContract(objectType);
         if (contract.Properties.Count > 0)
-            contract.ExtensionDataSetter = (_, name, _) => throw new JsonSerializationException(
-                $"there is no such setting{Advice.Meant(name, contract.Properties.Select(own => Setting.Written(own.PropertyName!)))}");
+        {
+            IEnumerable<string> known = contract.Properties.Select(own => Setting.Written(own.PropertyName!));
+            contract.ExtensionDataSetter = (_, name, _) =>
+                throw new JsonSerializationException($"there is no such setting{Advice.Meant(name, known)}");
+        }
         return contract;
     }
 }

@@ -119,11 +119,11 @@ internal sealed class TemplateBuilder
             foreach (JProperty property in json.Properties())
                 if (property.Name != "type")
                     ApplySetting(component, property);
-            if (component is SkinnedMeshRenderer skin && Has(json, nameof(skin.Mesh)) && !Has(json, nameof(skin.Bones)))
+            if (component is SkinnedMeshRenderer skin && Says(nameof(skin.Mesh)) && !Says(nameof(skin.Bones)))
                 FindBones(skin, json);
-        }
 
-        static bool Has(JObject json, string setting) => json.ContainsKey(Setting.Written(setting)) || json.ContainsKey(setting);
+            bool Says(string setting) => json.GetValue(setting, StringComparison.OrdinalIgnoreCase) is not null;
+        }
     }
 
     /// <summary>A mesh out of another file moves with the bones of this tree that have the same names.</summary>

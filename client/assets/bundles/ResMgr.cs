@@ -108,17 +108,24 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         return RESOURCES_PREFIX + folder.ToLowerInvariant() + ABNAME_SUFFIX;
     }
 
-    /// <summary>What to say of an asset that nobody can ever get; null for one that is there, or may come yet.</summary>
-    public string? ExplainMissing(string path)
+    /// <summary>What to say of an asset that nobody can ever get; null for one that may come yet.</summary>
+    /// <param name="part">One of those that lie within it.</param>
+    public string? ExplainMissing(string path, Type type, string? part = null)
     {
-        string name = GetABCacheKeyByAssetPath(path);
-        Bundle? bundle = GetABByName(name);
-        IEnumerable<string> known = bundle == null ? [] :
-            bundle.AssetNames.Select(asset => asset.Replace(Bundle.RESOURCES_ROOT, ""));
-        bool isMissing = bundle == null
-            ? GlobalContext.verMgr.GetFileVerInfo(name) is null
-            : !bundle.Contains(GetAssetFullPathInsideAssetBundle(CommonHelper.StandardizePath(path)));
-        return isMissing ? $"there is no asset \"{path}\"{Advice.Meant(path, known)}" : null;
+        string bundleName = GetABCacheKeyByAssetPath(path);
+        Bundle? bundle = GetABByName(bundleName);
+        if (bundle == null)
+            return GlobalContext.verMgr.GetFileVerInfo(bundleName) is null ? $"there is no asset \"{path}\"" : null;
+        string name = GetAssetFullPathInsideAssetBundle(CommonHelper.StandardizePath(path));
+        if (!bundle.Contains(name))
+        {
+            IEnumerable<string> known = bundle.AssetNames.Select(asset => asset.Replace(Bundle.RESOURCES_ROOT, ""));
+            return $"there is no asset \"{path}\"{Advice.Meant(path, known)}";
+        }
+        if (part is null)
+            return $"\"{path}\" has no {type.Name}";
+        IEnumerable<string> parts = bundle.ReadWithSubs(name, type).Select(asset => asset.Name);
+        return $"\"{path}\" has no {type.Name} \"{part}\"{Advice.Meant(part, parts)}";
     }
 
     public static string GetAssetFullPathInsideAssetBundle(string assetPath) =>

@@ -10,7 +10,7 @@ public sealed class RowOfAttribute(params string[] tables) : Attribute
 {
     public string[] Tables { get; } = tables;
 
-    /// <summary>On a record class: the inherited column that is meant; without one, the records' own keys.</summary>
+    /// <summary>On a record class: which inherited column is meant; without one, the records' keys.</summary>
     public string? Column { get; init; }
 
     /// <summary>Where a column means different things: another one of the same row, which says so by its value.</summary>

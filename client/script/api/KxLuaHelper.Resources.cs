@@ -10,12 +10,12 @@ public static partial class KxLuaHelper
 
     /// <summary>An asset by path and type; null when it can't be had at once.</summary>
     public static EngineObject? LoadResource(string path, Type type, bool bNeedCache = true, long notifyData = 0) =>
-        Noted(path, notifyData, Assets.LoadResource(path, type, bNeedCache, false, notifyData, true));
+        Noted(Assets.LoadResource(path, type, bNeedCache, false, notifyData, true), path, type, notifyData);
 
     public static TextAsset[]? LoadAllTextAssets(string path) => Assets.LoadAllTextAssets(path);
 
     public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
-        Noted(path, 0, Assets.LoadSubResource(path, subName, type));
+        Noted(Assets.LoadSubResource(path, subName, type), path, type, 0, subName);
 
     public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
         Assets.LoadSubResourceByPaths(path, subName, type, pathCount);
@@ -24,7 +24,7 @@ public static partial class KxLuaHelper
 
     /// <summary>A new object made from a template; null when there is none.</summary>
     public static SceneObject? LoadGoInstance(string path, long notifyData = 0) =>
-        Noted(path, notifyData, ResourceHelper.LoadGoInstance(path, notifyData));
+        Noted(ResourceHelper.LoadGoInstance(path, notifyData), path, typeof(Template), notifyData);
 
     public static bool IsResourceLoaded(string path) => Assets.IsResourceLoaded(path);
     public static void SetLoadFromStreamingAssetsFirst(bool value) => Assets.LoadFromStreamingAssetsFirst = value;
@@ -47,11 +47,13 @@ public static partial class KxLuaHelper
         GlobalContext.streamcfgManager.UnloadConfigTextAsset(fileName);
 
     /// <summary>
-    /// A script that asks for what doesn't exist gets nil, and would wonder much later. Who has left a number hears of it.
+    /// A script that asks for what doesn't exist gets nil, and would wonder much later. Who leaves a number hears of it.
     /// </summary>
-    private static T? Noted<T>(string path, long notifyData, T? asset) where T : EngineObject
+    private static T? Noted<T>(T? asset, string path, Type type, long notifyData, string? part = null)
+        where T : EngineObject
     {
-        if (asset == null && notifyData == 0 && !string.IsNullOrEmpty(path) && Assets.ExplainMissing(path) is { } problem)
+        if (asset == null && notifyData == 0 && !string.IsNullOrEmpty(path)
+            && Assets.ExplainMissing(path, type, part) is { } problem)
             LogHelper.Warning(GlobalContext.luaManager.Machine?.WithPlace(problem) ?? problem);
         return asset;
     }
