@@ -253,9 +253,19 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         }
         LogHelper.Warning($"current scene error. {change.sceneId}");
         ChangeReset();
+        ForgetLastPlace();
         WindowHelper.ShowError(MessageCode.COMMON_SCENE_NOT_EXISTED);
         // The server has the hero there already, and he can't follow.
         ConnectHelper.ShowNetworkError();
+    }
+
+    /// <summary>Who plays alone begins the next time where everybody does, or he would never come in again.</summary>
+    private static void ForgetLastPlace()
+    {
+        if (GlobalConstant.IS_NETWORK)
+            return;
+        GlobalContext.performManager.SetSetting(Setting.SCENE_ID, GlobalConstant.NEWBIE_SCENE_ID);
+        LastPlace.Take(out _);
     }
 
     private void OnSceneLoaded(string scene)

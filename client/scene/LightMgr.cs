@@ -12,8 +12,6 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
 {
     private const string entityLayer = "Entity";
     private const string groundNormalLayer = "GroundNormal";
-    private const string LANTERN = "Prefab/Role/Common/hero_point_light.prefab";
-    private const string LANTERN_KEYWORD = "HERO_POINT_LIGHT";
     private const int LAYERS = 32;
 
     private Light? mRoleLight;
@@ -50,24 +48,12 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
             mRoleLight.Transform.Rotation = camera.Transform.Rotation;
     }
 
-    public void UpdateHeroPointLight()
-    {
-        Light? lantern = mHeroPointLight;
-        bool isLit = lantern != null && lantern.Enabled;
-        if (isLit)
-        {
-            Graphics.SetGlobal("_HeroLightPos", new Vector4(lantern!.Transform.Position, 0));
-            Graphics.SetGlobal("_HeroLightCol", lantern.Color);
-            Graphics.SetGlobal("_HeroLightRangeSq", lantern.Range * lantern.Range);
-            Graphics.SetGlobal("_HeroLightIntensity", lantern.Intensity);
-        }
-        Graphics.SetGlobalKeyword(LANTERN_KEYWORD, isLit);
-    }
+    public void UpdateHeroPointLight() => HeroPointLight.Show(mHeroPointLight);
 
     /// <summary>Gives the hero his lantern, which hangs beside him as its template says.</summary>
     public void AddHeroPointLight(SceneObject? hero)
     {
-        SceneObject? lantern = hero == null ? null : ResourceHelper.LoadGoInstance(LANTERN);
+        SceneObject? lantern = hero == null ? null : ResourceHelper.LoadGoInstance(ResourceDefine.heroPointLightPath);
         if (lantern == null)
             return;
         Vector3 place = lantern.Transform.Position;

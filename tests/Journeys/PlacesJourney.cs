@@ -57,6 +57,25 @@ public sealed class PlacesJourney : GameJourney
         Go(VALLEY);
     }
 
+    /// <summary>An update may have taken the last one away.</summary>
+    [Fact]
+    public void A_place_that_there_isnt_is_said_and_the_next_try_begins_elsewhere()
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        Prefs.Set(Setting.SCENE_ID, 4999);
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        long problem = 0;
+        GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => problem = code);
+        KxLuaHelper.DoSchemeEnterGame();
+        Until(() => problem != 0, "the problem");
+        Assert.Equal(MessageCode.COMMON_SCENE_NOT_EXISTED, problem);
+        Assert.False(GlobalContext.flowManager.isRunning);
+        KxLuaHelper.DoSchemeEnterGame();
+        UntilThere(VALLEY);
+    }
+
     /// <summary>Wherever the connection breaks, the player ends in a place or at the login, and can go on.</summary>
     [Theory]
     [InlineData("asking", true)]

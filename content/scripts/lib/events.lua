@@ -11,6 +11,7 @@ local events = {
     HTTP_RESPONSE = 30,
     RESOURCE_LOADED = 40,
     RESOURCE_MISSING = 44,
+    QUALITY = 105,
     STEP_DONE = 111,
     SCRIPTS_READY = 117,
     SCENE_CHANGE = 119,

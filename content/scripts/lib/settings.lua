@@ -4,6 +4,16 @@ local sounds = require("sounds")
 local texts = require("texts")
 
 local LOW = 0
+-- By this number the client knows the quality of the picture.
+local QUALITY = 5
+
+local function showShadows(quality)
+    local sun = Engine.SceneObject.Find("sun")
+    if sun then sun:GetComponent(Engine.Light).Shadows = quality > LOW end
+end
+
+-- The client lowers it while frames take too long.
+events.listen(events.QUALITY, showShadows)
 
 -- "key" is the name among the preferences; those that begin with "role_info_" are also read by the client itself.
 local rows = {
@@ -14,8 +24,8 @@ local rows = {
         key = "role_info_picture_quality",
         default = 1,
         apply = function(value)
-            local sun = Engine.SceneObject.Find("sun")
-            if sun then sun:GetComponent(Engine.Light).Shadows = value > LOW end
+            Kestrun.KxLuaWrapper.UpdateSetting(QUALITY, value)
+            showShadows(value)
         end,
     },
 }
