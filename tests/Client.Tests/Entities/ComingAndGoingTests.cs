@@ -129,9 +129,11 @@ public sealed class ComingAndGoingTests : EntityTest
     public void A_crowd_that_stands_about_allocates_nothing()
     {
         for (int i = 0; i < 12; i++)
-            Scene.CreateEntity(i % 2 == 0
-                ? NewTrader(0, new(i, 0, 0))
-                : new MonsterCoreData { etype = EntityType.Monster, configID = WINDLING, position = new(i, 0, 3) });
+            _ = i % 2 == 0
+                ? Bring<BaseEntity>(NewTrader(0), new(i, 0, 0))
+                : Bring<BaseEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = WINDLING }, new(i, 0, 3));
+        // A hero at leisure shows after a while what he can, nobody knows when.
+        Scene.GetEntityData(HERO)!.coreProp.SetProp(PropDefine.fightState, 1);
         Step(14);
         Allocations.AssertNone(() => Step());
     }
