@@ -28,6 +28,7 @@ public sealed class PlacesJourney : GameJourney
         GlobalConstant.IS_NETWORK = isOnline;
         EnterValley();
         Assert.Equal(new Vector3(3, -1.3f, 20), Hero);
+        Until(() => GlobalContext.sceneManager.GetHeroData() is { isDead: false }, "a living hero");
         Go(HOLLOW);
         Go(VALLEY, new Vector3(2, 0, 3));
         Assert.Equal(new Vector3(2, 0, 3), Hero);

@@ -29,10 +29,8 @@ internal sealed class Hero(LogicClient client, LogicSchema schema, Role role) : 
         record.Insert("level", role.Level);
         record.InsertVector("pos", Position);
         record.InsertVector("forward", Vector3.UnitZ);
-        SpObject attributes = ProtoHelper.GetObj();
-        attributes.Insert("level", role.Level);
         SpObject extra = ProtoHelper.GetObj();
-        extra.Insert("extraAttr", attributes);
+        extra.Insert("extraAttr", Strength.Describe(role));
         record.Insert("extra", schema.ToText("PlayerExtraInfo", extra));
     }
 

@@ -35,9 +35,8 @@ internal sealed class SceneRequests(World world)
 
     private static int DescribeHero(Hero hero, SpObject args, SpObject reply)
     {
-        SpObject attributes = ProtoHelper.GetObj();
+        SpObject attributes = Strength.Describe(hero.Role);
         attributes.Insert("name", hero.Role.Name);
-        attributes.Insert("level", hero.Role.Level);
         reply.Insert("extraAttr", attributes);
         return ClockRequests.TellTime(reply);
     }

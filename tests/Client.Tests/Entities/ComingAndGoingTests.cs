@@ -135,6 +135,7 @@ public sealed class ComingAndGoingTests : EntityTest
         // A hero at leisure shows after a while what he can, nobody knows when.
         Scene.GetEntityData(HERO)!.coreProp.SetProp(PropDefine.fightState, 1);
         Step(14);
+        Until(() => Scene.GetObjectById<HeroEntity>(HERO)!.isActive);
         Allocations.AssertNone(() => Step());
     }
 

@@ -32,7 +32,7 @@ public sealed class CrowdTests : StageTest
         Scene.DoChangeAfter();
         Scene.CreateHero();
         long[] crowd = [.. Enumerable.Range(0, 25).Select(Announce)];
-        Until(() => crowd.All(id => Scene.GetObjectById<BaseEntity>(id) is { isActive: true }), "everybody");
+        Until(() => crowd.All(IsThere), "everybody");
 
         foreach (long id in crowd)
         {
@@ -45,6 +45,10 @@ public sealed class CrowdTests : StageTest
         Step();
         Pictures.Compare("crowd");
     }
+
+    /// <summary>His shadow may come after him.</summary>
+    private bool IsThere(long id) => Scene.GetObjectById<BaseEntity>(id) is { isActive: true } one &&
+        one.transform!.Find("shadow") != null;
 
     private static long Announce(int place)
     {
