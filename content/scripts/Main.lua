@@ -1,6 +1,7 @@
 -- The client runs this module first. What it tells the scripts goes on to the modules that asked for it.
-require("data")
+local camera = require("play.camera")
 local core = Kestrun.KxLuaCore
+local data = require("data")
 local events = require("events")
 local routines = require("routines")
 local session = require("session")
@@ -17,10 +18,12 @@ local texts = require("texts")
 local waiting = require("ui.waiting")
 
 core.onEvent = events.raise
+core.onData = data.raise
 
 function core.onLoop()
     routines.step()
     window.step()
+    camera.step()
 end
 
 core.onQuit = session.leave

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 
 namespace Kestrun;
@@ -5,6 +6,21 @@ namespace Kestrun;
 /// <content>How the scene shows things.</content>
 public static partial class KxLuaWrapper
 {
+    /// <summary>Puts the main camera somewhere, and perhaps turns it.</summary>
+    public static void UpdateCamera(
+        float cx, float cy, float cz, bool updateRot, float qx, float qy, float qz, float qw)
+    {
+        Camera? camera = GlobalContext.mainCamera;
+        if (camera == null)
+        {
+            LogHelper.Warning("camera is null !!");
+            return;
+        }
+        camera.Transform.Position = new Vector3(cx, cy, cz);
+        if (updateRot)
+            camera.Transform.Rotation = new Quaternion(qx, qy, qz, qw);
+    }
+
     /// <summary>From where the player looks, and how far things are wanted. Null and 0 leave things as they are.</summary>
     public static void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange)
     {

@@ -16,6 +16,7 @@ internal static class EngineTypes
         typeof(RowLayout), typeof(ColumnLayout), typeof(GridLayout), typeof(LayoutElement),
         typeof(EventSystem), typeof(PointerEvent), typeof(Camera), typeof(Light), typeof(AnimationPlayer),
         typeof(AudioSource), typeof(AudioClip), typeof(AudioListener),
+        typeof(Physics), typeof(Ray), typeof(RayHit), typeof(Layers),
         typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion), typeof(Rect), typeof(Color), typeof(Color32),
         typeof(Sprite), typeof(Texture), typeof(Font), typeof(TextAsset),
         typeof(App), typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input),

@@ -1,7 +1,25 @@
--- What the client has told of the world last: "levelId" and "dungeonId" of the place, and the values of whoever it spoke
--- of. It writes them here itself.
-local data = {}
+-- What the client tells of the world: records of values by name, each of one kind.
+--
+--     data.listen(data.ENTITY, function(record) print(record.id, record.hp) end)
+local data = { PLACE = 1, HERO = 2, ENTITY = 4, HERO_BUFFS = 5, POSITION = 6, FORWARD = 7 }
 
-function GetOnDataTable() return data end
+local listeners = {}
+-- The client writes every record into the same table.
+local record = {}
+
+function GetOnDataTable()
+    for name in pairs(record) do record[name] = nil end
+    return record
+end
+
+-- The record is only good until the listener returns.
+function data.listen(kind, listener)
+    listeners[kind] = listeners[kind] or {}
+    table.insert(listeners[kind], listener)
+end
+
+function data.raise(kind)
+    for _, listener in ipairs(listeners[kind] or {}) do listener(record) end
+end
 
 return data

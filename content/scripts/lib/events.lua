@@ -8,15 +8,23 @@ local events = {
     LOGIN_REFUSED = 10,
     NET_ERROR = 11,
     SCENE_OPENED = 13,
+    SHAKE = 18,
     HTTP_RESPONSE = 30,
     RESOURCE_LOADED = 40,
     RESOURCE_MISSING = 44,
+    BEING_CAME = 51,
+    BEING_WENT = 53,
+    DAMAGE = 54,
+    BEING_TOUCHED = 55,
+    HERO_ARRIVED = 61,
+    DEATH = 64,
     QUALITY = 105,
     STEP_DONE = 111,
     SCRIPTS_READY = 117,
     SCENE_CHANGE = 119,
     WAIT_CIRCLE = 120,
     ENTER_REFUSED = 124,
+    DRAG = 128,
 }
 
 -- Lists that are never changed, only replaced, so that a listener can come or go while an event is raised.

@@ -73,6 +73,7 @@ function window:open(...)
     texts.fill(opened.root)
     if self.layer == "Windows" then
         Engine.EventSystem.Current:Select(nil)
+        if #stack > 0 then stack[#stack]:covered() end
         table.insert(stack, opened)
     end
     opened:opened(...)
@@ -81,6 +82,12 @@ function window:open(...)
 end
 
 function window:opened() end
+
+-- Another window takes the keys.
+function window:covered() end
+
+-- Each frame in which it has the keys.
+function window:hearKeys() keys.step(self) end
 
 function window:appear()
     while leaving[self.layer] > 0 do routines.wait() end
@@ -117,7 +124,7 @@ end
 
 -- Each frame.
 function window.step()
-    if #stack > 0 then keys.step(stack[#stack]) end
+    if #stack > 0 then stack[#stack]:hearKeys() end
 end
 
 -- Listens to an event of a control.

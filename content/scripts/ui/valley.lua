@@ -1,5 +1,6 @@
 -- What lies over the game itself, in every place.
 local Question = require("ui.question")
+local controls = require("play.controls")
 local curtain = require("ui.curtain")
 local session = require("session")
 local texts = require("texts")
@@ -15,6 +16,12 @@ function Valley:opened()
     Kestrun.KxLuaWrapper.SetChunkLoadParams(Engine.Camera.Main.Transform, AHEAD, AROUND)
     self:click("heroes", self.escape)
 end
+
+function Valley:hearKeys()
+    if Engine.Input.GetKeyDown(Engine.Key.Escape) then self:escape() else controls.step() end
+end
+
+Valley.covered = controls.release
 
 function Valley:escape()
     Question:open(texts.toHeroes, { yes = texts.toHeroesYes, no = texts.stay, confirmed = session.toHeroes })

@@ -1,0 +1,48 @@
+-- Everybody in the scene, by id: name, kind, place (x, y, z), and what the client tells of him, such as hp, hpMax and level.
+local data = require("data")
+local events = require("events")
+
+-- Lists of all beings that scripts look through.
+local beings = {
+    PLAYER = 1, MONSTER = 2, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13,
+    all = {},
+}
+
+-- The player's own; nil until he stands in the scene.
+function beings.hero() return beings.all[beings.heroId] end
+
+function beings.distance(a, b)
+    return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2)
+end
+
+events.listen(events.BEING_CAME, function(id)
+    local told = Kestrun.KxLuaWrapper.GetThumbData(id)
+    local being = beings.all[id] or {}
+    being.id, being.kind, being.name = id, told.etype, told.name
+    being.x, being.y, being.z = told.posX, told.posY, told.posZ
+    being.calling, being.level = told.profession, told.level
+    beings.all[id] = being
+    if told.etype == beings.HERO then beings.heroId = id end
+end)
+
+events.listen(events.BEING_WENT, function(id) beings.all[id] = nil end)
+
+events.listen(events.SCENE_CHANGE, function()
+    for id in pairs(beings.all) do beings.all[id] = nil end
+    beings.heroId = nil
+end)
+
+local function take(record)
+    local being = beings.all[record.id]
+    if not being then return end
+    for name, value in pairs(record) do being[name] = value end
+end
+
+data.listen(data.HERO, take)
+data.listen(data.ENTITY, take)
+data.listen(data.POSITION, function(record)
+    local being = beings.all[record.id]
+    if being then being.x, being.y, being.z = record["1"], record["2"], record["3"] end
+end)
+
+return beings

@@ -1,0 +1,123 @@
+-- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
+local beings = require("beings")
+local data = require("data")
+local events = require("events")
+local ground = require("ground")
+
+-- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
+local NEAR_AIM, FAR_AIM = 1.4, 2.9
+local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
+-- Degrees that it looks down.
+local LOWEST, USUAL_PITCH, STEEPEST = -8, 17, 65
+-- Metres that it keeps above the ground.
+local CLEARANCE = 0.5
+-- Degrees for each pixel, and part of the distance for each notch of the wheel.
+local TURN, ZOOM = 0.25, 0.12
+-- What it follows, and how quickly: a second divided by this later, a third of the way is left.
+local WALK, CLIMB = 9, 5
+local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12 }
+-- Who is farther away than this hasn't walked there.
+local LEAP = 6
+-- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
+local NUDGES, SWING = { 0.5, 1.2 }, 70
+
+local RIGHT = 1
+
+local camera = {}
+-- What the player wants, what the last frame has shown, and what this one shows.
+local wanted, before, now = {}, {}, {}
+-- Where the hero was in the last frame, and how long ago that is.
+local last, seconds = {}, 0
+
+local function approach(from, to, speed)
+    return to + (from - to) * math.exp(-seconds * speed)
+end
+
+-- Whoever moves evenly is followed at an even distance, however long the frames take.
+local function follow(from, was, is, speed)
+    if seconds <= 0 then return from end
+    local lag = (is - was) / (seconds * speed)
+    return is - lag + (from - was + lag) * math.exp(-seconds * speed)
+end
+
+local function place()
+    local part = math.min(1, (now.distance - NEAREST) / (USUAL - NEAREST))
+    local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part
+    local turn, tilt = math.rad(now.yaw), math.rad(now.pitch)
+    local back = now.distance * math.cos(tilt)
+    local x, y, z = now.x - math.sin(turn) * back, aim + now.distance * math.sin(tilt), now.z - math.cos(turn) * back
+    local lowest = (ground.height(x, y, z) or y) + CLEARANCE
+    if y < lowest then
+        -- From higher up it looks at the same place.
+        y, tilt = lowest, math.atan(lowest - aim, back)
+    end
+    tilt = tilt + math.rad(now.nudge) * math.sin(Engine.Time.RealNow * SWING)
+
+    turn, tilt = turn / 2, tilt / 2
+    Kestrun.KxLuaWrapper.UpdateCamera(x, y, z, true,
+        math.cos(turn) * math.sin(tilt), math.sin(turn) * math.cos(tilt),
+        -math.sin(turn) * math.sin(tilt), math.cos(turn) * math.cos(tilt))
+end
+
+-- Where it stands in this frame. That is reckoned again when the hero walks on later in the frame, or the player turns it.
+local function update()
+    local hero = beings.hero()
+    if not hero or not now.x then return end
+    for name, speed in pairs(SPEEDS) do now[name] = approach(before[name], wanted[name], speed) end
+    if beings.distance(last, hero) > LEAP then
+        now.x, now.y, now.z = hero.x, hero.y, hero.z
+    else
+        now.x = follow(before.x, last.x, hero.x, WALK)
+        now.y = follow(before.y, last.y, hero.y, CLIMB)
+        now.z = follow(before.z, last.z, hero.z, WALK)
+    end
+    place()
+end
+
+-- Each frame.
+function camera.step()
+    local hero = beings.hero()
+    if not hero then return end
+    for name, value in pairs(now) do before[name] = value end
+    last.x, last.y, last.z = hero.x, hero.y, hero.z
+    seconds = Engine.Time.RealDelta
+    update()
+end
+
+function camera.turn(x, y)
+    wanted.yaw = wanted.yaw + x * TURN
+    wanted.pitch = math.max(LOWEST, math.min(wanted.pitch - y * TURN, STEEPEST))
+    update()
+end
+
+-- By so many notches nearer.
+function camera.zoom(notches)
+    wanted.distance = math.max(NEAREST, math.min(wanted.distance * (1 - ZOOM) ^ notches, FARTHEST))
+end
+
+-- The direction on the ground that is up and right on the screen, by so much.
+function camera.direction(right, up)
+    local turn = math.rad(now.yaw)
+    return right * math.cos(turn) + up * math.sin(turn), up * math.cos(turn) - right * math.sin(turn)
+end
+
+data.listen(data.POSITION, function(record)
+    if record.id == beings.heroId then update() end
+end)
+
+-- A new place is first seen from afar, in the direction that its own camera has.
+events.listen(events.SCENE_OPENED, function(x, y, z)
+    local yaw = Engine.Camera.Main.Transform.LocalEulerAngles.Y
+    wanted = { yaw = yaw, pitch = USUAL_PITCH, distance = USUAL, nudge = 0 }
+    now = { x = x, y = y, z = z, yaw = yaw, pitch = USUAL_PITCH + 12, distance = FARTHEST, nudge = 0 }
+    last = { x = x, y = y, z = z }
+    place()
+end)
+
+events.listen(events.DRAG, function(way)
+    if Engine.Input.GetMouseButton(RIGHT) or Engine.Input.TouchCount > 0 then camera.turn(way.X, way.Y) end
+end)
+
+events.listen(events.SHAKE, function(kind) now.nudge = math.max(now.nudge, NUDGES[kind] or 0) end)
+
+return camera
