@@ -57,6 +57,9 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
             return;
         mManagers.Add(new SceneMgr(this));
         mManagers.Add(mLightMgr = new LightMgr(this));
+        var huds = new HudMgr(this);
+        mManagers.Add(huds);
+        hudMgr = huds;
         mManagers.Add(mSpriteMgr = new SpriteMgr(this));
         var registry = new EntityMgr(this);
         mManagers.Add(registry);

@@ -23,13 +23,13 @@ public sealed class CrowdTests : StageTest
     {
         Open("*");
         OpenValley();
-        SceneObject camera = Camera.Main!.SceneObject;
-        // Nobody looks until all are there.
-        camera.SetActive(false);
         WindowHelper.InitSceen();
         GlobalContext.luaManager = null!;
         GlobalContext.loginManager.playerInfo.entityId = 1;
         Scene.DoChangeAfter();
+        // Nobody looks until all are there.
+        SceneObject camera = Camera.Main!.SceneObject;
+        camera.SetActive(false);
         Scene.CreateHero();
         long[] crowd = [.. Enumerable.Range(0, 25).Select(Announce)];
         Until(() => crowd.All(IsThere), "everybody");

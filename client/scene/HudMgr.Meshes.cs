@@ -1,0 +1,191 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Com;
+
+namespace Kestrun;
+
+/// <summary>What a HUD mesh shows. The scripts know them by their numbers.</summary>
+public enum HudMeshType { Text = 0, Sprite = 1 }
+
+/// <content>The meshes themselves, each by its number. A number that nobody has any more is logged, and changes nothing.</content>
+public sealed partial class HudMgr
+{
+    private const int textMeshPoolSize = 100;
+    private const int spriteMeshPoolSize = 100;
+
+    private readonly Dictionary<int, KxHudMesh> mHudMeshes = [];
+    private readonly Queue<KxTextMesh> mTextMeshPool = new();
+    private readonly Queue<KxSpriteMesh> mSpriteMeshPool = new();
+    private int mCurInstanceId;
+
+    public int GenerateInstanceId() => mCurInstanceId++;
+
+    /// <param name="tagId">Most often the entity's id: all of a tag can be ended together.</param>
+    /// <param name="autoDestroyTime">Seconds after which it ends; 0 for never.</param>
+    public KxHudMesh CreateHudMesh(
+        HudMeshType type, TextAlign anchorType, string name, long tagId, float autoDestroyTime = 0)
+    {
+        KxHudMesh mesh = type == HudMeshType.Text
+            ? CreateTextMesh(name, tagId, autoDestroyTime)
+            : CreateSpriteMesh(name, tagId, autoDestroyTime);
+        mesh.SetAnchorType(anchorType);
+        return mesh;
+    }
+
+    public KxTextMesh CreateTextMesh(string name, long tagId, float autoDestroyTime = 0) =>
+        Begin(mTextMeshPool.TryDequeue(out KxTextMesh? idle) ? idle : new KxTextMesh(this), name, tagId, autoDestroyTime);
+
+    public KxSpriteMesh CreateSpriteMesh(string name, long tagId, float autoDestroyTime = 0) =>
+        Begin(mSpriteMeshPool.TryDequeue(out KxSpriteMesh? idle) ? idle : new KxSpriteMesh(this), name, tagId, autoDestroyTime);
+
+    public void DestroyHudMesh(int instanceId)
+    {
+        if (GetHudMesh(instanceId) is { } mesh)
+            DestroyHudMesh(mesh);
+    }
+
+    public void DestroyHudMesh(KxHudMesh mesh)
+    {
+        if (!mHudMeshes.Remove(mesh.instanceId))
+            return;
+        if (mesh is KxTextMesh text && mTextMeshPool.Count < textMeshPoolSize)
+        {
+            text.Inactive();
+            mTextMeshPool.Enqueue(text);
+        }
+        else if (mesh is KxSpriteMesh sprite && mSpriteMeshPool.Count < spriteMeshPoolSize)
+        {
+            sprite.Inactive();
+            mSpriteMeshPool.Enqueue(sprite);
+        }
+        else
+        {
+            mesh.Destroy();
+        }
+    }
+
+    public void DestroyHudMeshByTagId(long tagId)
+    {
+        List<KxHudMesh> found = ListPool<KxHudMesh>.Get();
+        foreach (KxHudMesh mesh in mHudMeshes.Values)
+            if (mesh.tagId == tagId)
+                found.Add(mesh);
+        foreach (KxHudMesh mesh in found)
+            DestroyHudMesh(mesh);
+        ListPool<KxHudMesh>.Release(found);
+        if (mHudTagContainers.TryGetValue(tagId, out SceneObject? container) && container.Transform.ChildCount == 0)
+        {
+            mHudTagContainers.Remove(tagId);
+            EngineObject.Destroy(container);
+        }
+    }
+
+    public void SetActiveHudMeshByTagId(long tagId, bool isActive)
+    {
+        foreach (KxHudMesh mesh in mHudMeshes.Values)
+            if (mesh.tagId == tagId)
+                mesh.SetActive(isActive);
+    }
+
+    /// <summary>The same without a word in the log.</summary>
+    public KxHudMesh? TryGetHudMesh(int instanceId) => mHudMeshes.GetValueOrDefault(instanceId);
+
+    public KxHudMesh? GetHudMesh(int instanceId)
+    {
+        if (TryGetHudMesh(instanceId) is { } mesh)
+            return mesh;
+        LogHelper.Error($"GetHudMesh failed. instaceId doesn't exist.(instanceId = {instanceId})");
+        return null;
+    }
+
+    public KxTextMesh? GetTextMesh(int instanceId) => Get<KxTextMesh>(instanceId, "GetTextMesh", "TextMesh");
+    public KxSpriteMesh? GetSpriteMesh(int instanceId) => Get<KxSpriteMesh>(instanceId, "GetSpriteMesh", "SpriteMesh");
+
+    public void SetHudMeshActive(int instanceId, bool isActive) => GetHudMesh(instanceId)?.SetActive(isActive);
+    public void ShowHudMesh(int instanceId, bool isShown) => GetHudMesh(instanceId)?.Show(isShown);
+    public Vector2 GetHudMeshSize(int instanceId) => GetHudMesh(instanceId)?.hudSize ?? default;
+    public void SetHudMeshAnchorPos(int instanceId, Vector3 position) => GetHudMesh(instanceId)?.SetAnchorPos(position);
+
+    public void SetHudMeshAnchorOffset(int instanceId, float x, float y) =>
+        GetHudMesh(instanceId)?.SetAnchorOffset(new(x, y, 0));
+
+    public void SetHudMeshPixelOffset(int instanceId, float x, float y) =>
+        GetHudMesh(instanceId)?.SetPixelOffset(new(x, y));
+
+    public void SetTextMeshProperties(
+        int instanceId, string? text, Color color, Font? font, int fontSize, FontStyle fontStyle,
+        KxHudMesh.HudEffectType effectType, Color outlineColor, float outlineSize)
+    {
+        if (GetTextMesh(instanceId) is not { } mesh)
+            return;
+        mesh.SetFont(font, fontSize, fontStyle);
+        mesh.SetText(text);
+        mesh.SetColor(color);
+        mesh.SetEffectType(effectType);
+        mesh.SetOutline(outlineColor, outlineSize);
+    }
+
+    public void SetSpriteMeshProperties(int instanceId, Sprite? sprite) => GetSpriteMesh(instanceId)?.SetSprite(sprite);
+
+    public void AddSpriteMeshSprite(
+        int instanceId, Sprite? sprite, KxSpriteMesh.SliceType sliceType, Vector2 size, Vector2 offset, float fillAmount) =>
+        GetSpriteMesh(instanceId)?.AddSprite(sprite, sliceType, size, offset, fillAmount);
+
+    public void SetSpriteImage(int instanceId, int spriteIndex, Sprite? sprite) =>
+        GetSpriteMesh(instanceId)?.SetSpriteImage(spriteIndex, sprite);
+
+    public void SetSpriteFillAmount(int instanceId, int spriteIndex, float fillAmount) =>
+        GetSpriteMesh(instanceId)?.SetSpriteFillAmount(spriteIndex, fillAmount);
+
+    public void SetSpritePixelOffset(int instanceId, int spriteIndex, Vector2 offset) =>
+        GetSpriteMesh(instanceId)?.SetSpritePixelOffset(spriteIndex, offset);
+
+    bool IHudMeshes.TryMoveHudMesh(int instanceId, Vector3 anchor)
+    {
+        KxHudMesh? mesh = TryGetHudMesh(instanceId);
+        mesh?.SetAnchorPos(anchor);
+        return mesh is not null;
+    }
+
+    /// <summary>Silent: an entity that is out of view learns late that its texts are gone, and asks in every frame.</summary>
+    void IHudMeshes.SetHudMeshActive(int instanceId, bool isActive) => TryGetHudMesh(instanceId)?.SetActive(isActive);
+
+    private T Begin<T>(T mesh, string name, long tagId, float autoDestroyTime) where T : KxHudMesh
+    {
+        mesh.Reactive(name, tagId);
+        mHudMeshes[mesh.instanceId] = mesh;
+        if (autoDestroyTime > 0)
+        {
+            var end = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
+            end.AppendInterval(autoDestroyTime);
+            end.AppendCallback(OnDestroyTime, mesh, mesh.instanceId);
+            EffectHelper.ExecuteTween(end);
+        }
+        return mesh;
+    }
+
+    /// <summary>It may have ended before, and be in use for something else by now.</summary>
+    private void OnDestroyTime(object?[] args)
+    {
+        if (args is [KxHudMesh mesh, int instanceId] && ReferenceEquals(TryGetHudMesh(instanceId), mesh))
+            DestroyHudMesh(mesh);
+    }
+
+    private T? Get<T>(int instanceId, string asked, string kind) where T : KxHudMesh
+    {
+        KxHudMesh? mesh = GetHudMesh(instanceId);
+        if (mesh is not null and not T)
+            LogHelper.Error($"{asked} failed. Hud is not {kind}.(instanceId = {instanceId})");
+        return mesh as T;
+    }
+
+    private void ClearMeshes()
+    {
+        foreach (KxHudMesh mesh in mHudMeshes.Values.Concat(mTextMeshPool).Concat(mSpriteMeshPool))
+            mesh.Destroy();
+        mHudMeshes.Clear();
+        mTextMeshPool.Clear();
+        mSpriteMeshPool.Clear();
+        mCurInstanceId = 0;
+    }
+}

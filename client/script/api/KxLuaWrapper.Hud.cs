@@ -1,0 +1,79 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Entity;
+
+namespace Kestrun;
+
+/// <content>
+/// Texts and pictures above entities, each by its number. They go with the entity for which they were made.
+/// </content>
+public static partial class KxLuaWrapper
+{
+    private static HudMgr? Huds => GlobalContext.sceneManager.OrNull()?.hudMgr as HudMgr;
+
+    /// <returns>The number of the mesh, from 0 on; also 0 when none could be made.</returns>
+    public static int CreateEntityHudMesh(string name, long entityId, HudMeshType hudType, TextAlign anchorType)
+    {
+        if (Huds is not { } huds)
+            return 0;
+        int instanceId = huds.CreateHudMesh(hudType, anchorType, name, entityId).instanceId;
+        FindEntity(entityId)?.AddHudRelation(instanceId);
+        return instanceId;
+    }
+
+    public static void ShowHudMesh(int instanceId, bool show) => Huds?.ShowHudMesh(instanceId, show);
+
+    /// <summary>In units of the design, once it has been drawn.</summary>
+    public static Vector2 GetHudMeshSize(int instanceId) => Huds?.GetHudMeshSize(instanceId) ?? default;
+
+    public static void SetTextMeshProperties(
+        int instanceId, string? text, Color col, Font? font, int fontSize, FontStyle fontStyle,
+        KxHudMesh.HudEffectType effectType, Color outlineCol, float outlineSize) =>
+        Huds?.SetTextMeshProperties(
+            instanceId, text, col, font, fontSize, fontStyle, effectType, outlineCol, outlineSize);
+
+    /// <summary>Shows one picture alone.</summary>
+    public static void SetSpriteMeshProperties(int instanceId, Sprite? sprite) =>
+        Huds?.SetSpriteMeshProperties(instanceId, sprite);
+
+    /// <summary>Puts a picture over those that it shows.</summary>
+    public static void AddSpriteMeshSprite(
+        int instanceId, Sprite? sprite, KxSpriteMesh.SliceType sliceType, float spriteSizeX, float spriteSizeY,
+        float spriteOffsetX, float spriteOffsetY, float fillAmount) =>
+        Huds?.AddSpriteMeshSprite(
+            instanceId, sprite, sliceType, new(spriteSizeX, spriteSizeY), new(spriteOffsetX, spriteOffsetY), fillAmount);
+
+    public static void SetSpriteImage(int instanceId, int spriteIndex, Sprite? sprite) =>
+        Huds?.SetSpriteImage(instanceId, spriteIndex, sprite);
+
+    public static void SetSpriteFillAmount(int instanceId, int spriteIndex, float fillAmount) =>
+        Huds?.SetSpriteFillAmount(instanceId, spriteIndex, fillAmount);
+
+    public static void SetSpritePixelOffset(int instanceId, int spriteIndex, float offsetX, float offsetY) =>
+        Huds?.SetSpritePixelOffset(instanceId, spriteIndex, new(offsetX, offsetY));
+
+    /// <summary>In metres of the world.</summary>
+    public static void SetHudMeshAnchorOffset(int instanceId, float offsetX, float offsetY) =>
+        Huds?.SetHudMeshAnchorOffset(instanceId, offsetX, offsetY);
+
+    /// <summary>In units of the design.</summary>
+    public static void SetHudMeshPixelOffset(int instanceId, float offsetX, float offsetY) =>
+        Huds?.SetHudMeshPixelOffset(instanceId, offsetX, offsetY);
+
+    public static void DestroyHudMesh(int instanceId) => Huds?.DestroyHudMesh(instanceId);
+
+    public static void DestroyEntityHudMeshes(long entityId)
+    {
+        Huds?.DestroyHudMeshByTagId(entityId);
+        FindEntity(entityId)?.ClearHudRelations();
+    }
+
+    public static void SetActiveEntityHudMeshes(long entityId, bool active) =>
+        Huds?.SetActiveHudMeshByTagId(entityId, active);
+
+    /// <summary>Scripts ask for it, though there is nothing to be checked.</summary>
+    public static void CheckIsOpenMultipleMount() { }
+
+    private static BaseEntity? FindEntity(long entityId) =>
+        GlobalContext.sceneManager.OrNull()?.GetObjectById<BaseEntity>(entityId);
+}

@@ -1,0 +1,152 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Com;
+using Kestrun.Game;
+
+namespace Kestrun.Tests.Presentation;
+
+/// <summary>Texts and pictures above entities, and who keeps them.</summary>
+public sealed class HudTests : SceneTest
+{
+    private const long RAM = 7;
+
+    private readonly SceneManager mScene;
+    private readonly HudMgr mHuds;
+    private readonly Camera mEye;
+
+    public HudTests()
+    {
+        GlobalContext.tweenManager = TweenManager.Instance;
+        GlobalContext.sceneManager = mScene = NewScene();
+        // Nothing is drawn here.
+        ExpectErrors("load shader failed");
+        mEye = new SceneObject("eye") { Tag = "MainCamera" }.AddComponent<Camera>();
+        mScene.DoChangeAfter();
+        mHuds = (HudMgr)mScene.hudMgr!;
+    }
+
+    [Theory]
+    [InlineData(TextAlign.UpperLeft, 0, -1)]
+    [InlineData(TextAlign.MiddleCenter, -0.5f, -0.5f)]
+    [InlineData(TextAlign.LowerCenter, -0.5f, 0)]
+    [InlineData(TextAlign.LowerRight, -1, 0)]
+    [InlineData((TextAlign)9, 0, 0)]
+    public void It_hangs_by_one_of_its_points_at_a_place_that_is_seen_in_the_middle(TextAlign anchor, float left, float low)
+    {
+        mEye.Target = new RenderTexture(400, 100, 24);
+        KxTextMesh text = Write("gap");
+        text.SetAnchorType(anchor);
+        text.SetAnchorPos(new(0, -1, 20));
+        text.SetAnchorOffset(new(0, 1, 0));
+        Step();
+        Vector2 size = text.hudSize, corner = size * new Vector2(left, low);
+        Assert.InRange(size.X, 25, 40);
+        AssertNear(corner, CornerOf("text"));
+        text.SetPixelOffset(new(30, 40));
+        AssertNear(corner + new Vector2(30, 40), CornerOf("text"));
+
+        text.SetText("");
+        Step();
+        Assert.Equal(size, text.hudSize);
+    }
+
+    [Fact]
+    public void A_bar_keeps_its_ends_and_shows_a_part_of_its_width()
+    {
+        var texture = new Texture(64, 64);
+        Sprite track = new(texture, new(0, 0, 32, 16), new(8, 0, 8, 0)), fill = new(texture, new(32, 0, 32, 16), new(8, 0, 8, 0));
+        KxSpriteMesh bar = mHuds.CreateSpriteMesh("bar", RAM);
+        bar.AddSprite(track, KxSpriteMesh.SliceType.Slice, new(100, 10), default, 1);
+        bar.AddSprite(fill, KxSpriteMesh.SliceType.Slice, new(100, 10), default, 0.25f);
+        bar.AddSprite(null, KxSpriteMesh.SliceType.Normal, default, default, 1);
+        Step();
+        Assert.Equal(new(100, 10), bar.hudSize);
+        AssertNear(new(-50, 0), CornerOf("bar"));
+        List<UIVertex> corners = Drawn("bar").Shape.Vertices;
+        float[] columns = [.. corners.Select(corner => MathF.Round(corner.Position.X / mHuds.unitPerPixel)).Distinct()];
+        Assert.Equal([-50, -42, 42, 50], columns);
+        // The part ends at 17 of 84 units between the ends, so 17 / 84 of 16 pixels after the first 40.
+        Assert.Equal((40 + 16 * 17 / 84f) / 64, corners[^1].Coordinates1.Y, 4);
+
+        ExpectErrors("spriteIndex out of range");
+        bar.SetSpriteFillAmount(-1, 0);
+        bar.SetSpriteImage(3, track);
+        bar.SetSprite(track);
+        Step();
+        Assert.Equal(new(32, 16), bar.hudSize);
+    }
+
+    [Fact]
+    public void Meshes_are_used_again_under_new_numbers_and_end_in_their_time_only_once()
+    {
+        KxTextMesh first = Write("one", seconds: 0.5f), second = Write("two");
+        Assert.Equal((0, 1), (first.instanceId, second.instanceId));
+        first.Show(false);
+        mHuds.DestroyHudMesh(0);
+        Assert.Equal(-1, first.instanceId);
+        Assert.Same(first, Write("three"));
+        Step();
+        Assert.Equal((2, true), (first.instanceId, Drawn("text").Enabled));
+        Step(30);
+        Assert.Same(first, mHuds.TryGetHudMesh(2));
+
+        mHuds.DestroyHudMeshByTagId(RAM);
+        Assert.Null(SceneObject.Find("HudCamera/7"));
+        ExpectErrors("instaceId doesn't exist.(instanceId = 2)", "Hud is not SpriteMesh.(instanceId = 3)");
+        Assert.Equal(default, mHuds.GetHudMeshSize(2));
+        Write("four");
+        Assert.Null(mHuds.GetSpriteMesh(3));
+        mScene.DoChangeBefore();
+        Assert.Null(SceneObject.Find("HudCamera"));
+        mScene.DoChangeAfter();
+        Assert.Equal(0, Write("five").instanceId);
+    }
+
+    [Fact]
+    public void A_text_keeps_its_letters_when_they_move_in_their_texture()
+    {
+        KxTextMesh text = Write("Wren");
+        Step();
+        Vector2 before = Drawn("text").Shape.Vertices[0].Coordinates;
+        for (int size = 30; size < 90; size++)
+            Font.Default.Request("abcdefghijklmnopqrstuvwxyz", size);
+        Font.Default.Glyph('W', 20, FontStyle.Normal, out Glyph glyph);
+        Assert.NotEqual(before, glyph.LowerLeft);
+        Assert.Equal(glyph.LowerLeft, Drawn("text").Shape.Vertices[0].Coordinates);
+        Assert.Equal(4 * 4, Drawn("text").Shape.Vertices.Count);
+        text.SetEffectType(KxHudMesh.HudEffectType.Outline);
+        Step();
+        Assert.Equal(8 * 4, Drawn("text").Shape.Vertices.Count);
+    }
+
+    [Fact]
+    public void A_crowds_names_bars_and_numbers_change_in_every_frame_and_leave_nothing_for_the_collector()
+    {
+        var crowd = new HudCrowd(mHuds);
+        Camera camera = SceneObject.Find("HudCamera")!.GetComponent<Camera>()!;
+        Allocations.AssertNone(() =>
+        {
+            crowd.Change();
+            camera.Render();
+        });
+    }
+
+    private KxTextMesh Write(string value, float seconds = 0)
+    {
+        KxTextMesh text = mHuds.CreateTextMesh("text", RAM, seconds);
+        text.SetFont(Font.Default, 20, FontStyle.Normal);
+        text.SetText(value);
+        return text;
+    }
+
+    private static HudRenderer Drawn(string name) =>
+        SceneObject.Find($"HudCamera/{RAM}/{name}")!.GetComponent<HudRenderer>()!;
+
+    /// <summary>The lower left one, in units of the design from the middle of the screen.</summary>
+    private Vector2 CornerOf(string name) =>
+        (Drawn(name).Bounds.Min - Drawn(name).Transform.Root.Position).AsVector2() / mHuds.unitPerPixel;
+
+    /// <summary>The box of a letter is a little wider or narrower than its place in the line.</summary>
+    private static void AssertNear(Vector2 expected, Vector2 found) =>
+        Assert.True(Vector2.Distance(expected, found) < 2, $"{found} instead of {expected}");
+}
