@@ -1,11 +1,8 @@
 namespace Kestrun.Game;
 
-/// <content>What waits for the managers of pictures, effects and voices.</content>
+/// <content>What waits for the managers of sounds and voices.</content>
 public sealed partial class SceneManager
 {
-    /// <summary>The picture's width to the screen's. The world is drawn at the screen's own resolution so far.</summary>
-    public float GetResolutionRatio() => 1;
-
     /// <summary>The player wants to hear what happens.</summary>
     public bool GetAudioOpenState() => true;
 

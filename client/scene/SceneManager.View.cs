@@ -19,9 +19,6 @@ public sealed partial class SceneManager
 
     public void AddHeroPointLight(SceneObject? hero) => mLightMgr?.AddHeroPointLight(hero);
 
-    /// <summary>The picture can bear another effect.</summary>
-    public bool CanShowEffect() => GlobalContext.performManager.CanShowEffect();
-
     /// <summary>As if the player had tapped there, in pixels.</summary>
     public void TouchScene(Vector3 place) => mTouchMgr?.TouchScene(place.AsVector2());
 

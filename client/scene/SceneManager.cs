@@ -46,6 +46,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     public override void Init()
     {
         base.Init();
+        mBeforeMgr.Add(effectMgr = new EffectMgr(this));
         foreach (BaseMgr manager in mBeforeMgr)
             manager.OnInit();
     }

@@ -163,6 +163,8 @@ internal sealed class TemplateBuilder
     /// <summary>"#path" is a node of this tree, anything else an asset.</summary>
     private EngineObject? Find(string name, Type type)
     {
+        if (name == Mesh.QUAD && type == typeof(Mesh))
+            return Mesh.Quad;
         if (!name.StartsWith('#'))
             return mSource.Find(name, type);
         Transform node = mRoot.Transform.Find(name[1..])

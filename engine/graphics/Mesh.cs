@@ -14,6 +14,9 @@ public sealed class Mesh : EngineObject
 {
     public const int COORDINATE_CHANNELS = 4;
 
+    /// <summary>By which templates name the <see cref="Quad"/>.</summary>
+    internal const string QUAD = "Engine/Quad";
+
     private static Mesh? mQuad;
 
     private readonly Vector2[][] mCoordinates = [[], [], [], []];
@@ -172,7 +175,7 @@ public sealed class Mesh : EngineObject
     {
         var quad = new Mesh
         {
-            Name = "quad",
+            Name = QUAD,
             Positions = [new(-0.5f, -0.5f, 0), new(-0.5f, 0.5f, 0), new(0.5f, 0.5f, 0), new(0.5f, -0.5f, 0)],
             Normals = [-Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ],
             Tangents = [.. Enumerable.Repeat(new Vector4(1, 0, 0, -1), 4)],

@@ -1,5 +1,7 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Effect;
+using Kestrun.Game;
 using Lua;
 
 namespace Kestrun;
@@ -29,6 +31,10 @@ internal static class EngineTypes
         machine.Export(typeof(ConnectParams), typeof(ConnectParams).FullName!);
         foreach (Type type in mTypes)
             machine.Export(type, "Engine." + type.Name);
+        // What changes the whole picture, and slows time.
+        machine.Export(typeof(EffectMgr), typeof(EffectMgr).FullName!);
+        machine.Export(typeof(ScreenEffect), typeof(ScreenEffect).FullName!);
+        machine.Export(typeof(ScreenEffectType), typeof(ScreenEffectType).FullName!);
         // The player's language, and the texts of message codes in it.
         machine.Export(typeof(GlobalConstant), typeof(GlobalConstant).FullName!);
         machine.Export(typeof(LangManager), typeof(LangManager).FullName!);

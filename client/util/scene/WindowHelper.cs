@@ -80,12 +80,10 @@ public static class WindowHelper
         if (camera == null)
             return Vector2.Zero;
         Vector3 point = camera.WorldToScreen(posW);
-        // The world may be drawn at a lower resolution than the screen's.
-        float ratio = GlobalContext.sceneManager == null ? 1 : GlobalContext.sceneManager.GetResolutionRatio();
-        if (ratio > 0)
-            point /= ratio;
-        return new Vector2(
-            ViewportWidth * (point.X / Screen.Width - 0.5f), ViewportHeight * (point.Y / Screen.Height - 0.5f));
+        // The world may be drawn into a texture, at a lower resolution than the screen's.
+        RenderTexture? target = camera.Target;
+        (int width, int height) = target == null ? (Screen.Width, Screen.Height) : (target.Width, target.Height);
+        return new Vector2(ViewportWidth * (point.X / width - 0.5f), ViewportHeight * (point.Y / height - 0.5f));
     }
 
     public static void WorldToUIPos(Vector3 posW, out Vector2 posUI) => posUI = WorldToUIPos(posW);

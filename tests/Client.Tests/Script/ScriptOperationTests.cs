@@ -67,7 +67,8 @@ public sealed class ScriptOperationTests : ScriptHostTest
                 Kestrun.Effect.BloomEffect Kestrun.Effect.CatlikeBloomEffect Kestrun.Effect.RapidBlurEffect
                 Kestrun.KxLuaCore Kestrun.KxLuaHelper Kestrun.KxLuaPlatform Kestrun.KxLuaResource Kestrun.KxLuaView
                 Kestrun.KxLuaVoice Kestrun.KxEngineEvent Kestrun.UIEventTrigger Kestrun.KxLuaWrapper
-                Kestrun.Game.PlayerBrief ListInt ListLong DictIntStr ListKeyValue Kestrun.ConnectParams
+                Kestrun.Game.PlayerBrief Kestrun.Game.EffectMgr Kestrun.Effect.ScreenEffect
+                ListInt ListLong DictIntStr ListKeyValue Kestrun.ConnectParams
             ]]):gmatch("%S+") do
                 local found = _G
                 for part in name:gmatch("[^.]+") do found = found and found[part] end
@@ -75,6 +76,22 @@ public sealed class ScriptOperationTests : ScriptHostTest
             end
             """);
         Assert.Equal("", Ask<string>("missing"));
+    }
+
+    [Fact]
+    public void Scripts_slow_time_and_change_the_picture()
+    {
+        StartScripts("""
+            function slow()
+                local effects = Kestrun.Game.EffectMgr.Current
+                effects:EnableBulletTime(0, 0.25)
+                effects.screenEffect:EnableGrayScale(1, false)
+                return effects.screenEffect.CurType == Kestrun.Effect.ScreenEffectType.None
+            end
+            """);
+        Step();
+        Assert.True(Ask<bool>("slow()"));
+        Assert.Equal(0.25f, Engine.Time.Scale);
     }
 
     [Theory]

@@ -1,0 +1,16 @@
+namespace Kestrun.Effect;
+
+/// <summary>What the whole picture can go through.</summary>
+public enum ScreenEffectType
+{
+    None = 0,
+    RadialBlur = 1,
+    GrayScale = 2,
+    BCS = 3,
+    BrightGrayRadialBlur = 4,
+    BrokenGlass = 5,
+    GaussianBlur = 6,
+    HDR = 7,
+    Bloom = 8,
+    WaterWave = 9,
+}

@@ -1,0 +1,13 @@
+// The colour leaves the picture.
+shader "Kestrun/ImageEffect/ScreenTextureGrayScale"
+from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
+property float _Grayscale 1     // 1 leaves none
+
+fragment
+out vec4 oColor;
+void main()
+{
+    vec4 color = texture(_MainTex, vCoord);
+    float gray = dot(color.rgb, vec3(0.299, 0.587, 0.114));
+    oColor = vec4(mix(color.rgb, vec3(gray), _Grayscale), color.a);
+}
