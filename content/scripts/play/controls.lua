@@ -2,18 +2,16 @@
 local beings = require("beings")
 local camera = require("play.camera")
 local events = require("events")
-local ground = require("ground")
 local hero = require("play.hero")
 
 local input, key = Engine.Input, Engine.Key
-local LEFT, MOUSE = 0, -1
+local MOUSE = -1
 -- Degrees in a second by which a running hero turns.
 local TURN = 720
 
 local controls = {}
 -- Degrees, while keys lead the hero.
 local heading
-local touched
 
 local function isHeld(code) return input.GetKey(code) and 1 or 0 end
 
@@ -36,15 +34,9 @@ local function walkByKeys()
     hero.steer(math.sin(math.rad(heading)), math.cos(math.rad(heading)))
 end
 
-local function point(screen)
-    touched = nil
-    Kestrun.KxLuaWrapper.TouchScene(screen.X, screen.Y, 0)
-    if touched then return end
-    local place = ground.at(screen)
-    if place then hero.walkTo(place.X, place.Y, place.Z) end
-end
-
-events.listen(events.BEING_TOUCHED, function(id) touched = beings.all[id] end)
+events.listen(events.GROUND_TOUCHED, function(place)
+    if beings.hero() then hero.walkTo(place.X, place.Y, place.Z) end
+end)
 
 -- The keys go elsewhere.
 function controls.release()
@@ -57,9 +49,7 @@ function controls.step()
     if not beings.hero() then return end
     walkByKeys()
     local isOverWindow = Engine.EventSystem.Current:IsPointerOver(MOUSE)
-    if isOverWindow then return end
-    if input.Scroll.Y ~= 0 then camera.zoom(input.Scroll.Y) end
-    if input.GetMouseButtonDown(LEFT) then point(input.MousePosition) end
+    if not isOverWindow and input.Scroll.Y ~= 0 then camera.zoom(input.Scroll.Y) end
 end
 
 return controls
