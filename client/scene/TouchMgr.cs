@@ -17,7 +17,6 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     private const int RIGHT = 1;
 
     private static readonly int mEntities = 1 << Layers.IndexOf("Entity");
-    private static readonly int mGround = 1 << Layers.IndexOf("GroundNormal");
 
     private readonly SceneManager mScene = scene;
     private readonly List<RayHit> mHits = [];
@@ -54,16 +53,13 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     /// <summary>Nobody can be tapped until it is undone.</summary>
     public void SetLock(bool isLocked) => mIsLocked = isLocked;
 
-    /// <summary>
-    /// Tells of whoever is seen first at a place of the screen, but for the hero; where there is nobody, of the ground.
-    /// </summary>
+    /// <summary>Tells of whoever is seen first at a place of the screen, but for the hero.</summary>
     public void TouchScene(Vector2 place)
     {
         Camera? camera = GlobalContext.mainCamera;
         if (mIsLocked || camera == null)
             return;
-        Ray ray = RayThrough(camera, place);
-        Physics.RaycastAll(ray, mHits, layers: mEntities);
+        Physics.RaycastAll(RayThrough(camera, place), mHits, layers: mEntities);
         foreach (RayHit hit in mHits)
         {
             // Boxes are for fights.
@@ -74,8 +70,6 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
             mScene.SendEvent(MgrEvent.OnTouchEntity, who.id);
             return;
         }
-        if (Physics.Raycast(ray, out RayHit ground, layers: mGround))
-            mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point]);
     }
 
     public bool IsPointerOverUI(Vector2 place)

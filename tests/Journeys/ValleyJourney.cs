@@ -31,9 +31,8 @@ public sealed class ValleyJourney : WindowJourney
         Picture("hollow");
 
         Press(Key.Escape);
-        UntilOpen("question");
-        Picture("back to the heroes");
-        Press(Key.Enter);
+        UntilOpen("menu");
+        Click("menu/panel/heroes");
         UntilOpen("roles");
         Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
         Press(Key.Enter);

@@ -23,7 +23,7 @@ public sealed class WindowsJourney : WindowJourney
         UntilGone("servers");
         Click("login/settings");
         UntilOpen("settings");
-        Click("settings/panel/frames/frames60");
+        Click("settings/panel/choices/frames/frames60");
         Assert.Equal(60, Time.TargetRate);
         Picture("settings");
         Click("settings/panel/close");
@@ -50,9 +50,10 @@ public sealed class WindowsJourney : WindowJourney
         Click("create/panel/create");
         UntilOpen("valley");
         Picture("valley");
-        Click("valley/heroes");
-        UntilOpen("question");
-        Press(Key.Enter);
+        Click("valley/menu");
+        UntilOpen("menu");
+        Picture("menu");
+        Click("menu/panel/heroes");
         UntilOpen("roles");
 
         Click("roles/back");
@@ -97,7 +98,7 @@ public sealed class WindowsJourney : WindowJourney
         Press(Key.Tab);
         Press(Key.Tab);
         Press(Key.Left);
-        Assert.Equal(70, Part("settings/panel/effects").GetComponent<Slider>()!.Value);
+        Assert.Equal(70, Part("settings/panel/choices/effects").GetComponent<Slider>()!.Value);
         Picture("settings by keys");
         Press(Key.Escape);
         UntilGone("settings");
@@ -130,12 +131,17 @@ public sealed class WindowsJourney : WindowJourney
         Assert.Equal("Wren", GlobalContext.loginManager.playerInfo.name);
     }
 
+    /// <summary>The last but one of the menu's buttons leads back.</summary>
     private void LeaveValley()
     {
         UntilOpen("valley");
         Press(Key.Escape);
-        UntilOpen("question");
-        Press(Key.Enter);
+        UntilOpen("menu");
+        Input.Simulate.Press(Key.LeftShift, down: true);
+        Press(Key.Tab);
+        Press(Key.Tab);
+        Input.Simulate.Press(Key.LeftShift, down: false);
+        Press(Key.Space);
         UntilOpen("roles");
     }
 

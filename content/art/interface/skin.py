@@ -176,6 +176,33 @@ def controls():
     yield wait.fill(wait.disc(6, 50 * math.cos(math.radians(-1)), 50 * math.sin(math.radians(-1))), BRIGHT)
 
 
+def above_the_game():
+    """Life bars, skill buttons and portraits lie on the bright world without a window around them."""
+    frame = Sprite("frame", 64, 64, 24, GOLD)
+    yield frame.line(frame.box(64, 64, 15), 2, mix(GOLD, INK, 0.45)).line(frame.box(61, 61, 14), 3, mix(GOLD, PARCHMENT, 0.35))
+    badge = Sprite("badge", 40, 40, 16, GOLD)
+    yield badge.fill(badge.box(40, 40, 12), mix(DEEP, INK, 0.45)).fill(badge.box(36, 36, 10), BRIGHT, low=GOLD)
+    ground = Sprite("bar", 32, 32, 15)
+    yield ground.fill(ground.box(32, 32, 11), INK, 0.85).line(ground.box(32, 32, 11), 2, mix(GOLD, INK, 0.3), 0.7)
+    life = Sprite("bar_fill", 24, 24, 11, "FFFFFF")
+    yield life.fill(life.box(24, 24, 8), "FFFFFF", low="CFC9C2")
+    skill = Sprite("skill", 96, 96, 24, NIGHT)
+    yield skill.fill(skill.box(96, 96, 14), mix(NIGHT, PARCHMENT, 0.1), 0.88, low=mix(NIGHT, INK, 0.3)).line(
+        skill.box(96, 96, 14), 3, mix(GOLD, PARCHMENT, 0.3), 0.75
+    )
+    shade = Sprite("skill_shade", 112, 112)
+    yield shade.fill(shade.box(112, 112, 16), INK, 0.72)
+    round = Sprite("round", 144, 144, 0, NIGHT)
+    yield round.fill(round.disc(71), mix(NIGHT, PARCHMENT, 0.1), 0.8, low=mix(NIGHT, INK, 0.3)).line(
+        round.disc(71), 3, mix(GOLD, PARCHMENT, 0.3), 0.75
+    )
+    round_shade = Sprite("round_shade", 144, 144)
+    yield round_shade.fill(round_shade.disc(69), INK, 0.72)
+    strip = Sprite("parchment", 96, 96, 40, PARCHMENT)
+    strip.fill(strip.box(96, 96, 14), mix(GOLD, INK, 0.45)).fill(strip.box(92, 92, 12), mix(PARCHMENT, "FFFFFF", 0.15), low=mix(PARCHMENT, GOLD, 0.12))
+    yield strip.line(strip.box(80, 80, 8), 2, GOLD, 0.5)
+
+
 def icon(name):
     return Sprite(name, 64, 64, 0, PARCHMENT)
 
@@ -244,8 +271,8 @@ def pack(sprites):
     return places, y + row + GAP
 
 
-if __name__ == "__main__":
-    sprites = [*panels(), *buttons(), *controls(), *icons(), *server_states()]
+def write(sprites, out):
+    """One picture of all sprites, and beside it where they lie."""
     places, size = pack(sprites)
     picture = np.zeros((size, WIDTH, 4))
     entries = []
@@ -256,7 +283,11 @@ if __name__ == "__main__":
         if any(sprite.border):
             entry["border"] = sprite.border
         entries.append(entry)
-    painting.save(picture, OUT + ".png")
-    with open(OUT + ".sprites.json", "w") as file:
+    painting.save(picture, out + ".png")
+    with open(out + ".sprites.json", "w") as file:
         rows = ",\n".join("    " + json.dumps(entry) for entry in entries)
         file.write('{\n  "pixelsPerUnit": 200,\n  "sprites": [\n' + rows + "\n  ]\n}\n")
+
+
+if __name__ == "__main__":
+    write([*panels(), *buttons(), *controls(), *above_the_game(), *icons(), *server_states()], OUT)

@@ -20,9 +20,14 @@ events.listen(events.BEING_CAME, function(id)
     local being = beings.all[id] or {}
     being.id, being.kind, being.name = id, told.etype, told.name
     being.x, being.y, being.z = told.posX, told.posY, told.posZ
-    being.calling, being.level = told.profession, told.level
+    being.model, being.calling, being.level = told.modelId, told.profession, told.level
+    being.hpMax = being.hpMax or told.hpMax
     beings.all[id] = being
     if told.etype == beings.HERO then beings.heroId = id end
+end)
+
+events.listen(events.DEATH, function(id)
+    if beings.all[id] then beings.all[id].isDead = true end
 end)
 
 events.listen(events.BEING_WENT, function(id) beings.all[id] = nil end)
@@ -36,6 +41,8 @@ local function take(record)
     local being = beings.all[record.id]
     if not being then return end
     for name, value in pairs(record) do being[name] = value end
+    -- Who lives again has life before anybody says so.
+    if record.hp then being.isDead = record.hp <= 0 end
 end
 
 data.listen(data.HERO, take)

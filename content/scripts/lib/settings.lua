@@ -4,8 +4,8 @@ local sounds = require("sounds")
 local texts = require("texts")
 
 local LOW = 0
--- By this number the client knows the quality of the picture.
-local QUALITY = 5
+-- By these numbers the client knows what it looks after itself.
+local QUALITY, PLAYERS, SHOW_EFFECTS, LOCK, SHOW_PETS, SHOW_NAMES = 5, 6, 10, 11, 13, 14
 
 local function showShadows(quality)
     local sun = Engine.SceneObject.Find("sun")
@@ -15,7 +15,11 @@ end
 -- The client lowers it while frames take too long.
 events.listen(events.QUALITY, showShadows)
 
--- "key" is the name among the preferences; those that begin with "role_info_" are also read by the client itself.
+local function tell(number)
+    return function(value) Kestrun.KxLuaWrapper.UpdateSetting(number, value) end
+end
+
+-- "key" is the name among the preferences. The client reads what it looks after under the same ones.
 local rows = {
     music = { key = "music_volume", default = 60, apply = function(value) sounds.setMusicVolume(value / 100) end },
     effects = { key = "effects_volume", default = 80, apply = function(value) sounds.setEffectsVolume(value / 100) end },
@@ -28,6 +32,11 @@ local rows = {
             showShadows(value)
         end,
     },
+    players = { key = "role_info_screen_players", default = 15, apply = tell(PLAYERS) },
+    showEffects = { key = "IsShowEffect", default = 1, apply = tell(SHOW_EFFECTS) },
+    showPets = { key = "IsShowpet", default = 1, apply = tell(SHOW_PETS) },
+    showNames = { key = "IsShowTittle", default = 1, apply = tell(SHOW_NAMES) },
+    lock = { key = "isSkillLock", default = 1, apply = tell(LOCK) },
 }
 
 local settings = {}

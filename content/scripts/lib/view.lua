@@ -2,7 +2,7 @@
 local view = {}
 view.__index = view
 
-local SKIN = "UI/Skin/skin.png"
+local SKIN = "UI/Skin/%s.png"
 
 function view.at(root)
     return setmetatable({ root = root }, view)
@@ -23,9 +23,10 @@ function view:show(path, isShown)
     self:part(path).SceneObject:SetActive(isShown)
 end
 
--- Shows another picture of the skin.
-function view:draw(path, name)
-    self:part(path, Engine.Image).Sprite = Kestrun.KxLuaHelper.LoadSubResource(SKIN, name, Engine.Sprite)
+-- Shows another picture of the skin, or of another sheet beside it.
+function view:draw(path, name, sheet)
+    local file = SKIN:format(sheet or "skin")
+    self:part(path, Engine.Image).Sprite = Kestrun.KxLuaHelper.LoadSubResource(file, name, Engine.Sprite)
 end
 
 -- Covers the whole piece with a picture, whatever their proportions.

@@ -1,17 +1,35 @@
--- Keys and mouse over the open valley. Each press is answered in its frame.
+-- Keys and mouse over the open game. Each press is answered in its frame.
 local beings = require("beings")
 local camera = require("play.camera")
+local errand = require("play.errand")
 local events = require("events")
+local ground = require("ground")
 local hero = require("play.hero")
+local target = require("play.target")
 
 local input, key = Engine.Input, Engine.Key
-local MOUSE = -1
+local LEFT, MOUSE = 0, -1
 -- Degrees in a second by which a running hero turns.
 local TURN = 720
+
+local ACTIONS = {
+    { key.D1, function() hero.use(1) end },
+    { key.D2, function() hero.use(2) end },
+    { key.D3, function() hero.use(3) end },
+    { key.D4, function() hero.use(4) end },
+    { key.D5, function() hero.gesture("wave") end },
+    { key.D6, function() hero.gesture("dance") end },
+    { key.D7, function() hero.gesture("sit") end },
+    { key.Space, hero.roll },
+    { key.R, hero.ride },
+    { key.E, errand.nearest },
+    { key.Tab, target.next },
+}
 
 local controls = {}
 -- Degrees, while keys lead the hero.
 local heading
+local touched
 
 local function isHeld(code) return input.GetKey(code) and 1 or 0 end
 
@@ -23,20 +41,32 @@ local function turnTo(aim)
     return heading + math.max(-most, math.min(way, most))
 end
 
-local function walkByKeys()
+local function walk()
     local right, up = isHeld(key.D) - isHeld(key.A), isHeld(key.W) - isHeld(key.S)
     if right == 0 and up == 0 then
         controls.release()
         return
     end
+    errand.stop()
     local x, z = camera.direction(right, up)
     heading = turnTo(math.deg(math.atan(x, z)))
     hero.steer(math.sin(math.rad(heading)), math.cos(math.rad(heading)))
 end
 
-events.listen(events.GROUND_TOUCHED, function(place)
-    if beings.hero() then hero.walkTo(place.X, place.Y, place.Z) end
-end)
+-- The player points at somebody, or at a place to go to.
+local function point(screen)
+    touched = nil
+    Kestrun.KxLuaWrapper.TouchScene(screen.X, screen.Y, 0)
+    if touched then
+        errand.to(touched)
+        return
+    end
+    errand.stop()
+    local place = ground.at(screen)
+    if place then hero.walkTo(place.X, place.Y, place.Z) end
+end
+
+events.listen(events.BEING_TOUCHED, function(id) touched = beings.all[id] end)
 
 -- The keys go elsewhere.
 function controls.release()
@@ -44,12 +74,17 @@ function controls.release()
     hero.steer(0, 0)
 end
 
--- Each frame in which no window lies over the valley.
+-- Each frame in which no window lies over the game.
 function controls.step()
     if not beings.hero() then return end
-    walkByKeys()
-    local isOverWindow = Engine.EventSystem.Current:IsPointerOver(MOUSE)
-    if not isOverWindow and input.Scroll.Y ~= 0 then camera.zoom(input.Scroll.Y) end
+    walk()
+    for _, action in ipairs(ACTIONS) do
+        if input.GetKeyDown(action[1]) then action[2]() end
+    end
+    errand.step()
+    if Engine.EventSystem.Current:IsPointerOver(MOUSE) then return end
+    if input.Scroll.Y ~= 0 then camera.zoom(input.Scroll.Y) end
+    if input.GetMouseButtonDown(LEFT) then point(input.MousePosition) end
 end
 
 return controls

@@ -25,9 +25,27 @@ return {
     back = "返回",
 
     -- The valley
-    toHeroes = "要回到英雄们那里吗？",
-    toHeroesYes = "返回",
-    stay = "留下",
+    places = { [1001] = "隼谷", [5001] = "空洞" },
+    defeat = "力竭",
+    getUp = "在神龛旁起身",
+    said = "<color=#A9CDF4>%s：</color>%s",
+    sayHint = "说点什么",
+    odoGreets = "一路顺风，旅人！小心上面的苔羊：冲撞之前，它们会先深吸一口气。",
+    odoAsk = "前面是什么地方？",
+    odoTells = "一道山脊，风筝能带你飞上去；石冢下面还有个空洞，夜里会低声哼唱。对了，我卖灯笼。",
+    odoBye = "一路顺风！",
+
+    -- The menu
+    menu = "菜单",
+    sight = "视野",
+    players = "其他玩家",
+    showEffects = "他人特效",
+    showPets = "宠物",
+    showNames = "名字",
+    fight = "战斗",
+    lock = "锁定目标",
+    playOn = "继续",
+    toHeroes = "回到英雄们那里",
 
     -- Creation
     create = "新的英雄",

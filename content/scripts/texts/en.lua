@@ -25,9 +25,27 @@ return {
     back = "Back",
 
     -- The valley
-    toHeroes = "Back to your heroes?",
-    toHeroesYes = "Back",
-    stay = "Stay",
+    places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },
+    defeat = "Out of breath",
+    getUp = "Get up at the shrine",
+    said = "<color=#A9CDF4>%s:</color> %s",
+    sayHint = "Say something",
+    odoGreets = "Fair winds, traveller! Mind the rams up there: they draw breath before they charge.",
+    odoAsk = "What lies beyond?",
+    odoTells = "A ridge where the kites lift you up, and under the cairn a hollow that hums at night. I sell lanterns, you know.",
+    odoBye = "Fair winds!",
+
+    -- The menu
+    menu = "Menu",
+    sight = "In sight",
+    players = "Other players",
+    showEffects = "Their effects",
+    showPets = "Pets",
+    showNames = "Names",
+    fight = "Fights",
+    lock = "Stay on the target",
+    playOn = "Play on",
+    toHeroes = "Back to your heroes",
 
     -- Creation
     create = "New hero",

@@ -1,30 +1,76 @@
--- What lies over the game itself, in every place.
-local Question = require("ui.question")
+-- What lies above the game itself, in every place: all at the edges, for the middle belongs to the world.
+local Menu = require("ui.menu")
+local beings = require("beings")
 local controls = require("play.controls")
 local curtain = require("ui.curtain")
-local session = require("session")
+local life = require("ui.life")
+local messages = require("ui.messages")
+local place = require("place")
+local routines = require("routines")
+local skills = require("ui.skills")
+local target = require("play.target")
 local texts = require("texts")
 local window = require("window")
+
+local input, key = Engine.Input, Engine.Key
 
 local Valley = window.kind("UI/Windows/valley.prefab")
 
 -- Metres ahead of the camera to the middle of what the player sees, and how many sixteen metres around it are needed.
 local AHEAD, AROUND = 20, 2
+-- Seconds until the place's name comes, in which it comes or goes, and for which it stays.
+local BEFORE, FADING, STAYING = 0.8, 0.7, 2.2
 
 function Valley:opened()
     curtain.open()
     Kestrun.KxLuaWrapper.SetChunkLoadParams(Engine.Camera.Main.Transform, AHEAD, AROUND)
-    self:click("heroes", self.escape)
+    self.own, self.target = life.at(self, "own"), life.at(self, "target")
+    self.skills = skills.at(self, "skills")
+    self.messages = messages.at(self)
+    self:click("menu", self.escape)
+    self:run(self.follow)
+    self:run(self.greet)
+end
+
+-- Shows how things stand, in every frame.
+function Valley:follow()
+    while true do
+        self.own:show(beings.hero())
+        self.target:show(target.get())
+        self.skills:step()
+        self.messages:step()
+        routines.wait()
+    end
+end
+
+-- The place's name comes and goes.
+function Valley:greet()
+    self:write("place/name", texts.places[place.id] or "")
+    local group, start = self:part("place", Engine.CanvasGroup), Engine.Time.RealNow + BEFORE
+    local gone = 2 * FADING + STAYING
+    local passed = 0
+    while passed < gone do
+        passed = Engine.Time.RealNow - start
+        group.Alpha = math.max(0, math.min(passed / FADING, (gone - passed) / FADING, 1))
+        routines.wait()
+    end
 end
 
 function Valley:hearKeys()
-    if Engine.Input.GetKeyDown(Engine.Key.Escape) then self:escape() else controls.step() end
+    if self.messages:isWriting() then
+        self.messages:hearKeys()
+    elseif input.GetKeyDown(key.Escape) then
+        self:escape()
+    elseif input.GetKeyDown(key.Enter) then
+        controls.release()
+        self.messages:write()
+    else
+        controls.step()
+    end
 end
 
 Valley.covered = controls.release
 
-function Valley:escape()
-    Question:open(texts.toHeroes, { yes = texts.toHeroesYes, no = texts.stay, confirmed = session.toHeroes })
-end
+function Valley:escape() Menu:open() end
 
 return Valley

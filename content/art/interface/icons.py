@@ -1,0 +1,86 @@
+"""Pictures of skills, and of things that are spoken of in messages."""
+
+import math
+import os
+import sys
+
+import numpy as np
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+
+from interface.skin import Sprite, write
+from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+
+OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/icons")
+SIZE = 96
+PALE, DEEP = mix(PARCHMENT, "FFFFFF", 0.3), mix(GOLD, TERRACOTTA, 0.5)
+
+
+def icon(name, size=SIZE):
+    return Sprite(name, size, size, 0, PARCHMENT)
+
+
+def turned(points, angle, x=0, y=0):
+    c, s = math.cos(math.radians(angle)), math.sin(math.radians(angle))
+    return [(x + px * c - py * s, y + px * s + py * c) for px, py in points]
+
+
+def blade(made, x, y, angle, size=1.0, colour=PALE):
+    """A leaf of steel, its point in the direction of the angle."""
+    for side, shade in ((1, colour), (-1, mix(colour, NIGHT, 0.25))):
+        half = [(-9, 0), (0, -9 * side), (22, 0)]
+        made.fill(made.polygon(turned([(a * size, b * size) for a, b in half][::side], angle, x, y)), shade)
+    return made
+
+
+def skills():
+    lunge = icon("lunge")
+    lunge.fill(lunge.stroke([(-30, -30), (12, 12)], 6), GOLD)
+    for a, b in (((-34, -4), (-14, 16)), ((-4, -34), (16, -14))):
+        lunge.fill(lunge.stroke([a, b], 4), PALE, 0.7)
+    yield blade(lunge, 14, 14, 45)
+    turn = icon("turn")
+    sweep = np.degrees(np.arctan2(turn.y, turn.x)) % 360
+    turn.fill(np.abs(turn.disc(27)) - 1 - 5 * np.clip(sweep / 300, 0, 1), PALE, np.clip(sweep / 250, 0, 1) * (sweep < 302))
+    turn.fill(turn.disc(7), GOLD)
+    yield blade(turn, 18, -20, 45, 0.9, GOLD)
+    dive = icon("dive")
+    dive.fill(dive.polygon([(-36, 26), (-8, -6), (6, 8)]), TERRACOTTA).fill(dive.polygon([(30, 36), (-2, 14), (10, -2)]), TERRACOTTA)
+    dive.fill(dive.polygon([(-36, 26), (-24, 12), (-16, 18)]), PALE).fill(dive.polygon([(30, 36), (20, 29), (24, 24)]), PALE)
+    yield blade(dive, 0, 2, -45, 1.5)
+    kite = icon("kite")
+    for corners, shade in (
+        ([(4, 38), (-16, 14), (8, 10)], PALE),
+        ([(4, 38), (8, 10), (28, 20)], GOLD),
+        ([(-16, 14), (12, -18), (8, 10)], GOLD),
+        ([(8, 10), (12, -18), (28, 20)], PALE),
+    ):
+        kite.fill(kite.polygon(corners), shade)
+    tail = [(12 - 8 * math.sin(t / 2.2) - 2.2 * t, -18 - 1.6 * t) for t in range(15)]
+    yield kite.fill(kite.stroke(tail, 3), PALE)
+    for name, colour in (("arrow", PALE), ("rune", SKY)):
+        arrow = icon(name)
+        arrow.fill(arrow.stroke([(-28, -28), (16, 16)], 5), GOLD)
+        for at in (-30, -22, -14):
+            arrow.fill(arrow.stroke([(at - 6, at + 8), (at + 2, at + 2), (at + 8, at - 6)], 4), TERRACOTTA)
+        if name == "rune":
+            arrow.line(arrow.disc(20, 14, 14), 3, SKY)
+            arrow.fill(arrow.stroke([(-2, 30), (30, -2)], 3), SKY, 0.6)
+        yield blade(arrow, 16, 16, 45, 1, colour)
+
+
+def things():
+    """Small, to stand between words."""
+    bell = icon("skybell", 48)
+    bell.fill(bell.stroke([(-8, 20), (2, 16), (6, 6)], 3), LEAF)
+    bell.fill(bell.polygon([(-12, -14), (14, -14), (9, 4), (3, 8), (-4, 4)]), SKY).fill(bell.disc(4, 1, -15), PALE)
+    yield bell.fill(bell.polygon([(-12, -14), (-2, -14), (0, 6), (-4, 4)]), PALE, 0.5)
+    feather = icon("feather", 48)
+    feather.fill(feather.polygon([(-14, -16), (8, -4), (18, 18), (-4, 10)]), TERRACOTTA)
+    yield feather.fill(feather.stroke([(-19, -20), (15, 15)], 3), PALE)
+    horn = icon("horn", 48)
+    yield horn.fill(np.abs(horn.disc(12)) - 5, GOLD, (horn.x < 4) | (horn.y > 0)).fill(horn.disc(4, 12, -3), DEEP)
+
+
+if __name__ == "__main__":
+    write([*skills(), *things()], OUT)

@@ -1,0 +1,55 @@
+"""Portraits of the valley's people and beasts, for the windows above the game: heads before a morning sky."""
+
+import os
+import sys
+
+import bpy
+import numpy as np
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+
+from interface.skin import Sprite, write
+from kit import cast, glb, painting
+from kit.palette import GOLD, INK, PARCHMENT, SKY, mix
+
+OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/portraits")
+SIZE, TIMES = 112, 3
+
+# Model, moment of its clip "stand", how it is turned, the height of its face, how far aside that is, and how much is seen.
+SITTERS = {
+    "dancer": ("Dancer/dancer", 0, 24, 1.42, 0.02, 0.66),
+    "archer": ("Archer/archer", 0, -24, 1.44, 0, 0.68),
+    "mossram": ("monster/Mossram/mossram", 0, 48, 0.86, 0.62, 0.95),
+    "windling": ("monster/Windling/windling", 0, 20, 1.62, 0, 1.40),
+    "cairn": ("boss/Cairn/cairn", 0, 24, 2.34, 0, 1.10),
+    "trader": ("npc/Trader/trader", 0, 24, 1.50, 0.04, 0.72),
+    "kestrel": ("pet/Kestrel/kestrel", 0, 40, 1.32, 0.12, 0.48),
+}
+
+
+def paint(model, moment, turn, height, aside, span):
+    """A square, as colours and their cover."""
+    bpy.ops.wm.read_factory_settings(use_empty=True)
+    glb.start()
+    cast.pose(f"Prefab/Role/{model}.glb", "stand", moment, turn=turn)
+    painting.sunlight((0.5, 0.6, -0.5))
+    camera = painting.look((aside, -12, height + 0.5), (aside, 0, height), 36 / span * 12)
+    camera.data.sensor_width = 36
+    bpy.context.view_layer.update()
+    passes = painting.measure(SIZE * TIMES, SIZE * TIMES)
+    return np.clip(painting.light(passes), 0, 1), np.clip(passes["cover"][..., 0], 0, 1)
+
+
+def framed(name, colour, cover):
+    """On a rounded tile of sky."""
+    tile = Sprite(name, SIZE * TIMES, SIZE * TIMES, 0, INK)
+    shape = tile.box(SIZE * TIMES, SIZE * TIMES, 13 * TIMES)
+    tile.fill(shape, mix(SKY, PARCHMENT, 0.1), low=mix(PARCHMENT, GOLD, 0.2))
+    picture = painting.blend(tile.colour, colour, cover)
+    made = painting.shrink(np.dstack((picture * tile.cover[..., None], tile.cover)), TIMES)
+    tile.colour, tile.cover = made[..., :3] / np.maximum(made[..., 3:], 1e-6), made[..., 3]
+    return tile
+
+
+if __name__ == "__main__":
+    write([framed(name, *paint(*sitter)) for name, sitter in SITTERS.items()], OUT)

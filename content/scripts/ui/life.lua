@@ -1,0 +1,56 @@
+-- Who somebody is, and how much life he has left: a portrait with name, level and bar, above the game.
+local PORTRAITS = {
+    [1] = "dancer", [2] = "archer", [21] = "mossram", [22] = "windling", [23] = "cairn", [41] = "trader", [61] = "kestrel",
+}
+-- What a blow has taken stays in sight for so many seconds, then goes by so much of the bar in a second.
+local PATIENCE, SPEED = 0.35, 0.8
+-- A smaller part of the bar can't be drawn.
+local LEAST = 0.04
+
+local life = {}
+life.__index = life
+
+-- "path" is that of a part made from "UI/Parts/being.prefab".
+function life.at(window, path)
+    return setmetatable({ window = window, path = path .. "/", written = {}, being = false }, life)
+end
+
+function life:write(path, text)
+    if self.written[path] == text then return end
+    self.written[path] = text
+    self.window:write(self.path .. path, text)
+end
+
+function life:fill(path, part)
+    if self.written[path] == part then return end
+    self.written[path] = part
+    local bar = self.window:part(self.path .. path)
+    bar.AnchorMax = Engine.Vector2(math.max(part, LEAST), 1)
+    bar.SceneObject:SetActive(part > 0)
+end
+
+-- Each frame; nil hides all of it.
+function life:show(being)
+    if being ~= self.being then
+        self.being, self.seen = being, nil
+        self.window:show(self.path:sub(1, -2), being ~= nil)
+        if being then self.window:draw(self.path .. "portrait", PORTRAITS[being.model] or PORTRAITS[1], "portraits") end
+    end
+    if not being then return end
+    self:write("name", being.name or "")
+    self:write("portrait/level/number", tostring(being.level or ""))
+    local hp, most = being.hp or 0, being.hpMax or 0
+    self:write("figure", most > 0 and ("%d"):format(hp) or "")
+    self:drain(most > 0 and math.max(0, math.min(hp / most, 1)) or 1)
+end
+
+function life:drain(left)
+    local now = Engine.Time.RealNow
+    if not self.seen or left > self.seen then self.seen = left end
+    if left ~= self.left then self.left, self.changed = left, now end
+    if now - self.changed > PATIENCE then self.seen = math.max(left, self.seen - SPEED * Engine.Time.RealDelta) end
+    self:fill("life/left", left)
+    self:fill("life/lost", self.seen)
+end
+
+return life

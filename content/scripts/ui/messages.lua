@@ -1,0 +1,61 @@
+-- The messages of the last minute, and the line in which the player writes one.
+local chat = require("play.chat")
+local messages = require("messages")
+local routines = require("routines")
+
+local input, key = Engine.Input, Engine.Key
+-- Where the messages begin; they make room for the line.
+local LOW, HIGH = 14, 60
+
+local view = {}
+view.__index = view
+
+-- For a window with the parts "messages" and "say".
+function view.at(window)
+    return setmetatable({ window = window, field = window:part("say", Engine.InputField) }, view)
+end
+
+-- Each frame.
+function view:step()
+    messages.step()
+    if self.version == messages.version then return end
+    self.version = messages.version
+    local lines = {}
+    for place, message in ipairs(messages.all) do lines[place] = message.text end
+    self.window:write("messages", table.concat(lines, "\n"))
+end
+
+function view:isWriting() return self.field.SceneObject.ActiveSelf end
+
+function view:show(isWriting)
+    self.window:show("say", isWriting)
+    local rect = self.window:part("messages")
+    rect.AnchoredPosition = Engine.Vector2(rect.AnchoredPosition.X, isWriting and HIGH or LOW)
+    self.field.Value = ""
+end
+
+function view:write()
+    self:show(true)
+    self.field:Focus()
+end
+
+function view:send()
+    local text = self.field.Value:match("^%s*(.-)%s*$")
+    self:show(false)
+    if text ~= "" then chat.say(text) end
+end
+
+-- While the player writes.
+function view:hearKeys()
+    if input.GetKeyDown(key.Enter) then
+        -- What was typed in the same frame is in the field with the next one.
+        self.window:run(function()
+            if input.Typed ~= "" then routines.wait() end
+            self:send()
+        end)
+    elseif input.GetKeyDown(key.Escape) or not self.field.IsFocused then
+        self:show(false)
+    end
+end
+
+return view
