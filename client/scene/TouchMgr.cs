@@ -17,6 +17,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     private const int RIGHT = 1;
 
     private static readonly int mEntities = 1 << Layers.IndexOf("Entity");
+    private static readonly int mGround = 1 << Layers.IndexOf("GroundNormal");
 
     private readonly SceneManager mScene = scene;
     private readonly List<RayHit> mHits = [];
@@ -53,13 +54,16 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     /// <summary>Nobody can be tapped until it is undone.</summary>
     public void SetLock(bool isLocked) => mIsLocked = isLocked;
 
-    /// <summary>Tells of whoever is seen first at a place of the screen, but for the hero.</summary>
+    /// <summary>
+    /// Tells of whoever is seen first at a place of the screen, but for the hero; where there is nobody, of the ground.
+    /// </summary>
     public void TouchScene(Vector2 place)
     {
         Camera? camera = GlobalContext.mainCamera;
         if (mIsLocked || camera == null)
             return;
-        Physics.RaycastAll(RayThrough(camera, place), mHits, layers: mEntities);
+        Ray ray = RayThrough(camera, place);
+        Physics.RaycastAll(ray, mHits, layers: mEntities);
         foreach (RayHit hit in mHits)
         {
             // Boxes are for fights.
@@ -70,6 +74,8 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
             mScene.SendEvent(MgrEvent.OnTouchEntity, who.id);
             return;
         }
+        if (Physics.Raycast(ray, out RayHit ground, layers: mGround))
+            mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point]);
     }
 
     public bool IsPointerOverUI(Vector2 place)

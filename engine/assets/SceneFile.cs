@@ -45,12 +45,14 @@ internal sealed record SceneSettings
 {
     public Color Ambient { get; init; } = new(0.3f, 0.3f, 0.3f);
     public SceneFog? Fog { get; init; }
+    public Material? Sky { get; init; }
     public Texture?[] LightMaps { get; init; } = [];
     public NavMesh? NavMesh { get; init; }
 
     public void Apply()
     {
         Graphics.Ambient = Ambient;
+        Graphics.Sky = Sky;
         Graphics.LightMaps = LightMaps;
         NavMesh.Active = NavMesh;
         Graphics.Fog = Fog is not null;
@@ -58,6 +60,8 @@ internal sealed record SceneSettings
             return;
         Graphics.FogMode = Fog.Mode;
         Graphics.FogColor = Fog.Color;
+        Graphics.FogGlow = Fog.Glow;
+        Graphics.FogGlowTurn = Fog.GlowTurn;
         Graphics.FogStart = Fog.Start;
         Graphics.FogEnd = Fog.End;
         Graphics.FogDensity = Fog.Density;
@@ -68,6 +72,8 @@ internal sealed record SceneFog
 {
     public FogMode Mode { get; init; }
     public Color Color { get; init; }
+    public Color Glow { get; init; }
+    public float GlowTurn { get; init; }
     public float Start { get; init; }
     public float End { get; init; } = 300;
     public float Density { get; init; } = 0.01f;

@@ -15,7 +15,12 @@ public static class Graphics
 
     public static bool Fog { get; set; }
     public static FogMode FogMode { get; set; }
+    /// <summary>Its alpha is how much of the furthest things the fog takes.</summary>
     public static Color FogColor { get; set; }
+    /// <summary>What the fog's colour becomes in one direction; without alpha, a pale shade of the sun's, below it.</summary>
+    public static Color FogGlow { get; set; }
+    /// <summary>Where it glows, in degrees about the vertical.</summary>
+    public static float FogGlowTurn { get; set; }
     public static float FogStart { get; set; }
     public static float FogEnd { get; set; } = 300;
     public static float FogDensity { get; set; } = 0.01f;
@@ -158,7 +163,8 @@ public static class Graphics
     {
         Fog = InvertCulling = false;
         FogMode = default;
-        FogColor = default;
+        FogColor = FogGlow = default;
+        FogGlowTurn = 0;
         (FogStart, FogEnd, FogDensity) = (0, 300, 0.01f);
         Ambient = new(0.3f, 0.3f, 0.3f);
         Sky = null;

@@ -27,7 +27,7 @@ public sealed class PlacesJourney : GameJourney
     {
         GlobalConstant.IS_NETWORK = isOnline;
         EnterValley();
-        Assert.Equal(new Vector3(3, -1.3f, 20), Hero);
+        Assert.Equal(new Vector3(-6, 0.54f, 17.5f), Hero);
         Until(() => GlobalContext.sceneManager.GetHeroData() is { isDead: false }, "a living hero");
         Go(HOLLOW);
         Go(VALLEY, new Vector3(2, 0, 3));

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Engine;
 using Kestrun.Game;
 
@@ -21,8 +20,10 @@ public static partial class KxLuaHelper
     public static int GetDelayTime() =>
         GlobalConstant.IS_NETWORK && GlobalContext.protoManager != null ? GlobalContext.protoManager.delay : 0;
 
+    /// <summary>Takes the hero to another place of the game.</summary>
+    /// <param name="type">What for; only the server's business.</param>
     public static void DoSchemeChangeScene(int sceneId, float x, float y, float z, int type) =>
-        GlobalContext.flowManager.ChangeScene(sceneId, new Vector3(x, y, z), type, 0);
+        GlobalContext.flowManager.ChangeScene(sceneId, ScriptArguments.Place(x, y, z), type, 0);
 
     /// <summary>Goes to the login server; a player whom the channel doesn't know goes back to the start.</summary>
     public static void DoSchemeLoginGame()

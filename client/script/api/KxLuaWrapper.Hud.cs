@@ -1,6 +1,5 @@
 using System.Numerics;
 using Engine;
-using Kestrun.Entity;
 
 namespace Kestrun;
 
@@ -9,7 +8,7 @@ namespace Kestrun;
 /// </content>
 public static partial class KxLuaWrapper
 {
-    private static HudMgr? Huds => GlobalContext.sceneManager.OrNull()?.hudMgr as HudMgr;
+    private static HudMgr? Huds => Scene?.hudMgr as HudMgr;
 
     /// <returns>The number of the mesh, from 0 on; also 0 when none could be made.</returns>
     public static int CreateEntityHudMesh(string name, long entityId, HudMeshType hudType, TextAlign anchorType)
@@ -17,7 +16,7 @@ public static partial class KxLuaWrapper
         if (Huds is not { } huds)
             return 0;
         int instanceId = huds.CreateHudMesh(hudType, anchorType, name, entityId).instanceId;
-        FindEntity(entityId)?.AddHudRelation(instanceId);
+        GetEntity(entityId)?.AddHudRelation(instanceId);
         return instanceId;
     }
 
@@ -65,7 +64,7 @@ public static partial class KxLuaWrapper
     public static void DestroyEntityHudMeshes(long entityId)
     {
         Huds?.DestroyHudMeshByTagId(entityId);
-        FindEntity(entityId)?.ClearHudRelations();
+        GetEntity(entityId)?.ClearHudRelations();
     }
 
     public static void SetActiveEntityHudMeshes(long entityId, bool active) =>
@@ -73,7 +72,4 @@ public static partial class KxLuaWrapper
 
     /// <summary>Scripts ask for it, though there is nothing to be checked.</summary>
     public static void CheckIsOpenMultipleMount() { }
-
-    private static BaseEntity? FindEntity(long entityId) =>
-        GlobalContext.sceneManager.OrNull()?.GetObjectById<BaseEntity>(entityId);
 }

@@ -52,6 +52,7 @@ def save(path, objects, clips=True, look=None, looks={}):
     for clip in document.get("animations", []):
         clip["extras"] = {"wrap": bpy.data.actions[clip["name"]]["wrap"]}
     halve_colours(document, data)
+    weld(document, data)
     dress(document, look, looks)
     write(target, document, data)
     triangles = sum(document["accessors"][p["indices"]]["count"] // 3 for m in document.get("meshes", []) for p in m["primitives"])
@@ -127,6 +128,35 @@ def halve_colours(document, data):
                                                                       []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
         data[accessor] = (numpy.clip(data[accessor], 0, 1) * 65535 + 0.5).astype(numpy.uint16)
         document["accessors"][accessor].update(componentType=5123, normalized=True)
+
+
+def weld(document, data):
+    """Lets triangles share corners that are the same; Blender tells them apart by the last digit of their normals."""
+    for mesh in document.get("meshes", []):
+        for part in mesh["primitives"]:
+            names = sorted(part["attributes"])
+            if "JOINTS_0" in names or "targets" in part:
+                continue
+            columns = [data[part["attributes"][name]] for name in names]
+            keys = [numpy.round(c * 200).astype(numpy.int64) if n == "NORMAL" else numpy.round(c * 4000).astype(numpy.int64) if n == "POSITION"
+                    else c.astype(numpy.int64) for n, c in zip(names, columns)]
+            _, kept, places = numpy.unique(numpy.hstack(keys), axis=0, return_index=True, return_inverse=True)
+            order = numpy.argsort(kept)
+            rank = numpy.empty_like(order)
+            rank[order] = numpy.arange(len(order))
+            part["attributes"] = dict(part["attributes"])
+            for name, column in zip(names, columns):
+                part["attributes"][name] = add(document, data, document["accessors"][part["attributes"][name]], column[kept[order]])
+            corners = rank[places.reshape(-1)][data[part["indices"]].reshape(-1)].reshape(-1, 1)
+            kind = {"componentType": 5123 if len(kept) < 65536 else 5125}
+            part["indices"] = add(document, data, {**document["accessors"][part["indices"]], **kind},
+                                  corners.astype(COMPONENTS[kind["componentType"]]))
+
+
+def add(document, data, accessor, values):
+    data.append(values)
+    document["accessors"].append(accessor)
+    return len(data) - 1
 
 
 def dress(document, look, looks):

@@ -97,3 +97,14 @@ def verge(seed, shady=False):
     for _ in range(seed % 3):
         pebble(patch, dice.uniform(-0.5, 0.5), dice.uniform(-0.22, 0.02), dice.uniform(0.08, 0.17), dice, shady)
     return patch
+
+
+def reeds(seed):
+    """Blades as high as a knee that lean over the water."""
+    dice = random.Random(seed)
+    patch = Solid()
+    for _ in range(9):
+        x, y, tall, lean = dice.gauss(0, 0.22), dice.gauss(0, 0.16), dice.uniform(0.5, 0.95), dice.uniform(-0.18, 0.22)
+        patch.add([(x - 0.045, y, -0.1), (x + 0.045, y, -0.1), (x + lean, y, tall)], [(0, 1, 2), (2, 1, 0)],
+                  lambda p, t=tall: mix(mix(LEAF, NIGHT, 0.25), mix(LEAF, GOLD, 0.45), max(0, p.z / t)))
+    return patch

@@ -24,5 +24,5 @@ def mix(a, b, t):
 
 
 def linear(colour):
-    """Linear values with alpha, which Blender's colour attributes and glTF's COLOR_0 hold."""
-    return tuple(c / 12.92 if c <= 0.04045 else ((c + 0.055) / 1.055) ** 2.4 for c in rgb(colour)) + (1.0,)
+    """Linear values with alpha (a fourth value, or 1), which Blender's colour attributes and glTF's COLOR_0 hold."""
+    return tuple(c / 12.92 if c <= 0.04045 else ((c + 0.055) / 1.055) ** 2.4 for c in rgb(colour)) + (colour[3] if len(colour) == 4 else 1.0,)

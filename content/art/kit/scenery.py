@@ -107,7 +107,7 @@ def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0):
     top, right, low, left, nose = (0, 0, 1), (0.72, 0, 0.25), (0, 0, -1.1), (-0.72, 0, 0.25), (0, -0.16, 0.25)
     body = Solid()
     for a, b, paint in ((top, right, colour), (right, low, second), (low, left, colour), (left, top, second)):
-        body.add([Vector(p) * size for p in (a, b, nose)], [(0, 1, 2)], paint)
+        body.add([Vector(p) * size for p in (a, b, nose)], [(0, 2, 1)], paint)
     tail = ribbon(size * 3.4, size * 0.16, colour, 0.3, waves=1.6, depth=size * 0.34, seed=seed)
     return body.put(tail, (0, 0, -1.1 * size), 20)
 

@@ -1,65 +1,107 @@
 """What one sees from the meadow without ever getting there."""
 
 import math
+import random
 
 import bmesh
 import bpy
 from mathutils import Vector, noise
 from mathutils.geometry import normal as normal_of
 
-from . import landscape
-from .palette import NIGHT, SKY, mix
+from . import landscape, scenery
+from .palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from .solid import Solid, place
 from .town import town
 
+TOWN = (31, 172, -14.4)
+
 
 def surroundings():
-    """Terraced hills, the town on one of them, mountains and a sea of clouds all around."""
+    """Terraced hills with the town on one of them, a sea of clouds, and two ranges of mountains behind each other."""
     before = set(bpy.data.objects)
-    for centre, radius, levels, tread, seed, top, stretch in (
-        ((62, 150, -22), 58, 8, 3.4, 1, 28, 1.1),
-        ((-82, 120, -24), 56, 10, 3.6, 2, 6, 1.0),
-        ((-8, 230, -24), 74, 9, 4, 3, 10, 1.4),
-        ((130, 20, -26), 52, 7, 3.6, 4, 5, 1.0),
-        ((-125, -30, -26), 60, 9, 3.8, 6, 5, 1.0),
-        ((40, -150, -26), 60, 6, 3.6, 7, 8, 1.3),
+    hills()
+    place(town().mesh("town"), TOWN, 0, 0.85)
+    clouds()
+    mountains()
+    for colour, second, spot, size, turn in (
+        (TERRACOTTA, PARCHMENT, (-31, 120, 16), 2.4, 10),
+        (GOLD, TERRACOTTA, (-52, 150, 14), 2.4, -14),
     ):
-        landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=32)
-    place(town().mesh("town"), (62, 150, 4.4))
-    clouds = Solid()
-    rings = [34 * 1.23**i for i in range(13)]
-    for i, r in enumerate(rings):
-        for j in range(72):
-            a = 2 * math.pi * (j + 0.5 * (i % 2)) / 72
-            x, y = r * math.cos(a), r * math.sin(a)
-            puff = abs(noise.noise(Vector((x * 0.028, y * 0.028, 3)))) + 0.5 * abs(
-                noise.noise(Vector((x * 0.07, y * 0.07, 8)))
-            )
-            clouds.points.append(Vector((x, y, -19 + 13 * puff)))
-    for i in range(len(rings) - 1):
-        for j in range(72):
-            a, b, c, d = i * 72 + j, i * 72 + (j + 1) % 72, (i + 1) * 72 + (j + 1) % 72, (i + 1) * 72 + j
-            clouds.faces.append([a, d, c, b])
-            clouds.colours.append([landscape.CLOUD] * 4)
-    place(clouds.mesh("clouds", smooth=True))
-    for i in range(26):
-        turn = 2 * math.pi * i / 26
-        away = 330 + 40 * math.sin(i * 2.3)
-        tall = 70 + 38 * math.sin(i * 1.7) + 18 * math.sin(i * 0.6)
+        place(scenery.kite(size, colour, second, seed=size).mesh("kite"), spot, turn)
+    bpy.context.view_layer.update()
+    scenes = [thing for thing in bpy.data.objects if thing not in before]
+    done = set()
+    for thing in scenes:
+        if thing.data.users == 1 and not thing.name.startswith("kite") and thing.data not in done:
+            drop_unseen(thing)
+            done.add(thing.data)
+    return scenes
+
+
+def hills():
+    trees = [scenery.larch(i, tiers=4, sides=5, gold=0.2 + 0.14 * (i % 4)).mesh(f"far{i}") for i in range(4)]
+    for centre, radius, levels, tread, seed, top, stretch in (
+        ((TOWN[0], TOWN[1], -35.4), 56, 6, 3.4, 1, 25, 1.12),
+        ((-86, 165, -34), 56, 8, 3.3, 2, 6, 1.0),
+        ((-30, 300, -34), 74, 7, 4.0, 3, 10, 1.5),
+        ((150, 200, -34), 66, 9, 3.9, 4, 6, 1.0),
+    ):
+        spots = landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=38)
+        spots = [s for s in spots if s[2] > -20 and s[1] < centre[1] + 12]
+        random.Random(seed).shuffle(spots)
+        landscape.woods(trees, spots[:11], (0.6, 0.95), seed)
+
+
+def clouds():
+    """A sea of clouds towards the north, with round heaps upon it."""
+    sea = Solid()
+    columns, rows = 44, 34
+    for j in range(rows):
+        y = 26 + 554 * (j / (rows - 1)) ** 1.9
+        for i in range(columns):
+            x = (i / (columns - 1) - 0.5) * 2 * (70 + 0.9 * y)
+            puff = sum(share * abs(noise.noise(Vector((x * size, y * size, seed)))) for share, size, seed in ((1, 0.022, 3), (0.45, 0.055, 8), (0.18, 0.13, 5)))
+            sea.points.append(Vector((x, y, -29 + 17 * puff)))
+    for j in range(rows - 1):
+        for i in range(columns - 1):
+            a = j * columns + i
+            sea.faces.append([a, a + 1, a + columns + 1, a + columns])
+            sea.colours.append([landscape.CLOUD] * 4)
+    place(sea.mesh("clouds", smooth=True))
+    dice = random.Random(17)
+    heaps = []
+    for kind in range(3):
+        heap = Solid()
+        for k in range(5):
+            x = -1.6 + 3.2 * k / 4 + dice.uniform(-0.2, 0.2)
+            r = dice.uniform(0.62, 1.0) * (1.15 - abs(x) * 0.36)
+            rings = [(r * math.cos(a), r * 0.74 * math.sin(a)) for a in (-0.2, 0.45, 0.98, 1.5)]
+            heap.put(Solid().lathe(rings, 10, landscape.CLOUD, capped=False), (x, dice.uniform(-0.55, 0.55), 0), dice.uniform(0, 36))
+        heaps.append(heap.mesh(f"heap{kind}", smooth=True))
+    for x, y, size in (
+        (-24, 60, 7), (-12, 72, 6.5), (-34, 84, 10), (2, 92, 8), (-18, 104, 10), (-50, 108, 12), (14, 122, 8), (-4, 138, 11), (-38, 142, 13),
+        (72, 112, 10), (92, 140, 13), (60, 128, 7), (-62, 210, 15), (8, 215, 13), (100, 200, 16),
+    ):
+        place(heaps[dice.randrange(3)], (x, y, -22.5 + 0.01 * y), dice.uniform(-25, 25), (size * 1.25, size, size * 0.8))
+
+
+def mountains():
+    landscape.peaks(400, 520, 74, 2, mix(NIGHT, LEAF, 0.30), 0.66, base=-44)
+    landscape.peaks(560, 760, 132, 5, mix(NIGHT, SKY, 0.28), 0.50, base=-50)
+    # The others look over the woods at the sides and behind.
+    for i in range(15):
+        turn = math.radians(68 + 224 * i / 14)
+        away, tall = 360 + 40 * math.sin(i * 2.3), 96 + 34 * math.sin(i * 1.7)
         peak = landscape.peak(tall, tall * 1.15, i, mix(NIGHT, SKY, 0.3), 0.55)
         place(peak.mesh(f"peak{i}"), (away * math.sin(turn), away * math.cos(turn), -24))
-    scenes = [thing for thing in bpy.data.objects if thing not in before]
-    for thing in scenes:
-        drop_unseen(thing)
-    return scenes
 
 
 def drop_unseen(thing):
     """Takes away what shows its back to everybody on the meadow."""
-    eyes = [Vector((x, y, z)) for x in (-40, 40) for y in (-40, 40) for z in (-6, 25)]
+    eyes = [Vector((x, y, z)) for x in (-40, 40) for y in (-40, 30) for z in (-2, 16)]
     mesh = bmesh.new()
     mesh.from_mesh(thing.data)
-    placed = thing.matrix_basis
+    placed = thing.matrix_world
     unseen = []
     for face in mesh.faces:
         corners = [placed @ corner.co for corner in face.verts]

@@ -1,4 +1,4 @@
-"""The meadow of the valley, 60 by 60 metres of terraces to walk on, and all that one sees around it."""
+"""The first scene: a meadow above the clouds, what stands and grows on it, and all that one sees around it."""
 
 import json
 import math
@@ -8,25 +8,29 @@ import sys
 
 import bpy
 from mathutils import Vector, noise
-from mathutils.bvhtree import BVHTree
 
-sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path[:0] = [os.path.join(HERE, ".."), HERE]
 
+import ground
+import land
 from kit import glb, greenery, scenery, stonework
-from kit.greenery import SHADOW
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.scenery import NEEDLE, STONE
 from kit.shape import material
-from kit.solid import Solid, place, step
+from kit.solid import Solid, place, shade, step
 from kit.surroundings import surroundings
-from kit.terrace import Terraces, ring
 
-SIZE = 30
-SUN = -Vector((0.76, 0.48, -0.52)).normalized()  # towards it
-# Too low to throw a shadow.
-LOW = "grass", "flowers", "clover", "pebbles", "verge", "slabs", "barley"
 # Comes by itself, while one walks.
 APART = "larch", "rock", "shrub", "banner"
+# What draws them; all else is like people and houses.
+LOOKS = {
+    **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "verge", "reeds"), "Scene/Valley/grass.mat"),
+    **dict.fromkeys(("ground", "rock"), "Scene/Valley/ground.mat"),
+    "cloth": "Scene/Valley/cloth.mat",
+    "fall": "Scene/Valley/fall.mat",
+    "pool": "Scene/Valley/pool.mat",
+}
 # Colours of needles, and how golden their tips are.
 LARCHES = [
     (NEEDLE, 0.25),
@@ -35,322 +39,196 @@ LARCHES = [
     (mix(NEEDLE, LEAF, 0.4), 0.35),
 ]
 
-land = Terraces(
-    levels=[-1.3, 0.0, 1.3, 2.8],
-    edges=[
-        lambda x: -15.5 + 2.2 * math.sin(x * 0.11 + 0.4),
-        lambda x: 8 + 2.4 * math.sin(x * 0.10 + 2.2),
-        lambda x: 20 + 1.8 * math.sin(x * 0.13 + 4),
-    ],
-    path=lambda y: 4.6 * math.sin(y * 0.085 + 0.5),
-)
 
-
-def fall(x, y):
-    """Beyond the meadow the ground drops into the clouds, except in the north, where it climbs."""
-    out = max(abs(x), -y) + 2.5 * noise.noise(Vector((x * 0.08, y * 0.08, 4)))
-    return -26 * step(SIZE + 4, SIZE + 22, out) ** 1.4 + 3 * step(SIZE + 1, SIZE + 18, y) * step(SIZE + 14, SIZE, abs(x))
-
-
-def grass(x, y, u, level):
-    """The path, fields of barley, and grass whose greens run into one another."""
-    edge = path_edge(u, y)
-    path = step(edge + 0.28, edge - 0.12, abs(u))
-    if path > 0:
-        return mix(meadow_colour(x, y), mix(PARCHMENT, GOLD, 0.34 + 0.12 * step(0.7, 1.3, abs(u))), path)
-    if is_field(x, y, level):
-        return mix(GOLD, LEAF, 0.32)
-    return meadow_colour(x, y)
-
-
-def path_edge(u, y):
-    """The path's half width on the side of u; it wanders."""
-    return land.width + 0.3 * noise.noise(Vector((math.copysign(9, u), y * 0.5, 2)))
-
-
-def meadow_colour(x, y):
-    patch = noise.noise(Vector((x * 0.09, y * 0.09, 5)))
-    return mix(mix(LEAF, NIGHT, 0.14 * step(-0.05, -0.30, patch)), GOLD, 0.30 * step(0.0, 0.25, patch))
-
-
-def is_field(x, y, level):
-    return level == 2 and 9 < x < 27 or level == 0 and -26 < x < -10
-
-
-def bank(x, y):
-    """What shows between the stones of the walls; beside a ramp it's grass."""
-    return meadow_colour(x, y) if abs(land.column(x, y)) < land.width + 1.5 else stonework.JOINT
+def dim(shape):
+    """The same where the sun never shines."""
+    shape.colours = [[(*colour, 0.0) for colour in corners] for corners in shape.colours]
+    return shape
 
 
 class Meadow:
-    """Places things on the ground and remembers what stands in the way."""
+    """Places things on the ground, and remembers where they stand in the way and what shadow they throw."""
 
     def __init__(self):
-        self.holes = []
-        self.objects = []
+        self.holes, self.objects, self.shade = [], [], ground.Shade()
 
-    def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0):
-        thing = place(mesh, (x, y, land.z(x, y) + fall(x, y) - sink), turn, scale)
+    def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0, dark=True):
+        z = land.height(x, y)
+        thing = place(mesh, (x, y, z - sink), turn, scale)
         self.objects.append(thing)
-        if radius and max(abs(x), abs(y)) < SIZE:
-            self.holes.append(ring(x, y, radius * (scale if isinstance(scale, (int, float)) else max(scale))))
+        size = scale if isinstance(scale, (int, float)) else max(scale)
+        if radius:
+            self.holes.append([(x + radius * size * math.cos(a), y + radius * size * math.sin(a)) for a in (math.tau * i / 7 for i in range(7))])
+        if dark and mesh.name.startswith("larch"):
+            self.shade.larch(x, y, size)
+        elif dark:
+            bpy.context.view_layer.update()
+            self.shade.body(thing, z)
         return thing
 
     def is_free(self, x, y, room):
-        """Off the path, off the banks, and away from what stands there."""
-        u = land.column(x, y)
-        if abs(u) < land.width + room or any(abs(y - border) < room + 0.6 for border in land.borders(u)[1:-1]):
+        """Off the path and the water, on level ground, and away from what stands there."""
+        if land.from_path(x, y) < 1.25 + room or land.pool(x, y) < 1.14 + 0.2 * room or land.from_brook(x, y) < 1.3 + room and x < 0:
+            return False
+        if not land.SOUTH - 2 < y < land.rim(x) - 0.8 - room or -0.7 - room < land.into_ridge(x, y) < 1.5 + room and y > -23:
             return False
         return all(math.dist((x, y), hole[0]) > room + 0.8 for hole in self.holes)
 
 
 def furnish(meadow):
-    dice = random.Random(12)
-    larches = [
-        scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle).mesh(f"larch{i}")
-        for i, (needle, gold) in enumerate(LARCHES)
-    ]
-    rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(3)]
-    shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.4)))]
-    slabs = paving().mesh("slabs")
-
-    build_walls(meadow, dice)
-    banners = [
-        scenery.banner(5.2, colour, 2.8, 1.0, seed=i, backed=False).mesh(f"banner{i}")
-        for i, colour in enumerate((TERRACOTTA, MANA))
-    ]
-    for i, (u, number) in enumerate(((-3.4, 1), (3.4, 1), (-3.4, 0), (3.4, 2))):
-        y = land.borders(u)[number + 1] + 1.5
-        meadow.put(banners[i % 2], land.x(u, y), y, -12, radius=0.3)
-
-    for x, y, size in (
-        (-14, 1, 1.2),
-        (-15.4, 2.0, 0.7),
-        (16, -5, 1.5),
-        (17.8, -6, 0.8),
-        (-22, -20, 1.3),
-        (9, -24, 1.0),
-        (-9, 14.5, 0.9),
-        (24, 3, 1.1),
-        (-26, 5, 1.7),
-        (12, 25, 1.2),
-        (-12, 26, 0.9),
-        (26, -26, 1.4),
+    dice = random.Random(21)
+    rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(4)]
+    dim_rocks = [dim(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
+    larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle).mesh(f"larch{i}") for i, (needle, gold) in enumerate(LARCHES)]
+    for i, (x, y, size) in enumerate((
+        (-10.9, 6.0, 0.8), (-10.2, 5.3, 0.4), (-10.1, 7.3, 0.62), (-0.9, 9.6, 0.5), (-0.3, 9.0, 0.28), (12.2, 10.4, 0.9),
+        (13.3, 9.9, 0.5), (-10.9, 12.2, 0.7), (-1.4, 13.6, 0.45), (-4.0, 13.7, 0.5), (-4.8, 13.5, 0.28), (-8.9, 12.6, 0.6),
+        (20.5, -11, 1.3), (22, -12.2, 0.7), (-4.5, -17, 1.0), (-5.7, -16.2, 0.55), (25.5, 8, 1.2), (-24, 9, 1.1), (-22.4, 9.6, 0.6),
+        (12.5, -28, 1.2), (-13, -30, 1.1), (-28, -16, 1.3),
+    )):
+        rock = rocks[i % 4] if meadow.shade.sun(x, y) > 0.5 else dim_rocks[i % 4]
+        meadow.put(rock, x, y, i * 50, size, radius=1.05, sink=-0.12 * size)
+    for x, y, size, kind in (
+        (-17.4, 12.5, 1.05, 0), (-19.8, 15, 1.2, 3), (-16.6, 17.5, 0.9, 1), (-22, 19, 1.1, 2), (-20.5, 21.5, 1.0, 0), (-17.6, 7.4, 0.8, 0),
+        (17.2, 13.5, 0.95, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.0, 2), (16.8, 18.2, 0.8, 3), (24, 18.5, 1.1, 0),
     ):
-        meadow.put(dice.choice(rocks), x, y, dice.uniform(0, 360), size, radius=1.05, sink=-0.1 * size)
-    groves = [
-        (-20, -5, 5, 5),
-        (22, -12, 4, 5),
-        (-22, 15, 5, 5),
-        (-17, 26, 6, 6),
-        (20, 26, 7, 6),
-        (-27, -27, 4, 5),
-        (27, 14, 3, 4),
-    ]
+        meadow.put(larches[kind], x, y, dice.uniform(0, 360), size, radius=0.45, sink=0.2)
+    groves = [(-26, -4, 5, 5), (25, -4, 5, 5), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6), (12, -33, 4, 4)]
     for cx, cy, count, spread in groves:
         for _ in range(count * 6):
             x, y = dice.gauss(cx, spread * 0.5), dice.gauss(cy, spread * 0.5)
             if count and meadow.is_free(x, y, 1.6):
-                meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(0.75, 1.15), radius=0.45)
+                meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(0.75, 1.15), radius=0.45, sink=0.2)
                 count -= 1
-    for _ in range(34):
-        x, y = dice.uniform(-SIZE, SIZE), dice.uniform(-SIZE, SIZE)
-        if meadow.is_free(x, y, 1.0) and noise.noise(Vector((x * 0.06, y * 0.06, 7))) > 0:
+    shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.4)))]
+    for _ in range(40):
+        x, y = dice.uniform(-31, 31), dice.uniform(-34, 20)
+        if meadow.is_free(x, y, 1.0) and noise.noise(Vector((x * 0.06, y * 0.06, 7))) > 0.05 and math.hypot(x - 1, y) > 11:
             meadow.put(dice.choice(shrubs), x, y, dice.uniform(0, 360), dice.uniform(0.7, 1.2), radius=0.7, sink=-0.2)
-    barley = [crop(i).mesh(f"barley{i}", upright=True) for i in range(3)]
-    for row in range(-12, 13):
-        for x in range(-26, 28, 2):
-            y = row * 2.3 + 0.4 * math.sin(x)
-            level = land.level_at(x, y)
-            if (
-                is_field(x - 1.3, y, level)
-                and is_field(x + 1.3, y, level)
-                and meadow.is_free(x, y, 1.3)
-                and dice.random() < 0.94
-            ):
-                meadow.put(dice.choice(barley), x, y, dice.choice((0, 180)), (1, 1, dice.uniform(0.9, 1.15)))
-    for _ in range(16):
-        y = dice.uniform(-SIZE, SIZE)
-        meadow.put(slabs, land.x(dice.uniform(-0.5, 0.5), y), y, dice.uniform(0, 360), dice.uniform(0.8, 1.2))
-    woods = [
-        scenery.larch(i, tiers=5, sides=6, gold=gold, needle=needle).mesh(f"wood{i}") for i, (needle, gold) in enumerate(LARCHES)
-    ]
-    # Woods close the view to the sides and stand on the rise behind it, but for a gap through which the town shows.
-    rise = [(x + dice.uniform(-1.6, 1.6), dice.uniform(33, 44)) for x in (*range(-33, 4, 4), 22, 26, 30)]
-    rims = [(side * dice.uniform(32, 37), y + dice.uniform(-3, 3)) for side in (-1, 1) for y in range(-18, 34, 12)]
-    for x, y in rise + rims:
-        if abs(land.column(x, y)) > land.width + 2:
-            meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.7, 1.1), sink=0.2)
+    build_wall(meadow)
+    for x, y, turn in ((6.1, 4.6, 0), (11.2, -15.8, 30), (-18.5, 20.6, -20)):
+        raise_stone(meadow, x, y, turn)
+    woods = [scenery.larch(i, tiers=4, sides=6, gold=gold, needle=needle).mesh(f"wood{i}") for i, (needle, gold) in enumerate(LARCHES)]
+    # Woods close the view to the sides and behind.
+    for _ in range(900):
+        x, y = dice.uniform(-50, 50), dice.uniform(-51, 24)
+        out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
+        if 1 < out < 15 and land.from_path(x, y) > 3.4 and y < land.rim(x) - 2 and all((x - t.location.x) ** 2 + (y - t.location.y) ** 2 > 14 for t in meadow.objects):
+            meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.2), sink=0.2, dark=False)
 
 
-def build_walls(meadow, dice):
-    """Dry-stone walls hold the terraces. Their parapets have a few openings, with a pier at each side."""
-    parapets = [stonework.parapet(i).mesh(f"wall{i}") for i in range(4)]
-    facings = [stonework.facing(i).mesh(f"facing{i}") for i in range(4)]
+def build_wall(meadow):
+    """A wall along the edge, open where the path leaves for the town, and a banner there."""
+    walls = [stonework.parapet(i).mesh(f"wall{i}") for i in range(4)]
     piers = [stonework.pier(i).mesh(f"pier{i}") for i in range(2)]
-    for number in range(len(land.edges)):
-        level, drop = land.levels[number + 1], land.levels[number + 1] - land.levels[number]
+    gap = min(land.PATH_LINE, key=lambda p: abs(p.y - land.rim(p.x) + 1.2))
+    for side, count in ((-1, 1), (1, 8)):
+        x = gap.x + side * 1.8
+        meadow.put(piers[side > 0], x, land.rim(x) - 1.2, 0, 1.1, radius=0.6, sink=-0.05)
+        for k in range(count):
+            a, b = (x + side * (0.35 + 2.4 * (k + end)) for end in (0, 1))
+            p, q = (Vector((u, land.rim(u) - 1.2, 0)) for u in sorted((a, b)))
+            m = (p + q) / 2
+            meadow.put(walls[k % 4], m.x, m.y, math.degrees(math.atan2(q.y - p.y, q.x - p.x)), ((q - p).length / 2.4, 1, 1), sink=-0.02)
+    banner = scenery.banner(5.0, TERRACOTTA, 2.7, 1.0, seed=1, backed=False).mesh("banner0")
+    meadow.put(banner, gap.x + 7.4, land.rim(gap.x + 7.4) - 1.9, -10, radius=0.3)
+    blue = scenery.banner(5.2, MANA, 2.8, 1.0, seed=2, backed=False).mesh("banner1")
+    for x, y in ((17.4, -14.0), (-2.4, -31.5)):
+        meadow.put(blue if y > -28 else banner, x, y, -12, radius=0.3)
 
-        def lip(u):
-            y = land.borders(u)[number + 1]
-            return Vector((land.x(u, y), y, level + fall(land.x(u, y), y)))
 
-        for side in (-1, 1):
-            stands, near, u = False, land.width + 1.4, land.width + 2.3
-            while u < SIZE + 4:
-                far = u + 1.21
-                ends = sorted((lip(side * near), lip(side * far)), key=lambda p: p.x)
-                middle, way = (ends[0] + ends[1]) / 2, ends[1] - ends[0]
-                turn, stretch = math.degrees(math.atan2(way.y, way.x)), way.xy.length / stonework.LENGTH
-                piece = len(meadow.objects) % 4
-                meadow.objects.append(place(facings[piece], middle, turn, (stretch, 1, drop / 1.3)))
-                middle.y += 0.42
-                stood, stands = stands, noise.noise(Vector((side * u * 0.16, number * 5.0, 1))) > -0.18
-                if stands:
-                    half = dice.choice((0, 180))
-                    meadow.objects.append(place(dice.choice(parapets), middle, turn + half, (stretch, 1, 1)))
-                beside_path = u < land.width + 3
-                if stands != stood or beside_path:
-                    foot = lip(side * (near - 0.22 * beside_path)) + Vector((0, 0.26, 0))
-                    meadow.objects.append(place(piers[piece % 2], foot, turn))
-                near, u = far, u + 2.42
+def raise_stone(meadow, x, y, turn):
+    """A standing stone, mossy at its foot, with cloths tied round it; its sign shines."""
+    pale = mix(STONE, PARCHMENT, 0.30)
+
+    def paint(p):
+        c = mix(shade(pale, -0.16), shade(pale, 0.22), min(1, max(0, p.z / 2.2)))
+        return mix(c, mix(LEAF, GOLD, 0.2), 0.75 * step(0.55, 0.1, p.z))
+
+    stone = Solid().lathe([(0.56, -0.3), (0.52, 0.35), (0.47, 1.15), (0.40, 1.85), (0.27, 2.2), (0.08, 2.36)], 6, paint, turn=math.pi / 6)
+    for p in stone.points:
+        p.y *= 0.62
+        p.x += 0.05 * p.z
+    stone.put(Solid().lathe([(0.53, 0.74), (0.515, 0.97)], 6, TERRACOTTA, capped=False, turn=math.pi / 6), (0.045, 0, 0), scale=(1, 0.66, 1))
+
+    def on_face(x, z):
+        return x + 0.05 * z, -0.62 * (0.565 - 0.073 * z) * 0.866 - 0.03, z
+
+    top, left, right, end, heart, gap = (0, 1.98), (-0.17, 1.74), (0.17, 1.74), (0, 1.36), (0, 1.74), 0.016
+    for tip, side in ((top, left), (top, right), (end, left), (end, right)):
+        dx, dz = (gap if side is right else -gap), (gap if tip is top else -gap)
+        face = [on_face(x + dx, z + dz) for x, z in (heart, side, tip)]
+        up = (Vector(face[1]) - Vector(face[0])).cross(Vector(face[2]) - Vector(face[0])).y > 0
+        stone.add(face, [(2, 1, 0) if up else (0, 1, 2)], "FFFFFF")
+    mesh = bpy.data.meshes.get("stone") or stone.mesh("stone")
+    thing = meadow.put(mesh, x, y, turn, radius=0.75)
+    for i, (length, wide, colour, at, lean) in enumerate(((1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8), (1.1, 0.22, mix(SKY, MANA, 0.3), (0.48, 0.05, 0.80), 10))):
+        cloth = bpy.data.meshes.get(f"cloth{i}") or scenery.ribbon(length, wide, colour, 0.5, seed=2 + 2 * i, trim=GOLD, depth=0.14, backed=False).mesh(f"cloth{i}")
+        bpy.context.view_layer.update()
+        ribbon = place(cloth, thing.matrix_world @ Vector(at), turn + lean)
+        meadow.objects.append(ribbon)
+        bpy.context.view_layer.update()
+        meadow.shade.body(ribbon, land.height(x, y))
 
 
 def plant(meadow):
-    """Grass, clover, drifts of flowers and pebbles: in the shade darker ones."""
-    dice = random.Random(5)
-    tree = solids(meadow.objects)
+    """Grass in crowds that leave the clearing alone, drifts of one flower each, reeds and pebbles at the water."""
+    dice = random.Random(8)
     kinds = {}
 
-    def sow(kind, seed, x, y, turn, scale=1.0):
-        z = land.z(x, y) + fall(x, y)
-        shady = tree.ray_cast(Vector((x, y, z + 0.2)), SUN, 40)[0] is not None
-        if (kind, seed, shady) not in kinds:
-            name = f"{kind.__name__}{seed}{'shade' if shady else ''}"
-            kinds[kind, seed, shady] = kind(seed, shady).mesh(name, upright=kind is not greenery.pebbles)
-        meadow.objects.append(place(kinds[kind, seed, shady], (x, y, z), turn, scale))
+    def sow(kind, seed, x, y, size=1.0, turn=None, sink=0.0):
+        shady = meadow.shade.sun(x, y) < 0.5
+        key = kind, seed, shady
+        if key not in kinds:
+            kinds[key] = (dim(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind is not greenery.pebbles)
+        meadow.objects.append(place(kinds[key], (x, y, land.height(x, y) - sink), dice.uniform(0, 360) if turn is None else turn, size))
 
-    # Along both edges of the path, denser here and there.
-    for side in (-1, 1):
-        y = -SIZE - 2.0
-        while y < SIZE + 4:
-            u = side * (path_edge(side, y) + 0.08)
-            x, ahead = land.x(u, y), land.x(u, y + 0.5) - land.x(u, y - 0.5)
-            sow(greenery.verge, dice.randrange(6), x, y, math.degrees(math.atan2(1, ahead)) + (180 if side > 0 else 0))
-            y += dice.choice((0.9, 1.0, 1.2, 2.0))
-    # Drifts of one flower each lead the eye along the path.
-    for drift in range(15):
-        side, y, kind = dice.choice((-1, 1)), -SIZE + 4.2 * drift, dice.randrange(4)
-        for _ in range(5):
-            u = side * dice.uniform(2.4, 4.8)
-            x = land.x(u, y)
-            if meadow.is_free(x, y, 0.3):
-                sow(greenery.flowers, kind, x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.15))
-            y += dice.uniform(0.5, 1.1)
-    # Everywhere else grass in loose crowds, with clover and pebbles in them.
-    crowds = [(greenery.grass, 4)] * 7 + [(greenery.clover, 3), (greenery.flowers, 4), (greenery.pebbles, 3)]
-    for row in range(-15, 16):
-        for column in range(-15, 16):
-            x, y = column * 2.05 + dice.uniform(-1, 1), row * 2.05 + dice.uniform(-1, 1)
-            crowd = 0.8 * noise.noise(Vector((x * 0.13, y * 0.13, 11))) + dice.uniform(-0.25, 0.25)
-            level = land.level_at(x, y)
-            if crowd < (-0.5, -0.5, -0.3, -0.1)[level] or is_field(x, y, level) or not meadow.is_free(x, y, 0.8):
-                continue
-            kind, seeds = dice.choice(crowds)
-            sow(kind, dice.randrange(seeds), x, y, dice.uniform(0, 360), dice.uniform(0.85, 1.25))
+    for _ in range(2600):
+        x, y = dice.uniform(-32, 32), dice.uniform(-35, 24)
+        crowd = noise.noise(Vector((x * 0.16, y * 0.16, 11)))
+        quiet = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8)
+        if quiet > 1 and crowd > 0.10 + 0.10 * dice.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
+            sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.8, 1.15))
+    for cx, cy, kind in (
+        (-4.6, 2.6, 0), (-9.5, 3.4, 3), (3.6, 6.2, 2), (10.6, 5.5, 1), (10, 12, 0), (0.5, 12, 2), (11, -1.5, 2), (-6.5, -1.5, 1), (5, -12, 0),
+        (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1), (3, -9, 2),
+    ):
+        for _ in range(7):
+            x, y = dice.gauss(cx, 0.9), dice.gauss(cy, 0.6)
+            if meadow.is_free(x, y, 0.1):
+                sow(greenery.flowers, kind, x, y, dice.uniform(0.9, 1.2))
+    line = land.PATH_LINE
+    for i in range(60, len(line) - 100, 5):
+        for side in (-1, 1):
+            if dice.random() < 0.5:
+                p, way = ground.path_side(i, side, 0.12), (line[i + 1] - line[i]).normalized()
+                sow(greenery.verge, dice.randrange(4), p.x, p.y, turn=math.degrees(math.atan2(way.y, way.x)) + (180 if side > 0 else 0))
+    for i in range(44):
+        a = dice.uniform(0, math.tau)
+        x, y = -5.6 + 5.45 * math.cos(a), 8.0 + 3.1 * math.sin(a)
+        if noise.noise(Vector((a * 1.7, 4, 1))) > 0.0:
+            sow(greenery.pebbles, dice.randrange(3), x, y, 1.3)
+        elif dice.random() < 0.5:
+            sow(greenery.reeds, i % 3, x, y, dice.uniform(0.8, 1.2), sink=0.05)
 
 
-def crop(seed):
-    """Two metres of barley in rows, up to the hip."""
-    dice = random.Random(seed)
-    field = Solid()
-    for row in range(4):
-        for i in range(7):
-            x, y, tall = (
-                -0.9 + i * 0.3 + dice.uniform(-0.08, 0.08),
-                -0.85 + row * 0.57 + dice.uniform(-0.08, 0.08),
-                dice.uniform(0.5, 0.72),
-            )
-            lean = dice.uniform(0.02, 0.16)
-            for dx, dy in ((0.13, 0.02), (-0.02, 0.13)):
-                field.add(
-                    [(x - dx, y - dy, 0), (x + dx, y + dy, 0), (x + lean, y, tall)],
-                    [(0, 1, 2)],
-                    lambda p, t=tall: mix(mix(LEAF, GOLD, 0.45), mix(GOLD, PARCHMENT, 0.25), p.z / t),
-                )
-    return field
-
-
-def paving():
-    """Flat stones that lie in the path."""
-    dice = random.Random(3)
-    stones = Solid()
-    for _ in range(5):
-        top = Solid().lathe(
-            [(dice.uniform(0.14, 0.24), 0), (0.12, 0.035)], dice.choice((5, 6)), mix(mix(PARCHMENT, STONE, 0.55), GOLD, 0.14)
-        )
-        stones.put(top, (dice.gauss(0, 0.4), dice.gauss(0, 0.5), 0), dice.uniform(0, 90))
-    return stones
-
-
-def solids(objects, ground=None):
-    """All that throws a shadow, for rays to meet."""
-    points, faces = (list(ground.points), list(ground.faces)) if ground else ([], [])
-    for thing in objects:
-        if thing.name.startswith(LOW):
-            continue
-        first = len(points)
-        points += [thing.matrix_world @ v.co for v in thing.data.vertices]
-        faces += [[first + i for i in p.vertices] for p in thing.data.polygons]
-    return BVHTree.FromPolygons(points, faces)
-
-
-def shadowed(ground, objects):
-    """Bakes the sun's shadows and the dimness of nooks into the colours of the ground."""
-    tree = solids(objects, ground)
-    dice = random.Random(1)
-    rays = [(SUN + Vector([dice.gauss(0, 0.035) for _ in range(3)])).normalized() for _ in range(10)]
-    dome = [Vector((math.cos(a) * 0.75, math.sin(a) * 0.75, 0.66)) for a in (math.pi * i / 4 for i in range(8))]
-    known = {}
-
-    def dim(p):
-        key = (round(p.x, 3), round(p.y, 3), round(p.z, 2))
-        if key not in known:
-            start = p + Vector((0, 0, 0.05))
-            sun = sum(tree.ray_cast(start, ray, 40)[0] is None for ray in rays) / len(rays)
-            sky = sum(tree.ray_cast(start, ray, 2.5)[0] is None for ray in dome) / len(dome)
-            known[key] = 0.62 * (1 - sun) + 0.30 * (1 - sky)
-        return known[key]
-
-    ground.colours = [
-        [mix(colour, SHADOW, min(0.75, dim(ground.points[i]))) for i, colour in zip(face, colours)]
-        for face, colours in zip(ground.faces, ground.colours)
-    ]
-
-
-def build(shadows=True):
+def build():
     """The things on the meadow, and the mesh for navigation."""
     meadow = Meadow()
+    meadow.shade.cliff(ground.cliff_tops())
     furnish(meadow)
-    near = [0.85, 1.2, 1.55, land.width + 0.7, land.width + 1.4]
-    far = [near[-1] + i for i in range(1, 13)] + [near[-1] + 12 + 1.8 * i for i in range(1, 10)] + [34, 39, 45, 52]
-    columns = [-u for u in reversed(near + far)] + [0] + near + far
-    ground = land.sheet(columns, 1.25, grass, bank)
-    for p in ground.points:
-        p.z += fall(p.x, p.y)
-    bpy.context.view_layer.update()
     plant(meadow)
-    if shadows:
-        shadowed(ground, meadow.objects)
-    walkable = place(land.walkable(SIZE, meadow.holes).mesh("walkable", smooth=True))
-    return [place(ground.mesh("ground", upright=0.3)), *meadow.objects], walkable
+    sheet = ground.ground(meadow.shade)
+    walkable = place(ground.walkable(meadow.holes).mesh("walkable", smooth=True))
+    things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), place(ground.fall().mesh("fall")), place(ground.foam().mesh("foam", smooth=True))]
+    return [*things, *meadow.objects], walkable
 
 
 def save(path, objects):
     for thing in objects:
         if not thing.data.materials:
             thing.data.materials.append(material())
-    glb.save(path, objects, clips=False, looks=dict.fromkeys(LOW, "Scene/Valley/grass.mat"))
+    glb.save(path, objects, clips=False, looks=LOOKS)
 
 
 def save_things(folder, things):
@@ -363,7 +241,7 @@ def save_things(folder, things):
     model = f"{folder}/kinds.glb"
     save(model, [place(mesh) for mesh in meshes.values()])
     for kind in meshes:
-        look = "Scene/Valley/cloth.mat" if kind.startswith("banner") else f"{model}#colour"
+        look = {"banner": "Scene/Valley/cloth.mat", "rock": "Scene/Valley/ground.mat"}.get(kind.rstrip("0123456789shade"), f"{model}#colour")
         shape = {"type": "MeshRenderer", "mesh": f"{model}#{kind}", "sharedMaterials": [look]}
         write_json(f"{folder}/{kind}.prefab", {"components": [shape] + [trunk] * kind.startswith("larch")})
 
@@ -397,4 +275,5 @@ if __name__ == "__main__":
     save("Scene/Valley/meadow.glb", [thing for thing in near if thing not in things])
     save_things("Scene/Valley/Things", things)
     save("Scene/Valley/walkable.glb", [walkable])
+    save("Scene/Valley/pool.glb", [place(ground.water().mesh("pool"))])
     save("Scene/Valley/backdrop.glb", surroundings())

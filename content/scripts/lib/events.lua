@@ -16,6 +16,7 @@ local events = {
     BEING_WENT = 53,
     DAMAGE = 54,
     BEING_TOUCHED = 55,
+    GROUND_TOUCHED = 56,
     HERO_ARRIVED = 61,
     DEATH = 64,
     QUALITY = 105,

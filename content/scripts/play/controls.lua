@@ -3,12 +3,11 @@ local beings = require("beings")
 local camera = require("play.camera")
 local errand = require("play.errand")
 local events = require("events")
-local ground = require("ground")
 local hero = require("play.hero")
 local target = require("play.target")
 
 local input, key = Engine.Input, Engine.Key
-local LEFT, MOUSE = 0, -1
+local MOUSE = -1
 -- Degrees in a second by which a running hero turns.
 local TURN = 720
 
@@ -29,7 +28,6 @@ local ACTIONS = {
 local controls = {}
 -- Degrees, while keys lead the hero.
 local heading
-local touched
 
 local function isHeld(code) return input.GetKey(code) and 1 or 0 end
 
@@ -53,20 +51,15 @@ local function walk()
     hero.steer(math.sin(math.rad(heading)), math.cos(math.rad(heading)))
 end
 
--- The player points at somebody, or at a place to go to.
-local function point(screen)
-    touched = nil
-    Kestrun.KxLuaWrapper.TouchScene(screen.X, screen.Y, 0)
-    if touched then
-        errand.to(touched)
-        return
-    end
-    errand.stop()
-    local place = ground.at(screen)
-    if place then hero.walkTo(place.X, place.Y, place.Z) end
-end
+events.listen(events.BEING_TOUCHED, function(id)
+    if beings.hero() and beings.all[id] then errand.to(beings.all[id]) end
+end)
 
-events.listen(events.BEING_TOUCHED, function(id) touched = beings.all[id] end)
+events.listen(events.GROUND_TOUCHED, function(place)
+    if not beings.hero() then return end
+    errand.stop()
+    hero.walkTo(place.X, place.Y, place.Z)
+end)
 
 -- The keys go elsewhere.
 function controls.release()
@@ -82,9 +75,8 @@ function controls.step()
         if input.GetKeyDown(action[1]) then action[2]() end
     end
     errand.step()
-    if Engine.EventSystem.Current:IsPointerOver(MOUSE) then return end
-    if input.Scroll.Y ~= 0 then camera.zoom(input.Scroll.Y) end
-    if input.GetMouseButtonDown(LEFT) then point(input.MousePosition) end
+    local isOverWindow = Engine.EventSystem.Current:IsPointerOver(MOUSE)
+    if not isOverWindow and input.Scroll.Y ~= 0 then camera.zoom(input.Scroll.Y) end
 end
 
 return controls

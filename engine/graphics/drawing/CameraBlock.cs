@@ -64,7 +64,9 @@ internal struct CameraBlock
         block.SetCommon(width, height);
         block.AddLights(camera.CullingMask, shadowLight);
         // The sun is the light that shines on everything, whether it throws shadows or not.
-        if ((shadowLight ?? Light.Active.Find(IsSun)) is { } sun)
+        if (Graphics.FogGlow.A > 0)
+            block.SetGlow();
+        else if ((shadowLight ?? Light.Active.Find(IsSun)) is { } sun)
             block.SetDawn(sun);
         return block;
     }
@@ -98,6 +100,13 @@ internal struct CameraBlock
         FogColor = Numbers(Graphics.FogColor);
         float mode = Graphics.Fog ? 1 + (int)Graphics.FogMode : 0;
         FogRange = new(mode, Graphics.FogStart, Graphics.FogEnd, Graphics.FogDensity);
+    }
+
+    private void SetGlow()
+    {
+        (float x, float z) = MathF.SinCos(Graphics.FogGlowTurn * (MathF.PI / 180));
+        Dawn = new(Vector3.Normalize(new(x, 0.1f, z)), Graphics.FogGlow.A);
+        DawnColor = Numbers(Graphics.FogGlow);
     }
 
     /// <summary>Lets the horizon under the sun glow in a pale shade of its light.</summary>

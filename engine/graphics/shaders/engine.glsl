@@ -16,7 +16,7 @@ layout(std140) uniform EngineCamera
     vec4 _Ambient;
     vec4 _FogColor;
     vec4 _FogRange;         // mode (0 off, 1 linear, 2 exponential, 3 squared), start, end, density
-    vec4 _Dawn;             // where the horizon glows, under the sun; w is how much
+    vec4 _Dawn;             // where the horizon glows; w is how much
     vec4 _DawnColor;
     vec4 _LightCount;       // all, far ones, 1 where the first one has a shadow map
     vec4 _LightPosition[MAX_LIGHTS];    // xyz; w is 0 where xyz is the direction towards a far light
@@ -195,7 +195,7 @@ vec3 AirColor(vec3 direction)
     return mix(_FogColor.rgb, _DawnColor.rgb, facing * facing * _Dawn.w);
 }
 
-// 0 at the camera, 1 where nothing but fog is left.
+// From 0 at the camera to 1 where nothing but fog is left, or to the alpha of the fog's colour.
 float FogAmount(vec3 world)
 {
 #ifndef FOG
@@ -203,12 +203,12 @@ float FogAmount(vec3 world)
 #else
     float distance = length(world - _CameraPosition.xyz);
 #if FOG == 1
-    return clamp((distance - _FogRange.y) / (_FogRange.z - _FogRange.y), 0.0, 1.0);
+    return clamp((distance - _FogRange.y) / (_FogRange.z - _FogRange.y), 0.0, 1.0) * _FogColor.a;
 #elif FOG == 2
-    return 1.0 - exp(-distance * _FogRange.w);
+    return (1.0 - exp(-distance * _FogRange.w)) * _FogColor.a;
 #else
     float depth = distance * _FogRange.w;
-    return 1.0 - exp(-depth * depth);
+    return (1.0 - exp(-depth * depth)) * _FogColor.a;
 #endif
 #endif
 }

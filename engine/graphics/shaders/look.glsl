@@ -21,8 +21,9 @@ float LightSteps(float facing)
     return 0.62 * Ramp(-0.05, 0.08, facing) + 0.38 * Ramp(0.42, 0.60, facing);
 }
 
-// All light that falls on a point, without what the surface does with it.
-vec3 GatherLight(vec3 world, vec3 normal)
+// All light that falls on a point, without what the surface does with it. So much of the sun gets past things that always
+// stand in its way.
+vec3 GatherLight(vec3 world, vec3 normal, float sun)
 {
     // The sky lights from above, the ground gives back a little warmth from below.
     vec3 light = _Ambient.rgb * (vec3(0.92, 0.90, 0.92) + vec3(0.06, 0.12, 0.18) * normal.y);
@@ -30,7 +31,7 @@ vec3 GatherLight(vec3 world, vec3 normal)
     // The map has the sky's and the far lights' share in it.
     light = texture(_LightMap, vLightMap).rgb * 2.0;
 #else
-    light += _Suns[1].rgb * (LightSteps(dot(normal, _Suns[0].xyz)) * SunReaches());
+    light += _Suns[1].rgb * (LightSteps(dot(normal, _Suns[0].xyz)) * min(SunReaches(), sun));
     light += _Suns[3].rgb * LightSteps(dot(normal, _Suns[2].xyz));
 #endif
 #ifdef NEAR_LIGHTS
@@ -49,7 +50,7 @@ vec3 GatherLight(vec3 world, vec3 normal)
 // stay cool even where a surface has no blue to give back.
 vec3 Paint(vec3 color, vec3 world, vec3 normal)
 {
-    return color * GatherLight(world, normal) + _Ambient.rgb * vec3(0.01, 0.035, 0.10) * (normal.y * 0.5 + 0.5);
+    return color * GatherLight(world, normal, 1.0) + _Ambient.rgb * vec3(0.01, 0.035, 0.10) * (normal.y * 0.5 + 0.5);
 }
 
 // A line of light along the outline, stronger towards the sky.

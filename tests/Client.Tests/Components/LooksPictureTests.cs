@@ -17,11 +17,11 @@ public sealed class LooksPictureTests : StageTest
     {
         Open("resources_prefab*", "resources_shader*", "resources_characterset", "scene_valley");
         OpenValley();
-        Camera.Main!.Transform.Position = new(1.1f, 1.7f, 20);
-        Camera.Main.Transform.LookAt(new(1.1f, 0.7f, 15));
-        KxMaterial struck = Enter(1, DANCER, new(3.1f, 0, 16)), away = Enter(2, ARCHER, new(2.2f, 0, 16));
-        KxMaterial mighty = Enter(3, DANCER, new(-0.1f, 0, 15.8f)), hero = Enter(4, DANCER, new(0.9f, 0, 13.7f));
-        KxMaterial dead = Enter(5, MOSSRAM, new(-1.2f, 0, 15.6f));
+        Camera.Main!.Transform.Position = new(-5.9f, 1.7f, 0.1f);
+        Camera.Main.Transform.LookAt(new(-5.9f, 0.7f, -4.9f));
+        KxMaterial struck = Enter(1, DANCER, new(-3.9f, 0, -3.9f)), away = Enter(2, ARCHER, new(-4.8f, 0, -3.9f));
+        KxMaterial mighty = Enter(3, DANCER, new(-7.1f, 0, -4.1f)), hero = Enter(4, DANCER, new(-5.8f, 0, -6.2f));
+        KxMaterial dead = Enter(5, MOSSRAM, new(-8.2f, 0, -4.3f));
         // Whoever was there first waited for the others.
         mBeings.ForEach(being => being.Play("stand"));
 

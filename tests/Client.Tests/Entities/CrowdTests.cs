@@ -53,7 +53,7 @@ public sealed class CrowdTests : StageTest
     private static long Announce(int place)
     {
         (int type, int row) = mKinds[place % mKinds.Length];
-        var at = new Vector3(3 + (place % ACROSS - 2) * 1.8f, 0, 20 - place / ACROSS * 2.2f);
+        var at = new Vector3(-5 + (place % ACROSS - 2) * 1.8f, 0, 19 - place / ACROSS * 2.2f);
         return SceneHelper.CreateEntity(type, row, CommonHelper.GetGroundPosition(at, 20), null, false, "");
     }
 }

@@ -26,6 +26,7 @@ public sealed class SightTests : FighterTest
 
         Listeners<MgrEvent> events = Scene.NewListeners();
         events.Listen(MgrEvent.OnTouchEntity, (long id) => mHeard.Add($"touch {id}"));
+        events.Listen(MgrEvent.OnTouchGround, place => mHeard.Add($"touch {place[0]}"));
         events.Listen(MgrEvent.OnTouchDrag, step => mHeard.Add($"drag {step[0]}"));
         events.Listen(MgrEvent.OnTouchZoom, step => mHeard.Add($"zoom {step[0]}"));
         events.Listen(MgrEvent.OnTouchScreen, place => mHeard.Add($"window {place[0]}"));
@@ -97,6 +98,18 @@ public sealed class SightTests : FighterTest
         Tap();
         Scene.TouchLock(false);
         Assert.Equal([$"touch {near.id}"], mHeard.Where(heard => heard.StartsWith("touch")));
+    }
+
+    [Fact]
+    public void A_tap_that_meets_nobody_finds_the_ground()
+    {
+        var ground = new SceneObject("ground") { Layer = Layers.IndexOf("GroundNormal") };
+        ground.Transform.Position = new Vector3(0, 0, 5.5f);
+        ground.AddComponent<BoxCollider>();
+        Tap();
+        ground.SetActive(false);
+        Tap();
+        Assert.Equal(["touch <0, 0, 5>"], mHeard.Where(heard => heard.StartsWith("touch")));
     }
 
     [Fact]

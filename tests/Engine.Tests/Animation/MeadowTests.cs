@@ -14,6 +14,7 @@ public sealed class MeadowTests : PictureTest
     [WindowFact]
     public void Ten_dancers_on_the_meadow_and_a_blow_that_lands()
     {
+        Layers.Define(9, "GroundNormal");
         Layers.Define(ENTITY, "Entity");
         mContent.Read<SceneFile>("Scene/valley.scene").Open();
         Transform eye = Camera.Main!.Transform;

@@ -12,6 +12,7 @@ public sealed class RiderTests : PictureTest
     [WindowFact]
     public void A_rider_and_her_pony_are_one_body_with_two_clips()
     {
+        Layers.Define(9, "GroundNormal");
         Layers.Define(11, "Entity");
         mContent.Read<SceneFile>("Scene/valley.scene").Open();
         (Camera.Main!.Transform.Position, Camera.Main.Transform.EulerAngles) = (new(2.2f, 1.8f, 8), new(5, 180, 0));

@@ -10,6 +10,7 @@ public sealed class TrailPictureTests : PictureTest
     [WindowFact]
     public void A_spear_leaves_a_trail()
     {
+        Layers.Define(9, "GroundNormal");
         Layers.Define(11, "Entity");
         mContent.Read<SceneFile>("Scene/valley.scene").Open();
         (Camera.Main!.Transform.Position, Camera.Main.Transform.EulerAngles) = (new(2, 1.9f, 8.6f), new(8, 180, 0));

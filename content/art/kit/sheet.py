@@ -1,0 +1,141 @@
+"""Ground as a sheet of triangles in which lines of any shape separate colours, without a blur and without layers."""
+
+import math
+
+from mathutils import Vector
+from mathutils.geometry import delaunay_2d_cdt
+
+
+class Sheet:
+    """Collects points, lines and areas; `triangles` joins them all."""
+
+    def __init__(self):
+        self.points, self.lines, self.areas, self.kinds = [], [], [], []
+
+    def point(self, x, y):
+        self.points.append(Vector((x, y)))
+
+    def line(self, corners, closed=False):
+        first = len(self.points)
+        self.points += [Vector(p[:2]) for p in corners]
+        self.lines += [(first + i, first + i + 1) for i in range(len(corners) - 1)]
+        if closed:
+            self.lines.append((first + len(corners) - 1, first))
+
+    def area(self, kind, corners):
+        """Triangles in it will bear the name of its kind."""
+        first, around = len(self.points), list(range(len(corners)))
+        if sum(a[0] * b[1] - a[1] * b[0] for a, b in zip(corners, [*corners[1:], corners[0]])) < 0:
+            around.reverse()  # the other way round, all that lies outside would be in it
+        self.points += [Vector(p[:2]) for p in corners]
+        self.areas.append([first + i for i in around])
+        self.kinds.append(kind)
+
+    def lattice(self, cell, low, high, pieces=lambda x, y: 1):
+        """Squares with a diagonal each, between two corners. Pieces(x, y) says in how many an edge is cut there."""
+        (a, b), (c, d) = ([math.floor(v / cell) for v in low], [math.ceil(v / cell) for v in high])
+        for i in range(a, c + 1):
+            for j in range(b, d + 1):
+                for di, dj in ((1, 0), (0, 1), (1, 1)):
+                    if i + di > c or j + dj > d:
+                        continue
+                    count = pieces((i + di / 2) * cell, (j + dj / 2) * cell)
+                    self.line([((i + di * k / count) * cell, (j + dj * k / count) * cell) for k in range(count + 1)])
+
+    def triangles(self):
+        """The points, and for each triangle its corners and the kinds of the areas that it lies in."""
+        points, _, faces, _, _, origins = delaunay_2d_cdt(self.points, self.lines, self.areas, 0, 1e-3, True)
+        return points, [(face, {self.kinds[i] for i in origin}) for face, origin in zip(faces, origins)]
+
+
+def contours(holds, low, high, cell=0.5, near=0.12):
+    """The outlines of where something holds, as closed lines."""
+    columns, rows = (round((high[i] - low[i]) / cell) + 1 for i in (0, 1))
+    inside = {
+        (i, j): 0 < i < columns - 1 and 0 < j < rows - 1 and holds(low[0] + i * cell, low[1] + j * cell)
+        for i in range(columns)
+        for j in range(rows)
+    }
+    ways = {}
+
+    def edge(a, b):
+        """Where the border crosses the line between two points, to a sixteenth of a cell."""
+        (ai, aj), (bi, bj) = a, b
+        p, q = (Vector((low[0] + i * cell, low[1] + j * cell)) for i, j in ((ai, aj), (bi, bj)))
+        for _ in range(4):
+            middle = (p + q) / 2
+            if holds(*middle) == inside[a]:
+                p = middle
+            else:
+                q = middle
+        return (p + q) / 2
+
+    found = {}
+    for i in range(columns - 1):
+        for j in range(rows - 1):
+            corners = [(i, j), (i + 1, j), (i + 1, j + 1), (i, j + 1)]
+            cuts = []
+            for k in range(4):
+                a, b = corners[k], corners[(k + 1) % 4]
+                if inside[a] != inside[b]:
+                    cuts.append((tuple(sorted((a, b))), inside[a]))
+            # The inside lies to the left of the way.
+            starts, ends = [c for c, leaving in cuts if leaving], [c for c, leaving in cuts if not leaving]
+            for start, end in zip(starts, ends):
+                ways[start] = end
+    lines = []
+    while ways:
+        start, at = next(iter(ways.items()))
+        key, line = start, []
+        while key in ways:
+            if key not in found:
+                found[key] = edge(*key)
+            line.append(found[key])
+            key = ways.pop(key)
+        if len(line) > 2:
+            lines.append(simplify(line, near))
+    return [line for line in lines if len(line) > 2]
+
+
+def simplify(line, near):
+    """Leaves out corners of a closed line that lie near the straight way past them."""
+    kept, spans = {0, len(line) // 2, len(line) - 1}, [(0, len(line) // 2), (len(line) // 2, len(line) - 1)]
+    while spans:
+        first, last = spans.pop()
+        if last - first < 2:
+            continue
+        a, way = line[first], line[last] - line[first]
+        far = [abs(way.cross(p - a)) / max(way.length, 1e-6) for p in line[first + 1 : last]]
+        worst = max(range(len(far)), key=far.__getitem__)
+        if far[worst] > near:
+            middle = first + 1 + worst
+            kept.add(middle)
+            spans += [(first, middle), (middle, last)]
+    return [line[i] for i in sorted(kept)]
+
+
+def hull(points):
+    """The outline around points."""
+    points = sorted({(round(p[0], 4), round(p[1], 4)) for p in points})
+
+    def half(points):
+        chain = []
+        for p in points:
+            while len(chain) > 1 and _turn(chain[-2], chain[-1], p) <= 0:
+                chain.pop()
+            chain.append(p)
+        return chain[:-1]
+
+    return half(points) + half(points[::-1])
+
+
+def _turn(a, b, c):
+    return (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0])
+
+
+def is_in(x, y, outline):
+    odd = False
+    for (ax, ay), (bx, by) in zip(outline, [*outline[1:], outline[0]]):
+        if (ay > y) != (by > y) and x < ax + (y - ay) * (bx - ax) / (by - ay):
+            odd = not odd
+    return odd

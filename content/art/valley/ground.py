@@ -1,0 +1,283 @@
+"""The valley's ground, its cliff and its water, with the shadows that lie there all day."""
+
+import math
+import random
+
+from land import (
+    BROOK_LINE, EAST, FOOT, PATH_LINE, SOUTH, SUN, WATER, WEST, CELL, can_stand, floor, from_brook, height, into_ridge, pool, ridge_top, rim,
+)
+from mathutils import Vector, noise
+
+from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix, rgb
+from kit.scenery import STONE
+from kit.sheet import Sheet, contours, hull, is_in, simplify
+from kit.solid import Solid, step
+
+SAND = mix(PARCHMENT, GOLD, 0.30)
+SOIL = mix(mix(GOLD, LEAF, 0.42), NIGHT, 0.42)
+# Clouds that stand over the corners of the clearing: middle, half width, half depth.
+CLOUDS = [
+    (-9.4, -3.6, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
+]
+EDGE = 0.6  # so wide is the edge of a cloud's shadow
+
+
+def meadow_colour(x, y):
+    patch = noise.noise(Vector((x * 0.10, y * 0.10, 5)))
+    c = mix(LEAF, NIGHT, 0.13 * step(-0.02, -0.32, patch))
+    c = mix(c, GOLD, 0.06 + 0.20 * step(-0.02, 0.28, patch))
+    # The clearing, where one fights.
+    return mix(c, mix(mix(LEAF, GOLD, 0.40), PARCHMENT, 0.28), 0.46 * step(1.25, 0.35, math.hypot((x - 1.0) / 4.6, (y - 0.9) / 2.5)))
+
+
+def path_width(i, side):
+    return 0.96 + 0.10 * math.sin(i * 0.21 + side * 2) + 0.05 * math.sin(i * 0.53 + side)
+
+
+def path_side(i, side, more=0.0):
+    line = PATH_LINE
+    way = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
+    return line[i] + Vector((way.y, -way.x)) * side * (path_width(i, side) + more)
+
+
+def cloud_edge(cloud, more):
+    x, y, wide, deep = cloud
+    corners = []
+    for i in range(26):
+        a = 2 * math.pi * i / 26
+        r = 1 + 0.16 * math.sin(2 * a + x) + 0.09 * math.sin(5 * a + y)
+        corners.append((x + (wide * r + more) * math.cos(a), y + (deep * r + more) * math.sin(a)))
+    return corners
+
+
+def under_clouds(x, y):
+    """How much of the sun the clouds take away."""
+    dark = 0.0
+    for cloud in CLOUDS:
+        cx, cy, wide, deep = cloud
+        if abs(x - cx) > wide * 1.4 + 1 or abs(y - cy) > deep * 1.4 + 1:
+            continue
+        a = math.atan2((y - cy) / deep, (x - cx) / wide)
+        r = 1 + 0.16 * math.sin(2 * a + cx) + 0.09 * math.sin(5 * a + cy)
+        out = math.hypot((x - cx) / wide, (y - cy) / deep) - r
+        dark = max(dark, step(EDGE / min(wide, deep), 0, out))
+    return dark
+
+
+class Shade:
+    """Where the sun's light never comes: shadows as outlines on the ground."""
+
+    def __init__(self):
+        self.outlines = []
+
+    def thrown(self, points, ground):
+        """Where points throw a shadow on ground of a height."""
+        return [(p.x + SUN.x / -SUN.z * (p.z - ground), p.y + SUN.y / -SUN.z * (p.z - ground)) for p in points]
+
+    def body(self, thing, ground, part=lambda p: True):
+        corners = [thing.matrix_world @ v.co for v in thing.data.vertices if part(v.co)]
+        outline = hull(self.thrown([p for p in corners if p.z > ground - 0.4], ground))
+        if len(outline) > 2:
+            self.outlines.append(simplify([Vector(p) for p in outline], 0.05))
+
+    def larch(self, x, y, size, tall=9.0, tiers=6):
+        """One skirt above the other, as `scenery.larch` makes them."""
+        along = Vector((SUN.x, SUN.y)) / -SUN.z
+        way, across = along.normalized(), Vector((-along.y, along.x)).normalized()
+        foot = Vector((x, y))
+        self.outlines.append([foot - across * 0.2 * size, foot + along * 2 * size - across * 0.2 * size,
+                              foot + along * 2 * size + across * 0.2 * size, foot + across * 0.2 * size])
+        for i in range(tiers):
+            t = i / (tiers - 1)
+            r, low, rise = (tall * v * size for v in (0.21 * (1 - t) ** 0.9 + 0.035, 0.17 + 0.68 * t, 0.26 - 0.07 * t))
+            hem, tip = foot + along * (low - 0.1 * rise), foot + along * (low + rise)
+            self.outlines.append([tip] + [hem + (way * c + across * s) * r for c, s in ((0.4, 0.92), (-0.45, 0.89), (-1, 0), (-0.45, -0.89), (0.4, -0.92))])
+
+    def cliff(self, tops):
+        for (a, b), (low, high) in zip(zip(FOOT, FOOT[1:]), zip(tops, tops[1:])):
+            far = [(p[0] + SUN.x / -SUN.z * z, p[1] + SUN.y / -SUN.z * z) for p, z in ((b, high), (a, low))]
+            self.outlines.append([Vector(p) for p in (a, b, *far)])
+
+    def holds(self, x, y):
+        return any(is_in(x, y, outline) for outline in self.outlines)
+
+    def sun(self, x, y):
+        """How much of the sun's light reaches a place."""
+        return 0.0 if self.holds(x, y) else 1 - under_clouds(x, y)
+
+
+def colour(p, slope):
+    wet = pool(p.x, p.y) < 1.5 or p.x < 0 and from_brook(p.x, p.y) < 2.2
+    if slope < 0.62 and not (wet and into_ridge(p.x, p.y) < 0):
+        band = noise.noise(Vector((p.x * 1.1, p.y * 1.1, p.z * 0.25)))
+        return mix(mix(STONE, GOLD, 0.16), PARCHMENT if band > 0 else NIGHT, min(0.30, abs(band) * 0.9))
+    c = meadow_colour(p.x, p.y)
+    if wet and p.z < WATER + 0.4:
+        c = mix(c, SAND, 0.85 * step(WATER + 0.30, WATER + 0.06, p.z))
+    return c
+
+
+def is_carved(x, y):
+    """Whether water, the ridge or the edge of the land comes near a place."""
+    return y - rim(x) > -3.5 or x < 3 and (abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27 or from_brook(x, y) < 4 or pool(x, y) < 1.9)
+
+
+def cut(outline):
+    """Gives a closed line more corners where the ground isn't flat."""
+    corners = []
+    for p, q in zip(outline, [*outline[1:], outline[0]]):
+        count = math.ceil((q - p).length / 0.7)
+        steps = [p.lerp(q, i / count) for i in range(count)] if count else []
+        corners += [step for i, step in enumerate(steps) if i == 0 or is_carved(*step)]
+    return corners
+
+
+def ground(shade):
+    """The ground itself."""
+    sheet = Sheet()
+    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 7 if is_carved(x, y) else 1)
+    # Finer where it breaks off and where colours run into one another.
+    for i in range(-70, 72):
+        for j in range(-76, 120):
+            x, y = i * 0.7 + 0.35 * (j % 2), j * 0.62
+            beyond = y - rim(x)
+            near = min(abs(into_ridge(x, y) - 0.5) if x < 0 else 9, abs(pool(x, y) - 1) * 3, from_brook(x, y) - 0.4 if x < 0 else 9)
+            if -1 < beyond < 5 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 or beyond > 0 and min((Vector((x, y)) - p).length for p in PATH_LINE[-160:]) < 4.6:
+                sheet.point(x, y)
+            elif i % 3 == 0 and j % 3 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
+                sheet.point(x, y)
+    count = range(0, len(PATH_LINE), 3)
+    for kind, more in (("lip", 0.11), ("path", 0)):
+        for i, j in zip(count, count[1:]):
+            sheet.area(kind, [path_side(i, -1, more), path_side(i, 1, more), path_side(j, 1, more), path_side(j, -1, more)])
+    for outline in shade.outlines:
+        sheet.area("shade", cut(outline))
+    for cloud in CLOUDS:
+        for more in (0, EDGE):
+            sheet.line(cloud_edge(cloud, more), True)
+    flat, triangles = sheet.triangles()
+    shape = Solid()
+    shape.points = [Vector((p.x, p.y, height(p.x, p.y))) for p in flat]
+    known = {}
+    for face, kinds in triangles:
+        a, b, c = (shape.points[i] for i in face)
+        if min(a.z, b.z, c.z) < -24 or (b - a).cross(c - a).length < 1e-5:
+            continue
+        slope = (b - a).cross(c - a).normalized().z
+        if slope < 0:
+            face, slope = face[::-1], -slope
+        corners = []
+        for i in face:
+            p = shape.points[i]
+            key = i, slope < 0.62
+            if key not in known:
+                known[key] = rgb(colour(p, slope)), 1 - under_clouds(p.x, p.y)
+            paint, sun = known[key]
+            if "path" in kinds:
+                paint = mix(SAND, LEAF, 0.05)
+            elif "lip" in kinds:
+                paint = SOIL
+            corners.append((*paint, 0.0 if "shade" in kinds else sun))
+        shape.faces.append(list(face))
+        shape.colours.append(corners)
+    return shape
+
+
+def cliff_tops():
+    """How high the ridge stands over each corner of its foot."""
+    rise = (0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2)
+    return [max(0.02, floor_above(p) + r * ridge_top(p[1]) / 3) for p, r in zip(FOOT, rise)]
+
+
+def floor_above(p):
+    return ridge_top(p[1])
+
+
+def cliff():
+    """Great planes, each of one tone: light where it looks to the player, dark beside; a pale upper edge, a dark foot."""
+    shape, edge = Solid(), mix(PARCHMENT, "FFFFFF", 0.6)
+    line, tops = [Vector((*p, 0)) for p in FOOT], cliff_tops()
+
+    def normal(a, b):
+        return Vector((b.y - a.y, a.x - b.x, 0)).normalized()
+
+    back = []
+    for i in range(len(line)):
+        n = normal(line[max(0, i - 1)], line[max(1, i)]) + normal(line[min(i, len(line) - 2)], line[min(i + 1, len(line) - 1)])
+        back.append(-n.normalized())
+
+    def ring(depth, z):
+        return [p + b * depth * min(1, tops[i]) + Vector((0, 0, z(i))) for i, (p, b) in enumerate(zip(line, back))]
+
+    base = [floor(p.x - b.x * -0.6, p.y) * 0 + height(p.x - b.x * 0.8, p.y - b.y * 0.8) for p, b in zip(line, back)]
+    foot = ring(-0.42, lambda i: min(base[i], 0) - 1.3)
+    waist = ring(0.08, lambda i: base[i] + tops[i] * (0.2, 0.3, 0.35, 0.16)[i % 4])
+    brow = ring(0.40, lambda i: base[i] + tops[i] - 0.17 * min(1, tops[i]))
+    lip = ring(0.62, lambda i: base[i] + tops[i])
+    rear = [Vector((q.x, q.y, height(q.x, q.y) - 0.08)) for q in ring(2.1, lambda i: 0)]
+    light, middle, dark = (mix(STONE, NIGHT, t) for t in (0.12, 0.24, 0.56))
+    tones = (light, middle, dark, light, dark, middle, dark)
+    for i in range(len(line) - 1):
+        tone = tones[i % len(tones)]
+        for a, b, low, high in ((foot, waist, mix(tone, NIGHT, 0.45), mix(tone, NIGHT, 0.28)), (waist, brow, mix(tone, NIGHT, 0.14), tone)):
+            shape.add([a[i], a[i + 1], b[i + 1], b[i]], [(0, 1, 2, 3)], lambda p: high if p in (b[i], b[i + 1]) else low)
+        shape.add([brow[i], brow[i + 1], lip[i + 1], lip[i]], [(0, 1, 2, 3)], edge)
+        shape.add([lip[i], lip[i + 1], rear[i + 1], rear[i]], [(0, 1, 2, 3)], lambda p: meadow_colour(p.x, p.y))
+    return shape
+
+
+def water():
+    """The pool and the brook that leaves it; their surface reaches under the banks."""
+    surface = Solid()
+    xs = [-12.0 + 0.5 * i for i in range(27)]
+    for a, b in zip(xs, xs[1:]):
+        north = [min(rim(x), 14.6) + 0.45 for x in (a, b)]
+        surface.add([(a, 3.5, WATER), (b, 3.5, WATER), (b, north[1], WATER), (a, north[0], WATER)], [(0, 1, 2, 3)], SKY)
+    return surface
+
+
+def fall():
+    """The fall from the ridge, in ribbons of light and blue."""
+    sheet = Solid()
+
+    def at(t, s):
+        return Vector((-13.3 + 1.9 * t**0.5, 12.2 - 0.5 * t + s * (0.55 + 0.25 * t), 3.15 - 3.7 * t**1.8))
+
+    for i in range(7):
+        t, u = i / 7, (i + 1) / 7
+        for k, (a, b) in enumerate(((-1, -0.62), (-0.62, -0.1), (-0.1, 0.16), (0.16, 0.66), (0.66, 1))):
+            sheet.add([at(t, a), at(t, b), at(u, b), at(u, a)], [(0, 1, 2, 3)], mix(SKY, "FFFFFF", (0.30, 0.78, 0.45, 0.88, 0.55)[k]))
+    return sheet
+
+
+def foam():
+    """Where the fall meets the pool."""
+    dice, heap = random.Random(4), Solid()
+    for _ in range(9):
+        x, y, r = dice.gauss(0, 0.42), dice.gauss(0, 0.3), dice.uniform(0.16, 0.34)
+        heap.put(Solid().ball(r, mix(SKY, "FFFFFF", 0.82), 1, 0.2, dice.random() * 9), (x - 11.45, y + 11.6, WATER + 0.25 * r))
+    return heap
+
+
+def walkable(holes):
+    """The mesh for navigation: few large triangles over all that one can stand on. Holes are outlines to walk around."""
+    sheet = Sheet()
+    sheet.lattice(CELL, (WEST, SOUTH), (EAST, 24))
+    for outline in contours(can_stand, (WEST, SOUTH), (EAST, 24)):
+        sheet.line(outline, True)
+    for hole in holes:
+        sheet.area("hole", hole)
+    flat, triangles = sheet.triangles()
+    shape, shared = Solid(), {}
+    for face, kinds in triangles:
+        middle = sum((flat[i] for i in face), Vector((0, 0))) / 3
+        if "hole" in kinds or not can_stand(*middle):
+            continue
+        # Where the ridge rises out of the meadow both heights meet.
+        for i in face:
+            if i not in shared:
+                shared[i] = len(shape.points)
+                shape.points.append(Vector((flat[i].x, flat[i].y, floor(flat[i].x, flat[i].y))))
+        shape.faces.append([shared[i] for i in face])
+        shape.colours.append([(1.0, 1.0, 1.0)] * 3)
+    return shape

@@ -1,0 +1,156 @@
+"""The lie of the valley's land: a meadow between a ridge in the west and the edge to the clouds in the north."""
+
+import math
+
+import numpy
+from mathutils import Vector, noise
+
+from kit.solid import step
+
+WATER = -0.42
+SUN = Vector((0.76, 0.48, -0.52)).normalized()  # the way its light travels
+CELL = 4.0  # the meadow is flat between lines that lie so far apart, so that feet and grass agree
+WEST, EAST, SOUTH = -33.0, 33.0, -36.0  # where woods begin that nobody enters
+
+# From the woods in the south to the meadow, past the standing stone, and over the edge to the town.
+PATH = [
+    (7, -44), (4, -36), (1.5, -29), (2.5, -22.5), (7.5, -17), (13.2, -12.5), (16.2, -7), (15, -2), (12.2, 1.6), (9.8, 5.2),
+    (7.4, 8.9), (4.0, 11.3), (3.2, 13.9), (5.2, 17.2), (7.8, 20.2), (9.6, 24), (10.5, 30), (13, 38), (18, 46),
+]
+BROOK = [(-11.6, 11.6), (-9.0, 9.6), (-5.6, 8.3), (-3.2, 10.4), (-2.4, 12.8), (-2.9, 15.5), (-3, 20)]
+# The foot of the ridge from south to north, great planes folded like a screen; it rises out of the meadow at the first one.
+FOOT = [
+    (-21.0, -25.0), (-17.5, -20.5), (-15.2, -15.5), (-14.2, -10.5), (-15.6, -6.5), (-13.6, -2.5), (-14.2, 1.0), (-12.9, 4.6),
+    (-14.3, 8.7), (-12.95, 9.95), (-12.05, 10.5), (-12.5, 13.1), (-11.75, 14.3), (-13.0, 17.4), (-14.9, 23.2), (-19.0, 26.0),
+]
+TOP = 3.1
+
+
+def spline(points, pieces=24):
+    line = []
+    ends = [points[0], *points, points[-1]]
+    for i in range(1, len(ends) - 2):
+        a, b, c, d = (Vector(p) for p in ends[i - 1 : i + 3])
+        for k in range(pieces):
+            t = k / pieces
+            line.append(
+                0.5 * (2 * b + (c - a) * t + (2 * a - 5 * b + 4 * c - d) * t * t + (3 * b - a - 3 * c + d) * t**3)
+            )
+    return [*line, Vector(points[-1])]
+
+
+PATH_LINE, BROOK_LINE = spline(PATH), spline(BROOK)
+_path, _brook = (numpy.array([tuple(p) for p in line]) for line in (PATH_LINE, BROOK_LINE))
+_ridge = numpy.array([*FOOT, (-90, 26), (-90, -25)], float)
+
+
+def away(x, y, line):
+    return float(numpy.sqrt(((line - (x, y)) ** 2).sum(1).min()))
+
+
+def from_path(x, y):
+    return away(x, y, _path)
+
+
+def from_brook(x, y):
+    return away(x, y, _brook)
+
+
+def pool(x, y):
+    """Below 1 inside the pool."""
+    a = math.atan2(y - 8.0, x + 5.6)
+    r = math.hypot((x + 5.6) / 4.9, (y - 8.0) / 2.75)
+    return r / (1 + 0.07 * math.sin(3 * a + 1) + 0.05 * math.sin(5 * a))
+
+
+def rim(x):
+    """Where the land breaks off into the clouds."""
+    r = 14.0 + 8.6 * step(0.5, 7.5, x) + 10 * step(-10.0, -13.5, x)
+    return r + 0.5 * math.sin(x * 0.55 + 0.6) + 0.3 * math.sin(x * 1.27)
+
+
+def into_ridge(x, y):
+    """How far a point lies behind the foot of the ridge; below 0 in front of it."""
+    a, b = _ridge[: len(FOOT) - 1], _ridge[1 : len(FOOT)]
+    ab, p = b - a, numpy.array((x, y))
+    t = numpy.clip(((p - a) * ab).sum(1) / (ab * ab).sum(1), 0, 1)
+    d = numpy.hypot(*(a + ab * t[:, None] - p).T).min()
+    q, r = _ridge, numpy.roll(_ridge, -1, 0)
+    cross = (q[:, 1] > y) != (r[:, 1] > y)
+    at = q[:, 0] + (y - q[:, 1]) * (r[:, 0] - q[:, 0]) / numpy.where(cross, r[:, 1] - q[:, 1], 1)
+    return d if (cross & (x < at)).sum() % 2 else -d
+
+
+def ridge_top(y):
+    """The ridge rises from south to north, so that one can walk up there."""
+    return TOP * step(-27, -5, y)
+
+
+def _meadow(x, y):
+    z = 0.16 * noise.noise(Vector((x * 0.13, y * 0.13, 2))) - 0.008 * max(0, y - 9) + 0.05 * max(0, x - 9)
+    # Towards the south the land climbs a little, and where the woods stand it climbs much.
+    z += 0.045 * max(0, -6 - y)
+    out = max(WEST - x, x - EAST, SOUTH - y, 0)
+    return z + 7 * step(0, 16, out) + 0.1 * out * step(0, 4, out)
+
+
+def _ridge_floor(x, y):
+    return ridge_top(y) + (0.06 * max(0, -x - 13) + 0.3 * noise.noise(Vector((x * 0.12, y * 0.12, 8)))) * step(-22, -6, y)
+
+
+_known = {}
+
+
+def _flat(of, x, y):
+    """The height over triangles whose corners lie on the lattice."""
+    i, j = math.floor(x / CELL), math.floor(y / CELL)
+    u, v = x / CELL - i, y / CELL - j
+
+    def corner(di, dj):
+        key = of, i + di, j + dj
+        if key not in _known:
+            _known[key] = of((i + di) * CELL, (j + dj) * CELL)
+        return _known[key]
+
+    a, c = corner(0, 0), corner(1, 1)
+    if u > v:
+        b = corner(1, 0)
+        return a + (b - a) * u + (c - b) * v
+    d = corner(0, 1)
+    return a + (c - d) * u + (d - a) * v
+
+
+def floor(x, y):
+    """The height of what one can stand on, meadow or ridge."""
+    z = _flat(_meadow, x, y)
+    return z + _flat(_ridge_floor, x, y) if into_ridge(x, y) > 0 else z
+
+
+def height(x, y):
+    """The height of the ground."""
+    z, behind = _flat(_meadow, x, y), into_ridge(x, y)
+    high = step(0.45, 1.0, behind)
+    if high > 0:
+        z += high * _flat(_ridge_floor, x, y)
+    wet = step(1.12, 0.80, pool(x, y)) if abs(x + 5.6) < 8 and abs(y - 8) < 6 else 0
+    if high < 1 and x < 0:
+        wet = max(wet, step(1.25, 0.5, from_brook(x, y)) * (1 - high))
+    z = z * (1 - wet) + (WATER - 0.5) * wet
+    beyond = y - rim(x)
+    if beyond <= 0:
+        return z
+    drop = 26 * step(0, 3.2, beyond) ** 1.3 + 0.8 * step(2, 30, beyond)
+    # The path goes down to the town on a spur.
+    spur = step(4.2, 1.6, from_path(x, y))
+    return z - drop * (1 - spur) - spur * min(drop, 0.5 * beyond)
+
+
+def can_stand(x, y):
+    if not (WEST + 1 < x < EAST - 1 and SOUTH + 1 < y < rim(x) - 1.75):
+        return False
+    behind = into_ridge(x, y)
+    if -0.6 < behind < 1.3 and ridge_top(y) > 0.12:
+        return False
+    wet = pool(x, y) < 1.16 or x < 0 and behind < 0 and from_brook(x, y) < 1.35
+    # What lies beyond the brook can't be reached.
+    return not wet and not (behind < 0 and x < -3 and y > 9 + 0.35 * abs(x + 5.6) - 1)
