@@ -75,7 +75,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
             return;
         }
         if (Physics.Raycast(ray, out RayHit ground, layers: mGround))
-            mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point]);
+            mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point.X, ground.Point.Y, ground.Point.Z]);
     }
 
     public bool IsPointerOverUI(Vector2 place)

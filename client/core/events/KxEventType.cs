@@ -48,7 +48,7 @@ public enum KxEventType
     OnRoleRemove = 53, // long: entity id
     OnRoleDamage = 54, // five values (long, long, int, int, bool) or an array
     OnTouchEntity = 55, // long: entity id
-    OnTouchGround = 56, // array: place in the scene
+    OnTouchGround = 56, // array: x, y and z in the scene
     OnHeroOutlookChange = 57, // array
     OnHeroCosplay = 58, // long
     OnHeroCosplayRevert = 59, // array

@@ -16,7 +16,7 @@ public enum MgrEvent
     OnRoleRemove = 53, // long: entity id
     OnRoleDamage = 54, // (long, long, int, int, bool) or an array: attacker, target, amount, DamageType, the hero is involved
     OnTouchEntity = 55, // long: entity id
-    OnTouchGround = 56, // array: place in the scene
+    OnTouchGround = 56, // array: x, y and z in the scene
     OnHeroOutlookChange = 57, // empty array
     OnHeroCosplay = 58, // long: the monster that the hero becomes
     OnHeroCosplayRevert = 59, // empty array

@@ -42,4 +42,21 @@ public static partial class KxLuaWrapper
                 "truth value, 9 one of three numbers");
         GetEntity(entityId)?.SetMaterialEffect((SpecialEffect)effectType, values);
     }
+
+    /// <summary>Plays an effect at a place; gives its id.</summary>
+    /// <param name="sceneEffectTagID">By which it can be removed together with others.</param>
+    /// <param name="isLoadWait">Wait for its file instead of giving up.</param>
+    public static long AddEffectToScene(
+        int effectId, float x, float y, float z, int sceneEffectTagID, bool isLoadWait) =>
+        Scene?.PlaySceneEffect(effectId, ScriptArguments.Place(x, y, z), sceneEffectTagID, true, isLoadWait) ?? 0;
+
+    /// <summary>Hides the effects that were played at places, or shows them again.</summary>
+    public static void SetAllSceneEffectHide(bool hide) => Scene?.SetAllSceneEffectHide(hide);
+
+    /// <summary>Ends all effects of a kind and a tag that were played at places.</summary>
+    public static void RemoveSceneEffect(int effectConfigId, int sceneEffectTagId) =>
+        Scene?.RemoveSceneEffect(effectConfigId, sceneEffectTagId);
+
+    /// <summary>Ends one effect that was played at a place.</summary>
+    public static void RemoveEffectToScene(long effectObjId) => Scene?.RemoveSceneEffect(effectObjId);
 }

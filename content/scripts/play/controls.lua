@@ -55,10 +55,10 @@ events.listen(events.BEING_TOUCHED, function(id)
     if beings.hero() and beings.all[id] then errand.to(beings.all[id]) end
 end)
 
-events.listen(events.GROUND_TOUCHED, function(place)
+events.listen(events.GROUND_TOUCHED, function(x, y, z)
     if not beings.hero() then return end
     errand.stop()
-    hero.walkTo(place.X, place.Y, place.Z)
+    hero.walkTo(x, y, z)
 end)
 
 -- The keys go elsewhere.

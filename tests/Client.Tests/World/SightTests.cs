@@ -26,7 +26,7 @@ public sealed class SightTests : FighterTest
 
         Listeners<MgrEvent> events = Scene.NewListeners();
         events.Listen(MgrEvent.OnTouchEntity, (long id) => mHeard.Add($"touch {id}"));
-        events.Listen(MgrEvent.OnTouchGround, place => mHeard.Add($"touch {place[0]}"));
+        events.Listen(MgrEvent.OnTouchGround, (object?[] place) => mHeard.Add($"touch {string.Join(' ', place)}"));
         events.Listen(MgrEvent.OnTouchDrag, step => mHeard.Add($"drag {step[0]}"));
         events.Listen(MgrEvent.OnTouchZoom, step => mHeard.Add($"zoom {step[0]}"));
         events.Listen(MgrEvent.OnTouchScreen, place => mHeard.Add($"window {place[0]}"));
@@ -109,7 +109,7 @@ public sealed class SightTests : FighterTest
         Tap();
         ground.SetActive(false);
         Tap();
-        Assert.Equal(["touch <0, 0, 5>"], mHeard.Where(heard => heard.StartsWith("touch")));
+        Assert.Equal(["touch 0 0 5"], mHeard.Where(heard => heard.StartsWith("touch")));
     }
 
     [Fact]
