@@ -10,6 +10,9 @@ namespace Kestrun.Com;
 public sealed class KxAudio() : BodyComponent(COM_AUDIO), IAudio
 {
     private const int SAMPLES = 256;
+    /// <summary>Metres. The camera stands behind the hero, who is near.</summary>
+    private const float NEAR = 12;
+    private const float FAR = 60;
 
     private readonly List<(int SoundId, AudioSource Source)> mAudioSources = [];
     /// <summary>Until they are resumed, none of them is over.</summary>
@@ -47,6 +50,7 @@ public sealed class KxAudio() : BodyComponent(COM_AUDIO), IAudio
             source = mOriginObject.AddComponent<AudioSource>();
             source.Clip = LoadAudio(path);
             source.Loop = isLoop;
+            (source.Spatial, source.MinDistance, source.MaxDistance) = (1, NEAR, FAR);
             mAudioSources.Add((soundId, source));
         }
         source.Time = 0;

@@ -1,11 +1,8 @@
 namespace Kestrun.Game;
 
-/// <content>What waits for the managers of sounds and voices.</content>
+/// <content>What waits for the manager of voices.</content>
 public sealed partial class SceneManager
 {
-    /// <summary>The player wants to hear what happens.</summary>
-    public bool GetAudioOpenState() => true;
-
     /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
     public void RecvLuaData(int dataId, KxKeyValue keyValue) { }
 

@@ -3,7 +3,7 @@ using Engine;
 
 namespace Kestrun.Game;
 
-/// <content>What the player sees of the scene, and what he touches.</content>
+/// <content>What the player sees and hears of the scene, and what he touches.</content>
 public sealed partial class SceneManager
 {
     private SpriteMgr? mSpriteMgr;
@@ -24,6 +24,9 @@ public sealed partial class SceneManager
 
     /// <summary>Nobody can be tapped until it is undone.</summary>
     public void TouchLock(bool isLocked) => mTouchMgr?.SetLock(isLocked);
+
+    /// <summary>The player wants to hear what happens.</summary>
+    public bool GetAudioOpenState() => mAudioMgr?.GetAudioOpenState() ?? false;
 
     /// <summary>No device is asked how it is held.</summary>
     public bool GetGyroVector() => false;

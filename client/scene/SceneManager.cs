@@ -16,6 +16,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     /// <summary>As old as the hub. They run after the others.</summary>
     private readonly List<BaseMgr> mBeforeMgr = [];
 
+    private AudioMgr? mAudioMgr;
     private DataMgr? mDataMgr;
     private CacheMgr? mCacheMgr;
     private ResourceMgr? mResourceMgr;
@@ -46,6 +47,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     public override void Init()
     {
         base.Init();
+        mBeforeMgr.Add(mAudioMgr = new AudioMgr(this));
         mBeforeMgr.Add(effectMgr = new EffectMgr(this));
         foreach (BaseMgr manager in mBeforeMgr)
             manager.OnInit();

@@ -31,21 +31,22 @@ core.onQuit = session.leave
 function core.onUninit()
     session.stop()
     window.clear()
-    sounds.clear()
 end
 
 local function enter(open)
     return function()
         window.closeAll()
         settings.apply()
-        sounds.playMusic("theme")
         open()
         -- What an update has left for later comes from now on.
         Kestrun.KxLuaResource.DownloadMissingFiles()
     end
 end
 
-events.listen(events.LOGIN_WINDOW, enter(function() Login:open() end))
+events.listen(events.LOGIN_WINDOW, enter(function()
+    sounds.playMusic("theme")
+    Login:open()
+end))
 events.listen(events.ROLE_WINDOW, enter(roles.open))
 events.listen(events.SCENE_OPENED, enter(function() Valley:open() end))
 events.listen(events.SCENE_CHANGE, window.closeAll)

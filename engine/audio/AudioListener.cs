@@ -5,7 +5,7 @@ public sealed class AudioListener : Behaviour
 {
     private static readonly List<AudioListener> mActive = [];
 
-    /// <summary>Of everything, from 0 to 1.</summary>
+    /// <summary>Of everything but music, from 0 to 1.</summary>
     public static float Volume { get; set; } = 1;
     /// <summary>Holds all sounds where they are.</summary>
     public static bool Paused { get; set; }

@@ -27,10 +27,12 @@ public sealed class AudioSource : Behaviour
     public bool PlayOnEnable { get; set; }
     public bool Mute { get; set; }
     public float Volume { get; set; } = 1;
+    /// <summary>Music is as loud as it says itself: the listener's volume is that of all other sounds.</summary>
+    public bool IsMusic { get; set; }
     public float Pitch { get; set; } = 1;
     /// <summary>0 for the same volume everywhere, 1 for one that falls with the distance from the listener.</summary>
     public float Spatial { get; set; }
-    /// <summary>Up to here it is as loud as it can be, and from there on as soft as it gets.</summary>
+    /// <summary>Up to here it is as loud as it can be, and from there on nobody hears it.</summary>
     public float MinDistance { get; set; } = 1;
     public float MaxDistance { get; set; } = 500;
 
@@ -165,7 +167,7 @@ public sealed class AudioSource : Behaviour
     /// <summary>Lets the device begin where the source is.</summary>
     private void Sound()
     {
-        mVoice = new Voice(Clip!, Loop, mTime) { Pitch = Pitch };
+        mVoice = new Voice(Clip!, Loop, mTime) { Pitch = Pitch, IsMusic = IsMusic };
         (mVoice.Left, mVoice.Right) = Loudness();
         SoundDevice.Start(mVoice);
     }
@@ -178,17 +180,17 @@ public sealed class AudioSource : Behaviour
     }
 
     /// <summary>How loud it is to the left and to the right of who listens.</summary>
-    private (float Left, float Right) Loudness()
+    internal (float Left, float Right) Loudness()
     {
-        float volume = Mute ? 0 : Volume * AudioListener.Volume;
+        float volume = Mute ? 0 : IsMusic ? Volume : Volume * AudioListener.Volume;
         if (Spatial <= 0 || volume <= 0 || AudioListener.Ear is not { } ear)
             return (volume, volume);
         Vector3 way = Transform.Position - ear.Position;
         float distance = way.Length();
-        float near = Math.Max(MinDistance, 1e-3f);
-        float far = near / Math.Clamp(distance, near, Math.Max(MaxDistance, near));
+        float near = Math.Max(MinDistance, 1e-3f), beyond = Math.Max(distance - near, 0);
+        float heard = beyond == 0 ? 1 : near / distance * Math.Max(1 - beyond / Math.Max(MaxDistance - near, 0), 0);
         float side = distance < 1e-3f ? 0 : Vector3.Dot(way / distance, ear.Right) * Spatial;
-        volume *= 1 + (far - 1) * Spatial;
+        volume *= 1 + (heard - 1) * Spatial;
         return (volume * Math.Min(1, 1 - side * 0.7f), volume * Math.Min(1, 1 + side * 0.7f));
     }
 }

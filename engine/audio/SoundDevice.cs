@@ -17,6 +17,7 @@ internal static unsafe class SoundDevice
     private static AudioStream mStream;
     private static bool mWasTried, mIsOpen;
     private static volatile bool mIsPaused;
+    private static readonly Mixer mMixer = new();
     private static Voice[] mVoices = [];
     private static long mPlayed;
     private static double mOpened;
@@ -32,17 +33,6 @@ internal static unsafe class SoundDevice
         }
         voice.Clip.Unpack();
         Volatile.Write(ref mVoices, [.. mVoices.Where(other => !other.HasEnded), voice]);
-    }
-
-    /// <summary>All voices together, both channels interleaved.</summary>
-    internal static void Mix(ReadOnlySpan<Voice> voices, Span<float> output, int rate)
-    {
-        output.Clear();
-        foreach (Voice voice in voices)
-            if (!voice.HasEnded)
-                voice.AddTo(output, rate);
-        foreach (ref float sample in output)
-            sample = Math.Clamp(sample, -1, 1);
     }
 
     private static void Open()
@@ -104,6 +94,6 @@ internal static unsafe class SoundDevice
     {
         var output = new Span<float>(buffer, (int)frames * 2);
         Interlocked.Add(ref mPlayed, frames);
-        Mix(mIsPaused ? [] : Volatile.Read(ref mVoices), output, RATE);
+        mMixer.Mix(mIsPaused ? [] : Volatile.Read(ref mVoices), output, RATE);
     }
 }

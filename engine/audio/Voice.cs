@@ -12,6 +12,7 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
     private float mLeft = -1, mRight = -1;
 
     public AudioClip Clip => clip;
+    public bool IsMusic { get; init; }
     /// <summary>How loud it should be on each side, and how fast; 1 as recorded.</summary>
     public volatile float Left = 1, Right = 1, Pitch = 1;
     public volatile bool IsPaused;

@@ -14,7 +14,7 @@ public sealed class WindowsJourney : WindowJourney
         Press(Key.Enter);
         UntilGone("notice");
         Picture("login");
-        Until(() => SceneObject.Find("Sounds")!.GetComponent<AudioSource>()!.IsPlaying, "the music");
+        Until(() => SceneObject.Find("AudioBgm")!.GetComponent<AudioSource>()!.IsPlaying, "the music");
 
         Click("login/panel/server");
         UntilOpen("servers");

@@ -21,8 +21,8 @@ end
 
 -- "key" is the name among the preferences. The client reads what it looks after under the same ones.
 local rows = {
-    music = { key = "music_volume", default = 60, apply = function(value) sounds.setMusicVolume(value / 100) end },
-    effects = { key = "effects_volume", default = 80, apply = function(value) sounds.setEffectsVolume(value / 100) end },
+    music = { key = "music_volume", default = 60, apply = sounds.setMusicVolume },
+    effects = { key = "effects_volume", default = 80, apply = sounds.setEffectsVolume },
     frames = { key = "frame_rate", default = 30, apply = function(value) Engine.Time.TargetRate = value end },
     quality = {
         key = "role_info_picture_quality",

@@ -1,46 +1,29 @@
--- Music, and the sounds of the interface. How loud they are is the player's choice, see the module "settings".
+-- Music before the game, and the sounds of the interface. How loud they are is the player's choice, see the module
+-- "settings"; in the game each place brings its own music.
 local assets = require("assets")
 local routines = require("routines")
 
-local PLAYER = "Sounds"
+-- Rows of the table "sound".
+local NUMBERS = { theme = 1, click = 2, confirm = 3, error = 4 }
+local MUSIC = 0
 
+local wrapper = Kestrun.KxLuaWrapper
 local sounds = {}
 
--- Outlives scenes.
-local player = Engine.SceneObject.Find(PLAYER)
-if not player then
-    player = Engine.SceneObject(PLAYER)
-    Engine.EngineObject.Persist(player)
-end
-local music, effects = player:AddComponent(Engine.AudioSource), player:AddComponent(Engine.AudioSource)
-music.Loop = true
-
-local function load(name)
-    return assets.load("Sound/" .. name, Engine.AudioClip)
-end
-
+-- Each is a type of its own, so that none cuts off another.
 function sounds.play(name)
-    routines.start(function()
-        local clip = load(name .. ".wav")
-        if clip then effects:PlayOnce(clip) end
-    end)
+    wrapper.AudioPlayAndStopAsync(NUMBERS[name], NUMBERS[name], false)
 end
 
--- Goes on where it is when it plays already.
 function sounds.playMusic(name)
-    if music.IsPlaying then return end
     routines.start(function()
-        music.Clip = load(name .. ".ogg")
-        music:PlayClip()
+        assets.load(("Sound/%s.ogg"):format(name), Engine.AudioClip)
+        wrapper.AudioPlayAndStop(MUSIC, NUMBERS[name], false)
     end)
 end
 
--- Both from 0 to 1.
-function sounds.setMusicVolume(volume) music.Volume = volume end
-function sounds.setEffectsVolume(volume) effects.Volume = volume end
-
-function sounds.clear()
-    Engine.EngineObject.Destroy(player)
-end
+-- Both in percent. The second is that of everything but music, wherever it sounds.
+function sounds.setMusicVolume(volume) wrapper.SetBgSourceVolume(volume) end
+function sounds.setEffectsVolume(volume) Engine.AudioListener.Volume = volume / 100 end
 
 return sounds

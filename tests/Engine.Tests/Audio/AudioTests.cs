@@ -75,18 +75,69 @@ public sealed class AudioTests : WorldTest
     [Fact]
     public void Voices_are_mixed_at_the_devices_rate()
     {
-        var output = new float[RATE * 2 * 2 * 2];
         var looping = new Voice(mSecond, loop: true, start: 0.5) { Left = 0.5f, Right = 0 };
-        var once = new Voice(mSecond, loop: false, start: 0.5) { Left = 0, Right = 1 };
-        SoundDevice.Mix([looping, once], output, RATE * 2);
+        var once = new Voice(mSecond, loop: false, start: 0.5) { Left = 0, Right = 0.9f };
+        float[] output = Mix(RATE * 2, looping, once);
         Assert.Equal(0.25f, output[0], 2);
         Assert.Equal(0.5f * 0.499f, output[RATE * 2 * 2 - 4], 2);
-        Assert.Equal(0.999f, output[RATE * 2 - 3], 2);
+        Assert.Equal(0.9f, output[RATE * 2 - 3], 2);
         Assert.Equal((0f, true, false), (output[^1], once.HasEnded, looping.HasEnded));
 
         // It leaves softly, and is gone.
         looping.IsLeaving = true;
-        SoundDevice.Mix([looping], output, RATE * 2);
-        Assert.Equal((0, true), (MathF.Round(output[^2], 2), looping.HasEnded));
+        Assert.InRange(Mix(RATE * 2, looping)[^2], 0, 0.04f);
+        Assert.True(looping.HasEnded);
+    }
+
+    /// <summary>A wave that is cut off keeps its highest value for several samples; one that is turned down doesn't.</summary>
+    [Fact]
+    public void Two_dozen_equal_blows_at_once_are_not_cut_off_and_leave_the_music_alone()
+    {
+        var hit = new Content().Read<AudioClip>("Sound/hit.wav");
+        Voice[] blows = [.. Enumerable.Range(0, 24).Select(_ => new Voice(hit, loop: false, start: 0))];
+        float[] output = Mix(hit.SampleRate, blows);
+        Assert.InRange(output.Max(Math.Abs), 0.9f, 0.99f);
+        int longest = 0, run = 0;
+        for (int i = 2; i < output.Length; i += 2)
+            longest = Math.Max(longest, run = Math.Abs(output[i]) > 0.9f && MathF.Abs(output[i] - output[i - 2]) < 1e-4f ? run + 1 : 0);
+        Assert.InRange(longest, 0, 2);
+
+        AudioClip tone = AudioClip.Create("tone", [.. Enumerable.Repeat(0.5f, hit.SampleCount)], 1, hit.SampleRate);
+        var music = new Voice(tone, loop: true, start: 0) { IsMusic = true };
+        blows = [.. blows.Select(_ => new Voice(hit, loop: false, start: 0)), music];
+        float[] both = Mix(hit.SampleRate, blows);
+        double mean = both.Take(hit.SampleCount * 2).Average();
+        Assert.InRange(mean, 0.3f, 0.5f);
+    }
+
+    [Fact]
+    public void Sounds_are_softer_from_afar_and_come_from_their_side()
+    {
+        new SceneObject("ear").AddComponent<AudioListener>();
+        AudioListener.Volume = 0.5f;
+        (mSource.Spatial, mSource.MinDistance, mSource.MaxDistance) = (1, 10, 50);
+        Assert.Equal((0.5f, 0.5f), At(0, 9));
+        (float left, float right) = At(20, 0);
+        Assert.InRange(left, 0.01f, right / 2);
+        Assert.Equal(0.5f * 10 / 20 * 0.75f, right, 3);
+        Assert.InRange(At(0, 40).Left, 0.01f, At(0, 20).Left / 2);
+        Assert.Equal((0, 0), At(0, 50));
+        mSource.IsMusic = true;
+        mSource.Spatial = 0;
+        Assert.Equal((1, 1), At(0, 50));
+
+        (float Left, float Right) At(float x, float z)
+        {
+            mSource.Transform.Position = new(x, 0, z);
+            return mSource.Loudness();
+        }
+    }
+
+    /// <summary>Two seconds, from where the first sample comes out.</summary>
+    private static float[] Mix(int rate, params Voice[] voices)
+    {
+        var output = new float[rate * 2 * 2 + Limiter.DELAY * 2];
+        new Mixer().Mix(voices, output, rate);
+        return output[(Limiter.DELAY * 2)..];
     }
 }
