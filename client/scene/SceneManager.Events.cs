@@ -91,6 +91,9 @@ public sealed partial class SceneManager
             GlobalContext.eventDispatcher.Execute((KxEventType)id, args);
     }
 
+    /// <summary>A record of the scripts. The scene has no use for any yet.</summary>
+    public void RecvLuaData(int dataId, KxKeyValue keyValue) { }
+
     /// <summary>Hands data to the scripts, if there are any.</summary>
     public void TellScripts(KxDataType kind, List<KxKeyValue> values)
     {

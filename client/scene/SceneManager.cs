@@ -75,6 +75,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
         mBeforeMgr.Add(mCacheMgr = new CacheMgr(this));
         if (GlobalConstant.IS_NETWORK)
         {
+            mManagers.Add(mVoiceMgr = new VoiceMgr(this));
             mManagers.Add(mAoiMgr = new AoiMgr(this));
             mManagers.Add(mPushMgr = new PushMgr(this));
         }

@@ -1,0 +1,94 @@
+using Engine;
+
+namespace Kestrun.Game;
+
+/// <content>What the player says himself.</content>
+public sealed partial class VoiceMgr
+{
+    private const int ONLY_VOICE = 1;
+    private const int WITH_TEXT = 2;
+    private const int TEXT_TIMEOUT = 6000;
+
+    /// <summary>Files that were sent, oldest first.</summary>
+    private readonly Queue<string> mRecords = [];
+    /// <summary>Seconds of the messages whose text is still to come, by their ids.</summary>
+    private readonly Dictionary<string, float> mRecordLengths = [];
+    private string mRecordFile = "";
+    private int mRecordId;
+    private int mLastMicLevel;
+    private int mCurrVoiceMode = WITH_TEXT;
+    private bool mIsRecording;
+
+    /// <summary>Silences whoever speaks just now.</summary>
+    /// <returns>False while it records already.</returns>
+    public bool StartRecord()
+    {
+        if (mIsRecording)
+            return false;
+        if (mIsPlaying)
+            StopPlaying(isOver: false);
+        mIsRecording = true;
+        mRecordFile = CommonHelper.PathCombine(mVoicePath, $"record_{++mRecordId}.data");
+        mVoiceEngine!.StartRecording(mRecordFile);
+        return true;
+    }
+
+    /// <param name="isCancelled">Nobody is to hear it.</param>
+    public bool StopRecord(bool isCancelled)
+    {
+        int result = mVoiceEngine!.StopRecording();
+        if (result != 0)
+        {
+            LogHelper.Warning($"StopRecording error, result:{result}");
+            return false;
+        }
+        if (!isCancelled)
+            mVoiceEngine.UploadRecordedFile(mRecordFile, REQ_DATA_TIMEOUT);
+        mIsRecording = false;
+        mLastMicLevel = 0;
+        return true;
+    }
+
+    /// <param name="mode">1 for messages alone, 2 for those with their text.</param>
+    public void ChangeMode(int mode)
+    {
+        if (mode is ONLY_VOICE or WITH_TEXT)
+            mCurrVoiceMode = mode;
+    }
+
+    private void CheckMicLevel(IVoiceService service)
+    {
+        if (!mIsRecording || service.GetMicLevel() is var level && level == mLastMicLevel)
+            return;
+        mLastMicLevel = level;
+        mScene.SendEvent(MgrEvent.OnMicLevelChange, level);
+    }
+
+    private void OnUploadDone(VoiceCode code, string file, string messageId)
+    {
+        if (code != VoiceCode.UploadDone)
+        {
+            LogHelper.Warning($"OnUploadReccordFileComplete error, filePath:{file} fileId:{messageId}");
+            return;
+        }
+        float seconds = mVoiceEngine!.GetFileParam(file).Seconds;
+        if (mCurrVoiceMode == WITH_TEXT)
+        {
+            mRecordLengths[messageId] = seconds;
+            mVoiceEngine.SpeechToText(messageId, 0, TEXT_TIMEOUT);
+        }
+        else
+        {
+            mScene.SendEvent(MgrEvent.OnVoiceMessage, [messageId, seconds]);
+        }
+        mRecords.Enqueue(file);
+    }
+
+    private void OnSpeechToTextDone(VoiceCode code, string messageId, string text)
+    {
+        if (code != VoiceCode.SpeechToTextDone)
+            LogHelper.Warning($"OnSpeechToText error, fileId:{messageId}");
+        else if (mRecordLengths.Remove(messageId, out float seconds))
+            mScene.SendEvent(MgrEvent.OnVoiceMessage, [messageId, seconds, text]);
+    }
+}
