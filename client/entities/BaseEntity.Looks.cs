@@ -137,7 +137,8 @@ public abstract partial class BaseEntity
     }
 
     /// <summary>Who plays a part in a story stands in its light.</summary>
-    protected virtual void UpdateShadow() => mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Image);
+    protected virtual void UpdateShadow() =>
+        mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Light | ShadowType.Image);
 
     /// <summary>It is in view, and neither comes just now nor jumps.</summary>
     private bool IsTagged => mEntityData.isInView && !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;

@@ -47,6 +47,8 @@ public interface IModel : IComponent
     void CloseShadow(bool isClosed);
 }
 
+/// <summary>Both together let somebody stand firmly on the ground.</summary>
+[Flags]
 public enum ShadowType
 {
     None = 0,

@@ -37,11 +37,11 @@ public partial class KxModel
     {
         if (mOriginObject == null)
             return;
-        mIsUnlit = mShadowType != ShadowType.Light;
+        mIsUnlit = (mShadowType & ShadowType.Light) == 0;
         if (mIsUnlit)
             foreach ((Renderer render, _, _) in mRenders)
                 render.CastShadows = render.ReceiveShadows = false;
-        if (mShadowType != ShadowType.Image || mShadowObj != null)
+        if ((mShadowType & ShadowType.Image) == 0 || mShadowObj != null)
             return;
         mShadowObj = LoadGoInstance(SHADOW_PATH);
         if (mShadowObj == null)

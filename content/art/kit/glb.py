@@ -7,6 +7,8 @@ import struct
 import bpy
 import numpy
 
+from . import nooks
+
 RESOURCES = os.path.join(os.path.dirname(__file__), "..", "..", "resources")
 # What these files say is how the engine draws those who have them.
 PLAYER = "Prefab/Role/Common/player.mat"
@@ -39,6 +41,8 @@ def save(path, objects, clips=True, look=None, looks={}):
     os.makedirs(os.path.dirname(target), exist_ok=True)
     from io_scene_gltf2.blender.exp.gltf2_blender_gather_primitives_extract import PrimitiveCreator
     PrimitiveCreator._PrimitiveCreator__get_color_attribute = corner_colours
+    if look in (PLAYER, CREATURE):
+        nooks.shade(objects)
     bpy.ops.object.select_all(action='DESELECT')
     for item in objects:
         item.select_set(True)

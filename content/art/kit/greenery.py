@@ -18,7 +18,7 @@ def tint(colour, shady):
 
 def tuft(patch, x, y, dice, tall=0.28, blades=5, shady=False):
     """Broad blades that fan out; their feet have the colour of the ground."""
-    low, high = tint(LEAF, shady), tint(mix(mix(LEAF, GOLD, dice.uniform(0.2, 0.5)), PARCHMENT, 0.12), shady)
+    low, high = mix(LEAF, NIGHT, 0.2), mix(mix(LEAF, GOLD, dice.uniform(0.1, 0.4)), NIGHT, 0.06)
     turn = dice.uniform(0, 6.28)
     for i in range(blades):
         angle, height = turn + 6.28 * i / blades + dice.uniform(-0.4, 0.4), tall * dice.uniform(0.7, 1.2)

@@ -39,7 +39,8 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE):
             crown.append((0, a, b))
             hem += [(a, a + 1, b + 1), (a, b + 1, b)]
             under.append((len(points) - 1, b + 1, a + 1))
-        tree.add(points, crown, needle)
+        # Dark below the next skirt, for little light gets there.
+        tree.add(points, crown, lambda p: needle if p.x or p.y else mix(needle, NIGHT, 0.45))
         tree.add(points, hem, lambda p, radius=radius: mix(needle, tip, min(1, math.hypot(p.x, p.y) / radius) ** 1.5))
         tree.add(points, under, shadow)
     return tree
@@ -49,7 +50,7 @@ def rock(seed, size=1.0, detail=1):
     """A boulder with a sunny top."""
 
     def paint(p):
-        return mix(shade(STONE, -0.3), shade(STONE, 0.25), min(1, max(0, 0.5 + p.z / size)))
+        return mix(mix(STONE, NIGHT, 0.42), mix(STONE, NIGHT, 0.06), min(1, max(0, 0.5 + p.z / size)))
 
     return Solid().ball(size, paint, detail, rough=0.75, seed=seed, squash=0.72)
 

@@ -69,20 +69,32 @@ def clouds():
             sea.colours.append([landscape.CLOUD] * 4)
     place(sea.mesh("clouds", smooth=True))
     dice = random.Random(17)
-    heaps = []
-    for kind in range(3):
-        heap = Solid()
-        for k in range(5):
-            x = -1.6 + 3.2 * k / 4 + dice.uniform(-0.2, 0.2)
-            r = dice.uniform(0.62, 1.0) * (1.15 - abs(x) * 0.36)
-            rings = [(r * math.cos(a), r * 0.74 * math.sin(a)) for a in (-0.2, 0.45, 0.98, 1.5)]
-            heap.put(Solid().lathe(rings, 10, landscape.CLOUD, capped=False), (x, dice.uniform(-0.55, 0.55), 0), dice.uniform(0, 36))
-        heaps.append(heap.mesh(f"heap{kind}", smooth=True))
+    heaps = [heap(dice).mesh(f"heap{kind}", smooth=True) for kind in range(3)]
     for x, y, size in (
         (-24, 60, 7), (-12, 72, 6.5), (-34, 84, 10), (2, 92, 8), (-18, 104, 10), (-50, 108, 12), (14, 122, 8), (-4, 138, 11), (-38, 142, 13),
         (72, 112, 10), (92, 140, 13), (60, 128, 7), (-62, 210, 15), (8, 215, 13), (100, 200, 16),
     ):
         place(heaps[dice.randrange(3)], (x, y, -22.5 + 0.01 * y), dice.uniform(-25, 25), (size * 1.25, size, size * 0.8))
+
+
+    # Others sail before the mountains.
+    sailing = [heap(dice, whole=True).mesh(f"heap{kind}", smooth=True) for kind in (3, 4)]
+    for i in range(9):
+        turn, away, high = 0.25 + i * 2.4, dice.uniform(330, 430), dice.uniform(95, 200)
+        size = dice.uniform(9, 17)
+        place(sailing[i % 2], (away * math.sin(turn), away * math.cos(turn), high), math.degrees(-turn), (size * 1.9, size, size * 0.8))
+
+
+def heap(dice, whole=False):
+    """Round heaps side by side, only their upper halves unless one sees them from below."""
+    angles = (-1.5, -0.5, 0.1, 0.6, 1.05, 1.5) if whole else (-0.2, 0.45, 0.98, 1.5)
+    shape = Solid()
+    for k in range(5):
+        x = -1.6 + 3.2 * k / 4 + dice.uniform(-0.2, 0.2)
+        r = dice.uniform(0.62, 1.0) * (1.15 - abs(x) * 0.36)
+        rings = [(r * math.cos(a), r * (0.74 if a > 0 or not whole else 0.3) * math.sin(a)) for a in angles]
+        shape.put(Solid().lathe(rings, 10, landscape.CLOUD, capped=False), (x, dice.uniform(-0.55, 0.55), 0), dice.uniform(0, 36))
+    return shape
 
 
 def mountains():

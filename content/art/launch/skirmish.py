@@ -20,7 +20,7 @@ TARGET = os.path.join(HERE, "../../resources/Loading/skirmish.jpg")
 
 
 def stage():
-    _, walkable = meadow.build(shadows=False)
+    _, walkable = meadow.build()
     surroundings()
     walkable.hide_render = True
     cast.pose("Prefab/Role/Dancer/dancer.glb", "attack", 0.3, (-1.6, -3.6, 0), 58)

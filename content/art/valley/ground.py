@@ -17,7 +17,7 @@ SAND = mix(PARCHMENT, GOLD, 0.30)
 SOIL = mix(mix(GOLD, LEAF, 0.42), NIGHT, 0.42)
 # Clouds that stand over the corners of the clearing: middle, half width, half depth.
 CLOUDS = [
-    (-9.4, -3.6, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
+    (-8.9, -3.3, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
 ]
 EDGE = 0.6  # so wide is the edge of a cloud's shadow
 
@@ -109,8 +109,7 @@ class Shade:
 def colour(p, slope):
     wet = pool(p.x, p.y) < 1.5 or p.x < 0 and from_brook(p.x, p.y) < 2.2
     if slope < 0.62 and not (wet and into_ridge(p.x, p.y) < 0):
-        band = noise.noise(Vector((p.x * 1.1, p.y * 1.1, p.z * 0.25)))
-        return mix(mix(STONE, GOLD, 0.16), PARCHMENT if band > 0 else NIGHT, min(0.30, abs(band) * 0.9))
+        return mix(STONE, NIGHT, 0.22 + 0.2 * noise.noise(Vector((p.x * 0.5, p.y * 0.5, p.z * 0.25))))
     c = meadow_colour(p.x, p.y)
     if wet and p.z < WATER + 0.4:
         c = mix(c, SAND, 0.85 * step(WATER + 0.30, WATER + 0.06, p.z))
@@ -215,10 +214,9 @@ def cliff():
     brow = ring(0.40, lambda i: base[i] + tops[i] - 0.17 * min(1, tops[i]))
     lip = ring(0.62, lambda i: base[i] + tops[i])
     rear = [Vector((q.x, q.y, height(q.x, q.y) - 0.08)) for q in ring(2.1, lambda i: 0)]
-    light, middle, dark = (mix(STONE, NIGHT, t) for t in (0.12, 0.24, 0.56))
-    tones = (light, middle, dark, light, dark, middle, dark)
+    tones = [mix(STONE, NIGHT, t) for t in (0.14, 0.26, 0.18, 0.30, 0.16, 0.26, 0.20, 0.28, 0.12, 0.20, 0.60, 0.14, 0.34, 0.40, 0.34)]
     for i in range(len(line) - 1):
-        tone = tones[i % len(tones)]
+        tone = tones[i]
         for a, b, low, high in ((foot, waist, mix(tone, NIGHT, 0.45), mix(tone, NIGHT, 0.28)), (waist, brow, mix(tone, NIGHT, 0.14), tone)):
             shape.add([a[i], a[i + 1], b[i + 1], b[i]], [(0, 1, 2, 3)], lambda p: high if p in (b[i], b[i + 1]) else low)
         shape.add([brow[i], brow[i + 1], lip[i + 1], lip[i]], [(0, 1, 2, 3)], edge)
@@ -253,9 +251,10 @@ def fall():
 def foam():
     """Where the fall meets the pool."""
     dice, heap = random.Random(4), Solid()
-    for _ in range(9):
-        x, y, r = dice.gauss(0, 0.42), dice.gauss(0, 0.3), dice.uniform(0.16, 0.34)
-        heap.put(Solid().ball(r, mix(SKY, "FFFFFF", 0.82), 1, 0.2, dice.random() * 9), (x - 11.45, y + 11.6, WATER + 0.25 * r))
+    for _ in range(16):
+        x, y, r = dice.gauss(0, 0.36), dice.gauss(0, 0.26), dice.uniform(0.1, 0.26)
+        high = max(0, 0.3 - math.hypot(x, y) * 0.5)
+        heap.put(Solid().ball(r, mix(SKY, "FFFFFF", 0.9), 1, 0.3, dice.random() * 9), (x - 11.45, y + 11.6, WATER + high))
     return heap
 
 

@@ -27,6 +27,7 @@ APART = "larch", "rock", "shrub", "banner"
 LOOKS = {
     **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "verge", "reeds"), "Scene/Valley/grass.mat"),
     **dict.fromkeys(("ground", "rock"), "Scene/Valley/ground.mat"),
+    **dict.fromkeys(("cloud", "heap", "foam"), "Scene/Valley/cloud.mat"),
     "cloth": "Scene/Valley/cloth.mat",
     "fall": "Scene/Valley/fall.mat",
     "pool": "Scene/Valley/pool.mat",
@@ -106,7 +107,7 @@ def furnish(meadow):
         if meadow.is_free(x, y, 1.0) and noise.noise(Vector((x * 0.06, y * 0.06, 7))) > 0.05 and math.hypot(x - 1, y) > 11:
             meadow.put(dice.choice(shrubs), x, y, dice.uniform(0, 360), dice.uniform(0.7, 1.2), radius=0.7, sink=-0.2)
     build_wall(meadow)
-    for x, y, turn in ((6.1, 4.6, 0), (11.2, -15.8, 30), (-18.5, 20.6, -20)):
+    for x, y, turn in ((5.8, 5.0, 0), (11.2, -15.8, 30), (-23.5, 11.5, -20)):
         raise_stone(meadow, x, y, turn)
     woods = [scenery.larch(i, tiers=4, sides=6, gold=gold, needle=needle).mesh(f"wood{i}") for i, (needle, gold) in enumerate(LARCHES)]
     # Woods close the view to the sides and behind.
@@ -183,12 +184,12 @@ def plant(meadow):
             kinds[key] = (dim(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind is not greenery.pebbles)
         meadow.objects.append(place(kinds[key], (x, y, land.height(x, y) - sink), dice.uniform(0, 360) if turn is None else turn, size))
 
-    for _ in range(2600):
+    for _ in range(5200):
         x, y = dice.uniform(-32, 32), dice.uniform(-35, 24)
         crowd = noise.noise(Vector((x * 0.16, y * 0.16, 11)))
         quiet = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8)
         if quiet > 1 and crowd > 0.10 + 0.10 * dice.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
-            sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.8, 1.15))
+            sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.6, 0.95))
     for cx, cy, kind in (
         (-4.6, 2.6, 0), (-9.5, 3.4, 3), (3.6, 6.2, 2), (10.6, 5.5, 1), (10, 12, 0), (0.5, 12, 2), (11, -1.5, 2), (-6.5, -1.5, 1), (5, -12, 0),
         (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1), (3, -9, 2),

@@ -29,6 +29,7 @@ out vec4 oColor;
 void main()
 {
     vec3 shade = _Ambient.rgb / max(_Ambient.rgb + _Suns[1].rgb, 0.001);
-    float dark = _Strength * _Transparency * (1.0 - Ramp(0.35, 1.0, length(vPlace))) * (1.0 - FogAmount(vWorld));
+    // Where the sun throws a shadow too, it says enough.
+    float dark = mix(_Strength, 0.55 * _Strength, _Suns[0].w) * _Transparency * (1.0 - Ramp(0.35, 1.0, length(vPlace))) * (1.0 - FogAmount(vWorld));
     oColor = vec4(mix(vec3(1.0), shade, dark), 1.0);
 }
