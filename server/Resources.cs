@@ -2,12 +2,16 @@ using System.Text;
 
 namespace Kestrun.Server;
 
+/// <summary>Files of the sample game that were built into the server.</summary>
 internal static class Resources
 {
-    /// <summary>A file of the sample game that was built into the server.</summary>
-    public static string Read(string name)
+    public static string Read(string name) => TryRead(name) ?? throw new FileNotFoundException("The server lacks a file.", name);
+
+    public static string? TryRead(string name)
     {
-        using var reader = new StreamReader(typeof(Resources).Assembly.GetManifestResourceStream(name)!, Encoding.UTF8);
+        if (typeof(Resources).Assembly.GetManifestResourceStream(name) is not { } file)
+            return null;
+        using var reader = new StreamReader(file, Encoding.UTF8);
         return reader.ReadToEnd();
     }
 }

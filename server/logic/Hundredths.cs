@@ -22,5 +22,5 @@ internal static class Hundredths
     public static Vector3 ReadVector(this SpObject record, string name = "") =>
         ToVector([record[name + "x"]!.AsLong(), record[name + "y"]!.AsLong(), record[name + "z"]!.AsLong()]);
 
-    private static long From(float value) => (long)MathF.Round(value * ONE);
+    public static long From(float value) => (long)MathF.Round(value * ONE);
 }

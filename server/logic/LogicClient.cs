@@ -1,7 +1,5 @@
 using System.Net.Sockets;
 using System.Threading.Channels;
-using static Kestrun.Data.AoiMgr;
-using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
@@ -9,7 +7,7 @@ namespace Kestrun.Server;
 /// A client whose session the logic server has accepted: its requests come in, replies and events go out. Whoever has
 /// something for it never waits: it is sent from a thread of its own, and who lets too much pile up is sent away.
 /// </summary>
-internal sealed class LogicClient(NetworkStream stream, Session session, LogicSchema schema)
+internal sealed class LogicClient(NetworkStream stream, Session session, LogicSchema schema) : IPlayer
 {
     /// <summary>The client reads no longer batches; the rest waits for its next request.</summary>
     private const int LARGEST_BATCH = 60_000;
@@ -25,9 +23,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     private int mEventRequest;
     private int mLastIndex;
 
-    public Session Session => session;
-
-    /// <summary>Whom the player plays, once a role has been logged in.</summary>
+    public string User => session.User;
     public Hero? Hero { get; set; }
 
     /// <summary>Reads a request, which must be newer than the last one.</summary>
@@ -47,12 +43,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         CountWaiting(frame.Length);
     }
 
-    /// <summary>Keeps an event that concerns the own hero for the next <see cref="SendEvents"/>.</summary>
-    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public void Tell(AOIType kind, Action<SpObject> fill) => Tell(schema.Around(kind, Hero?.Id ?? 0, fill));
-
-    public void Tell(PushType kind, Action<SpObject> fill) => Tell(schema.Push(kind, fill));
-
+    /// <summary>For the next <see cref="SendEvents"/>.</summary>
     public void Tell(byte[] record)
     {
         mEvents.Enqueue(record);

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Globalization;
 using System.Net.Sockets;
 using System.Security.Cryptography;
@@ -12,24 +13,36 @@ namespace Kestrun.Server;
 /// </summary>
 public sealed class LogicServer : IDisposable
 {
+    /// <summary>Seconds between two states of the world.</summary>
+    public const float STEP = World.STEP;
+
     /// <summary>Clients ask for the time every few seconds, and give themselves up after such a pause too.</summary>
     private static readonly TimeSpan mLongestSilence = TimeSpan.FromSeconds(160);
+
+    /// <summary>Seconds.</summary>
+    private const double MOST_MISSED = 2;
 
     private readonly Sessions mSessions;
     private readonly LogicSchema mSchema = new();
     private readonly List<LogicClient> mClients = [];
+    private readonly Roles mRoles;
     private readonly World mWorld;
     private readonly RequestTable mRequests;
     private readonly TcpService mService;
+    private readonly CancellationTokenSource mEnd = new();
+    private readonly Task mTime;
 
     /// <param name="rolesFile">Where the roles are kept; null to forget them.</param>
     /// <param name="port">0 for one that the system chooses.</param>
-    public LogicServer(Sessions sessions, string? rolesFile = null, int port = 0)
+    /// <param name="hasClock">Otherwise time passes in the world only by <see cref="Step"/>.</param>
+    public LogicServer(Sessions sessions, string? rolesFile = null, int port = 0, bool hasClock = true)
     {
         mSessions = sessions;
-        mWorld = new World(mSchema, new Roles(rolesFile));
+        mRoles = new Roles(rolesFile);
+        mWorld = new World(mSchema, mRoles);
         mRequests = new RequestTable(mWorld);
         mService = new TcpService(port, Serve);
+        mTime = hasClock ? Task.Run(KeepTime) : Task.CompletedTask;
     }
 
     public int Port => mService.Port;
@@ -38,11 +51,46 @@ public sealed class LogicServer : IDisposable
     public TimeSpan Patience { get; set; } = TimeSpan.FromSeconds(30);
 
     /// <summary>Everybody leaves the world first, so that it is kept as it was.</summary>
-    public void Dispose() => mService.Dispose();
+    public void Dispose()
+    {
+        mEnd.Cancel();
+        mTime.Wait();
+        mService.Dispose();
+        mRoles.Dispose();
+    }
+
+    /// <summary>Lets <see cref="STEP"/> pass in the world.</summary>
+    public void Step() => Touch(mWorld.Step);
 
     /// <summary>Tells every player in the game of something, as if it had happened around him.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
     public void Tell(AOIType kind, Action<SpObject> fill) => Touch(() => mWorld.TellAll(kind, fill));
+
+    /// <summary>What a busy machine has missed is made up for, but not a night in which it slept.</summary>
+    private async Task KeepTime()
+    {
+        using var timer = new PeriodicTimer(TimeSpan.FromSeconds(STEP));
+        long last = Stopwatch.GetTimestamp();
+        for (double due = 0; await WaitForNext(); )
+        {
+            due = Math.Min(due + Stopwatch.GetElapsedTime(last).TotalSeconds, MOST_MISSED);
+            last = Stopwatch.GetTimestamp();
+            for (; due >= STEP; due -= STEP)
+                Step();
+        }
+
+        async Task<bool> WaitForNext()
+        {
+            try
+            {
+                return await timer.WaitForNextTickAsync(mEnd.Token);
+            }
+            catch (OperationCanceledException)
+            {
+                return false;
+            }
+        }
+    }
 
     private async Task Serve(NetworkStream stream, CancellationToken end)
     {

@@ -18,12 +18,15 @@ public sealed class Role
 }
 
 /// <summary>All roles by their owners. With a file they outlive the server.</summary>
-public sealed class Roles
+public sealed class Roles : IDisposable
 {
     private const long FIRST_ID = 10_001;
 
     private readonly string? mFile;
     private readonly Dictionary<string, List<Role>> mByUser = [];
+    /// <summary>What is to be written next; null when that has begun.</summary>
+    private string? mNext;
+    private Task mWriting = Task.CompletedTask;
 
     public Roles(string? file)
     {
@@ -53,14 +56,23 @@ public sealed class Roles
         Save();
     }
 
-    /// <summary>Where there is no room for them the game goes on.</summary>
+    /// <summary>Takes them down as they are now. The disk may take its time; nobody waits for it.</summary>
     public void Save()
     {
-        if (mFile is null)
-            return;
+        if (mFile is not null && Interlocked.Exchange(ref mNext, JsonConvert.SerializeObject(mByUser, Formatting.Indented)) is null)
+            mWriting = mWriting.ContinueWith(_ => Write(mFile), TaskScheduler.Default);
+    }
+
+    /// <summary>Waits until all is written.</summary>
+    public void Dispose() => mWriting.Wait();
+
+    /// <summary>Where there is no room for them the game goes on.</summary>
+    private void Write(string file)
+    {
+        string text = Interlocked.Exchange(ref mNext, null)!;
         try
         {
-            Files.Replace(mFile, JsonConvert.SerializeObject(mByUser, Formatting.Indented));
+            Files.Replace(file, text);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {

@@ -1,62 +1,84 @@
-using System.Numerics;
-using Newtonsoft.Json.Linq;
+using Kestrun.Config;
 using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
 
 /// <summary>
-/// The sample game: its places, and who plays. It takes the client's word for moves and skills, for it has nothing to
-/// protect.
+/// The sample game: its places, and who lives and plays in them. It knows neither clocks nor connections; time passes as
+/// <see cref="Step"/> says.
 /// </summary>
 internal sealed class World
 {
-    /// <summary>Open land first, then what lies apart.</summary>
-    private static readonly string[] mTables = ["world.json", "level.json"];
+    /// <summary>Seconds.</summary>
+    public const float STEP = 0.1f;
 
-    private readonly LogicSchema mSchema;
+    private const long FIRST_ID = 2_000_000_000;
+    /// <summary>The client keeps the rest of the numbers for itself.</summary>
+    private const long IDS = 100_000_000;
+    private const int SAVE_PERIOD = 30;
+
+    /// <summary>Open land, where everybody meets.</summary>
     private readonly Dictionary<int, Place> mPlaces;
     private readonly List<Hero> mHeroes = [];
+    private long mLastId;
 
-    public World(LogicSchema schema, Roles roles)
+    /// <param name="seed">Of all that chance decides.</param>
+    public World(LogicSchema schema, Roles roles, int? seed = null)
     {
-        mSchema = schema;
+        Schema = schema;
         Roles = roles;
-        mPlaces = mTables.SelectMany(table => JObject.Parse(Resources.Read(table)).Properties())
-            .Where(row => row.Value is JObject)
-            .Select(row => ReadPlace(row.Value))
-            .ToDictionary(place => place.SceneId);
+        Random = seed is { } known ? new Random(known) : new Random();
+        mPlaces = Tables.All<WorldConfig>(ResourceDefine.WorldCfg).ToDictionary(row => row.id, row => new Place(this, row.id, row));
+        Schedule.After(SAVE_PERIOD, SaveAgain);
     }
 
+    public LogicSchema Schema { get; }
     public Roles Roles { get; }
+    public Random Random { get; }
+    public Schedule Schedule { get; } = new();
 
     /// <summary>Where new heroes begin.</summary>
     public Place Home => mPlaces.Values.First();
 
-    /// <summary>Where a hero goes who wants to be there. Some places are for each one alone.</summary>
-    public Place? FindPlace(int sceneId) => mPlaces.GetValueOrDefault(sceneId)?.ForNext();
+    public long NextId() => FIRST_ID + mLastId++ % IDS;
 
-    /// <summary>A client begins to play a role.</summary>
-    public void Join(LogicClient client, Role role)
+    /// <summary>Where nobody is, time stands still.</summary>
+    public void Step()
     {
-        Leave(client);
-        // A role plays once. Its older connection is mostly one that was lost.
-        if (mHeroes.Find(hero => hero.Role == role) is { } older)
-        {
-            Leave(older.Client);
-            older.Client.Close();
-        }
-
-        client.Hero = new Hero(client, mSchema, role);
-        mHeroes.Add(client.Hero);
+        if (mHeroes.Count == 0)
+            return;
+        Schedule.Step(STEP);
+        foreach (Place place in mHeroes.Select(hero => hero.Place).OfType<Place>().Distinct().ToArray())
+            place.Step(STEP);
     }
 
-    public void Leave(LogicClient client)
+    /// <summary>Where a hero goes who wants to be there. Levels are made anew for each one, and he meets nobody in them.</summary>
+    public Place? FindPlace(int id) => mPlaces.GetValueOrDefault(id) ??
+        (Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id) is { } row ? new Place(this, id, row) : null);
+
+    /// <summary>Somebody begins to play a role.</summary>
+    public void Join(IPlayer player, Role role)
     {
-        if (client.Hero is not { } hero)
+        Leave(player);
+        // A role plays once. Its older connection is mostly one that was lost.
+        if (mHeroes.Find(hero => hero.Role == role) is { Player: { } older })
+        {
+            Leave(older);
+            older.Close();
+        }
+
+        player.Hero = new Hero(player, this, role);
+        mHeroes.Add(player.Hero);
+    }
+
+    public void Leave(IPlayer player)
+    {
+        if (player.Hero is not { } hero)
             return;
         hero.Place?.Leave(hero);
         mHeroes.Remove(hero);
-        client.Hero = null;
+        player.Hero = null;
+        hero.Keep();
         Roles.Save();
     }
 
@@ -64,14 +86,15 @@ internal sealed class World
     public void TellAll(AOIType kind, Action<SpObject> fill)
     {
         foreach (Hero hero in mHeroes)
-            hero.Client.Tell(kind, fill);
+            hero.Tell(kind, fill);
     }
 
-    private Place ReadPlace(JToken row)
+    /// <summary>Whatever ends the server, little is lost.</summary>
+    private void SaveAgain()
     {
-        Vector3 arrival = row["spawnPos"]?.First is JArray point
-            ? new Vector3((float)point[0], (float)point[1], (float)point[2])
-            : Vector3.Zero;
-        return new Place(mSchema, (int)row["id"]!, arrival, (bool?)row["singleScene"] ?? false);
+        foreach (Hero hero in mHeroes)
+            hero.Keep();
+        Roles.Save();
+        Schedule.After(SAVE_PERIOD, SaveAgain);
     }
 }

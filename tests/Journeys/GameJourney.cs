@@ -17,12 +17,17 @@ public abstract class GameJourney : Tests.WorldTest
 
     private LoginServer mLoginServer = null!;
     private LogicServer mLogicServer = null!;
+    /// <summary>Seconds that have passed here and not yet on the server.</summary>
+    private float mOwed;
 
     protected GameJourney()
     {
         GlobalContext.isTestUpdate = true;
         StartGameServers();
     }
+
+    /// <summary>The place where the hero is.</summary>
+    protected static int Place => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
 
     protected static WebServer Web { get; private set; } = null!;
 
@@ -78,6 +83,21 @@ public abstract class GameJourney : Tests.WorldTest
         KxLuaHelper.DoSchemeLoginGame();
     }
 
+    /// <summary>Logs in and goes to wherever the hero was last.</summary>
+    protected void EnterFromLogin(string role = "Wren")
+    {
+        LogIn(role);
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        KxLuaHelper.DoSchemeEnterGame();
+        UntilThere(null);
+    }
+
+    /// <param name="place">Null for any.</param>
+    protected void UntilThere(int? place) => Until(
+        () => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && Place == (place ?? Place) &&
+            !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any(),
+        $"the place {place}");
+
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
     /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>
@@ -115,8 +135,15 @@ public abstract class GameJourney : Tests.WorldTest
         string platform = File.ReadAllText(Path.Combine(Package.Folder, "platform.txt"));
         var sessions = new Sessions();
         mLoginServer = new LoginServer(sessions, (string)JObject.Parse(platform)["defaultServerSign"]!);
-        mLogicServer = new LogicServer(sessions);
+        mLogicServer = new LogicServer(sessions, hasClock: false);
         Web.ListServers(mLoginServer, mLogicServer);
+    }
+
+    /// <summary>Frames here take less time than they show, and the server must know no other time than the client.</summary>
+    protected override void OnStep(float seconds)
+    {
+        for (mOwed += seconds; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
+            mLogicServer.Step();
     }
 
     protected void StopGameServers()

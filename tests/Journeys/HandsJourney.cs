@@ -18,7 +18,7 @@ public sealed class HandsJourney : WindowJourney
 
     private void Walk(bool isOnline)
     {
-        EnterValley(isOnline);
+        mHero = EnterValley(isOnline);
         Picture($"valley {isOnline}");
         Transform camera = Camera.Main!.Transform;
         Vector3 start = mHero.position, eye = camera.Position;
@@ -47,30 +47,5 @@ public sealed class HandsJourney : WindowJourney
         Until(() => mHero.IsStateOn(State.STAND), "its end");
         Picture($"came back {isOnline}");
         Assert.True(Vector3.Distance(start, mHero.position) < 0.3f, $"from {here} to {mHero.position}, not {start}");
-    }
-
-    private void EnterValley(bool isOnline)
-    {
-        GlobalConstant.IS_NETWORK = isOnline;
-        Start();
-        if (isOnline)
-        {
-            UntilOpen("notice");
-            Press(Key.Enter);
-            UntilGone("notice");
-            Write("anna");
-        }
-        else
-            UntilOpen("login");
-        Press(Key.Enter);
-        UntilOpen("create");
-        Write("Wren");
-        Press(Key.Enter);
-        UntilOpen("valley");
-        HeroEntity? hero = null;
-        Until(() => (hero = GlobalContext.sceneManager.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID())) is
-            { isActive: true }, "the hero");
-        mHero = hero!;
-        Step(60);
     }
 }

@@ -9,8 +9,6 @@ public sealed class PlacesJourney : GameJourney
     private const int VALLEY = 1001;
     private const int HOLLOW = 5001;
 
-    private static int Place => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
-
     private static Vector3 Hero
     {
         get
@@ -129,23 +127,9 @@ public sealed class PlacesJourney : GameJourney
         EnterFromLogin();
     }
 
-    private void EnterFromLogin()
-    {
-        LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
-        KxLuaHelper.DoSchemeEnterGame();
-        UntilThere(null);
-    }
-
     private void Go(int place, Vector3 where = default)
     {
         KxLuaHelper.DoSchemeChangeScene(place, where.X, where.Y, where.Z, where == default ? 0 : 1);
         UntilThere(place);
     }
-
-    /// <param name="place">Null for wherever he was last.</param>
-    private void UntilThere(int? place) => Until(
-        () => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && Place == (place ?? Place) &&
-            !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any(),
-        $"the place {place}");
 }

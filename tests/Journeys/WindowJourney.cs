@@ -1,5 +1,6 @@
 using System.Globalization;
 using Engine;
+using Kestrun.Entity;
 
 namespace Kestrun.Journeys;
 
@@ -40,6 +41,32 @@ public abstract class WindowJourney : GameJourney
     {
         Input.Simulate.Type(text);
         Step();
+    }
+
+    /// <summary>From the first window to a new hero's first steps.</summary>
+    protected HeroEntity EnterValley(bool isOnline)
+    {
+        GlobalConstant.IS_NETWORK = isOnline;
+        Start();
+        if (isOnline)
+        {
+            UntilOpen("notice");
+            Press(Key.Enter);
+            UntilGone("notice");
+            Write("anna");
+        }
+        else
+            UntilOpen("login");
+        Press(Key.Enter);
+        UntilOpen("create");
+        Write("Wren");
+        Press(Key.Enter);
+        UntilOpen("valley");
+        HeroEntity? hero = null;
+        Until(() => (hero = GlobalContext.sceneManager.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID())) is
+            { isActive: true }, "the hero");
+        Step(60);
+        return hero!;
     }
 
     protected void Picture(string name)

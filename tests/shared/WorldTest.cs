@@ -63,7 +63,15 @@ public abstract class WorldTest : IDisposable
     protected void Step(int frames = 1, float seconds = 1 / 30f)
     {
         for (int i = 0; i < frames; i++)
+        {
             Host.Step(seconds);
+            OnStep(seconds);
+        }
+    }
+
+    /// <summary>A frame has passed. What a test runs beside the engine can keep pace with it here.</summary>
+    protected virtual void OnStep(float seconds)
+    {
     }
 
     /// <summary>

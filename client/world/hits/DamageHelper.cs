@@ -11,9 +11,10 @@ public static class DamageHelper
     private const float BASE_PERCENT = 0.0001f;
 
     /// <summary>Ten-thousandths of his life that a blow costs whoever has no figure of his own.</summary>
-    private const int USUAL_SHARE = 5;
+    public const int USUAL_SHARE = 5;
 
-    private const int MAX_CHANCE = 50;
+    /// <summary>Chance adds less than this.</summary>
+    public const int MAX_CHANCE = 50;
 
     public static int serverTime => (int)(GlobalContext.protoManager.serverTimeSeconds - TIME);
     public static int randomseed => RandomHelper.RandomInt(serverTime);
@@ -24,6 +25,11 @@ public static class DamageHelper
         bool isMonster = target.coreData.etype == EntityType.Monster;
         int share = isMonster && target.config is MonsterConfig monster ? monster.clientConsumeHp : USUAL_SHARE;
         long life = target.propertyData.GetLongProp(PropDefine.hpMax);
-        return RandomHelper.RandomInt(MAX_CHANCE) + (int)MathF.Floor(life * share * BASE_PERCENT);
+        return CalcDamage(life, share, RandomHelper.RandomInt(MAX_CHANCE));
     }
+
+    /// <param name="share">Ten-thousandths of the target's life that a blow costs it.</param>
+    /// <param name="chance">What chance adds.</param>
+    public static int CalcDamage(long life, int share, int chance) =>
+        chance + (int)MathF.Floor(life * share * BASE_PERCENT);
 }

@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrun.Server;
 
-/// <summary>Whoever is somewhere in the world, as the others there see him.</summary>
+/// <summary>Whoever or whatever is somewhere in the world, as players there see it.</summary>
 internal abstract class Being(long id)
 {
     /// <summary>What messages call it, in all places.</summary>
@@ -11,13 +11,46 @@ internal abstract class Being(long id)
     /// <summary>Null while nobody sees it. Places set this.</summary>
     public Place? Place { get; set; }
 
-    public abstract Vector3 Position { get; set; }
+    public Vector3 Position { get; set; }
+
+    /// <summary>Where it looks, on the ground.</summary>
+    public Vector3 Forward { get; set; } = Vector3.UnitZ;
+
+    /// <summary>Its kind, one of <see cref="Data.EntityType"/>.</summary>
+    protected abstract int Kind { get; }
+
+    /// <summary>Its row in the table of its kind.</summary>
+    protected abstract long Row { get; }
+
+    public abstract string Name { get; }
+    public virtual int Level => 0;
+
+    /// <summary>Heights don't count.</summary>
+    public float DistanceTo(Vector3 place) => ((place - Position) with { Y = 0 }).Length();
+
+    /// <summary>Looks at a place, unless it stands there itself.</summary>
+    public void Face(Vector3 place)
+    {
+        Vector3 way = (place - Position) with { Y = 0 };
+        if (way.LengthSquared() > 1e-4f)
+            Forward = Vector3.Normalize(way);
+    }
 
     /// <summary>Fills the record of type "EntityAdd" from which clients make it.</summary>
-    public abstract void Describe(SpObject record);
+    public virtual void Describe(SpObject record)
+    {
+        record.Insert("etype", Kind);
+        record.Insert("objId", Row);
+        record.Insert("name", Name);
+        record.Insert("prof", 0);
+        record.Insert("level", Level);
+        record.Insert("groupId", 0);
+        record.InsertVector("pos", Position);
+        record.InsertVector("forward", Forward);
+    }
 
-    /// <summary>Takes note of what happens around it, if it cares.</summary>
-    public virtual void Hear(byte[] record)
+    /// <summary>Lives on for a while.</summary>
+    public virtual void Step(float seconds)
     {
     }
 }

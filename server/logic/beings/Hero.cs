@@ -1,38 +1,113 @@
 using System.Numerics;
+using Kestrun.Config;
+using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
 /// <summary>A role that is being played.</summary>
-internal sealed class Hero(LogicClient client, LogicSchema schema, Role role) : Being(FIRST_ID + role.Id)
+internal sealed class Hero : Fighter
 {
     private const long FIRST_ID = 1_000_000;
-    private const int KIND = 1;
 
-    public LogicClient Client => client;
-    public Role Role => role;
+    /// <summary>Seconds after a defeat until he rises as a shade, and until he can get up at the shrine.</summary>
+    private static readonly float mShadeWait = Tables.Parameters.GetFloat("shadeWait");
+    private static readonly float mShrineWait = Tables.Parameters.GetFloat("shrineWait");
+
+    private readonly PlayerConfig mCalling;
+    private readonly PlayerLvConfig mStrength;
+    private double mFell;
+    private bool mIsShade;
+
+    /// <param name="player">Null for one whom the server plays.</param>
+    public Hero(IPlayer? player, World world, Role role) : base(world, FIRST_ID + role.Id)
+    {
+        Player = player;
+        Role = role;
+        Sight = new Sight(this);
+        mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
+        mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
+        Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
+        Skills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
+        Life = MostLife;
+    }
+
+    public IPlayer? Player { get; }
+    public Role Role { get; }
+    public Sight Sight { get; }
+    public SkillBook Skills { get; }
 
     /// <summary>The place that his client is loading.</summary>
     public Place? Destination { get; set; }
 
-    public override Vector3 Position
-    {
-        get => Hundredths.ToVector(role.Position ?? [0, 0, 0]);
-        set => role.Position = Hundredths.From(value);
-    }
+    public override int Model => mCalling.modelId;
+    public override int MostLife => mStrength.base_hpMax;
+    public override string Name => Role.Name;
+    public override int Level => Role.Level;
+    public override bool IsTarget => base.IsTarget && !mIsShade;
+
+    protected override int Kind => Data.EntityType.Player;
+    protected override long Row => Role.Prof;
+
+    public override bool IsFoe(Fighter other) => other is Beast;
 
     public override void Describe(SpObject record)
     {
-        record.Insert("etype", KIND);
-        record.Insert("objId", (long)role.Prof);
-        record.Insert("name", role.Name);
-        record.Insert("prof", role.Prof);
-        record.Insert("level", role.Level);
-        record.InsertVector("pos", Position);
-        record.InsertVector("forward", Vector3.UnitZ);
+        base.Describe(record);
+        record.Insert("prof", Role.Prof);
         SpObject extra = ProtoHelper.GetObj();
-        extra.Insert("extraAttr", Strength.Describe(role));
-        record.Insert("extra", schema.ToText("PlayerExtraInfo", extra));
+        extra.Insert("extraAttr", DescribeStrength());
+        record.Insert("extra", World.Schema.ToText("PlayerExtraInfo", extra));
     }
 
-    public override void Hear(byte[] record) => client.Tell(record);
+    public override SpObject DescribeStrength()
+    {
+        SpObject attributes = base.DescribeStrength();
+        attributes.Insert("atk", mStrength.base_atk);
+        attributes.Insert("def", mStrength.base_def);
+        attributes.Insert("sunder", mStrength.base_sunder);
+        attributes.Insert("isSoul", mIsShade ? 1 : 0);
+        return attributes;
+    }
+
+    /// <summary>Takes note of what happens around him.</summary>
+    public void Hear(byte[] record) => Player?.Tell(record);
+
+    /// <summary>Tells him alone of something that happens to him.</summary>
+    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
+    public void Tell(AOIType kind, Action<SpObject> fill) => Hear(World.Schema.Around(kind, Id, fill));
+
+    public void Tell(PushType kind, Action<SpObject> fill) => Hear(World.Schema.Push(kind, fill));
+
+    /// <summary>After a defeat he is well again at the shrine.</summary>
+    /// <returns>False while he lives, or hasn't lain long enough.</returns>
+    public bool GetUp()
+    {
+        if (!IsDead && !mIsShade || World.Schedule.Now - mFell < mShrineWait || Place is null)
+            return false;
+        mIsShade = false;
+        Life = MostLife;
+        Position = Place.Shrine;
+        Place.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
+        Place.Tell(this, AOIType.EntityRevive, _ => { });
+        return true;
+    }
+
+    /// <summary>Where he stands outlives his play.</summary>
+    public void Keep() => Role.Position = Hundredths.From(Position);
+
+    protected override void Die(Fighter killer)
+    {
+        base.Die(killer);
+        mFell = World.Schedule.Now;
+        World.Schedule.After(mShadeWait, () =>
+        {
+            if (!IsDead)
+                return;
+            // Who has some life can walk, and nothing hurts a shade.
+            mIsShade = true;
+            Life = 1;
+            TellAttributes(("isSoul", 1), ("hp", Life));
+        });
+    }
 }

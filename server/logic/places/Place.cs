@@ -1,51 +1,102 @@
 using System.Numerics;
+using Kestrun.Config;
 using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
-/// <summary>A scene with all who are in it. They see one another.</summary>
-/// <param name="isForOne">Nobody meets anybody here.</param>
-internal sealed class Place(LogicSchema schema, int sceneId, Vector3 arrival, bool isForOne)
+/// <summary>A scene with all who are in it.</summary>
+internal sealed class Place
 {
-    private readonly List<Being> mBeings = [];
+    private readonly World mWorld;
+    private readonly MapConfig mRow;
+    private readonly Dictionary<long, Being> mBeings = [];
+    /// <summary>Those of them whom somebody plays.</summary>
+    private readonly List<Hero> mPlayers = [];
 
-    public int SceneId => sceneId;
+    public Place(World world, int id, MapConfig row)
+    {
+        mWorld = world;
+        mRow = row;
+        Id = id;
+        // The client brings in those who live there, and leads them.
+        if (row.singleScene)
+            return;
+        foreach (MonsterDistributeConfig home in Tables.Inhabitants<MonsterDistributeConfig>(id, "monster"))
+            Enter(new Beast(world, home));
+        foreach (NpcDistributeConfig home in Tables.Inhabitants<NpcDistributeConfig>(id, "npc"))
+            Enter(new Person(world, home));
+    }
+
+    public int Id { get; }
 
     /// <summary>Where those appear who haven't been here before.</summary>
-    public Vector3 Arrival => arrival;
+    public Vector3 Arrival => MathHelper.ToVector3(mRow.spawnPos?[0]);
 
-    /// <summary>The place as the next hero finds it.</summary>
-    public Place ForNext() => isForOne ? new Place(schema, sceneId, arrival, isForOne) : this;
+    /// <summary>Where those get up who were defeated.</summary>
+    public Vector3 Shrine => MathHelper.ToVector3(mRow.revivePos?[0]);
 
-    /// <summary>Shows a being to the others, and the others to it.</summary>
+    public IEnumerable<Being> Beings => mBeings.Values;
+
+    public Being? Find(long id) => mBeings.GetValueOrDefault(id);
+
     public void Enter(Being being)
     {
         if (being.Place == this)
             return;
         being.Place?.Leave(being);
-        foreach (Being other in mBeings)
-            being.Hear(schema.Around(AOIType.EntityAdd, other.Id, other.Describe));
-        mBeings.Add(being);
+        mBeings.Add(being.Id, being);
         being.Place = this;
-        Tell(being, AOIType.EntityAdd, being.Describe);
+        foreach (Hero player in mPlayers)
+            player.Sight.Notice(being);
+        if (being is not Hero { Player: not null } hero)
+            return;
+        mPlayers.Add(hero);
+        hero.Sight.Look(this);
     }
 
     public void Leave(Being being)
     {
-        Tell(being, AOIType.EntityDel, _ => { });
-        mBeings.Remove(being);
+        if (being.Place != this)
+            return;
+        mBeings.Remove(being.Id);
         being.Place = null;
+        if (being is Hero hero && mPlayers.Remove(hero))
+            hero.Sight.Forget();
+        foreach (Hero player in mPlayers)
+            player.Sight.Lose(being);
     }
 
-    /// <summary>Tells everybody else here what a being does.</summary>
-    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
-    public void Tell(Being being, AOIType kind, Action<SpObject> fill)
+    public void Step(float seconds)
     {
-        byte[] record = schema.Around(kind, being.Id, fill);
-        foreach (Being other in mBeings)
+        // Some come and go meanwhile.
+        foreach (Being being in mBeings.Values.ToArray())
+            being.Step(seconds);
+        foreach (Hero player in mPlayers)
+            player.Sight.Look(this);
+    }
+
+    /// <summary>Tells all who see a being what happens to it, itself too.</summary>
+    /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
+    public void Tell(Being being, AOIType kind, Action<SpObject> fill) =>
+        Tell(being, isOwnToo: true, () => mWorld.Schema.Around(kind, being.Id, fill));
+
+    /// <summary>Tells all others who see a being what it does.</summary>
+    public void TellOthers(Being being, AOIType kind, Action<SpObject> fill) =>
+        Tell(being, isOwnToo: false, () => mWorld.Schema.Around(kind, being.Id, fill));
+
+    /// <summary>The same for events that players hear of for themselves.</summary>
+    public void Tell(Being being, PushType kind, Action<SpObject> fill) =>
+        Tell(being, isOwnToo: true, () => mWorld.Schema.Push(kind, fill));
+
+    /// <summary>Most of what happens nobody sees: only what is told gets written.</summary>
+    private void Tell(Being being, bool isOwnToo, Func<byte[]> write)
+    {
+        byte[]? record = null;
+        foreach (Hero player in mPlayers)
         {
-            if (other != being)
-                other.Hear(record);
+            if (player == being ? isOwnToo : player.Sight.Sees(being))
+                player.Hear(record ??= write());
         }
     }
 }

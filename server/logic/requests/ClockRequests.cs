@@ -8,7 +8,7 @@ internal static class ClockRequests
 {
     public static void AddTo(RequestTable table)
     {
-        table.Add("adjustClock", (LogicClient _, SpObject _, SpObject reply) => TellTime(reply));
+        table.Add("adjustClock", (IPlayer _, SpObject _, SpObject reply) => TellTime(reply));
         table.Add("testReq", Echo);
     }
 
@@ -19,13 +19,13 @@ internal static class ClockRequests
     }
 
     /// <summary>Sends the same back as an event of each kind.</summary>
-    private static int Echo(LogicClient client, SpObject args, SpObject reply)
+    private static int Echo(Hero hero, SpObject args, SpObject reply)
     {
         int index = args["index"]!.AsInt();
         long time = args["timestamp"]!.AsLong();
         string guid = args["guid"]!.AsString()!;
-        client.Tell(AOIType.TestAoiData, Fill);
-        client.Tell(PushType.TestPushData, Fill);
+        hero.Tell(AOIType.TestAoiData, Fill);
+        hero.Tell(PushType.TestPushData, Fill);
         return 0;
 
         void Fill(SpObject record)

@@ -8,4 +8,5 @@ internal static class Refusal
     public const int NO_SUCH_ROLE = 303;
     public const int NO_SUCH_SCENE = 304;
     public const int TOO_MANY_ROLES = 305;
+    public const int NOT_NOW = 306;
 }

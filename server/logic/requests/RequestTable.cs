@@ -7,7 +7,7 @@ internal delegate int Answer<in TAsker>(TAsker asker, SpObject args, SpObject re
 /// <summary>What clients may ask for, by the names of the schemas, and who answers.</summary>
 internal sealed class RequestTable
 {
-    private readonly Dictionary<string, Answer<LogicClient>> mAnswers = [];
+    private readonly Dictionary<string, Answer<IPlayer>> mAnswers = [];
 
     public RequestTable(World world)
     {
@@ -15,22 +15,23 @@ internal sealed class RequestTable
         new RoleRequests(world).AddTo(this);
         new SceneRequests(world).AddTo(this);
         MotionRequests.AddTo(this);
+        FightRequests.AddTo(this);
     }
 
-    public void Add(string request, Answer<LogicClient> answer) => mAnswers.Add(request, answer);
+    public void Add(string request, Answer<IPlayer> answer) => mAnswers.Add(request, answer);
 
     /// <summary>A request that makes sense only in the game.</summary>
-    public void Add(string request, Answer<Hero> answer) => mAnswers.Add(request, (client, args, reply) =>
-        client.Hero is { } hero ? answer(hero, args, reply) : Refusal.NO_SUCH_ROLE);
+    public void Add(string request, Answer<Hero> answer) => mAnswers.Add(request, (player, args, reply) =>
+        player.Hero is { } hero ? answer(hero, args, reply) : Refusal.NO_SUCH_ROLE);
 
     /// <summary>Requests that the sample game has no use for succeed, once somebody plays.</summary>
-    public SpObject Answer(string request, LogicClient client, SpObject args)
+    public SpObject Answer(string request, IPlayer player, SpObject args)
     {
         SpObject reply = ProtoHelper.GetObj();
         int code = 0;
-        if (mAnswers.TryGetValue(request, out Answer<LogicClient>? answer))
-            code = answer(client, args, reply);
-        else if (client.Hero is null)
+        if (mAnswers.TryGetValue(request, out Answer<IPlayer>? answer))
+            code = answer(player, args, reply);
+        else if (player.Hero is null)
             code = Refusal.NO_SUCH_ROLE;
         reply.Insert("retcode", code);
         return reply;

@@ -1,3 +1,5 @@
+using Kestrun.Config;
+
 namespace Kestrun.Server;
 
 /// <summary>The account's roles: which there are, a new one, and the one to play.</summary>
@@ -15,56 +17,59 @@ internal sealed class RoleRequests(World world)
         table.Add("logout", LogOut);
     }
 
-    private int List(LogicClient client, SpObject args, SpObject reply)
+    private int List(IPlayer player, SpObject args, SpObject reply)
     {
         SpObject list = ProtoHelper.GetObj();
-        foreach (Role role in RolesOf(client, args).TakeLast(MOST_ROLES))
+        foreach (Role role in RolesOf(player, args).TakeLast(MOST_ROLES))
             list.Append(Describe(role));
         reply.Insert("playerList", list);
         return 0;
     }
 
-    private int Create(LogicClient client, SpObject args, SpObject reply)
+    private int Create(IPlayer player, SpObject args, SpObject reply)
     {
         string name = args["name"]?.AsString() ?? "";
         if (name.Length is 0 or > LONGEST_NAME || name.Any(char.IsControl))
             return Refusal.WRONG_NAME;
+        int calling = args["prof"]!.AsInt();
+        if (Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, calling) is null)
+            return Refusal.NO_SUCH_ROLE;
         if (world.Roles.IsTaken(name))
             return Refusal.NAME_TAKEN;
-        if (RolesOf(client, args).Count() >= MOST_ROLES)
+        if (RolesOf(player, args).Count() >= MOST_ROLES)
             return Refusal.TOO_MANY_ROLES;
         var role = new Role
         {
             Name = name,
-            Prof = args["prof"]!.AsInt(),
+            Prof = calling,
             ServerId = args["serverId"]!.AsInt(),
-            SceneId = world.Home.SceneId,
+            SceneId = world.Home.Id,
             Created = DateTimeOffset.UtcNow.ToUnixTimeSeconds(),
         };
-        world.Roles.Add(client.Session.User, role);
+        world.Roles.Add(player.User, role);
         reply.Insert("player", Describe(role));
         return 0;
     }
 
-    private int LogIn(LogicClient client, SpObject args, SpObject reply)
+    private int LogIn(IPlayer player, SpObject args, SpObject reply)
     {
         long id = args["playerId"]!.AsLong();
-        if (world.Roles.Of(client.Session.User).FirstOrDefault(role => role.Id == id) is not { } chosen)
+        if (world.Roles.Of(player.User).FirstOrDefault(role => role.Id == id) is not { } chosen)
             return Refusal.NO_SUCH_ROLE;
-        world.Join(client, chosen);
+        world.Join(player, chosen);
         return 0;
     }
 
     private int LogOut(Hero hero, SpObject args, SpObject reply)
     {
-        world.Leave(hero.Client);
+        world.Leave(hero.Player!);
         return 0;
     }
 
-    private IEnumerable<Role> RolesOf(LogicClient client, SpObject args)
+    private IEnumerable<Role> RolesOf(IPlayer player, SpObject args)
     {
         int server = args["serverId"]!.AsInt();
-        return world.Roles.Of(client.Session.User).Where(role => role.ServerId == server);
+        return world.Roles.Of(player.User).Where(role => role.ServerId == server);
     }
 
     private static SpObject Describe(Role role)

@@ -35,7 +35,7 @@ internal sealed class SceneRequests(World world)
 
     private static int DescribeHero(Hero hero, SpObject args, SpObject reply)
     {
-        SpObject attributes = Strength.Describe(hero.Role);
+        SpObject attributes = hero.DescribeStrength();
         attributes.Insert("name", hero.Role.Name);
         reply.Insert("extraAttr", attributes);
         return ClockRequests.TellTime(reply);

@@ -57,7 +57,8 @@ public sealed class LogicServerTests : IDisposable
         SpObject place = ProtoHelper.Vector3ToSpObj(new Vector3(1, 2, 3));
         SpObject ahead = ProtoHelper.Vector3ToSpObj(Vector3.UnitZ);
         Assert.Equal(new Vector3(1, 2, 3), ProtoHelper.ToVector3(bot.Ask("sprint", ("forward", ahead), ("pos", place))["pos"]!));
-        Assert.Equal(77, bot.Ask("skill", ("skill", 5), ("pos", place), ("forward", ahead), ("time", 77))["time"]!.AsInt());
+        SpObject refused = bot.Try("skill", ("skill", 5), ("pos", place), ("forward", ahead), ("time", 77), ("step", 1), ("bullet", 0));
+        Assert.Equal((306, 77), (refused["retcode"]!.AsInt(), refused["time"]!.AsInt()));
         Assert.False(bot.Ask("setVeteranMode", ("mode", true))["mode"]!.AsBoolean());
     }
 

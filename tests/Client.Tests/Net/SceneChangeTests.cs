@@ -127,8 +127,9 @@ public sealed class SceneChangeTests : NetTest
             bot.Move(new Vector3(1, 0, 0), new Vector3(2, 0, 0));
         }
 
-        Until(() => seen.Count == 3, "what the other player did");
-        Assert.Equal([$"EntityAdd {id} Wren", $"EntityMove {id} 200", $"EntityDel {id} "], seen);
+        IEnumerable<string> done = seen.Where(told => told.Contains($" {id} "));
+        Until(() => done.Count() == 3, "what the other player did");
+        Assert.Equal([$"EntityAdd {id} Wren", $"EntityMove {id} 200", $"EntityDel {id} "], done);
     }
 
     private void Run(Func<bool> isDone) => Until(() =>

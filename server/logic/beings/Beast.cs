@@ -1,0 +1,161 @@
+using System.Numerics;
+using Kestrun.Config;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// A beast of the tables. It roams about its home in peace, strikes back at whoever struck it, and runs home when he is
+/// gone or has led it too far away.
+/// </summary>
+internal sealed class Beast : Fighter
+{
+    /// <summary>Of its usual speed, while it grazes.</summary>
+    private const float STROLL = 0.4f;
+    /// <summary>Of its skill's reach: from there on it strikes.</summary>
+    private const float NEAR = 0.8f;
+
+    private static readonly float mRoam = Tables.Parameters.GetFloat("beastRoam");
+    private static readonly float mLeash = Tables.Parameters.GetFloat("beastLeash");
+    private static readonly float mPause = Tables.Parameters.GetFloat("beastPause");
+    private static readonly float mAbsence = Tables.Parameters.GetFloat("beastAbsence");
+    private static readonly float mFadeTime = Tables.Parameters.GetFloat("beastFadeTime");
+
+    private readonly MonsterConfig mRow;
+    private readonly MonsterDistributeConfig mHome;
+    private readonly Vector3 mHomePlace;
+    private readonly Walk mWalk;
+    private readonly Skill mSkill;
+    private readonly float mSpeed;
+    private Fighter? mFoe;
+    /// <summary>When it does something again.</summary>
+    private double mRested;
+    private double mRecovered;
+
+    public Beast(World world, MonsterDistributeConfig home) : base(world, world.NextId())
+    {
+        mHome = home;
+        mRow = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!;
+        mWalk = new Walk(this);
+        mSkill = new Skill(mRow.skillIds![0], Model);
+        // As it is where one plays alone.
+        var formulas = new DefalutParser();
+        formulas.SetProp("playerLv", 1);
+        MostLife = formulas.ParseToInt(mRow.base_hpMax);
+        mSpeed = formulas.ParseToInt(mRow.base_speed);
+        Life = MostLife;
+        Position = mHomePlace = MathHelper.ToVector3(home.spawnPos);
+        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
+        Rest();
+    }
+
+    public override int Model => mRow.modelId;
+    public override int MostLife { get; }
+    public override string Name => mRow.name!;
+    public override int Level => mRow.monsterLevel;
+
+    protected override int Kind => Data.EntityType.Monster;
+    protected override long Row => mRow.configId;
+    protected override int CostOfBlow => mRow.clientConsumeHp;
+
+    public override bool IsFoe(Fighter other) => other is not Beast;
+
+    public override void Describe(SpObject record)
+    {
+        base.Describe(record);
+        record.Insert("groupId", mHome.groupId);
+        SpObject extra = ProtoHelper.GetObj();
+        extra.Insert("isAppearing", false);
+        extra.Insert("extraAttr", DescribeStrength());
+        record.Insert("extra", World.Schema.ToText("MonsterExtraInfo", extra));
+    }
+
+    public override SpObject DescribeStrength()
+    {
+        SpObject attributes = base.DescribeStrength();
+        attributes.Insert("speed", (int)mSpeed);
+        attributes.Insert("monsterType", mRow.monsterType);
+        attributes.Insert("fightState", mFoe is null ? 0 : 1);
+        return attributes;
+    }
+
+    public override void Step(float seconds)
+    {
+        if (IsDead)
+            return;
+        mWalk.Step(seconds);
+        if (mFoe is not null)
+            Fight(mFoe);
+        else
+            Graze();
+    }
+
+    public override void Suffer(Fighter hitter, int damage)
+    {
+        base.Suffer(hitter, damage);
+        if (!IsDead && mFoe is null)
+            TurnOn(hitter);
+    }
+
+    protected override void Die(Fighter killer)
+    {
+        base.Die(killer);
+        Place place = Place!;
+        Drop.Scatter(this, mRow.configId, killer);
+        World.Schedule.After(mFadeTime, () => place.Leave(this));
+        World.Schedule.After(mAbsence, () => place.Enter(new Beast(World, mHome)));
+    }
+
+    private void TurnOn(Fighter? foe)
+    {
+        if (foe == mFoe)
+            return;
+        mFoe = foe;
+        // Clients let it recover by themselves while it doesn't fight.
+        TellAttributes(("fightState", foe is null ? 0 : 1));
+    }
+
+    private void Fight(Fighter foe)
+    {
+        if (!foe.IsTarget || foe.Place != Place || DistanceTo(mHomePlace) > mLeash)
+        {
+            TurnOn(null);
+            mWalk.To(mHomePlace, mSpeed);
+            mRecovered = World.Schedule.Now;
+            return;
+        }
+        if (World.Schedule.Now < mRested)
+            return;
+        if (DistanceTo(foe.Position) > mSkill.Reach * NEAR)
+        {
+            mWalk.To(foe.Position, mSpeed);
+            return;
+        }
+        mWalk.Stop();
+        Blows.Use(this, mSkill, foe);
+        mRested = World.Schedule.Now + Math.Max(mSkill.Rest, mSkill.Length);
+    }
+
+    private void Graze()
+    {
+        Recover();
+        if (mWalk.IsGoing)
+            Rest();
+        else if (World.Schedule.Now >= mRested)
+        {
+            float angle = World.Random.NextSingle() * MathF.Tau, away = World.Random.NextSingle() * mRoam;
+            mWalk.To(mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away, mSpeed * STROLL);
+        }
+    }
+
+    private void Recover()
+    {
+        if (Life == MostLife || World.Schedule.Now - mRecovered < mRow.awayRecoverInterval)
+            return;
+        mRecovered = World.Schedule.Now;
+        Life += (int)(mRow.awayRecover * 0.01f * MostLife);
+        TellLife();
+    }
+
+    /// <summary>It grazes on the spot for a while.</summary>
+    private void Rest() => mRested = World.Schedule.Now + mPause * (0.5f + World.Random.NextSingle());
+}

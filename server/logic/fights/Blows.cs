@@ -1,0 +1,96 @@
+using Kestrun.Config;
+using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
+
+namespace Kestrun.Server;
+
+/// <summary>How skills are used, and what comes of it.</summary>
+internal static class Blows
+{
+    /// <summary>Somebody whom the server leads strikes towards a target. Who steps aside in time isn't hit.</summary>
+    public static void Use(Fighter hitter, Skill skill, Fighter target)
+    {
+        hitter.Face(target.Position);
+        Show(hitter, skill, [target.Id]);
+        CheckBoxStruct[] boxes = skill.BoxesOf(0);
+        for (int i = 0; i < boxes.Length; i++)
+        {
+            (CheckBoxStruct box, int step) = (boxes[i], i + 1);
+            if (box.hurtRate > 0)
+                Later(box.time, () => Strike(hitter, skill, step, 0,
+                    hitter.Place!.Beings.OfType<Fighter>().Where(other => Skill.IsIn(box, hitter, other.Position))));
+        }
+        foreach (BulletStruct bullet in skill.Bullets)
+            Later(bullet.time, () => Shoot(hitter, skill, bullet.bulletId, target));
+
+        // Death ends every skill.
+        void Later(float seconds, Action happens) => hitter.World.Schedule.After(seconds, () =>
+        {
+            if (hitter.IsTarget)
+                happens();
+        });
+    }
+
+    /// <summary>Others see how a skill begins.</summary>
+    public static void Show(Fighter hitter, Skill skill, IEnumerable<long> targets) =>
+        hitter.Place?.TellOthers(hitter, AOIType.EntitySkillNew, record =>
+        {
+            record.Insert("exprId", skill.Id);
+            record.InsertVector("pos", hitter.Position);
+            record.InsertVector("forward", hitter.Forward);
+            SpObject list = ProtoHelper.GetObj();
+            foreach (long target in targets)
+                list.Append(target);
+            record.Insert("tars", list);
+        });
+
+    /// <summary>
+    /// A skill has found somebody to strike. Clients hear at once what he will lose, and show it when the blows land; that
+    /// is also when he loses it.
+    /// </summary>
+    /// <param name="step">The number of the box that found them, from 1.</param>
+    /// <param name="bullet">0 for a blow by hand.</param>
+    public static void Strike(Fighter hitter, Skill skill, int step, int bullet, IEnumerable<Fighter> found)
+    {
+        (Fighter Target, int Damage)[] hurts = [.. found
+            .Where(other => other.IsTarget && hitter.IsFoe(other))
+            .OrderBy(other => hitter.DistanceTo(other.Position))
+            .Take(skill.MostTargets)
+            .Select(other => (other, other.DrawDamage()))];
+        if (hurts.Length == 0)
+            return;
+        hitter.Place?.Tell(hitter, PushType.EntityDamage, record =>
+        {
+            record.Insert("eid", hitter.Id);
+            record.Insert("exprId", skill.Id);
+            record.Insert("step", step);
+            record.Insert("bullet", bullet);
+            record.Insert("modelId", skill.Model);
+            SpObject list = ProtoHelper.GetObj();
+            foreach (var (target, damage) in hurts)
+                list.Append(Describe(target, damage));
+            record.Insert("list", list);
+        });
+        foreach (var (delay, part) in skill.BlowsAfter(step, bullet))
+            foreach (var (target, damage) in hurts)
+                hitter.World.Schedule.After(delay, () => target.Suffer(hitter, (int)(damage * part)));
+    }
+
+    /// <summary>An arrow finds its target wherever that goes.</summary>
+    private static void Shoot(Fighter hitter, Skill skill, int bullet, Fighter target)
+    {
+        CheckBoxStruct[] boxes = skill.BoxesOf(bullet);
+        float part = Math.Min(1, hitter.DistanceTo(target.Position) / skill.Reach);
+        int step = 1 + (int)(part * (boxes.Length - 1));
+        hitter.World.Schedule.After(boxes[step - 1].time, () => Strike(hitter, skill, step, bullet, [target]));
+    }
+
+    private static SpObject Describe(Fighter target, int damage)
+    {
+        SpObject blow = ProtoHelper.GetObj();
+        blow.Insert("eid", target.Id);
+        blow.Insert("damage", damage);
+        blow.Insert("isDodge", damage == 0);
+        return blow;
+    }
+}

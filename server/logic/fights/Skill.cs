@@ -1,0 +1,65 @@
+using System.Numerics;
+using Kestrun.Config;
+
+namespace Kestrun.Server;
+
+/// <summary>A skill as somebody's model performs it: what its motion strikes, and when.</summary>
+internal sealed class Skill
+{
+    /// <summary>Half the width of a body.</summary>
+    private const float BODY = 0.4f;
+
+    private readonly ExpreSkillConfig mRow;
+    private readonly ActionConfig mMotion;
+
+    /// <exception cref="InvalidDataException">The tables don't go together.</exception>
+    public Skill(int id, int model)
+    {
+        Id = id;
+        Model = model;
+        mRow = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id) ??
+            throw new InvalidDataException($"there is no skill {id}");
+        mMotion = Tables.Find<ActionListConfig>(ResourceDefine.ActionCfg, model)?.GetActionCfg(mRow.actionName ?? "") ??
+            throw new InvalidDataException($"model {model} has no motion for skill {id}");
+        Length = new[] { LastOf(mMotion.checkBox), LastOf(mMotion.hitBox), LastOf(mMotion.bullet) }.Max();
+    }
+
+    public int Id { get; }
+    public int Model { get; }
+    public float Reach => mRow.triggerDistance![1];
+    /// <summary>Seconds until it can be used again.</summary>
+    public float Rest => mRow.skillCD;
+    public int MostTargets => mRow.targetQuantity;
+    /// <summary>Seconds to its last blow.</summary>
+    public float Length { get; }
+    public BulletStruct[] Bullets => mMotion.bullet ?? [];
+
+    /// <summary>The moments at which its motion, or one of its bullets, looks for somebody to strike.</summary>
+    /// <param name="bullet">0 for the motion.</param>
+    public CheckBoxStruct[] BoxesOf(int bullet) =>
+        (bullet == 0 ? mMotion.checkBox : FindBullet(bullet)?.checkBox) ?? [];
+
+    /// <summary>Seconds from a box to each blow that follows it, and which part of the damage that one does.</summary>
+    /// <param name="step">The number of the box, from 1.</param>
+    public IEnumerable<(float Delay, float Part)> BlowsAfter(int step, int bullet)
+    {
+        CheckBoxStruct[] boxes = BoxesOf(bullet);
+        float start = boxes[step - 1].time, end = step < boxes.Length ? boxes[step].time : float.PositiveInfinity;
+        HitBoxStruct[] blows =
+            [.. ((bullet == 0 ? mMotion.hitBox : FindBullet(bullet)?.hitBox) ?? []).Where(hit => hit.time >= start && hit.time <= end)];
+        return blows.Select(hit => (hit.time - start, blows.Length == 1 ? 1 : hit.hurtRate));
+    }
+
+    /// <summary>Whether somebody stands in a box before who strikes.</summary>
+    public static bool IsIn(CheckBoxStruct box, Being hitter, Vector3 place)
+    {
+        Vector3 way = place - hitter.Position, ahead = hitter.Forward;
+        float forward = way.X * ahead.X + way.Z * ahead.Z, aside = way.X * ahead.Z - way.Z * ahead.X;
+        return Math.Abs(aside - box.hitBoxCenter![0]) <= box.hitBoxSize![0] / 2 + BODY &&
+            Math.Abs(forward - box.hitBoxCenter[2]) <= box.hitBoxSize[2] / 2 + BODY;
+    }
+
+    private static BulletConfig? FindBullet(int id) => Tables.Find<BulletConfig>(ResourceDefine.BulletCfg, id);
+
+    private static float LastOf(KxFrame[]? frames) => frames is { Length: > 0 } ? frames.Max(frame => frame.time) : 0;
+}

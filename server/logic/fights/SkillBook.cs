@@ -1,0 +1,57 @@
+using System.Numerics;
+using Kestrun.Config;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// A player's skills. His client says when a blow falls and whom it meets; here stands which of that can be true.
+/// </summary>
+internal sealed class SkillBook(IEnumerable<int> ids, int model)
+{
+    /// <summary>Messages may come nearer together than what they tell of, by so many seconds.</summary>
+    private const double HASTE = 0.25;
+    /// <summary>After so many seconds nothing is left of a skill, not even an arrow.</summary>
+    private const double LONGEST = 4;
+    /// <summary>Metres by which a target may be farther away than a skill reaches: both move.</summary>
+    private const float SLACK = 2;
+    /// <summary>No skill finds more at once.</summary>
+    private const int MOST_FOUND = 30;
+
+    private readonly Dictionary<int, Skill> mSkills = ids.ToDictionary(id => id, id => new Skill(id, model));
+    private readonly Dictionary<Skill, double> mRested = [];
+    /// <summary>Who was struck by the skill in use, by which box of what.</summary>
+    private readonly HashSet<(int Bullet, int Step, Being Target)> mStruck = [];
+    private Skill? mUsed;
+    private double mBegan = double.NegativeInfinity;
+
+    public IEnumerable<Skill> All => mSkills.Values;
+
+    /// <returns>Null if he can't use the skill now.</returns>
+    public Skill? Begin(int id, double now)
+    {
+        if (!mSkills.TryGetValue(id, out Skill? skill) || now < mRested.GetValueOrDefault(skill) - HASTE ||
+            mUsed is not null && now < mBegan + mUsed.Length - HASTE)
+            return null;
+        mRested[skill] = now + skill.Rest;
+        mStruck.Clear();
+        mUsed = skill;
+        mBegan = now;
+        return skill;
+    }
+
+    /// <summary>Those whom the skill in use can have met.</summary>
+    /// <param name="step">The number of the box that found them, from 1.</param>
+    /// <param name="bullet">0 for the motion.</param>
+    /// <returns>Null if there is no such blow now.</returns>
+    public (Skill Skill, Fighter[] Met)? Judge(Hero hero, int id, int step, int bullet, IEnumerable<long> found)
+    {
+        if (mUsed is not { } skill || skill.Id != id || hero.World.Schedule.Now > mBegan + LONGEST ||
+            bullet != 0 && !skill.Bullets.Any(shot => shot.bulletId == bullet) ||
+            skill.BoxesOf(bullet).ElementAtOrDefault(step - 1) is not { hurtRate: > 0 })
+            return null;
+        return (skill, [.. found.Take(MOST_FOUND)
+            .Select(target => hero.Place?.Find(target))
+            .OfType<Fighter>()
+            .Where(target => hero.DistanceTo(target.Position) <= skill.Reach + SLACK && mStruck.Add((bullet, step, target)))]);
+    }
+}

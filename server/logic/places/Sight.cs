@@ -1,0 +1,40 @@
+using static Kestrun.Data.AoiMgr;
+
+namespace Kestrun.Server;
+
+/// <summary>Whom a player sees. His client hears of nobody else.</summary>
+internal sealed class Sight(Hero hero)
+{
+    /// <summary>Metres. Who stands at the edge doesn't come and go with each step.</summary>
+    private const float COMES = 45;
+    private const float GOES = 52;
+
+    private readonly HashSet<Being> mSeen = [];
+
+    public bool Sees(Being being) => mSeen.Contains(being);
+
+    /// <summary>Looks who is there now.</summary>
+    public void Look(Place place)
+    {
+        foreach (Being gone in mSeen.Where(being => hero.DistanceTo(being.Position) > GOES).ToArray())
+            Lose(gone);
+        foreach (Being being in place.Beings)
+            Notice(being);
+    }
+
+    /// <summary>Somebody is there, perhaps near enough.</summary>
+    public void Notice(Being being)
+    {
+        if (being != hero && hero.DistanceTo(being.Position) <= COMES && mSeen.Add(being))
+            hero.Hear(hero.World.Schema.Around(AOIType.EntityAdd, being.Id, being.Describe));
+    }
+
+    public void Lose(Being being)
+    {
+        if (mSeen.Remove(being))
+            hero.Hear(hero.World.Schema.Around(AOIType.EntityDel, being.Id, _ => { }));
+    }
+
+    /// <summary>He goes elsewhere, and his client forgets the place by itself.</summary>
+    public void Forget() => mSeen.Clear();
+}

@@ -1,0 +1,43 @@
+using static Kestrun.Data.AoiMgr;
+
+namespace Kestrun.Server;
+
+/// <summary>What a hero does to others, and they to him.</summary>
+internal static class FightRequests
+{
+    public static void AddTo(RequestTable table)
+    {
+        table.Add("skill", UseSkill);
+        table.Add("getUp", GetUp);
+        table.Add("setVeteranMode", DecideFightMode);
+    }
+
+    /// <summary>The first box of a motion tells that the skill begins; all others that somebody was met.</summary>
+    private static int UseSkill(Hero hero, SpObject args, SpObject reply)
+    {
+        int id = args.Need("skill").AsInt(), step = args.Need("step").AsInt(), bullet = args.Need("bullet").AsInt();
+        long[] targets = ProtoHelper.ToLongArrays(args["tars"]) ?? [];
+        reply.Insert("time", args.Need("time").AsInt());
+        if (!hero.IsTarget)
+            return Refusal.NOT_NOW;
+        hero.Face(hero.Position + args.Need("forward").ReadVector());
+        if (step == 1 && bullet == 0)
+        {
+            if (hero.Skills.Begin(id, hero.World.Schedule.Now) is not { } skill)
+                return Refusal.NOT_NOW;
+            Blows.Show(hero, skill, targets.Where(target => hero.Place!.Find(target) is Fighter).Take(1));
+        }
+        if (hero.Skills.Judge(hero, id, step, bullet, targets) is { } blow)
+            Blows.Strike(hero, blow.Skill, step, bullet, blow.Met);
+        return 0;
+    }
+
+    private static int GetUp(Hero hero, SpObject args, SpObject reply) => hero.GetUp() ? 0 : Refusal.NOT_NOW;
+
+    /// <summary>This server tells of fights itself; in the other mode each client would compute them.</summary>
+    private static int DecideFightMode(Hero hero, SpObject args, SpObject reply)
+    {
+        reply.Insert("mode", false);
+        return 0;
+    }
+}

@@ -1,0 +1,90 @@
+using System.Numerics;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>The beasts of the valley, as a player's client hears of them.</summary>
+public sealed class BeastTests : ValleyTest
+{
+    private const int LUNGE = 101;
+
+    [Fact]
+    public void Whoever_comes_sees_who_is_there_with_the_strength_that_they_have_where_one_plays_alone()
+    {
+        Listener wren = Enter("Wren");
+        SpObject ram = wren.All("EntityAdd").First(told => told["objId"]!.AsLong() == 21);
+        Assert.Equal((2, "Mossram", 2), (ram["etype"]!.AsInt(), ram["name"]!.AsString(), ram["level"]!.AsInt()));
+        SpObject strength = Listener.Open("MonsterExtraInfo", ram["extra"]!)["extraAttr"]!;
+        Assert.Equal((360, 360, 3), (strength["hp"]!.AsInt(), strength["hpMax"]!.AsInt(), strength["speed"]!.AsInt()));
+        Assert.Contains(wren.All("EntityAdd"), told => told["etype"]!.AsInt() == Data.EntityType.Npc);
+    }
+
+    [Fact]
+    public void A_ram_that_is_struck_strikes_back_and_falls_and_leaves_something_and_comes_again()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        int before = World.Home.Beings.Count();
+        Strike(wren, ram);
+        Pass(0.5);
+        Assert.True(ram.Life < ram.MostLife);
+        Assert.Equal(ram.Life, wren.All("EntityHp").Last()["hp"]!.AsInt());
+
+        Until(() => wren.Hero!.Life < wren.Hero.MostLife);
+        Assert.Contains(wren.All("EntitySkillNew"), told => told["eid"]!.AsLong() == ram.Id);
+        while (!ram.IsDead)
+        {
+            Strike(wren, ram);
+            Pass(1);
+        }
+
+        Assert.Contains(wren.All("EntityDie"), told => told["eid"]!.AsLong() == ram.Id);
+        SpObject drop = wren.All("EntityAdd").Last();
+        Assert.Equal((Data.EntityType.Drop, "Crescent Spear"), (drop["etype"]!.AsInt(), drop["name"]!.AsString()));
+        Until(() => wren.All("EntityDel").Any(told => told["eid"]!.AsLong() == ram.Id));
+        Until(() => World.Home.Beings.Count() == before + 1);
+    }
+
+    [Fact]
+    public void Who_leaves_a_ram_alone_lets_it_run_home_and_recover()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Vector3 home = ram.Position;
+        Listener wren = Enter("Wren", place: home + new Vector3(0, 0, 1.5f));
+        Strike(wren, ram);
+        Until(() => ram.Life < ram.MostLife);
+        wren.Hero!.Position = home + new Vector3(0, 0, 60);
+        Until(() => ram.DistanceTo(home) > 10);
+        Until(() => ram.Life == ram.MostLife && ram.DistanceTo(home) < 4);
+    }
+
+    [Fact]
+    public void Who_is_defeated_walks_as_a_shade_until_he_gets_up_at_the_shrine()
+    {
+        Listener wren = Enter("Wren");
+        Beast ram = Find<Beast>();
+        Hero hero = wren.Hero!;
+        Assert.NotEqual(0, Try(wren, "getUp")["retcode"]!.AsInt());
+        hero.Suffer(ram, hero.MostLife);
+        Assert.Contains(wren.All("EntityDie"), told => told["eid"]!.AsLong() == hero.Id);
+        Assert.False(hero.IsTarget);
+        Assert.NotEqual(0, Try(wren, "getUp")["retcode"]!.AsInt());
+        Pass(3);
+        Assert.Equal(1, wren.All("EntityInfoChanged").Last()["extraAttr"]!["isSoul"]!.AsInt());
+        Assert.False(hero.IsTarget);
+        Ask(wren, "getUp");
+        Assert.Equal((hero.MostLife, World.Home.Shrine), (hero.Life, hero.Position));
+        Assert.Equal(["TransmitPosition", "EntityRevive"], wren.Heard.TakeLast(2).Select(told => told.Kind));
+    }
+
+    /// <summary>The client tells of the skill's beginning, and then whom it met.</summary>
+    private void Strike(Listener player, Fighter target)
+    {
+        Use(player, LUNGE, 1);
+        Use(player, LUNGE, 2, target.Id);
+    }
+
+    private void Use(Listener player, int skill, int step, params long[] targets) => Ask(player, "skill", ("skill", skill),
+        ("pos", ProtoHelper.Vector3ToSpObj(player.Hero!.Position)), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
+        ("time", 7), ("tars", ServerEvents.List(targets)), ("step", step), ("bullet", 0), ("eids", ProtoHelper.GetObj()));
+}

@@ -1,0 +1,48 @@
+using System.Numerics;
+using Kestrun.Data;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>Somebody who plays without a client, and remembers what he hears.</summary>
+internal sealed class Listener(string name) : IPlayer
+{
+    private static readonly SpTypeManager mTypes = ReadSchemas();
+
+    public string User => name;
+    public Hero? Hero { get; set; }
+    public bool IsSentAway { get; private set; }
+
+    /// <summary>What happened, by the names of the events, in its order.</summary>
+    public List<(string Kind, SpObject Record)> Heard { get; } = [];
+
+    public void Tell(byte[] record)
+    {
+        (int tag, int length) = LogicPacket.ReadRecordHead(record);
+        SpObject message = Decode(mTypes.GetProtocolByTag(tag)!.Request!, record.AsSpan(LogicPacket.RECORD_HEAD_LENGTH, length));
+        bool isAround = mTypes.GetProtocolByTag(tag)!.Name == "aoiEvent";
+        foreach (SpObject entry in ProtoHelper.ToRecords(message["msgList"]))
+        {
+            int type = entry["type"]!.AsInt();
+            string kind = isAround ? $"{(AoiMgr.AOIType)type}" : $"{(PushMgr.PushType)type}";
+            Heard.Add((kind, Decode(mTypes.GetType(kind)!, Convert.FromBase64String(entry["msg"]!.AsString()!))));
+        }
+    }
+
+    public void Close() => IsSentAway = true;
+
+    public IEnumerable<SpObject> All(string kind) => Heard.Where(told => told.Kind == kind).Select(told => told.Record);
+
+    /// <summary>A record that others carry as text.</summary>
+    public static SpObject Open(string type, SpObject text) =>
+        Decode(mTypes.GetType(type)!, Convert.FromBase64String(text.AsString()!));
+
+    private static SpObject Decode(SpType type, ReadOnlySpan<byte> bytes) =>
+        mTypes.Codec.Decode(type, new SpStream(bytes.ToArray(), 0, bytes.Length, bytes.Length))!;
+
+    private static SpTypeManager ReadSchemas()
+    {
+        ResourceDefine.Init();
+        return SpTypeManager.Import(string.Concat(ResourceDefine.protoDefines.Select(file => Resources.Read(file + ".txt"))));
+    }
+}

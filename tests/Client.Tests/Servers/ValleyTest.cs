@@ -1,0 +1,70 @@
+using System.Numerics;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>The base of tests of the server's world: without connections and clocks, and with the same luck each time.</summary>
+public abstract class ValleyTest
+{
+    protected const int VALLEY = 1001;
+    protected const int DANCER = 1;
+    protected const int ARCHER = 2;
+
+    private readonly RequestTable mRequests;
+
+    protected ValleyTest()
+    {
+        World = new World(new LogicSchema(), new Roles(null), seed: 1);
+        mRequests = new RequestTable(World);
+    }
+
+    private protected World World { get; }
+
+    /// <summary>A new hero in the valley.</summary>
+    private protected Listener Enter(string name, int calling = DANCER, Vector3? place = null)
+    {
+        var player = new Listener(name);
+        long role = Ask(player, "createPlayer", ("name", name), ("prof", calling), ("serverId", 1))["player"]!["id"]!.AsLong();
+        Ask(player, "loginPlayer", ("playerId", role));
+        Ask(player, "tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
+        if (place is { } wanted)
+            player.Hero!.Position = wanted;
+        Ask(player, "enterComplete");
+        return player;
+    }
+
+    /// <summary>The reply to a request, which must succeed.</summary>
+    private protected SpObject Ask(Listener player, string request, params (string Name, object Value)[] members)
+    {
+        SpObject reply = Try(player, request, members);
+        Assert.Equal(0, reply["retcode"]!.AsInt());
+        return reply;
+    }
+
+    private protected SpObject Try(Listener player, string request, params (string Name, object Value)[] members)
+    {
+        SpObject args = ProtoHelper.GetObj();
+        foreach (var (name, value) in members)
+            args.Insert(name, value);
+        return mRequests.Answer(request, player, args);
+    }
+
+    protected void Pass(double seconds)
+    {
+        for (double passed = 0; passed < seconds - 1e-3; passed += World.STEP)
+            World.Step();
+    }
+
+    /// <summary>Lets time pass until something holds.</summary>
+    protected void Until(Func<bool> holds, double longest = 60)
+    {
+        for (double passed = 0; !holds(); passed += World.STEP)
+        {
+            Assert.True(passed < longest, "it never came about");
+            World.Step();
+        }
+    }
+
+    private protected T Find<T>(Func<T, bool>? isMeant = null) where T : Being =>
+        World.Home.Beings.OfType<T>().First(being => isMeant?.Invoke(being) ?? true);
+}

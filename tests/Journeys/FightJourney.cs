@@ -1,0 +1,58 @@
+using System.Numerics;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>The beasts of the server's valley, as the player's client meets them.</summary>
+public sealed class FightJourney : GameJourney
+{
+    private const int MOSSRAM = 21;
+    private const int LUNGE = 101;
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+    private static HeroData Hero => Scene.GetHeroData()!;
+
+    [Fact]
+    public void A_ram_strikes_back_and_falls_and_the_hero_sees_all_of_it()
+    {
+        Start();
+        EnterFromLogin();
+        HeroEntity? hero = null;
+        MonsterEntity? ram = null;
+        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Hero.id)) is not null && (ram = FindNearest()) is not null, "a ram");
+        var beast = (FightData)Scene.GetEntityData(ram!.id)!;
+        Assert.Equal(360, beast.coreProp.GetLongProp(PropDefine.hpMax));
+        var numbers = new List<long>();
+        Scene.AddEvent(MgrEvent.OnRoleDamage, args => numbers.Add((long)args[1]!));
+
+        Until(() =>
+        {
+            Attack(hero!, ram);
+            return numbers.Contains(beast.id);
+        }, "the first blow");
+        Until(() => Hero.coreProp.GetLongProp(PropDefine.hp) < Hero.coreProp.GetLongProp(PropDefine.hpMax), "its own blow");
+        Until(() =>
+        {
+            Attack(hero!, ram);
+            return beast.isDead;
+        }, "its end");
+        Assert.Contains(Hero.id, numbers);
+        Until(() => ram.IsStateOn(State.DIE), "its fall");
+        Until(() => Scene.GetEntityData(beast.id) == null, "its going");
+    }
+
+    private static void Attack(HeroEntity hero, MonsterEntity ram)
+    {
+        if (Vector3.Distance(hero.position, ram.position) > 2)
+            hero.MoveToPoint(ram.position, false, false);
+        else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
+            hero.UseSkill(LUNGE, 1, ram.id, false);
+    }
+
+    private static MonsterEntity? FindNearest() => Hero.GetPosData().GetAroundList(0)
+        .Where(id => Scene.GetEntityData(id)?.coreData.configID == MOSSRAM)
+        .Select(id => Scene.GetObjectById<MonsterEntity>(id))
+        .MinBy(beast => Vector3.Distance(beast!.position, Hero.coreData.position));
+}
