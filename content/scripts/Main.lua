@@ -17,6 +17,9 @@ local roles = require("ui.roles")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 
+local alone = not Kestrun.GlobalConstant.IS_NETWORK and require("alone.world")
+if alone then alone.start() end
+
 core.onEvent = events.raise
 core.onData = data.raise
 
@@ -24,6 +27,7 @@ function core.onLoop()
     routines.step()
     window.step()
     camera.step()
+    if alone then alone.step() end
 end
 
 core.onQuit = session.leave

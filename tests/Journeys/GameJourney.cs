@@ -121,7 +121,12 @@ public abstract class GameJourney : Tests.WorldTest
     {
         var part = (RectTransform)element.Transform;
         Vector3 middle = part.TransformPoint(new Vector3(part.Rect.Center, 0));
-        Input.Simulate.Mouse(new Vector2(middle.X, middle.Y));
+        Click(new Vector2(middle.X, middle.Y));
+    }
+
+    protected void Click(Vector2 place)
+    {
+        Input.Simulate.Mouse(place);
         Step();
         Input.Simulate.Button(0, down: true);
         Step();

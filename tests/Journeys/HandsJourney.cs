@@ -16,6 +16,40 @@ public sealed class HandsJourney : WindowJourney
     [WindowFact]
     public void So_he_does_alone() => Walk(isOnline: false);
 
+    [WindowFact]
+    public void Who_strikes_a_mossram_is_struck_back_alone() => Fight(isOnline: false);
+
+    /// <summary>One click, and the hero goes there and strikes until it falls.</summary>
+    private void Fight(bool isOnline)
+    {
+        EnterValley(isOnline);
+        MonsterData ram = FindNearest();
+        long life = LifeOf(Own), rams = LifeOf(ram);
+        Vector3 seen = Camera.Main!.WorldToScreen(ram.coreData.position + 0.7f * Vector3.UnitY);
+        Click(new Vector2(seen.X, seen.Y));
+        Until(() => LifeOf(ram) < rams, "a blow");
+        Picture($"strikes {isOnline}");
+        Until(() => LifeOf(Own) < life, "the ram's answer");
+        Picture($"struck {isOnline}");
+        Until(() => ram.isDead, "its end");
+        Picture($"won {isOnline}");
+    }
+
+    private static HeroData Own => GlobalContext.sceneManager.GetHeroData()!;
+    private static long LifeOf(EntityData data) => data.propertyData.GetLongProp(PropDefine.hp);
+
+    private MonsterData FindNearest()
+    {
+        MonsterData[] rams = [];
+        Until(() =>
+        {
+            rams = [.. Own.GetPosData().GetAroundList(0)
+                .Select(id => GlobalContext.sceneManager.GetEntityData(id)).OfType<MonsterData>()];
+            return rams.Length > 0;
+        }, "a beast");
+        return rams.MinBy(ram => Vector3.Distance(ram.coreData.position, mHero.position))!;
+    }
+
     private void Walk(bool isOnline)
     {
         mHero = EnterValley(isOnline);
@@ -38,11 +72,7 @@ public sealed class HandsJourney : WindowJourney
 
         Vector3 here = mHero.position;
         Vector3 way = Camera.Main.WorldToScreen(start);
-        Input.Simulate.Mouse(new Vector2(way.X, way.Y));
-        Step();
-        Input.Simulate.Button(0, down: true);
-        Step();
-        Input.Simulate.Button(0, down: false);
+        Click(new Vector2(way.X, way.Y));
         Until(() => mHero.IsStateOn(State.RUN), "his way");
         Until(() => mHero.IsStateOn(State.STAND), "its end");
         Picture($"came back {isOnline}");

@@ -38,5 +38,7 @@ internal static class EngineTypes
         // The player's language, and the texts of message codes in it.
         machine.Export(typeof(GlobalConstant), typeof(GlobalConstant).FullName!);
         machine.Export(typeof(LangManager), typeof(LangManager).FullName!);
+        // Tables and parameters.
+        machine.Export(typeof(ConfigHelper), typeof(ConfigHelper).FullName!);
     }
 }

@@ -4,7 +4,7 @@ local events = require("events")
 
 -- Lists of all beings that scripts look through.
 local beings = {
-    PLAYER = 1, MONSTER = 2, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13,
+    PLAYER = 1, MONSTER = 2, DOODAD = 3, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13,
     all = {},
 }
 
@@ -20,6 +20,7 @@ events.listen(events.BEING_CAME, function(id)
     local being = beings.all[id] or {}
     being.id, being.kind, being.name = id, told.etype, told.name
     being.x, being.y, being.z = told.posX, told.posY, told.posZ
+    being.row, being.speed = told.cfgId, told.speed
     being.model, being.calling, being.level = told.modelId, told.profession, told.level
     being.hpMax = being.hpMax or told.hpMax
     beings.all[id] = being

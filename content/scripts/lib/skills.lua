@@ -1,12 +1,26 @@
--- What heroes can do, by calling and key: the skill's number in the tables, its picture, the seconds that it then rests, and
--- from how far away it strikes, in metres.
-return {
-    {
-        { id = 101, icon = "lunge", rest = 0, reach = 2.4 },
-        { id = 102, icon = "turn", rest = 6, reach = 2.2 },
-    },
-    {
-        { id = 201, icon = "arrow", rest = 0, reach = 10 },
-        { id = 202, icon = "rune", rest = 8, reach = 10 },
-    },
-}
+-- What somebody can do, as the tables say it: each skill with its "id", the seconds that it "rests" after its use, and its
+-- "reach" in metres. Those of heroes have an "icon".
+local tables = require("tables")
+
+local ICONS = { [101] = "lunge", [102] = "turn", [201] = "arrow", [202] = "rune" }
+
+local skills = {}
+local known = {}
+
+function skills.get(id)
+    if not known[id] then
+        local row = tables.row("expression_skill", id)
+        known[id] = { id = id, icon = ICONS[id], rests = row.skillCD, reach = row.triggerDistance[1] }
+    end
+    return known[id]
+end
+
+-- That of a key, for heroes of a calling; nil when they have none there.
+function skills.ofHero(calling, key)
+    local row = tables.row("player", calling)
+    if key == 1 then return skills.get(row.normalSkillId) end
+    local others = row.keyboardSkillIds
+    return key - 2 < #others and skills.get(others[key - 2]) or nil
+end
+
+return skills

@@ -12,16 +12,16 @@ local MOUSE = -1
 local TURN = 720
 
 local ACTIONS = {
-    { key.D1, function() hero.use(1) end },
-    { key.D2, function() hero.use(2) end },
-    { key.D3, function() hero.use(3) end },
-    { key.D4, function() hero.use(4) end },
+    { key.D1, function() errand.strike(1) end },
+    { key.D2, function() errand.strike(2) end },
+    { key.D3, function() errand.strike(3) end },
+    { key.D4, function() errand.strike(4) end },
     { key.D5, function() hero.gesture("wave") end },
     { key.D6, function() hero.gesture("dance") end },
     { key.D7, function() hero.gesture("sit") end },
     { key.Space, hero.roll },
     { key.R, hero.ride },
-    { key.E, errand.nearest },
+    { key.E, errand.meet },
     { key.Tab, target.next },
 }
 

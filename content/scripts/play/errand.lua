@@ -9,21 +9,23 @@ local target = require("play.target")
 -- another way to be sought.
 local NEAR, AROUND, MOVED = 2, 8, 0.5
 local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true }
-local STRIKING = 3
+-- Part of a skill's reach from which it is used, and metres that he runs to do so.
+local REACH, RUN = 0.8, 12
+local STRIKING, FIRST = 3, 1
 
 local errand = {}
-local goal, sought
+-- To whom he goes, the key of the skill with which he strikes, and whether he does so only once.
+local goal
+-- Where that one was when the way was sought; nil while he doesn't walk.
+local sought
 
-local function isDone(being) return beings.all[being.id] ~= being or being.isDead end
+local function reach(key) return hero.skill(key).reach * REACH end
 
-local function reach(being)
-    local skill = being.kind == beings.MONSTER and hero.skill(1)
-    return skill and skill.reach or NEAR
-end
-
-local function act(being)
-    if being.kind == beings.MONSTER then
-        hero.use(1)
+local function act()
+    local being = goal.being
+    if target.isFoe(being) then
+        hero.use(goal.key, being)
+        if goal.isOnce then goal = nil end
         return
     end
     goal = nil
@@ -32,14 +34,29 @@ end
 
 function errand.to(being)
     target.choose(being)
-    goal, sought = being, nil
+    goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST) or NEAR }
+    sought = nil
     errand.step()
 end
 
 function errand.stop() goal = nil end
 
+-- Uses the skill of a key: against the foe whom he has in view, who may stand some steps away, or else into the air.
+function errand.strike(key)
+    goal = nil
+    local own, foe = beings.hero(), target.foe()
+    if not hero.canUse(key) then
+        hero.refuse()
+    elseif foe and beings.distance(own, foe) < RUN + reach(key) then
+        goal, sought = { being = foe, key = key, near = reach(key), isOnce = true }, nil
+        errand.step()
+    else
+        hero.use(key)
+    end
+end
+
 -- To whoever is nearest of those with whom one talks, or who can be picked up.
-function errand.nearest()
+function errand.meet()
     local own, found = beings.hero(), nil
     for _, being in pairs(beings.all) do
         local distance = MEETING[being.kind] and beings.distance(own, being)
@@ -50,16 +67,16 @@ end
 
 -- Each frame.
 function errand.step()
-    local own = beings.hero()
-    if goal and (not own or own.isDead or isDone(goal)) then goal = nil end
+    local own, being = beings.hero(), goal and goal.being
+    if goal and (own.isDead or being.isDead or beings.all[being.id] ~= being) then goal = nil end
     if not goal or own.state == STRIKING then return end
-    if beings.distance(own, goal) <= reach(goal) then
+    if beings.distance(own, being) <= goal.near then
         if sought then hero.stop() end
         sought = nil
-        act(goal)
-    elseif not sought or beings.distance(sought, goal) > MOVED then
-        sought = { x = goal.x, z = goal.z }
-        hero.walkTo(goal.x, goal.y, goal.z)
+        act()
+    elseif not sought or beings.distance(sought, being) > MOVED then
+        sought = { x = being.x, z = being.z }
+        hero.walkTo(being.x, being.y, being.z)
     end
 end
 

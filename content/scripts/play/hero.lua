@@ -6,16 +6,13 @@ local skills = require("skills")
 local sounds = require("sounds")
 
 local wrapper = Kestrun.KxLuaWrapper
-local STARTS = 1
+local STARTS, ROLL, NOBODY = 1, 1, -1
 
 local hero = {}
 -- Where he is led by keys or stick.
 local stickX, stickZ = 0, 0
--- By the skills' ids: for how long they rest, and when they have rested.
-local rests, rested = {}, {}
-for _, own in ipairs(skills) do
-    for _, skill in ipairs(own) do rests[skill.id] = skill.rest end
-end
+-- When skills have rested, by their ids.
+local rested = {}
 
 -- In a direction on the ground, as long as it isn't told otherwise; (0, 0) stops him.
 function hero.steer(x, z)
@@ -33,7 +30,7 @@ function hero.stop() wrapper.RoleStop(beings.heroId) end
 -- The skill of a key, or nil.
 function hero.skill(number)
     local own = beings.hero()
-    return own and skills[own.calling] and skills[own.calling][number]
+    return own and skills.ofHero(own.calling, number)
 end
 
 -- For how many seconds a skill still rests.
@@ -44,18 +41,32 @@ end
 -- "Not yet."
 function hero.refuse() sounds.play("error") end
 
--- He only walks so far.
-function hero.use() hero.refuse() end
-function hero.roll() hero.refuse() end
-function hero.ride() hero.refuse() end
+function hero.canUse(number)
+    local skill = hero.skill(number)
+    return skill and not beings.hero().isDead and hero.rest(skill) == 0
+end
+
+-- Strikes with the skill of a key, towards somebody or where he looks.
+function hero.use(number, being)
+    local own = beings.hero()
+    local x, z = 0, 0
+    if being then x, z = being.x - own.x, being.z - own.z end
+    wrapper.RoleSkill(own.id, hero.skill(number).id, x, 0, z, 1, being and being.id or NOBODY, false)
+end
+
+function hero.roll() wrapper.RoleSlide(beings.heroId, ROLL) end
+
+function hero.ride() wrapper.HeroRide() end
+
+-- He can't wave, dance or sit down yet.
 function hero.gesture() hero.refuse() end
 
--- The client tells that a skill rests from now on, but not for how long.
+-- The client tells when a skill begins to rest, but not for how long.
 data.listen(data.HERO, function(record)
     for at = 0, #(record.skillCds or "") - 1 do
         local change = record.skillCds[at]
         local id = math.tointeger(tonumber(change.key))
-        if id then rested[id] = Engine.Time.ExactNow + (change.value == STARTS and rests[id] or 0) end
+        if id then rested[id] = Engine.Time.ExactNow + (change.value == STARTS and skills.get(id).rests or 0) end
     end
 end)
 

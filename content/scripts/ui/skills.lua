@@ -1,4 +1,5 @@
 -- The buttons of the hero's skills. While one rests, a shade runs round it and goes with its last second.
+local errand = require("play.errand")
 local hero = require("play.hero")
 
 local COUNT = 4
@@ -12,7 +13,7 @@ function skills.at(window, path)
     for number = 1, COUNT do
         local button = made:part(number)
         window:write(button .. "/key", tostring(number))
-        window:listen(window:part(button, Engine.Button).Clicked, function() hero.use(number) end)
+        window:listen(window:part(button, Engine.Button).Clicked, function() errand.strike(number) end)
     end
     return made
 end
@@ -33,7 +34,7 @@ function skills:show(number, skill)
         if skill then self.window:draw(button .. "/icon", skill.icon, "icons") end
     end
     local left = hero.rest(skill)
-    if left > 0 then self.window:part(button .. "/shade", Engine.Image).FillAmount = left / skill.rest end
+    if left > 0 then self.window:part(button .. "/shade", Engine.Image).FillAmount = left / skill.rests end
     local seconds = math.ceil(left)
     if seconds == shown.seconds then return end
     shown.seconds = seconds

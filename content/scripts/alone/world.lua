@@ -1,0 +1,61 @@
+-- Who plays alone has no server: here are its part of the valley's rules.
+local beasts = require("alone.beasts")
+local beings = require("beings")
+local events = require("events")
+local place = require("place")
+local cjson = require("cjson")
+local routines = require("routines")
+local tables = require("tables")
+
+local wrapper = Kestrun.KxLuaWrapper
+-- Lists of those who live somewhere, in the files of the places.
+local KINDS = { monster = beings.MONSTER, npc = beings.NPC, plant = beings.PLANT, doodad = beings.DOODAD }
+local FADING, ABSENCE = tables.parameter("beastFadeTime"), tables.parameter("beastAbsence")
+
+local world = {}
+-- Those of this place, by id: under which key its file has them.
+local homes = {}
+
+local function bring(kind, key)
+    local id = wrapper.CreateEntity(kind, key)
+    if id ~= 0 then homes[id] = key end
+end
+
+local function open()
+    homes = {}
+    local file = Kestrun.KxLuaHelper.LoadResource(("Config/distribute/%d.txt"):format(place.id), Engine.TextAsset)
+    local lists = cjson.decode(file.Text)
+    for list, kind in pairs(KINDS) do
+        for key, home in pairs(lists[list]) do
+            if home.spawnOnStart then bring(kind, key) end
+        end
+    end
+end
+
+-- Another one comes after a while.
+local function bury(id)
+    local being, key, here = beings.all[id], homes[id], homes
+    if not being or not key then return end
+    routines.start(function()
+        routines.wait(FADING)
+        wrapper.RemoveEntity(id)
+        routines.wait(ABSENCE - FADING)
+        if homes == here then bring(being.kind, key) end
+    end)
+end
+
+-- Listens from the first place on.
+function world.start()
+    events.listen(events.SCENE_OPENED, open)
+    events.listen(events.SCENE_CHANGE, function() homes = {} end)
+    events.listen(events.DEATH, bury)
+    events.listen(events.BEING_CAME, function(id)
+        if homes[id] and beings.all[id].kind == beings.MONSTER then beasts.enter(beings.all[id]) end
+    end)
+    events.listen(events.BEING_WENT, beasts.leave)
+    events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, beings.all[hitter]) end)
+end
+
+world.step = beasts.step
+
+return world

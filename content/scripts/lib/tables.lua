@@ -1,0 +1,9 @@
+-- The game's tables: tables.row("monster", 21).speed. Lists in their rows count from 0, and rows may not be changed.
+local helper = Kestrun.ConfigHelper
+
+local tables = { row = helper.GetConfig }
+
+-- A parameter that is a number.
+function tables.parameter(name) return helper.GetParamConfig():GetFloat(name) end
+
+return tables
