@@ -3,6 +3,7 @@ namespace Kestrun;
 /// <content>Where the client connects to, and as whom.</content>
 public static partial class KxLuaHelper
 {
+    /// <summary>Chooses where the client connects to, and as whom.</summary>
     public static void SetConnectParam(ConnectParams value)
     {
         if (!GlobalContext.platformManager.IsDefaultChannel())

@@ -6,15 +6,19 @@ namespace Kestrun;
 /// <content>Files, and requests over HTTP.</content>
 public static partial class KxLuaHelper
 {
+    /// <summary>Makes a folder, and those around it, unless it is there.</summary>
     public static void MakeSureDirExists(string path) => Directory.CreateDirectory(path);
+
+    /// <summary>Writes a text into a file, in place of what was there.</summary>
     public static void WriteText(string path, string text) => CommonHelper.WriteTxtFile(path, text);
 
-    /// <summary>Empty when there is no such file.</summary>
+    /// <summary>A file's text; empty when there is no such file.</summary>
     public static string ReadText(string path) => CommonHelper.ReadTxtFile(path);
 
+    /// <summary>The same.</summary>
     public static string ReadTxtFile(string path) => CommonHelper.ReadTxtFile(path);
 
-    /// <summary>Scripts tidy up with this, and don't care whether there was anything.</summary>
+    /// <summary>Deletes a file, if there is one.</summary>
     public static void DeleteFile(string path)
     {
         try
@@ -27,22 +31,25 @@ public static partial class KxLuaHelper
         }
     }
 
+    /// <summary>Deletes a folder with all that is in it.</summary>
     public static bool DeleteDirectory(string dirPath) =>
         IsBelowRoot(dirPath) && CommonHelper.DeleteDirectory(dirPath, 1);
 
+    /// <summary>Deletes all that is in a folder, and perhaps makes it first.</summary>
     public static bool ClearDirectory(string dirPath, bool makeSureExists) =>
         IsBelowRoot(dirPath) && CommonHelper.ClearDirectory(dirPath, makeSureExists);
 
-    /// <summary>In upper-case hexadecimal digits.</summary>
+    /// <summary>A text's checksum, in upper-case hexadecimal digits.</summary>
     public static string GetMD5(string content)
     {
         byte[] bytes = Encoding.UTF8.GetBytes(content);
         return CommonHelper.GetMD5Code(bytes, bytes.Length);
     }
 
-    /// <summary>The answer comes as the event OnHttpResponse with the id, unless that is 0.</summary>
+    /// <summary>Asks a web server. The answer comes as the event OnHttpResponse with the id, unless that is 0.</summary>
     public static void HttpGet(int id, string url) => GlobalContext.httpManager.Get(id, url);
 
+    /// <summary>The same, with a table of texts that is sent as a form.</summary>
     /// <param name="fields">Sent as a form.</param>
     public static void HttpPost(int id, string url, LuaTable fields)
     {

@@ -52,29 +52,50 @@ public static partial class KxLuaHelper
         GlobalContext.appMgr.Relogin(true);
     }
 
+    /// <summary>Logs out and goes back to the login.</summary>
     public static void Relogin() => GlobalContext.appMgr.Relogin(true);
 
-    /// <summary>In the next frame, when the calling script is done.</summary>
+    /// <summary>Starts the client anew, in the next frame.</summary>
     public static void ReStart() => KxCoroutine.Execute(RestartSoon());
 
+    /// <summary>Brings a lost connection back.</summary>
     public static void Reconnect() => GlobalContext.appMgr.Reconnect();
 
+    /// <summary>Ends the connection.</summary>
     public static void Disconnect()
     {
         if (GlobalContext.networkManager != null)
             GlobalContext.networkManager.Disconnect();
     }
 
+    /// <summary>How much the battery holds, in percent.</summary>
     public static int GetBatteryLevel() => GlobalContext.toolManager.batteryLevel;
+
+    /// <summary>Whether the client's code came with an update, which it never does.</summary>
     public static bool IsDllMode() => false;
+
+    /// <summary>Whether this client is for those who build the game.</summary>
     public static bool IsDebugMode() => GlobalConstant.IS_DEBUG_MODE;
+
+    /// <summary>Whether the time of scripts is measured.</summary>
     public static bool IsLuaProfileEnabled() => ProfileHelper.enabled && ProfileHelper.profileLua;
+
+    /// <summary>Whether this client can do something, by name.</summary>
     public static bool IsSettingOn(string name) => KxLuaSetting.IsOn(name);
+
+    /// <summary>Whether it shows films.</summary>
     public static bool IsVideoOpen() => true;
+
+    /// <summary>Whether things fly to whom they belong.</summary>
     public static bool IsNewLoot() => true;
 
+    /// <summary>Writes a line into the log.</summary>
     public static void LogInfo(string text) => LogHelper.Info(text);
+
+    /// <summary>The same for what may be wrong.</summary>
     public static void LogWarn(string text) => LogHelper.Warning(text);
+
+    /// <summary>The same for what is wrong.</summary>
     public static void LogError(string text) => LogHelper.Error(text);
 
     /// <summary>A record for <see cref="KxLuaCore.SendData"/>.</summary>
@@ -87,6 +108,7 @@ public static partial class KxLuaHelper
             GlobalContext.caseManager.Run(className, parameters);
     }
 
+    /// <summary>Ends the test case that runs.</summary>
     public static void StopCase()
     {
         if (GlobalConstant.IS_DEBUG_MODE && GlobalContext.caseManager != null)

@@ -1,7 +1,7 @@
 namespace Kestrun;
 
 /// <summary>Switches by which scripts find out what this client can do.</summary>
-public static class KxLuaSetting
+internal static class KxLuaSetting
 {
     private static readonly Dictionary<string, bool> settings = new()
     {

@@ -1,5 +1,3 @@
-using Kestrun.Entity;
-
 namespace Kestrun;
 
 /// <content>
@@ -10,9 +8,9 @@ public static partial class KxLuaWrapper
 {
     private const int MUSIC = 0;
 
-    /// <summary>Where the entity is.</summary>
+    /// <summary>Plays a sound where an entity is.</summary>
     public static void PlayAudio(long entityId, int soundId) =>
-        SceneHelper.GetObjectById<BaseEntity>(entityId)?.PlayAudio(soundId);
+        GetEntity(entityId)?.PlayAudio(soundId);
 
     /// <summary>Plays a sound in place of the type's last one, or ends that.</summary>
     public static void AudioPlayAndStop(int audioType, int soundId, bool bStop) =>
@@ -22,11 +20,11 @@ public static partial class KxLuaWrapper
     public static void AudioPlayAndStopAsync(int audioType, int soundId, bool bStop) =>
         AudioPlayAndStopInternal(audioType, soundId, bStop, false);
 
-    /// <param name="volume">In percent. It counts for what the type plays until the next change of scene.</param>
+    /// <summary>How loud a type is, in percent, until the next change of scene.</summary>
     public static void SetSourceVolume(int audioType, int volume) =>
         Scene?.SendEvent(MgrEvent.OnSetSourceVolume, audioType, volume);
 
-    /// <summary>That of the music, in percent.</summary>
+    /// <summary>How loud the music is, in percent.</summary>
     public static void SetBgSourceVolume(long volume) => Scene?.SendEvent(MgrEvent.OnSetBgSourceVolume, volume);
 
     /// <summary>Silences the music for a while. Who has switched it off himself gets none back.</summary>

@@ -10,7 +10,7 @@ namespace Kestrun;
 public static partial class KxLuaWrapper
 {
     /// <summary>Brings in whom the place's own file lists under a key; gives the new id.</summary>
-    public static long CreateEntity(int type, string key) => SceneHelper.CreateEntity(type, key);
+    public static long CreateEntity(int type, string? key) => key is null ? 0 : SceneHelper.CreateEntity(type, key);
 
     /// <summary>Brings in somebody of a kind, by his row in its table; gives the new id.</summary>
     public static long CreateEntity(int type, int configId, float x, float y, float z) =>

@@ -10,6 +10,7 @@ public static partial class KxLuaWrapper
 {
     private static HudMgr? Huds => Scene?.hudMgr as HudMgr;
 
+    /// <summary>Hangs a text (0) or a picture (1) above somebody; gives its number.</summary>
     /// <returns>The number of the mesh, from 0 on; also 0 when none could be made.</returns>
     public static int CreateEntityHudMesh(string name, long entityId, HudMeshType hudType, TextAlign anchorType)
     {
@@ -20,11 +21,13 @@ public static partial class KxLuaWrapper
         return instanceId;
     }
 
+    /// <summary>Shows one, or hides it.</summary>
     public static void ShowHudMesh(int instanceId, bool show) => Huds?.ShowHudMesh(instanceId, show);
 
-    /// <summary>In units of the design, once it has been drawn.</summary>
+    /// <summary>How large it is, in units of the design, once it has been drawn.</summary>
     public static Vector2 GetHudMeshSize(int instanceId) => Huds?.GetHudMeshSize(instanceId) ?? default;
 
+    /// <summary>Writes a text.</summary>
     public static void SetTextMeshProperties(
         int instanceId, string? text, Color col, Font? font, int fontSize, FontStyle fontStyle,
         KxHudMesh.HudEffectType effectType, Color outlineCol, float outlineSize) =>
@@ -42,31 +45,37 @@ public static partial class KxLuaWrapper
         Huds?.AddSpriteMeshSprite(
             instanceId, sprite, sliceType, new(spriteSizeX, spriteSizeY), new(spriteOffsetX, spriteOffsetY), fillAmount);
 
+    /// <summary>Changes one of its pictures for another.</summary>
     public static void SetSpriteImage(int instanceId, int spriteIndex, Sprite? sprite) =>
         Huds?.SetSpriteImage(instanceId, spriteIndex, sprite);
 
+    /// <summary>Shows so much of a picture, from 0 to 1.</summary>
     public static void SetSpriteFillAmount(int instanceId, int spriteIndex, float fillAmount) =>
         Huds?.SetSpriteFillAmount(instanceId, spriteIndex, fillAmount);
 
+    /// <summary>Moves one of its pictures, in units of the design.</summary>
     public static void SetSpritePixelOffset(int instanceId, int spriteIndex, float offsetX, float offsetY) =>
         Huds?.SetSpritePixelOffset(instanceId, spriteIndex, new(offsetX, offsetY));
 
-    /// <summary>In metres of the world.</summary>
+    /// <summary>Moves all of it, in metres of the world.</summary>
     public static void SetHudMeshAnchorOffset(int instanceId, float offsetX, float offsetY) =>
         Huds?.SetHudMeshAnchorOffset(instanceId, offsetX, offsetY);
 
-    /// <summary>In units of the design.</summary>
+    /// <summary>Moves all of it, in units of the design.</summary>
     public static void SetHudMeshPixelOffset(int instanceId, float offsetX, float offsetY) =>
         Huds?.SetHudMeshPixelOffset(instanceId, offsetX, offsetY);
 
+    /// <summary>Takes one down.</summary>
     public static void DestroyHudMesh(int instanceId) => Huds?.DestroyHudMesh(instanceId);
 
+    /// <summary>Takes down all that hangs above somebody.</summary>
     public static void DestroyEntityHudMeshes(long entityId)
     {
         Huds?.DestroyHudMeshByTagId(entityId);
         GetEntity(entityId)?.ClearHudRelations();
     }
 
+    /// <summary>Shows all that hangs above somebody, or hides it.</summary>
     public static void SetActiveEntityHudMeshes(long entityId, bool active) =>
         Huds?.SetActiveHudMeshByTagId(entityId, active);
 

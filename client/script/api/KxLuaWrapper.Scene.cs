@@ -34,7 +34,7 @@ public static partial class KxLuaWrapper
                 Angles.Blend(camera.Transform.Rotation, turn, ScriptArguments.Number(time, "part"));
     }
 
-    /// <summary>From where the player looks, and how far things are wanted. Null and 0 leave things as they are.</summary>
+    /// <summary>Says from where the player looks, and how far things are wanted; nil and 0 leave that as it is.</summary>
     public static void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange) =>
         Scene?.SetChunkLoadParams(cameraTransform, ScriptArguments.Number(viewDist, "distance"), loadRange);
 

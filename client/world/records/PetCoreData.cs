@@ -49,18 +49,19 @@ public sealed class PetCoreData : BaseCoreData
         mode = EntityMode.SINGLE;
         if (propTable is not null)
         {
-            configID = ToInt(propTable["configId"]);
-            level = ToInt(propTable["level"]);
-            if (propTable[PropDefine.quality] is { } quality)
-                propExtras = new() { [PropDefine.quality] = ToInt(quality) };
+            configID = Read(propTable, "configId");
+            level = Read(propTable, "level");
+            if (propTable[PropDefine.quality] is not null)
+                propExtras = new() { [PropDefine.quality] = Read(propTable, PropDefine.quality) };
         }
         if (fightTable is not null)
         {
             fightAttrs = [];
-            foreach (var (name, value) in fightTable.GetPairs<string, object>())
-                fightAttrs[name] = ToInt(value);
+            foreach (var (name, _) in fightTable.GetPairs<string, object>())
+                fightAttrs[name] = Read(fightTable, name);
         }
-        if (!scene.IsHero(ownerId))
+        // The hero's own one looks as it did before, if he had one.
+        if (!scene.IsHero(ownerId) || Player.petConfigID == 0)
             return;
         magicalList = Player.petMagicList;
         configID = Player.petConfigID;
@@ -92,5 +93,14 @@ public sealed class PetCoreData : BaseCoreData
         belongID = ownerId;
     }
 
-    private static int ToInt(object? value) => Convert.ToInt32(value, CultureInfo.InvariantCulture);
+    private static int Read(LuaTable table, string name)
+    {
+        object? value = table[name];
+        string text = Convert.ToString(value, CultureInfo.InvariantCulture) ?? "";
+        if (value is null)
+            return 0;
+        if (int.TryParse(text, CultureInfo.InvariantCulture, out int number))
+            return number;
+        throw new LuaArgumentException($"\"{name}\" must be a whole number, not {text}");
+    }
 }

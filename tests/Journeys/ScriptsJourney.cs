@@ -1,0 +1,159 @@
+using System.Reflection;
+using Engine;
+using Lua;
+
+namespace Kestrun.Journeys;
+
+/// <summary>What scripts can do in the open valley, whatever they ask for.</summary>
+public sealed class ScriptsJourney : GameJourney
+{
+    /// <summary>
+    /// Those who are there, and a way to call an operation that answers with its result, or with what is wrong.
+    /// </summary>
+    private const string PREPARE = """
+        local W = Kestrun.KxLuaWrapper
+        local place = W.GetThumbData(hero)
+        x, y, z = place.posX, place.posY, place.posZ
+        V, Q = Engine.Vector3(x, y, z), Engine.Quaternion.Identity
+        ram, spare = W.CreateEntity(2, 21, x + 4, y, z), W.CreateEntity(2, 21, x, y, z + 4)
+        object = Engine.SceneObject("thing")
+        function call(name, ...)
+            local fine, result = pcall(W[name], ...)
+            return fine and "fine " .. tostring(result) or result
+        end
+        """;
+
+    /// <summary>In place of an argument. The last ones are what no text of a script could mean.</summary>
+    private static readonly string[] mWrong =
+        ["nil", "'wrong'", "{}", "{'a'}", "0/0", "1/0", "-1", "123456789012", "1.5", "object", "print"];
+
+    /// <summary>
+    /// Each operation with arguments that are right, and the beginning of its answer. They are called in this order.
+    /// </summary>
+    private static readonly (string Call, string Answer)[] mOperations =
+    [
+        ("GetThumbData hero", "table"), ("GetPlayerBriefsCount", "0"), ("GetPlayerBrief 0", "Kestrun"),
+        ("GetPlayerId", "1"), ("GetPlayerLevel", ""), ("GetServerTime", ""),
+        ("CreateEntity 2 '1'", "2"), ("CreateEntity 2 21 x y z", "2"), ("CreatePlayerEntityByHero x y z", "2"),
+        ("CopyTargetEntity ram x y z", "2"), ("RemoveEntity spare", ""),
+        ("CreateSinglePet {configId=401,level=1} {atk=5}", ""), ("CreateLootEntity 1 V '' V hero 1 1", ""),
+        ("CreateRoleOutlookEntity hero {} 0 true 0", "2"), ("CreateNewOutlookEntity 1 {} 0", "2"),
+        ("GetOutlookEntityObj ram", "nil"), ("GetRoleModelsById hero {}", "System"),
+        ("GetRoleModelsByProfession 1 {}", "System"),
+
+        ("UpdateEntityProp ram 'level' 2", ""), ("RoleSpeed ram 2.5", "true"), ("RoleJump hero 0", ""),
+        ("RoleMotion ram 1 'stand' ''", ""), ("RoleBuff hero 101 true", ""), ("RoleFeature hero 101 true", ""),
+        ("AddGestSkill hero 101 1", ""), ("RoleFightState hero true", ""), ("RoleHideState ram false", ""),
+        ("OnSetFollowerId hero ram", ""), ("OnUpdateCollectState hero false", ""), ("OnSetEntityName ram 'Ram'", ""),
+        ("OnSetEntityCampId ram 2", ""), ("RoleUpdateMode ram 0", ""), ("HeroRide", ""), ("HeroRide", ""),
+        ("RoleSlide hero 3", ""), ("RoleRevive hero", ""),
+
+        ("JoystickControl 0 0 0", ""), ("SetHeroLocked false", ""), ("TouchScene 5 5 0", ""), ("TouchLock false", ""),
+        ("GetGyroVector", "false"), ("RoleMove ram x y z 0 false", "true"), ("RolePosition ram x y z", ""),
+        ("RoleStop ram", ""), ("Transmit ram 0 x y z", ""), ("RoleCanReach hero x y z", "true"),
+        ("CanReach V V 0", "true"), ("RoleSkill hero 101 0 0 1 1 -1 false", "true"), ("RoleStopSkill hero", ""),
+        ("PlayMotion ram 'stand' ''", ""), ("PlayDanceMotion hero 'stand'", ""), ("PauseSM ram false", ""),
+        ("FaceToPoint ram x y z false 0", ""), ("RoleRotation ram 0 90 0 false 0", ""), ("GetRoleRotation ram", "{"),
+        ("QuaternionMultiply Q Q", "{"),
+
+        ("UpdateCamera x y z true 0 0 0 1", ""), ("LerpCameraRot 0 0 0 1 0.5", ""), ("SetChunkLoadParams nil 0 0", ""),
+        ("SetPhaseMode false", ""), ("SetStoryMode false true", ""), ("SetServerLevel 39", ""), ("UpdateSetting 12 1", ""),
+        ("SetGOLayer object 'Entity'", ""), ("AddEffectToEntity hero 1 0", ""),
+        ("AddEffectFacePoint hero 1 0 x y z false", ""), ("RemoveEffectToEntity hero 1", ""),
+        ("AddEffectToScene 3 x y z 7 true", ""), ("SetAllSceneEffectHide false", ""), ("RemoveSceneEffect 3 7", ""),
+        ("RemoveEffectToScene 1", ""), ("SetEntityMaterialEffect hero 0 {}", ""), ("GetSceneRenderTexture", ""),
+        ("SetCustomScreenEffect false false", ""), ("ScreenEffectFadeIn 0.1", ""), ("SetScreenEffect 0 0 0 0", ""),
+        ("EnableReflectionTex false", ""),
+
+        ("PlayAudio hero 6", ""), ("AudioPlayAndStop 3 6 false", ""), ("AudioPlayAndStopAsync 3 6 false", ""),
+        ("SetSourceVolume 3 50", ""), ("SetBgSourceVolume 50", ""), ("TurnOffBgm false", ""),
+
+        ("CreateEntityHudMesh 'name' ram 0 7", ""), ("ShowHudMesh 1 true", ""), ("GetHudMeshSize 1", ""),
+        ("SetTextMeshProperties 1 'text' Engine.Color() nil 20 0 0 Engine.Color() 1", ""),
+        ("SetSpriteMeshProperties 1 nil", ""), ("AddSpriteMeshSprite 1 nil 0 1 1 0 0 1", ""), ("SetSpriteImage 1 0 nil", ""),
+        ("SetSpriteFillAmount 1 0 1", ""), ("SetSpritePixelOffset 1 0 0 0", ""), ("SetHudMeshAnchorOffset 1 0 0", ""),
+        ("SetHudMeshPixelOffset 1 0 0", ""), ("SetActiveEntityHudMeshes ram true", ""), ("DestroyEntityHudMeshes ram", ""),
+        ("DestroyHudMesh 1", ""), ("CheckIsOpenMultipleMount", ""),
+    ];
+
+    private LuaMachine mMachine = null!;
+
+    [Fact]
+    public void Every_operation_answers_to_any_argument()
+    {
+        EnterAlone();
+        IEnumerable<string> all = typeof(KxLuaWrapper).GetMethods(BindingFlags.Static | BindingFlags.Public | BindingFlags.DeclaredOnly)
+            .Select(operation => operation.Name).Distinct();
+        Assert.Equal([], all.Except(mOperations.Select(row => row.Call.Split(' ')[0])));
+
+        // Rows, properties and meshes that there aren't stand in the log.
+        ExpectErrors("can't find", "must define", "not found", "needs its row", "font is null", "Mesh failed");
+        List<string> problems = CallAll();
+        Assert.True(problems.Count == 0, string.Join('\n', problems));
+        Settle();
+        (int, int) before = (mMachine.HandleCount, mMachine.ReferenceCount);
+        CallAll();
+        Settle();
+        Assert.Equal(before, (mMachine.HandleCount, mMachine.ReferenceCount));
+    }
+
+    /// <returns>The calls that went wrong, with what they said.</returns>
+    private List<string> CallAll()
+    {
+        List<string> problems = [];
+        foreach ((string call, string answer) in mOperations)
+        {
+            string[] parts = call.Split(' ');
+            string told = Call(parts);
+            if (!told.StartsWith("fine " + answer, StringComparison.Ordinal))
+                problems.Add($"{call}: {told}");
+            for (int i = 1; i < parts.Length; i++)
+                foreach (string wrong in mWrong)
+                {
+                    string[] changed = [.. parts];
+                    changed[i] = wrong;
+                    told = Call(changed);
+                    if (!told.StartsWith("fine ", StringComparison.Ordinal) &&
+                        (!told.Contains($"KxLuaWrapper.{parts[0]}: ") || told.Contains("Exception")))
+                        problems.Add($"{string.Join(' ', changed)}: {told}");
+                }
+            Step();
+        }
+        return problems;
+    }
+
+    private void Settle()
+    {
+        for (int i = 0; i < 3; i++)
+        {
+            Step(60);
+            mMachine.Collect();
+            GC.Collect();
+            GC.WaitForPendingFinalizers();
+        }
+        mMachine.Collect();
+    }
+
+    private string Call(string[] parts)
+    {
+        Assert.True(mMachine.Run($"answer = call('{parts[0]}'{string.Concat(parts.Skip(1).Select(part => ", " + part))})"));
+        using LuaTable globals = mMachine.GetGlobals();
+        return globals.Get<string>("answer");
+    }
+
+    private void EnterAlone()
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        ConnectParams connection = KxLuaHelper.GetConnectParam();
+        (connection.rolename, connection.prof) = ("Wren", 1);
+        KxLuaHelper.SetConnectParam(connection);
+        KxLuaHelper.DoSchemeEnterGame();
+        UntilScene("valley");
+        Until(() => SceneHelper.GetObjectById<Entity.HeroEntity>(GlobalContext.sceneManager.GetHeroID()) is { isActive: true },
+            "the hero");
+        mMachine = GlobalContext.luaManager.Machine!;
+        Assert.True(mMachine.Run($"hero = {GlobalContext.sceneManager.GetHeroID()}") && mMachine.Run(PREPARE));
+        Step(30);
+    }
+}
