@@ -31,6 +31,8 @@ public sealed class Camera : Behaviour
     public Rect Viewport { get; set; } = new(0, 0, 1, 1);
     /// <summary>Null, or destroyed, for the window.</summary>
     public RenderTexture? Target { get => field == null ? null : field; set; }
+    /// <summary>By whose depth it draws into its target; null for the target's own.</summary>
+    public RenderTexture? TargetDepth { get => field == null ? null : field; set; }
     /// <summary>Keeps a depth texture for shaders ("_CameraDepthTexture").</summary>
     public bool DepthTexture { get; set; }
 
@@ -122,7 +124,7 @@ public sealed class Camera : Behaviour
         (Depth, Clear, Background, CullingMask) = (other.Depth, other.Clear, other.Background, other.CullingMask);
         (Orthographic, OrthographicSize, FieldOfView) = (other.Orthographic, other.OrthographicSize, other.FieldOfView);
         (Near, Far, Viewport) = (other.Near, other.Far, other.Viewport);
-        (Target, DepthTexture) = (other.Target, other.DepthTexture);
+        (Target, TargetDepth, DepthTexture) = (other.Target, other.TargetDepth, other.DepthTexture);
         (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
     }
 

@@ -6,7 +6,7 @@ public enum FogMode { Linear, Exponential, ExponentialSquared }
 public static class Graphics
 {
     private static readonly DrawList mList = new();
-    private static Material? mBlit, mLines, mSky;
+    private static Material? mBlit, mShrink, mLines, mSky;
     private static Mesh? mQuad;
     private static DrawBuffer? mLineBuffer;
     private static UIVertex[] mLineVertices = [];
@@ -72,8 +72,13 @@ public static class Graphics
             return;
         (int width, int height) = DrawTarget.Size;
         CameraRenderer.Use(CameraBlock.Flat(width, height));
-        DrawOver(source, material == null || material.Shader == null ? Own(ref mBlit, Shader.COPY) : material, pass);
+        DrawOver(source, material == null || material.Shader == null ? Copying(source, width, height) : material, pass);
     }
+
+    private static Material Copying(Texture source, int width, int height) =>
+        source.Width > width * 2 || source.Height > height * 2
+            ? Own(ref mShrink, "Engine/Shrink")
+            : Own(ref mBlit, Shader.COPY);
 
     /// <summary>Where the next drawing by hand goes.</summary>
     /// <param name="depth">Whose depth buffer to draw by; null for the target's own.</param>

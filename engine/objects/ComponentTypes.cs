@@ -24,6 +24,9 @@ internal static class ComponentTypes
         }
         if (types.Count == 1 || types[0].Assembly == typeof(Component).Assembly)
             return types[0];
+        // One without a namespace has no other name.
+        if (types.Find(type => type.FullName == name) is { } whole)
+            return whole;
         string choice = string.Join(", ", types.Select(type => type.FullName));
         throw new ArgumentException($"\"{name}\" may be any of {choice}");
     }

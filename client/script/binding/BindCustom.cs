@@ -15,7 +15,7 @@ public static class BindCustom
         (typeof(KxLinkText), null),
         (typeof(KxLinkText.KxLinkClickEvent), null),
         (typeof(KxSpriteGraphic), null),
-        (typeof(PostEffect), null),
+        (typeof(Effect.PostEffect), null),
         (typeof(BloomEffect), null),
         (typeof(CatlikeBloomEffect), null),
         (typeof(RapidBlurEffect), null),

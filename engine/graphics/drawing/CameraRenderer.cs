@@ -143,7 +143,7 @@ internal static class CameraRenderer
             if (camera.Clear > ClearMode.Color)
                 CopyWhatIsThere(target, area, canvas);
         }
-        DrawTarget.Set(canvas, null, canvasArea);
+        DrawTarget.Set(canvas, isDetour ? null : camera.TargetDepth, canvasArea);
         if (Gpu.IsReady)
             DrawList(camera, canvas, canvasArea);
 

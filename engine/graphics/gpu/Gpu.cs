@@ -109,14 +109,18 @@ internal static unsafe class Gpu
 
     public static void BindTexture(int unit, uint texture, uint target = GL.TEXTURE_2D)
     {
-        if (mTextures[unit] == texture)
+        // What is bound to be written has to lie on the active unit, also when it lay there before.
+        bool isBound = mTextures[unit] == texture;
+        if (isBound && unit != UPLOAD_UNIT)
             return;
-        mTextures[unit] = texture;
         if (mActiveUnit != unit)
         {
             mActiveUnit = unit;
             GL.ActiveTexture(GL.TEXTURE0 + (uint)unit);
         }
+        if (isBound)
+            return;
+        mTextures[unit] = texture;
         GL.BindTexture(target, texture);
     }
 

@@ -522,6 +522,34 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void A_picture_can_be_read_whatever_was_drawn_since_it_was_made()
+    {
+        Texture red = Filled(mRed), blue = Filled(mBlue);
+        Engine.Graphics.Blit(red, mPicture);
+        Engine.Graphics.Blit(blue, mPicture);
+        var fresh = new RenderTexture(8, 8, 0);
+        Engine.Graphics.SetTarget(fresh);
+        Engine.Graphics.Clear(false, true, new(0, 1, 0));
+        Engine.Graphics.Blit(red, mPicture);
+        Engine.Graphics.Blit(fresh, mPicture);
+        Assert.Equal(mGreen, Center());
+    }
+
+    /// <summary>Glow begins with a small copy: a spark must not come and go as the picture moves.</summary>
+    [WindowFact]
+    public void A_small_copy_is_the_mean_of_all_that_falls_into_its_pixels()
+    {
+        for (int place = 0; place < 32; place += 3)
+        {
+            var spark = new Texture(32, 32);
+            spark.SetPixels([.. Enumerable.Range(0, 32 * 32).Select(i => i == place * 32 + place ? new Color32(255, 255, 255) : mBlack)]);
+            var small = new RenderTexture(2, 2, 0);
+            Engine.Graphics.Blit(spark, small);
+            Assert.Equal(1, small.ReadPixels()[place / 16 * 3].R);
+        }
+    }
+
+    [WindowFact]
     public void Lines_are_drawn_as_the_camera_sees_them()
     {
         new SceneObject("lines").AddComponent<DrawsLines>();

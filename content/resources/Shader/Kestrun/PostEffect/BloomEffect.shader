@@ -12,9 +12,10 @@ fragment
 out vec4 oColor;
 void main()
 {
+    // Nothing that is only lit becomes as bright as a light.
     vec3 color = texture(_MainTex, vCoord).rgb;
     float brightest = max(color.r, max(color.g, color.b));
-    oColor = vec4(max(color - _colorThreshold.rgb, 0.0) * smoothstep(0.7, 1.0, brightest), 1.0);
+    oColor = vec4(max(color - _colorThreshold.rgb, 0.0) * smoothstep(0.89, 0.95, brightest), 1.0);
 }
 
 pass "blur"
@@ -22,13 +23,18 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // Between two pixels the texture unit mixes both: three looks to each side stand for six.
-    vec2 step = _offsets.xy * _MainTex_TexelSize.xy;
-    vec4 sum = texture(_MainTex, vCoord) * 0.1964;
-    sum += (texture(_MainTex, vCoord + step * 1.41) + texture(_MainTex, vCoord - step * 1.41)) * 0.2969;
-    sum += (texture(_MainTex, vCoord + step * 3.29) + texture(_MainTex, vCoord - step * 3.29)) * 0.0945;
-    sum += (texture(_MainTex, vCoord + step * 5.18) + texture(_MainTex, vCoord - step * 5.18)) * 0.0104;
-    oColor = sum;
+    // As far in any size of the picture: bright around the light, and faint far beyond.
+    const float LOOKS = 8.0, REACH = 0.08;
+    vec2 step = _offsets.xy * _MainTex_TexelSize.xy * max(_MainTex_TexelSize.w * REACH, 1.0) / LOOKS;
+    vec3 sum = texture(_MainTex, vCoord).rgb;
+    float all = 1.0;
+    for (float i = 1.0; i <= LOOKS; i++)
+    {
+        float x = i / LOOKS, share = 0.7 * exp(-14.0 * x * x) + 0.3 * (1.0 - x * x);
+        sum += (texture(_MainTex, vCoord + step * i).rgb + texture(_MainTex, vCoord - step * i).rgb) * share;
+        all += share * 2.0;
+    }
+    oColor = vec4(sum / all, 1.0);
 }
 
 pass "add"
@@ -37,7 +43,7 @@ out vec4 oColor;
 void main()
 {
     vec4 color = texture(_MainTex, vCoord);
-    vec3 glow = texture(_BlurTex, vCoord).rgb * _bloomColor.rgb * _bloomFactor;
+    vec3 glow = min(texture(_BlurTex, vCoord).rgb * _bloomColor.rgb * (_bloomFactor * 10.0), 1.0);
     // What is white already doesn't become whiter.
     oColor = vec4(color.rgb + glow * (1.0 - color.rgb), color.a);
 }

@@ -1,6 +1,7 @@
 // A player on show in a window: a light that stands straight before him gives him a soft sheen.
 shader "Kestrun/Role/KxPlayerUI"
 from "Shader/Kestrun/Role/KxPlayer.shader"
+tag Bloom true                          // glows where the window wants it
 property float _StraightSpec 0
 property float _StraightSpecDir 0       // how far above the eye it stands
 property float _StraightSpecPower 60

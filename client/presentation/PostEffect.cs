@@ -1,0 +1,64 @@
+using Engine;
+
+/// <summary>
+/// Makes a camera's picture brighter, harder or more colourful, and lets it stream away from its middle: for trying out how
+/// a place should look. Templates know it by this short name.
+/// </summary>
+public sealed class PostEffect : Behaviour
+{
+    public bool enableBCS;
+    public bool enableRadialBlur;
+    public float brightness = 1;
+    public float contrast = 1;
+    public float saturation = 1;
+    public float sampleDist = 0.6f;
+    public float sampleStrength = 2;
+
+    private PostEffectPhase mEndPhase;
+    private Material? mMaterialBCS;
+    private Material? mMaterialRadialBlur;
+
+    public enum PostEffectPhase
+    {
+        None = 0,
+        BCS = 1,
+        RadialBlur = 2,
+    }
+
+    /// <summary>Which stage is the last one.</summary>
+    public void DeterminEndPhase() => mEndPhase =
+        enableRadialBlur ? PostEffectPhase.RadialBlur : enableBCS ? PostEffectPhase.BCS : PostEffectPhase.None;
+
+    protected override void OnStart()
+    {
+        mMaterialBCS = new Material(Shader.Find("Kestrun/ImageEffect/EditorBCS"));
+        mMaterialRadialBlur = new Material(Shader.Find("Kestrun/ImageEffect/EditorRadialBlur"));
+    }
+
+    protected override void OnImage(RenderTexture source, RenderTexture? destination)
+    {
+        DeterminEndPhase();
+        if (mEndPhase == PostEffectPhase.None || mMaterialBCS == null || mMaterialRadialBlur == null)
+        {
+            Graphics.Blit(source, destination);
+            return;
+        }
+        RenderTexture? between = null;
+        if (enableBCS)
+        {
+            if (mEndPhase != PostEffectPhase.BCS)
+                between = RenderTexture.GetTemporary(source.Width, source.Height);
+            mMaterialBCS.Set("_Brightness", brightness);
+            mMaterialBCS.Set("_Contrast", contrast);
+            mMaterialBCS.Set("_Saturation", saturation);
+            Graphics.Blit(source, between == null ? destination : between, mMaterialBCS);
+        }
+        if (!enableRadialBlur)
+            return;
+        mMaterialRadialBlur.Set("_SampleDist", sampleDist);
+        mMaterialRadialBlur.Set("_SampleStrength", sampleStrength);
+        Graphics.Blit(between == null ? source : between, destination, mMaterialRadialBlur);
+        if (between != null)
+            RenderTexture.ReturnTemporary(between);
+    }
+}

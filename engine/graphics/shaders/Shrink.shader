@@ -1,0 +1,18 @@
+// Copies a picture over a target that is much smaller: each of its pixels becomes the mean of all that fall into it, so
+// that nothing small flickers.
+shader "Engine/Shrink"
+from "Engine/Blit"
+
+fragment
+out vec4 oColor;
+void main()
+{
+    // Between four pixels the texture unit takes the mean of them.
+    ivec2 count = ivec2(ceil(_MainTex_TexelSize.zw * _Screen.zw * 0.5));
+    vec2 step = _Screen.zw / vec2(count), first = vCoord - (_Screen.zw - step) * 0.5;
+    vec4 sum = vec4(0.0);
+    for (int y = 0; y < count.y; y++)
+        for (int x = 0; x < count.x; x++)
+            sum += texture(_MainTex, first + step * vec2(x, y));
+    oColor = sum / float(count.x * count.y);
+}
