@@ -3,6 +3,8 @@ local camera = require("play.camera")
 local core = Kestrun.KxLuaCore
 local data = require("data")
 local events = require("events")
+local numbers = require("play.numbers")
+require("play.plates")
 local routines = require("routines")
 local session = require("session")
 local settings = require("settings")
@@ -28,6 +30,7 @@ function core.onLoop()
     window.step()
     camera.step()
     if alone then alone.step() end
+    numbers.step()
 end
 
 core.onQuit = session.leave

@@ -162,6 +162,10 @@ def controls():
     frame = Sprite("progress_frame", 64, 40, (24, 0, 24, 0))
     yield frame.fill(frame.box(64, 40, 20), INK, 0.85).line(frame.box(64, 40, 20), 3, GOLD)
     yield bar("progress_fill", 24, BRIGHT, mix(GOLD, TERRACOTTA, 0.35))
+    # Above everybody's head, so as thin as can be read.
+    yield bar("life_track", 14, mix(INK, "000000", 0.5), INK, 0.85)
+    yield bar("life_friend", 8, mix(LEAF, PARCHMENT, 0.3), LEAF)
+    yield bar("life_foe", 8, mix(DANGER, PARCHMENT, 0.25), DANGER)
     for name, colour, low in (
         ("scroll_track", mix(INK, "000000", 0.4), mix(INK, "000000", 0.4)),
         ("scroll_thumb", GOLD, GOLD),

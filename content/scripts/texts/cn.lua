@@ -46,6 +46,8 @@ return {
     lock = "锁定目标",
     playOn = "继续",
     toHeroes = "回到英雄们那里",
+    dodged = "闪避",
+    blocked = "格挡",
 
     -- Creation
     create = "新的英雄",

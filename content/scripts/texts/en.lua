@@ -46,6 +46,8 @@ return {
     lock = "Stay on the target",
     playOn = "Play on",
     toHeroes = "Back to your heroes",
+    dodged = "Dodged",
+    blocked = "Blocked",
 
     -- Creation
     create = "New hero",

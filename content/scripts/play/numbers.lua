@@ -1,0 +1,91 @@
+-- What a blow has done: a number that pops out of whoever was hit, flies in a bow, and fades.
+local events = require("events")
+local texts = require("texts")
+
+local wrapper = Kestrun.KxLuaWrapper
+local TEXT, OUTLINED = 0, 1
+local NUMBERS, WORDS = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
+
+-- Seconds that it is seen, and when it begins to fade.
+local LIFE, FADING = 0.95, 0.65
+-- In units of the design and seconds: where it begins, how fast it rises and goes aside, and how much it falls.
+local START, RISE, ASIDE, FALL = 20, 190, 40, 225
+-- Until when it has which part of its size: small for a moment, then too large, then as it stays.
+local POP = { { 0.04, 0.7 }, { 0.1, 1.2 }, { 0.15, 1.08 }, { LIFE, 1 } }
+-- Shades from whole to gone, so that none has to be made while numbers fly.
+local SHADES = 8
+
+local function kind(size, color, line, word)
+    local made = { size = size, word = word, line = Engine.Color(line[1], line[2], line[3], 1) }
+    for shade = 0, SHADES do
+        made[shade] = Engine.Color(color[1], color[2], color[3], 1 - shade / SHADES)
+    end
+    return made
+end
+
+local EMBER, MOSS, NIGHT = { 0.35, 0.15, 0.14 }, { 0.11, 0.25, 0.12 }, { 0.1, 0.14, 0.27 }
+local BLOW = kind(34, { 1, 0.94, 0.8 }, EMBER)
+local MIGHTY = kind(42, { 1, 0.76, 0.33 }, EMBER)
+-- By the client's number for what has happened.
+local KINDS = {
+    [2] = kind(32, { 1, 0.55, 0.46 }, EMBER),
+    [3] = MIGHTY,
+    [4] = kind(20, { 0.8, 0.89, 1 }, NIGHT, texts.dodged),
+    [6] = kind(30, { 0.77, 0.95, 0.58 }, MOSS),
+    [13] = kind(20, { 0.8, 0.89, 1 }, NIGHT, texts.blocked),
+    [15] = MIGHTY,
+}
+
+local numbers = {}
+local flying = {}
+local side = 1
+
+local function show(number, scale, shade)
+    if number.scale == scale and number.shade == shade then return end
+    number.scale, number.shade = scale, shade
+    local look = number.kind
+    wrapper.SetTextMeshProperties(number.id, number.text, look[shade], number.font, math.floor(look.size * scale + 0.5),
+        look.word and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13)
+end
+
+local function move(number, age)
+    local pop = 1
+    while age > POP[pop][1] do pop = pop + 1 end
+    show(number, POP[pop][2], math.max(0, math.ceil((age - FADING) / (LIFE - FADING) * SHADES)))
+    wrapper.SetHudMeshPixelOffset(number.id, number.side * (8 + ASIDE * age), START + RISE * age - FALL * age * age)
+end
+
+-- Each frame.
+function numbers.step()
+    local now = Engine.Time.RealNow
+    for place = #flying, 1, -1 do
+        local number = flying[place]
+        if now - number.start < LIFE then
+            move(number, now - number.start)
+        else
+            wrapper.DestroyHudMesh(number.id)
+            table.remove(flying, place)
+        end
+    end
+end
+
+events.listen(events.DAMAGE, function(_, target, amount, what)
+    local look = KINDS[what] or BLOW
+    side = -side
+    local number = {
+        id = wrapper.CreateEntityHudMesh("blow", target, TEXT, Engine.TextAlign.LowerCenter),
+        target = target, start = Engine.Time.RealNow, side = side, kind = look, text = look.word or tostring(math.abs(amount)),
+        font = Kestrun.KxLuaHelper.LoadResource(look.word and WORDS or NUMBERS, Engine.Font),
+    }
+    flying[#flying + 1] = number
+    move(number, 0)
+end)
+
+-- What hangs above somebody ends with him.
+events.listen(events.BEING_WENT, function(id)
+    for place = #flying, 1, -1 do
+        if flying[place].target == id then table.remove(flying, place) end
+    end
+end)
+
+return numbers

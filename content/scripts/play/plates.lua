@@ -1,0 +1,73 @@
+-- Everybody's name above his head, and what life he has left once he was hurt.
+local beings = require("beings")
+local data = require("data")
+local events = require("events")
+
+local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
+-- By these numbers the client knows what hangs there and how.
+local TEXT, PICTURES = 0, 1
+local OUTLINED, STRETCHED = 1, 1
+local SKIN, FACE = "UI/Skin/skin.png", "Fonts/WRYH.ttf"
+
+-- In units of the design.
+local SIZE, LINE = 15, 1.5
+local BAR = { width = 58, height = 7, edge = 1.5 }
+-- The name stays where it is when the bar comes.
+local ABOVE_BAR = 9
+
+local INK = Engine.Color(0.08, 0.1, 0.17, 1)
+local NAMES = {
+    [beings.HERO] = Engine.Color(1, 0.95, 0.84, 1),
+    [beings.PLAYER] = Engine.Color(0.76, 0.89, 1, 1),
+    [beings.NPC] = Engine.Color(1, 0.86, 0.55, 1),
+    [beings.PET] = Engine.Color(0.83, 0.93, 0.73, 1),
+    [beings.DEPUTY] = Engine.Color(0.76, 0.89, 1, 1),
+    [beings.MONSTER] = Engine.Color(1, 0.8, 0.68, 1),
+}
+
+-- The bars, by whose life they show.
+local bars = {}
+
+local function sprite(name)
+    return helper.LoadSubResource(SKIN, name, Engine.Sprite)
+end
+
+local function hang(being)
+    wrapper.DestroyEntityHudMeshes(being.id)
+    bars[being.id] = nil
+    local color = NAMES[being.kind]
+    if not color or being.name == "" then return end
+    local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
+    wrapper.SetTextMeshProperties(name, being.name, color, helper.LoadResource(FACE, Engine.Font), SIZE, Engine.FontStyle.Bold,
+        OUTLINED, INK, LINE)
+    wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR)
+end
+
+local function addBar(being)
+    local bar = wrapper.CreateEntityHudMesh("life", being.id, PICTURES, Engine.TextAlign.LowerCenter)
+    wrapper.SetHudMeshPixelOffset(bar, 0, 0)
+    wrapper.AddSpriteMeshSprite(bar, sprite("life_track"), STRETCHED, BAR.width, BAR.height, 0, 0, 1)
+    wrapper.AddSpriteMeshSprite(bar, sprite(being.kind == beings.MONSTER and "life_foe" or "life_friend"), STRETCHED,
+        BAR.width - 2 * BAR.edge, BAR.height - 2 * BAR.edge, 0, BAR.edge, 1)
+    return bar
+end
+
+local function showLife(record)
+    local being = beings.all[record.id]
+    if not being or not NAMES[being.kind] or not being.hp or not being.hpMax then return end
+    local isHurt = being.hp > 0 and being.hp < being.hpMax
+    if not bars[being.id] then
+        if not isHurt then return end
+        bars[being.id] = addBar(being)
+    end
+    wrapper.ShowHudMesh(bars[being.id], isHurt)
+    wrapper.SetSpriteFillAmount(bars[being.id], 1, being.hp / being.hpMax)
+end
+
+events.listen(events.BEING_CAME, function(id) hang(beings.all[id]) end)
+events.listen(events.BEING_WENT, function(id)
+    wrapper.DestroyEntityHudMeshes(id)
+    bars[id] = nil
+end)
+data.listen(data.HERO, showLife)
+data.listen(data.ENTITY, showLife)
