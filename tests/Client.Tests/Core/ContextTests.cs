@@ -69,7 +69,7 @@ public sealed class ContextTests : ClientTest
             seen.Add($"quit {string.Join(' ', Roots())}");
         }
         Assert.Equal(
-            ["relogin Managers AudioBgm EventSystem Canvas 19", "quit EventSystem Canvas"], seen.Distinct());
+            ["relogin Managers AudioBgm EventSystem Canvas 20", "quit EventSystem Canvas"], seen.Distinct());
     }
 
     [Fact]

@@ -141,7 +141,7 @@ public sealed class StreamingTests : PackedTest
         mScene.DoLoad();
         Assert.True(mScene.UpdateLevelData(LAND, 0));
         mScene.LoadSceneConfig();
-        mCamera = new SceneObject("eye").Transform;
+        mCamera = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" }.Transform;
         Look(0, 0);
         mScene.SetChunkLoadParams(mCamera, 1, 2);
         mScene.DoChangeAfter();

@@ -1,3 +1,4 @@
+using Engine;
 using Kestrun.Data;
 
 namespace Kestrun.Tests;
@@ -43,6 +44,7 @@ public sealed class ViewTests : CastTest
     [Fact]
     public void The_limit_is_the_games_or_the_players()
     {
+        _ = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
         for (int i = 10; i < 16; i++)
             EnterPlayer(i);
         GlobalContext.performManager.SetSetting(Setting.PLAYER_COUNTS, 4);
