@@ -43,9 +43,44 @@ class Sheet:
                     self.line([((i + di * k / count) * cell, (j + dj * k / count) * cell) for k in range(count + 1)])
 
     def triangles(self):
-        """The points, and for each triangle its corners and the kinds of the areas that it lies in."""
+        """The points, and for each triangle its corners and the kind of each area that it lies in."""
         points, _, faces, _, _, origins = delaunay_2d_cdt(self.points, self.lines, self.areas, 0, 1e-3, True)
-        return points, [(face, {self.kinds[i] for i in origin}) for face, origin in zip(faces, origins)]
+        return points, [(face, [self.kinds[i] for i in origin]) for face, origin in zip(faces, origins)]
+
+
+def union(outlines, near=0.05):
+    """The borders of all that lies in any of the outlines. Holes have borders of their own: who is in two is outside."""
+    sheet = Sheet()
+    for outline in outlines:
+        sheet.area("", outline)
+    points, triangles = sheet.triangles()
+    edges = {}
+    for face, kinds in triangles:
+        if kinds:
+            for a, b in zip(face, [*face[1:], face[0]]):
+                if edges.pop((b, a), None) is None:
+                    edges[a, b] = True
+    ways = {}
+    for a, b in edges:
+        ways.setdefault(a, []).append(b)
+    lines = []
+    while ways:
+        first = at = next(iter(ways))
+        line = []
+        while at in ways:
+            line.append(points[at])
+            step = ways[at].pop()
+            if not ways[at]:
+                del ways[at]
+            at = step
+            if at == first:
+                break
+        lines.append(simplify(line, near))
+    return [line for line in lines if len(line) > 2 and abs(_area(line)) > 0.02]
+
+
+def _area(line):
+    return sum(a[0] * b[1] - a[1] * b[0] for a, b in zip(line, [*line[1:], line[0]])) / 2
 
 
 def contours(holds, low, high, cell=0.5, near=0.12):

@@ -10,7 +10,7 @@ from mathutils import Vector, noise
 
 from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix, rgb
 from kit.scenery import STONE
-from kit.sheet import Sheet, contours, hull, is_in, simplify
+from kit.sheet import Sheet, contours, hull, is_in, simplify, union
 from kit.solid import Solid, step
 
 SAND = mix(PARCHMENT, GOLD, 0.30)
@@ -134,22 +134,22 @@ def cut(outline):
 def ground(shade):
     """The ground itself."""
     sheet = Sheet()
-    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 7 if is_carved(x, y) else 1)
+    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 5 if is_carved(x, y) else 1)
     # Finer where it breaks off and where colours run into one another.
     for i in range(-70, 72):
         for j in range(-76, 120):
             x, y = i * 0.7 + 0.35 * (j % 2), j * 0.62
             beyond = y - rim(x)
             near = min(abs(into_ridge(x, y) - 0.5) if x < 0 else 9, abs(pool(x, y) - 1) * 3, from_brook(x, y) - 0.4 if x < 0 else 9)
-            if -1 < beyond < 5 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 or beyond > 0 and min((Vector((x, y)) - p).length for p in PATH_LINE[-160:]) < 4.6:
+            if -1 < beyond < 5 and (i + j) % 2 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 or beyond > 0 and min((Vector((x, y)) - p).length for p in PATH_LINE[-160:]) < 4.6:
                 sheet.point(x, y)
             elif i % 3 == 0 and j % 3 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
                 sheet.point(x, y)
-    count = range(0, len(PATH_LINE), 3)
+    count = range(0, len(PATH_LINE), 4)
     for kind, more in (("lip", 0.11), ("path", 0)):
         for i, j in zip(count, count[1:]):
             sheet.area(kind, [path_side(i, -1, more), path_side(i, 1, more), path_side(j, 1, more), path_side(j, -1, more)])
-    for outline in shade.outlines:
+    for outline in union(shade.outlines):
         sheet.area("shade", cut(outline))
     for cloud in CLOUDS:
         for more in (0, EDGE):
@@ -160,7 +160,7 @@ def ground(shade):
     known = {}
     for face, kinds in triangles:
         a, b, c = (shape.points[i] for i in face)
-        if min(a.z, b.z, c.z) < -24 or (b - a).cross(c - a).length < 1e-5:
+        if max(a.z, b.z, c.z) < -20 or (b - a).cross(c - a).length < 1e-5:
             continue
         slope = (b - a).cross(c - a).normalized().z
         if slope < 0:
@@ -176,7 +176,7 @@ def ground(shade):
                 paint = mix(SAND, LEAF, 0.05)
             elif "lip" in kinds:
                 paint = SOIL
-            corners.append((*paint, 0.0 if "shade" in kinds else sun))
+            corners.append((*paint, 0.0 if kinds.count("shade") % 2 else sun))
         shape.faces.append(list(face))
         shape.colours.append(corners)
     return shape
@@ -229,18 +229,23 @@ def water():
     surface = Solid()
     xs = [-12.0 + 0.5 * i for i in range(27)]
     for a, b in zip(xs, xs[1:]):
-        north = [min(rim(x), 14.6) + 0.45 for x in (a, b)]
+        # Only the brook gets as far as the edge.
+        north = [min(rim(x), 14.6) + (0.45 if -4.1 < (a + b) / 2 < -1.7 else -0.9) for x in (a, b)]
         surface.add([(a, 3.5, WATER), (b, 3.5, WATER), (b, north[1], WATER), (a, north[0], WATER)], [(0, 1, 2, 3)], SKY)
     return surface
 
 
-def fall():
-    """The fall from the ridge, in ribbons of light and blue."""
+def falls():
+    """The fall from the ridge into the pool, and the brook's over the edge of the land, in ribbons of light and blue."""
+    edge = min(rim(-2.9), 14.6)
+    return [
+        ribbons(lambda t, s: Vector((-13.3 + 1.9 * t**0.5, 12.2 - 0.5 * t + s * (0.55 + 0.25 * t), 3.15 - 3.7 * t**1.8))),
+        ribbons(lambda t, s: Vector((-2.9 - s * (0.9 + 0.3 * t), edge + 0.2 + 3.4 * t**0.5, WATER + 0.02 - 15 * t**1.6))),
+    ]
+
+
+def ribbons(at):
     sheet = Solid()
-
-    def at(t, s):
-        return Vector((-13.3 + 1.9 * t**0.5, 12.2 - 0.5 * t + s * (0.55 + 0.25 * t), 3.15 - 3.7 * t**1.8))
-
     for i in range(7):
         t, u = i / 7, (i + 1) / 7
         for k, (a, b) in enumerate(((-1, -0.62), (-0.62, -0.1), (-0.1, 0.16), (0.16, 0.66), (0.66, 1))):

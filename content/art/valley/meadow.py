@@ -221,7 +221,7 @@ def build():
     plant(meadow)
     sheet = ground.ground(meadow.shade)
     walkable = place(ground.walkable(meadow.holes).mesh("walkable", smooth=True))
-    things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), place(ground.fall().mesh("fall")), place(ground.foam().mesh("foam", smooth=True))]
+    things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
     return [*things, *meadow.objects], walkable
 
 
