@@ -23,8 +23,8 @@ public sealed class EffectPictureTests : StageTest
         Open("resources_prefab*", "resources_shader*", "scene_valley");
         OpenValley();
         Camera camera = Camera.Main!;
-        camera.Transform.Position = new(5.2f, 3.9f, 27.5f);
-        camera.Transform.LookAt(new(-1, 1.7f, 5));
+        camera.Transform.Position = new(-3.5f, 2.7f, 2.5f);
+        camera.Transform.LookAt(new(-4.3f, 1.8f, -8));
         SceneObject lamp = PlaceLamp(camera);
         Being dancer = PlaceDancer();
         EffectMgr effects = Scene.effectMgr!;
@@ -49,7 +49,7 @@ public sealed class EffectPictureTests : StageTest
         ResourceHelper.LoadResource<Shader>("Shader/Kestrun/ImageEffect/EditorRadialBlur.shader");
         With<PostEffect>(both => (both.enableBCS, both.enableRadialBlur, both.saturation) = (true, true, 0));
 
-        // Only the lamp glows now, as far as the wall doesn't hide it.
+        // Only the lamp glows now, as far as the stone doesn't hide it.
         lamp.Layer = Layers.IndexOf("Bloom");
         camera.Target = new RenderTexture(WIDTH, HEIGHT);
         With<CatlikeBloomEffect>(glow => (glow.iterations, glow.upSample, glow.boxSample) = (5, true, true));
@@ -82,7 +82,7 @@ public sealed class EffectPictureTests : StageTest
     private static SceneObject PlaceLamp(Camera camera)
     {
         var lamp = new SceneObject("lamp");
-        lamp.Transform.Position = new(1.8f, 1.2f, 17);
+        lamp.Transform.Position = new(-5.6f, 1.4f, -7);
         lamp.Transform.Rotation = camera.Transform.Rotation;
         lamp.Transform.LocalScale = new(0.7f);
         MeshRenderer sheet = lamp.AddComponent<MeshRenderer>();
