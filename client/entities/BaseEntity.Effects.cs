@@ -48,31 +48,33 @@ public abstract partial class BaseEntity
         Quaternion selfTurn = Angles.ToRotation(MathHelper.ToVector3(row.selfRot));
         if (mEffect.AddEffect(path, row, true, isLoadWait, this is HeroEntity) is not { } effect)
             return null;
-        (Transform? holder, Transform? turner) = GetHolders(row.bindRoleType, isAtTarget, bone);
+        if (parent == null)
+            parent = GetHolder(row.bindRoleType, isAtTarget, bone);
         effect.isFacePoint = false;
         effect.SetBindRole(!isFree);
-        effect.SetInitialParent(parent == null ? holder : parent);
-        effect.SetPosTranform(parent == null ? holder : bone);
-        effect.SetRotTranform(parent != null && isFree ? bone : turner);
+        effect.SetInitialParent(parent);
+        effect.SetPosTranform(bone);
+        effect.SetRotTranform(row.bindRoleType switch
+        {
+            EffectBindRoleType.PosHorizontalRot => transform,
+            EffectBindRoleType.Pos => EffectRoot,
+            _ => bone,
+        });
         effect.SetOffsetPos(offset);
         effect.SetSelfRotation(selfTurn);
         CommonHelper.SetGOLayer(effect.transform, mModel.modelObject.OrNull()?.Layer ?? 0);
         effect.SetIntialTransform(isFree ? place : offset, selfTurn * turn);
+        effect.AdjustPosRot();
         return effect;
     }
 
-    /// <summary>What an effect follows, and by what it turns.</summary>
-    private (Transform? Place, Transform? Turn) GetHolders(EffectBindRoleType role, bool isAtTarget, Transform bone)
+    /// <summary>What an effect hangs on: one that only follows a part of the body hangs on the whole.</summary>
+    private Transform? GetHolder(EffectBindRoleType role, bool isAtTarget, Transform bone) => role switch
     {
-        Transform? body = isAtTarget ? bone : transform;
-        return role switch
-        {
-            EffectBindRoleType.None => (EffectRoot, EffectRoot),
-            EffectBindRoleType.PosHorizontalRot => (body, transform),
-            EffectBindRoleType.Pos => (body, EffectRoot),
-            _ => (bone, bone),
-        };
-    }
+        EffectBindRoleType.None => EffectRoot,
+        EffectBindRoleType.PosHorizontalRot or EffectBindRoleType.Pos when !isAtTarget => transform,
+        _ => bone,
+    };
 
     private static Quaternion LookAway(Vector3 way, in Matrix4x4 space) =>
         Angles.Look(Vector3.TransformNormal(way with { Y = 0 }, space), Vector3.TransformNormal(Vector3.UnitY, space));

@@ -133,12 +133,11 @@ public sealed partial class EntityMgr
 
     private bool RemoveObjNotInScene(long id)
     {
-        if (!mObjsNotInScene.TryGetValue(id, out BaseEntity? entity))
+        if (!mObjsNotInScene.Remove(id, out BaseEntity? entity))
             return false;
         mScene.UnregEntityData(id);
         entity.Uninit();
         CacheEntity(entity);
-        mObjsNotInScene.Remove(id);
         return true;
     }
 

@@ -10,6 +10,8 @@ internal sealed class TurnQueue(Action<long> take, Action<long, Exception> giveU
     private const int MOST_TRIES = 3;
 
     private readonly List<long> mIds = [];
+    /// <summary>Whoever failed the last time, and how often.</summary>
+    private long mFailing;
     private int mFailures;
 
     public int Count => mIds.Count;
@@ -28,6 +30,8 @@ internal sealed class TurnQueue(Action<long> take, Action<long, Exception> giveU
     public void TakeTurn(int place)
     {
         long id = mIds[place];
+        if (id != mFailing)
+            (mFailing, mFailures) = (id, 0);
         try
         {
             take(id);

@@ -29,6 +29,13 @@ internal sealed class Wardrobe(IPlayerModel model)
         animation.AddMixMotionFile($"{mount.path}/{EntityUtil.GetProfShortName(profession)}_{mount.motionPrefabName}");
     }
 
+    public void Dismount(IAnimation animation)
+    {
+        animation.ClearMixMotionFile();
+        animation.StopMixMotion();
+        model.UnRide();
+    }
+
     /// <param name="modelId">0 and less for what the avatar has of its own.</param>
     private bool Wear(string part, ref int worn, int modelId)
     {

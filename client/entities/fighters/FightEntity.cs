@@ -84,11 +84,16 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
 
     public override void Loop()
     {
+        // First of all, or whom a blow has killed would stagger before he falls.
+        if (mFightData is { } fighter)
+            NoteLife(fighter);
         base.Loop();
-        if (mFightData is not { } fighter)
-            return;
         if (mMove is { } move && move.IsMove())
             move.SetSpeed(mSpeed);
+    }
+
+    private void NoteLife(FightData fighter)
+    {
         long hp = mHp.GetLongValue();
         SetParamValue(ParamConst.N_HP, hp);
         if (hp <= 0 && fighter.IsSingleMode())

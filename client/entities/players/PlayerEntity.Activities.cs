@@ -17,6 +17,7 @@ public partial class PlayerEntity
     private JumpTween? mJumpCurveTween;
     private PositionTween? mJumpStraightTween;
     private Vector3 mJumpEnd;
+    private bool mIsLanding;
 
     protected override void OnMoveHandler()
     {
@@ -123,6 +124,7 @@ public partial class PlayerEntity
             return;
         }
         mJumpPart = 0;
+        mIsLanding = false;
         mJumpCfg = row;
         UnRide();
         StopMove();
@@ -196,6 +198,7 @@ public partial class PlayerEntity
             return;
         }
         UpdateToPoint(position);
+        mIsLanding = true;
         PlayMotion(JUMP_OVER, true);
     }
 
@@ -207,7 +210,7 @@ public partial class PlayerEntity
         base.OnMotionPlayOver(motion);
         if (!IsStateOn(State.JUMP) || mJumpPart <= 0 || mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true) <= 0)
             return true;
-        if (motion == JUMP_OVER)
+        if (mIsLanding)
             mPlayerData.coreProp.SetProp(PropDefine.jumpId, 0);
         else
             PlayMotion(JUMP_DECLINE, true);

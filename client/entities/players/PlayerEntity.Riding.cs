@@ -52,9 +52,7 @@ public partial class PlayerEntity
     {
         if (!mPlayerData.isRide)
             return false;
-        mAnimation.ClearMixMotionFile();
-        mAnimation.StopMixMotion();
-        mPlayerModel.UnRide();
+        mWardrobe.Dismount(mAnimation);
         mExtraNamePos = default;
         if (mStateMotion is [var usual, ..])
             PlayMotion(usual, true);

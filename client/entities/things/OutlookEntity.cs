@@ -79,9 +79,11 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
 
     private void UnRide()
     {
-        if (isRide)
-            mPlayerModel.UnRide();
+        if (!isRide)
+            return;
         isRide = false;
+        mWardrobe.Dismount(mAnimation);
+        PlayMotion(StandMotion, true);
     }
 
     private void OnRideLoadComplete(long value)

@@ -46,13 +46,32 @@ public sealed class EntityLooksTests : EntityTest
         Assert.Equal(0, Angles.Between(Angles.ToRotation(new(0, degrees, 0)), effect.rotation), 1);
     }
 
+    /// <summary>One that only keeps its place or its direction, too.</summary>
+    [Theory]
+    [InlineData(EffectBindRoleType.All)]
+    [InlineData(EffectBindRoleType.PosHorizontalRot)]
+    [InlineData(EffectBindRoleType.Pos)]
+    public void An_effect_on_a_part_of_the_body_stays_there(EffectBindRoleType role)
+    {
+        EffectConfig row = EffectRow(BLOOM);
+        (row.effectType, row.bindRoleType) = (EffectLocType.Head, role);
+        BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Origin, null, false, 0)!;
+        for (int i = 0; i < 3; i++)
+        {
+            Assert.True(MathHelper.Vector3Equal(Head, effect.position, 0.02f), $"{effect.position} isn't {Head}");
+            Step();
+        }
+    }
+
+    private Vector3 Head => CommonHelper.FindChild(mTrader.transform, "headBone")!.Position;
+
     [Fact]
     public void A_blow_sparks_away_from_whoever_struck()
     {
         NpcEntity other = EnterTrader(6, new(2, 0, 8));
         other.position = new(2, 0, 8);
         BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Behit, null, false, 6)!;
-        Assert.Equal(mTrader.position + ModelRow(TRADER).behitPos, effect.position);
+        Assert.True(MathHelper.Vector3Equal(mTrader.position + ModelRow(TRADER).behitPos, effect.position, 0.01f));
         Assert.Equal(0, Angles.Between(effect.transform!.Forward, -Vector3.UnitZ), 1);
     }
 

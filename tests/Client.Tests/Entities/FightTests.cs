@@ -104,7 +104,7 @@ public sealed class FightTests : FightTest
                 states.Add(mRam.GetCurState());
             return mRam.IsStateOn(State.DISAPPEAR);
         });
-        Assert.Equal([State.STAND, State.RigiditySlight, State.DIE, State.DISAPPEAR], states);
+        Assert.Equal([State.STAND, State.DIE, State.DISAPPEAR], states);
         Assert.Equal((mDancer.id, 0L), (killer, LifeOf(mRam)));
         Assert.True(MotionOf(mRam, "die").Time > 1, "he falls once more while he fades");
         long ram = mRam.id;

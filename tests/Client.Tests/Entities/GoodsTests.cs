@@ -78,6 +78,8 @@ public sealed class GoodsTests : EntityTest
         data.coreProp.SetProp(PropDefine.rideId, 0);
         data.outlook.DirtyData();
         Assert.False(IsRiding(figure));
+        Step();
+        Assert.True(IsPlaying(figure, "stand"), "it sits in the air");
         Scene.RemoveEntity(id);
         Assert.Null(figure.modelObject);
     }
