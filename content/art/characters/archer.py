@@ -12,6 +12,7 @@ from kit.clips import Track, bake
 from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, THUMB, both
 from kit.moves import SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.pastimes import add_pastimes, save_gestures
 from kit.shape import Shape, decal, loft, smooth, tube
 from kit.stance import REST, stand
 from kit.states import add_states
@@ -158,6 +159,8 @@ HANDS = {
     "waking": {"handL": (0.28, -0.34, 1.1), "fingersL": (0, -1, 0.1), "thumbL": (1, -0.1, 0)},
     "rising": {"thumbL": (1, -0.3, 0.3)},
     "kneeling": {"way": (-30, 20), "fistL": 1, "thumbL": (1, 0.2, 0.5)},
+    "resting": {"spear": (-0.22, -0.3, 0.88), "way": (-40, 0), "elbowR": (-0.8, 0.6, -0.3), "handL": (0.22, -0.32, 0.9),
+                "fingersL": (-0.3, -1, -0.2), "thumbL": (1, -0.2, 0), "elbowL": (0.8, 0.6, -0.3)},
 }
 
 
@@ -304,12 +307,14 @@ def main():
     for clip in (attack_clip, rune_clip, hit_clip, die_clip, show_clip):
         clip(armature)
     add_states(armature, EASY, HANDS, arms, shoot)
+    add_pastimes(armature, EASY, HANDS, shoot)
     glb.save(f"{FOLDER}/archer.glb", objects, look=glb.PLAYER)
 
     # The arrow that flies, by itself.
     arrow = make_arrow()
     arrow.points = [point - RIGHT_GRIP for point in arrow.points]
     glb.save("Prefab/Effect/Arrow/arrow.glb", [arrow.to_object("arrow")], clips=False)
+    save_gestures(f"{FOLDER}/motion_archer_emoji.glb", EASY, shoot)
 
 
 main()

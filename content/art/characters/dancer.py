@@ -12,6 +12,7 @@ from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON, both
 from kit.moves import SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.pastimes import add_pastimes, save_gestures
 from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
 from kit.stance import REST, heading, stand
 from kit.states import add_states
@@ -124,6 +125,8 @@ HANDS = {
     "waking": {},
     "rising": {"slide": 0.7, "way": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "thumbL": (-0.9, 0.3, -0.1), "fistL": 0},
     "kneeling": {},
+    "resting": {"spear": (-0.2, -0.3, 0.9), "way": (-84, 2), "slide": -0.2, "elbowR": (-0.8, 0.6, -0.3), "handL": (0.24, -0.3, 0.86),
+                "fingersL": (-0.2, -1, -0.3), "thumbL": (-1, 0, 0.3), "elbowL": (0.8, 0.6, -0.3), "fistL": 0.2},
 }
 
 
@@ -273,7 +276,9 @@ def main():
     for clip in (stand_clip, run_clip, attack_clip, turn_clip, hit_clip, die_clip, show_clip):
         clip(armature)
     add_states(armature, EASY, HANDS, SPEAR_LOW, stand)
+    add_pastimes(armature, EASY, HANDS, stand)
     glb.save(f"{FOLDER}/dancer.glb", objects, look=glb.PLAYER)
+    save_gestures(f"{FOLDER}/motion_dancer_emoji.glb", EASY, stand)
 
 
 main()

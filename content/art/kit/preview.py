@@ -18,7 +18,7 @@ from mathutils import Matrix, Vector
 numpy.bool = bool  # Blender 3.4 reads models by this name, which newer numpy has dropped
 
 
-LOOPS = ("stand", "run", "run_quick", "stun", "float", "fly", "collect")
+LOOPS = ("stand", "run", "run_quick", "stun", "float", "fly", "collect", "jump_decline", "meditation", "dance", "wave")
 
 
 def stage():

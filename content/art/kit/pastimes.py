@@ -1,0 +1,91 @@
+"""Clips for what people do when nobody strikes them: long jumps, a wave, a dance, a rest on the ground."""
+
+import math
+
+from mathutils import Vector
+
+from . import glb
+from .clips import Track, bake
+from .human import SKELETON
+from .moves import SOLIDS, STRANDS, breeze, change
+
+
+def add_pastimes(armature, easy, hands, pose_of):
+    """
+    Adds the clips of jumps from rock to rock, and of a rest on the ground. `hands` tells what they do when "ready" in
+    motion and "resting" in the lap.
+    """
+    moving = change(easy, **hands["ready"])
+
+    def add(name, seconds, keys, loop=False, wind=None):
+        track = Track(keys, seconds if loop else None, easy)
+        bake(armature, name, seconds, lambda t: pose_of(track, t), STRANDS, SOLIDS, loop, wind or breeze(seconds if loop else 3.2))
+
+    # Down through the air, legs ready for the ground.
+    falling = change(moving, curl=1, hips=(0, 0, 0.03), hipsTurn=(8, 0, 0), spine=(4, 0, 0), chest=(-4, 0, 0), look=(22, 0, 0),
+                     footL=(0.02, -0.12, 0.16), footR=(-0.02, 0.1, 0.24), footLTurn=(24, 0, 0), footRTurn=(40, 0, 0), kneeL=8, kneeR=-8,
+                     handL=(0.46, -0.05, 1.3), fingersL=(1, -0.2, 0.3), thumbL=(0, -1, 0.2))
+    add("jump_decline", 0.6, {
+        0.0: falling, 0.3: {"handL": (0.47, 0.02, 1.24), "footL": (0.02, -0.1, 0.19), "footR": (-0.02, 0.13, 0.21), "chest": (-2, 0, 4)},
+    }, loop=True, wind=lambda t, link: Vector((2 * math.sin(2 * math.pi * t / 0.6 - link), 6, 24)))
+
+    crouch = change(moving, way=(6, 52), hips=(0, -0.02, -0.34), hipsTurn=(30, 0, 0), spine=(14, 0, 0), chest=(10, 0, 0), look=(6, 0, 0),
+                    footL=(0.04, -0.08, 0), footR=(-0.04, 0.08, 0), footLTurn=(0, 0, 10), footRTurn=(12, 0, -10))
+    add("jump_down", 0.6, {
+        0.0: change(falling, hips=(0, 0, 0), footL=(0.02, -0.06, 0.04), footR=(-0.02, 0.06, 0.06), footLTurn=(12, 0, 0),
+                    footRTurn=(16, 0, 0)),
+        0.05: change(crouch, hips=(0, 0, -0.12), hipsTurn=(14, 0, 0)), 0.14: crouch, 0.22: {"hips": (0, -0.02, -0.33)}, 0.6: easy,
+    }, wind=lambda t, link: Vector((0, 3, 16 * max(0.0, 1 - 5 * t))))
+
+    # Legs crossed, back straight, eyes closed.
+    sitting = change({**easy, **hands["resting"]}, hips=(0, 0.03, -0.735), hipsTurn=(-4, 0, 0), spine=(4, 0, 0), chest=(2, 0, 0), look=(8, 0, 0), curl=0,
+                     footL=(-0.2, -0.3, 0.03), footR=(0.12, -0.4, 0.02), footLTurn=(0, 30, 62), footRTurn=(0, -30, -62), kneeL=28, kneeR=-28,
+                     carried=1, lids=1)
+    add("meditation", 4.0, {
+        0.0: sitting, 2.0: {"spine": (1.5, 0, 0), "chest": (-1, 0, 0), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0), "look": (6, 0, 0)},
+    }, loop=True)
+
+    dance(add, moving)
+
+
+def dance(add, moving):
+    """A reel: step, hop, the free hand high, then the same to the other side, and a turn to end it."""
+    beat = 0.4
+    up = {"handL": (0.24, -0.08, 1.72), "fingersL": (-0.3, -0.2, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, 0), **freed(moving)}
+    low = {"handL": (0.36, -0.02, 0.98), "fingersL": (0.7, -0.4, -0.6), "thumbL": (0, -1, 0), "elbowL": (0.6, 0.8, 0), **freed(moving)}
+    keys = {}
+    for i in range(8):
+        side = 1 if i % 2 == 0 else -1
+        free, still = ("footR", "footL") if side > 0 else ("footL", "footR")
+        arm = up if i % 4 < 2 else low
+        whirl = -45 * max(0, i - 4) * 2
+        keys[i * beat] = change(moving, way=(8, 72), hips=(0.07 * side, 0, -0.1), hipsTurn=(4, 5 * side, 8 * side), chest=(0, -6 * side, -8 * side),
+                                look=(-4, 4 * side, 6 * side), **{free: (-0.03 * side, -0.04, 0.1), still: (0.03 * side, 0, 0)},
+                                footLTurn=(0, 0, 14), footRTurn=(0, 0, -14), whirl=whirl, **arm)
+        keys[(i + 0.5) * beat] = {"hips": (0.03 * side, 0, 0.03), "hipsTurn": (0, 0, 0), free: (-0.02 * side, -0.2, 0.3),
+                                  still: (0.02 * side, 0, 0.05), free + "Turn": (24, 0, 0), still + "Turn": (22, 0, 0), "whirl": whirl - 20 * (i > 3)}
+    add("dance", 8 * beat, keys, loop=True, wind=lambda t, link: Vector((4 * math.sin(5 * t - link), 2, 3 + 5 * abs(math.sin(math.pi * t / beat)))))
+
+
+def freed(easy):
+    """The left hand opens, unless it holds something."""
+    return {} if easy["fistL"] == 1 else {"fistL": 0}
+
+
+def save_gestures(path, easy, pose_of):
+    """Writes a file of clips without a model: what people say with their hands."""
+    glb.start()
+    armature = SKELETON.to_armature("gestures")
+    wave(armature, easy, pose_of)
+    glb.save(path, [armature])
+
+
+def wave(armature, easy, pose_of):
+    """The free arm high, to and fro, and a while at ease, for it goes on until somebody has seen it."""
+    high = {"handL": (0.42, -0.12, 1.55), "fingersL": (0.1, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, -0.3), **freed(easy),
+            "shrugL": (0, -10, 0), "look": (-4, 2, 4), "chest": (-3, 3, 4), "hipsTurn": (0, -5, -6)}
+    keys = {0.0: easy, 0.3: high, 1.55: {"shrugL": (0, -10, 0), "look": (-4, 2, 4)}, 2.0: easy, 2.9: easy}
+    for i in range(5):
+        keys[0.42 + 0.24 * i] = {"handL": (0.52 if i % 2 else 0.32, -0.13, 1.54), "fingersL": (0.5 if i % 2 else -0.3, -0.1, 1)}
+    track = Track(keys, 3.6, easy)
+    bake(armature, "wave", 3.6, lambda t: pose_of(track, t), STRANDS, SOLIDS, True, breeze(3.6))
