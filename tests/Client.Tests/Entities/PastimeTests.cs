@@ -1,0 +1,154 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>What people do when nobody strikes them.</summary>
+public sealed class PastimeTests : FightTest
+{
+    private const int HORSE = 4;
+
+    private readonly PlayerEntity mDancer;
+    private readonly PlayerData mData;
+
+    public PastimeTests()
+    {
+        mDancer = EnterPlayer(DANCER);
+        mData = (PlayerData)DataOf(mDancer);
+    }
+
+    /// <summary>He gets off his horse for it, and nothing but a gesture ends by itself.</summary>
+    [Theory]
+    [InlineData(PropDefine.collectState, State.COLLECT, "collect")]
+    [InlineData(PropDefine.impart, State.MEDITATION, "meditation")]
+    [InlineData(PropDefine.danceId, State.DANCEID, "dance")]
+    [InlineData(PropDefine.emoji, State.EMOJI, "wave")]
+    public void He_does_what_his_data_says_until_it_says_no_more(string prop, int state, string motion)
+    {
+        if (state != State.COLLECT)
+            Mount();
+        object on = state == State.COLLECT ? true : 1, off = state == State.COLLECT ? false : 0;
+        mData.coreProp.SetProp(prop, on);
+        Until(() => mDancer.IsStateOn(state));
+        Step(12);
+        Assert.True(MotionOf(mDancer, motion).Enabled, $"the motion {motion}");
+        Assert.False(mData.isRide);
+        Pass(5);
+        Assert.True(mDancer.IsStateOn(state));
+
+        mData.coreProp.SetProp(prop, off);
+        Step(2);
+        Assert.Equal(state == State.EMOJI, mDancer.IsStateOn(state));
+        mDancer.MoveToPoint(new(3, 0, 0), false, false);
+        Until(() => mDancer.position.X > 1);
+    }
+
+    /// <summary>Up onto a rock, straight to the next one, and down to the ground.</summary>
+    [Fact]
+    public void A_jump_takes_him_from_rock_to_rock()
+    {
+        List<JumpPathInfoConfig> path =
+            ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, "1")!.paths;
+        path.Clear();
+        path.AddRange(
+        [
+            new() { continueTime = 1, downPos = [0, 2, 3], jumpType = (int)JumpTweenType.Up },
+            new() { continueTime = 0.4f, downPos = [0, 2, 5] },
+            new() { downPos = [0, 0.3f, 8], jumpType = (int)JumpTweenType.Down, gravitySpeed = -9 },
+        ]);
+        Mount();
+        mData.coreProp.SetProp(PropDefine.jumpId, 1);
+        float highest = 0;
+        HashSet<string> motions = [];
+        List<Vector3> rocks = [];
+        Until(() =>
+        {
+            highest = Math.Max(highest, mDancer.position.Y);
+            foreach (string motion in (string[])["jump", "jump_decline", "jump_down"])
+                if (MotionOf(mDancer, motion).Enabled)
+                    motions.Add(motion);
+            if (rocks.Count < 2 && mDancer.position == MathHelper.ToVector3(path[rocks.Count].downPos))
+                rocks.Add(mDancer.position);
+            return mDancer.IsStateOn(State.STAND) && highest > 0;
+        });
+        Assert.InRange(highest, 3.3f, 3.6f);
+        Assert.Equal(2, rocks.Count);
+        Assert.True(Vector3.Distance(mDancer.position, new(0, 0, 8)) < 0.01f, $"he landed at {mDancer.position}");
+        Assert.Equal(["jump", "jump_decline", "jump_down"], motions.Order());
+        Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, true));
+        Assert.True(mDancer.CanMove(false));
+    }
+
+    [Fact]
+    public void Where_no_path_leads_nobody_jumps()
+    {
+        mData.coreProp.SetProp(PropDefine.jumpId, 77);
+        Step(5);
+        Assert.True(mDancer.IsStateOn(State.STAND));
+    }
+
+    /// <summary>Only what makes him stagger leaves him in the saddle.</summary>
+    [Theory]
+    [InlineData("hit", true)]
+    [InlineData("float", false)]
+    public void A_blow_may_throw_him_off_his_horse(string motion, bool stays)
+    {
+        Mount();
+        DataOf(mDancer).coreData.behitBox.Damage(
+            9, 30, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Monster, false, true);
+        Step(2);
+        Assert.Equal((stays, LIFE - 30, stays ? State.STAND : State.FLOAT), (mData.isRide, LifeOf(mDancer), mDancer.GetCurState()));
+    }
+
+    /// <summary>Whoever drives shows both, and nobody sees the other one walk beside them.</summary>
+    [Fact]
+    public void Two_share_a_horse()
+    {
+        PlayerEntity archer = EnterPlayer(ARCHER, new(2, 0, 0));
+        Mount();
+        foreach (PlayerEntity rider in (PlayerEntity[])[mDancer, archer])
+        {
+            PropData props = DataOf(rider).coreProp;
+            props.SetProp(PropDefine.driverMagicalId, HORSE);
+            props.SetProp(PropDefine.passengerId, rider == archer ? 2 : 1);
+            props.SetProp(PropDefine.driverId, mDancer.id);
+        }
+        mData.coreProp.SetProp(PropDefine.passengerProfs, """["1", "2"]""");
+        Until(() => CommonHelper.FindChild(mDancer.transform, "passenger_archer") != null);
+        Assert.False(archer.isActive);
+
+        mData.coreProp.SetProp(PropDefine.passengerProfs, "");
+        DataOf(archer).coreProp.SetProp(PropDefine.driverId, 0L);
+        Step(5);
+        Assert.Null(CommonHelper.FindChild(mDancer.transform, "passenger_archer").OrNull());
+        Assert.True(archer.isActive);
+    }
+
+    [Fact]
+    public void Nobody_sees_another_players_soul()
+    {
+        Begin(mDancer, 101);
+        mData.coreProp.SetProp(PropDefine.isSoul, 1);
+        Step();
+        Assert.Equal((false, State.STAND), (mDancer.isActive, mDancer.GetCurState()));
+        mData.coreProp.SetProp(PropDefine.isSoul, 0);
+        Assert.True(mDancer.isActive);
+    }
+
+    private void Mount()
+    {
+        mData.magicalList = [HORSE];
+        mData.coreProp.SetProp(PropDefine.rideId, 1);
+        Until(() => mData.isRide && CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE) != null);
+    }
+
+    private void Pass(double seconds)
+    {
+        double end = Time.ExactNow + seconds;
+        while (Time.ExactNow < end)
+            Step();
+    }
+}
