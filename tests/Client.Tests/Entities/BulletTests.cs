@@ -57,8 +57,6 @@ public sealed class BulletTests : EntityTest
     {
         BulletCoreData core = NewBullet(ARROW, type, HERO, QUICK_SHOT);
         core.id = 77;
-        // Nobody listens here.
-        ExpectErrors("request proto failure: skill");
         DataOf(mRam).SetMode(EntityMode.MULT);
         BulletEntity arrow = Bring<BulletEntity>(core, new(0, 1.2f, 0));
         int seed = 0;

@@ -65,9 +65,12 @@ public sealed class EntityLooksTests : EntityTest
 
     private Vector3 Head => CommonHelper.FindChild(mTrader.transform, "headBone")!.Position;
 
-    [Fact]
-    public void A_blow_sparks_away_from_whoever_struck()
+    [Theory]
+    [InlineData(EffectBindRoleType.None)]
+    [InlineData(EffectBindRoleType.All)]
+    public void A_blow_sparks_away_from_whoever_struck(EffectBindRoleType role)
     {
+        EffectRow(BLOOM).bindRoleType = role;
         NpcEntity other = EnterTrader(6, new(2, 0, 8));
         other.position = new(2, 0, 8);
         BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Behit, null, false, 6)!;

@@ -6,8 +6,6 @@ namespace Kestrun.Tests.Net;
 /// <summary>What the hero's fights look like to the server.</summary>
 public sealed class FightRequestTests : NetTest
 {
-    private static readonly byte[] mNoKey = new byte[8];
-
     private readonly SilentServer mServer = new();
 
     public FightRequestTests() =>
@@ -47,13 +45,6 @@ public sealed class FightRequestTests : NetTest
     private SpObject Receive()
     {
         Until(() => mServer.Packets.Length > 0, "the request");
-        LogicPacket.Request request = LogicPacket.ReadRequest(mServer.Packets[0], mNoKey);
-        byte[] body = request.Body.ToArray();
-        var plain = new SpStream(LogicPacket.MAX_PACK_LENGTH);
-        Assert.True(SpPacker.Unpack(new SpStream(body, 0, body.Length, body.Length), plain));
-        plain.Position = 0;
-        SpRpc schemas = SpRpc.Create(".package {\n type 0 : integer\n}", "package")!;
-        schemas.Attach(string.Concat(ResourceDefine.protoDefines.Select(name => ResourceHelper.LoadTxt($"Proto/{name}.txt"))));
-        return schemas.Decode(plain, request.Tag).Arg!;
+        return mServer.ReadRequests()[0].Content;
     }
 }

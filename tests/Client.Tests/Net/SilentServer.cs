@@ -6,6 +6,8 @@ namespace Kestrun.Tests.Net;
 /// <summary>A server that keeps the packets that it gets, and never answers.</summary>
 internal sealed class SilentServer : IDisposable
 {
+    private static readonly byte[] mNoKey = new byte[8];
+
     private readonly List<byte[]> mPackets = [];
     private readonly TcpService mService;
 
@@ -20,6 +22,24 @@ internal sealed class SilentServer : IDisposable
             lock (mPackets)
                 return [.. mPackets];
         }
+    }
+
+    /// <summary>What it was asked so far, by a client without a session's secret.</summary>
+    public List<(string Name, SpObject Content)> ReadRequests()
+    {
+        SpRpc schemas = SpRpc.Create(".package {\n type 0 : integer\n}", "package")!;
+        schemas.Attach(string.Concat(ResourceDefine.protoDefines.Select(name => ResourceHelper.LoadTxt($"Proto/{name}.txt"))));
+        return [.. Packets.Select(packet => Read(schemas, LogicPacket.ReadRequest(packet, mNoKey)))];
+    }
+
+    private static (string, SpObject) Read(SpRpc schemas, LogicPacket.Request request)
+    {
+        byte[] body = request.Body.ToArray();
+        var plain = new SpStream(LogicPacket.MAX_PACK_LENGTH);
+        Assert.True(SpPacker.Unpack(new SpStream(body, 0, body.Length, body.Length), plain));
+        plain.Position = 0;
+        SpRpcResult result = schemas.Decode(plain, request.Tag);
+        return (result.Protocol!.Name, result.Arg!);
     }
 
     public void Dispose() => mService.Dispose();

@@ -30,7 +30,7 @@ internal sealed class Stage
         GlobalContext.modelParent = new SceneObject("Models");
         GlobalContext.poolParent = new SceneObject("Pools");
         GlobalContext.effectParent = new SceneObject("EffectContainer");
-        Open("resources_config*");
+        Open("resources_config*", "resources_proto");
         StreamManager.Instance.LoadAllConfigTextAssets();
         Run(StreamManager.Instance.DoLoad());
         Run(StreamManager.Instance.ReLoad());

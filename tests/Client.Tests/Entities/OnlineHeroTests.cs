@@ -1,0 +1,173 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Tests.Net;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>What a server hears of the hero, and what becomes of that which it refuses. It answers when a test says so.</summary>
+public sealed class OnlineHeroTests : FightTest
+{
+    private const int LUNGE = 101;
+    private const int REAPING_TURN = 102;
+
+    private readonly SilentServer mServer = new();
+
+    public OnlineHeroTests()
+    {
+        Until(() => Hero is { isActive: true }, "the hero");
+        Data.coreProp.SetProp(PropDefine.speed, 4.5f);
+        // Frames take no time here, but the client counts real seconds between two reports.
+        Assert.True(GlobalContext.networkManager.Connect(
+            "127.0.0.1", mServer.Port, GlobalContext.protoManager.RecvProto, bLogin: false));
+    }
+
+    private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(HERO)!;
+    private HeroData Data => Scene.GetHeroData()!;
+
+    public override void Dispose()
+    {
+        base.Dispose();
+        mServer.Dispose();
+    }
+
+    [Fact]
+    public void It_hears_where_he_will_be_next_and_once_that_he_stands()
+    {
+        Scene.JoystickControl(Vector3.UnitX);
+        SpObject way = Hear("move")[0];
+        Assert.Equal((450L, 0), (way["speed"]!.AsLong(), way["skilling"]!.AsInt()));
+        Vector3 step = ProtoHelper.ToVector3(way["tarpos"]!) - ProtoHelper.ToVector3(way["curpos"]!);
+        Assert.True(Vector3.Distance(step, new(0.9f, 0, 0)) < 0.03f, $"he goes {step} in a fifth of a second");
+
+        Scene.JoystickControl(Vector3.Zero);
+        Until(() => Hear("move").Any(IsStop), "a stop");
+        Scene.JoystickControl(Vector3.Zero);
+        Step(20);
+        Assert.Single(Hear("move"), IsStop);
+    }
+
+    /// <summary>The first box of a skill is told in any case, a later one only if somebody stands in it.</summary>
+    [Theory]
+    [InlineData(1.5f, 2)]
+    [InlineData(9f, 1)]
+    public void It_hears_whom_each_box_of_a_skill_finds(float away, int told)
+    {
+        MonsterEntity ram = EnterRam(new(0, 0, away), id: 8);
+        Begin(Hero, LUNGE, target: 8);
+        Until(() => Hero.IsStateOn(State.STAND));
+        List<SpObject> skills = Hear("skill", told);
+        Assert.Equal(told, skills.Count);
+        for (int i = 0; i < told; i++)
+        {
+            Assert.Equal((LUNGE, i + 1, 0), (skills[i]["skill"]!.AsInt(), skills[i]["step"]!.AsInt(), skills[i]["bullet"]!.AsInt()));
+            Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(skills[i]["forward"]!));
+            Assert.Equal(i == 0 ? [] : [8], ProtoHelper.ToLongArrays(skills[i]["tars"]) ?? []);
+        }
+        Assert.Equal(LIFE, LifeOf(ram));
+    }
+
+    /// <summary>It would have rested for four.</summary>
+    [Fact]
+    public void A_skill_that_it_refuses_breaks_off_and_rests_for_a_second()
+    {
+        EnterRam(new(0, 0, 1.5f), id: 8);
+        Begin(Hero, REAPING_TURN, target: 8);
+        SpObject skill = Hear("skill")[0];
+        Answer("skill", 5, ("time", skill["time"]!.AsInt()));
+        Step();
+        Assert.False(Hero.IsStateOn(State.SKILL));
+        Assert.False(Hero.UseSkill(REAPING_TURN, 1, -1, false));
+        Pass(1.1);
+        Assert.True(Hero.UseSkill(REAPING_TURN, 1, -1, false));
+    }
+
+    [Fact]
+    public void A_roll_that_it_refuses_is_taken_back()
+    {
+        Data.rollHandler.type = 0;
+        Data.rollHandler.DirtyData();
+        SpObject roll = Hear("sprint")[0];
+        Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(roll["forward"]!));
+        Until(() => Hero.position.Z > 2);
+        SpObject place = ProtoHelper.GetObj();
+        foreach ((string name, long value) in ((string, long)[])[("x", 100), ("y", 0), ("z", 50)])
+            place.Insert(name, value);
+        Answer("sprint", 5, ("pos", place));
+        Step(20);
+        Assert.Equal(new Vector3(1, 0, 0.5f), Hero.position);
+    }
+
+    /// <summary>What his motion does with him, it hears too, as far as that can be.</summary>
+    [Theory]
+    [InlineData(2, 2)]
+    [InlineData(40, 0)]
+    public void It_hears_where_a_motion_takes_him(float offset, float told)
+    {
+        ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, 1)!.actionDic["show"] = new()
+        {
+            name = "show", loops = 1, offset = [new() { time = 0.1f, offset = [0, 0, offset], duration = 0.2f }],
+        };
+        Hero.SetCurState(State.SHOW);
+        SpObject way = Hear("motionMove")[0];
+        Assert.Equal(told, ProtoHelper.ToVector3(way["pos"]!).Z, 0.02f);
+    }
+
+    /// <summary>He waits until the scripts let him go.</summary>
+    [Fact]
+    public void Where_he_wants_to_be_put_it_decides()
+    {
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(5);
+        Hero.Transmit(3, new(7, 0, 8));
+        SpObject wish = Hear("transmit")[0];
+        Assert.Equal((3, 700L, 0L, 800L),
+            (wish["type"]!.AsInt(), wish["mapx"]!.AsLong(), wish["mapy"]!.AsLong(), wish["mapz"]!.AsLong()));
+        Vector3 place = Hero.position;
+        Step(5);
+        Assert.Equal((place, false, false), (Hero.position, Hero.CanMove(false), Hero.CanAttack()));
+    }
+
+    [Fact]
+    public void It_hears_of_a_jump_as_it_begins()
+    {
+        List<long> cameras = [];
+        Scene.NewListeners().Listen(MgrEvent.OnChangeJumpCamera, cameras.Add);
+        Data.coreProp.SetProp(PropDefine.jumpId, 1);
+        Assert.Equal(1, Hear("jump")[0]["jumpId"]!.AsInt());
+        Until(() => Hero.IsStateOn(State.JUMP));
+        Assert.Equal([1], cameras);
+    }
+
+    private static bool IsStop(SpObject way) =>
+        ProtoHelper.ToVector3(way["tarpos"]!) == ProtoHelper.ToVector3(way["curpos"]!);
+
+    private List<SpObject> Hear(string request, int count = 1)
+    {
+        List<SpObject> heard = [];
+        Until(() =>
+        {
+            heard = [.. mServer.ReadRequests().Where(one => one.Name == request).Select(one => one.Content)];
+            return heard.Count >= count;
+        }, request);
+        return heard;
+    }
+
+    private static void Answer(string request, int code, params (string Name, object Value)[] values)
+    {
+        SpObject reply = ProtoHelper.GetObj();
+        reply.Insert("retcode", code);
+        foreach ((string name, object value) in values)
+            reply.Insert(name, value);
+        GlobalContext.protoManager.DoCallbackByName(request, reply);
+    }
+
+    private void Pass(double seconds)
+    {
+        double end = Time.ExactNow + seconds;
+        while (Time.ExactNow < end)
+            Step();
+    }
+}
