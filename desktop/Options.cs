@@ -1,4 +1,5 @@
 using System.Globalization;
+using Kestrun.Game;
 
 namespace Kestrun.Desktop;
 
@@ -15,6 +16,7 @@ internal sealed record Options
     public string? PackagePath { get; private init; }
     public string? CapturePath { get; private init; }
     public string? WebServer { get; private init; }
+    public string Case { get; private init; } = "";
     public bool IsOffline { get; private init; }
     public bool IsUpdating { get; private init; }
     public bool WantsHelp { get; private init; }
@@ -44,6 +46,7 @@ internal sealed record Options
                 "--server" => options with { WebServer = ToAddress(Value(args, ref i)) },
                 "--data" => options with { DataPath = MakeFolder(Value(args, ref i)) },
                 "--package" => options with { PackagePath = Path.GetFullPath(Value(args, ref i)) },
+                "--case" => options with { Case = ToCase(Value(args, ref i)) },
                 "--capture" => options with { CapturePath = MakeFolder(Value(args, ref i)) },
                 _ => throw new FormatException($"unknown option {args[i]}"),
             };
@@ -68,6 +71,10 @@ internal sealed record Options
             throw new FormatException($"--server wants something like 127.0.0.1 or example.org:80, not {server}");
         return server.EndsWith($":{uri.Port}", StringComparison.Ordinal) ? address : $"http://{uri.Host}:{WEB_PORT}/";
     }
+
+    private static string ToCase(string text) => CaseManager.Has(text.Split(':')[0])
+        ? text
+        : throw new FormatException($"there is no test case {text.Split(':')[0]}");
 
     /// <summary>Now, for the game would find out in the middle of something.</summary>
     private static string MakeFolder(string path)

@@ -28,6 +28,7 @@ internal static class Program
         }
 
         GlobalConstant.IS_NETWORK = !options.IsOffline;
+        GlobalConstant.START_CASE = options.Case;
         GlobalContext.isTestUpdate = options.IsUpdating;
         GlobalContext.webServer = options.WebServer;
         try

@@ -36,6 +36,11 @@ public static class GlobalConstant
     public static bool IS_DEBUG_MODE = true;
     /// <summary>Script chunks are dropped when assets are cleaned.</summary>
     public static bool IS_CLEAN_LUACACHE;
+    /// <summary>
+    /// A test case that begins as soon as the hero is in the game, "TestWarCase:30|1|0|1"; empty without one. Until then the
+    /// scripts' windows ask the player nothing that he can go without.
+    /// </summary>
+    public static string START_CASE = "";
     public static bool IS_DEBUG_FIGHT;
     public static bool IS_CHECK_FIGHT;
     /// <summary>Information and warnings are logged, and logs written to files.</summary>

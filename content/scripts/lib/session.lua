@@ -32,6 +32,9 @@ end
 -- True once after a session that ended by itself.
 function session.wasLost() return take(LOST) end
 
+-- A test case waits for the hero, so the player goes on with what he had last, or with new things.
+function session.hurries() return Kestrun.GlobalConstant.START_CASE ~= "" end
+
 -- True once for a player who only wants to see his heroes again.
 function session.goesToHeroes() return take(TO_HEROES) end
 

@@ -2,6 +2,7 @@
 local callings = require("callings")
 local entering = require("ui.entering")
 local heroes = require("heroes")
+local session = require("session")
 local stage = require("ui.stage")
 local texts = require("texts")
 local window = require("window")
@@ -9,6 +10,7 @@ local window = require("window")
 local LONGEST = 14
 -- What the server would say of a name that another player has taken.
 local NAME_TAKEN = 302
+local NEW_NAME = "Tester"
 
 local Create = window.kind("UI/Windows/create.prefab")
 
@@ -29,6 +31,10 @@ function Create:opened(back)
     self:click("panel/create", self.enter)
     entering.listen(self)
     self.name:Focus()
+    if session.hurries() then
+        self.name.Value = NEW_NAME
+        self:enter()
+    end
 end
 
 -- The next calling, and after the last one the first.

@@ -14,6 +14,7 @@ local window = require("window")
 local helper, prefs = Kestrun.KxLuaHelper, Engine.Prefs
 local SERVER, ACCOUNT, NEWS = "last_server", "last_account", "last_news"
 local SHORTEST = 3
+local NEW_ACCOUNT = "tester"
 local HEIGHT_ALONE = 120
 
 local isAlone = not Kestrun.GlobalConstant.IS_NETWORK
@@ -43,7 +44,7 @@ function Login:opened()
         self:complain(texts.message(code))
     end)
     if session.wasLost() then self:complain(texts.lost) end
-    if session.goesToHeroes() then self:enter() else self:tellNews() end
+    if session.goesToHeroes() or session.hurries() then self:enter() else self:tellNews() end
 end
 
 function Login:offerServers()
@@ -51,6 +52,7 @@ function Login:offerServers()
     self:choose(findServer(self.servers))
     self.account = self:part("panel/account", Engine.InputField)
     self.account.Value = prefs.GetText(ACCOUNT)
+    if session.hurries() and self.account.Value == "" then self.account.Value = NEW_ACCOUNT end
     self.account:Focus()
     self:listen(self.account.Changed, function() self:complain("") end)
     self:click("panel/server", self.walk)

@@ -22,6 +22,7 @@ function Roles:opened(all)
     self:click("back", self.escape)
     self:click("panel/enter", self.enter)
     entering.listen(self)
+    if session.hurries() then self:enter() end
 end
 
 -- The last row can be the way to a new hero.

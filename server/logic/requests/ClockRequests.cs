@@ -18,7 +18,7 @@ internal static class ClockRequests
         return 0;
     }
 
-    /// <summary>Sends the same back as an event of each kind.</summary>
+    /// <summary>Sends the same back, and once more as an event of each kind.</summary>
     private static int Echo(Hero hero, SpObject args, SpObject reply)
     {
         int index = args["index"]!.AsInt();
@@ -26,6 +26,7 @@ internal static class ClockRequests
         string guid = args["guid"]!.AsString()!;
         hero.Tell(AOIType.TestAoiData, Fill);
         hero.Tell(PushType.TestPushData, Fill);
+        Fill(reply);
         return 0;
 
         void Fill(SpObject record)

@@ -1,0 +1,69 @@
+using System.Numerics;
+
+namespace Kestrun.Test;
+
+/// <summary>
+/// Hands bursts of small records to the scripts. Its values: records in a burst, frames between bursts, and 1 for records
+/// that also carry an object.
+/// </summary>
+public sealed class TestDataToLuaCase : BaseCase
+{
+    public enum State { Init, Create, Wait }
+
+    private State mCurState;
+    private int waitCount;
+    private int WAIT_FRAME = 30;
+    private int CREATE_COUNT = 100;
+    private bool isAysnObj;
+
+    public override void Enter(string[] param)
+    {
+        CREATE_COUNT = ToInt(param, 0);
+        WAIT_FRAME = ToInt(param, 1);
+        isAysnObj = ToInt(param, 2) == 1;
+    }
+
+    public override void Exit() { }
+
+    public override void Update()
+    {
+        switch (mCurState)
+        {
+            case State.Init:
+                mCurState = State.Create;
+                break;
+            case State.Create:
+                StepCreateEffect();
+                break;
+            case State.Wait:
+                StepWaitSeconds();
+                break;
+        }
+    }
+
+    public override bool CanQuit() => false;
+
+    private void StepCreateEffect()
+    {
+        for (int i = 0; i < CREATE_COUNT; i++)
+        {
+            KxListValue list = KxKeyValuePool.GetListValue();
+            list.AddValue("levelId", 0);
+            list.AddValue("dungeonId", 0);
+            if (isAysnObj)
+                list.AddValue("Vect", Vector3.Zero);
+            GlobalContext.sceneManager.TellScripts(KxDataType.None, list.GetList());
+            list.Destory();
+        }
+        if (WAIT_FRAME > 0)
+            mCurState = State.Wait;
+    }
+
+    private void StepWaitSeconds()
+    {
+        if (++waitCount <= WAIT_FRAME)
+            return;
+        waitCount = 0;
+        mCurState = State.Create;
+    }
+}
