@@ -71,6 +71,8 @@ public static partial class SceneHelper
             return 0;
         core.position = position;
         core.distData.bornPos = position;
+        if (core is DropCoreData drop)
+            drop.beginPos = position;
         if (!string.IsNullOrEmpty(name))
             core.nickName = name;
         return Scene?.CreateEntityAndData(core)?.id ?? 0;

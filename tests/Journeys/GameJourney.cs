@@ -71,22 +71,22 @@ public abstract class GameJourney : Tests.WorldTest
     }
 
     /// <summary>What the login window does.</summary>
-    protected void LogIn(string role = "Wren")
+    protected void LogIn(string role = "Wren", int calling = 1)
     {
         ConnectParams connection = KxLuaHelper.GetConnectParam();
         connection.loginServerPort = mLoginServer.Port;
         connection.logicServerPort = mLogicServer.Port;
         connection.user = "journey";
         connection.rolename = role;
-        connection.prof = 1;
+        connection.prof = calling;
         KxLuaHelper.SetConnectParam(connection);
         KxLuaHelper.DoSchemeLoginGame();
     }
 
     /// <summary>Logs in and goes to wherever the hero was last.</summary>
-    protected void EnterFromLogin(string role = "Wren")
+    protected void EnterFromLogin(string role = "Wren", int calling = 1)
     {
-        LogIn(role);
+        LogIn(role, calling);
         UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
         KxLuaHelper.DoSchemeEnterGame();
         UntilThere(null);

@@ -24,18 +24,11 @@ public abstract class WorldTest : IDisposable
     {
         // The constructor of a test that has failed leaves one.
         Host.Current?.Dispose();
-        Host = new Host(Options);
-        // Tests without a world may have left lines that wait for the first one.
-        DateTime start = DateTime.Now;
-        Log.Received += line =>
-        {
-            if (line.Level is LogLevel.Error or LogLevel.Exception && line.Time >= start)
-                mErrors.Add(line);
-        };
+        Host = Begin(Options);
         AppDomain.CurrentDomain.FirstChanceException += NoteFailure;
     }
 
-    protected Host Host { get; }
+    protected Host Host { get; private set; }
 
     /// <summary>A folder of the test's own, made when it is first asked for.</summary>
     protected TestFolder Folder => mFolder ??= new TestFolder();
@@ -67,6 +60,15 @@ public abstract class WorldTest : IDisposable
             Host.Step(seconds);
             OnStep(seconds);
         }
+    }
+
+    /// <summary>The player quits. What comes next is another day, with the same folders.</summary>
+    protected void QuitAndReturn()
+    {
+        App.Quit();
+        Step();
+        Host.Dispose();
+        Host = Begin(Host.Options);
     }
 
     /// <summary>A frame has passed. What a test runs beside the engine can keep pace with it here.</summary>
@@ -101,6 +103,19 @@ public abstract class WorldTest : IDisposable
         // Assertions shorten what they compare.
         if (mHasFailed && mErrors.Count > 0)
             ShowErrors("The errors in the log: ");
+    }
+
+    private Host Begin(HostOptions options)
+    {
+        var host = new Host(options);
+        // Tests without a world may have left lines that wait for the first one.
+        DateTime start = DateTime.Now;
+        Log.Received += line =>
+        {
+            if (line.Level is LogLevel.Error or LogLevel.Exception && line.Time >= start)
+                mErrors.Add(line);
+        };
+        return host;
     }
 
     private void FailOnErrors(string when)

@@ -5,46 +5,54 @@ local skills = require("skills")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
+local STANDS = 1
 -- Of a beast's usual speed, while it grazes, and of its skill's reach, from where it strikes.
 local STROLL, NEAR = 0.4, 0.8
+-- Metres that whoever is followed may move before it is another way.
+local SAME_WAY = 0.7
 local ROAM, LEASH, PAUSE = tables.parameter("beastRoam"), tables.parameter("beastLeash"), tables.parameter("beastPause")
 
 local beasts = {}
--- By id: its home, skill and speed, its foe, and when it does something again.
+-- By id: its home (x, y, z), skill and speed, its foe, where it goes, and when it does something again.
 local minds = {}
 
 local function now() return Engine.Time.ExactNow end
 
-local function restAt(mind) mind.rested = now() + PAUSE * (0.5 + math.random()) end
+local function rest(mind) mind.rested = now() + PAUSE * (0.5 + math.random()) end
 
-local function walk(beast, x, y, z, part)
-    wrapper.RoleSpeed(beast.id, minds[beast.id].speed * part)
+local function walk(beast, mind, x, y, z, speed)
+    local way = { x = x, z = z }
+    if mind.way and beings.distance(mind.way, way) < SAME_WAY and beast.state ~= STANDS then return end
+    mind.way = way
+    wrapper.RoleSpeed(beast.id, speed)
     wrapper.RoleMove(beast.id, x, y, z, 0, false)
 end
 
-local function turnOn(beast, foe)
-    minds[beast.id].foe = foe
+local function turnOn(beast, mind, foe)
+    mind.foe, mind.way, mind.rested = foe, nil, now()
     -- It gets its life back while it doesn't fight.
     wrapper.RoleFightState(beast.id, foe ~= nil)
 end
 
 local function graze(beast, mind)
-    if now() < mind.rested then return end
-    local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
-    walk(beast, mind.x + math.sin(angle) * away, mind.y, mind.z + math.cos(angle) * away, STROLL)
-    restAt(mind)
+    if beast.state ~= STANDS then
+        rest(mind)
+    elseif now() > mind.rested then
+        local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
+        walk(beast, mind, mind.x + math.sin(angle) * away, mind.y, mind.z + math.cos(angle) * away, mind.speed * STROLL)
+    end
 end
 
 local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
     if beings.all[foe.id] ~= foe or foe.isDead or beings.distance(beast, mind) > LEASH then
-        turnOn(beast, nil)
-        walk(beast, mind.x, mind.y, mind.z, 1)
-        restAt(mind)
+        turnOn(beast, mind, nil)
+        walk(beast, mind, mind.x, mind.y, mind.z, mind.speed)
+        rest(mind)
     elseif now() < mind.rested then
         return
     elseif beings.distance(beast, foe) > skill.reach * NEAR then
-        walk(beast, foe.x, foe.y, foe.z, 1)
+        walk(beast, mind, foe.x, foe.y, foe.z, mind.speed)
     else
         wrapper.RoleStop(beast.id)
         wrapper.RoleSkill(beast.id, skill.id, foe.x - beast.x, 0, foe.z - beast.z, 1, foe.id, false)
@@ -62,15 +70,17 @@ function beasts.step()
     end
 end
 
+-- For a pet its master has to answer.
 function beasts.struck(id, hitter)
-    local beast, mind = beings.all[id], minds[id]
-    if mind and not mind.foe and hitter then turnOn(beast, hitter) end
+    local mind, foe = minds[id], beings.all[hitter]
+    if foe and foe.kind == beings.PET then foe = beings.hero() end
+    if mind and foe and not mind.foe then turnOn(beings.all[id], mind, foe) end
 end
 
-function beasts.enter(being)
-    local skill = skills.get(tables.row("monster", being.row).skillIds[0])
-    minds[being.id] = { x = being.x, y = being.y, z = being.z, speed = being.speed, skill = skill }
-    restAt(minds[being.id])
+function beasts.enter(beast)
+    local skill = skills.get(tables.row("monster", beast.row).skillIds[0])
+    minds[beast.id] = { x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill }
+    rest(minds[beast.id])
 end
 
 function beasts.leave(id) minds[id] = nil end

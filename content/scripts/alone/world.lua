@@ -1,9 +1,10 @@
 -- Who plays alone has no server: here are its part of the valley's rules.
 local beasts = require("alone.beasts")
 local beings = require("beings")
+local cjson = require("cjson")
+local drops = require("alone.drops")
 local events = require("events")
 local place = require("place")
-local cjson = require("cjson")
 local routines = require("routines")
 local tables = require("tables")
 
@@ -36,6 +37,7 @@ end
 local function bury(id)
     local being, key, here = beings.all[id], homes[id], homes
     if not being or not key then return end
+    if being.kind == beings.MONSTER then drops.scatter(being) end
     routines.start(function()
         routines.wait(FADING)
         wrapper.RemoveEntity(id)
@@ -50,10 +52,15 @@ function world.start()
     events.listen(events.SCENE_CHANGE, function() homes = {} end)
     events.listen(events.DEATH, bury)
     events.listen(events.BEING_CAME, function(id)
-        if homes[id] and beings.all[id].kind == beings.MONSTER then beasts.enter(beings.all[id]) end
+        if id == beings.heroId then
+            -- The client lets him come on his mount.
+            wrapper.UpdateEntityProp(id, "rideId", 0)
+        elseif homes[id] and beings.all[id].kind == beings.MONSTER then
+            beasts.enter(beings.all[id])
+        end
     end)
     events.listen(events.BEING_WENT, beasts.leave)
-    events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, beings.all[hitter]) end)
+    events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, hitter) end)
 end
 
 world.step = beasts.step

@@ -24,7 +24,11 @@ events.listen(events.BEING_CAME, function(id)
     being.model, being.calling, being.level = told.modelId, told.profession, told.level
     being.hpMax = being.hpMax or told.hpMax
     beings.all[id] = being
-    if told.etype == beings.HERO then beings.heroId = id end
+    if told.etype == beings.HERO then
+        beings.heroId = id
+        -- The client calls everybody who plays alone a wanderer.
+        if not Kestrun.GlobalConstant.IS_NETWORK then being.name = Kestrun.KxLuaHelper.GetConnectParam().rolename end
+    end
 end)
 
 events.listen(events.DEATH, function(id)

@@ -6,4 +6,7 @@ local tables = { row = helper.GetConfig }
 -- A parameter that is a number.
 function tables.parameter(name) return helper.GetParamConfig():GetFloat(name) end
 
+-- One that is a list of numbers.
+function tables.list(name) return helper.GetParamConfig():GetInts(name) end
+
 return tables

@@ -1,7 +1,6 @@
 -- What the player lets his hero do. Whatever can't be done now is answered by a sound.
 local beings = require("beings")
 local data = require("data")
-local events = require("events")
 local skills = require("skills")
 local sounds = require("sounds")
 
@@ -68,11 +67,6 @@ data.listen(data.HERO, function(record)
         local id = math.tointeger(tonumber(change.key))
         if id then rested[id] = Engine.Time.ExactNow + (change.value == STARTS and skills.get(id).rests or 0) end
     end
-end)
-
--- Who plays alone comes on his mount, but begins on foot.
-events.listen(events.BEING_CAME, function(id)
-    if id == beings.heroId and not Kestrun.GlobalConstant.IS_NETWORK then wrapper.UpdateEntityProp(id, "rideId", 0) end
 end)
 
 return hero

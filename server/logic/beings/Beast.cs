@@ -112,6 +112,7 @@ internal sealed class Beast : Fighter
         if (foe == mFoe)
             return;
         mFoe = foe;
+        mRested = World.Schedule.Now;
         // Clients let it recover by themselves while it doesn't fight.
         TellAttributes(("fightState", foe is null ? 0 : 1));
     }

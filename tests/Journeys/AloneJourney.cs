@@ -1,0 +1,87 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>The valley of a player who plays alone: its rules are the scripts' own.</summary>
+public sealed class AloneJourney : GameJourney
+{
+    private const int ARCHER = 2;
+    private const int MOSSRAM = 21;
+    private const int LUNGE = 101;
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+    private static HeroData Own => Scene.GetHeroData()!;
+
+    [Fact]
+    public void A_beast_grazes_fights_falls_leaves_something_behind_and_comes_again()
+    {
+        HeroEntity hero = Enter();
+        FightData ram = Nearest(MOSSRAM);
+        Vector3 home = ram.coreData.position;
+        Assert.Equal(360, ram.coreProp.GetLongProp(PropDefine.hpMax));
+        Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "its first steps");
+
+        Until(() => Strike(hero, ram) && LifeOf(ram) < 1, "a blow");
+        Until(() => LifeOf(Own) < 1, "the ram's answer");
+        Until(() => Strike(hero, ram) && LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
+        Until(() => Strike(hero, ram) && ram.isDead, "its fall");
+        Until(() => Find<DropData>().Any(), "what it leaves behind");
+        Assert.True(Vector3.Distance(Find<DropData>().First().coreData.position, ram.coreData.position) < 2);
+        Until(() => Scene.GetEntityData(ram.id) is null, "its end");
+        Until(() => Find<MonsterData>().Any(other => other.id > ram.id && Vector3.Distance(other.coreData.position, home) < 4), "another one");
+    }
+
+    [Fact]
+    public void Who_comes_again_another_day_is_who_and_where_he_was()
+    {
+        HeroEntity hero = Enter(ARCHER);
+        Vector3 aim = hero.position + new Vector3(3, 0, 0);
+        hero.MoveToPoint(aim, false, false);
+        Until(() => hero.IsStateOn(State.RUN), "his way");
+        Until(() => hero.IsStateOn(State.STAND), "its end");
+        Vector3 last = hero.position;
+
+        QuitAndReturn();
+        hero = Enter(ARCHER);
+        Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");
+        Until(() => SceneObject.Find("Windows/valley/own/name").OrNull()?.GetComponent<Text>()!.Value == "Wren", "his name");
+        Assert.Equal(ARCHER, Own.coreData.configID);
+    }
+
+    private HeroEntity Enter(int calling = 1)
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin(calling: calling);
+        HeroEntity? hero = null;
+        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null, "the hero");
+        return hero!;
+    }
+
+    private static bool Strike(HeroEntity hero, FightData beast)
+    {
+        if (Vector3.Distance(hero.position, beast.coreData.position) > 2)
+            hero.MoveToPoint(beast.coreData.position, false, false);
+        else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
+            hero.UseSkill(LUNGE, 1, beast.id, false);
+        return true;
+    }
+
+    private static float LifeOf(FightData fighter) =>
+        (float)fighter.propertyData.GetLongProp(PropDefine.hp) / fighter.propertyData.GetLongProp(PropDefine.hpMax);
+
+    private FightData Nearest(int kind)
+    {
+        FightData? found = null;
+        Until(() => (found = Find<FightData>().Where(data => data.coreData.configID == kind)
+            .MinBy(data => Vector3.Distance(data.coreData.position, Own.coreData.position))) is not null, "a beast");
+        return found!;
+    }
+
+    private static IEnumerable<T> Find<T>() where T : EntityData =>
+        Own.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<T>();
+}
