@@ -25,15 +25,24 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
     /// <summary>What the whole picture goes through; none before the start and after the end.</summary>
     public ScreenEffect? screenEffect { get; private set; }
 
+    /// <summary>Where the scene's water mirrors its surroundings.</summary>
+    public ReflectionEffect reflectionEffect { get; } = new(scene);
+
+    /// <summary>Closes and opens the picture of the world.</summary>
+    public SceneMaskEffect sceneMaskEffect { get; } = new();
+
     public override void OnInit()
     {
         base.OnInit();
         screenEffect = new ScreenEffect();
+        reflectionEffect.Init();
+        sceneMaskEffect.Init();
         sceneEvents.Listen(MgrEvent.OnWhiteScreen, OnWhiteScreen);
         sceneEvents.Listen(MgrEvent.OnRadialBlur, OnRadialBlur);
         sceneEvents.Listen(MgrEvent.OnTouchGround, OnTouchGround);
         sceneEvents.Listen(MgrEvent.OnTouchStop, OnTouchStop);
         sceneEvents.Listen(MgrEvent.OnSceneEffect, OnSceneEffect);
+        sceneEvents.Listen(MgrEvent.OnEnableReflectionTex, args => reflectionEffect.EnableRlectionTex(args is [true, ..]));
     }
 
     public override void OnUninit()
@@ -41,12 +50,26 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
         Clear();
         screenEffect?.Uninit();
         screenEffect = null;
+        reflectionEffect.Uninit();
+        sceneMaskEffect.Uninit();
         base.OnUninit();
     }
 
-    public override void OnLoop() => mEffectCom.Loop();
+    public override void OnLoop()
+    {
+        mEffectCom.Loop();
+        reflectionEffect.Loop();
+        sceneMaskEffect.Loop();
+    }
+
     public override void OnBefore() => Clear();
-    public override void OnAfter() => screenEffect?.Init();
+
+    public override void OnAfter()
+    {
+        screenEffect?.Init();
+        reflectionEffect.Init();
+        sceneMaskEffect.Init();
+    }
 
     /// <summary>Ends all effects of the scene, and whatever else was put free into it.</summary>
     public void Clear()
@@ -61,6 +84,8 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
                 EngineObject.Destroy(container.GetChild(i).SceneObject);
         }
         screenEffect?.Clear();
+        reflectionEffect.Clear();
+        sceneMaskEffect.Clear();
         EndBulletTime();
     }
 

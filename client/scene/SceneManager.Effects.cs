@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine;
 using Kestrun.Com;
+using Kestrun.Effect;
 
 namespace Kestrun.Game;
 
@@ -34,6 +35,12 @@ public sealed partial class SceneManager
 
     /// <summary>The picture comes out of the black.</summary>
     public void ScreenEffectFadeIn(float seconds) => effectMgr?.ScreenEffectFadeIn(seconds);
+
+    /// <inheritdoc cref="SceneMaskEffect.Play"/>
+    public void PlaySceneMaskEffect(float fadeInTime, float persistTime, float fadeOutTime) =>
+        effectMgr?.sceneMaskEffect.Play(fadeInTime, persistTime, fadeOutTime);
+
+    public void StopSceneMaskEffect() => effectMgr?.sceneMaskEffect.Stop();
 
     /// <summary>The width of that texture to the screen's.</summary>
     public float GetResolutionRatio()

@@ -197,7 +197,16 @@ internal sealed class TemplateBuilder
         if (layer is < 0 or > 31)
             Report(json, Layers.Missing(json.ToString()));
         else
-            thing.Layer = layer;
+            SetLayer(thing.Transform, thing.Layer, layer);
+    }
+
+    /// <summary>What came with it lies there too, as far as it lay together.</summary>
+    private static void SetLayer(Transform thing, int old, int layer)
+    {
+        thing.SceneObject.Layer = layer;
+        for (int i = 0; i < thing.ChildCount; i++)
+            if (thing.GetChild(i).SceneObject.Layer == old)
+                SetLayer(thing.GetChild(i), old, layer);
     }
 
     private IEnumerable<JObject> Items(JObject json, string name)

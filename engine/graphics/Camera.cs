@@ -35,6 +35,8 @@ public sealed class Camera : Behaviour
     public RenderTexture? TargetDepth { get => field == null ? null : field; set; }
     /// <summary>Keeps a depth texture for shaders ("_CameraDepthTexture").</summary>
     public bool DepthTexture { get; set; }
+    /// <summary>Shows the shadows that far lights throw, for which it needs a map of its own.</summary>
+    public bool DrawsShadows { get; set; } = true;
 
     /// <summary>Width by height; the target's unless set.</summary>
     [NotCopied]
@@ -124,7 +126,8 @@ public sealed class Camera : Behaviour
         (Depth, Clear, Background, CullingMask) = (other.Depth, other.Clear, other.Background, other.CullingMask);
         (Orthographic, OrthographicSize, FieldOfView) = (other.Orthographic, other.OrthographicSize, other.FieldOfView);
         (Near, Far, Viewport) = (other.Near, other.Far, other.Viewport);
-        (Target, TargetDepth, DepthTexture) = (other.Target, other.TargetDepth, other.DepthTexture);
+        (Target, TargetDepth, DepthTexture, DrawsShadows) =
+            (other.Target, other.TargetDepth, other.DepthTexture, other.DrawsShadows);
         (mAspect, mView, mProjection) = (other.mAspect, other.mView, other.mProjection);
     }
 

@@ -9,8 +9,6 @@ public sealed class PlacesJourney : GameJourney
     private const int VALLEY = 1001;
     private const int HOLLOW = 5001;
 
-    private static readonly Vector3 mShrine = new(-9, 0.6f, 19);
-
     private static Vector3 Hero
     {
         get
@@ -27,18 +25,18 @@ public sealed class PlacesJourney : GameJourney
     {
         GlobalConstant.IS_NETWORK = isOnline;
         EnterValley();
-        AssertAt(new Vector3(-6, 0.54f, 17.5f));
+        Assert.Equal(new Vector3(-6, 0.54f, 17.5f), Hero);
         Until(() => GlobalContext.sceneManager.GetHeroData() is { isDead: false }, "a living hero");
         Go(HOLLOW);
-        Go(VALLEY, mShrine);
-        AssertAt(mShrine);
+        Go(VALLEY, new Vector3(2, 0, 3));
+        Assert.Equal(new Vector3(2, 0, 3), Hero);
 
         KxLuaHelper.Relogin();
         UntilScene(GlobalConstant.SCENE_LOADING);
         UntilScene(GlobalConstant.SCENE_LOGIN);
         Assert.True(EventSystem.Current!.InputEnabled);
         EnterFromLogin();
-        AssertAt(mShrine);
+        Assert.Equal(new Vector3(2, 0, 3), Hero);
     }
 
     [Fact]
@@ -122,8 +120,6 @@ public sealed class PlacesJourney : GameJourney
         Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
         Go(Place == VALLEY ? HOLLOW : VALLEY);
     }
-
-    private static void AssertAt(Vector3 place) => Assert.InRange(Vector3.Distance(place, Hero), 0, 0.01f);
 
     private void EnterValley()
     {

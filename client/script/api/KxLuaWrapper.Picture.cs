@@ -29,4 +29,12 @@ public static partial class KxLuaWrapper
 
     /// <summary>Lets water mirror the world.</summary>
     public static void EnableReflectionTex(bool enable) => Scene?.SendEvent(MgrEvent.OnEnableReflectionTex, [enable]);
+
+    /// <summary>Closes the picture of the world in a circle, keeps it closed, and opens it: seconds for each.</summary>
+    public static void PlaySceneMaskEffect(float fadeInTime, float persistTime, float fadeOutTime) =>
+        Scene?.PlaySceneMaskEffect(ScriptArguments.Number(fadeInTime, "fadeInTime"),
+            ScriptArguments.Number(persistTime, "persistTime"), ScriptArguments.Number(fadeOutTime, "fadeOutTime"));
+
+    /// <summary>Opens it at once.</summary>
+    public static void StopSceneMaskEffect() => Scene?.StopSceneMaskEffect();
 }

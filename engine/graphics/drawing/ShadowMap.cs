@@ -32,6 +32,8 @@ internal sealed class ShadowMap
     /// <summary>The light whose shadows a camera sees; null where none wants any.</summary>
     public static Light? FindLight(Camera camera)
     {
+        if (!camera.DrawsShadows)
+            return null;
         foreach (Light light in Light.Active)
         {
             if (light.Shadows && light.Kind == LightKind.Directional && light.Enabled && light.Intensity > 0

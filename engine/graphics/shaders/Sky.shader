@@ -18,10 +18,9 @@ varying vec3 vDirection;
 vertex
 void main()
 {
-    // The quad's corners are those of the picture; their place on the far plane gives the direction.
-    mat4 toWorld = inverse(_ViewProjection);
-    vec4 far = toWorld * vec4(aPosition.xy, 1.0, 1.0), near = toWorld * vec4(aPosition.xy, -1.0, 1.0);
-    vDirection = far.xyz / far.w - near.xyz / near.w;
+    // The quad's corners are those of the picture. Where the view begins and ends doesn't count: a mirror's is slanted.
+    vec2 place = (aPosition.xy + _Projection[2].xy) / vec2(_Projection[0][0], _Projection[1][1]);
+    vDirection = _CameraForward.w == 1.0 ? _CameraForward.xyz : vec3(place, -1.0) * mat3(_View);
     gl_Position = vec4(aPosition.xy, 1.0, 1.0);
 }
 

@@ -20,11 +20,10 @@ internal sealed class SceneRequests(World world)
         hero.Place?.Leave(hero);
         hero.Destination = place;
         Vector3 wanted = args.ReadVector("map");
-        if (place.IsEntrance(wanted))
+        if (wanted != Vector3.Zero)
             hero.Position = wanted;
         else if (hero.Role.SceneId != scene || hero.Role.Position is null)
             hero.Position = place.Arrival;
-        hero.Keep();
         hero.Role.SceneId = scene;
 
         reply.Insert("eid", hero.Id);

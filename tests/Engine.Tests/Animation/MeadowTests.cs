@@ -16,6 +16,7 @@ public sealed class MeadowTests : PictureTest
     {
         Layers.Define(9, "GroundNormal");
         Layers.Define(ENTITY, "Entity");
+        Layers.Define(12, "Reflection");
         mContent.Read<SceneFile>("Scene/valley.scene").Open();
         Transform eye = Camera.Main!.Transform;
         (eye.Position, eye.EulerAngles) = (new(2.2f, 2.3f, 11), new(10, 181, 0));

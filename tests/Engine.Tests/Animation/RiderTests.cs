@@ -14,6 +14,7 @@ public sealed class RiderTests : PictureTest
     {
         Layers.Define(9, "GroundNormal");
         Layers.Define(11, "Entity");
+        Layers.Define(12, "Reflection");
         mContent.Read<SceneFile>("Scene/valley.scene").Open();
         (Camera.Main!.Transform.Position, Camera.Main.Transform.EulerAngles) = (new(2.2f, 1.8f, 8), new(5, 180, 0));
         SceneObject rider = mContent.Read<Template>("Prefab/Role/Dancer/dancer.glb").Instantiate();

@@ -37,10 +37,11 @@ public sealed class TemplateTests : BundleTest
         Bundle bundle = Open("a",
             ("base.prefab", """
                 { "components": [ { "type": "Sample", "speed": 1, "kind": "Second" } ],
-                  "children": [ { "name": "arm", "position": [1, 0, 0], "children": [ { "name": "hand" } ] } ] }
+                  "children": [ { "name": "arm", "position": [1, 0, 0], "children": [ { "name": "hand" } ] },
+                                { "name": "tail", "layer": 3, "children": [ { "name": "tip" } ] } ] }
                 """),
             ("hero.prefab", """
-                { "from": "base.prefab", "components": [ { "type": "Sample", "speed": 2, "lid": "#arm/hand" } ],
+                { "from": "base.prefab", "layer": 9, "components": [ { "type": "Sample", "speed": 2, "lid": "#arm/hand" } ],
                   "children": [ { "name": "arm", "scale": 3, "children": [ { "name": "ring" } ] },
                                 { "name": "arm/hand", "components": [ { "type": "Sample" } ] },
                                 { "name": "hat", "from": "base.prefab" } ] }
@@ -52,6 +53,8 @@ public sealed class TemplateTests : BundleTest
         Assert.Equal((new Vector3(1, 0, 0), new Vector3(3), 2), (arm.LocalPosition, arm.LocalScale, arm.ChildCount));
         Assert.Same(arm.Find("hand")!.GetComponent<Sample>(), sample.Lid);
         Assert.NotNull(hero.Transform.Find("hat/arm/hand"));
+        string[] parts = ["arm/hand", "tail", "tail/tip", "hat"];
+        Assert.Equal([9, 3, 0, 0], parts.Select(part => hero.Transform.Find(part)!.SceneObject.Layer));
     }
 
     [Fact]

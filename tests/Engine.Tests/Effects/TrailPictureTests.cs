@@ -12,6 +12,7 @@ public sealed class TrailPictureTests : PictureTest
     {
         Layers.Define(9, "GroundNormal");
         Layers.Define(11, "Entity");
+        Layers.Define(12, "Reflection");
         mContent.Read<SceneFile>("Scene/valley.scene").Open();
         (Camera.Main!.Transform.Position, Camera.Main.Transform.EulerAngles) = (new(2, 1.9f, 8.6f), new(8, 180, 0));
         SceneObject dancer = mContent.Read<Template>("Prefab/Role/Dancer/dancer.glb").Instantiate();

@@ -1,0 +1,47 @@
+using Engine;
+using Kestrun;
+using Kestrun.Effect;
+
+/// <summary>Mirrors its surroundings all the time, for scenes without a hero. It stands on the water itself.</summary>
+public sealed class ReflectionTexDrawer : Behaviour
+{
+    public bool enable = true;
+    /// <summary>Metres by which the mirror lies above the object.</summary>
+    public float reflectionPlaneOffset = 0.1f;
+
+    private readonly PlanarMirror mMirror = new();
+    private SceneObject? mReflectionGO;
+
+    public void CheckReflectionGO()
+    {
+        SceneObject.Tag = ReflectionEffect.TAG;
+        if (mReflectionGO == null)
+            mReflectionGO = SceneObject.FindTagged(ReflectionEffect.TAG);
+    }
+
+    public void EnableRlectionTex(bool isEnabled)
+    {
+        enable = isEnabled;
+        CheckReflectionGO();
+    }
+
+    public void Clear()
+    {
+        mMirror.Clear();
+        CheckReflectionGO();
+    }
+
+    protected override void OnFrame()
+    {
+        if (!enable)
+            return;
+        CheckReflectionGO();
+        mMirror.CheckCameraAndRenderTex();
+        if (mMirror.HasMainCamera)
+            mMirror.Render(mReflectionGO!, reflectionPlaneOffset);
+        else
+            LogHelper.Error("场景中没有摄像机, 请先加上摄像机.");
+    }
+
+    protected override void OnDestroyed() => mMirror.Clear();
+}

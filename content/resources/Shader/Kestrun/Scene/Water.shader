@@ -1,0 +1,48 @@
+// Still water, which mirrors the world where the scene has a mirror (an object with the tag "Reflection"), and else the air.
+// From above one looks into it, from the side across it.
+shader "Kestrun/Scene/Water"
+queue 2000
+property color _Color 3F8FCB        // of what lies below
+property float _Clear 0.4           // how much of that is seen from above
+property float _Waves 0.004         // how far they move what is mirrored, in parts of the picture
+pass
+
+shared
+#include "engine"
+varying vec3 vWorld;
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    vWorld = v.position;
+    gl_Position = ToClip(v.position);
+}
+
+fragment
+uniform sampler2D _ReflectionEffectTex;
+uniform float _ReflectionEffectFade;
+out vec4 oColor;
+
+// Long, flat waves that cross one another.
+vec2 Waves(vec2 place)
+{
+    float time = _Time.x;
+    return vec2(
+        sin(place.y * 2.1 + place.x * 0.7 + time * 0.9) + 0.4 * sin(place.y * 4.7 - place.x * 1.3 - time * 1.4),
+        sin(place.y * 1.3 - place.x * 0.9 + time * 0.7));
+}
+
+void main()
+{
+    vec3 toCamera = ToCamera(vWorld);
+    vec3 air = AirColor(normalize(vec3(-toCamera.x, 0.0, -toCamera.z)));
+    vec3 above = mix(air, _Color.rgb, 0.4);
+    float near = clamp(10.0 / length(_CameraPosition.xyz - vWorld), 0.0, 1.0);
+    vec2 place = gl_FragCoord.xy * _Screen.zw + Waves(vWorld.xz) * (_Waves * near);
+    above = mix(above, texture(_ReflectionEffectTex, place).rgb, _ReflectionEffectFade);
+    vec3 color = mix(above, _Color.rgb, _Clear * smoothstep(0.15, 0.5, toCamera.y));
+    // Far away it melts into the light of the horizon.
+    color = mix(color, air, 0.8 * smoothstep(0.3, 0.14, toCamera.y));
+    oColor = vec4(Fog(color, vWorld), 1.0);
+}

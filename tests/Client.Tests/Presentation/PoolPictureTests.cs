@@ -1,0 +1,30 @@
+using Engine;
+using Kestrun.Com;
+using Kestrun.Tests.Components;
+
+namespace Kestrun.Tests.Presentation;
+
+/// <summary>The valley's pool with somebody beside it, and how the picture closes over both.</summary>
+public sealed class PoolPictureTests : StageTest
+{
+    protected override HostOptions Options => base.Options with { Window = true, Width = 568, Height = 320 };
+
+    [WindowFact]
+    public void The_pool_mirrors_sky_fall_and_dancer_until_the_picture_closes()
+    {
+        Open("resources_prefab*", "resources_shader*", "scene_valley");
+        OpenValley();
+        Being dancer = Being.Make(Scene, 1, new PlayerModel());
+        dancer.Model.UpdateLayer(GlobalConstant.ENTITY_LAYER_VALUE);
+        dancer.Become(1, new(2.1f, 0, -12.3f));
+        Camera camera = Camera.Main!;
+        camera.Transform.Position = new(5.5f, 2.6f, -2);
+        camera.Transform.LookAt(new(4.5f, -0.3f, -12));
+        Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
+        Step(20);
+        Pictures.Compare("pool");
+        Scene.PlaySceneMaskEffect(1, 1, 1);
+        Step(1, 0.5f);
+        Pictures.Compare("closing");
+    }
+}

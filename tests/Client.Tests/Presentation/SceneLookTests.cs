@@ -1,0 +1,69 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Tests.Components;
+
+namespace Kestrun.Tests.Presentation;
+
+/// <summary>What the shaders of water and mask make of a plain scene.</summary>
+public sealed class SceneLookTests : StageTest
+{
+    private readonly Camera mCamera =
+        new SceneObject("Main Camera", typeof(Camera)) { Tag = "MainCamera" }.GetComponent<Camera>()!;
+
+    public SceneLookTests()
+    {
+        Open("resources_shader*");
+        Step();
+        mCamera.Background = Color.White;
+        mCamera.Transform.Position = new(0, 4, 0);
+        mCamera.Transform.EulerAngles = new(20, 0, 0);
+    }
+
+    protected override HostOptions Options => base.Options with { Window = true, Width = 640, Height = 360 };
+
+    [WindowFact]
+    public void Water_shows_what_stands_above_it_upside_down()
+    {
+        SceneObject water = Sheet("water", "Shader/Kestrun/Scene/Water.shader", new(0, -0.1f, 12), new(90, 0, 0), new(12, 12));
+        water.Tag = "Reflection";
+        Material still = water.GetComponent<MeshRenderer>()!.SharedMaterial!;
+        still.Set("_Waves", 0);
+        still.Set("_Clear", 0);
+        SceneObject post = Sheet("post", "Shader/Kestrun/Common/Color.shader", new(1, 3, 14), default, new(2, 2));
+        post.GetComponent<MeshRenderer>()!.SharedMaterial!.Set("_TintCol", new Color(1, 0, 0));
+        post.Layer = Layers.IndexOf("Reflection");
+        Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
+        Step(20);
+        Color32 image = At(mCamera.WorldToViewport(new(1, -3, 14))), beside = At(mCamera.WorldToViewport(new(-1, -3, 14)));
+        Assert.True(image.R > 180 && image.G < 90, $"{image}");
+        Assert.True(beside.G > 180, $"{beside}");
+    }
+
+    [WindowFact]
+    public void The_mask_closes_all_of_the_picture_and_half_closed_leaves_the_middle()
+    {
+        Scene.PlaySceneMaskEffect(1, 1, 1);
+        Step(1, 0.5f);
+        Assert.Equal((true, false), (IsBright(0.5f, 0.42f), IsBright(0.02f, 0.98f)));
+        Step(1, 1);
+        Assert.DoesNotContain(Screen.ReadPixels(), pixel => pixel.R > 40);
+        Step(2, 1);
+        Assert.True(IsBright(0.02f, 0.98f));
+
+        bool IsBright(float x, float y) => At(new(x, y, 0)).R > 200;
+    }
+
+    private static SceneObject Sheet(string name, string shader, Vector3 place, Vector3 turn, Vector2 size)
+    {
+        SceneObject sheet = new(name);
+        MeshRenderer renderer = sheet.AddComponent<MeshRenderer>();
+        renderer.Mesh = Mesh.Quad;
+        renderer.SharedMaterial = new Material(ResourceHelper.LoadResource<Shader>(shader));
+        (sheet.Transform.Position, sheet.Transform.EulerAngles) = (place, turn);
+        sheet.Transform.LocalScale = new(size, 1);
+        return sheet;
+    }
+
+    private static Color32 At(Vector3 viewport) =>
+        Screen.ReadPixels()[(int)(viewport.Y * Screen.Height) * Screen.Width + (int)(viewport.X * Screen.Width)];
+}
