@@ -2,6 +2,7 @@ using System.Numerics;
 using Kestrun.Data;
 using Kestrun.Entity;
 using Kestrun.Game;
+using Lua;
 
 namespace Kestrun.Journeys;
 
@@ -41,6 +42,21 @@ public sealed class FightJourney : GameJourney
         Assert.Contains(Hero.id, numbers);
         Until(() => ram.IsStateOn(State.DIE), "its fall");
         Until(() => Scene.GetEntityData(beast.id) == null, "its going");
+    }
+
+    [Fact]
+    public void Scripts_ask_the_server_and_hear_what_it_refuses()
+    {
+        Start();
+        EnterFromLogin();
+        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+            require("server").ask("getUp", nil, function(reply) assert(reply.retcode == 306) answered = true end)
+            """));
+        Until(() =>
+        {
+            using LuaTable globals = GlobalContext.luaManager.Machine.GetGlobals();
+            return globals["answered"] is true;
+        }, "the answer");
     }
 
     private static void Attack(HeroEntity hero, MonsterEntity ram)

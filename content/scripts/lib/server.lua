@@ -1,0 +1,77 @@
+-- Requests to the server, and what it tells the scripts. Their schemas lie in resources/Proto.
+--
+--     server.ask("touch", { eid = flower.id }, function(reply) end)
+--     server.listen("Said", function(told) print(told.name, told.text) end)
+--
+-- Who plays alone has no server. Whatever scripts answer in its place they register here, and nobody else notices:
+--
+--     server.answer("touch", function(request) return {} end)
+--     server.tell("Said", { name = "Odo", text = "Hello!" })
+local base64 = require("base64")
+local core = require("sproto.core")
+local events = require("events")
+local schema = require("schema")
+
+local FILES = { "common", "aoimsg", "pushmsg", "defmsg", "player", "push", "scene" }
+-- Events that the client leaves to the scripts, by their numbers.
+local TOLD = { [201] = "Said", [202] = "Got" }
+local NOT_NOW = 306
+
+local server = {}
+local types
+-- By the sessions of their requests: the reply's type, and who waits for it.
+local waiting = {}
+local listeners, answers = {}, {}
+
+local function messages()
+    if not types then
+        local text = {}
+        for place, file in ipairs(FILES) do
+            text[place] = Kestrun.KxLuaHelper.LoadResource("Proto/" .. file .. ".txt", Engine.TextAsset).Text
+        end
+        types = core.newproto(schema.compile(table.concat(text)))
+    end
+    return types
+end
+
+local function finish(reply, answered)
+    if answered then answered(reply) end
+    if (reply.retcode or 0) ~= 0 then events.raise(events.ERROR_CODE, reply.retcode) end
+end
+
+-- The reply's "retcode" is 0 when all went well; otherwise the player is told why.
+function server.ask(request, arguments, answered)
+    if not Kestrun.GlobalConstant.IS_NETWORK then
+        local answer = answers[request]
+        finish(answer and answer(arguments or {}) or { retcode = NOT_NOW }, answered)
+        return
+    end
+    local tag, form, reply = core.protocol(messages(), request)
+    local body = form and core.pack(core.encode(form, arguments or {})) or ""
+    local session = Kestrun.KxLuaCore.SendProto(tag, base64.encode(body))
+    if session ~= 0 then waiting[session] = { type = reply, answered = answered } end
+end
+
+function Kestrun.KxLuaCore.onProto(session, body)
+    local request = waiting[session]
+    waiting[session] = nil
+    if request then finish(core.decode(request.type, core.unpack(base64.decode(body))), request.answered) end
+end
+
+function server.listen(event, listener)
+    listeners[event] = listeners[event] or {}
+    table.insert(listeners[event], listener)
+end
+
+function server.tell(event, record)
+    for _, listener in ipairs(listeners[event] or {}) do listener(record) end
+end
+
+function Kestrun.KxLuaCore.onPush(number, text)
+    local event = TOLD[number]
+    if event then server.tell(event, (core.decode(core.querytype(messages(), event), base64.decode(text)))) end
+end
+
+function server.answer(request, answer) answers[request] = answer end
+
+return server

@@ -1,0 +1,58 @@
+using Kestrun.Server;
+using Lua;
+
+namespace Kestrun.Tests.Script;
+
+/// <summary>The sample game's scripts speak with the server in the schemas that both read.</summary>
+public sealed class SampleMessageTests : IDisposable
+{
+    private readonly List<string> mErrors = [];
+    private readonly LuaMachine mMachine;
+
+    public SampleMessageTests()
+    {
+        mMachine = new LuaMachine(mErrors.Add);
+        Lua3rdDLL.open(mMachine);
+        foreach (string script in (string[])["base64", "schema"])
+            Run($"package.preload.{script} = function() {File.ReadAllText($"{SampleContent.Folder}/scripts/lib/{script}.lua")}\nend");
+    }
+
+    public void Dispose() => mMachine.Close();
+
+    [Fact]
+    public void What_they_write_the_server_reads()
+    {
+        ResourceDefine.Init();
+        string text = string.Concat(ResourceDefine.protoDefines.Select(file => Resources.Read(file + ".txt")));
+        using LuaTable globals = mMachine.GetGlobals();
+        globals["text"] = text;
+        Run("""
+            local core, base64 = require("sproto.core"), require("base64")
+            local proto = core.newproto(require("schema").compile(text))
+            tag, request, reply = core.protocol(proto, "move")
+            assert(reply)
+            body = core.pack(core.encode(request, { curpos = { x = 1, y = -2, z = 3 << 33 }, speed = 450 }))
+            assert(base64.decode(base64.encode(body)) == body)
+            """);
+        var schema = new LogicSchema();
+        SpProtocol move = schema.Find(globals.Get<int>("tag"))!;
+        SpObject args = schema.Read(move, globals.Get<byte[]>("body"));
+        Assert.Equal(("move", 450, 3L << 33, -2),
+            (move.Name, args["speed"]!.AsInt(), args["curpos"]!["z"]!.AsLong(), args["curpos"]!["y"]!.AsInt()));
+    }
+
+    [Theory]
+    [InlineData("")]
+    [InlineData("f")]
+    [InlineData("fo")]
+    [InlineData("foo\0\xff")]
+    public void Bytes_become_the_text_that_everybody_knows(string bytes)
+    {
+        string text = Convert.ToBase64String(System.Text.Encoding.Latin1.GetBytes(bytes));
+        using LuaTable globals = mMachine.GetGlobals();
+        globals["bytes"] = new LuaBytes(System.Text.Encoding.Latin1.GetBytes(bytes));
+        Run($"local base64 = require('base64') assert(base64.encode(bytes) == '{text}' and base64.decode('{text}') == bytes)");
+    }
+
+    private void Run(string code) => Assert.True(mMachine.Run(code), string.Join("\n", mErrors));
+}
