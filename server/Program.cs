@@ -13,11 +13,12 @@ internal static class Program
 {
     private const string USAGE = """
         kestrun-server --package DIR [--content DIR] [--data DIR] [--until PID]
-                       [--login PORT] [--logic PORT] [--web PORT]
+                       [--login PORT] [--logic PORT] [--web PORT] [--crowd N]
           --package  the game's package; its platform.txt holds the signature that clients must send
           --content  what the packer made for installed games to update from; without it there is no web server
           --data     where the roles are kept; without it they are forgotten
           --until    ends together with this process. If the servers run already, they stay for it too
+          --crowd    so many further players fill the valley, whom the server plays itself
         """;
 
     /// <summary>For other servers to end, or to come up so far that they can be asked.</summary>
@@ -27,7 +28,7 @@ internal static class Program
     private static async Task<int> Main(string[] args)
     {
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
-        var options = new Dictionary<string, string> { ["--login"] = "8001", ["--logic"] = "8888", ["--web"] = "8010" };
+        var options = new Dictionary<string, string> { ["--login"] = "8001", ["--logic"] = "8888", ["--web"] = "8010", ["--crowd"] = "0" };
         for (int i = 0; i + 1 < args.Length; i += 2)
             options[args[i]] = args[i + 1];
         if (args.Length % 2 != 0 || !options.ContainsKey("--package"))
@@ -82,6 +83,7 @@ internal static class Program
             ? new WebServer(content, Number(options, "--web")) { Games = games }
             : null;
         web?.ListServers(login, logic);
+        logic.Invite(Number(options, "--crowd"));
         games.Join(game ?? Environment.ProcessId);
         Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
 

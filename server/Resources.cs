@@ -9,9 +9,11 @@ internal static class Resources
 
     public static string? TryRead(string name)
     {
-        if (typeof(Resources).Assembly.GetManifestResourceStream(name) is not { } file)
+        if (Open(name) is not { } file)
             return null;
         using var reader = new StreamReader(file, Encoding.UTF8);
         return reader.ReadToEnd();
     }
+
+    public static System.IO.Stream? Open(string name) => typeof(Resources).Assembly.GetManifestResourceStream(name);
 }

@@ -151,15 +151,20 @@ public static class ResourceDefine
     /// <summary>The name of a table's record class, null when there is no such table. For tools, on any thread.</summary>
     public static string? FindRecordClass(string table) => Array.Find(mTables, entry => entry.Table == table).Record;
 
-    /// <summary>Fills the lists. Runs before anything reads configuration; once more changes nothing.</summary>
+    /// <summary>
+    /// Fills the lists. Runs before anything reads configuration; once more changes nothing, whichever thread it is on.
+    /// </summary>
     public static void Init()
     {
-        configDefines.Clear();
-        firstConfigDefines.Clear();
-        loadAllList.Clear();
-        protoDefines.Clear();
-        hintDefines.Clear();
+        lock (mTables)
+        {
+            if (hintDefines.Count == 0)
+                Fill();
+        }
+    }
 
+    private static void Fill()
+    {
         foreach (var (table, record) in mTables)
             configDefines.Add(table, record);
         foreach (string table in mFirstTables)

@@ -12,7 +12,9 @@ public sealed class NavMesh : EngineObject
     /// <summary>A path that ends so near to its target, heights aside, has reached it.</summary>
     private const float SAME_PLACE = 0.1f;
 
-    private static readonly NavSearch mSearch = new();
+    /// <summary>Meshes that aren't the scene's may be asked on other threads.</summary>
+    [ThreadStatic]
+    private static NavSearch? mSearch;
 
     /// <param name="radius">The room that was left along walls, and will be left around obstacles.</param>
     internal NavMesh(NavSurface surface, float radius)
@@ -78,6 +80,26 @@ public sealed class NavMesh : EngineObject
         return isBlocked;
     }
 
+    // The same for a mesh that belongs to no scene, as servers have it. One thread at a time may ask it.
+
+    /// <summary>The nearest point of this surface.</summary>
+    public Vector3 FindNearest(Vector3 point)
+    {
+        Surface.FindNearest(point, float.PositiveInfinity, -1, out Vector3 nearest);
+        return nearest;
+    }
+
+    /// <summary>How far somebody comes who goes straight to a point, and along the walls that are in his way.</summary>
+    public Vector3 Walk(Vector3 from, Vector3 to)
+    {
+        NavWalker walker = Find(Surface, from)!.Value;
+        walker.Slide(NavMap.Flat(to));
+        return walker.Position;
+    }
+
+    /// <summary>False only when no path can be said at all; a partial one ends at the nearest reachable point.</summary>
+    public bool FindPath(Vector3 from, Vector3 to, NavPath path) => FindPath(Surface, Find(Surface, from)!.Value, to, path);
+
     /// <summary>As files hold it.</summary>
     public byte[] Save() => NavMeshReader.Write(this);
 
@@ -98,7 +120,7 @@ public sealed class NavMesh : EngineObject
         NavPolygon end = surface.FindNearest(target, float.PositiveInfinity, -1, out Vector3 nearest)!;
         if (end.Island != from.Polygon.Island)
             end = surface.FindNearest(target, float.PositiveInfinity, from.Polygon.Island, out nearest)!;
-        if (!mSearch.Find(surface, from, new(end, NavMap.Flat(nearest)), path))
+        if (!(mSearch ??= new()).Find(surface, from, new(end, NavMap.Flat(nearest)), path))
             return false;
         float missed = Vector2.Distance(NavMap.Flat(nearest), NavMap.Flat(target));
         path.Status = missed <= SAME_PLACE ? NavPathStatus.Complete : NavPathStatus.Partial;

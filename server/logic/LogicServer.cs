@@ -59,6 +59,9 @@ public sealed class LogicServer : IDisposable
         mRoles.Dispose();
     }
 
+    /// <summary>Fills the valley with heroes whom the server plays itself.</summary>
+    public void Invite(int guests) => Touch(() => mWorld.Invite(guests));
+
     /// <summary>Lets <see cref="STEP"/> pass in the world.</summary>
     public void Step() => Touch(mWorld.Step);
 

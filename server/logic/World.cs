@@ -37,15 +37,18 @@ internal sealed class World
     public Random Random { get; }
     public Schedule Schedule { get; } = new();
 
+    /// <summary>The heroes of players, wherever they are.</summary>
+    public IEnumerable<Hero> Players => mHeroes.Where(hero => hero.Player is not null);
+
     /// <summary>Where new heroes begin.</summary>
     public Place Home => mPlaces.Values.First();
 
     public long NextId() => FIRST_ID + mLastId++ % IDS;
 
-    /// <summary>Where nobody is, time stands still.</summary>
+    /// <summary>Where no player is, time stands still.</summary>
     public void Step()
     {
-        if (mHeroes.Count == 0)
+        if (!Players.Any())
             return;
         Schedule.Step(STEP);
         foreach (Place place in mHeroes.Select(hero => hero.Place).OfType<Place>().Distinct().ToArray())
@@ -55,6 +58,17 @@ internal sealed class World
     /// <summary>Where a hero goes who wants to be there. Levels are made anew for each one, and he meets nobody in them.</summary>
     public Place? FindPlace(int id) => mPlaces.GetValueOrDefault(id) ??
         (Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id) is { } row ? new Place(this, id, row) : null);
+
+    /// <summary>Fills the first place with heroes whom the server plays.</summary>
+    public void Invite(int guests)
+    {
+        for (int i = 0; i < guests; i++)
+        {
+            Guest guest = Guest.Invite(this, i);
+            mHeroes.Add(guest);
+            Home.Enter(guest);
+        }
+    }
 
     /// <summary>Somebody begins to play a role.</summary>
     public void Join(IPlayer player, Role role)
@@ -85,7 +99,7 @@ internal sealed class World
     /// <summary>Tells each player of something that concerns his own hero.</summary>
     public void TellAll(AOIType kind, Action<SpObject> fill)
     {
-        foreach (Hero hero in mHeroes)
+        foreach (Hero hero in Players)
             hero.Tell(kind, fill);
     }
 

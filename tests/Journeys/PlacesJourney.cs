@@ -9,6 +9,8 @@ public sealed class PlacesJourney : GameJourney
     private const int VALLEY = 1001;
     private const int HOLLOW = 5001;
 
+    private static readonly Vector3 mShrine = new(-9, 0.6f, 19);
+
     private static Vector3 Hero
     {
         get
@@ -25,18 +27,18 @@ public sealed class PlacesJourney : GameJourney
     {
         GlobalConstant.IS_NETWORK = isOnline;
         EnterValley();
-        Assert.Equal(new Vector3(-6, 0.54f, 17.5f), Hero);
+        AssertAt(new Vector3(-6, 0.54f, 17.5f));
         Until(() => GlobalContext.sceneManager.GetHeroData() is { isDead: false }, "a living hero");
         Go(HOLLOW);
-        Go(VALLEY, new Vector3(2, 0, 3));
-        Assert.Equal(new Vector3(2, 0, 3), Hero);
+        Go(VALLEY, mShrine);
+        AssertAt(mShrine);
 
         KxLuaHelper.Relogin();
         UntilScene(GlobalConstant.SCENE_LOADING);
         UntilScene(GlobalConstant.SCENE_LOGIN);
         Assert.True(EventSystem.Current!.InputEnabled);
         EnterFromLogin();
-        Assert.Equal(new Vector3(2, 0, 3), Hero);
+        AssertAt(mShrine);
     }
 
     [Fact]
@@ -120,6 +122,8 @@ public sealed class PlacesJourney : GameJourney
         Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
         Go(Place == VALLEY ? HOLLOW : VALLEY);
     }
+
+    private static void AssertAt(Vector3 place) => Assert.InRange(Vector3.Distance(place, Hero), 0, 0.01f);
 
     private void EnterValley()
     {

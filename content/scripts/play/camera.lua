@@ -62,7 +62,7 @@ end
 -- Where it stands in this frame. That is reckoned again when the hero walks on later in the frame, or the player turns it.
 local function update()
     local hero = beings.hero()
-    if not hero or not now.x then return end
+    if not hero or not before.x then return end
     for name, speed in pairs(SPEEDS) do now[name] = approach(before[name], wanted[name], speed) end
     if beings.distance(last, hero) > LEAP then
         now.x, now.y, now.z = hero.x, hero.y, hero.z
@@ -113,6 +113,9 @@ events.listen(events.SCENE_OPENED, function(x, y, z)
     last = { x = x, y = y, z = z }
     place()
 end)
+
+-- On the way to another place it follows nobody.
+events.listen(events.SCENE_CHANGE, function() before, now = {}, {} end)
 
 events.listen(events.DRAG, function(way)
     if Engine.Input.GetMouseButton(RIGHT) or Engine.Input.TouchCount > 0 then camera.turn(way.X, way.Y) end

@@ -48,6 +48,8 @@ internal sealed class Beast : Fighter
         Rest();
     }
 
+    public bool IsAtPeace => mFoe is null && !IsDead;
+
     public override int Model => mRow.modelId;
     public override int MostLife { get; }
     public override string Name => mRow.name!;

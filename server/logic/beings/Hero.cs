@@ -5,8 +5,8 @@ using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
-/// <summary>A role that is being played.</summary>
-internal sealed class Hero : Fighter
+/// <summary>A role that is being played, mostly by a player.</summary>
+internal class Hero : Fighter
 {
     private const long FIRST_ID = 1_000_000;
 
@@ -19,12 +19,13 @@ internal sealed class Hero : Fighter
     private double mFell;
     private bool mIsShade;
 
-    /// <param name="player">Null for one whom the server plays.</param>
+    /// <param name="player">Null for a <see cref="Guest"/>.</param>
     public Hero(IPlayer? player, World world, Role role) : base(world, FIRST_ID + role.Id)
     {
         Player = player;
         Role = role;
         Sight = new Sight(this);
+        Steps = new Steps(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
@@ -36,6 +37,8 @@ internal sealed class Hero : Fighter
     public Role Role { get; }
     public Sight Sight { get; }
     public SkillBook Skills { get; }
+    public Steps Steps { get; }
+    public Allowance Talk { get; } = new(TalkRequests.BURST);
 
     /// <summary>The place that his client is loading.</summary>
     public Place? Destination { get; set; }
@@ -44,6 +47,10 @@ internal sealed class Hero : Fighter
     public override int MostLife => mStrength.base_hpMax;
     public override string Name => Role.Name;
     public override int Level => Role.Level;
+
+    /// <summary>Metres a second.</summary>
+    public float Speed => mCalling.base_speed;
+
     public override bool IsTarget => base.IsTarget && !mIsShade;
 
     protected override int Kind => Data.EntityType.Player;

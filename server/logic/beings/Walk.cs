@@ -1,64 +1,72 @@
 using System.Numerics;
+using Engine;
 using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
 
 /// <summary>
-/// The way of somebody whom the server leads. Clients let him walk by themselves, so they only hear when it changes.
+/// The way of somebody whom the server leads. Clients let him walk by themselves, so they only hear of each turn.
 /// </summary>
 internal sealed class Walk(Being walker)
 {
     /// <summary>Whoever is followed may move by so much before it is another way.</summary>
     private const float SAME_WAY = 0.7f;
 
-    private Vector3? mTarget;
-    private Vector3 mTold;
+    private readonly NavPath mPath = new();
+    /// <summary>The corner that he goes to; behind the last one he has arrived.</summary>
+    private int mNext;
+    private Vector3 mTarget;
     private float mSpeed;
 
-    public bool IsGoing => mTarget is not null;
+    public bool IsGoing => mNext < mPath.Corners.Count;
 
+    /// <summary>Goes there, or as near as one can.</summary>
     public void To(Vector3 target, float speed)
     {
-        bool isSame = IsGoing && speed == mSpeed && Vector3.Distance(target, mTold) < SAME_WAY;
+        if (walker.Place is not { } place || IsGoing && speed == mSpeed && Vector3.Distance(target, mTarget) < SAME_WAY)
+            return;
         mTarget = target;
         mSpeed = speed;
-        if (!isSame)
-            Tell(target);
+        place.Ground.FindPath(walker.Position, target, mPath);
+        mNext = 1;
+        if (IsGoing)
+            Tell(mPath.Corners[mNext]);
     }
 
     public void Stop()
     {
         if (!IsGoing)
             return;
-        mTarget = null;
+        mPath.Corners.Clear();
         Tell(walker.Position);
     }
 
     public void Step(float seconds)
     {
-        if (mTarget is not { } target)
-            return;
-        walker.Face(target);
-        Vector3 way = target - walker.Position;
-        float left = way.Length(), step = mSpeed * seconds;
-        if (left > step)
+        for (float left = mSpeed * seconds; left > 0 && IsGoing;)
         {
-            walker.Position += way * (step / left);
-            return;
+            Vector3 corner = mPath.Corners[mNext];
+            float distance = walker.DistanceTo(corner);
+            walker.Face(corner);
+            if (distance > left)
+            {
+                walker.Position = walker.Place!.Ground.FindNearest(Vector3.Lerp(walker.Position, corner, left / distance));
+                return;
+            }
+            left -= distance;
+            walker.Position = corner;
+            if (++mNext < mPath.Corners.Count)
+                Tell(mPath.Corners[mNext]);
+            else
+                Tell(corner);
         }
-        walker.Position = target;
-        Stop();
     }
 
-    private void Tell(Vector3 target)
+    private void Tell(Vector3 target) => walker.Place?.Tell(walker, AOIType.EntityMove, record =>
     {
-        mTold = target;
-        walker.Place?.Tell(walker, AOIType.EntityMove, record =>
-        {
-            record.InsertVector("cur", walker.Position);
-            record.InsertVector("tar", target);
-            record.Insert("speed", Hundredths.From(mSpeed));
-            record.Insert("isSkilling", 0);
-        });
-    }
+        record.InsertVector("cur", walker.Position);
+        record.InsertVector("tar", target);
+        record.Insert("speed", Hundredths.From(mSpeed));
+        record.Insert("isSkilling", 0);
+    });
 }

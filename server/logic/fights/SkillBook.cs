@@ -23,16 +23,19 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     private readonly HashSet<(int Bullet, int Step, Being Target)> mStruck = [];
     private Skill? mUsed;
     private double mBegan = double.NegativeInfinity;
+    /// <summary>When the skill in use has struck for the last time.</summary>
+    private double mDone;
 
     public IEnumerable<Skill> All => mSkills.Values;
 
     /// <returns>Null if he can't use the skill now.</returns>
     public Skill? Begin(int id, double now)
     {
-        if (!mSkills.TryGetValue(id, out Skill? skill) || now < mRested.GetValueOrDefault(skill) - HASTE ||
-            mUsed is not null && now < mBegan + mUsed.Length - HASTE)
+        if (!mSkills.TryGetValue(id, out Skill? skill) || now < Math.Max(mDone, mRested.GetValueOrDefault(skill)) - HASTE)
             return null;
-        mRested[skill] = now + skill.Rest;
+        // Who is early now has to wait for longer the next time.
+        mDone = Math.Max(now, mDone) + skill.Length;
+        mRested[skill] = Math.Max(now, mRested.GetValueOrDefault(skill)) + skill.Rest;
         mStruck.Clear();
         mUsed = skill;
         mBegan = now;

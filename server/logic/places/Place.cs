@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Config;
 using static Kestrun.Data.AoiMgr;
 using static Kestrun.Data.PushMgr;
@@ -10,6 +11,7 @@ internal sealed class Place
 {
     private readonly World mWorld;
     private readonly MapConfig mRow;
+    private readonly Task<NavMesh> mGround;
     private readonly Dictionary<long, Being> mBeings = [];
     /// <summary>Those of them whom somebody plays.</summary>
     private readonly List<Hero> mPlayers = [];
@@ -18,6 +20,7 @@ internal sealed class Place
     {
         mWorld = world;
         mRow = row;
+        mGround = Task.Run(() => Server.Ground.Of(row.sceneId));
         Id = id;
         // The client brings in those who live there, and leads them.
         if (row.singleScene)
@@ -30,11 +33,18 @@ internal sealed class Place
 
     public int Id { get; }
 
+    /// <summary>Baked in the background, so that nobody waits for it who only starts the server.</summary>
+    public NavMesh Ground => mGround.Result;
+
     /// <summary>Where those appear who haven't been here before.</summary>
     public Vector3 Arrival => MathHelper.ToVector3(mRow.spawnPos?[0]);
 
     /// <summary>Where those get up who were defeated.</summary>
     public Vector3 Shrine => MathHelper.ToVector3(mRow.revivePos?[0]);
+
+    /// <summary>One can come here from elsewhere.</summary>
+    public bool IsEntrance(Vector3 place) => (mRow.spawnPos ?? []).Concat(mRow.revivePos ?? [])
+        .Any(known => Vector3.Distance(MathHelper.ToVector3(known), place) < 1);
 
     public IEnumerable<Being> Beings => mBeings.Values;
 

@@ -20,6 +20,8 @@ internal static class FightRequests
         reply.Insert("time", args.Need("time").AsInt());
         if (!hero.IsTarget)
             return Refusal.NOT_NOW;
+        // Where he can't be he strikes from where he is.
+        hero.Steps.TryGo(args.Need("pos").ReadVector());
         hero.Face(hero.Position + args.Need("forward").ReadVector());
         if (step == 1 && bullet == 0)
         {

@@ -1,48 +1,65 @@
+using System.Numerics;
 using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
-/// <summary>What a hero does in his place, for the others there to see.</summary>
+/// <summary>How a hero moves, for the others there to see. What he can't have done is taken back.</summary>
 internal static class MotionRequests
 {
+    private static readonly float mRoll = Tables.Parameters.GetFloat("rollDis");
+
     public static void AddTo(RequestTable table)
     {
         table.Add("move", Move);
-        table.Add("motionMove", (Hero hero, SpObject args, SpObject _) => Place(hero, args["pos"]!));
+        table.Add("motionMove", (Hero hero, SpObject args, SpObject _) => Go(hero, args.Need("pos").ReadVector()));
         table.Add("transmit", Transmit);
         table.Add("sprint", Roll);
     }
 
     private static int Move(Hero hero, SpObject args, SpObject reply)
     {
-        Place(hero, args["curpos"]!);
+        Vector3 target = args.Need("tarpos").ReadVector();
+        Go(hero, args.Need("curpos").ReadVector());
+        // Others see him go no farther and no faster than he can.
+        if (hero.DistanceTo(target) > hero.Speed)
+            target = hero.Position;
+        hero.Face(target);
         hero.Place?.TellOthers(hero, AOIType.EntityMove, record =>
         {
             record.InsertVector("cur", hero.Position);
-            record.InsertVector("tar", args["tarpos"]!.ReadVector());
-            record.Insert("speed", args["speed"]!.AsLong());
-            record.Insert("isSkilling", args["skilling"]!.AsInt());
+            record.InsertVector("tar", target);
+            record.Insert("speed", Hundredths.From(hero.Speed));
+            record.Insert("isSkilling", args.Need("skilling").AsInt() == 0 ? 0 : 1);
         });
         return 0;
     }
 
+    /// <summary>Nobody is somewhere else all of a sudden. The client waits to hear where he is.</summary>
     private static int Transmit(Hero hero, SpObject args, SpObject reply)
     {
-        hero.Position = args.ReadVector("map");
-        return 0;
+        int code = hero.Steps.TryGo(args.ReadVector("map")) ? 0 : Refusal.NOT_NOW;
+        hero.Place?.Tell(hero, AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
+        return code;
     }
 
     private static int Roll(Hero hero, SpObject args, SpObject reply)
     {
-        Place(hero, args["pos"]!);
-        hero.Place?.TellOthers(hero, AOIType.EntityRoll, record => record.InsertVector("pos", hero.Position));
+        bool isTrue = hero.IsTarget && hero.Steps.TryGo(args.Need("pos").ReadVector()) && hero.Steps.TryRoll();
+        if (isTrue)
+        {
+            hero.Face(hero.Position + args.Need("forward").ReadVector());
+            hero.Position = hero.Place!.Ground.Walk(hero.Position, hero.Position + hero.Forward * mRoll);
+            hero.Place.TellOthers(hero, AOIType.EntityRoll, record => record.InsertVector("pos", hero.Position));
+        }
         reply.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position));
-        return 0;
+        return isTrue ? 0 : Refusal.NOT_NOW;
     }
 
-    private static int Place(Hero hero, SpObject position)
+    private static int Go(Hero hero, Vector3 place)
     {
-        hero.Position = position.ReadVector();
+        if (!hero.Steps.TryGo(place))
+            hero.Tell(PushType.PositionRevise, record => record.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position)));
         return 0;
     }
 }

@@ -9,4 +9,5 @@ internal static class Refusal
     public const int NO_SUCH_SCENE = 304;
     public const int TOO_MANY_ROLES = 305;
     public const int NOT_NOW = 306;
+    public const int WRONG_TEXT = 307;
 }

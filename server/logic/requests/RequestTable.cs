@@ -16,6 +16,7 @@ internal sealed class RequestTable
         new SceneRequests(world).AddTo(this);
         MotionRequests.AddTo(this);
         FightRequests.AddTo(this);
+        new TalkRequests(world).AddTo(this);
     }
 
     public void Add(string request, Answer<IPlayer> answer) => mAnswers.Add(request, answer);

@@ -20,10 +20,11 @@ internal sealed class SceneRequests(World world)
         hero.Place?.Leave(hero);
         hero.Destination = place;
         Vector3 wanted = args.ReadVector("map");
-        if (wanted != Vector3.Zero)
+        if (place.IsEntrance(wanted))
             hero.Position = wanted;
         else if (hero.Role.SceneId != scene || hero.Role.Position is null)
             hero.Position = place.Arrival;
+        hero.Keep();
         hero.Role.SceneId = scene;
 
         reply.Insert("eid", hero.Id);

@@ -54,9 +54,10 @@ public sealed class LogicServerTests : IDisposable
     public void A_reply_says_what_it_answers_so_that_a_refusal_can_be_undone()
     {
         using var bot = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
-        SpObject place = ProtoHelper.Vector3ToSpObj(new Vector3(1, 2, 3));
+        SpObject place = ProtoHelper.Vector3ToSpObj(new Vector3(100, 2, 3));
         SpObject ahead = ProtoHelper.Vector3ToSpObj(Vector3.UnitZ);
-        Assert.Equal(new Vector3(1, 2, 3), ProtoHelper.ToVector3(bot.Ask("sprint", ("forward", ahead), ("pos", place))["pos"]!));
+        SpObject slide = bot.Try("sprint", ("forward", ahead), ("pos", place));
+        Assert.Equal((306, -600), (slide["retcode"]!.AsInt(), (int)slide["pos"]!["x"]!.AsLong()));
         SpObject refused = bot.Try("skill", ("skill", 5), ("pos", place), ("forward", ahead), ("time", 77), ("step", 1), ("bullet", 0));
         Assert.Equal((306, 77), (refused["retcode"]!.AsInt(), refused["time"]!.AsInt()));
         Assert.False(bot.Ask("setVeteranMode", ("mode", true))["mode"]!.AsBoolean());
@@ -88,7 +89,7 @@ public sealed class LogicServerTests : IDisposable
     {
         using var folder = new TestFolder();
         string file = Path.Combine(folder, "roles.json");
-        var place = new Vector3(4.56f, -1.3f, 7);
+        var place = new Vector3(-5.44f, 0.5f, 16.6f);
         using (var server = new LogicServer(mSessions, file))
         {
             using var wren = new Bot(mSessions, server.Port, "Wren", VALLEY);
@@ -99,7 +100,8 @@ public sealed class LogicServerTests : IDisposable
         using var next = new LogicServer(mSessions, file);
         using var again = new Bot(mSessions, next.Port, "Wren");
         SpObject role = again.Ask("getRoles", ("serverId", 7))["playerList"]!["0"]!;
-        Assert.Equal(place, again.Enter(role["id"]!.AsLong(), VALLEY));
+        Vector3 found = again.Enter(role["id"]!.AsLong(), VALLEY);
+        Assert.Equal(0, ((found - place) with { Y = 0 }).Length(), 0.02f);
     }
 
     private void TellMuch() =>

@@ -124,12 +124,12 @@ public sealed class SceneChangeTests : NetTest
         using (var bot = new Bot(mSessions, mLogicServer.Port, "Wren", VALLEY))
         {
             id = bot.EntityId;
-            bot.Move(new Vector3(1, 0, 0), new Vector3(2, 0, 0));
+            bot.Move(new Vector3(-5, 0.5f, 17.5f), new Vector3(-4, 0.5f, 17.5f));
         }
 
         IEnumerable<string> done = seen.Where(told => told.Contains($" {id} "));
         Until(() => done.Count() == 3, "what the other player did");
-        Assert.Equal([$"EntityAdd {id} Wren", $"EntityMove {id} 200", $"EntityDel {id} "], done);
+        Assert.Equal([$"EntityAdd {id} Wren", $"EntityMove {id} -400", $"EntityDel {id} "], done);
     }
 
     private void Run(Func<bool> isDone) => Until(() =>

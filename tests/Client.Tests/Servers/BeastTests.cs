@@ -83,8 +83,4 @@ public sealed class BeastTests : ValleyTest
         Use(player, LUNGE, 1);
         Use(player, LUNGE, 2, target.Id);
     }
-
-    private void Use(Listener player, int skill, int step, params long[] targets) => Ask(player, "skill", ("skill", skill),
-        ("pos", ProtoHelper.Vector3ToSpObj(player.Hero!.Position)), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
-        ("time", 7), ("tars", ServerEvents.List(targets)), ("step", step), ("bullet", 0), ("eids", ProtoHelper.GetObj()));
 }

@@ -24,7 +24,8 @@ internal sealed class Listener(string name) : IPlayer
         foreach (SpObject entry in ProtoHelper.ToRecords(message["msgList"]))
         {
             int type = entry["type"]!.AsInt();
-            string kind = isAround ? $"{(AoiMgr.AOIType)type}" : $"{(PushMgr.PushType)type}";
+            string kind = isAround ? $"{(AoiMgr.AOIType)type}" :
+                Enum.IsDefined((ScriptEvent)type) ? $"{(ScriptEvent)type}" : $"{(PushMgr.PushType)type}";
             Heard.Add((kind, Decode(mTypes.GetType(kind)!, Convert.FromBase64String(entry["msg"]!.AsString()!))));
         }
     }

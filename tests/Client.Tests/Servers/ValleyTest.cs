@@ -4,8 +4,12 @@ using Kestrun.Server;
 namespace Kestrun.Tests.Servers;
 
 /// <summary>The base of tests of the server's world: without connections and clocks, and with the same luck each time.</summary>
+[Collection(NAME)]
 public abstract class ValleyTest
 {
+    /// <summary>Codecs serve one thread at a time, so these run one after another.</summary>
+    public const string NAME = "The server's valley";
+
     protected const int VALLEY = 1001;
     protected const int DANCER = 1;
     protected const int ARCHER = 2;
@@ -28,7 +32,7 @@ public abstract class ValleyTest
         Ask(player, "loginPlayer", ("playerId", role));
         Ask(player, "tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
         if (place is { } wanted)
-            player.Hero!.Position = wanted;
+            player.Hero!.Position = World.Home.Ground.FindNearest(wanted);
         Ask(player, "enterComplete");
         return player;
     }
@@ -48,6 +52,13 @@ public abstract class ValleyTest
             args.Insert(name, value);
         return mRequests.Answer(request, player, args);
     }
+
+    /// <summary>A step of a skill, as the client tells of it: first that it begins, then whom it met.</summary>
+    /// <returns>The reply's code.</returns>
+    private protected int Use(Listener player, int skill, int step, params long[] targets) => Try(player, "skill",
+        ("skill", skill), ("pos", ProtoHelper.Vector3ToSpObj(player.Hero!.Position)),
+        ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)), ("time", 7), ("tars", ServerEvents.List(targets)),
+        ("step", step), ("bullet", 0), ("eids", ProtoHelper.GetObj()))["retcode"]!.AsInt();
 
     protected void Pass(double seconds)
     {

@@ -26,7 +26,12 @@ public sealed class SampleFightersTests : SceneTest
                 ActionConfig? action = ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, model)!
                     .GetActionCfg(row.actionName!);
                 int bullet = action?.bullet?[0].bulletId ?? 0;
-                Assert.True(EntityUtil.GetHitBoxList(1, skill, bullet, model).Count > 0, $"skill {skill} hits nobody");
+                CheckBoxStruct[] boxes = (bullet == 0 ? action?.checkBox
+                    : ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bullet)?.checkBox) ?? [];
+                // A box without damage only tells that the skill begins.
+                int[] steps = [.. boxes.Index().Where(box => box.Item.hurtRate > 0).Select(box => box.Index + 1)];
+                Assert.True(steps.Length > 0, $"skill {skill} hits nobody");
+                Assert.All(steps, step => Assert.NotEmpty(EntityUtil.GetHitBoxList(step, skill, bullet, model)));
                 Assert.True(bullet == 0 || ConfigHelper.GetConfig(ResourceDefine.ModelCfg, bullet) is not null,
                     $"bullet {bullet} has no model");
             }

@@ -1,0 +1,8 @@
+namespace Kestrun.Server;
+
+/// <summary>Events that the client leaves to its scripts: "lib/server.lua" has the same numbers.</summary>
+public enum ScriptEvent
+{
+    Said = 201,
+    Got = 202,
+}

@@ -1,0 +1,60 @@
+using System.Numerics;
+using Engine;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// Judges where a player says that his hero is: he must be able to have come there by now, on his own feet. Messages come
+/// unevenly, so he may save up some of his way.
+/// </summary>
+internal sealed class Steps(Hero hero)
+{
+    /// <summary>Metres that can be saved up.</summary>
+    private const float MOST_SAVED = 6;
+    /// <summary>Clocks differ a little.</summary>
+    private const float HASTE = 1.15f;
+    /// <summary>Metres by which he may stand beside the ground.</summary>
+    private const float SLACK = 0.6f;
+
+    private static readonly float mRollTime = Tables.Parameters.GetFloat("rollTime");
+
+    private readonly NavPath mPath = new();
+    private readonly Allowance mWay = new(MOST_SAVED);
+    private double mRolled = double.NegativeInfinity;
+
+    /// <summary>Brings him there, unless that can't be true.</summary>
+    public bool TryGo(Vector3 place)
+    {
+        float most = mWay.At(hero.World.Schedule.Now, hero.Speed * HASTE);
+        if (hero.Place is not { } where || hero.IsDead || hero.DistanceTo(place) > most)
+            return false;
+        // The client's ground is the same, so its heights say nothing new.
+        place.Y = Math.Clamp(place.Y, hero.Position.Y - most, hero.Position.Y + most);
+        Vector3 ground = where.Ground.FindNearest(place);
+        float way = MeasureWay(where.Ground, ground);
+        if (((ground - place) with { Y = 0 }).Length() > SLACK || way > most)
+            return false;
+        mWay.Take(way);
+        hero.Position = ground;
+        return true;
+    }
+
+    /// <summary>One roll after the other, faster than anybody walks, and no faster still.</summary>
+    public bool TryRoll()
+    {
+        double now = hero.World.Schedule.Now;
+        if (now < mRolled + mRollTime / HASTE - World.STEP)
+            return false;
+        mRolled = now;
+        return true;
+    }
+
+    /// <summary>Mostly nothing is in between.</summary>
+    private float MeasureWay(NavMesh ground, Vector3 target)
+    {
+        if (Vector3.Distance(ground.Walk(hero.Position, target), target) < SLACK)
+            return hero.DistanceTo(target);
+        ground.FindPath(hero.Position, target, mPath);
+        return mPath.Corners.Zip(mPath.Corners.Skip(1), Vector3.Distance).Sum();
+    }
+}

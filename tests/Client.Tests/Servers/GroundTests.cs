@@ -1,0 +1,15 @@
+using System.Numerics;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>The server stands on the same ground as its clients, which the packer makes for them.</summary>
+public sealed class GroundTests : ValleyTest
+{
+    [Fact]
+    public void Who_lives_in_the_valley_stands_on_its_ground()
+    {
+        Vector3[] places = [.. World.Home.Beings.Select(being => being.Position), World.Home.Arrival, World.Home.Shrine];
+        Assert.All(places, place => Assert.Equal(0, Vector3.Distance(place, World.Home.Ground.FindNearest(place)), 0.25f));
+    }
+}

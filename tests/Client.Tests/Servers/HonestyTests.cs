@@ -1,0 +1,110 @@
+using System.Numerics;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>What a client says of its hero, and what the server makes of it.</summary>
+public sealed class HonestyTests : ValleyTest
+{
+    private const int LUNGE = 101;
+
+    [Fact]
+    public void Who_walks_as_fast_as_he_can_is_believed_and_others_see_him()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Vector3 start = wren.Hero!.Position;
+        for (int i = 1; i <= 20; i++)
+        {
+            Pass(0.2);
+            Walk(wren, start + new Vector3(0, 0, -0.9f * i));
+        }
+        Assert.Equal(18, wren.Hero.DistanceTo(start), 0.01f);
+        Assert.Empty(wren.All("PositionRevise"));
+        SpObject seen = anna.All("EntityMove").Last(told => told["eid"]!.AsLong() == wren.Hero.Id);
+        Assert.Equal(450, seen["speed"]!.AsLong());
+    }
+
+    [Theory]
+    [InlineData(0, 0, -9)]
+    [InlineData(60, 0, 0)]
+    [InlineData(1e16f, -1e16f, 1e16f)]
+    public void Who_is_suddenly_elsewhere_is_put_back(float x, float y, float z)
+    {
+        Listener wren = Enter("Wren");
+        Vector3 start = wren.Hero!.Position;
+        Walk(wren, start + new Vector3(x, y, z));
+        Assert.Equal(start, wren.Hero.Position);
+        Assert.Single(wren.All("PositionRevise"));
+    }
+
+    [Fact]
+    public void Nobody_flies()
+    {
+        Listener wren = Enter("Wren");
+        Vector3 start = wren.Hero!.Position;
+        Walk(wren, start + new Vector3(0, 500, 0));
+        Assert.Equal(0, Vector3.Distance(start, wren.Hero.Position), 0.05f);
+    }
+
+    [Fact]
+    public void Nobody_runs_faster_by_telling_more_often()
+    {
+        Listener wren = Enter("Wren");
+        Vector3 start = wren.Hero!.Position;
+        for (int i = 1; i <= 100; i++)
+        {
+            Pass(0.1);
+            Walk(wren, wren.Hero.Position + new Vector3(0, 0, -0.9f));
+        }
+        Assert.InRange(wren.Hero.DistanceTo(start), 20, 10 * 4.5f * 1.2f + 6);
+    }
+
+    [Fact]
+    public void Blows_count_only_within_reach_once_and_in_their_time()
+    {
+        Beast ram = Find<Beast>();
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        Strike(2, ram.Id);
+        Pass(0.5);
+        Assert.Equal(ram.MostLife, ram.Life);
+
+        Assert.Equal(0, Strike(1));
+        Assert.Equal(306, Strike(1));
+        Strike(2, ram.Id, ram.Id, long.MaxValue, -1, 0, wren.Hero!.Id);
+        Strike(2, ram.Id);
+        Pass(0.3);
+        Assert.Single(wren.All("EntityDamage"), told => told["eid"]!.AsLong() == wren.Hero.Id);
+
+        Pass(2);
+        wren.Hero.Position += new Vector3(0, 0, 12);
+        int life = ram.Life;
+        Assert.Equal(0, Strike(1));
+        Strike(2, ram.Id);
+        Pass(0.3);
+        Assert.Equal(life, ram.Life);
+        Assert.Equal(306, Use(wren, 201, 1));
+
+        int Strike(int step, params long[] targets) => Use(wren, LUNGE, step, targets);
+    }
+
+    [Fact]
+    public void Messages_reach_those_for_whom_they_are_and_nobody_floods_them()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna"), dov = Enter("Dov");
+        Ask(wren, "say", ("text", "Hello!"));
+        Ask(wren, "say", ("text", "Psst!"), ("to", "Anna"));
+        Assert.Equal(["Hello!", "Psst!"], anna.All("Said").Select(told => told["text"]!.AsString()));
+        Assert.Equal("Wren", Assert.Single(dov.All("Said"))["name"]!.AsString());
+        Assert.Equal(303, Say("?", "Nobody"));
+        Assert.Equal(307, Say(new string('x', 121)));
+        Assert.Equal(307, Say("a\nb"));
+        Assert.Contains(306, Enumerable.Range(0, 10).Select(_ => Say("spam")));
+        Pass(2);
+        Assert.Equal(0, Say("Sorry."));
+
+        int Say(string text, string to = "") => Try(wren, "say", ("text", text), ("to", to))["retcode"]!.AsInt();
+    }
+
+    private void Walk(Listener player, Vector3 place) => Ask(player, "move", ("curpos", ProtoHelper.Vector3ToSpObj(place)),
+        ("tarpos", ProtoHelper.Vector3ToSpObj(place)), ("speed", 99_999L), ("skilling", 0));
+}
