@@ -19,7 +19,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     private MonsterData mMonsterData = null!;
     private MonsterConfig mMonsterConfig = null!;
     /// <summary>From then on it counts when it gets some life back. Who never fought needn't wait.</summary>
-    private double mRecoverTime;
+    private double mRecoverTime = double.NegativeInfinity;
     private bool mRecoverStart = true;
 
     protected override void InitComponent()
@@ -155,7 +155,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         base.Uninit();
         mMonsterData = null!;
         mMonsterConfig = null!;
-        mRecoverTime = 0;
+        mRecoverTime = double.NegativeInfinity;
         mRecoverStart = true;
     }
 }

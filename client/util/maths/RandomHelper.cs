@@ -7,7 +7,8 @@ public static class RandomHelper
     private const float FRACTION = 0.0001f;
     private const float FRACTIONS = 10000;
 
-    public static readonly Random globalRandom = CreateRandom();
+    /// <summary>Nobody replaces it but who wants to see the same happen again.</summary>
+    public static Random globalRandom { get; set; } = CreateRandom();
 
     /// <summary>A generator seeded by the clock.</summary>
     public static Random CreateRandom()

@@ -58,11 +58,20 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
 
     private bool IsPassed(FeatureJudgeOneConfig judge, FightData? target)
     {
-        List<FightData> judged = FeatureData.GetTargets(judge.judgeTarget, selfData, target, 0, null);
         if (judge.judgeMethod == FeaJudgeType.COUNT_TARGET)
-            return target is not null && IsCrowd(judge, judged, target.coreData.position);
-        return judged is [var one] && Holds(judge, one);
+            return target is not null && IsCrowd(judge, FindJudged(judge, target), target.coreData.position);
+        FightData? judged = judge.judgeTarget switch
+        {
+            // Asked all the time, so without a list.
+            EffectTargetType.SELF => selfData,
+            EffectTargetType.TARGET => target,
+            _ => FindJudged(judge, target) is [var one] ? one : null,
+        };
+        return judged is not null && Holds(judge, judged);
     }
+
+    private List<FightData> FindJudged(FeatureJudgeOneConfig judge, FightData? target) =>
+        FeatureData.GetTargets(judge.judgeTarget, selfData, target, 0, null);
 
     private static bool IsCrowd(FeatureJudgeOneConfig judge, List<FightData> judged, Vector3 center) =>
         IsNumber(judge.parameter1, out int count) && IsNumber(judge.parameter2, out int radius) &&

@@ -1,0 +1,64 @@
+using BenchmarkDotNet.Attributes;
+using Engine;
+using Kestrun.Tests;
+using Kestrun.Tests.Entities;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>
+/// A frame of the whole client but for scripts and drawing, with one player to four beasts before the camera. While they
+/// stand there, each in his own motion, it must allocate nothing; then they fight, and nobody dies.
+/// </summary>
+[MemoryDiagnoser]
+public class BattleBenchmarks
+{
+    private Host mHost = null!;
+    private Battle mBattle = null!;
+
+    [Params(100, 400)]
+    public int Fighters { get; set; }
+
+    [GlobalSetup(Target = nameof(Stand))]
+    public void Gather()
+    {
+        mHost = new Host(new() { PackagePath = Stage.Package });
+        var stage = new Stage(Until);
+        stage.Open("resources_prefab*", "resources_shader*");
+        Battle.Prepare();
+        mBattle = new Battle(stage.Scene, Until, Fighters / 5, Fighters * 4 / 5, life: 10_000, seed: 1);
+        for (int i = 0; i < 100; i++)
+            Stand();
+        if (stage.Scene.GetInViewCount() < Fighters)
+            throw new InvalidOperationException($"Only {stage.Scene.GetInViewCount()} are in view.");
+    }
+
+    [GlobalSetup(Target = nameof(Fight))]
+    public void Begin()
+    {
+        Gather();
+        for (int i = 0; i < 600; i++)
+            Fight();
+        if (mBattle.Blows.Count < 5 * Fighters || mBattle.Alive < Fighters)
+            throw new InvalidOperationException($"{mBattle.Blows.Count} blows, {mBattle.Alive} alive.");
+    }
+
+    [GlobalCleanup]
+    public void End() => mHost.Dispose();
+
+    [Benchmark]
+    public void Stand() => mHost.Step(1 / 30f);
+
+    [Benchmark]
+    public void Fight()
+    {
+        mBattle.Heal();
+        mBattle.Lead();
+        mHost.Step(1 / 30f);
+    }
+
+    private void Until(Func<bool> isDone)
+    {
+        while (!isDone())
+            mHost.Step();
+    }
+}
