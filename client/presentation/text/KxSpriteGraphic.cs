@@ -1,8 +1,12 @@
+using System.Numerics;
 using Engine;
 
 namespace Kestrun.UI;
 
-/// <summary>Draws the pictures of a <see cref="KxLinkText"/>.</summary>
+/// <summary>
+/// Draws the pictures of a <see cref="KxLinkText"/>, in whose rectangle it lies with the same pivot. Without any text it is a
+/// plain sheet.
+/// </summary>
 public sealed class KxSpriteGraphic : Graphic
 {
     private Mesh? mMesh;
@@ -10,9 +14,42 @@ public sealed class KxSpriteGraphic : Graphic
     public SpriteAsset? spriteAsset;
 
     public Texture? mainTexture => MainTexture;
-    public Mesh? mesh { set => mMesh = value; }
+
+    /// <summary>It owns the mesh from now on.</summary>
+    public Mesh? mesh
+    {
+        set
+        {
+            DestroyMesh();
+            mMesh = value;
+            MarkDirty();
+        }
+    }
 
     public override Texture? MainTexture => spriteAsset?.texSource;
 
-    protected override void OnFillMesh(VertexBuilder builder) { }
+    public void DestroyMesh()
+    {
+        EngineObject.Destroy(mMesh);
+        mMesh = null;
+    }
+
+    protected override void OnFillMesh(VertexBuilder builder)
+    {
+        if (mMesh == null)
+        {
+            builder.AddQuad(Rect.Rect, new Rect(0, 0, 1, 1), Color);
+            return;
+        }
+        Vector2[] coordinates = mMesh.GetCoordinates(0);
+        for (int i = 0; i < mMesh.VertexCount; i++)
+            builder.Vertices.Add(new() { Position = mMesh.Positions[i], Coordinates = coordinates[i], Color = Color });
+        builder.Indices.AddRange(mMesh.GetTriangles(0));
+    }
+
+    protected override void OnDestroyed()
+    {
+        DestroyMesh();
+        base.OnDestroyed();
+    }
 }

@@ -1,7 +1,6 @@
--- What has been said and found lately, the newest last. Text may hold links and small pictures:
+-- What has been said and found lately, the newest last. Text may hold small pictures:
 --
---     messages.add(messages.by("Wren", "Race you to the gate!"))
---     messages.add(texts.picked:format(messages.picture("skybell"), "Skybell", 2))
+--     messages.add(messages.picture("skybell") .. " Skybell")
 local MOST, SECONDS = 6, 60
 
 local messages = { all = {}, version = 0 }
@@ -13,6 +12,9 @@ function messages.add(text)
     if #messages.all > MOST then table.remove(messages.all, 1) end
     change()
 end
+
+-- For one of the small pictures in the skin's "icons".
+function messages.picture(name) return ("<quad name=%s size=18 width=1 />"):format(name) end
 
 -- Each frame: forgets what is old.
 function messages.step()

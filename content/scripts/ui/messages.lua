@@ -12,6 +12,7 @@ view.__index = view
 
 -- For a window with the parts "messages" and "say".
 function view.at(window)
+    window:part("messages/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
     return setmetatable({ window = window, field = window:part("say", Engine.InputField) }, view)
 end
 

@@ -100,12 +100,12 @@ public class Text : Graphic, ILayoutContent
         // The last four stand for the end of the text.
         ReadOnlySpan<UIVertex> vertices = CollectionsMarshal.AsSpan(Generator.Vertices)[..^4];
         for (int i = 0; i < vertices.Length; i += 4)
-        {
-            if (mWindow is { } scroll)
-                AddCut(builder, vertices.Slice(i, 4), scroll);
-            else
-                builder.AddQuad(vertices.Slice(i, 4));
-        }
+            builder.AddQuad(vertices.Slice(i, 4));
+        if (mWindow is not { } scroll)
+            return;
+        foreach (ref UIVertex vertex in CollectionsMarshal.AsSpan(builder.Vertices))
+            vertex.Position += new Vector3(scroll, 0);
+        builder.TrimQuads(Rect.Rect);
     }
 
     internal override void Activated()
@@ -134,25 +134,6 @@ public class Text : Graphic, ILayoutContent
         mPixelsPerUnit = scale;
         ForgetSizes();
         MarkDirty();
-    }
-
-    /// <summary>Adds the part of a glyph that lies inside the rectangle.</summary>
-    private void AddCut(VertexBuilder builder, ReadOnlySpan<UIVertex> corners, Vector2 scroll)
-    {
-        Rect rect = Rect.Rect;
-        Vector2 min = new Vector2(corners[3].Position.X, corners[3].Position.Y) + scroll, size = new(
-            corners[1].Position.X - corners[3].Position.X, corners[1].Position.Y - corners[3].Position.Y);
-        if (size.X <= 0 || size.Y <= 0)
-            return;
-        Vector2 from = Vector2.Clamp((new Vector2(rect.XMin, rect.YMin) - min) / size, Vector2.Zero, Vector2.One);
-        Vector2 to = Vector2.Clamp((new Vector2(rect.XMax, rect.YMax) - min) / size, Vector2.Zero, Vector2.One);
-        if (from.X >= to.X || from.Y >= to.Y)
-            return;
-        Vector2 source = corners[3].Coordinates, extent = corners[1].Coordinates - source, part = to - from;
-        builder.AddQuad(
-            new Rect(min.X + size.X * from.X, min.Y + size.Y * from.Y, size.X * part.X, size.Y * part.Y),
-            new Rect(source.X + extent.X * from.X, source.Y + extent.Y * from.Y, extent.X * part.X, extent.Y * part.Y),
-            corners[0].Color);
     }
 
     private bool IsDrawnFor(float scale) => Math.Abs(scale - mPixelsPerUnit) < 1e-4f * scale;

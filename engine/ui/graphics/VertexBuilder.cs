@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+
 namespace Engine;
 
 /// <summary>Collects the vertices and triangles of one element.</summary>
@@ -37,6 +39,28 @@ public sealed class VertexBuilder
         corners[3].Position = new Vector3(place.XMax, place.YMin, 0);
         corners[3].Coordinates = new Vector2(coordinates.XMax, coordinates.YMin);
         AddQuad(corners);
+    }
+
+    /// <summary>
+    /// Cuts upright quads off at the edges of a rectangle. Those outside keep their places in the list, without an area.
+    /// </summary>
+    public void TrimQuads(Rect window)
+    {
+        Vector2 min = new(window.XMin, window.YMin), max = new(window.XMax, window.YMax);
+        Span<UIVertex> vertices = CollectionsMarshal.AsSpan(Vertices);
+        for (int i = 0; i + 4 <= vertices.Length; i += 4)
+        {
+            UIVertex start = vertices[i], end = vertices[i + 2];
+            Vector2 from = start.Position.AsVector2(), size = end.Position.AsVector2() - from;
+            bool isSeen = size.X != 0 && size.Y != 0;
+            foreach (ref UIVertex corner in vertices.Slice(i, 4))
+            {
+                Vector2 place = Vector2.Clamp(corner.Position.AsVector2(), min, max);
+                corner.Position = new Vector3(place, corner.Position.Z);
+                if (isSeen)
+                    corner.Coordinates = start.Coordinates + (end.Coordinates - start.Coordinates) * (place - from) / size;
+            }
+        }
     }
 
     /// <summary>The vertices of all triangles, three each: for effects that see to every triangle by itself.</summary>

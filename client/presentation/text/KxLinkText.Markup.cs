@@ -1,0 +1,83 @@
+using System.Text;
+using System.Text.RegularExpressions;
+using Engine;
+
+namespace Kestrun.UI;
+
+/// <summary>Its tags: they become the engine's own, and it keeps where links and pictures lie.</summary>
+public sealed partial class KxLinkText
+{
+    /// <summary>Whatever players write, reading takes no longer than its length justifies.</summary>
+    private const RegexOptions OPTIONS =
+        RegexOptions.Singleline | RegexOptions.CultureInvariant | RegexOptions.NonBacktracking;
+
+    private static readonly Regex sSpriteTagRegex =
+        new(@"<quad name=(.+?) size=(\d*\.?\d+%?) width=(\d*\.?\d+%?) />", OPTIONS);
+
+    private static readonly Regex mLinkTagRegex = new(
+        @"<a color=([a-zA-Z]+|#[a-fA-F0-9]+) data=(.+?)>(.*?)</a>"
+        + @"|<quadA name=(.+?) size=(\d*\.?\d+%?) width=(\d*\.?\d+%?) data=(.+?)/>", OPTIONS);
+
+    private static readonly StringBuilder sTextBuilder = new();
+
+    private readonly List<LinkInfo> mLinkInfos = [];
+    private readonly List<SpriteTagInfor> mListTagInfor = [];
+    private string mTextParsed = "";
+    private string mTextRead = "";
+
+    private void ParseText()
+    {
+        string text = Value;
+        if (text == mTextRead)
+            return;
+        mTextRead = mTextParsed = text;
+        mLinkInfos.Clear();
+        mListTagInfor.Clear();
+        if (!text.Contains('<'))
+            return;
+
+        sTextBuilder.Clear();
+        int last = 0;
+        foreach (Match match in mLinkTagRegex.Matches(text))
+        {
+            sTextBuilder.Append(text, last, match.Index - last);
+            if (match.Groups[1].Success)
+                AddLink(match.Groups[1].ValueSpan, match.Groups[3].ValueSpan, match.Groups[2].Value);
+            else
+                AddSpriteLink(match);
+            last = match.Index + match.Length;
+        }
+        mTextParsed = sTextBuilder.Append(text, last, text.Length - last).ToString();
+        foreach (Match match in sSpriteTagRegex.Matches(mTextParsed))
+            mListTagInfor.Add(new(match.Groups[1].Value, match.Index));
+    }
+
+    private void AddLink(ReadOnlySpan<char> color, ReadOnlySpan<char> text, string data)
+    {
+        sTextBuilder.Append($"<color={color}>");
+        int start = sTextBuilder.Length;
+        sTextBuilder.Append(text);
+        mLinkInfos.Add(new(start, sTextBuilder.Length, data));
+        sTextBuilder.Append("</color>");
+    }
+
+    private void AddSpriteLink(Match match)
+    {
+        GroupCollection parts = match.Groups;
+        int start = sTextBuilder.Length;
+        sTextBuilder.Append($"<quad name={parts[4].ValueSpan} size={parts[5].ValueSpan} width={parts[6].ValueSpan} />");
+        mLinkInfos.Add(new(start, sTextBuilder.Length, parts[7].Value));
+    }
+
+    /// <summary>A link by the characters that it covers.</summary>
+    public sealed class LinkInfo(int start, int end, string data)
+    {
+        /// <summary>Its first and last vertex in the text as it is laid out.</summary>
+        public int startIndex = start * CORNERS, endIndex = end * CORNERS - 1;
+        public string data = data;
+        public List<Rect> boxes = [];
+    }
+
+    /// <summary>The tag of a picture, by its first character.</summary>
+    private readonly record struct SpriteTagInfor(string name, int index);
+}
