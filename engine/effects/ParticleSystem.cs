@@ -13,7 +13,8 @@ public sealed class ParticleSystem : EffectRenderer
     private int mPlayedSeed;
     private double mTime;
     private float mOwed;
-    private Vector3 mLastPosition;
+    /// <summary>None before the first step: whoever plays an effect may put it in its place afterwards.</summary>
+    private Vector3? mLastPosition;
     private bool mEmits;
 
     /// <summary>Seconds of emission, until it stops or begins again.</summary>
@@ -152,7 +153,7 @@ public sealed class ParticleSystem : EffectRenderer
         mDice = new(mPlayedSeed = seed);
         mTime = 0;
         mOwed = 0;
-        mLastPosition = Transform.Position;
+        mLastPosition = null;
         mEmits = true;
     }
 
@@ -170,7 +171,7 @@ public sealed class ParticleSystem : EffectRenderer
     {
         double from = Math.Max(mTime - Delay, 0), to = mTime - Delay + seconds;
         mTime += seconds;
-        Vector3 position = Transform.Position, way = position - mLastPosition;
+        Vector3 position = Transform.Position, way = position - (mLastPosition ?? position);
         if (to > 0)
         {
             double end = Loop ? to : Math.Min(to, Duration);

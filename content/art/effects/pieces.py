@@ -1,0 +1,102 @@
+"""Models for effects: what flies about, what circles around somebody, and the ice that holds him."""
+
+import math
+import os
+import random
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+
+import bpy
+from mathutils import Vector
+
+from kit import glb
+from kit.palette import GOLD, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.solid import Solid, place, shade
+
+FOLDER = "Prefab/Effect/Shapes"
+STONE = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08)
+SECONDS = 1.6
+
+
+def facets(shape, seed=1, strength=0.16):
+    """Gives each face a shade of its own, lighter above: particles get no light from the sun."""
+    dice = random.Random(seed)
+    for number, face in enumerate(shape.faces):
+        a, b, c = (shape.points[i] for i in face[:3])
+        up = (b - a).cross(c - a).normalized().z
+        shape.colours[number] = [shade(c, strength * up + dice.uniform(-0.05, 0.05)) for c in shape.colours[number]]
+    return shape
+
+
+def rock(seed=3):
+    return facets(Solid().ball(0.5, STONE, 0, rough=0.5, seed=seed, squash=0.85))
+
+
+def spike(tall=1.0, wide=0.16):
+    """A crystal that stands on its root."""
+    return facets(Solid().lathe([(wide * 0.7, -0.1 * tall), (wide, 0.35 * tall), (0.0, tall)], 5, mix(mix(SKY, MANA, 0.25), "FFFFFF", 0.25), capped=False), 2, 0.3)
+
+
+def lying(shape):
+    """With what was above in front, for particles that come out of the ground fly forward."""
+    shape.points = [Vector((p.x, -p.z, p.y)) for p in shape.points]
+    return shape
+
+
+def ice():
+    """Crystals around somebody's legs, higher at his back, where they hide nothing of him."""
+    dice, shape = random.Random(4), Solid()
+    for i in range(13):
+        angle = i / 13 * math.tau + dice.uniform(-0.15, 0.15)
+        back = 0.5 + 0.5 * math.sin(angle)
+        tall, far = dice.uniform(0.3, 0.45) + 0.35 * back * dice.random(), dice.uniform(0.34, 0.5)
+        shape.put(spike(tall, 0.10), (far * math.cos(angle), far * math.sin(angle), 0), math.degrees(angle) + 90, lean=dice.uniform(8, 30))
+    return shape
+
+
+def star():
+    """Four points, thick in the middle, so that it's one from all sides."""
+    flat = [(0.13 if i % 2 == 0 else 0.045, math.tau * i / 8) for i in range(8)]
+    rim = [(r * math.cos(a), 0, r * math.sin(a)) for r, a in flat]
+    faces = [(i, (i + 1) % 8, 8) for i in range(8)] + [((i + 1) % 8, i, 9) for i in range(8)]
+    return facets(Solid().add([*rim, (0, 0.05, 0), (0, -0.05, 0)], faces, mix(GOLD, PARCHMENT, 0.35)), 3, 0.1)
+
+
+def circling(name, shape, count, far, heights, look):
+    """So many of them on their way around, once in some seconds."""
+    glb.start()
+    mesh = shape.mesh(name)
+    hub = bpy.data.objects.new("around", None)
+    bpy.context.scene.collection.objects.link(hub)
+    things = [hub]
+    for i in range(count):
+        angle = math.tau * i / count
+        thing = place(mesh, (far * math.cos(angle), far * math.sin(angle), heights[i % len(heights)]), math.degrees(angle) + 90)
+        thing.parent = hub
+        things.append(thing)
+    hub.rotation_mode = "QUATERNION"
+    action = bpy.data.actions.new("around")
+    action["wrap"] = "Loop"
+    hub.animation_data_create().action = action
+    for i in range(9):
+        half = math.pi * i / 8
+        hub.rotation_quaternion = (math.cos(half), 0, 0, math.sin(half))
+        hub.keyframe_insert("rotation_quaternion", frame=round(SECONDS * 30 * i / 8))
+    for curve in action.fcurves:
+        for key in curve.keyframe_points:
+            key.interpolation = "LINEAR"
+    track = hub.animation_data.nla_tracks.new()
+    track.name = action.name
+    track.strips.new(action.name, 0, action)
+    hub.animation_data.action = None
+    glb.save(f"{FOLDER}/{name}.glb", things, look=f"{FOLDER}/{look}.mat")
+
+
+if __name__ == "__main__":
+    glb.start()
+    glb.save(f"{FOLDER}/pieces.glb", [place(rock().mesh("rock")), place(lying(spike()).mesh("spike"))], clips=False, look=f"{FOLDER}/stone.mat")
+    glb.start()
+    glb.save(f"{FOLDER}/ice.glb", [place(ice().mesh("ice"))], clips=False, look=f"{FOLDER}/ice.mat")
+    circling("stars", star(), 3, 0.34, (0.0, 0.05, -0.03), "bright")
+    circling("rocks", Solid().put(rock(), scale=0.2), 4, 0.62, (0.0, 0.12, 0.04, 0.2), "stone")
