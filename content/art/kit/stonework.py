@@ -3,9 +3,11 @@
 import math
 import random
 
-from .palette import GOLD, LEAF, NIGHT, mix
+from mathutils import Vector
+
+from .palette import GOLD, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
 from .scenery import STONE
-from .solid import Solid, shade
+from .solid import Solid, shade, step
 
 LENGTH = 2.4
 WARM = mix(STONE, GOLD, 0.16)
@@ -98,3 +100,29 @@ def block(wall, low, high, deep, dice, taper=0.03, sides=True):
     top = [(x + (taper if x == a else -taper) + slip, y * (1 - taper * 3), d + dice.uniform(-0.02, 0.02)) for x, y, _ in foot]
     wall.add(foot + top, [(0, 1, 5, 4), (2, 3, 7, 6)] + [(1, 2, 6, 5), (3, 0, 4, 7)] * sides, colour)
     return wall.add(top, [(0, 1, 2, 3)], shade(colour, 0.16))
+
+
+def banner_stone():
+    """A standing stone with a band of cloth, mossy at its foot; its sign is a kite."""
+    pale = mix(STONE, PARCHMENT, 0.30)
+
+    def paint(p):
+        c = mix(shade(pale, -0.16), shade(pale, 0.22), min(1, max(0, p.z / 2.2)))
+        return mix(c, mix(LEAF, GOLD, 0.2), 0.75 * step(0.55, 0.1, p.z))
+
+    stone = Solid().lathe([(0.56, -0.3), (0.52, 0.35), (0.47, 1.15), (0.40, 1.85), (0.27, 2.2), (0.08, 2.36)], 6, paint, turn=math.pi / 6)
+    for p in stone.points:
+        p.y *= 0.62
+        p.x += 0.05 * p.z
+    stone.put(Solid().lathe([(0.53, 0.74), (0.515, 0.97)], 6, TERRACOTTA, capped=False, turn=math.pi / 6), (0.045, 0, 0), scale=(1, 0.66, 1))
+
+    def on_face(x, z):
+        return x + 0.05 * z, -0.62 * (0.565 - 0.073 * z) * 0.866 - 0.03, z
+
+    top, left, right, end, heart, gap = (0, 1.98), (-0.17, 1.74), (0.17, 1.74), (0, 1.36), (0, 1.74), 0.016
+    for tip, side in ((top, left), (top, right), (end, left), (end, right)):
+        dx, dz = (gap if side is right else -gap), (gap if tip is top else -gap)
+        face = [on_face(x + dx, z + dz) for x, z in (heart, side, tip)]
+        up = (Vector(face[1]) - Vector(face[0])).cross(Vector(face[2]) - Vector(face[0])).y > 0
+        stone.add(face, [(2, 1, 0) if up else (0, 1, 2)], "FFFFFF")
+    return stone

@@ -140,28 +140,7 @@ def build_wall(meadow):
 
 def raise_stone(meadow, x, y, turn):
     """A standing stone, mossy at its foot, with cloths tied round it; its sign shines."""
-    pale = mix(STONE, PARCHMENT, 0.30)
-
-    def paint(p):
-        c = mix(shade(pale, -0.16), shade(pale, 0.22), min(1, max(0, p.z / 2.2)))
-        return mix(c, mix(LEAF, GOLD, 0.2), 0.75 * step(0.55, 0.1, p.z))
-
-    stone = Solid().lathe([(0.56, -0.3), (0.52, 0.35), (0.47, 1.15), (0.40, 1.85), (0.27, 2.2), (0.08, 2.36)], 6, paint, turn=math.pi / 6)
-    for p in stone.points:
-        p.y *= 0.62
-        p.x += 0.05 * p.z
-    stone.put(Solid().lathe([(0.53, 0.74), (0.515, 0.97)], 6, TERRACOTTA, capped=False, turn=math.pi / 6), (0.045, 0, 0), scale=(1, 0.66, 1))
-
-    def on_face(x, z):
-        return x + 0.05 * z, -0.62 * (0.565 - 0.073 * z) * 0.866 - 0.03, z
-
-    top, left, right, end, heart, gap = (0, 1.98), (-0.17, 1.74), (0.17, 1.74), (0, 1.36), (0, 1.74), 0.016
-    for tip, side in ((top, left), (top, right), (end, left), (end, right)):
-        dx, dz = (gap if side is right else -gap), (gap if tip is top else -gap)
-        face = [on_face(x + dx, z + dz) for x, z in (heart, side, tip)]
-        up = (Vector(face[1]) - Vector(face[0])).cross(Vector(face[2]) - Vector(face[0])).y > 0
-        stone.add(face, [(2, 1, 0) if up else (0, 1, 2)], "FFFFFF")
-    mesh = bpy.data.meshes.get("stone") or stone.mesh("stone")
+    mesh = bpy.data.meshes.get("stone") or stonework.banner_stone().mesh("stone")
     thing = meadow.put(mesh, x, y, turn, radius=0.75)
     for i, (length, wide, colour, at, lean) in enumerate(((1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8), (1.1, 0.22, mix(SKY, MANA, 0.3), (0.48, 0.05, 0.80), 10))):
         cloth = bpy.data.meshes.get(f"cloth{i}") or scenery.ribbon(length, wide, colour, 0.5, seed=2 + 2 * i, trim=GOLD, depth=0.14, backed=False).mesh(f"cloth{i}")

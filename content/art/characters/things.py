@@ -1,0 +1,96 @@
+"""What one finds in the valley: skybells to pick, the banner stone that blesses, and what beasts leave behind."""
+
+import math
+import os
+import sys
+
+sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
+
+from mathutils import Vector
+
+from kit import glb, scenery
+from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.solid import Solid, place, shade
+from kit.stonework import banner_stone
+
+FOLDER = "Prefab/Role/things"
+
+
+def bell(size):
+    rings = [(0.125 * size, -0.2 * size), (0.082 * size, -0.14 * size), (0.074 * size, -0.06 * size), (0.03 * size, 0.0)]
+    return Solid().lathe(rings, 8, lambda p: mix(mix(SKY, "FFFFFF", 0.55), MANA, min(1, max(0, 0.75 + p.z / (0.2 * size)))))
+
+
+def skybell():
+    """Three tall stalks with bells of sky blue, in a tuft of leaves."""
+    flower = Solid()
+    for turn, tall, lean in ((0, 0.98, 0.22), (125, 0.80, 0.24), (245, 0.66, 0.22)):
+        stalk = Solid()
+        line = [Vector((lean * t * t * 1.4, 0, tall * math.sin(t * 1.75) / math.sin(1.5))) for t in (0, 0.25, 0.5, 0.75, 1)]
+        for a, b in zip(line, line[1:]):
+            rim = [Vector((0.017 * math.cos(i * 2.094), 0.017 * math.sin(i * 2.094), 0)) for i in range(3)]
+            stalk.add([a + r for r in rim] + [b + r for r in rim], [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)],
+                      mix(LEAF, NIGHT, 0.1))
+        for at, size in ((line[-1] + Vector((0.02, 0, 0)), 1.25), (line[-2] + Vector((0.11, 0.03, -0.02)), 1.0),
+                         (line[-3] + Vector((-0.10, -0.03, 0.04)), 0.8)):
+            stalk.put(bell(size), at)
+        flower.put(stalk, turn=turn)
+    for i in range(6):
+        a = i * 1.05
+        x, y = math.cos(a), math.sin(a)
+        flower.add([(-0.03 * y, 0.03 * x, 0), (0.03 * y, -0.03 * x, 0), (0.34 * x, 0.34 * y, 0.2)], [(0, 1, 2), (2, 1, 0)], mix(LEAF, GOLD, 0.2))
+    return flower
+
+
+def stone():
+    whole = Solid().put(banner_stone())
+    for length, wide, colour, at, lean, seed in ((1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8, 2),
+                                                 (1.1, 0.22, mix(SKY, MANA, 0.3), (0.48, 0.05, 0.80), 10, 4)):
+        whole.put(scenery.ribbon(length, wide, colour, 0.5, seed=seed, trim=GOLD, depth=0.14), at, lean)
+    return whole
+
+
+def feather():
+    """Of a windling's tail; it lies a little bent."""
+    shape = Solid()
+    for i in range(6):
+        a, b = i / 6, (i + 1) / 6
+        wide = [0.11 * math.sin(math.pi * min(1, t + 0.08)) ** 0.7 for t in (a, b)]
+        line = [(0.62 * t - 0.31, 0.05 + 0.16 * t * t) for t in (a, b)]
+        for side in (-1, 1):
+            corners = [(line[0][0], 0, line[0][1]), (line[1][0], 0, line[1][1]), (line[1][0] - 0.05, side * wide[1], line[1][1] + 0.03),
+                       (line[0][0] - 0.05, side * wide[0], line[0][1] + 0.03)]
+            shape.add(corners, [(0, 1, 2, 3), (3, 2, 1, 0)], mix(TERRACOTTA, GOLD, 0.3) if i < 4 else PARCHMENT)
+    return shape.put(Solid().lathe([(0.012, 0), (0.006, 0.3)], 5, PARCHMENT), (-0.3, 0, 0.04), turn=90, lean=75)
+
+
+def horn():
+    """A ram's, rolled up, on its side."""
+    shape, rings = Solid(), 15
+    points, faces = [], []
+    for i in range(rings):
+        t = i / (rings - 1)
+        angle, far, thick = t * 7.2, 0.22 - 0.15 * t, 0.085 * (1 - 0.85 * t) + 0.004
+        for j in range(6):
+            turn = j * math.tau / 6
+            out = far + thick * math.cos(turn)
+            points.append((out * math.cos(angle), out * math.sin(angle), 0.09 + thick * math.sin(turn) + 0.07 * t))
+    for i in range(rings - 1):
+        faces += [(i * 6 + j, i * 6 + 6 + j, i * 6 + 6 + (j + 1) % 6, i * 6 + (j + 1) % 6) for j in range(6)]
+    faces.append(tuple(range(6)))
+    for i, face in enumerate(faces):
+        shape.add([points[k] for k in face], [tuple(range(len(face)))[::-1]], shade(mix(GOLD, PARCHMENT, 0.4), -0.12 if i // 6 % 2 else 0.1))
+    return shape
+
+
+def hat():
+    """The traveller's, of straw."""
+    straw = mix(GOLD, PARCHMENT, 0.45)
+    brim = Solid().lathe([(0.02, 0.02), (0.27, 0.0), (0.27, 0.02), (0.13, 0.045), (0.12, 0.14), (0.05, 0.17)], 14, straw)
+    return brim.put(Solid().lathe([(0.138, 0.046), (0.129, 0.085)], 14, TERRACOTTA, capped=False))
+
+
+if __name__ == "__main__":
+    for make in (skybell, stone, feather, horn, hat):
+        glb.start()
+        glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, look="Prefab/Effect/Shapes/stone.mat")
