@@ -205,18 +205,18 @@ def main():
         keys.setdefault(phase, {}).update(figures)
     clip("run", 1.0, keys, True)
     # Both fists go up behind the head and come down together.
-    clip("attack", 1.6, {
+    clip("attack", 2.1, {
         0.0: REST,
-        0.5: {"hips": (0, 0.1, 0.0), "hipsTurn": (-8, 0, 0), "spine": (-8, 0, 0), "chest": (-14, 0, 0), "look": (-12, 0, 0),
+        0.85: {"hips": (0, 0.1, 0.0), "hipsTurn": (-8, 0, 0), "spine": (-8, 0, 0), "chest": (-14, 0, 0), "look": (-12, 0, 0),
               "handL": (0.5, -0.42, 2.66), "handR": (-0.5, -0.42, 2.66), "apart": 0.06,
               "footL": (0, -0.06, 0), "footR": (0, 0.08, 0)},
-        0.64: {"hips": (0, 0.13, 0.02), "handL": (0.48, -0.3, 2.74), "handR": (-0.48, -0.3, 2.74), "apart": 0.08},
-        0.8: {"hips": (0, -0.22, -0.3), "hipsTurn": (18, 0, 0), "spine": (16, 0, 0), "chest": (20, 0, 0), "look": (22, 0, 0),
+        1.1: {"hips": (0, 0.13, 0.02), "handL": (0.48, -0.3, 2.74), "handR": (-0.48, -0.3, 2.74), "apart": 0.08},
+        1.3: {"hips": (0, -0.22, -0.3), "hipsTurn": (18, 0, 0), "spine": (16, 0, 0), "chest": (20, 0, 0), "look": (22, 0, 0),
               "handL": (0.34, -0.9, 1.02), "handR": (-0.34, -0.9, 1.02), "apart": -0.02,
               "footRTip": 14},
-        0.9: {"hips": (0, -0.22, -0.24), "apart": 0.05}, 1.05: {"hips": (0, -0.2, -0.27), "apart": 0.0, "handL": (0.36, -0.88, 1.04),
+        1.4: {"hips": (0, -0.22, -0.24), "apart": 0.05}, 1.55: {"hips": (0, -0.2, -0.27), "apart": 0.0, "handL": (0.36, -0.88, 1.04),
                                                                 "handR": (-0.36, -0.88, 1.04), "look": (12, 0, 0)},
-        1.6: REST})
+        2.1: REST})
     clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.04, 0.12, -0.03), "hipsTurn": (-5, 0, 8), "chest": (-10, 0, 12), "look": (-10, 6, 16),
                                         "apart": 0.13}, 0.22: {"apart": -0.01, "hips": (0.02, 0.1, -0.08)},
                       0.5: REST})

@@ -68,6 +68,112 @@ def hit():
     return fade(np.tanh(1.5 * (body + 0.9 * crack + 0.35 * dust)), 0.0008, 0.1)
 
 
+def step(ground, seed):
+    """A boot on the way: a soft heel, then the sole, and what lies there."""
+    t = times(0.2)
+    heel = np.sin(2 * np.pi * np.cumsum(70 + 60 * np.exp(-t / 0.015)) / RATE) * np.exp(-t / 0.03)
+    sole = np.exp(-(((t - 0.045) / 0.022) ** 2))
+    if ground == "grass":
+        rustle = band(noise(0.2, seed), 900, 4200, 1) * (0.5 * sole + 0.5 * np.exp(-t / 0.03))
+        return fade(0.5 * heel + 0.55 * rustle, 0.003, 0.06)
+    grit = band(noise(0.2, seed), 1500, 5200, 1) * sole * (noise(0.2, seed + 1) > 0.55)
+    knock = band(noise(0.2, seed + 2), 260, 900) * np.exp(-t / 0.012)
+    return fade(0.5 * heel + 0.9 * knock + 0.35 * grit, 0.001, 0.05)
+
+
+def throat(seconds, low, rough, mouth, seed):
+    """A beast's voice: a tone that trembles, through a mouth that opens and closes."""
+    t = times(seconds)
+    open_ = np.sin(np.pi * np.clip(t / seconds, 0, 1)) ** 0.6
+    pitch_ = low * (1 + 0.12 * open_ + 0.05 * np.sin(2 * np.pi * 9 * t)) * (1 + rough * below(noise(seconds, seed), 40) * 3)
+    phase = 2 * np.pi * np.cumsum(pitch_) / RATE
+    tone = sum(np.sin(n * phase) / n for n in range(1, 14))
+    voice = band(tone, mouth * 0.7, mouth * 1.4, 1) + 0.5 * band(tone, mouth * 2, mouth * 3, 1)
+    return fade(voice * open_, 0.03, 0.1)
+
+
+def bleat():
+    """A mossram that was struck: low, and more surprised than hurt."""
+    t = times(0.5)
+    return throat(0.5, 165, 0.1, 620, 21) * (0.75 + 0.25 * np.sin(2 * np.pi * 11 * t))
+
+
+def snort():
+    """Breath through wide nostrils, twice, before it charges."""
+    def puff(seed):
+        t = times(0.17)
+        return fade(band(noise(0.17, seed), 350, 2200, 1) * np.exp(-t / 0.05), 0.008, 0.05)
+
+    return mixed((0, puff(22)), (0.14, 0.8 * puff(23)))
+
+
+def gust():
+    """A windling's: a long breath that whistles a little."""
+    t = times(0.7)
+    rise = np.sin(np.pi * t / 0.7) ** 1.5
+    air = noise(0.7, 24)
+    whistle = np.sin(2 * np.pi * np.cumsum(720 + 260 * rise) / RATE) * rise**2
+    return fade(sum(band(air, f * 0.8, f * 1.3, 1) * rise ** (1 + f / 1500) for f in (350, 700, 1300)) + 0.07 * whistle, 0.02, 0.12)
+
+
+def cry():
+    """A kestrel's, from far: three short notes that fall."""
+    def note(high):
+        t = times(0.12)
+        tone = np.sin(2 * np.pi * np.cumsum(high * (1 - 1.3 * t)) / RATE)
+        return fade(tone + 0.25 * np.sin(4 * np.pi * np.cumsum(high * (1 - 1.3 * t)) / RATE), 0.015, 0.05)
+
+    return mixed((0, 0.7 * note(2500)), (0.14, note(2600)), (0.28, 0.8 * note(2450)))
+
+
+def rocks():
+    """The Old Cairn's fists: a deep blow, and stones that roll to a halt."""
+    t = times(1.3)
+    deep = np.sin(2 * np.pi * np.cumsum(38 + 50 * np.exp(-t / 0.05)) / RATE) * np.exp(-t / 0.22)
+    parts = [(0, 1.2 * deep), (0, 0.8 * below(noise(1.3, 25), 500) * np.exp(-t / 0.16))]
+    dice = np.random.default_rng(26)
+    for at in np.sort(dice.uniform(0.08, 1.0, 14)):
+        s = times(0.08)
+        parts.append((at, 0.4 * (1.1 - at) * band(noise(0.08, int(at * 1000)), 300, dice.uniform(900, 2200)) * np.exp(-s / 0.014)))
+    return fade(np.tanh(mixed(*parts)), 0.001, 0.25)
+
+
+def frost():
+    """Ice that grows: small bells, each a little higher."""
+    parts = [(0.035 * i, (0.9 - 0.05 * i) * pluck(pitch(n), 0.6, 0.9, 0.985, 30 + i)) for i, n in enumerate(("D6", "F#6", "A6", "B6", "D7", "F#7"))]
+    t = times(0.5)
+    return fade(mixed(*parts, (0, 0.15 * band(noise(0.5, 37), 4000, 9000) * np.exp(-t / 0.12))), 0.001, 0.3)
+
+
+def blessing():
+    """A chord that opens upwards."""
+    return fade(mixed(*((0.07 * i, (0.9 - 0.1 * i) * pluck(pitch(n), 1.5, 0.5, 0.994, 40 + i)) for i, n in enumerate(("D4", "A4", "D5", "F#5", "A5")))), 0.001, 0.5)
+
+
+def picked():
+    """Something light comes into the bag."""
+    return fade(mixed((0, 0.7 * pluck(pitch("A5"), 0.4, 0.6, 0.985, 50)), (0.06, pluck(pitch("D6"), 0.5, 0.6, 0.985, 51))), 0.001, 0.2)
+
+
+def page():
+    """A window opens: parchment."""
+    t = times(0.2)
+    return fade(band(noise(0.2, 52), 1200, 5000, 1) * (np.exp(-(((t - 0.05) / 0.03) ** 2)) + 0.6 * np.exp(-(((t - 0.12) / 0.03) ** 2))), 0.004, 0.05)
+
+
+def arrival():
+    """The name of a place: two deep strings, and a high one that answers."""
+    notes = ((0, "D3", 1.0), (0.02, "A3", 0.8), (0.45, "F#4", 0.7), (0.62, "A4", 0.7), (0.95, "D5", 0.6))
+    return fade(mixed(*((at, loud * pluck(pitch(n), 2.6, 0.4, 0.997, 60 + i)) for i, (at, n, loud) in enumerate(notes))), 0.001, 0.9)
+
+
+STEPS = {f"step_{ground}{i + 1}": (ground, 11 + 5 * i) for ground in ("grass", "stone") for i in range(2)}
+
 if __name__ == "__main__":
-    for make, peak in ((click, 0.35), (confirm, 0.5), (error, 0.5), (swoosh, 0.5), (hit, 0.75)):
-        save(make.__name__ + ".wav", make(), peak)
+    for make, peak in (
+        (click, 0.35), (confirm, 0.5), (error, 0.5), (swoosh, 0.5), (hit, 0.75), (bleat, 0.45), (snort, 0.4), (gust, 0.45), (cry, 0.35),
+        (rocks, 0.75), (frost, 0.45), (blessing, 0.5), (picked, 0.45), (page, 0.35), (arrival, 0.5),
+    ):
+        save(make.__name__ + (".ogg" if make is arrival else ".wav"), make(), peak)
+    for name, (ground, seed) in STEPS.items():
+        save(name + ".wav", step(ground, seed), 0.35)
