@@ -56,8 +56,14 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
     public override void DoLogin() => onLogin?.Call();
     public override void DoLogout() => onLogout?.Call();
     public override void DoDaily() => onDaily?.Call();
-    public override void DoChangeBefore() => onChangeBefore?.Call();
     public override void DoChangeAfter() => onChangeAfter?.Call();
+
+    public override void DoChangeBefore()
+    {
+        onChangeBefore?.Call();
+        // The scripts' garbage is small, but holds meshes of the old scene.
+        mLuaEnv?.Collect();
+    }
 
     public override void DoPauseLoop(bool bFlag)
     {

@@ -98,6 +98,27 @@ public abstract class GameJourney : Tests.WorldTest
             !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any(),
         $"the place {place}");
 
+    /// <summary>Breaks the connection. The player wants to go on, and is in a place again afterwards.</summary>
+    protected void LoseConnection()
+    {
+        bool isAsked = false;
+        Listeners<KxEventType> events = EventDispatcher.NewListeners();
+        events.Listen(KxEventType.OnNetError, (long _) => isAsked = true);
+        GlobalContext.networkManager.GiveUp();
+        Until(() => isAsked || Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the player's choice or the login");
+        events.End();
+        if (isAsked)
+        {
+            // Where he can press it.
+            Until(() => EventSystem.Current!.InputEnabled, "the player's answer");
+            KxLuaHelper.Reconnect();
+            Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
+        }
+        if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
+            EnterFromLogin();
+        Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
+    }
+
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
     /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>

@@ -98,9 +98,6 @@ public sealed class PlacesJourney : GameJourney
             UntilThere(VALLEY);
             KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         }
-        bool isLost = false;
-        GlobalContext.eventDispatcher.Register(KxEventType.OnNetError, (long _) => isLost = true);
-        string old = Scenes.ActiveName;
         Until(() => when switch
         {
             "asking" => GlobalContext.flowManager.isRunning,
@@ -108,18 +105,7 @@ public sealed class PlacesJourney : GameJourney
                 GlobalContext.sceneManager.GetSceneData().levelId == (isFirst ? VALLEY : HOLLOW),
             _ => GlobalContext.chainNodeMgr.activeNodes.Contains(when),
         }, when);
-        GlobalContext.networkManager.GiveUp();
-        Until(() => isLost || Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the player's choice or the login");
-        if (isLost)
-        {
-            // Where he can press it.
-            Until(() => EventSystem.Current!.InputEnabled, "the player's answer");
-            KxLuaHelper.Reconnect();
-            Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
-        }
-        if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
-            EnterFromLogin();
-        Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
+        LoseConnection();
         Go(Place == VALLEY ? HOLLOW : VALLEY);
     }
 

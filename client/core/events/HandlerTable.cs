@@ -3,6 +3,8 @@ namespace Kestrun;
 /// <summary>What can be done without knowing the shape of the handlers.</summary>
 internal interface IHandlerTable
 {
+    int Count { get; }
+
     /// <summary>Does nothing about a handler of another shape.</summary>
     void Remove(int eventId, Delegate handler);
     void Clear();
@@ -12,6 +14,8 @@ internal interface IHandlerTable
 internal sealed class HandlerTable<T> : IHandlerTable where T : Delegate
 {
     private readonly Dictionary<int, T?> mHandlers = [];
+
+    public int Count => mHandlers.Values.Sum(handlers => handlers?.GetInvocationList().Length ?? 0);
 
     public void Reg(int eventId, T handler)
     {

@@ -20,6 +20,9 @@ public sealed class KxEvent(string name)
 
     public string name { get; } = name;
 
+    /// <summary>How many handlers there are now, for measurements.</summary>
+    public int HandlerCount => Tables.Sum(table => table.Count);
+
     // Registering the same method of the same object again only warns.
 
     public void Reg(int eventId, OneBoolDelegate<string> handler) => mOneBoolDelegates.Reg(eventId, handler);
