@@ -67,6 +67,50 @@ def skills():
             arrow.line(arrow.disc(20, 14, 14), 3, SKY)
             arrow.fill(arrow.stroke([(-2, 30), (30, -2)], 3), SKY, 0.6)
         yield blade(arrow, 16, 16, 45, 1, colour)
+    volley = icon("volley")
+    for angle in (15, 45, 75):
+        way = [turned([(at, 0)], angle, -26, -26)[0] for at in (8, 46)]
+        volley.fill(volley.stroke(way, 4), GOLD)
+        blade(volley, *turned([(50, 0)], angle, -26, -26)[0], angle, 0.62)
+    yield volley
+
+
+def blessings():
+    """What the banner stone gives, and what a foe may do to one."""
+    wind = icon("tailwind")
+    for y, long, colour in ((14, 20, PALE), (0, 28, SKY), (-14, 14, PALE)):
+        wind.fill(wind.stroke([(-30, y), (long - 6, y)], 5), colour)
+        wind.fill(wind.stroke(turned([(8 * math.cos(t / 3), 8 * math.sin(t / 3)) for t in range(-5, 6)], 0, long - 6, y + 8), 5), colour)
+    yield wind
+    weight = icon("weight")
+    for corners, colour in (([(-28, -22), (28, -22), (20, 4), (-20, 4)], GOLD), ([(-18, 8), (18, 8), (10, 26), (-12, 24)], PALE)):
+        weight.fill(weight.polygon(corners), colour)
+    yield weight
+    coat = icon("ram")
+    for side in (-1, 1):
+        curl = [(side * (14 + (16 - 0.9 * t) * math.cos(t / 2.4)), 6 + (16 - 0.9 * t) * math.sin(t / 2.4)) for t in range(14)]
+        coat.fill(coat.stroke(curl, 6), GOLD)
+    yield coat.fill(coat.polygon([(-6, -28), (6, -28), (11, 16), (-11, 16)]), PALE)
+    mist = icon("mist")
+    for x, y, size in ((-14, -2, 15), (12, 0, 17), (0, 10, 17)):
+        mist.fill(mist.disc(size, x, y), PALE)
+    yield mist.fill(mist.stroke([(-30, -20), (26, -20)], 5), SKY).fill(mist.stroke([(-18, -31), (34, -31)], 5), SKY, 0.7)
+    hands = icon("hands")
+    for x in (-20, 2):
+        hands.fill(hands.stroke([(x, 24), (x + 18, 0), (x, -24)], 8), GOLD if x < 0 else PALE)
+    yield hands
+    stun = icon("stunned")
+    for x, y, size in ((-16, 6, 17), (15, 14, 13), (8, -18, 15)):
+        tips = [((size if i % 2 == 0 else size * 0.34) * math.cos(i * math.pi / 4), (size if i % 2 == 0 else size * 0.34) * math.sin(i * math.pi / 4))
+                for i in range(8)]
+        for i in range(8):
+            stun.fill(stun.polygon([(x, y), *((x + a, y + b) for a, b in (tips[i], tips[(i + 1) % 8]))]), GOLD if i % 2 else PALE)
+    yield stun
+    frozen = icon("frozen")
+    for i in range(6):
+        for line, width in (([(0, 0), (32, 0)], 5), ([(16, 0), (25, 9)], 4), ([(16, 0), (25, -9)], 4)):
+            frozen.fill(frozen.stroke(turned(line, 60 * i + 30), width), SKY)
+    yield frozen
 
 
 def things():
@@ -80,7 +124,12 @@ def things():
     yield feather.fill(feather.stroke([(-19, -20), (15, 15)], 3), PALE)
     horn = icon("horn", 48)
     yield horn.fill(np.abs(horn.disc(12)) - 5, GOLD, (horn.x < 4) | (horn.y > 0)).fill(horn.disc(4, 12, -3), DEEP)
+    hat = icon("hat", 48)
+    hat.fill(hat.stroke([(-17, -8), (17, -8)], 6), GOLD).fill(hat.polygon([(-10, -6), (10, -6), (7, 10), (-7, 10)]), GOLD)
+    yield hat.fill(hat.stroke([(-9, -3), (9, -3)], 4), TERRACOTTA)
+    spear = icon("spear", 48)
+    yield blade(spear.fill(spear.stroke([(-18, -18), (10, 10)], 4), GOLD), 9, 9, 45, 0.62)
 
 
 if __name__ == "__main__":
-    write([*skills(), *things()], OUT)
+    write([*skills(), *blessings(), *things()], OUT)
