@@ -46,6 +46,24 @@ def add_pastimes(armature, easy, hands, pose_of):
     }, loop=True)
 
     dance(add, moving)
+    call(add, moving)
+
+
+def call(add, moving):
+    """Blows for which the valley lends a hand: one shows the kestrel its prey, the other lifts the wind."""
+    high = {"handL": (0.26, -0.06, 1.72), "fingersL": (0, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, 0), **freed(moving)}
+    ahead = {"handL": (0.2, -0.52, 1.3), "fingersL": (0, -1, 0.05), "thumbL": (-1, 0, 0.2), "elbowL": (0.8, 0.2, -0.5), **freed(moving)}
+    add("attack3", 0.95, {
+        0.0: moving, 0.22: change(moving, look=(-14, 0, 0), chest=(-6, 0, 6), shrugL=(0, -10, 0), **high),
+        0.42: change(moving, hips=(0, -0.04, -0.04), chest=(6, 0, -12), look=(0, 0, 0), **ahead),
+        0.62: {"hips": (0, -0.04, -0.04)}, 0.95: moving,
+    })
+    low = {"handL": (0.42, -0.2, 0.86), "fingersL": (0.3, -0.6, -0.6), "thumbL": (0, -1, 0), "elbowL": (0.8, 0.6, 0), **freed(moving)}
+    add("attack4", 1.0, {
+        0.0: moving, 0.2: change(moving, hips=(0, 0, -0.13), hipsTurn=(14, 0, 0), chest=(8, 0, 0), look=(6, 0, 0), **low),
+        0.38: change(moving, hips=(0, 0, 0.0), hipsTurn=(-2, 0, 0), chest=(-8, 0, 0), look=(-12, 0, 0), shrugL=(0, -10, 0), **high),
+        0.6: {"hips": (0, 0, 0.0)}, 1.0: moving,
+    })
 
 
 def dance(add, moving):

@@ -2,7 +2,10 @@
 -- "reach" in metres. Those of heroes have an "icon".
 local tables = require("tables")
 
-local ICONS = { [101] = "lunge", [102] = "turn", [201] = "arrow", [202] = "rune" }
+local ICONS = {
+    [101] = "lunge", [102] = "turn", [103] = "dive", [104] = "kite",
+    [201] = "arrow", [202] = "rune", [203] = "dive", [204] = "kite",
+}
 
 local skills = {}
 local known = {}
