@@ -13,12 +13,12 @@ from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.solid import Solid, place, shade
 from kit.stonework import banner_stone
 
-FOLDER = "Prefab/Role/things"
+FOLDER, SHAPES = "Prefab/Role/things", "Prefab/Effect/Shapes"
 
 
 def bell(size):
     rings = [(0.125 * size, -0.2 * size), (0.082 * size, -0.14 * size), (0.074 * size, -0.06 * size), (0.03 * size, 0.0)]
-    return Solid().lathe(rings, 8, lambda p: mix(mix(SKY, "FFFFFF", 0.55), MANA, min(1, max(0, 0.75 + p.z / (0.2 * size)))))
+    return Solid().lathe(rings, 8, lambda p: mix(mix(SKY, "FFFFFF", 0.5), MANA, min(1, max(0, 1 + p.z / (0.2 * size))) ** 1.5))
 
 
 def skybell():
@@ -93,4 +93,4 @@ def hat():
 if __name__ == "__main__":
     for make in (skybell, stone, feather, horn, hat):
         glb.start()
-        glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, look="Prefab/Effect/Shapes/stone.mat")
+        glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, looks={"skybell": f"{SHAPES}/bright.mat", "": f"{SHAPES}/stone.mat"})
