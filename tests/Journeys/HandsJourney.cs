@@ -22,7 +22,7 @@ public sealed class HandsJourney : WindowJourney
     /// <summary>One click, and the hero goes there and strikes until it falls.</summary>
     private void Fight(bool isOnline)
     {
-        EnterValley(isOnline);
+        mHero = EnterValley(isOnline);
         MonsterData ram = FindNearest();
         long life = LifeOf(Own), rams = LifeOf(ram);
         Vector3 seen = Camera.Main!.WorldToScreen(ram.coreData.position + 0.7f * Vector3.UnitY);

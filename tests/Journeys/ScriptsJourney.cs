@@ -63,6 +63,7 @@ public sealed class ScriptsJourney : GameJourney
         ("AddEffectToScene 3 x y z 7 true", ""), ("SetAllSceneEffectHide false", ""), ("RemoveSceneEffect 3 7", ""),
         ("RemoveEffectToScene 1", ""), ("SetEntityMaterialEffect hero 0 {}", ""), ("GetSceneRenderTexture", ""),
         ("SetCustomScreenEffect false false", ""), ("ScreenEffectFadeIn 0.1", ""), ("SetScreenEffect 0 0 0 0", ""),
+        ("PlaySceneMaskEffect 0.1 0.1 0.1", ""), ("StopSceneMaskEffect", ""),
         ("EnableReflectionTex false", ""),
 
         ("PlayAudio hero 6", ""), ("AudioPlayAndStop 3 6 false", ""), ("AudioPlayAndStopAsync 3 6 false", ""),
