@@ -3,6 +3,7 @@ local camera = require("play.camera")
 local core = Kestrun.KxLuaCore
 local data = require("data")
 local events = require("events")
+local gates = require("play.gates")
 local numbers = require("play.numbers")
 require("play.plates")
 local routines = require("routines")
@@ -29,6 +30,7 @@ function core.onLoop()
     routines.step()
     window.step()
     camera.step()
+    gates.step()
     if alone then alone.step() end
     numbers.step()
 end

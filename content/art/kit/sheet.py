@@ -5,6 +5,8 @@ import math
 from mathutils import Vector
 from mathutils.geometry import delaunay_2d_cdt
 
+from .solid import Solid
+
 
 class Sheet:
     """Collects points, lines and areas; `triangles` joins them all."""
@@ -81,6 +83,29 @@ def union(outlines, near=0.05):
 
 def _area(line):
     return sum(a[0] * b[1] - a[1] * b[0] for a, b in zip(line, [*line[1:], line[0]])) / 2
+
+
+def footing(can_stand, height, low, high, cell, holes):
+    """The mesh for navigation: few large triangles over all that one can stand on. Holes are outlines to walk around."""
+    sheet = Sheet()
+    sheet.lattice(cell, low, high)
+    for outline in contours(can_stand, low, high):
+        sheet.line(outline, True)
+    for hole in holes:
+        sheet.area("hole", hole)
+    flat, triangles = sheet.triangles()
+    shape, shared = Solid(), {}
+    for face, kinds in triangles:
+        middle = sum((flat[i] for i in face), Vector((0, 0))) / 3
+        if "hole" in kinds or not can_stand(*middle):
+            continue
+        for i in face:
+            if i not in shared:
+                shared[i] = len(shape.points)
+                shape.points.append(Vector((flat[i].x, flat[i].y, height(flat[i].x, flat[i].y))))
+        shape.faces.append([shared[i] for i in face])
+        shape.colours.append([(1.0, 1.0, 1.0)] * 3)
+    return shape
 
 
 def contours(holds, low, high, cell=0.5, near=0.12):

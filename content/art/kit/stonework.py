@@ -3,7 +3,7 @@
 import math
 import random
 
-from mathutils import Vector
+from mathutils import Matrix, Vector
 
 from .palette import GOLD, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
 from .scenery import STONE
@@ -126,3 +126,22 @@ def banner_stone():
         up = (Vector(face[1]) - Vector(face[0])).cross(Vector(face[2]) - Vector(face[0])).y > 0
         stone.add(face, [(2, 1, 0) if up else (0, 1, 2)], "FFFFFF")
     return stone
+
+
+def ring(radius, colour, seed=0):
+    """Squared stones around a round gate, which is looked through along y."""
+    dice, gate = random.Random(seed), Solid()
+    count = round(radius * 6)
+    half = 0.46 * math.tau * (radius + 0.4) / count
+    for i in range(count):
+        turn = Matrix.Rotation(math.pi / 2 - math.tau * (i + 0.5) / count, 4, "Y")
+        one = Solid().box((-half, -0.9 + dice.uniform(-0.06, 0.06), -0.35), (half, 0.3, 0.2 * radius), shade(colour, dice.uniform(0, 0.15)))
+        one.points = [turn @ (p + Vector((0, 0, radius + 0.3))) for p in one.points]
+        gate.put(one)
+    return gate
+
+
+def veil(radius, colour, sides=20):
+    """What fills a round gate; its shader lets it ripple."""
+    rim = [(radius * math.cos(math.tau * i / sides), 0, radius * math.sin(math.tau * i / sides)) for i in range(sides)]
+    return Solid().add(rim, [tuple(range(sides))], colour)

@@ -10,7 +10,7 @@ from mathutils import Vector, noise
 
 from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix, rgb
 from kit.scenery import STONE
-from kit.sheet import Sheet, contours, hull, is_in, simplify, union
+from kit.sheet import Sheet, footing, hull, is_in, simplify, union
 from kit.solid import Solid, step
 
 SAND = mix(PARCHMENT, GOLD, 0.30)
@@ -264,24 +264,5 @@ def foam():
 
 
 def walkable(holes):
-    """The mesh for navigation: few large triangles over all that one can stand on. Holes are outlines to walk around."""
-    sheet = Sheet()
-    sheet.lattice(CELL, (WEST, SOUTH), (EAST, 24))
-    for outline in contours(can_stand, (WEST, SOUTH), (EAST, 24)):
-        sheet.line(outline, True)
-    for hole in holes:
-        sheet.area("hole", hole)
-    flat, triangles = sheet.triangles()
-    shape, shared = Solid(), {}
-    for face, kinds in triangles:
-        middle = sum((flat[i] for i in face), Vector((0, 0))) / 3
-        if "hole" in kinds or not can_stand(*middle):
-            continue
-        # Where the ridge rises out of the meadow both heights meet.
-        for i in face:
-            if i not in shared:
-                shared[i] = len(shape.points)
-                shape.points.append(Vector((flat[i].x, flat[i].y, floor(flat[i].x, flat[i].y))))
-        shape.faces.append([shared[i] for i in face])
-        shape.colours.append([(1.0, 1.0, 1.0)] * 3)
-    return shape
+    """Where the ridge rises out of the meadow both heights meet."""
+    return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes)

@@ -31,7 +31,10 @@ LOOKS = {
     "cloth": "Scene/Valley/cloth.mat",
     "fall": "Scene/Valley/fall.mat",
     "pool": "Scene/Valley/pool.mat",
+    "cairn": "Scene/Valley/ground.mat",
+    "veil": "Scene/Hollow/veil.mat",
 }
+GATE_R = 1.7
 # Colours of needles, and how golden their tips are.
 LARCHES = [
     (NEEDLE, 0.25),
@@ -78,6 +81,7 @@ class Meadow:
 
 def furnish(meadow):
     dice = random.Random(21)
+    raise_cairn(meadow, 21.0, 3.4, -46)
     rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(4)]
     dim_rocks = [dim(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
     larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle).mesh(f"larch{i}") for i, (needle, gold) in enumerate(LARCHES)]
@@ -94,7 +98,8 @@ def furnish(meadow):
         (17.2, 13.5, 0.95, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.0, 2), (16.8, 18.2, 0.8, 3), (24, 18.5, 1.1, 0),
     ):
         meadow.put(larches[kind], x, y, dice.uniform(0, 360), size, radius=0.45, sink=0.2)
-    groves = [(-26, -4, 5, 5), (25, -4, 5, 5), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6), (12, -33, 4, 4)]
+    groves = [(-26, -4, 5, 5), (29, -9, 5, 3), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6), (12, -33, 4, 4)]
+    # None hides the round gate from those who come along the path.
     for cx, cy, count, spread in groves:
         for _ in range(count * 6):
             x, y = dice.gauss(cx, spread * 0.5), dice.gauss(cy, spread * 0.5)
@@ -149,6 +154,26 @@ def raise_stone(meadow, x, y, turn):
         meadow.objects.append(ribbon)
         bpy.context.view_layer.update()
         meadow.shade.body(ribbon, land.height(x, y))
+
+
+def raise_cairn(meadow, x, y, turn):
+    """The Old Cairn: boulders heaped over a round gate, which leads under them."""
+    along, across = (Vector((math.cos(math.radians(turn + a)), math.sin(math.radians(turn + a)), 0)) for a in (90, 0))
+    ground_colour = mix(LEAF, GOLD, 0.15)
+    for seed, (side, back, high, size, flat) in enumerate((
+        (-3.0, 1.3, 0.5, 2.1, 0.85), (3.1, 1.5, 0.4, 2.2, 0.8), (-1.6, 3.4, 0.8, 2.4, 0.8), (1.9, 3.7, 0.7, 2.5, 0.8), (0.1, 2.0, 3.5, 2.5, 0.55),
+        (-0.1, 2.2, 5.0, 1.6, 0.5), (0.15, 2.1, 6.0, 1.1, 0.55), (0.0, 2.2, 6.8, 0.65, 0.7), (-4.7, -0.1, 0.1, 0.8, 0.8), (4.8, 0.3, 0.1, 0.7, 0.8),
+    )):
+        def paint(p, size=size):
+            stone = mix(mix(STONE, NIGHT, 0.38), mix(STONE, PARCHMENT, 0.12), min(1, max(0, 0.5 + p.z / size)))
+            return mix(stone, ground_colour, 0.8 * step(0.42, 0.6, p.z / size / flat)) if size > 1 else stone
+
+        boulder = Solid().ball(size, paint, 2 if size > 1 else 1, rough=0.42, seed=seed + 40, squash=flat)
+        spot = Vector((x, y, 0)) + across * side + along * back
+        meadow.put(boulder.mesh(f"cairn{seed}"), spot.x, spot.y, turn + 40 * seed, radius=size * 0.9 if high < 1 else 0, sink=-high)
+    gate = stonework.ring(GATE_R, mix(STONE, PARCHMENT, 0.15), 2).mesh("cairngate")
+    meadow.put(gate, x, y, turn, radius=0.5, sink=-GATE_R + 0.25)
+    meadow.objects.append(place(stonework.veil(GATE_R + 0.1, SKY).mesh("veil"), (x, y, land.height(x, y) + GATE_R - 0.25), turn))
 
 
 def plant(meadow):

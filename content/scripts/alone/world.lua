@@ -24,8 +24,7 @@ end
 
 local function open()
     homes = {}
-    local file = Kestrun.KxLuaHelper.LoadResource(("Config/distribute/%d.txt"):format(place.id), Engine.TextAsset)
-    local lists = cjson.decode(file.Text)
+    local lists = place.inhabitants()
     for list, kind in pairs(KINDS) do
         for key, home in pairs(lists[list]) do
             if home.spawnOnStart then bring(kind, key) end

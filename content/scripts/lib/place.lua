@@ -1,8 +1,15 @@
--- Where the hero is: the place's "id" in the tables.
+-- Where the hero is: the place's "id" in the tables, and who lives there.
+local cjson = require("cjson")
 local data = require("data")
 
 local place = {}
 
 data.listen(data.PLACE, function(record) place.id = record.levelId end)
+
+-- Lists of them by their keys: "monster", "npc", "doodad" and "plant".
+function place.inhabitants()
+    local file = Kestrun.KxLuaHelper.LoadResource(("Config/distribute/%d.txt"):format(place.id), Engine.TextAsset)
+    return cjson.decode(file.Text)
+end
 
 return place

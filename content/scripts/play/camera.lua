@@ -7,8 +7,10 @@ local ground = require("ground")
 -- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
 local NEAR_AIM, FAR_AIM = 1.4, 2.9
 local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
+-- Where it sees so many degrees from top to bottom; where it sees less, it stays farther away.
+local USUAL_VIEW = 47
 -- Degrees that it looks down.
-local LOWEST, USUAL_PITCH, STEEPEST = -8, 17, 65
+local LOWEST, STEEPEST = -8, 65
 -- Metres that it keeps above the ground.
 local CLEARANCE = 0.5
 -- Degrees for each pixel, and part of the distance for each notch of the wheel.
@@ -74,11 +76,15 @@ local function update()
     place()
 end
 
+local function remember()
+    for name, value in pairs(now) do before[name] = value end
+end
+
 -- Each frame.
 function camera.step()
     local hero = beings.hero()
     if not hero then return end
-    for name, value in pairs(now) do before[name] = value end
+    remember()
     last.x, last.y, last.z = hero.x, hero.y, hero.z
     seconds = Engine.Time.RealDelta
     update()
@@ -107,10 +113,12 @@ end)
 
 -- A new place is first seen from afar, in the direction that its own camera has.
 events.listen(events.SCENE_OPENED, function(x, y, z)
-    local yaw = Engine.Camera.Main.Transform.LocalEulerAngles.Y
-    wanted = { yaw = yaw, pitch = USUAL_PITCH, distance = USUAL, nudge = 0 }
-    now = { x = x, y = y, z = z, yaw = yaw, pitch = USUAL_PITCH + 12, distance = FARTHEST, nudge = 0 }
+    local eye = Engine.Camera.Main
+    local angles, view = eye.Transform.LocalEulerAngles, math.tan(math.rad(eye.FieldOfView / 2))
+    wanted = { yaw = angles.Y, pitch = angles.X, distance = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / view, nudge = 0 }
+    now = { x = x, y = y, z = z, yaw = angles.Y, pitch = angles.X + 12, distance = FARTHEST, nudge = 0 }
     last = { x = x, y = y, z = z }
+    remember()
     place()
 end)
 

@@ -1,0 +1,236 @@
+"""The rock of the hollow: a round chamber under a vault, the tunnel that leads into it, and the way up to the evening."""
+
+import math
+import random
+
+from mathutils import Vector, noise
+
+from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, mix
+from kit.solid import Solid, shade, step
+from kit.stonework import ring
+
+ROCK = mix(mix(PARCHMENT, NIGHT, 0.55), MANA, 0.06)
+SLAB = mix(mix(PARCHMENT, NIGHT, 0.61), GOLD, 0.03)
+JOINT = mix(SLAB, INK, 0.42)
+DARK = mix(NIGHT, INK, 0.35)
+
+CENTRE, RADIUS = Vector((0, 4, 0)), 16.0
+# Openings in the chamber's wall, in its far side towards the evening and in the near one to the tunnel: half their width,
+# and the height at which they become round.
+ARCH, ARCH_R, ARCH_Z = 20.0, 6.3, 3.3
+MOUTH, MOUTH_R, MOUTH_Z = -12.0, 4.2, 3.4
+# Round gates: out into the evening at the top of the stairs, and back into the valley at the tunnel's end.
+EVENING, EVENING_R = Vector((-4.5, 46, 7.8)), 3.1
+BACK, BACK_R = Vector((0, -37, 1.8)), 1.9
+STAIRS, RISE = 12, 1.05  # how many there are, and how deep each is
+FOOT = EVENING.y - 1.2 - STAIRS * RISE  # where they begin
+LOW = EVENING.z - EVENING_R  # how high they lead
+
+
+def inward(shape, eye):
+    """Turns faces towards a point, or to the one that a function gives for their middle."""
+    for number, face in enumerate(shape.faces):
+        a, b, c = (shape.points[i] for i in face[:3])
+        middle = (a + b + c) / 3
+        if (b - a).cross(c - a).dot((eye(middle) if callable(eye) else eye) - middle) < 0:
+            shape.faces[number] = face[::-1]
+            shape.colours[number] = shape.colours[number][::-1]
+    return shape
+
+
+def rockface(points, dice, dim=lambda p: 0.0):
+    """A skin of facets over columns of points. Dim says how much darker than usual it is at a place."""
+    shape = Solid()
+    for i in range(len(points) - 1):
+        for j in range(len(points[i]) - 1):
+            a, b, c, d = points[i][j], points[i + 1][j], points[i + 1][j + 1], points[i][j + 1]
+            for face in (((a, b, c), (a, c, d)) if (i + j) % 2 else ((a, b, d), (b, c, d))):
+                middle = sum(face, Vector()) / 3
+                shape.add(face, [(0, 1, 2)], shade(ROCK, dice.uniform(-0.10, 0.06) - dim(middle)))
+    return shape
+
+
+def slabs():
+    """The chamber's floor: slabs laid in rings, with dark joints between them."""
+    dice, shape = random.Random(3), Solid()
+    radii = [0, 1.5, 3.1, 4.9, 6.8, 8.9, 11.0, 13.2, 15.4, 17.8]
+    for inner, outer in zip(radii, radii[1:]):
+        count = max(6, round(math.tau * (inner + outer) / 2 / 2.6))
+        turn = dice.uniform(0, 1)
+        edges = [turn + (i + dice.uniform(-0.14, 0.14)) / count * math.tau for i in range(count)]
+        for a, b in zip(edges, [*edges[1:], edges[0] + math.tau]):
+            bends = max(2, round((b - a) * outer / 1.1))
+            rims = []
+            for gap in (0, 0.035):
+                near, far = gap / max(inner, 0.4), gap / outer
+                rim = [(outer - gap, a + far + (b - a - 2 * far) * j / bends) for j in range(bends + 1)]
+                rim += [(inner + gap, b - near - (b - a - 2 * near) * j / bends) for j in range(bends + 1)]
+                rims.append([CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0)) for r, t in rim])
+            border, top = rims
+            size = len(top)
+            shape.add(top, [tuple(range(size))], shade(SLAB, dice.uniform(-0.10, 0.07)))
+            shape.add(border + top, [(i, (i + 1) % size, size + (i + 1) % size, size + i) for i in range(size)], JOINT)
+    return shape
+
+
+def walls():
+    """The chamber's wall between its two openings, leaning in to a vault."""
+    dice, shape = random.Random(8), Solid()
+    far, near = math.asin((ARCH_R + 1.0) / RADIUS), math.asin((MOUTH_R + 1.0) / RADIUS)
+    for side in (-1, 1):
+        grid, columns = [], 30
+        for i in range(columns):
+            t = math.pi / 2 + side * (far + (math.pi - far - near) * i / (columns - 1))
+            grid.append([on_wall(t, -0.5 + j * 1.75, 0 < i < columns - 1) for j in range(13)])
+        shape.put(rockface(grid, dice, vault))
+    return inward(shape, CENTRE + Vector((0, 0, 4)))
+
+
+def vault(p):
+    """Towards the top it gets darker, never black."""
+    return 0.42 * step(3, 17, p.z)
+
+
+def on_wall(t, z, rough=True):
+    r = RADIUS + 0.6 - 0.05 * max(0, z - 5) ** 1.75
+    p = Vector((math.cos(t) * 5, math.sin(t) * 5, z * 0.3))
+    if rough:
+        r += 2.2 * noise.noise(p * 0.55) + 1.1 * noise.noise(p * 1.4 + Vector((9, 1, 4)))
+        z += 0.7 * noise.noise(p * 1.7)
+    return CENTRE + Vector((r * math.cos(t), r * math.sin(t), z))
+
+
+def arch(radius, spring, deep=1.2):
+    """Hewn stones around an opening that is looked through along y, its front towards -y."""
+    dice, shape = random.Random(5), Solid()
+    inner, outer = radius, radius + 0.9 + 0.1 * radius
+
+    def block(corners, out, colour):
+        front = [Vector((x, -out, z)) for x, z in corners]
+        middle = sum(front, Vector()) / 4
+        face = [middle + (p - middle) * 0.86 - Vector((0, 0.16, 0)) for p in front]
+        back = [Vector((x, deep, z)) for x, z in corners]
+        part = Solid().add(face, [(0, 1, 2, 3)], colour)
+        for i in range(4):
+            j = (i + 1) % 4
+            part.add([front[i], front[j], face[j], face[i]], [(0, 1, 2, 3)], shade(colour, 0.10))
+            part.add([back[i], back[j], front[j], front[i]], [(0, 1, 2, 3)], shade(colour, -0.04))
+        # All of it is seen from before it.
+        shape.put(inward(part, lambda p: 2 * p - middle - Vector((0, (deep - out) / 2, 0))))
+
+    for side in (-1, 1):
+        z = -0.3
+        while z < spring - 0.05:
+            high = min(spring, z + dice.uniform(0.85, 1.3))
+            high = spring if spring - high < 0.5 else high
+            block([(side * inner, z), (side * (outer + dice.uniform(-0.1, 0.35)), z), (side * (outer + 0.1), high), (side * inner, high)],
+                  dice.uniform(0.55, 0.8), shade(ROCK, dice.uniform(0.02, 0.2)))
+            z = high
+    count = 13 if radius > 4 else 9
+    for i in range(count):
+        a, b = (math.pi * (i + k) / count for k in (0, 1))
+        key = 0.5 if i == count // 2 else dice.uniform(0, 0.2)
+        corners = [(r * math.cos(t), spring + r * math.sin(t)) for r, t in ((inner, a), (outer + key, a), (outer + key, b), (inner, b))]
+        block(corners, 0.95 if i == count // 2 else dice.uniform(0.55, 0.8), shade(ROCK, dice.uniform(0.02, 0.2)))
+    return shape
+
+
+def above(radius, spring):
+    """Rock from an arch up to the vault."""
+    dice, grid, outer = random.Random(6), [], radius + 0.6 + 0.1 * radius
+    rows = 6 if radius > 4 else 8
+    for i in range(17):
+        t = math.pi * i / 16
+        column = []
+        for j in range(rows):
+            r = outer + j * 1.9
+            x, z = r * math.cos(t), spring + r * math.sin(t)
+            jag = 1.1 * noise.noise(Vector((x * 0.3, z * 0.3, 3))) if j else 0
+            # Beside the opening it bends to the chamber's wall.
+            bend = 0.5 * max(0, abs(x) - radius - 1) ** 1.1
+            column.append(Vector((x, 0.2 - 0.06 * j * j * math.sin(t) + jag - bend, max(z, -0.5))))
+        grid.append(column)
+    return inward(rockface(grid, dice, vault), Vector((0, -30, 4)))
+
+
+def evening_way():
+    """From the arch to the stairs, and up to the round gate that lets the evening in."""
+    dice, parts = random.Random(21), Solid()
+    start, end = ARCH + 0.5, EVENING.y
+    parts.add([(-16, start - 2.4, -0.02), (12, start - 2.4, -0.02), (12, end, -0.02), (-16, end, -0.02)], [(0, 1, 2, 3)], SLAB)
+    grid = []
+    for i in range(12):
+        share = i / 11
+        wide = 7.8 + 3.4 * math.sin(math.pi * min(0.75, share))
+        column = []
+        for j in range(13):
+            t = math.pi * j / 12
+            r = wide + (2.0 * noise.noise(Vector((share * 5, t * 2.2, 7))) if i else 0)
+            column.append(Vector((EVENING.x * share + r * math.cos(t), start + (end - start) * share, -0.5 + r * 1.45 * math.sin(t))))
+        grid.append(column)
+    parts.put(inward(rockface(grid, dice), lambda p: Vector((EVENING.x * (p.y - start) / (end - start), p.y, 3))))
+    parts.put(around(EVENING, EVENING_R, 30))
+    for i in range(STAIRS):
+        wide = 2.6 + i * 0.18
+        parts.box((EVENING.x - wide, end - 1.2 - (i + 1) * RISE, -0.2), (EVENING.x + wide, end, LOW * (1 - i / STAIRS)), shade(SLAB, 0.05 * (i % 2)))
+    return parts
+
+
+def around(gate, radius, far):
+    """The wall around a round gate, and the ring of stones in it; it looks towards -y."""
+    dice, grid = random.Random(22), []
+    for i in range(33):
+        t = math.tau * i / 32
+        column = []
+        for share, out in ((0, 0), (0.3, 0.5), (0.75, 0.9), (1.5, 0.3), (3, 0), (far / radius, 0)):
+            r = radius * (1 + share)
+            column.append(gate + Vector((r * math.cos(t), -out * (1 + 0.5 * noise.noise(Vector((math.cos(t) * 3, math.sin(t) * 3, share)))), r * math.sin(t))))
+        grid.append(column)
+    wall = inward(rockface(grid, dice), gate - Vector((0, 60, 0)))
+    return wall.put(ring(radius, ROCK, 3), gate)
+
+
+def tunnel():
+    """From the valley's gate to the chamber."""
+    dice, parts, grid = random.Random(27), Solid(), []
+    start, end = BACK.y, MOUTH - 0.3
+    parts.add([(-6, start, -0.02), (6, start, -0.02), (6, end + 1.6, -0.02), (-6, end + 1.6, -0.02)], [(0, 1, 2, 3)], SLAB)
+    for i in range(10):
+        share = i / 9
+        column = []
+        for j in range(11):
+            t = math.pi * j / 10
+            r = 4.6 + (1.3 * noise.noise(Vector((share * 4, t * 2.2, 17))) if 0 < i < 9 else 0)
+            column.append(Vector((r * math.cos(t), start + (end - start) * share, -0.4 + r * 1.4 * math.sin(t))))
+        grid.append(column)
+    parts.put(inward(rockface(grid, dice), lambda p: Vector((0, p.y, 1.5))))
+    # Its end looks the other way than the evening's.
+    wall = around(Vector((0, 0, BACK.z)), BACK_R, 9)
+    return parts.put(wall, (0, BACK.y, 0), 180)
+
+
+def spikes():
+    """Stalactites on both sides of the vault, paler towards their tips: they leave the middle free."""
+    dice, shape = random.Random(12), Solid()
+    for x, y, z, long, wide in (
+        (-11.2, 8.6, 11.4, 3.0, 1.5), (-9.2, 9.0, 11.6, 3.9, 1.9), (-7.2, 9.8, 12.0, 2.7, 1.4), (6.9, 9.8, 12.0, 2.3, 1.3), (8.7, 9.2, 11.7, 3.3, 1.7),
+        (10.6, 8.6, 11.5, 4.0, 2.0), (-10.5, 1, 11.5, 3.2, 1.6), (11, 0, 11.6, 2.9, 1.5), (-6.5, -5.5, 11.8, 2.6, 1.4), (7.2, -5, 12, 3.4, 1.7),
+    ):
+        bend = [dice.uniform(0.9, 1.1) for _ in range(2)]
+        rings = [(0.02, -long), (0.15 * wide * bend[0], -long * 0.72), (0.34 * wide * bend[1], -long * 0.34), (1.0 * wide, 0.5), (1.5 * wide, 3.5)]
+        shape.put(Solid().lathe(rings, 6, lambda p: mix(DARK, ROCK, 0.25 + 0.6 * min(1, max(0, -p.z / long))), turn=dice.uniform(0, 1), capped=False), (x, y, z))
+    return shape
+
+
+def height(x, y):
+    """Where feet go: level ground, and the stairs as a slope."""
+    return LOW * min(1, max(0, (y - FOOT) / (STAIRS * RISE)))
+
+
+def can_stand(x, y):
+    if math.hypot(x - CENTRE.x, y - CENTRE.y) < RADIUS - 1.6 or y < CENTRE.y and abs(x) < MOUTH_R - 0.2 and y > BACK.y + 0.5:
+        return True
+    if y < CENTRE.y or y > EVENING.y - 0.2:
+        return False
+    middle = EVENING.x * step(ARCH + 1, FOOT - 1, y)
+    return abs(x - middle) < (ARCH_R - 0.4 if y < FOOT - 3 else 2.6)

@@ -1,0 +1,196 @@
+"""The hollow under the Old Cairn: its rock, the way stones that shine in it, its mist and its beams of light."""
+
+import math
+import os
+import random
+import sys
+
+import numpy
+from mathutils import Vector
+from mathutils.geometry import tessellate_polygon
+
+HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path[:0] = [os.path.join(HERE, ".."), HERE]
+
+import cavern
+from cavern import ARCH, BACK, CENTRE, EVENING, EVENING_R, RADIUS, ROCK
+from kit import glb
+from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.sheet import footing
+from kit.shape import material
+from kit.solid import Solid, place, shade, step
+from kit.stonework import veil
+from signs import SIGNS
+
+GLOW = mix(MANA, SKY, 0.55)
+LOOKS = {
+    "sign": "Scene/Hollow/sign.mat",
+    "halo": "Scene/Hollow/shine.mat",
+    "beam": "Scene/Hollow/shine.mat",
+    "mist": "Scene/Hollow/mist.mat",
+    "view": "Scene/Hollow/view.mat",
+    "veil": "Scene/Hollow/veil.mat",
+}
+ROCKS = "Scene/Hollow/rock.mat"
+# Which signs stand on which way stone, from top to bottom: neighbours differ.
+COLUMNS = [("sun", "kite", "wave"), ("kite", "peaks", "bellflower"), ("wing", "sun", "peaks"), ("wave", "wing", "kite"), ("peaks", "bellflower", "sun"),
+           ("wing", "wave", "sun"), ("bellflower", "kite", "peaks"), ("peaks", "wing", "bellflower"), ("sun", "wave", "wing")]
+# Where they stand: degrees around the chamber, height, width, and how far from the wall.
+STONES = (
+    (124, 5.0, 1.9, 0), (144, 6.3, 2.2, 0.3), (161, 4.7, 1.9, 0), (181, 5.8, 2.1, 0.4), (202, 4.6, 1.8, 0), (226, 5.6, 2.0, 0.2), (246, 4.8, 1.8, 0),
+    (56, 5.4, 2.0, 0), (40, 4.6, 1.8, 0.2), (23.5, 6.0, 2.2, 0.5), (2, 4.9, 1.9, 0), (-20, 5.4, 2.0, 0), (-43, 5.9, 2.1, 0.3), (-64, 4.7, 1.8, 0),
+)
+
+
+def way_stone(seed, tall, wide, signs):
+    """A standing stone with a flat front towards -y, the signs on it, and the light around them."""
+    dice, deep = random.Random(seed), wide * 0.62
+    body, shine, halo = Solid(), Solid(), Solid()
+    levels = [(-0.4, 1.08), (tall * 0.35, 1.0), (tall * 0.72, 0.93), (tall * dice.uniform(0.9, 0.95), 0.76), (tall, 0.42)]
+    corner = [(-1, -0.55), (-0.7, -1), (0.7, -1), (1, -0.55), (0.9, 0.9), (-0.9, 0.9)]
+    rings = []
+    for number, (z, share) in enumerate(levels):
+        slip = dice.uniform(-0.06, 0.06) * wide
+        rings.append([(x * wide / 2 * share * dice.uniform(0.95, 1.05) + slip, y * deep / 2 * (share if y > 0 else 0.55 + 0.45 * share),
+                       z + (dice.uniform(-0.12, 0.12) * wide if number > 2 else 0)) for x, y in corner])
+    for low, high in zip(rings, rings[1:]):
+        for j in range(6):
+            k = (j + 1) % 6
+            tone = shade(ROCK, dice.uniform(-0.05, 0.1) + (0.12 if j in (0, 2) else 0))
+            # The front takes the colour of what shines on it.
+            body.add([low[j], low[k], high[k], high[j]], [(0, 1, 2), (0, 2, 3)], mix(tone, GLOW, 0.22) if j == 1 else tone)
+    body.add(rings[-1], [(0, 1, 2, 3, 4, 5)], mix(shade(ROCK, 0.2), LEAF, 0.25))
+    size = wide * 0.225
+
+    def front(z):
+        share = numpy.interp(z, [level[0] for level in levels], [level[1] for level in levels])
+        return -deep / 2 * (0.55 + 0.45 * share) - 0.045
+
+    middle = tall * 0.76 - size
+    for name in signs:
+        for outline in SIGNS[name]:
+            flat = [Vector((x * size, 0, middle + y * size)) for x, y in outline]
+            faces = [f if (flat[f[1]] - flat[f[0]]).cross(flat[f[2]] - flat[f[0]]).y < 0 else f[::-1] for f in tessellate_polygon([flat])]
+            shine.add([(p.x, front(p.z), p.z) for p in flat], faces, mix(GLOW, "FFFFFF", 0.25))
+        halo.put(disc(size * 2.3, (*GLOW, 0.34)), (0, front(middle) - 0.05, middle))
+        middle -= size * 2.55
+    return body, shine, halo
+
+
+def disc(radius, colour, sides=10):
+    """A spot of light that looks towards -y and fades out to its rim."""
+    points = [(0, 0, 0)] + [(radius * math.cos(math.tau * i / sides), 0, radius * math.sin(math.tau * i / sides)) for i in range(sides)]
+    shape = Solid()
+    for i in range(sides):
+        shape.add([points[0], points[i + 1], points[(i + 1) % sides + 1]], [(0, 1, 2)], colour)
+        shape.colours[-1] = [colour, (*colour[:3], 0.0), (*colour[:3], 0.0)]
+    return shape
+
+
+def way_stones():
+    """All around the chamber; returns them, and outlines to walk around."""
+    things, holes = [], []
+    for seed, (angle, tall, wide, off) in enumerate(STONES):
+        t, r = math.radians(angle), RADIUS - 2.4 - off
+        spot = CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0))
+        for kind, part in zip(("stone", "sign", "halo"), way_stone(seed + 11, tall, wide, COLUMNS[seed % len(COLUMNS)])):
+            thing = place(part.mesh(f"{kind}{seed}"), spot, angle - 90)
+            thing.rotation_euler = (math.radians(2), math.radians((seed * 37 % 7) - 3), math.radians(angle - 90))
+            things.append(thing)
+        holes.append([spot + Vector((wide * 0.75 * math.cos(a), wide * 0.75 * math.sin(a), 0)) for a in (math.tau * i / 6 for i in range(6))])
+    return things, holes
+
+
+def rubble():
+    """Stones that fell from the wall, at its foot."""
+    dice, things = random.Random(31), []
+    meshes = [Solid().ball(1, lambda p: mix(shade(ROCK, -0.2), mix(shade(ROCK, 0.18), LEAF, 0.12), min(1, max(0, 0.5 + p.z))), 1, rough=0.8, seed=i, squash=0.7)
+              .mesh(f"rubble{i}") for i in range(5)]
+    for _ in range(80):
+        t = dice.uniform(0, math.tau)
+        if min(abs((t - at + math.pi) % math.tau - math.pi) - free for at, free in ((math.pi / 2, 0.45), (-math.pi / 2, 0.26))) < 0:
+            continue
+        r, size = RADIUS - dice.uniform(-0.2, 1.4), dice.uniform(0.2, 0.95)
+        things.append(place(dice.choice(meshes), CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.1 * size)), dice.uniform(0, 360), size))
+    return things
+
+
+def view():
+    """What is seen through the evening's gate: a low sun over far mountains."""
+    shape, half = Solid(), EVENING_R * 1.5
+    sky, sea = mix(GOLD, PARCHMENT, 0.78), mix(mix(GOLD, TERRACOTTA, 0.35), PARCHMENT, 0.55)
+    shape.add([(-half, 0, -half), (half, 0, -half), (half, 0, half), (-half, 0, half)], [(0, 1, 2, 3)], lambda p: sky if p.z > 0 else sea)
+    for colour, high, seed, out in ((mix(mix(GOLD, TERRACOTTA, 0.3), PARCHMENT, 0.35), 0.5, 1, 0.05), (mix(mix(TERRACOTTA, NIGHT, 0.3), PARCHMENT, 0.25), -0.2, 4, 0.1)):
+        dice, x = random.Random(seed), -half
+        while x < half:
+            wide = dice.uniform(1.2, 2.4)
+            shape.add([(x - 0.7, -out, -half), (x + wide + 0.7, -out, -half), (x + wide / 2, -out, high + dice.uniform(-0.4, 0.7))], [(0, 1, 2)], colour)
+            x += wide
+    return place(shape.mesh("view"), EVENING + Vector((0, 1.6, 0)))
+
+
+def beams():
+    """The evening's light in the dust, from the gate to the chamber's floor, in sheets that lie one behind the other."""
+    dice, shape = random.Random(4), Solid()
+    for _ in range(9):
+        x, wide = dice.uniform(-4.6, 4.6), dice.uniform(0.5, 1.5)
+        top = 0.85 * math.sqrt(max(1, 6.3**2 - x * x)) + 2.6
+        start, end = Vector((x, ARCH - 0.5, top)), Vector((x + 1.7, ARCH - 15, max(0.3, top - 4.6)))
+        for a, b in ((0, 0.5), (0.5, 1)):
+            p, q = start.lerp(end, a), start.lerp(end, b)
+            strong = {0: 0.0, 0.5: 0.10, 1: 0.0}
+            down = Vector((0, 0, -top * 0.55))
+            shape.add([p, q, q + down, p + down], [(0, 1, 2, 3)], GOLD)
+            shape.colours[-1] = [(*mix(GOLD, PARCHMENT, 0.4), strong[s]) for s in (a, b, b, a)]
+        del wide
+    return place(shape.mesh("beams"))
+
+
+def mist():
+    """Sheets that hang a knee high along the wall; the middle stays clear."""
+    shape, sides = Solid(), 40
+    for high, inner, strong in ((0.25, 9.5, 0.5), (0.6, 11.0, 0.5), (1.0, 12.0, 0.45)):
+        rims = [(inner, 0.0), (inner + 2.2, strong), (RADIUS - 0.2, strong)]
+        for (r, a), (s, b) in zip(rims, rims[1:]):
+            for i in range(sides):
+                t, u = math.tau * i / sides, math.tau * (i + 1) / sides
+                corners = [CENTRE + Vector((d * math.cos(v), d * math.sin(v), high)) for d, v in ((r, t), (s, t), (s, u), (r, u))]
+                shape.add(corners, [(0, 1, 2, 3)], SKY)
+                shape.colours[-1] = [(*mix(SKY, MANA, 0.3), alpha) for alpha in (a, b, b, a)]
+    return place(shape.mesh("mist"))
+
+
+def build():
+    stones, holes = way_stones()
+    rock = [cavern.slabs(), cavern.walls(), cavern.evening_way(), cavern.tunnel(), cavern.spikes()]
+    things = [place(part.mesh(name)) for name, part in zip(("floor", "walls", "evening", "tunnel", "spikes"), rock)]
+    for name, (radius, spring), at, turn in (("arch", (cavern.ARCH_R, cavern.ARCH_Z), ARCH, 0), ("mouth", (cavern.MOUTH_R, cavern.MOUTH_Z), cavern.MOUTH, 180)):
+        things.append(place(cavern.arch(radius, spring).put(cavern.above(radius, spring)).mesh(name), (0, at, 0), turn))
+    things += [view(), place(veil(cavern.BACK_R, SKY).mesh("veil"), BACK, 180), *rubble(), *stones]
+    walkable = footing(cavern.can_stand, cavern.height, (-18, BACK.y), (18, EVENING.y), 4, holes)
+    return things, place(walkable.mesh("walkable", smooth=True))
+
+
+def ground():
+    """What one clicks on, and what the camera keeps above."""
+    shape = Solid()
+    xs, ys = (-18, 18), (BACK.y, cavern.FOOT, cavern.FOOT + cavern.STAIRS * cavern.RISE, EVENING.y + 4)
+    for a, b in zip(ys, ys[1:]):
+        shape.add([(xs[0], a, cavern.height(0, a)), (xs[1], a, cavern.height(0, a)), (xs[1], b, cavern.height(0, b)), (xs[0], b, cavern.height(0, b))], [(0, 1, 2, 3)], ROCK)
+    return place(shape.mesh("ground"))
+
+
+def save(path, objects):
+    for thing in objects:
+        if not thing.data.materials:
+            thing.data.materials.append(material())
+    glb.save(path, objects, clips=False, look=ROCKS, looks=LOOKS)
+
+
+if __name__ == "__main__":
+    glb.start()
+    rock, walkable = build()
+    save("Scene/Hollow/hollow.glb", rock)
+    save("Scene/Hollow/air.glb", [mist(), beams()])
+    save("Scene/Hollow/ground.glb", [ground()])
+    save("Scene/Hollow/walkable.glb", [walkable])

@@ -1,0 +1,31 @@
+// Mist that drifts along the ground in long streaks.
+shader "Kestrun/Scene/Mist"
+queue 3000
+pass
+  cull off
+  write off
+  blend alpha
+
+shared
+#include "engine"
+varying vec3 vWorld;
+varying vec4 vColor;
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    vWorld = v.position;
+    vColor = v.color;
+    gl_Position = ToClip(v.position);
+}
+
+fragment
+#include "look"
+out vec4 oColor;
+void main()
+{
+    vec2 place = vWorld.xz + vec2(vWorld.y * 7.0, _Time.x * 0.25);
+    float swell = sin(place.x * 0.5 + 1.4 * sin(place.y * 0.37 + _Time.x * 0.1)) + sin(place.y * 0.83 + 1.1 * sin(place.x * 0.61));
+    oColor = vec4(vColor.rgb, vColor.a * Ramp(-0.6, 1.3, swell));
+}

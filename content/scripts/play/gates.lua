@@ -1,0 +1,59 @@
+-- The round gates between the places: whoever walks into one comes out elsewhere.
+local beings = require("beings")
+local errand = require("play.errand")
+local events = require("events")
+local hero = require("play.hero")
+local place = require("place")
+local routines = require("routines")
+local sounds = require("sounds")
+
+local TELEPORTER = "Teleporter"
+-- Metres from a gate's middle, and seconds for which the picture ripples until one is away.
+local INSIDE, RIPPLING = 1.3, 0.5
+local RIPPLE = 4
+-- How one arrives: where the place has it, or where the gate says.
+local USUAL, THERE = 0, 1
+
+local gates = {}
+-- Those of this place.
+local around = {}
+-- Who arrives in a gate, or is sent back from it, has to leave it first.
+local isOutside = false
+
+local function find(being)
+    for _, gate in pairs(around) do
+        if beings.distance({ x = gate.spawnPos[1], z = gate.spawnPos[3] }, being) < INSIDE then return gate end
+    end
+end
+
+local function enter(gate)
+    local way = gate.data.teleporters[1]
+    local to = way.toPos or { 0, 0, 0 }
+    errand.stop()
+    hero.stop()
+    sounds.play("confirm")
+    Kestrun.KxLuaWrapper.SetScreenEffect(RIPPLE, RIPPLING * 2, 0, 0)
+    routines.start(function()
+        routines.wait(RIPPLING)
+        Kestrun.KxLuaHelper.DoSchemeChangeScene(way.sceneId, to[1], to[2], to[3], way.isToSpawnPos and USUAL or THERE)
+    end)
+end
+
+-- Each frame.
+function gates.step()
+    local own = beings.hero()
+    if not own then return end
+    local gate = find(own)
+    if gate and isOutside then enter(gate) end
+    isOutside = not gate
+end
+
+events.listen(events.SCENE_OPENED, function()
+    around, isOutside = {}, false
+    for key, thing in pairs(place.inhabitants().doodad) do
+        if thing.type == TELEPORTER then around[key] = thing end
+    end
+end)
+events.listen(events.SCENE_CHANGE, function() around = {} end)
+
+return gates
