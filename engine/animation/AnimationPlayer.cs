@@ -103,6 +103,12 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     public void SampleNow()
     {
         FindNodes();
+        mHasPosed = true;
+        if (FindOnlyOne() is { } only)
+        {
+            only.Apply(mPose, Transform);
+            return;
+        }
         long below = long.MaxValue;
         while (HighestLayer(below) is { } layer)
         {
@@ -113,7 +119,6 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             below = layer;
         }
         mPose.Apply(mHoldsPose);
-        mHasPosed = true;
     }
 
     public List<AnimationState>.Enumerator GetEnumerator() => mStates.GetEnumerator();
@@ -190,6 +195,21 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         foreach (AnimationState state in mStates)
             state.Unbind();
         SceneObject.GetInChildren(mRenderers, inactive: true);
+    }
+
+    /// <summary>Most of the time a single clip plays, with nothing to blend it with.</summary>
+    private AnimationState? FindOnlyOne()
+    {
+        AnimationState? only = null;
+        foreach (AnimationState state in mStates)
+        {
+            if (!state.Enabled)
+                continue;
+            if (only is not null || state.Weight < 1)
+                return null;
+            only = state;
+        }
+        return only;
     }
 
     private int? HighestLayer(long below)

@@ -13,6 +13,8 @@ public sealed class AnimationState
 
     /// <summary>For each of the clip's tracks: its place in the player's pose, or -1, and the key it is at.</summary>
     private int[] mChannels = [], mKeys = [];
+    /// <summary>The node that each track moves.</summary>
+    private Transform?[] mNodes = [];
     private bool mIsBound;
 
     internal AnimationState(AnimationClip clip, string name)
@@ -122,6 +124,18 @@ public sealed class AnimationState
                 pose.Add(mChannels[i], Clip.Evaluate(tracks[i], time, ref mKeys[i]), Weight);
     }
 
+    /// <summary>Poses the tree by itself, where no other clip has a share.</summary>
+    internal void Apply(Pose pose, Transform root)
+    {
+        if (!mIsBound)
+            Bind(pose, root);
+        AnimationClip.Track[] tracks = Clip.Tracks;
+        float time = ClipTime();
+        for (int i = 0; i < tracks.Length; i++)
+            if (mNodes[i] is { } node)
+                AnimationClip.Apply(node, tracks[i].Kind, Clip.Evaluate(tracks[i], time, ref mKeys[i]));
+    }
+
     private float ClipTime()
     {
         if (Wrap != WrapMode.Loop || Length <= 0)
@@ -134,14 +148,15 @@ public sealed class AnimationState
     {
         AnimationClip.Track[] tracks = Clip.Tracks;
         if (mChannels.Length != tracks.Length)
-            (mChannels, mKeys) = (new int[tracks.Length], new int[tracks.Length]);
+            (mChannels, mKeys, mNodes) = (new int[tracks.Length], new int[tracks.Length], new Transform?[tracks.Length]);
         string path = "";
         Transform? node = root;
         for (int i = 0; i < tracks.Length; i++)
         {
             if (tracks[i].Path != path)
                 node = root.Find(path = tracks[i].Path);
-            mChannels[i] = node is not null && MayMove(node) ? pose.ChannelOf(node, tracks[i].Kind) : -1;
+            mNodes[i] = node is not null && MayMove(node) ? node : null;
+            mChannels[i] = mNodes[i] is { } moved ? pose.ChannelOf(moved, tracks[i].Kind) : -1;
         }
         mIsBound = true;
     }

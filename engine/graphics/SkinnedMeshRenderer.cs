@@ -23,7 +23,7 @@ public sealed class SkinnedMeshRenderer : Renderer
             {
                 if (moved[i].Extents.X < 0)
                     continue;
-                Bounds box = moved[i].Transform(BoneMatrix(i));
+                Bounds box = moved[i].Transform(in BoneMatrix(i));
                 min = Vector3.Min(min, box.Min);
                 max = Vector3.Max(max, box.Max);
             }
@@ -53,9 +53,9 @@ public sealed class SkinnedMeshRenderer : Renderer
             list.Add(this, Mesh, i, MaterialOf(i), own, center, firstBone);
     }
 
-    private Matrix4x4 BoneMatrix(int index)
+    private ref readonly Matrix4x4 BoneMatrix(int index)
     {
         Transform? bone = index < Bones.Length ? Bones[index] : null;
-        return bone == null ? Transform.LocalToWorld : bone.LocalToWorld;
+        return ref (bone == null ? Transform : bone).World;
     }
 }

@@ -33,12 +33,10 @@ public record struct Bounds(Vector3 Center, Vector3 Extents)
     /// <summary>The box around this one after a transformation.</summary>
     public readonly Bounds Transform(in Matrix4x4 m)
     {
-        Vector3 c = Vector3.Transform(Center, m);
-        var e = new Vector3(
-            Math.Abs(m.M11) * Extents.X + Math.Abs(m.M21) * Extents.Y + Math.Abs(m.M31) * Extents.Z,
-            Math.Abs(m.M12) * Extents.X + Math.Abs(m.M22) * Extents.Y + Math.Abs(m.M32) * Extents.Z,
-            Math.Abs(m.M13) * Extents.X + Math.Abs(m.M23) * Extents.Y + Math.Abs(m.M33) * Extents.Z);
-        return new(c, e);
+        Vector3 x = new(m.M11, m.M12, m.M13), y = new(m.M21, m.M22, m.M23), z = new(m.M31, m.M32, m.M33);
+        return new(
+            Vector3.Transform(Center, m),
+            Vector3.Abs(x) * Extents.X + Vector3.Abs(y) * Extents.Y + Vector3.Abs(z) * Extents.Z);
     }
 }
 

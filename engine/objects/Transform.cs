@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+
 namespace Engine;
 
 /// <summary>
@@ -13,10 +15,10 @@ public partial class Transform : Component
 
     private bool mIsCurrent;
     private int mVersion;
-    private int mInverseVersion = -1;
     private Quaternion mRotation;
     private Matrix4x4 mMatrix;
-    private Matrix4x4 mInverse;
+    /// <summary>Most are never asked for it, and of bones there are thousands, which all move in each frame.</summary>
+    private Inverse? mInverse;
 
     [NotCopied]
     public Vector3 Position
@@ -103,19 +105,30 @@ public partial class Transform : Component
         }
     }
 
+    /// <summary>The matrix itself, good until the object moves.</summary>
+    internal ref readonly Matrix4x4 World
+    {
+        get
+        {
+            Renew();
+            return ref mMatrix;
+        }
+    }
+
     /// <summary>Where the object is scaled to nothing, and no way leads back, the scale is left out.</summary>
     public Matrix4x4 WorldToLocal
     {
         get
         {
             Renew();
-            if (mInverseVersion != mVersion)
+            mInverse ??= new();
+            if (mInverse.Version != mVersion)
             {
-                mInverseVersion = mVersion;
-                if (!Matrix4x4.Invert(mMatrix, out mInverse))
-                    mInverse = InvertUnscaled();
+                mInverse.Version = mVersion;
+                if (!Matrix4x4.Invert(mMatrix, out mInverse.Matrix))
+                    mInverse.Matrix = InvertUnscaled();
             }
-            return mInverse;
+            return mInverse.Matrix;
         }
     }
 
@@ -169,7 +182,7 @@ public partial class Transform : Component
             return;
         mIsCurrent = false;
         Moved?.Invoke();
-        foreach (Transform child in mChildren)
+        foreach (Transform child in CollectionsMarshal.AsSpan(mChildren))
             child.MarkMoved();
     }
 
@@ -212,5 +225,11 @@ public partial class Transform : Component
     {
         Matrix4x4 scale = matrix * Matrix4x4.CreateFromQuaternion(Quaternion.Conjugate(rotation));
         return new(scale.M11, scale.M22, scale.M33);
+    }
+
+    private sealed class Inverse
+    {
+        public int Version = -1;
+        public Matrix4x4 Matrix;
     }
 }

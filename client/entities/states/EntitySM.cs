@@ -11,8 +11,21 @@ public abstract class EntitySM : KxState
     /// <summary>A way out of a state, open while all conditions hold.</summary>
     protected readonly record struct Way(int Target, params Condition[] Conditions);
 
-    /// <summary>The ways out of one state.</summary>
-    protected readonly record struct Exits(int Source, params Way[] Ways);
+    /// <summary>The ways out of one state. All machines of a kind share them, for a crowd tests them in each frame.</summary>
+    protected sealed class Exits(int source, params Way[] ways)
+    {
+        public int Source { get; } = source;
+        public Transition[] Transitions { get; } = [.. ways.Select(way => Open(source, way))];
+
+        private static Transition Open(int source, Way way)
+        {
+            var conditions = new Pipeline(source, way.Target);
+            conditions.AddConditions(way.Conditions);
+            var transition = new Transition(source, way.Target);
+            transition.AddPipeline(conditions);
+            return transition;
+        }
+    }
 
     protected void AddStates(params ReadOnlySpan<BaseState> states)
     {
@@ -29,9 +42,9 @@ public abstract class EntitySM : KxState
     /// <summary>Those that were added before are tried before.</summary>
     protected void AddExits(Exits[] table)
     {
-        foreach ((int source, Way[] ways) in table)
-            foreach ((int target, Condition[] conditions) in ways)
-                TransitionTo(source, target, [.. conditions]);
+        foreach (Exits exits in table)
+            foreach (Transition transition in exits.Transitions)
+                GetState(exits.Source)?.AddTransition(transition);
     }
 
     protected static Condition Is(int flag) => new(flag, true, ConditionType.Equals);
