@@ -17,7 +17,10 @@ public sealed class HandsJourney : WindowJourney
     public void So_he_does_alone() => Walk(isOnline: false);
 
     [WindowFact]
-    public void Who_strikes_a_mossram_is_struck_back_alone() => Fight(isOnline: false);
+    public void Who_strikes_a_mossram_is_struck_back() => Fight(isOnline: true);
+
+    [WindowFact]
+    public void So_he_is_alone() => Fight(isOnline: false);
 
     /// <summary>One click, and the hero goes there and strikes until it falls.</summary>
     private void Fight(bool isOnline)

@@ -83,8 +83,9 @@ end
 
 function window:opened() end
 
--- Another window takes the keys.
+-- Another window takes the keys, or gives them back.
 function window:covered() end
+function window:uncovered() end
 
 -- Each frame in which it has the keys.
 function window:hearKeys() keys.step(self) end
@@ -97,9 +98,11 @@ end
 function window:close()
     if not self.object then return end
     for _, ending in ipairs(self.endings) do ending() end
+    local isTop = stack[#stack] == self
     for place, other in ipairs(stack) do
         if other == self then table.remove(stack, place) end
     end
+    if isTop and #stack > 0 then stack[#stack]:uncovered() end
     local object, root, group = self.object, self.root, self.group
     self.object, self.root, self.group, self.endings = nil, nil, nil, nil
     -- What lies below can be used at once.

@@ -17,17 +17,21 @@ local CLEARANCE = 0.5
 local TURN, ZOOM = 0.25, 0.12
 -- What it follows, and how quickly: a second divided by this later, a third of the way is left.
 local WALK, CLIMB = 9, 5
-local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12 }
+local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12, meeting = 4 }
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
 -- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
 local NUDGES, SWING = { 0.5, 1.2 }, 70
 
+-- Who speaks is seen nearer, by a part of the way, and above the window with his words, by so many metres.
+local CLOSER, LOWER = 0.35, 1.1
 local RIGHT = 1
 
 local camera = {}
 -- What the player wants, what the last frame has shown, and what this one shows.
 local wanted, before, now = {}, {}, {}
+-- With whom the hero speaks, or spoke last.
+local partner
 -- Where the hero was in the last frame, and how long ago that is.
 local last, seconds = {}, 0
 
@@ -43,11 +47,13 @@ local function follow(from, was, is, speed)
 end
 
 local function place()
-    local part = math.min(1, (now.distance - NEAREST) / (USUAL - NEAREST))
-    local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part
+    local distance = now.distance * (1 - now.meeting * CLOSER)
+    local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
+    local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER
     local turn, tilt = math.rad(now.yaw), math.rad(now.pitch)
-    local back = now.distance * math.cos(tilt)
-    local x, y, z = now.x - math.sin(turn) * back, aim + now.distance * math.sin(tilt), now.z - math.cos(turn) * back
+    local back = distance * math.cos(tilt)
+    local x, y, z = now.x - math.sin(turn) * back, aim + distance * math.sin(tilt), now.z - math.cos(turn) * back
+    x, z = x + (partner.x - now.x) * now.meeting / 2, z + (partner.z - now.z) * now.meeting / 2
     local lowest = (ground.height(x, y, z) or y) + CLEARANCE
     if y < lowest then
         -- From higher up it looks at the same place.
@@ -101,6 +107,12 @@ function camera.zoom(notches)
     wanted.distance = math.max(NEAREST, math.min(wanted.distance * (1 - ZOOM) ^ notches, FARTHEST))
 end
 
+-- Both the hero and somebody with whom he speaks; nil ends that.
+function camera.meet(being)
+    partner = being or partner
+    wanted.meeting = being and 1 or 0
+end
+
 -- The direction on the ground that is up and right on the screen, by so much.
 function camera.direction(right, up)
     local turn = math.rad(now.yaw)
@@ -115,9 +127,11 @@ end)
 events.listen(events.SCENE_OPENED, function(x, y, z)
     local eye = Engine.Camera.Main
     local angles, view = eye.Transform.LocalEulerAngles, math.tan(math.rad(eye.FieldOfView / 2))
-    wanted = { yaw = angles.Y, pitch = angles.X, distance = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / view, nudge = 0 }
-    now = { x = x, y = y, z = z, yaw = angles.Y, pitch = angles.X + 12, distance = FARTHEST, nudge = 0 }
+    local away = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / view
+    wanted = { yaw = angles.Y, pitch = angles.X, distance = away, nudge = 0, meeting = 0 }
+    now = { x = x, y = y, z = z, yaw = angles.Y, pitch = angles.X + 12, distance = FARTHEST, nudge = 0, meeting = 0 }
     last = { x = x, y = y, z = z }
+    partner = last
     remember()
     place()
 end)

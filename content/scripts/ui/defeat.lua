@@ -1,27 +1,40 @@
--- The hero has fallen. After a while he can get up at the shrine.
-local routines = require("routines")
-local window = require("window")
+-- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine.
+local beings = require("beings")
+local picture = require("picture")
+local tables = require("tables")
+local wishes = require("play.wishes")
 
--- Seconds until he can get up.
-local PATIENCE = 3
+-- Seconds in which the colour goes, and comes back.
+local FADING = 0.8
 
-local Defeat = window.kind("UI/Windows/defeat.prefab")
+local defeat = {}
+defeat.__index = defeat
 
--- Calls back when the player wants to go on.
-function Defeat:opened(getUp)
-    self.getUp = getUp
-    self:show("panel/getUp", false)
-    self:click("panel/getUp", self.enter)
-    self:run(function()
-        routines.wait(PATIENCE)
-        self:show("panel/getUp", true)
-    end)
+-- For a window with the part "defeat".
+function defeat.at(window)
+    local made = setmetatable({ window = window, grey = 0 }, defeat)
+    window:click("defeat/getUp", wishes.getUp)
+    return made
 end
 
-function Defeat:enter()
-    if not self:part("panel/getUp").SceneObject.ActiveSelf then return end
-    self:close()
-    self.getUp()
+local function hasFallen(own) return own ~= nil and (own.isDead or own.isSoul == 1) end
+
+-- Each frame.
+function defeat:step()
+    local now, isFallen = Engine.Time.RealNow, hasFallen(beings.hero())
+    if isFallen ~= self.isFallen then
+        self.isFallen, self.since = isFallen, now
+        self.window:show("defeat", isFallen)
+    end
+    if isFallen then self.window:show("defeat/getUp", now - self.since > tables.parameter("shrineWait")) end
+    self:fade(isFallen and 1 or 0)
 end
 
-return Defeat
+function defeat:fade(wanted)
+    if self.grey == wanted then return end
+    local way = Engine.Time.RealDelta / FADING
+    self.grey = wanted > self.grey and math.min(wanted, self.grey + way) or math.max(wanted, self.grey - way)
+    picture.setGrey(self.grey)
+end
+
+return defeat

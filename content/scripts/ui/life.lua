@@ -34,14 +34,19 @@ function life:show(being)
     if being ~= self.being then
         self.being, self.seen = being, nil
         self.window:show(self.path:sub(1, -2), being ~= nil)
+        if being then
+            self.window:show(self.path .. "portrait/level", being.level ~= nil)
+            self.window:show(self.path .. "life", (being.hpMax or 0) > 0)
+        end
         if being then self.window:draw(self.path .. "portrait", PORTRAITS[being.model] or PORTRAITS[1], "portraits") end
     end
     if not being then return end
     self:write("name", being.name or "")
     self:write("portrait/level/number", tostring(being.level or ""))
-    local hp, most = being.hp or 0, being.hpMax or 0
-    self:write("figure", most > 0 and ("%d"):format(hp) or "")
-    self:drain(most > 0 and math.max(0, math.min(hp / most, 1)) or 1)
+    -- Who doesn't fight has neither.
+    local most = being.hpMax or 0
+    self:write("figure", most > 0 and ("%d"):format(being.hp or most) or "")
+    if most > 0 then self:drain(math.max(0, math.min((being.hp or most) / most, 1))) end
 end
 
 function life:drain(left)

@@ -1,4 +1,5 @@
 -- Somebody speaks with the hero: a strip of parchment below, his name in gold, and two answers at most.
+local camera = require("play.camera")
 local texts = require("texts")
 local window = require("window")
 
@@ -10,6 +11,7 @@ local LINES = {
 }
 
 function Talk:opened(being)
+    camera.meet(being)
     self:write("panel/name", being.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
     self:say(LINES[being.model])
@@ -32,6 +34,11 @@ end
 
 -- The first answer.
 function Talk:enter() self:answer(1) end
+
+function Talk:close()
+    camera.meet(nil)
+    window.close(self)
+end
 
 Talk.escape = Talk.close
 

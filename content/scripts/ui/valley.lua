@@ -3,6 +3,7 @@ local Menu = require("ui.menu")
 local beings = require("beings")
 local controls = require("play.controls")
 local curtain = require("ui.curtain")
+local defeat = require("ui.defeat")
 local life = require("ui.life")
 local messages = require("ui.messages")
 local place = require("place")
@@ -27,6 +28,7 @@ function Valley:opened()
     self.own, self.target = life.at(self, "own"), life.at(self, "target")
     self.skills = skills.at(self, "skills")
     self.messages = messages.at(self)
+    self.defeat = defeat.at(self)
     self:click("menu", self.escape)
     self:run(self.follow)
     self:run(self.greet)
@@ -39,6 +41,7 @@ function Valley:follow()
         self.target:show(target.get())
         self.skills:step()
         self.messages:step()
+        self.defeat:step()
         routines.wait()
     end
 end
@@ -69,7 +72,17 @@ function Valley:hearKeys()
     end
 end
 
-Valley.covered = controls.release
+-- What one doesn't need meanwhile makes room.
+function Valley:covered()
+    controls.release()
+    self:show("skills", false)
+    self:show("messages", false)
+end
+
+function Valley:uncovered()
+    self:show("skills", true)
+    self:show("messages", true)
+end
 
 function Valley:escape() Menu:open() end
 

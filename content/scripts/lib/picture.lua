@@ -1,0 +1,15 @@
+-- The whole picture of the world, without the windows.
+local picture = {}
+
+-- From 0, which leaves all colour, to 1, which leaves none.
+function picture.setGrey(part)
+    local effect = Kestrun.Game.EffectMgr.Current.screenEffect
+    if part > 0 then
+        effect:EnableGrayScale(part, false)
+    else
+        effect:DisableImageEffect()
+        effect:EnableImageEffectCover(false)
+    end
+end
+
+return picture
