@@ -67,16 +67,16 @@ def skills():
             arrow.line(arrow.disc(20, 14, 14), 3, SKY)
             arrow.fill(arrow.stroke([(-2, 30), (30, -2)], 3), SKY, 0.6)
         yield blade(arrow, 16, 16, 45, 1, colour)
+
+
+def more():
+    """A third shot; what the banner stone gives, and what a foe may do to one."""
     volley = icon("volley")
     for angle in (15, 45, 75):
         way = [turned([(at, 0)], angle, -26, -26)[0] for at in (8, 46)]
         volley.fill(volley.stroke(way, 4), GOLD)
         blade(volley, *turned([(50, 0)], angle, -26, -26)[0], angle, 0.62)
     yield volley
-
-
-def blessings():
-    """What the banner stone gives, and what a foe may do to one."""
     wind = icon("tailwind")
     for y, long, colour in ((14, 20, PALE), (0, 28, SKY), (-14, 14, PALE)):
         wind.fill(wind.stroke([(-30, y), (long - 6, y)], 5), colour)
@@ -132,4 +132,5 @@ def things():
 
 
 if __name__ == "__main__":
-    write([*skills(), *blessings(), *things()], OUT)
+    # Texts name pictures by their place in this order too, so new ones come last.
+    write([*skills(), *things(), *more()], OUT)
