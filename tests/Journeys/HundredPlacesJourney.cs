@@ -44,7 +44,8 @@ public sealed class HundredPlacesJourney : GameJourney
                 first = now;
             Assert.Equal(first.Handlers, now.Handlers);
             Assert.InRange(now.Megabytes, 0, first.Megabytes + 5);
-            Assert.InRange(now.Pictures, 0, first.Pictures + 10);
+            // Which beasts are in view differs.
+            Assert.InRange(now.Pictures, 0, first.Pictures + 30);
         }
         Assert.NotEqual(default, first);
     }

@@ -4,6 +4,8 @@ local picture = {}
 -- From 0, which leaves all colour, to 1, which leaves none.
 function picture.setGrey(part)
     local effect = Kestrun.Game.EffectMgr.Current.screenEffect
+    -- While the place changes there is none.
+    if not effect then return end
     if part > 0 then
         effect:EnableGrayScale(part, false)
     else

@@ -4,6 +4,7 @@ using Lua;
 namespace Kestrun.Tests.Script;
 
 /// <summary>The sample game's scripts speak with the server in the schemas that both read.</summary>
+[Collection("messages of scripts")]
 public sealed class SampleMessageTests : IDisposable
 {
     private readonly List<string> mErrors = [];

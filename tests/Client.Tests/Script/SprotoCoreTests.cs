@@ -3,6 +3,7 @@ using Lua;
 
 namespace Kestrun.Tests.Script;
 
+[Collection("messages of scripts")]
 public sealed class SprotoCoreTests : SprotoTest, IDisposable
 {
     /// <summary>In which scripts compile their schemas.</summary>
