@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrun.Config;
 using static Kestrun.Data.AoiMgr;
 
@@ -20,6 +21,7 @@ internal sealed class World
     /// <summary>Open land, where everybody meets.</summary>
     private readonly Dictionary<int, Place> mPlaces;
     private readonly List<Hero> mHeroes = [];
+    private readonly Lazy<ILookup<int, Vector3>> mExits = new(FindExits);
     private long mLastId;
 
     /// <param name="seed">Of all that chance decides.</param>
@@ -58,6 +60,9 @@ internal sealed class World
     /// <summary>Where a hero goes who wants to be there. Levels are made anew for each one, and he meets nobody in them.</summary>
     public Place? FindPlace(int id) => mPlaces.GetValueOrDefault(id) ??
         (Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id) is { } row ? new Place(this, id, row) : null);
+
+    /// <summary>Where gates let one out in a place.</summary>
+    public IEnumerable<Vector3> ExitsIn(int id) => mExits.Value[id];
 
     /// <summary>Fills the first place with heroes whom the server plays.</summary>
     public void Invite(int guests)
@@ -111,4 +116,12 @@ internal sealed class World
         Roles.Save();
         Schedule.After(SAVE_PERIOD, SaveAgain);
     }
+
+    private static ILookup<int, Vector3> FindExits() => Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Select(row => row.id)
+        .Concat(Tables.All<LevelConfig>(ResourceDefine.LevelCfg).Select(row => row.id))
+        .SelectMany(id => Tables.Inhabitants<DoodadDistributeConfig>(id, "doodad"))
+        .Select(thing => thing.data).OfType<TeleporterBlockData>()
+        .SelectMany(gate => gate.teleporters ?? [])
+        .Where(way => !way.isToSpawnPos)
+        .ToLookup(way => way.sceneId, way => MathHelper.ToVector3(way.toPos));
 }

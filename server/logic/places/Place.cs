@@ -44,7 +44,8 @@ internal sealed class Place
 
     /// <summary>One can come here from elsewhere.</summary>
     public bool IsEntrance(Vector3 place) => (mRow.spawnPos ?? []).Concat(mRow.revivePos ?? [])
-        .Any(known => Vector3.Distance(MathHelper.ToVector3(known), place) < 1);
+        .Select(MathHelper.ToVector3).Concat(mWorld.ExitsIn(Id))
+        .Any(known => Vector3.Distance(known, place) < 1);
 
     public IEnumerable<Being> Beings => mBeings.Values;
 

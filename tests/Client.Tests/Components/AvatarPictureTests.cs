@@ -4,7 +4,7 @@ using Kestrun.Com;
 
 namespace Kestrun.Tests.Components;
 
-public sealed class AvatarPictureTests : StageTest
+public sealed class AvatarPictureTests : PictureTest
 {
     private const int DANCER = 1, ARCHER = 2, PONY = 51, DANCER_BEHIND = 52;
 

@@ -4,7 +4,7 @@ using Kestrun.Com;
 
 namespace Kestrun.Tests.Components;
 
-public sealed class LooksPictureTests : StageTest
+public sealed class LooksPictureTests : PictureTest
 {
     private const int DANCER = 1, ARCHER = 2, MOSSRAM = 21;
 

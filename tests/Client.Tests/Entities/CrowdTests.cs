@@ -7,7 +7,7 @@ using Kestrun.Tests.Components;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>The valley's people and beasts, all at once.</summary>
-public sealed class CrowdTests : StageTest
+public sealed class CrowdTests : PictureTest
 {
     private const int ACROSS = 5;
 

@@ -8,7 +8,7 @@ using Kestrun.Tests.Components;
 namespace Kestrun.Tests.Presentation;
 
 /// <summary>What the whole picture can go through, on one sheet.</summary>
-public sealed class EffectPictureTests : StageTest
+public sealed class EffectPictureTests : PictureTest
 {
     private const int COLUMNS = 3, ROWS = 4, WIDTH = 284, HEIGHT = 160;
 

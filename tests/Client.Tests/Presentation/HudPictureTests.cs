@@ -4,7 +4,7 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests.Presentation;
 
-public sealed class HudPictureTests : StageTest
+public sealed class HudPictureTests : PictureTest
 {
     private const string SKIN = "UI/Skin/skin.png";
 

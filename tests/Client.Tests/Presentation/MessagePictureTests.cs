@@ -4,7 +4,7 @@ using Kestrun.UI;
 
 namespace Kestrun.Tests.Presentation;
 
-public sealed class MessagePictureTests : StageTest
+public sealed class MessagePictureTests : PictureTest
 {
     private const int WIDTH = 480, HEIGHT = 160;
 

@@ -5,7 +5,7 @@ using Kestrun.Tests.Components;
 namespace Kestrun.Tests.Presentation;
 
 /// <summary>The valley's pool with somebody beside it, and how the picture closes over both.</summary>
-public sealed class PoolPictureTests : StageTest
+public sealed class PoolPictureTests : PictureTest
 {
     protected override HostOptions Options => base.Options with { Window = true, Width = 568, Height = 320 };
 
