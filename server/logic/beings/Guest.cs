@@ -48,7 +48,9 @@ internal sealed class Guest : Hero
     {
         if (!IsTarget)
         {
-            GetUp();
+            // His old way doesn't begin at the shrine.
+            if (GetUp())
+                mWalk.Stop();
             return;
         }
         mWalk.Step(seconds);

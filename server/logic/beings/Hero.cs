@@ -100,8 +100,12 @@ internal class Hero : Fighter
         return true;
     }
 
-    /// <summary>Where he stands outlives his play.</summary>
-    public void Keep() => Role.Position = Hundredths.From(Position);
+    /// <summary>Where he stands outlives his play. Before his first scene he stands nowhere.</summary>
+    public void Keep()
+    {
+        if (Destination is not null)
+            Role.Position = Hundredths.From(Position);
+    }
 
     protected override void Die(Fighter killer)
     {

@@ -12,7 +12,7 @@ internal static class MotionRequests
     public static void AddTo(RequestTable table)
     {
         table.Add("move", Move);
-        table.Add("motionMove", (Hero hero, SpObject args, SpObject _) => Go(hero, args.Need("pos").ReadVector()));
+        table.Add("motionMove", MoveInMotion);
         table.Add("transmit", Transmit);
         table.Add("sprint", Roll);
     }
@@ -20,9 +20,9 @@ internal static class MotionRequests
     private static int Move(Hero hero, SpObject args, SpObject reply)
     {
         Vector3 target = args.Need("tarpos").ReadVector();
-        Go(hero, args.Need("curpos").ReadVector());
+        bool isThere = TryGo(hero, args.Need("curpos").ReadVector());
         // Others see him go no farther and no faster than he can.
-        if (hero.DistanceTo(target) > hero.Speed)
+        if (!isThere || hero.DistanceTo(target) > hero.Speed)
             target = hero.Position;
         hero.Face(target);
         hero.Place?.TellOthers(hero, AOIType.EntityMove, record =>
@@ -32,6 +32,12 @@ internal static class MotionRequests
             record.Insert("speed", Hundredths.From(hero.Speed));
             record.Insert("isSkilling", args.Need("skilling").AsInt() == 0 ? 0 : 1);
         });
+        return 0;
+    }
+
+    private static int MoveInMotion(Hero hero, SpObject args, SpObject reply)
+    {
+        TryGo(hero, args.Need("pos").ReadVector());
         return 0;
     }
 
@@ -56,10 +62,13 @@ internal static class MotionRequests
         return isTrue ? 0 : Refusal.NOT_NOW;
     }
 
-    private static int Go(Hero hero, Vector3 place)
+    /// <summary>Who can't be there is put back, unless he is on his way into another place.</summary>
+    private static bool TryGo(Hero hero, Vector3 place)
     {
-        if (!hero.Steps.TryGo(place))
+        if (hero.Steps.TryGo(place))
+            return true;
+        if (hero.Place is not null)
             hero.Tell(PushType.PositionRevise, record => record.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position)));
-        return 0;
+        return false;
     }
 }

@@ -16,7 +16,7 @@ internal sealed class TalkRequests(World world)
         string text = args["text"]?.AsString()?.Trim() ?? "";
         if (text.Length is 0 or > LONGEST_TEXT || text.Any(char.IsControl))
             return Refusal.WRONG_TEXT;
-        if (hero.Talk.At(world.Schedule.Now, RATE) < 1)
+        if (hero.Place is null || hero.Talk.At(world.Schedule.Now, RATE) < 1)
             return Refusal.NOT_NOW;
         string to = args["to"]?.AsString() ?? "";
         Hero[] hearers = [.. world.Players.Where(other =>

@@ -38,6 +38,28 @@ public sealed class HonestyTests : ValleyTest
     }
 
     [Fact]
+    public void Who_is_on_his_way_elsewhere_isnt_put_back()
+    {
+        Listener wren = Enter("Wren");
+        Vector3 start = wren.Hero!.Position;
+        SetOut(wren, HOLLOW);
+        Walk(wren, start);
+        Assert.Empty(wren.All("PositionRevise"));
+    }
+
+    [Fact]
+    public void The_fallen_walk_nowhere()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Hero hero = wren.Hero!;
+        hero.Suffer(Find<Beast>(), hero.MostLife);
+        Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(hero.Position)),
+            ("tarpos", ProtoHelper.Vector3ToSpObj(hero.Position + new Vector3(0, 0, -3))), ("speed", 450L), ("skilling", 0));
+        SpObject seen = anna.All("EntityMove").Last(told => told["eid"]!.AsLong() == hero.Id);
+        Assert.Equal(seen["curz"]!.AsLong(), seen["tarz"]!.AsLong());
+    }
+
+    [Fact]
     public void Nobody_flies()
     {
         Listener wren = Enter("Wren");
@@ -101,6 +123,9 @@ public sealed class HonestyTests : ValleyTest
         Assert.Contains(306, Enumerable.Range(0, 10).Select(_ => Say("spam")));
         Pass(2);
         Assert.Equal(0, Say("Sorry."));
+        Pass(2);
+        SetOut(wren, HOLLOW);
+        Assert.Equal(306, Say("Is anybody nowhere?"));
 
         int Say(string text, string to = "") => Try(wren, "say", ("text", text), ("to", to))["retcode"]!.AsInt();
     }

@@ -11,6 +11,7 @@ public abstract class ValleyTest
     public const string NAME = "The server's valley";
 
     protected const int VALLEY = 1001;
+    protected const int HOLLOW = 5001;
     protected const int DANCER = 1;
     protected const int ARCHER = 2;
 
@@ -30,12 +31,16 @@ public abstract class ValleyTest
         var player = new Listener(name);
         long role = Ask(player, "createPlayer", ("name", name), ("prof", calling), ("serverId", 1))["player"]!["id"]!.AsLong();
         Ask(player, "loginPlayer", ("playerId", role));
-        Ask(player, "tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
+        SetOut(player, VALLEY);
         if (place is { } wanted)
             player.Hero!.Position = World.Home.Ground.FindNearest(wanted);
         Ask(player, "enterComplete");
         return player;
     }
+
+    /// <summary>The hero leaves for a place, where he isn't yet.</summary>
+    private protected void SetOut(Listener player, int place) => Ask(player, "tryScene",
+        ("sceneId", place), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
 
     /// <summary>The reply to a request, which must succeed.</summary>
     private protected SpObject Ask(Listener player, string request, params (string Name, object Value)[] members)
