@@ -58,8 +58,7 @@ public sealed class SceneMaskEffect
         }
         if (mMaterial == null)
             return;
-        if (opening < 0)
-            mMaterial.Set(RADIUS, 1 - Math.Clamp(time / mFadeInTime, 0, 1));
+        mMaterial.Set(RADIUS, 1 - Math.Clamp(time / mFadeInTime, 0, 1));
         mMaterial.Set(ALPHA, 1 - Math.Clamp(opening / mFadeOutTime, 0, 1));
     }
 

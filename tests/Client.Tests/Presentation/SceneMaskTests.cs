@@ -43,6 +43,14 @@ public sealed class SceneMaskTests : StageTest
     }
 
     [Fact]
+    public void One_that_closes_between_two_frames_is_seen_to_open()
+    {
+        Scene.PlaySceneMaskEffect(0, 0, 1);
+        Step(1, 0.5f);
+        Assert.Equal("0.0 0.5 True", Look);
+    }
+
+    [Fact]
     public void A_place_that_is_left_closed_stays_so_until_the_next_one_is_there()
     {
         Scene.PlaySceneMaskEffect(0, 5, 0);
