@@ -15,27 +15,23 @@ public sealed class PlanarMirror
     /// <summary>Waves show what lies beside their place, by up to such a part of the picture.</summary>
     private const float MARGIN = 0.03f;
 
-    private readonly int mLayers =
-        1 << Layers.IndexOf("Entity") | 1 << Layers.IndexOf("Ignore Projector") | 1 << Layers.IndexOf("Reflection");
-
     private readonly List<Renderer> mSurfaces = [];
     private RenderTexture? mRenderTexture;
     private Camera? mReflectionCamera;
     private Camera? mMainCamera;
     private float mFade;
 
-    public bool HasMainCamera => mMainCamera != null;
-
     /// <param name="water">Lies on the plane. Where it has surfaces, or its children have, only what these mirror is drawn.</param>
     /// <param name="offset">Metres by which the mirror lies above it. What is below isn't drawn.</param>
-    public void Render(SceneObject water, float offset)
+    /// <returns>False without a main camera.</returns>
+    public bool Render(SceneObject water, float offset)
     {
         CheckCameraAndRenderTex();
         if (mReflectionCamera == null || mMainCamera == null)
-            return;
+            return false;
         Rect window = FindWindow(mMainCamera, water);
         if (window.Width <= 0 || window.Height <= 0)
-            return;
+            return true;
         Vector3 normal = Vector3.UnitY, place = water.Transform.Position;
         Matrix4x4 mirror = CalculateReflectionMatrix(new(normal, -Vector3.Dot(normal, place) - offset));
         Transform eye = mMainCamera.Transform, seen = mReflectionCamera.Transform;
@@ -61,6 +57,7 @@ public sealed class PlanarMirror
         mFade = Math.Min(mFade + Time.Delta / FADE_TIME, 1);
         Graphics.SetGlobal(FADE, mFade);
         Graphics.SetGlobal(TEXTURE, mRenderTexture);
+        return true;
     }
 
     public void CheckCameraAndRenderTex()
@@ -86,7 +83,7 @@ public sealed class PlanarMirror
         mReflectionCamera = new SceneObject("reflection_camera").AddComponent<Camera>();
         mReflectionCamera.CopyFrom(mMainCamera);
         mReflectionCamera.Enabled = false;
-        mReflectionCamera.CullingMask = mLayers;
+        mReflectionCamera.CullingMask = Layers.Mask("Entity", "Ignore Projector", "Reflection");
         mReflectionCamera.DrawsShadows = false;
     }
 

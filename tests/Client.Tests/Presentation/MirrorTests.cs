@@ -69,6 +69,27 @@ public sealed class MirrorTests : CastTest
         }
     }
 
+    [Fact]
+    public void Water_with_a_drawer_mirrors_without_a_hero_while_that_is_on()
+    {
+        ReflectionTexDrawer drawer = mWater.AddComponent<ReflectionTexDrawer>();
+        string seen = "";
+        Look();
+        drawer.EnableRlectionTex(false);
+        Look();
+        drawer.EnableRlectionTex(true);
+        Look();
+        drawer.Enabled = false;
+        Look();
+        Assert.Equal("+-+-", seen);
+
+        void Look()
+        {
+            Step();
+            seen += Reflection == null ? "-" : "+";
+        }
+    }
+
     private sealed class Pose : Behaviour
     {
         public Vector3 Place { get; private set; }

@@ -34,14 +34,15 @@ public sealed class ReflectionTexDrawer : Behaviour
     protected override void OnFrame()
     {
         if (!enable)
+        {
+            // The water would keep the last picture.
+            mMirror.Clear();
             return;
+        }
         CheckReflectionGO();
-        mMirror.CheckCameraAndRenderTex();
-        if (mMirror.HasMainCamera)
-            mMirror.Render(mReflectionGO!, reflectionPlaneOffset);
-        else
+        if (!mMirror.Render(mReflectionGO!, reflectionPlaneOffset))
             LogHelper.Error("场景中没有摄像机, 请先加上摄像机.");
     }
 
-    protected override void OnDestroyed() => mMirror.Clear();
+    protected override void OnDisabled() => mMirror.Clear();
 }
