@@ -11,12 +11,13 @@ from mathutils import Quaternion, Vector
 
 from kit import glb
 from kit.clips import Track, bake
-from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, mix
 from kit.rig import Pose, Skeleton, turn
 from kit.shape import Bands, Shape, decal, oval, smooth, stroke, tube
+from kit.stonework import CAIRN
 
 FOLDER = "Prefab/Role/boss/Cairn"
-STONE, DEEP, MOSS = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08), mix(PARCHMENT, NIGHT, 0.62), mix(LEAF, NIGHT, 0.14)
+STONE, DEEP, MOSS = CAIRN, mix(PARCHMENT, NIGHT, 0.62), mix(LEAF, NIGHT, 0.14)
 GLOW = mix(MANA, SKY, 0.55)
 
 

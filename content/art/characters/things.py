@@ -8,10 +8,10 @@ sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."
 
 from mathutils import Vector
 
-from kit import glb, scenery
+from kit import glb
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.solid import Solid, place, shade
-from kit.stonework import banner_stone
+from kit.stonework import banner_stone, cloths
 
 FOLDER, SHAPES = "Prefab/Role/things", "Prefab/Effect/Shapes"
 
@@ -44,9 +44,8 @@ def skybell():
 
 def stone():
     whole = Solid().put(banner_stone())
-    for length, wide, colour, at, lean, seed in ((1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8, 2),
-                                                 (1.1, 0.22, mix(SKY, MANA, 0.3), (0.48, 0.05, 0.80), 10, 4)):
-        whole.put(scenery.ribbon(length, wide, colour, 0.5, seed=seed, trim=GOLD, depth=0.14), at, lean)
+    for cloth, at, turn in cloths():
+        whole.put(cloth, at, turn)
     return whole
 
 

@@ -11,12 +11,12 @@ import bpy
 from mathutils import Vector
 
 from kit import glb
-from kit.palette import GOLD, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.palette import GOLD, MANA, PARCHMENT, SKY, mix
 from kit.solid import Solid, place, shade
+from kit.stonework import CAIRN
 
 FOLDER = "Prefab/Effect/Shapes"
-STONE = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08)
-SECONDS = 1.6
+SECONDS = 1.6  # once around somebody's head
 
 
 def facets(shape, seed=1, strength=0.16):
@@ -30,7 +30,7 @@ def facets(shape, seed=1, strength=0.16):
 
 
 def rock(seed=3):
-    return facets(Solid().ball(0.5, STONE, 0, rough=0.5, seed=seed, squash=0.85))
+    return facets(Solid().ball(0.5, CAIRN, 0, rough=0.5, seed=seed, squash=0.85))
 
 
 def spike(tall=1.0, wide=0.16):
@@ -64,7 +64,7 @@ def star():
 
 
 def circling(name, shape, count, far, heights, look):
-    """So many of them on their way around, once in some seconds."""
+    """So many of them on their way around."""
     glb.start()
     mesh = shape.mesh(name)
     hub = bpy.data.objects.new("around", None)

@@ -18,7 +18,7 @@ from kit import glb
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.sheet import footing
 from kit.shape import material
-from kit.solid import Solid, place, shade, step
+from kit.solid import Solid, place, shade
 from kit.stonework import veil
 from signs import SIGNS
 
@@ -131,10 +131,9 @@ def view():
 
 def beams():
     """The evening's light in the dust, from the gate to the chamber's floor, in sheets that lie one behind the other."""
-    dice, shape = random.Random(4), Solid()
-    for _ in range(9):
-        x, wide = dice.uniform(-4.6, 4.6), dice.uniform(0.5, 1.5)
-        top = 0.85 * math.sqrt(max(1, 6.3**2 - x * x)) + 2.6
+    shape = Solid()
+    for x in (-2.43, -0.96, -3.99, 3.85, 2.44, 0.34, -3.01, -2.63, 3.03):
+        top = 0.85 * math.sqrt(cavern.ARCH_R**2 - x * x) + 2.6
         start, end = Vector((x, ARCH - 0.5, top)), Vector((x + 1.7, ARCH - 15, max(0.3, top - 4.6)))
         for a, b in ((0, 0.5), (0.5, 1)):
             p, q = start.lerp(end, a), start.lerp(end, b)
@@ -142,7 +141,6 @@ def beams():
             down = Vector((0, 0, -top * 0.55))
             shape.add([p, q, q + down, p + down], [(0, 1, 2, 3)], GOLD)
             shape.colours[-1] = [(*mix(GOLD, PARCHMENT, 0.4), strong[s]) for s in (a, b, b, a)]
-        del wide
     return place(shape.mesh("beams"))
 
 

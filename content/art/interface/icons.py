@@ -9,7 +9,7 @@ import numpy as np
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
 from interface.skin import Sprite, write
-from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/icons")
 SIZE = 96

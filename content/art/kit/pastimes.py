@@ -1,4 +1,4 @@
-"""Clips for what people do when nobody strikes them: long jumps, a wave, a dance, a rest on the ground."""
+"""Clips beyond a plain fight: long jumps, blows with the valley's help, a wave, a dance, a rest on the ground."""
 
 import math
 
@@ -12,7 +12,7 @@ from .moves import SOLIDS, STRANDS, breeze, change
 
 def add_pastimes(armature, easy, hands, pose_of):
     """
-    Adds the clips of jumps from rock to rock, and of a rest on the ground. `hands` tells what they do when "ready" in
+    Adds all of them but the wave, which has a file of its own. `hands` tells what they do when "ready" in
     motion and "resting" in the lap.
     """
     moving = change(easy, **hands["ready"])

@@ -6,7 +6,7 @@ import random
 from mathutils import Vector
 
 from .palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
-from .solid import Solid, shade
+from .solid import Solid
 
 BARK = mix(TERRACOTTA, INK, 0.55)
 STONE = mix(PARCHMENT, NIGHT, 0.36)

@@ -5,12 +5,13 @@ import random
 
 from mathutils import Matrix, Vector
 
-from .palette import GOLD, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
-from .scenery import STONE
+from .palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from .scenery import STONE, ribbon
 from .solid import Solid, shade, step
 
 LENGTH = 2.4
 WARM = mix(STONE, GOLD, 0.16)
+CAIRN = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08)  # what the Old Cairn is made of
 JOINT = mix(mix(STONE, NIGHT, 0.55), LEAF, 0.12)
 
 
@@ -126,6 +127,13 @@ def banner_stone():
         up = (Vector(face[1]) - Vector(face[0])).cross(Vector(face[2]) - Vector(face[0])).y > 0
         stone.add(face, [(2, 1, 0) if up else (0, 1, 2)], "FFFFFF")
     return stone
+
+
+def cloths(backed=True):
+    """The ribbons tied round the banner stone: each with its place, and how far it is turned."""
+    for seed, length, wide, colour, at, turn in ((2, 1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8),
+                                                 (4, 1.1, 0.22, mix(SKY, MANA, 0.3), (0.48, 0.05, 0.80), 10)):
+        yield ribbon(length, wide, colour, 0.5, seed=seed, trim=GOLD, depth=0.14, backed=backed), at, turn
 
 
 def ring(radius, colour, seed=0):

@@ -4,7 +4,7 @@ import math
 import random
 
 from land import (
-    BROOK_LINE, EAST, FOOT, PATH_LINE, SOUTH, SUN, WATER, WEST, CELL, can_stand, floor, from_brook, height, into_ridge, pool, ridge_top, rim,
+    EAST, FOOT, PATH_LINE, SOUTH, SUN, WATER, WEST, CELL, can_stand, floor, from_brook, height, into_ridge, pool, ridge_top, rim,
 )
 from mathutils import Vector, noise
 
@@ -264,5 +264,5 @@ def foam():
 
 
 def walkable(holes):
-    """Where the ridge rises out of the meadow both heights meet."""
+    """The mesh for navigation. Holes are outlines to walk around."""
     return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes)

@@ -18,7 +18,7 @@ from kit import glb, greenery, scenery, stonework
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.scenery import NEEDLE, STONE
 from kit.shape import material
-from kit.solid import Solid, place, shade, step
+from kit.solid import Solid, place, step
 from kit.surroundings import surroundings
 
 # Comes by itself, while one walks.
@@ -98,8 +98,8 @@ def furnish(meadow):
         (17.2, 13.5, 0.95, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.0, 2), (16.8, 18.2, 0.8, 3), (24, 18.5, 1.1, 0),
     ):
         meadow.put(larches[kind], x, y, dice.uniform(0, 360), size, radius=0.45, sink=0.2)
-    groves = [(-26, -4, 5, 5), (29, -9, 5, 3), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6), (12, -33, 4, 4)]
     # None hides the round gate from those who come along the path.
+    groves = [(-26, -4, 5, 5), (29, -9, 5, 3), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6), (12, -33, 4, 4)]
     for cx, cy, count, spread in groves:
         for _ in range(count * 6):
             x, y = dice.gauss(cx, spread * 0.5), dice.gauss(cy, spread * 0.5)
@@ -147,10 +147,10 @@ def raise_stone(meadow, x, y, turn):
     """A standing stone, mossy at its foot, with cloths tied round it; its sign shines."""
     mesh = bpy.data.meshes.get("stone") or stonework.banner_stone().mesh("stone")
     thing = meadow.put(mesh, x, y, turn, radius=0.75)
-    for i, (length, wide, colour, at, lean) in enumerate(((1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8), (1.1, 0.22, mix(SKY, MANA, 0.3), (0.48, 0.05, 0.80), 10))):
-        cloth = bpy.data.meshes.get(f"cloth{i}") or scenery.ribbon(length, wide, colour, 0.5, seed=2 + 2 * i, trim=GOLD, depth=0.14, backed=False).mesh(f"cloth{i}")
+    for i, (cloth, at, aside) in enumerate(stonework.cloths(backed=False)):
+        mesh = bpy.data.meshes.get(f"cloth{i}") or cloth.mesh(f"cloth{i}")
         bpy.context.view_layer.update()
-        ribbon = place(cloth, thing.matrix_world @ Vector(at), turn + lean)
+        ribbon = place(mesh, thing.matrix_world @ Vector(at), turn + aside)
         meadow.objects.append(ribbon)
         bpy.context.view_layer.update()
         meadow.shade.body(ribbon, land.height(x, y))
