@@ -67,6 +67,7 @@ public abstract class BaseCase
             : App.PersistentPath + "/Logs/";
         Directory.CreateDirectory(folder);
         string path = folder + DateTime.Now.ToString("yyMMddHHmmss", CultureInfo.InvariantCulture) + "_" + fileName;
-        return new StreamWriter(new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.ReadWrite));
+        // Without a buffer, or a full disk would be reported once more when the file closes.
+        return new StreamWriter(new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0));
     }
 }
