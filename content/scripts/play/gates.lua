@@ -15,19 +15,19 @@ local RIPPLE = 4
 local USUAL, THERE = 0, 1
 
 local gates = {}
--- Those of this place.
+-- Those of this place: where they stand (x, z), and the "way" on which they lead.
 local around = {}
 -- Who arrives in a gate, or is sent back from it, has to leave it first.
 local isOutside = false
 
 local function find(being)
-    for _, gate in pairs(around) do
-        if beings.distance({ x = gate.spawnPos[1], z = gate.spawnPos[3] }, being) < INSIDE then return gate end
+    for _, gate in ipairs(around) do
+        if beings.distance(gate, being) < INSIDE then return gate end
     end
 end
 
 local function enter(gate)
-    local way = gate.data.teleporters[1]
+    local way, here = gate.way, around
     local to = way.toPos or { 0, 0, 0 }
     errand.stop()
     hero.stop()
@@ -35,6 +35,8 @@ local function enter(gate)
     Kestrun.KxLuaWrapper.SetScreenEffect(RIPPLE, RIPPLING * 2, 0, 0)
     routines.start(function()
         routines.wait(RIPPLING)
+        -- Something else may have led him away meanwhile.
+        if around ~= here then return end
         Kestrun.KxLuaHelper.DoSchemeChangeScene(way.sceneId, to[1], to[2], to[3], way.isToSpawnPos and USUAL or THERE)
     end)
 end
@@ -50,8 +52,10 @@ end
 
 events.listen(events.SCENE_OPENED, function()
     around, isOutside = {}, false
-    for key, thing in pairs(place.inhabitants().doodad) do
-        if thing.type == TELEPORTER then around[key] = thing end
+    for _, thing in pairs(place.inhabitants().doodad) do
+        if thing.type == TELEPORTER then
+            around[#around + 1] = { x = thing.spawnPos[1], z = thing.spawnPos[3], way = thing.data.teleporters[1] }
+        end
     end
 end)
 events.listen(events.SCENE_CHANGE, function() around = {} end)

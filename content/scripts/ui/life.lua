@@ -37,8 +37,8 @@ function life:show(being)
         if being then
             self.window:show(self.path .. "portrait/level", being.level ~= nil)
             self.window:show(self.path .. "life", (being.hpMax or 0) > 0)
+            self.window:draw(self.path .. "portrait", PORTRAITS[being.model] or PORTRAITS[1], "portraits")
         end
-        if being then self.window:draw(self.path .. "portrait", PORTRAITS[being.model] or PORTRAITS[1], "portraits") end
     end
     if not being then return end
     self:write("name", being.name or "")
