@@ -52,6 +52,36 @@ public sealed class AloneJourney : GameJourney
         Assert.Equal(ARCHER, Own.coreData.configID);
     }
 
+    [Fact]
+    public void A_talk_ends_when_the_hero_goes_away()
+    {
+        HeroEntity hero = Enter();
+        Vector3 start = hero.position;
+        Until(() => Find<NpcData>().Any(), "the trader");
+        for (int i = 0; i < 2; i++)
+        {
+            Assert.True(GlobalContext.luaManager.Machine!.Run("""require("play.errand").meet()"""));
+            Until(() => SceneObject.Find("Windows/talk") != null, "his words");
+            Step(30);
+        }
+        // The valley's window, and only one talk.
+        Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
+
+        hero.MoveToPoint(start, false, false);
+        Until(() => SceneObject.Find("Windows/talk") == null, "the end");
+    }
+
+    [Fact]
+    public void Who_has_fallen_gets_up_at_the_shrine()
+    {
+        HeroEntity hero = Enter();
+        Own.coreProp.SetProp(PropDefine.hp, 0);
+        Until(() => SceneObject.Find("Windows/valley/defeat/getUp").OrNull()?.ActiveInHierarchy == true, "the way back");
+        Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
+        Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND), "his new life");
+        Assert.InRange(Vector3.Distance(hero.position, new(-9, 0.6f, 19)), 0, 1);
+    }
+
     private HeroEntity Enter(int calling = 1)
     {
         GlobalConstant.IS_NETWORK = false;

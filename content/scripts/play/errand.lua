@@ -18,6 +18,8 @@ local errand = {}
 local goal
 -- Where that one was when the way was sought; nil while he doesn't walk.
 local sought
+-- The last conversation.
+local talk
 
 local function reach(key) return hero.skill(key).reach * REACH end
 
@@ -29,7 +31,9 @@ local function act()
         return
     end
     goal = nil
-    if being.kind == beings.NPC then Talk:open(being) end
+    if being.kind ~= beings.NPC then return end
+    if talk then talk:close() end
+    talk = Talk:open(being)
 end
 
 function errand.to(being)

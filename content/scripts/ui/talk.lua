@@ -1,9 +1,14 @@
 -- Somebody speaks with the hero: a strip of parchment below, his name in gold, and two answers at most.
+local beings = require("beings")
 local camera = require("play.camera")
+local routines = require("routines")
 local texts = require("texts")
 local window = require("window")
 
 local Talk = window.kind("UI/Windows/talk.prefab")
+
+-- Who is farther away than this, in metres, has ended the talk.
+local APART = 4
 
 -- What people say, by their model: a text, and answers with what follows from them.
 local LINES = {
@@ -15,6 +20,10 @@ function Talk:opened(being)
     self:write("panel/name", being.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
     self:say(LINES[being.model])
+    self:run(function()
+        while beings.hero() and beings.distance(beings.hero(), being) < APART do routines.wait() end
+        self:close()
+    end)
 end
 
 function Talk:say(line)
