@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
 using Kestrun.Game;
@@ -52,11 +53,28 @@ public sealed class FightJourney : GameJourney
         Assert.True(GlobalContext.luaManager.Machine!.Run("""
             require("server").ask("getUp", nil, function(reply) assert(reply.retcode == 306) answered = true end)
             """));
-        Until(() =>
-        {
-            using LuaTable globals = GlobalContext.luaManager.Machine.GetGlobals();
-            return globals["answered"] is true;
-        }, "the answer");
+        Until(() => Global("answered") is true, "the answer");
+    }
+
+    [Fact]
+    public void The_server_hears_what_the_player_says()
+    {
+        Start();
+        EnterFromLogin();
+        Until(() => SceneObject.Find("Windows/valley") != null, "the window");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+            require("server").listen("Said", function(said) heard = said.text end)
+            require("play.chat").say("Hello <b>you</b>!")
+            """));
+        // It comes back to him as to all others.
+        Until(() => Global("heard") is "Hello <b>you</b>!", "the server's word");
+        Until(() => SceneObject.Find("Windows/valley/messages")!.GetComponent<Text>()!.Value.EndsWith(" Hello ‹b>you‹/b>!"), "his words");
+    }
+
+    private static object? Global(string name)
+    {
+        using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+        return globals[name];
     }
 
     private static void Attack(HeroEntity hero, MonsterEntity ram)

@@ -1,4 +1,5 @@
 -- Who plays alone has no server: here are its part of the valley's rules.
+require("alone.answers")
 local beasts = require("alone.beasts")
 local beings = require("beings")
 local cjson = require("cjson")

@@ -1,6 +1,6 @@
 -- What players say to one another.
-local beings = require("beings")
 local messages = require("messages")
+local server = require("server")
 local texts = require("texts")
 
 local chat = {}
@@ -8,12 +8,11 @@ local chat = {}
 -- Players write what they like, but no markup.
 local function plain(text) return (text:gsub("<", "‹")) end
 
-function chat.hear(name, text)
-    messages.add(texts.said:format(plain(name), plain(text)))
-end
+function chat.say(text) server.ask("say", { text = text }) end
 
-function chat.say(text)
-    chat.hear(beings.hero().name, text)
-end
+-- Whoever has said it hears it too.
+server.listen("Said", function(said)
+    messages.add(texts.said:format(plain(said.name), plain(said.text)))
+end)
 
 return chat

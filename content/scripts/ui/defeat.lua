@@ -1,11 +1,13 @@
 -- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine.
 local beings = require("beings")
 local picture = require("picture")
+local server = require("server")
 local tables = require("tables")
-local wishes = require("play.wishes")
 
 -- Seconds in which the colour goes, and comes back.
 local FADING = 0.8
+-- Seconds until he can get up.
+local WAIT = tables.parameter("shrineWait")
 
 local defeat = {}
 defeat.__index = defeat
@@ -13,7 +15,7 @@ defeat.__index = defeat
 -- For a window with the part "defeat".
 function defeat.at(window)
     local made = setmetatable({ window = window, grey = 0 }, defeat)
-    window:click("defeat/getUp", wishes.getUp)
+    window:click("defeat/getUp", function() server.ask("getUp") end)
     return made
 end
 
@@ -26,7 +28,7 @@ function defeat:step()
         self.isFallen, self.since = isFallen, now
         self.window:show("defeat", isFallen)
     end
-    if isFallen then self.window:show("defeat/getUp", now - self.since > tables.parameter("shrineWait")) end
+    if isFallen then self.window:show("defeat/getUp", now - self.since > WAIT) end
     self:fade(isFallen and 1 or 0)
 end
 
