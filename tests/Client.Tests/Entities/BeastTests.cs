@@ -142,11 +142,4 @@ public sealed class BeastTests : EntityTest
         HERO, damage, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Hero, false, true);
 
     private long LifeOf(BaseEntity entity) => DataOf(entity).propertyData.GetLongProp(PropDefine.hp);
-
-    private void Pass(double seconds)
-    {
-        double end = Engine.Time.ExactNow + seconds;
-        while (Engine.Time.ExactNow < end)
-            Step();
-    }
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
@@ -56,6 +57,13 @@ public abstract class EntityTest : StageTest
         long id = Scene.CreateEntity(core);
         Until(() => Scene.GetObjectById<T>(id) is { isActive: true }, "a model");
         return Scene.GetObjectById<T>(id)!;
+    }
+
+    protected void Pass(double seconds)
+    {
+        double end = Time.ExactNow + seconds;
+        while (Time.ExactNow < end)
+            Step();
     }
 
     protected EntityData DataOf(BaseEntity entity) => Scene.GetEntityData(entity.id)!;

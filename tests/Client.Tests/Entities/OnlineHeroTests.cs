@@ -14,12 +14,12 @@ public sealed class OnlineHeroTests : FightTest
     private const int REAPING_TURN = 102;
 
     private readonly SilentServer mServer = new();
+    private int mLastTest;
 
     public OnlineHeroTests()
     {
         Until(() => Hero is { isActive: true }, "the hero");
         Data.coreProp.SetProp(PropDefine.speed, 4.5f);
-        // Frames take no time here, but the client counts real seconds between two reports.
         Assert.True(GlobalContext.networkManager.Connect(
             "127.0.0.1", mServer.Port, GlobalContext.protoManager.RecvProto, bLogin: false));
     }
@@ -46,7 +46,7 @@ public sealed class OnlineHeroTests : FightTest
         Until(() => Hear("move").Any(IsStop), "a stop");
         Scene.JoystickControl(Vector3.Zero);
         Step(20);
-        Assert.Single(Hear("move"), IsStop);
+        Assert.Single(HearAll("move"), IsStop);
     }
 
     /// <summary>The first box of a skill is told in any case, a later one only if somebody stands in it.</summary>
@@ -58,7 +58,7 @@ public sealed class OnlineHeroTests : FightTest
         MonsterEntity ram = EnterRam(new(0, 0, away), id: 8);
         Begin(Hero, LUNGE, target: 8);
         Until(() => Hero.IsStateOn(State.STAND));
-        List<SpObject> skills = Hear("skill", told);
+        List<SpObject> skills = HearAll("skill");
         Assert.Equal(told, skills.Count);
         for (int i = 0; i < told; i++)
         {
@@ -144,15 +144,25 @@ public sealed class OnlineHeroTests : FightTest
     private static bool IsStop(SpObject way) =>
         ProtoHelper.ToVector3(way["tarpos"]!) == ProtoHelper.ToVector3(way["curpos"]!);
 
-    private List<SpObject> Hear(string request, int count = 1)
+    /// <summary>Waits for the first one.</summary>
+    private List<SpObject> Hear(string request)
     {
         List<SpObject> heard = [];
         Until(() =>
         {
             heard = [.. mServer.ReadRequests().Where(one => one.Name == request).Select(one => one.Content)];
-            return heard.Count >= count;
+            return heard.Count > 0;
         }, request);
         return heard;
+    }
+
+    /// <summary>All that were sent by now: none of them comes after a request that is sent later.</summary>
+    private List<SpObject> HearAll(string request)
+    {
+        int last = ++mLastTest;
+        ProtoHelper.SendTestProto(last, 0, "");
+        Until(() => Hear("testReq")[^1]["index"]!.AsInt() == last);
+        return Hear(request);
     }
 
     private static void Answer(string request, int code, params (string Name, object Value)[] values)
@@ -162,12 +172,5 @@ public sealed class OnlineHeroTests : FightTest
         foreach ((string name, object value) in values)
             reply.Insert(name, value);
         GlobalContext.protoManager.DoCallbackByName(request, reply);
-    }
-
-    private void Pass(double seconds)
-    {
-        double end = Time.ExactNow + seconds;
-        while (Time.ExactNow < end)
-            Step();
     }
 }

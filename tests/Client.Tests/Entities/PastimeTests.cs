@@ -144,11 +144,4 @@ public sealed class PastimeTests : FightTest
         mData.coreProp.SetProp(PropDefine.rideId, 1);
         Until(() => mData.isRide && CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE) != null);
     }
-
-    private void Pass(double seconds)
-    {
-        double end = Time.ExactNow + seconds;
-        while (Time.ExactNow < end)
-            Step();
-    }
 }

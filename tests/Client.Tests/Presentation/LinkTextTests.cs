@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Numerics;
 using Engine;
 using Kestrun.Tests.Components;
@@ -103,10 +102,10 @@ public sealed class LinkTextTests : StageTest
     [InlineData("<quadA name=a size=1 width=1 data=")]
     public void Unfinished_tags_cannot_stop_the_game(string part)
     {
-        var watch = Stopwatch.StartNew();
-        mText.Value = string.Concat(Enumerable.Repeat(part, 5000));
-        // Were every beginning tried with every end, it would take minutes.
-        Assert.InRange(watch.Elapsed.TotalSeconds, 0, 5);
+        // Were every beginning tried with every end, it would take hours.
+        var reading = Task.Run(() => mText.Value = string.Concat(Enumerable.Repeat(part, 5000)));
+        Patience.Until(() => reading.IsCompleted, "the text");
+        Assert.Null(reading.Exception);
     }
 
     private static Rect Around(UIVertex[] corners, Func<UIVertex, Vector2> place)

@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using Kestrun.Data;
 using Kestrun.Effect;
+using Kestrun.Game;
 
 namespace Kestrun.Tests.Presentation;
 
@@ -34,9 +35,13 @@ public sealed class MirrorTests : CastTest
         }
         Assert.Equal("-++--+", seen);
 
-        GlobalContext.performManager.SetQuality(0);
+        GlobalContext.performManager.SetQuality(PerformManager.LOW);
         Step();
         Assert.True(Reflection == null);
+
+        GlobalContext.performManager.SetQuality(PerformManager.MID);
+        Step();
+        Assert.False(Reflection == null);
 
         // Scripts can want it without a hero near, but not without water.
         EngineObject.Destroy(mWater);
