@@ -35,5 +35,10 @@ public sealed class GateJourney : WindowJourney
         Assert.InRange(Vector3.Distance(Hero.position, new(-17.6f, 0.5f, -0.8f)), 0, 1);
     }
 
-    private static void Walk(float x, float z) => KxLuaWrapper.RoleMove(Hero.id, x, 0, z, 0, false);
+    /// <summary>Until the gate takes him in.</summary>
+    private void Walk(float x, float z)
+    {
+        KxLuaWrapper.RoleMove(Hero.id, x, 0, z, 0, false);
+        Until(() => GlobalContext.flowManager.isRunning, "the gate");
+    }
 }

@@ -8,6 +8,8 @@ namespace Engine.Tests;
 internal static class Patience
 {
     public static readonly TimeSpan LONGEST = TimeSpan.FromSeconds(30);
+    /// <summary>As many frames as half a minute of play has: ways and fights need them, however long each one takes.</summary>
+    private const int FEWEST_TRIES = 900;
 
     /// <param name="what">"the roles"; without it the condition as it is written.</param>
     /// <param name="state">Said besides when it doesn't come.</param>
@@ -15,9 +17,11 @@ internal static class Patience
         Func<string>? state = null)
     {
         var pause = new SpinWait();
-        for (long start = Stopwatch.GetTimestamp(); !holds(); pause.SpinOnce())
+        long start = Stopwatch.GetTimestamp();
+        for (int tries = 1; !holds(); tries++)
         {
-            if (Stopwatch.GetElapsedTime(start) > LONGEST)
+            pause.SpinOnce();
+            if (tries >= FEWEST_TRIES && Stopwatch.GetElapsedTime(start) > LONGEST)
                 Assert.Fail($"still waiting for {what}{state?.Invoke()}");
         }
     }
