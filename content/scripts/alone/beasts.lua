@@ -20,12 +20,12 @@ local function now() return Engine.Time.ExactNow end
 
 local function rest(mind) mind.rested = now() + PAUSE * (0.5 + math.random()) end
 
-local function walk(beast, mind, x, y, z, speed)
-    local way = { x = x, z = z }
-    if mind.way and beings.distance(mind.way, way) < SAME_WAY and beast.state ~= STANDS then return end
-    mind.way = way
+-- To a place or somebody.
+local function walk(beast, mind, to, speed)
+    if mind.way and beings.distance(mind.way, to) < SAME_WAY and beast.state ~= STANDS then return end
+    mind.way = { x = to.x, z = to.z }
     wrapper.RoleSpeed(beast.id, speed)
-    wrapper.RoleMove(beast.id, x, y, z, 0, false)
+    wrapper.RoleMove(beast.id, to.x, to.y, to.z, 0, false)
 end
 
 local function turnOn(beast, mind, foe)
@@ -39,7 +39,8 @@ local function graze(beast, mind)
         rest(mind)
     elseif now() > mind.rested then
         local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
-        walk(beast, mind, mind.x + math.sin(angle) * away, mind.y, mind.z + math.cos(angle) * away, mind.speed * STROLL)
+        local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
+        walk(beast, mind, place, mind.speed * STROLL)
     end
 end
 
@@ -47,12 +48,12 @@ local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
     if beings.all[foe.id] ~= foe or foe.isDead or beings.distance(beast, mind) > LEASH then
         turnOn(beast, mind, nil)
-        walk(beast, mind, mind.x, mind.y, mind.z, mind.speed)
+        walk(beast, mind, mind, mind.speed)
         rest(mind)
     elseif now() < mind.rested then
         return
     elseif beings.distance(beast, foe) > skill.reach * NEAR then
-        walk(beast, mind, foe.x, foe.y, foe.z, mind.speed)
+        walk(beast, mind, foe, mind.speed)
     else
         wrapper.RoleStop(beast.id)
         wrapper.RoleSkill(beast.id, skill.id, foe.x - beast.x, 0, foe.z - beast.z, 1, foe.id, false)
