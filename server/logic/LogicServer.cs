@@ -79,7 +79,20 @@ public sealed class LogicServer : IDisposable
             due = Math.Min(due + Stopwatch.GetElapsedTime(last).TotalSeconds, MOST_MISSED);
             last = Stopwatch.GetTimestamp();
             for (; due >= STEP; due -= STEP)
+                StepOn();
+        }
+
+        // One slip must not stop the world's clock for everybody.
+        void StepOn()
+        {
+            try
+            {
                 Step();
+            }
+            catch (Exception e)
+            {
+                Console.Error.WriteLine($"A step of the world broke off: {e}");
+            }
         }
 
         async Task<bool> WaitForNext()
