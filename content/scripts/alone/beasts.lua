@@ -6,6 +6,8 @@ local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
 local STANDS = 1
+-- The buff that a beast below half its life has until it is home.
+local ANGRY = 301
 -- Of a beast's usual speed, while it grazes, and of its skill's reach, from where it strikes.
 local STROLL, NEAR = 0.4, 0.8
 -- Metres that whoever is followed may move before it is another way.
@@ -37,6 +39,9 @@ end
 local function graze(beast, mind)
     if beast.state ~= STANDS then
         rest(mind)
+    elseif mind.flees then
+        mind.flees = false
+        wrapper.RoleBuff(beast.id, ANGRY, false)
     elseif now() > mind.rested then
         local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
         local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
@@ -49,6 +54,7 @@ local function fight(beast, mind)
     if beings.all[foe.id] ~= foe or foe.isDead or beings.distance(beast, mind) > LEASH then
         turnOn(beast, mind, nil)
         walk(beast, mind, mind, mind.speed)
+        mind.flees = true
         rest(mind)
     elseif now() < mind.rested then
         return

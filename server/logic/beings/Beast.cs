@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrun.Config;
+using Kestrun.Data;
 
 namespace Kestrun.Server;
 
@@ -13,6 +14,8 @@ internal sealed class Beast : Fighter
     private const float STROLL = 0.4f;
     /// <summary>Of its skill's reach: from there on it strikes.</summary>
     private const float NEAR = 0.8f;
+    /// <summary>The type of buffs that it only has until it has run home.</summary>
+    private const int TEMPER = 3;
 
     private static readonly float mRoam = Tables.Parameters.GetFloat("beastRoam");
     private static readonly float mLeash = Tables.Parameters.GetFloat("beastLeash");
@@ -25,7 +28,7 @@ internal sealed class Beast : Fighter
     private readonly Vector3 mHomePlace;
     private readonly Walk mWalk;
     private readonly Skill mSkill;
-    private readonly float mSpeed;
+    private readonly float mUsualSpeed;
     private Fighter? mFoe;
     /// <summary>When it does something again.</summary>
     private double mRested;
@@ -37,11 +40,12 @@ internal sealed class Beast : Fighter
         mRow = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!;
         mWalk = new Walk(this);
         mSkill = new Skill(mRow.skillIds![0], Model);
+        Features = new FeatureBook(this, mRow.featureId ?? []);
         // As it is where one plays alone.
         var formulas = new DefalutParser();
         formulas.SetProp("playerLv", 1);
         MostLife = formulas.ParseToInt(mRow.base_hpMax);
-        mSpeed = formulas.ParseToInt(mRow.base_speed);
+        mUsualSpeed = formulas.ParseToInt(mRow.base_speed);
         Life = MostLife;
         Position = mHomePlace = MathHelper.ToVector3(home.spawnPos);
         Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
@@ -49,13 +53,17 @@ internal sealed class Beast : Fighter
     }
 
     public bool IsAtPeace => mFoe is null && !IsDead;
+    public override bool IsFighting => mFoe is not null;
+    public override FeatureBook Features { get; }
+
+    private float Speed => mUsualSpeed + Buffs.SumOf(PropDefine.speed);
 
     public override int Model => mRow.modelId;
     public override int MostLife { get; }
     public override string Name => mRow.name!;
     public override int Level => mRow.monsterLevel;
 
-    protected override int Kind => Data.EntityType.Monster;
+    protected override int Kind => EntityType.Monster;
     protected override long Row => mRow.configId;
     protected override int CostOfBlow => mRow.clientConsumeHp;
 
@@ -74,7 +82,7 @@ internal sealed class Beast : Fighter
     public override SpObject DescribeStrength()
     {
         SpObject attributes = base.DescribeStrength();
-        attributes.Insert("speed", (int)mSpeed);
+        attributes.Insert("speed", (int)mUsualSpeed);
         attributes.Insert("monsterType", mRow.monsterType);
         attributes.Insert("fightState", mFoe is null ? 0 : 1);
         return attributes;
@@ -84,7 +92,13 @@ internal sealed class Beast : Fighter
     {
         if (IsDead)
             return;
+        if (Buffs.IsStill)
+        {
+            mWalk.Stop();
+            return;
+        }
         mWalk.Step(seconds);
+        Features.Trigger(FeaTriggerType.TIME_UP);
         if (mFoe is not null)
             Fight(mFoe);
         else
@@ -122,7 +136,7 @@ internal sealed class Beast : Fighter
         if (!foe.IsTarget || foe.Place != Place || DistanceTo(mHomePlace) > mLeash)
         {
             TurnOn(null);
-            mWalk.To(mHomePlace, mSpeed);
+            mWalk.To(mHomePlace, Speed);
             mRecovered = World.Schedule.Now;
             return;
         }
@@ -130,7 +144,7 @@ internal sealed class Beast : Fighter
             return;
         if (DistanceTo(foe.Position) > mSkill.Reach * NEAR)
         {
-            mWalk.To(foe.Position, mSpeed);
+            mWalk.To(foe.Position, Speed);
             return;
         }
         mWalk.Stop();
@@ -142,11 +156,15 @@ internal sealed class Beast : Fighter
     {
         Recover();
         if (mWalk.IsGoing)
+        {
             Rest();
-        else if (World.Schedule.Now >= mRested)
+            return;
+        }
+        Buffs.TakeAll(buff => buff.type == TEMPER);
+        if (World.Schedule.Now >= mRested)
         {
             float angle = World.Random.NextSingle() * MathF.Tau, away = World.Random.NextSingle() * mRoam;
-            mWalk.To(mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away, mSpeed * STROLL);
+            mWalk.To(mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away, Speed * STROLL);
         }
     }
 

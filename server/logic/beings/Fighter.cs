@@ -4,11 +4,19 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Server;
 
 /// <summary>Somebody who strikes and can be struck.</summary>
-internal abstract class Fighter(World world, long id) : Being(id)
+internal abstract class Fighter : Being
 {
     private int mLife;
 
-    public World World => world;
+    protected Fighter(World world, long id) : base(id)
+    {
+        World = world;
+        Buffs = new BuffBook(this);
+    }
+
+    public World World { get; }
+    public BuffBook Buffs { get; }
+    public abstract FeatureBook Features { get; }
 
     /// <summary>The row of the model whose motions he has.</summary>
     public abstract int Model { get; }
@@ -23,8 +31,13 @@ internal abstract class Fighter(World world, long id) : Being(id)
 
     public bool IsDead => Life == 0;
 
+    public virtual bool IsFighting => true;
+
     /// <summary>Somebody whom blows can meet now.</summary>
     public virtual bool IsTarget => Place is not null && !IsDead;
+
+    /// <summary>He can strike, or do something else.</summary>
+    public bool CanAct => IsTarget && !Buffs.IsStill;
 
     /// <summary>Ten-thousandths of his life that a blow costs him.</summary>
     protected virtual int CostOfBlow => DamageHelper.USUAL_SHARE;
@@ -34,7 +47,7 @@ internal abstract class Fighter(World world, long id) : Being(id)
 
     /// <summary>The same as where a client plays alone.</summary>
     public int DrawDamage() =>
-        DamageHelper.CalcDamage(MostLife, CostOfBlow, world.Random.Next(DamageHelper.MAX_CHANCE));
+        DamageHelper.CalcDamage(MostLife, CostOfBlow, World.Random.Next(DamageHelper.MAX_CHANCE));
 
     /// <summary>A blow has landed.</summary>
     public virtual void Suffer(Fighter hitter, int damage)
@@ -47,6 +60,20 @@ internal abstract class Fighter(World world, long id) : Being(id)
             Die(hitter);
     }
 
+    /// <summary>One of his properties, by the name that formulas call it, without what buffs add.</summary>
+    public virtual float GetFigure(string name) => name switch
+    {
+        PropDefine.hp => Life,
+        PropDefine.hpMax => MostLife,
+        _ => throw new InvalidDataException($"nobody has \"{name}\" here"),
+    };
+
+    public override void Describe(SpObject record)
+    {
+        base.Describe(record);
+        record.Insert("buffs", Buffs.Describe());
+    }
+
     /// <summary>His attributes, as messages have them.</summary>
     public virtual SpObject DescribeStrength()
     {
@@ -57,7 +84,11 @@ internal abstract class Fighter(World world, long id) : Being(id)
         return attributes;
     }
 
-    protected virtual void Die(Fighter killer) => Place?.Tell(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
+    protected virtual void Die(Fighter killer)
+    {
+        Buffs.TakeAll(buff => buff.isRemovePropertyZero == PropDefine.hp);
+        Place?.Tell(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
+    }
 
     protected void TellLife() => Place?.Tell(this, AOIType.EntityHp, record =>
     {

@@ -53,6 +53,11 @@ internal sealed class Guest : Hero
                 mWalk.Stop();
             return;
         }
+        if (Buffs.IsStill)
+        {
+            mWalk.Stop();
+            return;
+        }
         mWalk.Step(seconds);
         if (World.Schedule.Now < mRested)
             return;

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrun.Config;
+using Kestrun.Data;
 using static Kestrun.Data.AoiMgr;
 using static Kestrun.Data.PushMgr;
 
@@ -30,6 +31,7 @@ internal class Hero : Fighter
         mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
         Skills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
+        Features = new FeatureBook(this, Skills.All.SelectMany(skill => skill.Features));
         Life = MostLife;
     }
 
@@ -37,6 +39,7 @@ internal class Hero : Fighter
     public Role Role { get; }
     public Sight Sight { get; }
     public SkillBook Skills { get; }
+    public override FeatureBook Features { get; }
     public Steps Steps { get; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);
 
@@ -49,14 +52,16 @@ internal class Hero : Fighter
     public override int Level => Role.Level;
 
     /// <summary>Metres a second.</summary>
-    public float Speed => mCalling.base_speed;
+    public float Speed => Buffs.IsStill ? 0 : mCalling.base_speed + Buffs.SumOf(PropDefine.speed);
 
     public override bool IsTarget => base.IsTarget && !mIsShade;
 
-    protected override int Kind => Data.EntityType.Player;
+    protected override int Kind => EntityType.Player;
     protected override long Row => Role.Prof;
 
     public override bool IsFoe(Fighter other) => other is Beast;
+
+    public override float GetFigure(string name) => name == PropDefine.atk ? mStrength.base_atk : base.GetFigure(name);
 
     public override void Describe(SpObject record)
     {

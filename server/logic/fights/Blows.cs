@@ -11,6 +11,7 @@ internal static class Blows
     public static void Use(Fighter hitter, Skill skill, Fighter target)
     {
         hitter.Face(target.Position);
+        hitter.Features.UseSkill(skill);
         Show(hitter, skill, [target.Id]);
         CheckBoxStruct[] boxes = skill.BoxesOf(0);
         for (int i = 0; i < boxes.Length; i++)
@@ -23,10 +24,10 @@ internal static class Blows
         foreach (BulletStruct bullet in skill.Bullets)
             Later(bullet.time, () => Shoot(hitter, skill, bullet.bulletId, target));
 
-        // Death ends every skill.
+        // Who dies or can't move any more strikes nobody.
         void Later(float seconds, Action happens) => hitter.World.Schedule.After(seconds, () =>
         {
-            if (hitter.IsTarget)
+            if (hitter.CanAct)
                 happens();
         });
     }
@@ -59,6 +60,7 @@ internal static class Blows
             .Select(other => (other, other.DrawDamage()))];
         if (hurts.Length == 0)
             return;
+        hitter.Features.Trigger(FeaTriggerType.CHECK_BOX, [.. hurts.Select(hurt => hurt.Target)]);
         hitter.Place?.Tell(hitter, PushType.EntityDamage, record =>
         {
             record.Insert("eid", hitter.Id);
@@ -74,6 +76,21 @@ internal static class Blows
         foreach (var (delay, part) in skill.BlowsAfter(step, bullet))
             foreach (var (target, damage) in hurts)
                 hitter.World.Schedule.After(delay, () => target.Suffer(hitter, (int)(damage * part)));
+    }
+
+    /// <summary>Somebody suffers from what was done to him before. His clients show the number at once.</summary>
+    public static void Wound(Fighter hitter, Fighter target, int damage)
+    {
+        target.Place?.Tell(target, PushType.EntityDamage, record =>
+        {
+            record.Insert("eid", hitter.Id);
+            SpObject wound = ProtoHelper.GetObj(), list = ProtoHelper.GetObj();
+            wound.Insert("eid", target.Id);
+            wound.Insert("revenge", -damage);
+            list.Append(wound);
+            record.Insert("list", list);
+        });
+        target.Suffer(hitter, damage);
     }
 
     /// <summary>An arrow finds its target wherever that goes.</summary>

@@ -29,6 +29,9 @@ internal sealed class Skill
     public float Reach => mRow.triggerDistance![1];
     /// <summary>Seconds until it can be used again.</summary>
     public float Rest => mRow.skillCD;
+    /// <summary>What whoever can do it also does by himself.</summary>
+    public IEnumerable<int> Features => Tables.All<InitiativeSkillLevelConfig>(ResourceDefine.InitiativeSkillLvlCfg)
+        .FirstOrDefault(row => row.exprId == Id && row.level == 1)?.addFeature ?? [];
     public int MostTargets => mRow.targetQuantity;
     /// <summary>Seconds to its last blow.</summary>
     public float Length { get; }

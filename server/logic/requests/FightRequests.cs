@@ -18,7 +18,7 @@ internal static class FightRequests
         int id = args.Need("skill").AsInt(), step = args.Need("step").AsInt(), bullet = args.Need("bullet").AsInt();
         long[] targets = ProtoHelper.ToLongArrays(args["tars"]) ?? [];
         reply.Insert("time", args.Need("time").AsInt());
-        if (!hero.IsTarget)
+        if (!hero.CanAct)
             return Refusal.NOT_NOW;
         // Where he can't be he strikes from where he is.
         hero.Steps.TryGo(args.Need("pos").ReadVector());
@@ -27,6 +27,7 @@ internal static class FightRequests
         {
             if (hero.Skills.Begin(id, hero.World.Schedule.Now) is not { } skill)
                 return Refusal.NOT_NOW;
+            hero.Features.UseSkill(skill);
             Blows.Show(hero, skill, targets.Where(target => hero.Place!.Find(target) is Fighter).Take(1));
         }
         if (hero.Skills.Judge(hero, id, step, bullet, targets) is { } blow)

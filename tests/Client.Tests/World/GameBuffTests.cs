@@ -40,7 +40,7 @@ public sealed class GameBuffTests : FighterTest
     }
 
     [Fact]
-    public void A_ram_grows_angry_below_half_its_life()
+    public void A_ram_that_fights_grows_angry_below_half_its_life()
     {
         MonsterData ram = NewRam();
         foreach (int feature in ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, 21)!.featureId!)
@@ -49,6 +49,9 @@ public sealed class GameBuffTests : FighterTest
         Pass();
         Assert.Equal(3, ram.mCurProp.GetFloatProp("speed", true));
         ram.coreProp.SetProp("hp", 499L);
+        Pass();
+        Assert.Equal(3, ram.mCurProp.GetFloatProp("speed", true));
+        ram.SetFightState(true);
         Pass();
         Assert.Equal(5, ram.mCurProp.GetFloatProp("speed", true));
 
