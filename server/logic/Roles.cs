@@ -15,6 +15,8 @@ public sealed class Role
     public long Created;
     /// <summary>In hundredths; null before its first scene.</summary>
     public long[]? Position;
+    /// <summary>Rows of the table "magical_list".</summary>
+    public int[] Worn = [];
 }
 
 /// <summary>All roles by their owners. With a file they outlive the server.</summary>

@@ -38,6 +38,8 @@ internal static class EngineTypes
         // The player's language, and the texts of message codes in it.
         machine.Export(typeof(GlobalConstant), typeof(GlobalConstant).FullName!);
         machine.Export(typeof(LangManager), typeof(LangManager).FullName!);
+        // Everybody's data: what a hero wears is the scripts' business where no server says it.
+        machine.Export(typeof(SceneHelper), typeof(SceneHelper).FullName!);
         // Tables and parameters.
         machine.Export(typeof(ConfigHelper), typeof(ConfigHelper).FullName!);
     }

@@ -130,6 +130,11 @@ def things():
     spear = icon("spear", 48)
     yield blade(spear.fill(spear.stroke([(-18, -18), (10, 10)], 4), GOLD), 9, 9, 45, 0.62)
 
+    bow = icon("bow", 48)
+    limbs = [(-9 + 25 * math.cos(math.radians(t)), -9 + 25 * math.sin(math.radians(t))) for t in range(-20, 111, 10)]
+    bow.fill(bow.stroke([limbs[0], limbs[-1]], 2), PALE).fill(bow.stroke(limbs, 6), SKY)
+    yield bow.fill(bow.stroke(limbs[5:9], 8), GOLD)
+
 
 if __name__ == "__main__":
     # Texts name pictures by their place in this order too, so new ones come last.

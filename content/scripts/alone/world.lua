@@ -3,16 +3,17 @@ require("alone.answers")
 local beasts = require("alone.beasts")
 local beings = require("beings")
 local cjson = require("cjson")
-local drops = require("alone.drops")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
 local tables = require("tables")
+local things = require("alone.things")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- Lists of those who live somewhere, in the files of the places.
 local KINDS = { monster = beings.MONSTER, npc = beings.NPC, plant = beings.PLANT, doodad = beings.DOODAD }
 local FADING, ABSENCE = tables.parameter("beastFadeTime"), tables.parameter("beastAbsence")
+local GROWING = tables.parameter("plantAbsence")
 
 local world = {}
 -- Those of this place, by id: under which key its file has them.
@@ -37,12 +38,22 @@ end
 local function bury(id)
     local being, key, here = beings.all[id], homes[id], homes
     if not being or not key then return end
-    if being.kind == beings.MONSTER then drops.scatter(being) end
+    if being.kind == beings.MONSTER then things.scatter(being) end
     routines.start(function()
         routines.wait(FADING)
         wrapper.RemoveEntity(id)
         routines.wait(ABSENCE - FADING)
         if homes == here then bring(being.kind, key) end
+    end)
+end
+
+-- What was picked grows again.
+local function grow(id)
+    local key, here = homes[id], homes
+    if not key or not place.inhabitants().plant[key] then return end
+    routines.start(function()
+        routines.wait(GROWING)
+        if homes == here then bring(beings.PLANT, key) end
     end)
 end
 
@@ -60,6 +71,7 @@ function world.start()
         end
     end)
     events.listen(events.BEING_WENT, beasts.leave)
+    events.listen(events.BEING_WENT, grow)
     events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, hitter) end)
 end
 

@@ -22,7 +22,7 @@ events.listen(events.BEING_CAME, function(id)
     being.x, being.y, being.z = told.posX, told.posY, told.posZ
     being.row, being.speed = told.cfgId, told.speed
     being.model, being.calling, being.level = told.modelId, told.profession, told.level
-    being.hpMax = being.hpMax or told.hpMax
+    being.hpMax, being.owner = being.hpMax or told.hpMax, told.belongID
     beings.all[id] = being
     if told.etype == beings.HERO then
         beings.heroId = id

@@ -4,10 +4,12 @@ local beings = require("beings")
 local events = require("events")
 local hero = require("play.hero")
 local target = require("play.target")
+local things = require("play.things")
 
 -- Metres from which one talks or picks up, in which one looks for somebody to do so with, and by which he must have moved for
 -- another way to be sought.
 local NEAR, AROUND, MOVED = 2, 8, 0.5
+local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
 local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true }
 -- Part of a skill's reach from which it is used, and metres that he runs to do so.
 local REACH, RUN = 0.8, 12
@@ -31,6 +33,7 @@ local function act()
         return
     end
     goal = nil
+    if TAKING[being.kind] then things.take(being) end
     if being.kind ~= beings.NPC then return end
     if talk then talk:close() end
     talk = Talk:open(being)
@@ -63,7 +66,7 @@ end
 function errand.meet()
     local own, found = beings.hero(), nil
     for _, being in pairs(beings.all) do
-        local distance = MEETING[being.kind] and beings.distance(own, being)
+        local distance = MEETING[being.kind] and things.isFree(being) and beings.distance(own, being)
         if distance and distance < AROUND and (not found or distance < beings.distance(own, found)) then found = being end
     end
     if found then errand.to(found) else hero.refuse() end

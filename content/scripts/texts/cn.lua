@@ -29,6 +29,8 @@ return {
     defeat = "力竭",
     getUp = "在神龛旁起身",
     said = "<color=#A9CDF4>%s：</color>%s",
+    refreshed = "%s %s：精神一振。",
+    putOn = "%s %s：已装备。",
     sayHint = "说点什么",
     odoGreets = "一路顺风，旅人！小心上面的苔羊：冲撞之前，它们会先深吸一口气。",
     odoAsk = "前面是什么地方？",

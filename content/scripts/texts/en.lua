@@ -29,6 +29,8 @@ return {
     defeat = "Out of breath",
     getUp = "Get up at the shrine",
     said = "<color=#A9CDF4>%s:</color> %s",
+    refreshed = "%s %s: you feel refreshed.",
+    putOn = "%s %s: you put it on.",
     sayHint = "Say something",
     odoGreets = "Fair winds, traveller! Mind the rams up there: they draw breath before they charge.",
     odoAsk = "What lies beyond?",

@@ -4,18 +4,17 @@ using Kestrun.Config;
 namespace Kestrun.Server;
 
 /// <summary>A thing that lies there until somebody takes it, or nobody has for long.</summary>
-internal sealed class Drop : Being
+internal sealed class Drop : Thing
 {
     private static readonly float mLasts = Tables.Parameters.GetFloat("dropLasts");
 
-    private readonly World mWorld;
     private readonly DropConfig mRow;
     private readonly Vector3 mFrom;
+    /// <summary>0 when it is for all.</summary>
     private readonly long mOwner;
 
-    private Drop(World world, DropConfig row, Vector3 from, long owner) : base(world.NextId())
+    private Drop(World world, DropConfig row, Vector3 from, long owner) : base(world)
     {
-        mWorld = world;
         mRow = row;
         mFrom = from;
         mOwner = owner;
@@ -23,26 +22,30 @@ internal sealed class Drop : Being
         Position = from + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle));
     }
 
-    /// <summary>The item that it is for who takes it.</summary>
-    public int Goods => mRow.goodsId;
-
+    public override int Item => mRow.configId;
     public override string Name => mRow.name!;
 
     protected override int Kind => Data.EntityType.Drop;
     protected override long Row => mRow.configId;
 
-    /// <summary>What a beast leaves behind.</summary>
-    /// <param name="row">The parameter "drops" with this number lists the rows of its things.</param>
+    /// <summary>What a beast leaves behind for its killer.</summary>
+    /// <param name="row">
+    /// The parameter "drops" with this number lists its things: the first that he can wear and doesn't yet, or else the last.
+    /// </param>
     public static void Scatter(Being beast, int row, Fighter killer)
     {
-        foreach (int thing in Tables.Parameters.GetInts($"drops{row}"))
-        {
-            Place place = beast.Place!;
-            var drop = new Drop(killer.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, thing)!, beast.Position, killer.Id);
-            place.Enter(drop);
-            killer.World.Schedule.After(mLasts, () => place.Leave(drop));
-        }
+        int[] things = Tables.Parameters.GetInts($"drops{row}") ?? [];
+        if (things.Length == 0)
+            return;
+        Hero? player = killer is Hero { Player: not null } hero ? hero : null;
+        int thing = things.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item), things[^1]);
+        Place place = beast.Place!;
+        var drop = new Drop(killer.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, thing)!, beast.Position, player?.Id ?? 0);
+        place.Enter(drop);
+        killer.World.Schedule.After(mLasts, () => place.Leave(drop));
     }
+
+    public override bool IsFor(Hero hero) => mOwner == 0 || mOwner == hero.Id;
 
     public override void Describe(SpObject record)
     {
@@ -50,7 +53,7 @@ internal sealed class Drop : Being
         SpObject extra = ProtoHelper.GetObj();
         extra.Insert("ownerId", mOwner);
         extra.Insert("origPos", ProtoHelper.Vector3ToSpObj(mFrom));
-        extra.Insert("itemId", mRow.goodsId);
-        record.Insert("extra", mWorld.Schema.ToText("LootExtraInfo", extra));
+        extra.Insert("itemId", Item);
+        record.Insert("extra", World.Schema.ToText("LootExtraInfo", extra));
     }
 }

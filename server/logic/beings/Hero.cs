@@ -68,6 +68,7 @@ internal class Hero : Fighter
         base.Describe(record);
         record.Insert("prof", Role.Prof);
         SpObject extra = ProtoHelper.GetObj();
+        extra.Insert("magicalList", DescribeLooks());
         extra.Insert("extraAttr", DescribeStrength());
         record.Insert("extra", World.Schema.ToText("PlayerExtraInfo", extra));
     }
@@ -80,6 +81,29 @@ internal class Hero : Fighter
         attributes.Insert("sunder", mStrength.base_sunder);
         attributes.Insert("isSoul", mIsShade ? 1 : 0);
         return attributes;
+    }
+
+    /// <summary>What he wears, as messages have it.</summary>
+    public SpObject DescribeLooks()
+    {
+        SpObject list = ProtoHelper.GetObj();
+        foreach (int item in Role.Worn)
+            list.Append(item);
+        return list;
+    }
+
+    /// <summary>Puts something on, by its row in "magical_list". Everybody sees it, today and whenever he comes again.</summary>
+    public void Wear(int item)
+    {
+        Role.Worn = Goods.PutOn(Role.Worn, item);
+        Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", DescribeLooks()));
+    }
+
+    /// <summary>Gives him back a part of his life.</summary>
+    public void Refresh(float part)
+    {
+        Life += (int)(part * MostLife);
+        TellLife();
     }
 
     /// <summary>Takes note of what happens around him.</summary>

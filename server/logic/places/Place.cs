@@ -29,6 +29,8 @@ internal sealed class Place
             Enter(new Beast(world, home));
         foreach (NpcDistributeConfig home in Tables.Inhabitants<NpcDistributeConfig>(id, "npc"))
             Enter(new Person(world, home));
+        foreach (PlantDistributeConfig home in Tables.Inhabitants<PlantDistributeConfig>(id, "plant"))
+            Enter(new Plant(world, home));
     }
 
     public int Id { get; }

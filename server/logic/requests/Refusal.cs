@@ -10,4 +10,7 @@ internal static class Refusal
     public const int TOO_MANY_ROLES = 305;
     public const int NOT_NOW = 306;
     public const int WRONG_TEXT = 307;
+    public const int GONE = 310;
+    public const int TOO_FAR = 311;
+    public const int NOT_HIS = 312;
 }

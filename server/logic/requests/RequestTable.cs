@@ -17,6 +17,7 @@ internal sealed class RequestTable
         MotionRequests.AddTo(this);
         FightRequests.AddTo(this);
         new TalkRequests(world).AddTo(this);
+        ThingRequests.AddTo(this);
     }
 
     public void Add(string request, Answer<IPlayer> answer) => mAnswers.Add(request, answer);

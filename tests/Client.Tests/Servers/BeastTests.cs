@@ -40,7 +40,7 @@ public sealed class BeastTests : ValleyTest
 
         Assert.Contains(wren.All("EntityDie"), told => told["eid"]!.AsLong() == ram.Id);
         SpObject drop = wren.All("EntityAdd").Last();
-        Assert.Equal((Data.EntityType.Drop, "Crescent Spear"), (drop["etype"]!.AsInt(), drop["name"]!.AsString()));
+        Assert.Equal((Data.EntityType.Drop, "Traveller's Hat"), (drop["etype"]!.AsInt(), drop["name"]!.AsString()));
         Until(() => wren.All("EntityDel").Any(told => told["eid"]!.AsLong() == ram.Id));
         Until(() => World.Home.Beings.Count() == before + 1);
     }

@@ -1,0 +1,59 @@
+-- What a player who plays alone finds: beasts leave it behind, or it grows. The server has the same rules for all others.
+local beings = require("beings")
+local ground = require("ground")
+local routines = require("routines")
+local server = require("server")
+local tables = require("tables")
+local wardrobe = require("alone.wardrobe")
+
+local wrapper = Kestrun.KxLuaWrapper
+local LASTS, GRASP, REFRESHES = tables.parameter("dropLasts"), tables.parameter("graspTime"), tables.parameter("goodsRefresh")
+local GONE = 310
+
+local things = {}
+
+-- The parameter "drops" with the number of the beast's row lists its things: the first that the hero can wear and doesn't yet,
+-- or else the last.
+local function choose(beast)
+    local all = tables.list("drops" .. beast.row)
+    for place = 0, #all - 1 do
+        if wardrobe.isNew(all[place]) then return all[place] end
+    end
+    return #all > 0 and all[#all - 1] or nil
+end
+
+-- A step away from where the beast fell. It lies there until the hero takes it, or for a while.
+function things.scatter(beast)
+    local thing, angle = choose(beast), math.random() * 2 * math.pi
+    if not thing then return end
+    local x, z = beast.x + math.sin(angle), beast.z + math.cos(angle)
+    local id = wrapper.CreateEntity(beings.DROP, thing, x, ground.height(x, beast.y, z) or beast.y, z)
+    routines.start(function()
+        routines.wait(LASTS)
+        wrapper.RemoveEntity(id)
+    end)
+end
+
+local function give(item)
+    local own = beings.hero()
+    if wardrobe.fits(item) then
+        wardrobe.putOn(item)
+    else
+        wrapper.UpdateEntityProp(own.id, "hp", math.min(own.hpMax, math.floor(own.hp + own.hpMax * REFRESHES)))
+    end
+    server.tell("Got", { itemId = item })
+end
+
+server.answer("take", function(request)
+    local thing = beings.all[request.eid]
+    if not thing then return { retcode = GONE } end
+    routines.start(function()
+        routines.wait(GRASP)
+        if beings.all[thing.id] ~= thing or not beings.hero() or beings.hero().isDead then return end
+        wrapper.RemoveEntity(thing.id)
+        give(thing.kind == beings.PLANT and math.tointeger(tables.parameter("crop" .. thing.row)) or thing.row)
+    end)
+    return { retcode = 0 }
+end)
+
+return things

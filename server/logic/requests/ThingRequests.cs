@@ -1,0 +1,25 @@
+namespace Kestrun.Server;
+
+/// <summary>What heroes take with them.</summary>
+internal static class ThingRequests
+{
+    /// <summary>Metres. Clients go nearer than that, but may be a step ahead.</summary>
+    private const float REACH = 4;
+
+    public static void AddTo(RequestTable table) => table.Add("take", Take);
+
+    private static int Take(Hero hero, SpObject args, SpObject reply)
+    {
+        long id = args.Need("eid").AsLong();
+        if (!hero.IsTarget)
+            return Refusal.NOT_NOW;
+        if (hero.Place!.Find(id) is not Thing { IsFree: true } thing)
+            return Refusal.GONE;
+        if (hero.DistanceTo(thing.Position) > REACH)
+            return Refusal.TOO_FAR;
+        if (!thing.IsFor(hero))
+            return Refusal.NOT_HIS;
+        thing.GoTo(hero);
+        return 0;
+    }
+}

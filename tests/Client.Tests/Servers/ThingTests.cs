@@ -1,0 +1,123 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>What beasts leave behind and what grows: who may take it, and what he has of it.</summary>
+public sealed class ThingTests : ValleyTest
+{
+    private const int HAT = 1;
+    private const int SPEAR = 2;
+    private const int HORN = 12;
+    private const int SKYBELL = 13;
+
+    private Vector3 mPlace;
+
+    [Fact]
+    public void Each_ram_leaves_what_its_killer_can_wear_and_doesnt_yet_and_everybody_sees_him_wear_it()
+    {
+        Beast ram = Find<Beast>();
+        mPlace = ram.Position;
+        Listener wren = Enter("Wren", place: mPlace), anna = Enter("Anna", place: mPlace);
+        foreach (int expected in new[] { HAT, SPEAR, HORN, HORN })
+        {
+            Drop drop = Leave(wren, ram);
+            Assert.Equal(expected, drop.Item);
+            Assert.Equal(0, Take(wren, drop));
+            Pass(1);
+            Assert.Null(drop.Place);
+            Assert.Equal(expected, wren.All("Got").Last()["itemId"]!.AsInt());
+        }
+
+        SpObject seen = anna.All("ChangeEffectList").Last();
+        Assert.Equal(wren.Hero!.Id, seen["eid"]!.AsLong());
+        Assert.Equal([HAT, SPEAR], ProtoHelper.ToIntArray(seen["magicalList"])!);
+        Assert.Contains(anna.All("EntityInfoChanged"), told => told["extraAttr"]!["collectState"]?.AsBoolean() == true);
+        Assert.Empty(anna.All("Got"));
+
+        // He comes again as he went, for himself and for others.
+        Role role = wren.Hero.Role;
+        World.Leave(wren);
+        World.Join(wren, role);
+        SetOut(wren, VALLEY);
+        Assert.Equal([HAT, SPEAR], ProtoHelper.ToIntArray(Ask(wren, "getPlayerInfo")["magicalList"])!);
+        Ask(wren, "enterComplete");
+        SpObject again = anna.All("EntityAdd").Last(told => told["name"]!.AsString() == "Wren");
+        Assert.Equal([HAT, SPEAR], ProtoHelper.ToIntArray(Listener.Open("PlayerExtraInfo", again["extra"]!)["magicalList"])!);
+    }
+
+    [Fact]
+    public void A_flower_refreshes_who_picks_it_and_grows_again()
+    {
+        Plant flower = Find<Plant>();
+        Listener wren = Enter("Wren", place: flower.Position);
+        Hero hero = wren.Hero!;
+        hero.Suffer(Find<Beast>(), hero.MostLife / 2);
+        int before = hero.Life;
+        Assert.Equal(0, Take(wren, flower));
+        Pass(1);
+        Assert.Equal(SKYBELL, wren.All("Got").Single()["itemId"]!.AsInt());
+        Assert.True(hero.Life > before);
+        Assert.Null(flower.Place);
+        Until(() => flower.Place == World.Home);
+        Assert.Equal(0, Take(wren, flower));
+    }
+
+    public static TheoryData<string, int> Refusals => new()
+    {
+        { "too far away", 311 }, { "taken already", 310 }, { "somebody else's", 312 }, { "nothing that can be taken", 310 },
+        { "unheard of", 310 }, { "while he lies there", 306 }, { "while he is nowhere", 306 },
+    };
+
+    [Theory]
+    [MemberData(nameof(Refusals))]
+    public void Nobody_takes_what_is(string what, int code)
+    {
+        Beast ram = Find<Beast>();
+        mPlace = ram.Position;
+        Listener wren = Enter("Wren", place: mPlace), anna = Enter("Anna", place: mPlace);
+        Drop drop = Leave(wren, ram);
+        Listener taker = wren;
+        long id = drop.Id;
+        switch (what)
+        {
+            case "too far away": wren.Hero!.Position += new Vector3(0, 0, 6); break;
+            case "taken already": Assert.Equal(0, Take(wren, drop)); break;
+            case "somebody else's": taker = anna; break;
+            case "nothing that can be taken": id = anna.Hero!.Id; break;
+            case "unheard of": id = long.MinValue; break;
+            case "while he lies there": wren.Hero!.Suffer(ram, int.MaxValue); break;
+            case "while he is nowhere": SetOut(wren, HOLLOW); break;
+        }
+        int before = taker.All("Got").Count();
+        Assert.Equal(code, Try(taker, "take", ("eid", id))["retcode"]!.AsInt());
+        Pass(0.2);
+        Assert.Equal(before, taker.All("Got").Count());
+    }
+
+    [Fact]
+    public void Who_falls_while_he_bends_down_leaves_it_there()
+    {
+        Beast ram = Find<Beast>();
+        mPlace = ram.Position;
+        Listener wren = Enter("Wren", place: mPlace);
+        Drop drop = Leave(wren, ram);
+        Take(wren, drop);
+        wren.Hero!.Suffer(ram, wren.Hero.MostLife);
+        Pass(1);
+        Assert.Equal(World.Home, drop.Place);
+        Assert.True(drop.IsFree);
+        Assert.Throws<InvalidDataException>(() => Try(wren, "take"));
+    }
+
+    /// <summary>A ram falls beside its killer.</summary>
+    private Drop Leave(Listener killer, Beast ram)
+    {
+        ram.Position = mPlace;
+        Drop.Scatter(ram, 21, killer.Hero!);
+        return Find<Drop>();
+    }
+
+    private int Take(Listener player, Thing thing) => Try(player, "take", ("eid", thing.Id))["retcode"]!.AsInt();
+}
