@@ -40,13 +40,17 @@ local function act()
 end
 
 function errand.to(being)
+    things.stand()
     target.choose(being)
     goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST) or NEAR }
     sought = nil
     errand.step()
 end
 
-function errand.stop() goal = nil end
+function errand.stop()
+    goal = nil
+    things.stand()
+end
 
 -- Uses the skill of a key: against the foe whom he has in view, who may stand some steps away, or else into the air.
 function errand.strike(key)
