@@ -1,5 +1,6 @@
 -- Who plays alone has no server: here are its part of the valley's rules.
 require("alone.answers")
+require("alone.horses")
 local beasts = require("alone.beasts")
 local beings = require("beings")
 local cjson = require("cjson")

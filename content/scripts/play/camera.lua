@@ -3,6 +3,7 @@ local beings = require("beings")
 local data = require("data")
 local events = require("events")
 local ground = require("ground")
+local riding = require("play.riding")
 
 -- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
 local NEAR_AIM, FAR_AIM = 1.4, 2.9
@@ -17,7 +18,7 @@ local CLEARANCE = 0.5
 local TURN, ZOOM = 0.25, 0.12
 -- What it follows, and how quickly: a second divided by this later, a third of the way is left.
 local WALK, CLIMB = 9, 5
-local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12, meeting = 4 }
+local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12, meeting = 4, riding = 3 }
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
 -- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
@@ -25,6 +26,8 @@ local NUDGES, SWING = { 0.5, 1.2 }, 70
 
 -- Who speaks is seen nearer, by a part of the way, and above the window with his words, by so many metres.
 local CLOSER, LOWER = 0.35, 1.1
+-- A rider is seen from farther away, by a part of the way, and sits higher, by so many metres.
+local FARTHER, HIGHER = 0.25, 0.7
 local RIGHT = 1
 
 local camera = {}
@@ -47,9 +50,9 @@ local function follow(from, was, is, speed)
 end
 
 local function place()
-    local distance = now.distance * (1 - now.meeting * CLOSER)
+    local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER)
     local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
-    local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER
+    local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER
     local turn, tilt = math.rad(now.yaw), math.rad(now.pitch)
     local back = distance * math.cos(tilt)
     local x, y, z = now.x - math.sin(turn) * back, aim + distance * math.sin(tilt), now.z - math.cos(turn) * back
@@ -90,6 +93,7 @@ end
 function camera.step()
     local hero = beings.hero()
     if not hero then return end
+    wanted.riding = riding.isOn(hero) and 1 or 0
     remember()
     last.x, last.y, last.z = hero.x, hero.y, hero.z
     seconds = Engine.Time.RealDelta
@@ -128,8 +132,8 @@ events.listen(events.SCENE_OPENED, function(x, y, z)
     local eye = Engine.Camera.Main
     local angles, view = eye.Transform.LocalEulerAngles, math.tan(math.rad(eye.FieldOfView / 2))
     local away = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / view
-    wanted = { yaw = angles.Y, pitch = angles.X, distance = away, nudge = 0, meeting = 0 }
-    now = { x = x, y = y, z = z, yaw = angles.Y, pitch = angles.X + 12, distance = FARTHEST, nudge = 0, meeting = 0 }
+    wanted = { yaw = angles.Y, pitch = angles.X, distance = away, nudge = 0, meeting = 0, riding = 0 }
+    now = { x = x, y = y, z = z, yaw = angles.Y, pitch = angles.X + 12, distance = FARTHEST, nudge = 0, meeting = 0, riding = 0 }
     last = { x = x, y = y, z = z }
     partner = last
     remember()

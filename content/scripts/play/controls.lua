@@ -4,6 +4,7 @@ local camera = require("play.camera")
 local errand = require("play.errand")
 local events = require("events")
 local hero = require("play.hero")
+local riding = require("play.riding")
 local target = require("play.target")
 
 local input, key = Engine.Input, Engine.Key
@@ -20,7 +21,7 @@ local ACTIONS = {
     { key.D6, function() hero.gesture("dance") end },
     { key.D7, function() hero.gesture("sit") end },
     { key.Space, hero.roll },
-    { key.R, hero.ride },
+    { key.R, riding.toggle },
     { key.E, errand.meet },
     { key.Tab, target.next },
 }

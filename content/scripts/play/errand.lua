@@ -3,6 +3,7 @@ local Talk = require("ui.talk")
 local beings = require("beings")
 local events = require("events")
 local hero = require("play.hero")
+local riding = require("play.riding")
 local target = require("play.target")
 local things = require("play.things")
 
@@ -33,6 +34,7 @@ local function act()
         return
     end
     goal = nil
+    if riding.hasSeat(being) then riding.join(being) end
     if TAKING[being.kind] then things.take(being) end
     if being.kind ~= beings.NPC then return end
     if talk then talk:close() end
@@ -70,7 +72,7 @@ end
 function errand.meet()
     local own, found = beings.hero(), nil
     for _, being in pairs(beings.all) do
-        local distance = MEETING[being.kind] and things.isFree(being) and beings.distance(own, being)
+        local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
         if distance and distance < AROUND and (not found or distance < beings.distance(own, found)) then found = being end
     end
     if found then errand.to(found) else hero.refuse() end

@@ -55,8 +55,6 @@ end
 
 function hero.roll() wrapper.RoleSlide(beings.heroId, ROLL) end
 
-function hero.ride() wrapper.HeroRide() end
-
 -- He can't wave, dance or sit down yet.
 function hero.gesture() hero.refuse() end
 

@@ -1,7 +1,9 @@
 -- Somebody speaks with the hero: a strip of parchment below, his name in gold, and two answers at most.
 local beings = require("beings")
 local camera = require("play.camera")
+local riding = require("play.riding")
 local routines = require("routines")
+local server = require("server")
 local texts = require("texts")
 local window = require("window")
 
@@ -10,12 +12,19 @@ local Talk = window.kind("UI/Windows/talk.prefab")
 -- Who is farther away than this, in metres, has ended the talk.
 local APART = 4
 
--- What people say, by their model: a text, and answers with what follows from them.
+-- What people say, by their model: a text, and answers with what follows from them. An answer may also "ask" the server for
+-- something, and is left out once the hero has it.
+local BYE = { text = "odoBye" }
 local LINES = {
-    [41] = { text = "odoGreets", answers = { { text = "odoAsk", next = { text = "odoTells", answers = { { text = "odoBye" } } } }, { text = "odoBye" } } },
+    [41] = { text = "odoGreets", answers = {
+        { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, next = { text = "odoLends", answers = { BYE } } },
+        { text = "odoAsk", next = { text = "odoTells", answers = { BYE } } },
+        BYE,
+    } },
 }
 
 function Talk:opened(being)
+    self.being = being
     camera.meet(being)
     self:write("panel/name", being.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
@@ -27,17 +36,21 @@ function Talk:opened(being)
 end
 
 function Talk:say(line)
-    self.line = line
+    self.answers = {}
+    for _, answer in ipairs(line.answers) do
+        if not answer.has or not answer.has() then table.insert(self.answers, answer) end
+    end
     self:write("panel/text", texts[line.text])
     for number = 1, 2 do
-        local answer, part = line.answers[number], ("panel/answers/%d"):format(number)
+        local answer, part = self.answers[number], ("panel/answers/%d"):format(number)
         self:show(part, answer ~= nil)
         if answer then self:write(part .. "/label", texts[answer.text]) end
     end
 end
 
 function Talk:answer(number)
-    local answer = self.line.answers[number]
+    local answer = self.answers[number]
+    if answer and answer.ask then server.ask(answer.ask, { eid = self.being.id }) end
     if answer and answer.next then self:say(answer.next) else self:close() end
 end
 

@@ -97,12 +97,17 @@ internal abstract class Fighter : Being
     });
 
     /// <summary>Tells of attributes that have changed.</summary>
-    protected void TellAttributes(params (string Name, int Value)[] changed) =>
-        Place?.Tell(this, AOIType.EntityInfoChanged, record =>
-        {
-            SpObject attributes = ProtoHelper.GetObj();
-            foreach (var (name, value) in changed)
-                attributes.Insert(name, value);
-            record.Insert("extraAttr", attributes);
-        });
+    protected void TellAttributes(params (string Name, int Value)[] changed) => TellAttributes(attributes =>
+    {
+        foreach (var (name, value) in changed)
+            attributes.Insert(name, value);
+    });
+
+    /// <param name="fill">Fills in those that have changed.</param>
+    public void TellAttributes(Action<SpObject> fill) => Place?.Tell(this, AOIType.EntityInfoChanged, record =>
+    {
+        SpObject attributes = ProtoHelper.GetObj();
+        fill(attributes);
+        record.Insert("extraAttr", attributes);
+    });
 }

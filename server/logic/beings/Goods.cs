@@ -26,9 +26,10 @@ internal static class Goods
     /// <summary>Puts on something in place of what was worn there.</summary>
     public static int[] PutOn(int[] worn, int item) => [.. worn.Where(other => SlotOf(other) != SlotOf(item)), item];
 
-    private static bool Fits(Hero hero, int item) => Find(item) is { } row && (row.profession == 0 || row.profession == hero.Role.Prof);
+    /// <returns>One of <see cref="MagicType"/>; null for what isn't worn.</returns>
+    public static int? SlotOf(int item) => Find(item)?.showType;
 
-    private static int? SlotOf(int item) => Find(item)?.showType;
+    private static bool Fits(Hero hero, int item) => Find(item) is { } row && (row.profession == 0 || row.profession == hero.Role.Prof);
 
     private static MagicalConfig? Find(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item);
 }

@@ -27,6 +27,7 @@ internal class Hero : Fighter
         Role = role;
         Sight = new Sight(this);
         Steps = new Steps(this);
+        Saddle = new Saddle(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
@@ -41,6 +42,7 @@ internal class Hero : Fighter
     public SkillBook Skills { get; }
     public override FeatureBook Features { get; }
     public Steps Steps { get; }
+    public Saddle Saddle { get; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);
 
     /// <summary>The place that his client is loading.</summary>
@@ -52,7 +54,7 @@ internal class Hero : Fighter
     public override int Level => Role.Level;
 
     /// <summary>Metres a second.</summary>
-    public float Speed => Buffs.IsStill ? 0 : mCalling.base_speed + Buffs.SumOf(PropDefine.speed);
+    public float Speed => Buffs.IsStill ? 0 : mCalling.base_speed * Saddle.Haste + Buffs.SumOf(PropDefine.speed);
 
     public override bool IsTarget => base.IsTarget && !mIsShade;
 
@@ -80,6 +82,7 @@ internal class Hero : Fighter
         attributes.Insert("def", mStrength.base_def);
         attributes.Insert("sunder", mStrength.base_sunder);
         attributes.Insert("isSoul", mIsShade ? 1 : 0);
+        Saddle.Describe(attributes);
         return attributes;
     }
 
@@ -136,8 +139,11 @@ internal class Hero : Fighter
             Role.Position = Hundredths.From(Position);
     }
 
+    public override void Step(float seconds) => Saddle.Step();
+
     protected override void Die(Fighter killer)
     {
+        Saddle.GetOff();
         base.Die(killer);
         mFell = World.Schedule.Now;
         World.Schedule.After(mShadeWait, () =>

@@ -17,6 +17,9 @@ internal sealed class Person : Being
         Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
     }
 
+    /// <summary>His row in the table of people.</summary>
+    public int Number => mRow.configId;
+
     public override string Name => mRow.name!;
 
     protected override int Kind => Data.EntityType.Npc;

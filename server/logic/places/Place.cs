@@ -72,6 +72,7 @@ internal sealed class Place
     {
         if (being.Place != this)
             return;
+        (being as Hero)?.Saddle.GetOff();
         mBeings.Remove(being.Id);
         being.Place = null;
         if (being is Hero hero && mPlayers.Remove(hero))

@@ -27,6 +27,7 @@ internal static class FightRequests
         {
             if (hero.Skills.Begin(id, hero.World.Schedule.Now) is not { } skill)
                 return Refusal.NOT_NOW;
+            hero.Saddle.GetOff();
             hero.Features.UseSkill(skill);
             Blows.Show(hero, skill, targets.Where(target => hero.Place!.Find(target) is Fighter).Take(1));
         }

@@ -54,6 +54,7 @@ internal static class MotionRequests
         bool isTrue = hero.CanAct && hero.Steps.TryGo(args.Need("pos").ReadVector()) && hero.Steps.TryRoll();
         if (isTrue)
         {
+            hero.Saddle.GetOff();
             hero.Face(hero.Position + args.Need("forward").ReadVector());
             hero.Position = hero.Place!.Ground.Walk(hero.Position, hero.Position + hero.Forward * mRoll);
             hero.Place.TellOthers(hero, AOIType.EntityRoll, record => record.InsertVector("pos", hero.Position));

@@ -16,6 +16,7 @@ internal sealed class RequestTable
         new SceneRequests(world).AddTo(this);
         MotionRequests.AddTo(this);
         FightRequests.AddTo(this);
+        RideRequests.AddTo(this);
         new TalkRequests(world).AddTo(this);
         ThingRequests.AddTo(this);
     }

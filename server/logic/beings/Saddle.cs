@@ -1,0 +1,111 @@
+using System.Numerics;
+using Kestrun.Config;
+using static Kestrun.Data.AoiMgr;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// A hero's seat on horseback: on his own horse, perhaps with a guest behind him, or behind another rider. Clients draw the
+/// guest on the rider's horse, and hide him where he is himself.
+/// </summary>
+internal sealed class Saddle(Hero hero)
+{
+    /// <summary>Metres from which one gets up, and to which one gets down.</summary>
+    private const float NEAR = 4;
+    private const float BESIDE = 1.2f;
+    private const int FIRST = 1;
+    private const int BEHIND = 2;
+
+    private static readonly float mHaste = 1 + Tables.Parameters.GetFloat("mountAddSpped");
+
+    private bool mIsMounted;
+    private Hero? mGuest;
+    /// <summary>Behind whom he sits.</summary>
+    private Hero? mRider;
+
+    /// <summary>The one that he has, as a row of "magical_list"; 0 for none.</summary>
+    private int Horse => Array.Find(hero.Role.Worn, item => Goods.SlotOf(item) == MagicType.RIDE);
+
+    /// <summary>By how much he is faster than on foot.</summary>
+    public float Haste => mIsMounted ? mHaste : 1;
+
+    /// <summary>Somebody else leads the horse.</summary>
+    public bool IsGuest => mRider is not null;
+
+    public bool TryMount()
+    {
+        if (!hero.IsTarget || IsGuest || Horse == 0)
+            return false;
+        if (!mIsMounted)
+        {
+            mIsMounted = true;
+            Tell();
+        }
+        return true;
+    }
+
+    public bool TrySitBehind(Hero rider)
+    {
+        Saddle saddle = rider.Saddle;
+        if (!hero.IsTarget || IsGuest || rider == hero || rider.Place != hero.Place || !saddle.mIsMounted || saddle.mGuest is not null ||
+            hero.DistanceTo(rider.Position) > NEAR)
+            return false;
+        GetOff();
+        mRider = rider;
+        saddle.mGuest = hero;
+        Step();
+        Tell();
+        saddle.Tell();
+        return true;
+    }
+
+    /// <summary>He stands on his own feet. Whoever sat behind him does so too.</summary>
+    public void GetOff()
+    {
+        mGuest?.Saddle.GetOff();
+        if (mRider is { } rider)
+        {
+            mRider = null;
+            rider.Saddle.mGuest = null;
+            rider.Saddle.Tell();
+            Tell();
+            GetDown(rider);
+        }
+        else if (mIsMounted)
+        {
+            mIsMounted = false;
+            Tell();
+        }
+    }
+
+    /// <summary>A guest is where the horse is.</summary>
+    public void Step()
+    {
+        if (mRider is not { } rider)
+            return;
+        hero.Position = rider.Position;
+        hero.Forward = rider.Forward;
+    }
+
+    /// <summary>Fills in the attributes from which clients know who sits where.</summary>
+    public void Describe(SpObject attributes)
+    {
+        attributes.Insert("rideId", mIsMounted ? 1 : 0);
+        attributes.Insert("driverId", mRider?.Id ?? (mGuest is null ? 0 : hero.Id));
+        attributes.Insert("passengerId", IsGuest ? BEHIND : mGuest is null ? 0 : FIRST);
+        attributes.Insert("passengerProfs", mGuest is { } guest ? $"[\"{hero.Role.Prof}\",\"{guest.Role.Prof}\"]" : "");
+        attributes.Insert("driverMagicalId", Horse);
+    }
+
+    private void Tell() => hero.TellAttributes(Describe);
+
+    /// <summary>To the left, as far as there is ground.</summary>
+    private void GetDown(Hero rider)
+    {
+        if (hero.Place is not { } place)
+            return;
+        var left = new Vector3(-rider.Forward.Z, 0, rider.Forward.X);
+        hero.Position = place.Ground.Walk(rider.Position, rider.Position + left * BESIDE);
+        place.Tell(hero, AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
+    }
+}
