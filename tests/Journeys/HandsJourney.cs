@@ -80,5 +80,24 @@ public sealed class HandsJourney : WindowJourney
         Until(() => mHero.IsStateOn(State.STAND), "its end");
         Picture($"came back {isOnline}");
         Assert.True(Vector3.Distance(start, mHero.position) < 0.3f, $"from {here} to {mHero.position}, not {start}");
+        BeBlessed(isOnline);
     }
+
+    /// <summary>One click on the stone beside the path, and once more by key, which brings another blessing.</summary>
+    private void BeBlessed(bool isOnline)
+    {
+        DoodadData stone = Own.GetPosData().GetAroundList(0)
+            .Select(id => GlobalContext.sceneManager.GetEntityData(id)).OfType<DoodadData>()
+            .MinBy(other => Vector3.Distance(other.coreData.position, mHero.position))!;
+        Vector3 seen = Camera.Main!.WorldToScreen(stone.coreData.position + Vector3.UnitY);
+        Click(new Vector2(seen.X, seen.Y));
+        int first = 0;
+        Until(() => (first = FindBlessing()) != 0, "a blessing");
+        Until(() => Part("valley/blessings/1").SceneObject.ActiveInHierarchy, "its picture");
+        Picture($"blessed {isOnline}");
+        Press(Key.E);
+        Until(() => FindBlessing() is not 0 and var next && next != first, "another one");
+    }
+
+    private static int FindBlessing() => Enumerable.Range(101, 5).FirstOrDefault(buff => Own.buffData.IsHaveBuff(buff, 0));
 }

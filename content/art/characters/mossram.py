@@ -223,8 +223,16 @@ def stand_clip(armature):
 
 
 def run_clip(armature):
-    """A heavy gallop that fits 3 metres a second."""
-    length = 0.8667
+    """It fits 3 metres a second."""
+    gallop(armature, "run", 0.8667)
+
+
+def charge_clip(armature):
+    """Horns first, at 6.5 metres a second."""
+    gallop(armature, "attack2", 0.4, neck=16, look=34)
+
+
+def gallop(armature, name, length, neck=0, look=0):
     step = [(0.0, -0.3, 0.0, 0), (0.26, 0.4, 0.0, 20), (0.38, 0.46, 0.13, 62), (0.58, 0.14, 0.25, 50), (0.8, -0.3, 0.2, 8),
             (0.93, -0.38, 0.05, -6)]
     keys = {}
@@ -241,9 +249,10 @@ def run_clip(armature):
         0.88: {"hips": (0, 0.02, 0.02), "hipsTurn": (1, 0, 0), "spine": (6, 0, 0), "chest": (4, 0, 0), "neck": (4, 0, 0),
                "look": (16, 0, 0)},
     }.items():
-        keys.setdefault(phase * length, {}).update(figures)
+        low = {"neck": (figures["neck"][0] + neck, 0, 0), "look": (figures["look"][0] + look, 0, 0)}
+        keys.setdefault(phase * length, {}).update({**figures, **low})
     track = Track(keys, length, REST)
-    bake(armature, "run", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 9, 0)))
+    bake(armature, name, length, lambda t: stand(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 9, 0)))
 
 
 def attack_clip(armature):
@@ -303,7 +312,7 @@ def main():
     glb.start()
     armature = SKELETON.to_armature("mossram")
     objects = [armature, make_head().to_object("head", armature), make_body().to_object("body", armature)]
-    for clip in (stand_clip, run_clip, attack_clip, hit_clip, die_clip):
+    for clip in (stand_clip, run_clip, attack_clip, charge_clip, hit_clip, die_clip):
         clip(armature)
     glb.save(f"{FOLDER}/mossram.glb", objects, look=glb.CREATURE)
 

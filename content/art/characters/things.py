@@ -1,4 +1,4 @@
-"""What one finds in the valley: skybells to pick, the banner stone that blesses, and what beasts leave behind."""
+"""What one finds in the valley: skybells to pick, and what beasts leave behind."""
 
 import math
 import os
@@ -11,7 +11,6 @@ from mathutils import Vector
 from kit import glb
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.solid import Solid, place, shade
-from kit.stonework import banner_stone, cloths
 
 FOLDER, SHAPES = "Prefab/Role/things", "Prefab/Effect/Shapes"
 
@@ -40,13 +39,6 @@ def skybell():
         x, y = math.cos(a), math.sin(a)
         flower.add([(-0.03 * y, 0.03 * x, 0), (0.03 * y, -0.03 * x, 0), (0.34 * x, 0.34 * y, 0.2)], [(0, 1, 2), (2, 1, 0)], mix(LEAF, GOLD, 0.2))
     return flower
-
-
-def stone():
-    whole = Solid().put(banner_stone())
-    for cloth, at, turn in cloths():
-        whole.put(cloth, at, turn)
-    return whole
 
 
 def feather():
@@ -90,6 +82,6 @@ def hat():
 
 
 if __name__ == "__main__":
-    for make in (skybell, stone, feather, horn, hat):
+    for make in (skybell, feather, horn, hat):
         glb.start()
         glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, looks={"skybell": f"{SHAPES}/bright.mat", "": f"{SHAPES}/stone.mat"})

@@ -129,11 +129,11 @@ def banner_stone():
     return stone
 
 
-def cloths(backed=True):
+def cloths():
     """The ribbons tied round the banner stone: each with its place, and how far it is turned."""
     for seed, length, wide, colour, at, turn in ((2, 1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8),
                                                  (4, 1.1, 0.22, mix(SKY, MANA, 0.3), (0.48, 0.05, 0.80), 10)):
-        yield ribbon(length, wide, colour, 0.5, seed=seed, trim=GOLD, depth=0.14, backed=backed), at, turn
+        yield ribbon(length, wide, colour, 0.5, seed=seed, trim=GOLD, depth=0.14, backed=False), at, turn
 
 
 def ring(radius, colour, seed=0):

@@ -147,7 +147,7 @@ def raise_stone(meadow, x, y, turn):
     """A standing stone, mossy at its foot, with cloths tied round it; its sign shines."""
     mesh = bpy.data.meshes.get("stone") or stonework.banner_stone().mesh("stone")
     thing = meadow.put(mesh, x, y, turn, radius=0.75)
-    for i, (cloth, at, aside) in enumerate(stonework.cloths(backed=False)):
+    for i, (cloth, at, aside) in enumerate(stonework.cloths()):
         mesh = bpy.data.meshes.get(f"cloth{i}") or cloth.mesh(f"cloth{i}")
         bpy.context.view_layer.update()
         ribbon = place(mesh, thing.matrix_world @ Vector(at), turn + aside)

@@ -51,7 +51,7 @@ end
 
 local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
-    if beings.all[foe.id] ~= foe or foe.isDead or beings.distance(beast, mind) > LEASH then
+    if beings.all[foe.id] ~= foe or foe.isDead or foe.hideState or beings.distance(beast, mind) > LEASH then
         turnOn(beast, mind, nil)
         walk(beast, mind, mind, mind.speed)
         mind.flees = true

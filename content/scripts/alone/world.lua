@@ -1,6 +1,7 @@
 -- Who plays alone has no server: here are its part of the valley's rules.
 require("alone.answers")
 require("alone.horses")
+require("alone.blessings")
 local beasts = require("alone.beasts")
 local beings = require("beings")
 local cjson = require("cjson")

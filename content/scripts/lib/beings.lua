@@ -4,7 +4,7 @@ local events = require("events")
 
 -- Lists of all beings that scripts look through.
 local beings = {
-    PLAYER = 1, MONSTER = 2, DOODAD = 3, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13,
+    PLAYER = 1, MONSTER = 2, DOODAD = 4, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13,
     all = {},
 }
 

@@ -5,6 +5,7 @@ local tables = require("tables")
 local ICONS = {
     [101] = "lunge", [102] = "turn", [103] = "dive", [104] = "kite",
     [201] = "arrow", [202] = "rune", [203] = "dive", [204] = "kite",
+    [311] = "ram",
 }
 
 local skills = {}

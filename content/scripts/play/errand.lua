@@ -1,6 +1,7 @@
 -- The hero's way to somebody, and what he does there: he strikes foes until they fall, and talks with people.
 local Talk = require("ui.talk")
 local beings = require("beings")
+local blessings = require("play.blessings")
 local events = require("events")
 local hero = require("play.hero")
 local riding = require("play.riding")
@@ -11,7 +12,7 @@ local things = require("play.things")
 -- another way to be sought.
 local NEAR, AROUND, MOVED = 2, 8, 0.5
 local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
-local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true }
+local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true, [beings.DOODAD] = true }
 -- Part of a skill's reach from which it is used, and metres that he runs to do so.
 local REACH, RUN = 0.8, 12
 local STRIKING, FIRST = 3, 1
@@ -36,6 +37,7 @@ local function act()
     goal = nil
     if riding.hasSeat(being) then riding.join(being) end
     if TAKING[being.kind] then things.take(being) end
+    if being.kind == beings.DOODAD then blessings.touch(being) end
     if being.kind ~= beings.NPC then return end
     if talk then talk:close() end
     talk = Talk:open(being)
@@ -43,7 +45,7 @@ end
 
 function errand.to(being)
     things.stand()
-    target.choose(being)
+    if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end
     goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST) or NEAR }
     sought = nil
     errand.step()

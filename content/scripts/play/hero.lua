@@ -1,17 +1,18 @@
 -- What the player lets his hero do. Whatever can't be done now is answered by a sound.
 local beings = require("beings")
+local blessings = require("play.blessings")
 local data = require("data")
 local skills = require("skills")
 local sounds = require("sounds")
 
 local wrapper = Kestrun.KxLuaWrapper
-local STARTS, ROLL, NOBODY = 1, 1, -1
+local STARTS, RUNS, ROLL, NOBODY = 1, 2, 1, -1
 
 local hero = {}
 -- Where he is led by keys or stick.
 local stickX, stickZ = 0, 0
--- When skills have rested, by their ids.
-local rested = {}
+-- When skills have rested, by their ids, and how much faster than time that goes.
+local rested, pace = {}, 1
 
 -- In a direction on the ground, as long as it isn't told otherwise; (0, 0) stops him.
 function hero.steer(x, z)
@@ -28,13 +29,20 @@ function hero.stop() wrapper.RoleStop(beings.heroId) end
 
 -- The skill of a key, or nil.
 function hero.skill(number)
+    if blessings.skill then return number == 1 and skills.get(blessings.skill) or nil end
     local own = beings.hero()
     return own and skills.ofHero(own.calling, number)
 end
 
--- For how many seconds a skill still rests.
+-- For how many seconds a skill still rests. They may be shorter than others.
 function hero.rest(skill)
-    return skill and math.max(0, (rested[skill.id] or 0) - Engine.Time.ExactNow) or 0
+    return skill and math.max(0, (rested[skill.id] or 0) - Engine.Time.ExactNow) * pace or 0
+end
+
+local function setPace(faster)
+    local now = Engine.Time.ExactNow
+    for id, time in pairs(rested) do rested[id] = now + (time - now) * pace / faster end
+    pace = faster
 end
 
 -- "Not yet."
@@ -62,8 +70,13 @@ function hero.gesture() hero.refuse() end
 data.listen(data.HERO, function(record)
     for at = 0, #(record.skillCds or "") - 1 do
         local change = record.skillCds[at]
-        local id = math.tointeger(tonumber(change.key))
-        if id then rested[id] = Engine.Time.ExactNow + (change.value == STARTS and skills.get(id).rests or 0) end
+        local number = tonumber(change.key)
+        if change.value == RUNS then
+            setPace(number)
+        else
+            local id = math.tointeger(number)
+            rested[id] = Engine.Time.ExactNow + (change.value == STARTS and skills.get(id).rests / pace or 0)
+        end
     end
 end)
 

@@ -71,3 +71,7 @@ events.listen(events.BEING_WENT, function(id)
 end)
 data.listen(data.HERO, showLife)
 data.listen(data.ENTITY, showLife)
+-- Who hides isn't betrayed by his name.
+data.listen(data.ENTITY, function(record)
+    if record.hideState ~= nil then wrapper.SetActiveEntityHudMeshes(record.id, not record.hideState) end
+end)

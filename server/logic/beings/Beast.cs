@@ -133,7 +133,7 @@ internal sealed class Beast : Fighter
 
     private void Fight(Fighter foe)
     {
-        if (!foe.IsTarget || foe.Place != Place || DistanceTo(mHomePlace) > mLeash)
+        if (!foe.IsTarget || foe.Buffs.IsHidden || foe.Place != Place || DistanceTo(mHomePlace) > mLeash)
         {
             TurnOn(null);
             mWalk.To(mHomePlace, Speed);

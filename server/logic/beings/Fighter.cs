@@ -56,6 +56,7 @@ internal abstract class Fighter : Being
             return;
         Life -= damage;
         TellLife();
+        Buffs.TakeAll(buff => buff.isRemoveBeHit);
         if (IsDead)
             Die(hitter);
     }

@@ -17,6 +17,8 @@ internal class Hero : Fighter
 
     private readonly PlayerConfig mCalling;
     private readonly PlayerLvConfig mStrength;
+    private readonly SkillBook mSkills;
+    private SkillBook? mShapeSkills;
     private double mFell;
     private bool mIsShade;
 
@@ -31,15 +33,18 @@ internal class Hero : Fighter
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
-        Skills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
-        Features = new FeatureBook(this, Skills.All.SelectMany(skill => skill.Features));
+        mSkills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
+        Features = new FeatureBook(this, mSkills.All.SelectMany(skill => skill.Features));
         Life = MostLife;
     }
 
     public IPlayer? Player { get; }
     public Role Role { get; }
     public Sight Sight { get; }
-    public SkillBook Skills { get; }
+
+    /// <summary>In another shape he does what its beasts can do.</summary>
+    public SkillBook Skills => Buffs.Shape is { } beast ? mShapeSkills ??= new(beast.skillIds!, beast.modelId) : mSkills;
+
     public override FeatureBook Features { get; }
     public Steps Steps { get; }
     public Saddle Saddle { get; }

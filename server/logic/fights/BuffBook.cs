@@ -1,3 +1,4 @@
+using System.Globalization;
 using Kestrun.Config;
 using Kestrun.Data;
 using static Kestrun.Data.AoiMgr;
@@ -14,12 +15,24 @@ internal sealed class BuffBook(Fighter owner)
 
     private readonly List<Held> mHeld = [];
     private readonly Figures mFigures = new(owner);
+    private double mGained;
 
     /// <summary>Stunned or frozen: he can do nothing.</summary>
     public bool IsStill => HasEffect(BuffEffectType.Stun) || HasEffect(BuffEffectType.Frozen);
 
     /// <summary>Nobody finds him.</summary>
     public bool IsHidden => HasEffect(BuffEffectType.Hide);
+
+    public bool CanRoll => !HasEffect(BuffEffectType.ForbidSprint);
+
+    /// <summary>Whose shape he has; null in his own.</summary>
+    public MonsterConfig? Shape => mHeld.SelectMany(buff => buff.Effects)
+        .FirstOrDefault(effect => effect.effectType == BuffEffectType.CosPlay) is { } change
+            ? Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, int.Parse(change.effectValue1!, CultureInfo.InvariantCulture))
+            : null;
+
+    /// <summary>Seconds by which his cooldowns have run faster than time, since the beginning.</summary>
+    public double Gained => mGained + mHeld.Sum(GainOf);
 
     public bool Has(int id) => mHeld.Exists(buff => buff.Row.id == id);
 
@@ -81,9 +94,15 @@ internal sealed class BuffBook(Fighter owner)
 
     private void End(Held buff)
     {
-        if (mHeld.Remove(buff))
-            owner.Place?.Tell(owner, AOIType.BuffRemove, record => record.Insert("id", buff.Row.id));
+        if (!mHeld.Remove(buff))
+            return;
+        mGained += GainOf(buff);
+        owner.Place?.Tell(owner, AOIType.BuffRemove, record => record.Insert("id", buff.Row.id));
     }
+
+    private double GainOf(Held buff) => (owner.World.Schedule.Now - buff.Since) * buff.Effects
+        .Where(effect => effect.effectType == BuffEffectType.SpeedUpCD)
+        .Sum(effect => effect.heartbeat / float.Parse(effect.effectValue1!, CultureInfo.InvariantCulture) - 1);
 
     /// <summary>A fighter has one buff of a group.</summary>
     private static bool IsRival(BuffConfig row, BuffConfig other) => row.mutexId != 0 && row.mutexId == other.mutexId;

@@ -28,14 +28,16 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
 
     public IEnumerable<Skill> All => mSkills.Values;
 
+    /// <param name="gained">Seconds by which cooldowns have run faster so far.</param>
     /// <returns>Null if he can't use the skill now.</returns>
-    public Skill? Begin(int id, double now)
+    public Skill? Begin(int id, double now, double gained)
     {
-        if (!mSkills.TryGetValue(id, out Skill? skill) || now < Math.Max(mDone, mRested.GetValueOrDefault(skill)) - HASTE)
+        if (!mSkills.TryGetValue(id, out Skill? skill) || now < mDone - HASTE ||
+            now + gained < mRested.GetValueOrDefault(skill) - HASTE)
             return null;
         // Who is early now has to wait for longer the next time.
         mDone = Math.Max(now, mDone) + skill.Length;
-        mRested[skill] = Math.Max(now, mRested.GetValueOrDefault(skill)) + skill.Rest;
+        mRested[skill] = Math.Max(now + gained, mRested.GetValueOrDefault(skill)) + skill.Rest;
         mStruck.Clear();
         mUsed = skill;
         mBegan = now;

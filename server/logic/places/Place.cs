@@ -31,6 +31,8 @@ internal sealed class Place
             Enter(new Person(world, home));
         foreach (PlantDistributeConfig home in Tables.Inhabitants<PlantDistributeConfig>(id, "plant"))
             Enter(new Plant(world, home));
+        foreach (BannerStone stone in BannerStone.In(world, id))
+            Enter(stone);
     }
 
     public int Id { get; }

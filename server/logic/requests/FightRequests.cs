@@ -25,7 +25,7 @@ internal static class FightRequests
         hero.Face(hero.Position + args.Need("forward").ReadVector());
         if (step == 1 && bullet == 0)
         {
-            if (hero.Skills.Begin(id, hero.World.Schedule.Now) is not { } skill)
+            if (hero.Skills.Begin(id, hero.World.Schedule.Now, hero.Buffs.Gained) is not { } skill)
                 return Refusal.NOT_NOW;
             hero.Saddle.GetOff();
             hero.Features.UseSkill(skill);

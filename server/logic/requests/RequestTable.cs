@@ -17,6 +17,7 @@ internal sealed class RequestTable
         MotionRequests.AddTo(this);
         FightRequests.AddTo(this);
         RideRequests.AddTo(this);
+        BlessingRequests.AddTo(this);
         new TalkRequests(world).AddTo(this);
         ThingRequests.AddTo(this);
     }

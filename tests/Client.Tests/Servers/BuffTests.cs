@@ -6,9 +6,18 @@ namespace Kestrun.Tests.Servers;
 /// <summary>What buffs do in the server's valley.</summary>
 public sealed class BuffTests : ValleyTest
 {
+    private const int TAILWIND = 101;
+    private const int WEIGHT = 102;
+    private const int COAT = 103;
+    private const int MIST = 104;
+    private const int HANDS = 105;
     private const int STUNNED = 201;
     private const int FROZEN = 202;
     private const int ANGRY = 301;
+
+    private const int LUNGE = 101;
+    private const int TURN = 102;
+    private const int CHARGE = 311;
 
     [Theory]
     [InlineData(STUNNED, 1.5)]
@@ -22,7 +31,7 @@ public sealed class BuffTests : ValleyTest
         Assert.Equal([ram.Id, wren.Hero.Id], wren.All("BuffAdd").Select(told => told["eid"]!.AsLong()));
         Assert.Equal((buff, (int)(lasts * 1000)),
             (wren.All("BuffAdd").Last()["info"]!["id"]!.AsInt(), wren.All("BuffAdd").Last()["info"]!["duration"]!.AsInt()));
-        Assert.NotEqual(0, Use(wren, 101, 1));
+        Assert.NotEqual(0, Use(wren, LUNGE, 1));
 
         Pass(lasts / 2);
         Listener ash = Enter("Ash", place: ram.Position);
@@ -35,7 +44,7 @@ public sealed class BuffTests : ValleyTest
         Assert.Equal(place, ram.Position);
         Pass(0.3);
         Assert.Equal(2, wren.All("BuffRemove").Count());
-        Assert.Equal(0, Use(wren, 101, 1));
+        Assert.Equal(0, Use(wren, LUNGE, 1));
     }
 
     [Fact]
@@ -59,6 +68,81 @@ public sealed class BuffTests : ValleyTest
         Assert.True(ram.Buffs.Has(ANGRY));
         Until(() => !ram.Buffs.Has(ANGRY));
         Assert.Equal(0, ram.DistanceTo(home), 1f);
+    }
+
+    [Fact]
+    public void A_banner_stone_blesses_who_touches_it_each_time_in_another_way()
+    {
+        BannerStone stone = Find<BannerStone>();
+        Listener wren = Enter("Wren", place: stone.Position + new Vector3(0, 0, 12));
+        Hero hero = wren.Hero!;
+        Assert.NotEqual(0, Touch());
+        Assert.Empty(wren.All("BuffAdd"));
+
+        hero.Position = stone.Position + new Vector3(0, 0, 1.5f);
+        for (int i = 0; i < 20; i++)
+            Assert.Equal(0, Touch());
+        int[] blessings = [.. wren.All("BuffAdd").Select(told => told["info"]!["id"]!.AsInt())];
+        Assert.Equal([101, 102, 103, 104, 105], blessings.Distinct().Order());
+        Assert.DoesNotContain(blessings.Zip(blessings.Skip(1)), pair => pair.First == pair.Second);
+        Assert.Equal(19, wren.All("BuffRemove").Count());
+
+        hero.Suffer(Find<Beast>(), hero.MostLife);
+        Assert.NotEqual(0, Touch());
+
+        int Touch() => Try(wren, "touch", ("eid", stone.Id))["retcode"]!.AsInt();
+    }
+
+    [Fact]
+    public void A_blessing_changes_what_the_hero_can_do()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        Hero hero = wren.Hero!;
+        hero.Buffs.Give(TAILWIND, hero);
+        Pass(0.1);
+        Assert.Equal(7.5f, hero.Speed);
+
+        // He hits harder, and all see how much.
+        hero.Buffs.Give(WEIGHT, hero);
+        Assert.Equal(0, Use(wren, LUNGE, 1));
+        Use(wren, LUNGE, 2, ram.Id);
+        Pass(0.5);
+        int wound = (int)MathF.Floor(15 + ram.MostLife * 0.02f);
+        Assert.Contains(wren.All("EntityDamage"), told => ProtoHelper.ToRecords(told["list"]).Any(blow => blow["revenge"]?.AsInt() == -wound));
+
+        Pass(1);
+        hero.Buffs.Give(HANDS, hero);
+        Assert.Equal(0, Use(wren, TURN, 1));
+        Pass(2);
+        Assert.NotEqual(0, Use(wren, TURN, 1));
+        Pass(1.2);
+        Assert.Equal(0, Use(wren, TURN, 1));
+
+        // A ram charges, and does nothing else.
+        Pass(1);
+        hero.Buffs.Give(COAT, hero);
+        Assert.NotEqual(0, Use(wren, LUNGE, 1));
+        Assert.Equal(0, Use(wren, CHARGE, 1));
+    }
+
+    [Fact]
+    public void Beasts_lose_sight_of_who_hides_until_he_strikes_or_is_struck()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        Hero hero = wren.Hero!;
+        ram.Suffer(hero, 1);
+        Assert.False(ram.IsAtPeace);
+        hero.Buffs.Give(MIST, hero);
+        Pass(0.2);
+        Assert.True(ram.IsAtPeace);
+        Use(wren, LUNGE, 1);
+        Assert.False(hero.Buffs.IsHidden);
+
+        hero.Buffs.Give(MIST, hero);
+        hero.Suffer(ram, 1);
+        Assert.False(hero.Buffs.IsHidden);
     }
 
     /// <summary>Steps of the world are a tenth of a second.</summary>

@@ -1,0 +1,43 @@
+-- The buffs that the hero has. Banner stones bless whoever touches them.
+local beings = require("beings")
+local data = require("data")
+local server = require("server")
+local sounds = require("sounds")
+local tables = require("tables")
+
+local wrapper = Kestrun.KxLuaWrapper
+-- How fast he turns to a stone.
+local TURN = 12
+-- Small pictures, by the rows of "buff".
+local PICTURES = {
+    [101] = "tailwind", [102] = "weight", [103] = "ram", [104] = "mist", [105] = "hands", [201] = "stunned", [202] = "frozen",
+}
+
+-- What one can do in another shape, by the buff that gives it.
+local SHAPES = { [103] = 311 }
+
+-- "skill" is the only one that he has in another shape; nil in his own. "all" are his buffs, in the order in which they came:
+-- each with its picture, how long it lasts, and when it ends.
+local blessings = { all = {}, version = 0 }
+
+function blessings.touch(stone)
+    local own = beings.hero()
+    wrapper.FaceToPoint(own.id, stone.x, own.y, stone.z, true, TURN)
+    server.ask("touch", { eid = stone.id }, function(reply)
+        if reply.retcode == 0 then sounds.play("blessing") end
+    end)
+end
+
+data.listen(data.HERO_BUFFS, function(record)
+    local now = Engine.Time.ExactNow
+    blessings.all, blessings.version, blessings.skill = {}, blessings.version + 1, nil
+    for place = 1, record.count, 4 do
+        local id, passed, lasts = record[tostring(place)], record[tostring(place + 1)], record[tostring(place + 2)]
+        blessings.skill = blessings.skill or SHAPES[id]
+        if PICTURES[id] then
+            table.insert(blessings.all, { picture = PICTURES[id], name = tables.row("buff", id).name, lasts = lasts, ends = now + lasts - passed })
+        end
+    end
+end)
+
+return blessings

@@ -1,0 +1,41 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Data;
+
+namespace Kestrun.Server;
+
+/// <summary>It blesses whoever touches it, each time in another way.</summary>
+internal sealed class BannerStone : Being
+{
+    private static readonly int[] mBlessings = Tables.Parameters.GetInts("blessings");
+
+    private readonly World mWorld;
+    private readonly DoodadConfig mRow;
+
+    private BannerStone(World world, DoodadConfig row, DoodadDistributeConfig home) : base(world.NextId())
+    {
+        mWorld = world;
+        mRow = row;
+        Position = MathHelper.ToVector3(home.spawnPos);
+        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
+    }
+
+    public override string Name => mRow.name!;
+
+    protected override int Kind => EntityType.Doodad;
+    protected override long Row => mRow.configId;
+
+    /// <summary>Those of a place: things of the type that does nothing else.</summary>
+    public static IEnumerable<BannerStone> In(World world, int place) =>
+        from home in Tables.Inhabitants<DoodadDistributeConfig>(place, "doodad")
+        let row = Tables.Find<DoodadConfig>(ResourceDefine.DoodadCfg, home.configId)!
+        where row.doodadType == DoodadType.Default
+        select new BannerStone(world, row, home);
+
+    /// <summary>He gets one that he hasn't got.</summary>
+    public void Bless(Hero hero)
+    {
+        int[] others = [.. mBlessings.Where(blessing => !hero.Buffs.Has(blessing))];
+        hero.Buffs.Give(others[mWorld.Random.Next(others.Length)], hero);
+    }
+}

@@ -1,0 +1,20 @@
+namespace Kestrun.Server;
+
+/// <summary>What heroes touch, and what it does to them.</summary>
+internal static class BlessingRequests
+{
+    /// <summary>Metres. Clients go nearer than that, but may be a step ahead.</summary>
+    private const float REACH = 4;
+
+    public static void AddTo(RequestTable table) => table.Add("touch", Touch);
+
+    private static int Touch(Hero hero, SpObject args, SpObject reply)
+    {
+        if (!hero.CanAct || hero.Place!.Find(args.Need("eid").AsLong()) is not BannerStone stone)
+            return Refusal.NOT_NOW;
+        if (hero.DistanceTo(stone.Position) > REACH)
+            return Refusal.TOO_FAR;
+        stone.Bless(hero);
+        return 0;
+    }
+}
