@@ -174,6 +174,9 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     /// <summary>The picture can bear another effect.</summary>
     public bool CanShowEffect() => effectCount <= MAX_EFFECT;
 
+    /// <summary>The picture can bear water that mirrors.</summary>
+    public bool CanShowMirror() => mQuality != LOW;
+
     // The player's preferences.
 
     public int GetSetting(string key, int nDefault) => Prefs.GetInt(key, nDefault);

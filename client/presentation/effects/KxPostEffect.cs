@@ -55,13 +55,15 @@ public sealed partial class KxPostEffect : Behaviour
             mCameraRT = new RenderTexture(mCamera.PixelWidth, mCamera.PixelHeight, 16) { Name = $"PostEffect RT({Name})" };
     }
 
+    /// <summary>The camera draws to the screen again, or goes on into its own texture, which stays as it is.</summary>
     public void DestroyCameraRT()
     {
-        if (!mIsBlitToScreen)
-            return;
-        if (mCamera != null)
-            mCamera.Target = null;
-        mCameraRT.OrNull()?.Release();
+        if (mIsBlitToScreen)
+        {
+            if (mCamera != null)
+                mCamera.Target = null;
+            mCameraRT.OrNull()?.Release();
+        }
         mCameraRT = null;
     }
 

@@ -152,9 +152,12 @@ public sealed class PlanarMirror
     /// <summary>The part of the picture in which the water lies, in whole pixels.</summary>
     private Rect FindWindow(Camera eye, SceneObject water)
     {
-        water.GetInChildren(mSurfaces);
+        water.GetInChildren(mSurfaces, inactive: true);
         if (mSurfaces.Count == 0)
             return new(0, 0, 1, 1);
+        mSurfaces.RemoveAll(surface => !surface.Enabled || !surface.SceneObject.ActiveInHierarchy);
+        if (mSurfaces.Count == 0)
+            return default;
         Bounds bounds = mSurfaces[0].Bounds;
         foreach (Renderer surface in mSurfaces)
             bounds = bounds.Union(surface.Bounds);

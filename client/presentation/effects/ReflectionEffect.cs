@@ -16,7 +16,6 @@ public sealed class ReflectionEffect(SceneManager scene)
     private const float RFLECTION_PLANE_OFFSET = 0.1f;
     private const float AUTO_ENABLE_DIST = 20;
     private const float AUTO_DISABLE_DIST = 40;
-    private const int LOWEST_QUALITY = 0;
 
     private readonly PlanarMirror mMirror = new();
     private SceneObject? mReflectionGO;
@@ -64,9 +63,9 @@ public sealed class ReflectionEffect(SceneManager scene)
     {
         if (mReflectionGO == null || scene.GetHeroData() is not { } hero)
             return;
-        float distance = GlobalContext.performManager.GetQuality() == LOWEST_QUALITY
-            ? float.PositiveInfinity
-            : Vector3.Distance(hero.GetPosData().GetPos(), mReflectionGO.Transform.Position);
+        float distance = GlobalContext.performManager.CanShowMirror()
+            ? Vector3.Distance(hero.GetPosData().GetPos(), mReflectionGO.Transform.Position)
+            : float.PositiveInfinity;
         if (IsEnabled ? distance > AUTO_DISABLE_DIST : distance < AUTO_ENABLE_DIST)
             EnableRlectionTex(!IsEnabled);
     }

@@ -95,12 +95,40 @@ public sealed class MirrorTests : CastTest
         }
     }
 
+    [Fact]
+    public void Only_water_that_is_seen_mirrors()
+    {
+        SceneObject pool = new("pool", typeof(MeshRenderer));
+        pool.Transform.SetParent(mWater.Transform, keepWorld: false);
+        pool.Transform.LocalPosition = new(3, 0, 8);
+        MeshRenderer surface = pool.GetComponent<MeshRenderer>()!;
+        surface.Mesh = Mesh.Quad;
+        Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
+        Step();
+        Pose pose = Reflection!.SceneObject.AddComponent<Pose>();
+        Assert.True(IsMirrored());
+        surface.Enabled = false;
+        Assert.False(IsMirrored());
+        surface.Enabled = true;
+        Assert.True(IsMirrored());
+        pool.SetActive(false);
+        Assert.False(IsMirrored());
+
+        bool IsMirrored()
+        {
+            int before = pose.Pictures;
+            Step();
+            return pose.Pictures > before;
+        }
+    }
+
     private sealed class Pose : Behaviour
     {
+        public int Pictures { get; private set; }
         public Vector3 Place { get; private set; }
         public Vector3 Angles { get; private set; }
 
         protected override void OnBeforeRender(Camera camera) =>
-            (Place, Angles) = (Transform.Position, Transform.EulerAngles);
+            (Place, Angles, Pictures) = (Transform.Position, Transform.EulerAngles, Pictures + 1);
     }
 }

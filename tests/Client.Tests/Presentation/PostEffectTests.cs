@@ -1,0 +1,46 @@
+using Engine;
+using Kestrun.Effect;
+using Kestrun.Tests.Components;
+
+namespace Kestrun.Tests.Presentation;
+
+public sealed class PostEffectTests : StageTest
+{
+    private readonly Camera mCamera = new SceneObject("eye").AddComponent<Camera>();
+    private readonly KxPostEffect mEffect;
+
+    public PostEffectTests()
+    {
+        Open("resources_shader*");
+        mCamera.Target = new RenderTexture(32, 32);
+        mEffect = mCamera.SceneObject.AddComponent<KxPostEffect>();
+    }
+
+    /// <summary>The texture is somebody else's, who may show it still.</summary>
+    [Fact]
+    public void A_camera_that_turns_from_a_texture_to_the_screen_leaves_the_texture_alone()
+    {
+        RenderTexture portrait = mCamera.Target!;
+        Target target = mCamera.SceneObject.AddComponent<Target>();
+        Step();
+        Assert.Equal(portrait, target.Drawn);
+        mEffect.Enabled = false;
+        Step();
+        Assert.Equal(portrait, mCamera.Target);
+
+        mCamera.Target = null;
+        mEffect.Enabled = true;
+        Step();
+        Assert.NotNull(target.Drawn);
+        Assert.NotEqual(portrait, target.Drawn);
+        Assert.Null(mCamera.Target);
+    }
+
+    /// <summary>What the camera draws into.</summary>
+    private sealed class Target : Behaviour
+    {
+        public RenderTexture? Drawn { get; private set; }
+
+        protected override void OnBeforeRender(Camera camera) => Drawn = camera.Target;
+    }
+}
