@@ -1,4 +1,5 @@
 -- The client runs this module first. What it tells the scripts goes on to the modules that asked for it.
+local beasts = require("alone.beasts")
 local camera = require("play.camera")
 local core = Kestrun.KxLuaCore
 local data = require("data")
@@ -7,6 +8,7 @@ local gates = require("play.gates")
 local numbers = require("play.numbers")
 require("play.plates")
 local riding = require("play.riding")
+require("play.trials")
 local routines = require("routines")
 local session = require("session")
 local settings = require("settings")
@@ -33,7 +35,7 @@ function core.onLoop()
     riding.step()
     camera.step()
     gates.step()
-    if alone then alone.step() end
+    beasts.step()
     numbers.step()
 end
 

@@ -77,6 +77,4 @@ function world.start()
     events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, hitter) end)
 end
 
-world.step = beasts.step
-
 return world

@@ -117,6 +117,15 @@ function camera.meet(being)
     wanted.meeting = being and 1 or 0
 end
 
+-- For a while at a part of the usual distance, turned by so many degrees, and so many degrees down; nil ends that.
+function camera.inspect(turn, pitch, part)
+    local view = wanted.before or { yaw = wanted.yaw, pitch = wanted.pitch, distance = wanted.distance }
+    wanted.before = turn and view
+    wanted.yaw = view.yaw + (turn or 0)
+    wanted.pitch = pitch or view.pitch
+    wanted.distance = part and USUAL * part or view.distance
+end
+
 -- The direction on the ground that is up and right on the screen, by so much.
 function camera.direction(right, up)
     local turn = math.rad(now.yaw)

@@ -1,0 +1,78 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Test;
+
+/// <summary>People whom nobody plays, and their pets. The client simulates them.</summary>
+internal static class SimulatedPlayers
+{
+    private const long REVIVED_LIFE = 100_000;
+    private const long NOBODY = -1;
+
+    /// <summary>Family names, and what may follow them: characters that are common in names.</summary>
+    private static readonly string[] mName2 =
+    [
+        .. ("欧阳 太史 端木 上官 司马 东方 独孤 南宫 万俟 闻人 夏侯 诸葛 尉迟 公羊 赫连 澹台 皇甫 宗政 濮阳 公冶 太叔 申屠 公孙 慕容 仲孙 " +
+            "钟离 长孙 宇文 司徒 鲜于 司空 闾丘 子车 亓官 司寇 巫马 公西 颛孙 壤驷 公良 漆雕 乐正 宰父 谷梁 拓跋 夹谷 轩辕 令狐 段干").Split(' '),
+        .. "赵钱孙李周吴郑王冯陈褚卫蒋沈韩杨朱秦尤许何吕施张孔曹严华金魏陶姜戚谢邹喻柏水窦章云苏潘葛奚范彭郎鲁韦昌马苗凤花方俞任袁柳唐罗薛伍余米贝姚孟顾汪"
+            .Select(character => character.ToString()),
+    ];
+    private const string mName1 =
+        "安邦博才昌畅超晨成驰川春达丹德迪东冬栋端恩尔发帆凡芳飞非菲芬风峰锋凤福刚歌格耕庚功冠光广桂国海涵寒航豪昊浩禾合和河荷恒虹鸿华化怀欢辉惠慧吉季济佳嘉坚" +
+        "建剑江杰洁捷介金锦瑾京经晶景净静镜炯君俊峻骏凯康可克宽坤昆兰岚朗乐磊蕾黎礼力立丽莉连莲良亮林琳霖灵玲凌柳龙露鹿伦洛满茂梅美萌蒙梦眠苗敏名明鸣铭默木" +
+        "沐牧慕楠能宁诺培沛佩朋鹏平萍璞普奇琪启千谦乾强巧勤琴青清晴庆秋泉然仁日荣蓉容如瑞润若森山杉珊尚韶深升生声诗石时实书舒淑树双霜爽水顺思松苏素天亭婷";
+
+    /// <summary>A family name and two characters.</summary>
+    public static string GenName() => mName2[RandomHelper.RandomInt(mName2.Length)] +
+        mName1[RandomHelper.RandomInt(mName1.Length)] + mName1[RandomHelper.RandomInt(mName1.Length)];
+
+    /// <param name="looks">What he wears; null for nothing but his calling's clothes.</param>
+    /// <returns>None for a calling that there isn't.</returns>
+    public static PlayerData? CreatePlayer(int profession, Vector3 position, Quaternion rotation, int[]? looks)
+    {
+        if (SceneHelper.CreateEntityCoreData(EntityType.Player, profession, false, "") is not { } core)
+            return null;
+        core.nickName = GenName();
+        core.rotation = rotation;
+        core.magicalList = looks;
+        return Enter(core, position) as PlayerData;
+    }
+
+    /// <summary>It stands before its master, and is called as its row says.</summary>
+    /// <returns>None without such a row.</returns>
+    public static PetData? CreatePet(int row, PlayerData master)
+    {
+        if (SceneHelper.CreateEntityCoreData(EntityType.Pet, row, false, "") is not PetCoreData core)
+            return null;
+        core.belongID = master.id;
+        return Enter(core, master.coreData.position + new Vector3(0, 0, 2)) as PetData;
+    }
+
+    public static void GiveTitles(PlayerData player)
+    {
+        player.coreProp.SetProp(PropDefine.titleId, RandomHelper.RandomInt(80, 1));
+        player.coreProp.SetProp(PropDefine.honourId, RandomHelper.RandomInt(13, 1));
+    }
+
+    public static void Revive(FightData fighter)
+    {
+        fighter.propertyData.SetProp(PropDefine.hp, REVIVED_LIFE);
+        fighter.isDead = false;
+    }
+
+    /// <returns>It has begun.</returns>
+    public static bool UseSkill(FightData fighter, int skill, bool isAutoNext) =>
+        GlobalContext.sceneManager.GetObjectById<FightEntity>(fighter.id) is { } entity &&
+        entity.UseSkill(skill, 1, NOBODY, isAutoNext);
+
+    private static EntityData? Enter(BaseCoreData core, Vector3 position)
+    {
+        core.position = core.distData.bornPos = position;
+        if (GlobalContext.sceneManager.CreateEntityAndData(core) is not { } data)
+            return null;
+        data.coreProp.SetUseLocal(true);
+        return data;
+    }
+}
