@@ -11,9 +11,13 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
 {
     private const string CASES = "Kestrun.Test";
 
+    /// <summary>Seconds in which those come who stand around the hero, before the command line's case begins.</summary>
+    private const float PAUSE = 1;
+
     private static readonly char[] sSpace = ['|'];
 
     private float mStartTime;
+    private float mPause;
     private BaseCase? mCurCase;
     private string mClassName = "";
 
@@ -60,7 +64,7 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
 
     public override void Loop()
     {
-        if (GlobalConstant.START_CASE.Length > 0 && IsHeroThere())
+        if (GlobalConstant.START_CASE.Length > 0 && IsHeroThere() && (mPause += Time.RealDelta) > PAUSE)
             RunFirst();
         if (mCurCase is null)
             return;

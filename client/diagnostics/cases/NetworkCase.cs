@@ -1,3 +1,5 @@
+using System.Diagnostics;
+
 namespace Kestrun.Test;
 
 /// <summary>So many requests in each of so many frames.</summary>
@@ -15,6 +17,8 @@ public struct StatData
 /// </summary>
 public sealed class NetworkCase(int runFrameCount, int perDataPack)
 {
+    private static readonly DateTime mStart = DateTime.Now - Stopwatch.GetElapsedTime(0);
+
     /// <summary>Answers that carry another one belong to an earlier run.</summary>
     private readonly string mGuid = Guid.NewGuid().ToString();
     private readonly Dictionary<int, int> mReqStats = [], mPushStats = [], mAoiStats = [];
@@ -22,7 +26,8 @@ public sealed class NetworkCase(int runFrameCount, int perDataPack)
     private readonly int mSampleTotal = runFrameCount * perDataPack;
     private StatData mStatData;
 
-    public static long GetCurTime() => DateTime.Now.Ticks / TimeSpan.TicksPerMillisecond;
+    /// <summary>The local time in milliseconds, which goes on evenly when somebody sets the clock.</summary>
+    public static long GetCurTime() => (mStart + Stopwatch.GetElapsedTime(0)).Ticks / TimeSpan.TicksPerMillisecond;
 
     public bool CanQuit() =>
         mReqStats.Count == mSampleTotal && mPushStats.Count == mSampleTotal && mAoiStats.Count == mSampleTotal;
