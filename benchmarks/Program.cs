@@ -11,6 +11,8 @@ if (args is ["story", var minutes, var times])
         int.Parse(minutes, CultureInfo.InvariantCulture), int.Parse(times, CultureInfo.InvariantCulture));
 if (args is ["opening", var bundles, var scene])
     return Opening.Run(bundles, scene);
+if (args is ["crossing"])
+    return Crossing.Run();
 
 // Everything: dotnet run -c Release --project benchmarks -- --filter '*'
 BenchmarkSwitcher.FromAssembly(typeof(Program).Assembly).Run(args);

@@ -28,6 +28,9 @@ public static class Graphics
     /// <summary>What cameras that clear to the sky draw behind everything; null for a plain gradient.</summary>
     public static Material? Sky { get; set; }
     public static Texture?[] LightMaps { get; set; } = [];
+    /// <summary>How often the graphics card was called to draw the last picture.</summary>
+    public static int DrawCalls => Gpu.DrawCalls;
+
     /// <summary>For mirrored views.</summary>
     public static bool InvertCulling { get; set; }
     public static int DetailLevel { get; set; } = int.MaxValue;

@@ -7,6 +7,9 @@ namespace Kestrun.Journeys;
 /// <summary>The sample game, packed once for all journeys.</summary>
 internal static class Package
 {
+    /// <summary>Of the hollow, which an update brings while playing.</summary>
+    public const string LATER_SCENE = "scene_hollow.assets";
+
     /// <summary>What players install.</summary>
     public static string Folder => Path.Combine(SamplePackage.Folder, Publisher.PACKAGE);
 
@@ -28,7 +31,7 @@ internal static class Package
         return folder;
     }
 
-    /// <summary>The same game with one more script and a text that may come later, as a newer version that only the server has.</summary>
+    /// <summary>The same game with one more script, and a text and a place that may come later, as a newer version that only the server has.</summary>
     /// <returns>What installed games update from.</returns>
     public static string MakeUpdate(string folder, string script)
     {
@@ -39,8 +42,9 @@ internal static class Package
         File.WriteAllText(Path.Combine(content, "scripts", script), "return 1");
         Directory.CreateDirectory(Path.Combine(content, "resources/Later"));
         File.WriteAllText(Path.Combine(content, "resources/Later/later.txt"), "later");
-        File.WriteAllText(
-            Path.Combine(content, "tables/initial_package.json"), """{ "resources_later.assets": { "grade": 1 } }""");
+        File.AppendAllText(Path.Combine(content, "scene/hollow.scene"), "\n");
+        File.WriteAllText(Path.Combine(content, "tables/initial_package.json"),
+            $$"""{ "resources_later.assets": { "grade": 1 }, "{{LATER_SCENE}}": { "grade": 2 } }""");
         string settings = Path.Combine(content, PublishSettings.FILE_NAME);
         JObject versions = JObject.Parse(File.ReadAllText(settings));
         versions["resVersion"] = (int)versions["resVersion"]! + 1;

@@ -4,6 +4,9 @@ namespace Kestrun.Journeys;
 
 public sealed class UpdateJourney : GameJourney
 {
+    private const int VALLEY = 1001;
+    private const int HOLLOW = 5001;
+
     protected override HostOptions Options => base.Options with { Window = true, Title = nameof(UpdateJourney) };
 
     protected override string MakeWebFolder(string folder) => Package.MakeUpdate(folder, "news.lua");
@@ -12,6 +15,7 @@ public sealed class UpdateJourney : GameJourney
     public void The_first_start_brings_what_is_new_with_a_bar_and_the_second_finds_it()
     {
         Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Slow, "lua.assets"));
+        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Silence, Package.LATER_SCENE, Times: 1));
         var texts = new HashSet<string>();
         var filled = new List<float>();
         Start(() =>
@@ -25,7 +29,11 @@ public sealed class UpdateJourney : GameJourney
         Assert.Equal(filled.Order(), filled);
         Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
         Assert.Contains(Web.Asked, path => path.EndsWith("lua.assets", StringComparison.Ordinal));
+        GoWhereFilesAreMissing();
         Until(() => GlobalContext.verMgr.GetMissingABsCount() == 0, "what may come while playing");
+        KxLuaHelper.Relogin();
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
 
         int asked = Web.Asked.Count;
         GlobalContext.Clean();
@@ -33,5 +41,21 @@ public sealed class UpdateJourney : GameJourney
         Start();
         Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
         Assert.DoesNotContain(Web.Asked.Skip(asked), path => path.Contains("/Resources/"));
+    }
+
+    /// <summary>They come on the way, on which nobody can turn round.</summary>
+    private void GoWhereFilesAreMissing()
+    {
+        Until(() => Web.Asked.Any(path => path.EndsWith(Package.LATER_SCENE, StringComparison.Ordinal)), "a try that gets no answer");
+        EnterFromLogin();
+        Assert.True(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_SCENE));
+        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Slow, Package.LATER_SCENE));
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadScene"), "the download");
+        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        Step(5);
+        Assert.Contains("DownLoadScene", GlobalContext.chainNodeMgr.activeNodes);
+        UntilThere(HOLLOW);
+        Assert.False(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_SCENE));
     }
 }

@@ -19,7 +19,7 @@ local input, key = Engine.Input, Engine.Key
 local Valley = window.kind("UI/Windows/valley.prefab")
 
 -- Metres ahead of the camera to the middle of what the player sees, and how many sixteen metres around it are needed.
-local AHEAD, AROUND = 20, 2
+local AHEAD, AROUND = 20, 4
 -- Seconds until the place's name comes, in which it comes or goes, and for which it stays.
 local BEFORE, FADING, STAYING = 0.8, 0.7, 2.2
 

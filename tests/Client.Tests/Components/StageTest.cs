@@ -12,8 +12,9 @@ public abstract class StageTest : WorldTest
 
     protected StageTest() => mStage = new Stage(isDone => Until(isDone, "the stage"));
 
-    protected override HostOptions Options => new() { PackagePath = Stage.Package, DataPath = Folder };
+    protected override HostOptions Options => new() { PackagePath = Tests.Stage.Package, DataPath = Folder };
 
+    private protected Stage Stage => mStage;
     protected SceneManager Scene => mStage.Scene;
 
     protected void Open(params string[] bundles) => mStage.Open(bundles);

@@ -33,6 +33,23 @@ public sealed class HudPictureTests : PictureTest
         Pictures.Compare("huds");
     }
 
+    [WindowFact]
+    public void A_full_screen_of_them_is_drawn_in_a_few_calls()
+    {
+        Open("resources_shader*");
+        new SceneObject("eye", typeof(Camera)).Tag = "MainCamera";
+        Scene.DoChangeAfter();
+        Step(2);
+        int before = Graphics.DrawCalls;
+        var crowd = new HudCrowd(Huds);
+        for (int i = 0; i < 3; i++)
+        {
+            crowd.Change();
+            Step();
+            Assert.InRange(Graphics.DrawCalls - before, 2, 6);
+        }
+    }
+
     private void Write(Vector3 place, string text, int size, Color color, Color outline, float reach)
     {
         KxTextMesh mesh = Huds.CreateTextMesh(text, 1);
