@@ -6,7 +6,9 @@ local data = require("data")
 local events = require("events")
 local gates = require("play.gates")
 local numbers = require("play.numbers")
+require("play.kestrels")
 require("play.plates")
+require("play.thieves")
 local riding = require("play.riding")
 require("play.trials")
 local routines = require("routines")
@@ -36,6 +38,7 @@ function core.onLoop()
     camera.step()
     gates.step()
     beasts.step()
+    if alone then alone.step() end
     numbers.step()
 end
 

@@ -5,4 +5,5 @@ public enum ScriptEvent
 {
     Said = 201,
     Got = 202,
+    Stolen = 218,
 }

@@ -224,12 +224,15 @@ public abstract partial class FightEntity
     /// <summary>The client decided what this one suffers.</summary>
     protected virtual void OnAttackTarget(FightData target) { }
 
-    /// <summary>Sends a bullet on its way. The hero's are always there; others' are only something to look at.</summary>
+    /// <summary>
+    /// Sends a bullet on its way. Those of the hero, and of whom the client simulates, are always there; others' are only
+    /// something to look at.
+    /// </summary>
     private void Shoot(BulletStruct bullet, FightData fighter)
     {
         bool isHero = entityType == EntityType.Hero;
         if (mSkillConfig is not { } skill ||
-            !isHero && !(scene.CanShowEffect() && GlobalContext.performManager.CanShowPlayerEffect()))
+            !isHero && !fighter.IsSingleMode() && !(scene.CanShowEffect() && GlobalContext.performManager.CanShowPlayerEffect()))
             return;
         Transform? anchor = bullet switch
         {

@@ -107,17 +107,24 @@ def make_head():
                 [GOLD, mix(INK, NIGHT, 0.4)], bone, sides=6)
 
 
+# Metres: over people's heads it waits on a circle.
+CIRCLE, ABOVE = 1.3, 2.1
 REST = {"hips": (0, 0, 0), "hipsTurn": (-24, 0, 0), "look": (4, 0, 0), "tail": 16, "feet": 30, "power": 34, "fold": 0, "lift": 8}
 
 
-def fly(figures, time, stroke):
-    """`power` is how far the wings beat, `lift` how high they are held, and `fold` draws them in."""
+def fly(figures, time, stroke, round_=0):
+    """
+    `power` is how far the wings beat, `lift` how high they are held, and `fold` draws them in. `round_` is how far it has come on
+    its circle, in degrees; without one it stays in the middle.
+    """
     pose = Pose(SKELETON)
     f = lambda name: figures(name, time)
     power, fold, lift = f("power"), f("fold"), f("lift")
-    pose.set("Bip001", turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + f("hips") + Vector((0, 0,
+    way = turn(0, 0, round_)
+    middle = way @ Vector((CIRCLE, 0, 0)) if round_ else Vector()
+    pose.set("Bip001", way @ turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + middle + f("hips") + Vector((0, 0,
         -0.0005 * power * math.sin(stroke - 0.6))))
-    pose.set_world("Bip001 Head", turn(*f("look")))
+    pose.set_world("Bip001 Head", way @ turn(*f("look")))
     pose.set("Bip001 Tail", turn(f("tail") + 0.1 * power * math.sin(stroke)))
     for side, s in (("L", 1), ("R", -1)):
         # Each part of the wing follows the one before it.
@@ -128,11 +135,12 @@ def fly(figures, time, stroke):
     return pose
 
 
-def clip(armature, name, seconds, beats, keys):
+def clip(armature, name, seconds, beats, keys, circles=False):
     """A clip with so many wing beats; a whole number makes it a loop."""
     loop = isinstance(beats, int)
     track = Track(keys, seconds if loop else None, REST)
-    bake(armature, name, seconds, lambda t: fly(track, t, 2 * math.pi * beats * t / seconds), loop=loop, stays=name == "die")
+    bake(armature, name, seconds, lambda t: fly(track, t, 2 * math.pi * beats * t / seconds, circles and 1e-6 - 360 * t / seconds),
+         loop=loop, stays=name == "die")
 
 
 def main():
@@ -146,6 +154,15 @@ def main():
     clip(armature, "run", 0.8, 3, {
         0.0: {"hips": (0, 0, 0.01), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)},
         0.4: {"hips": (0, 0, -0.01), "hipsTurn": (7, -4, 0)}})
+    # Over its master's head it circles: some beats, then a glide on wide wings, leaning into the bend.
+    clip(armature, "circle", 4.8, 14, {
+        0.0: {"hips": (0, 0, ABOVE), "hipsTurn": (2, -24, 0), "tail": 4, "feet": 72, "power": 34, "lift": 6, "look": (10, -8, 0)},
+        1.4: {"hips": (0, 0, ABOVE + 0.12), "hipsTurn": (0, -20, 0), "power": 30}, 1.9: {"power": 2, "lift": 10, "tail": 14},
+        3.8: {"hips": (0, 0, ABOVE - 0.1), "hipsTurn": (5, -30, 0), "power": 2, "lift": 12, "look": (30, -4, -10)},
+        4.3: {"power": 30, "lift": 6}}, circles=True)
+    clip(armature, "follow", 0.8, 3, {
+        0.0: {"hips": (0, 0, ABOVE), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)},
+        0.4: {"hips": (0, 0, ABOVE - 0.02), "hipsTurn": (7, -4, 0)}})
     # Up, wings in, down on the prey with the feet first, and back to its place.
     clip(armature, "attack", 0.9, 4.0, {
         0.0: REST, 0.2: {"hips": (0, 0.12, 0.2), "hipsTurn": (-34, 0, 0), "lift": 30, "power": 30, "fold": 0, "feet": 40,

@@ -12,6 +12,8 @@ local ANGRY = 301
 local STROLL, NEAR = 0.4, 0.8
 -- Metres that whoever is followed may move before it is another way.
 local SAME_WAY = 0.7
+-- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
+local STRIKING, STEP = 1, 0.9
 local ROAM, LEASH, PAUSE = tables.parameter("beastRoam"), tables.parameter("beastLeash"), tables.parameter("beastPause")
 
 local beasts = {}
@@ -49,6 +51,15 @@ local function graze(beast, mind)
     end
 end
 
+-- Some don't stand still between two blows.
+local function circle(beast, mind)
+    if mind.circle == 0 or beast.state ~= STANDS or now() < mind.rested - mind.skill.rests + STRIKING then return end
+    local foe = mind.foe
+    local angle = math.atan(beast.x - foe.x, beast.z - foe.z) + STEP
+    local place = { x = foe.x + math.sin(angle) * mind.circle, y = foe.y, z = foe.z + math.cos(angle) * mind.circle }
+    walk(beast, mind, place, mind.speed)
+end
+
 local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
     if beings.all[foe.id] ~= foe or foe.isDead or foe.hideState or beings.distance(beast, mind) > LEASH then
@@ -57,7 +68,7 @@ local function fight(beast, mind)
         mind.flees = true
         rest(mind)
     elseif now() < mind.rested then
-        return
+        circle(beast, mind)
     elseif beings.distance(beast, foe) > skill.reach * NEAR then
         walk(beast, mind, foe, mind.speed)
     else
@@ -86,7 +97,7 @@ end
 
 function beasts.enter(beast)
     local skill = skills.get(tables.row("monster", beast.row).skillIds[0])
-    minds[beast.id] = { x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill }
+    minds[beast.id] = { x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, circle = tables.parameter("circles" .. beast.row) }
     rest(minds[beast.id])
 end
 

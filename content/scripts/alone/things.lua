@@ -4,6 +4,7 @@ local ground = require("ground")
 local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
+local theft = require("alone.theft")
 local wardrobe = require("alone.wardrobe")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -23,15 +24,21 @@ local function choose(beast)
 end
 
 -- A step away from where the beast fell. It lies there until the hero takes it, or for a while.
-function things.scatter(beast)
-    local thing, angle = choose(beast), math.random() * 2 * math.pi
-    if not thing then return end
+local function drop(beast, thing)
+    local angle = math.random() * 2 * math.pi
     local x, z = beast.x + math.sin(angle), beast.z + math.cos(angle)
     local id = wrapper.CreateEntity(beings.DROP, thing, x, ground.height(x, beast.y, z) or beast.y, z)
     routines.start(function()
         routines.wait(LASTS)
         wrapper.RemoveEntity(id)
     end)
+end
+
+-- What a beast has, and what it has stolen.
+function things.scatter(beast)
+    local thing = choose(beast)
+    if thing and not theft.try(beast, thing) then drop(beast, thing) end
+    for _, stolen in ipairs(theft.giveBack(beast)) do drop(beast, stolen) end
 end
 
 local function give(item)

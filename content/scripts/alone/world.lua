@@ -6,6 +6,7 @@ local beasts = require("alone.beasts")
 local beings = require("beings")
 local cjson = require("cjson")
 local events = require("events")
+local kestrel = require("alone.kestrel")
 local place = require("place")
 local routines = require("routines")
 local tables = require("tables")
@@ -76,5 +77,7 @@ function world.start()
     events.listen(events.BEING_WENT, grow)
     events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, hitter) end)
 end
+
+world.step = kestrel.step
 
 return world

@@ -33,6 +33,7 @@ return {
     putOn = "%s %s: you put it on.",
     sayHint = "Say something",
     odoGreets = "Fair winds, traveller! Mind the rams up there: they draw breath before they charge.",
+    stolen = "A windling has stolen your %s! Follow it up the ridge.",
     odoRide = "Lend me a horse?",
     odoLends = "Take Thistle, she knows every path here. R to mount, R to get off. And there is room for a friend behind you.",
     noHorse = "You have no horse. Odo may lend you one.",

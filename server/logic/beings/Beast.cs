@@ -14,6 +14,9 @@ internal sealed class Beast : Fighter
     private const float STROLL = 0.4f;
     /// <summary>Of its skill's reach: from there on it strikes.</summary>
     private const float NEAR = 0.8f;
+    /// <summary>Seconds that a blow holds it where it is, and how far it comes round its foe at a time.</summary>
+    private const float STRIKING = 1;
+    private const float STEP = 0.9f;
     /// <summary>The type of buffs that it only has until it has run home.</summary>
     private const int TEMPER = 3;
 
@@ -29,6 +32,8 @@ internal sealed class Beast : Fighter
     private readonly Walk mWalk;
     private readonly Skill mSkill;
     private readonly float mUsualSpeed;
+    /// <summary>Metres from its foe at which it circles; 0 for never.</summary>
+    private readonly float mCircle;
     private Fighter? mFoe;
     /// <summary>When it does something again.</summary>
     private double mRested;
@@ -40,6 +45,7 @@ internal sealed class Beast : Fighter
         mRow = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!;
         mWalk = new Walk(this);
         mSkill = new Skill(mRow.skillIds![0], Model);
+        mCircle = Tables.Parameters.GetFloat($"circles{Number}");
         Features = new FeatureBook(this, mRow.featureId ?? []);
         // As it is where one plays alone.
         var formulas = new DefalutParser();
@@ -51,6 +57,12 @@ internal sealed class Beast : Fighter
         Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
         Rest();
     }
+
+    /// <summary>Its row in the table of beasts.</summary>
+    public int Number => mRow.configId;
+
+    /// <summary>What it has stolen, by the rows of "goods_type".</summary>
+    public List<int> Loot { get; } = [];
 
     public bool IsAtPeace => mFoe is null && !IsDead;
     public override bool IsFighting => mFoe is not null;
@@ -67,7 +79,7 @@ internal sealed class Beast : Fighter
     protected override long Row => mRow.configId;
     protected override int CostOfBlow => mRow.clientConsumeHp;
 
-    public override bool IsFoe(Fighter other) => other is not Beast;
+    public override bool IsFoe(Fighter other) => other is Hero;
 
     public override void Describe(SpObject record)
     {
@@ -107,9 +119,9 @@ internal sealed class Beast : Fighter
 
     public override void Suffer(Fighter hitter, int damage)
     {
-        base.Suffer(hitter, damage);
+        base.Suffer(hitter.Leader, damage);
         if (!IsDead && mFoe is null)
-            TurnOn(hitter);
+            TurnOn(hitter.Leader);
     }
 
     protected override void Die(Fighter killer)
@@ -141,7 +153,10 @@ internal sealed class Beast : Fighter
             return;
         }
         if (World.Schedule.Now < mRested)
+        {
+            Circle(foe);
             return;
+        }
         if (DistanceTo(foe.Position) > mSkill.Reach * NEAR)
         {
             mWalk.To(foe.Position, Speed);
@@ -150,6 +165,16 @@ internal sealed class Beast : Fighter
         mWalk.Stop();
         Blows.Use(this, mSkill, foe);
         mRested = World.Schedule.Now + Math.Max(mSkill.Rest, mSkill.Length);
+    }
+
+    /// <summary>Some don't stand still between two blows.</summary>
+    private void Circle(Fighter foe)
+    {
+        if (mCircle == 0 || mWalk.IsGoing || World.Schedule.Now < mRested - mSkill.Rest + STRIKING)
+            return;
+        Vector3 way = (Position - foe.Position) with { Y = 0 };
+        Vector3 next = Vector3.Transform(Vector3.Normalize(way + new Vector3(0.01f, 0, 0)), Quaternion.CreateFromAxisAngle(Vector3.UnitY, STEP));
+        mWalk.To(foe.Position + next * mCircle, Speed);
     }
 
     private void Graze()

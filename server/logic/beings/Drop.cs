@@ -32,17 +32,25 @@ internal sealed class Drop : Thing
     /// <param name="row">
     /// The parameter "drops" with this number lists its things: the first that he can wear and doesn't yet, or else the last.
     /// </param>
-    public static void Scatter(Being beast, int row, Fighter killer)
+    public static void Scatter(Beast beast, int row, Fighter killer)
     {
         int[] things = Tables.Parameters.GetInts($"drops{row}") ?? [];
         if (things.Length == 0)
             return;
         Hero? player = killer is Hero { Player: not null } hero ? hero : null;
         int thing = things.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item), things[^1]);
+        if (player is null || !Theft.Try(beast, thing, player))
+            Leave(beast, thing, player);
+        foreach (int stolen in beast.Loot)
+            Leave(beast, stolen, player);
+    }
+
+    private static void Leave(Beast beast, int thing, Hero? owner)
+    {
         Place place = beast.Place!;
-        var drop = new Drop(killer.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, thing)!, beast.Position, player?.Id ?? 0);
+        var drop = new Drop(beast.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, thing)!, beast.Position, owner?.Id ?? 0);
         place.Enter(drop);
-        killer.World.Schedule.After(mLasts, () => place.Leave(drop));
+        beast.World.Schedule.After(mLasts, () => place.Leave(drop));
     }
 
     public override bool IsFor(Hero hero) => mOwner == 0 || mOwner == hero.Id;

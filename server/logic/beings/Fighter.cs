@@ -33,6 +33,9 @@ internal abstract class Fighter : Being
 
     public virtual bool IsFighting => true;
 
+    /// <summary>Who answers for what he does.</summary>
+    public virtual Fighter Leader => this;
+
     /// <summary>Somebody whom blows can meet now.</summary>
     public virtual bool IsTarget => Place is not null && !IsDead;
 

@@ -30,6 +30,7 @@ internal class Hero : Fighter
         Sight = new Sight(this);
         Steps = new Steps(this);
         Saddle = new Saddle(this);
+        Kestrel = player is null ? null : new Kestrel(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
@@ -48,6 +49,10 @@ internal class Hero : Fighter
     public override FeatureBook Features { get; }
     public Steps Steps { get; }
     public Saddle Saddle { get; }
+    /// <summary>Those of players have one.</summary>
+    public Kestrel? Kestrel { get; }
+    /// <summary>How many things beasts have left behind for him.</summary>
+    public int Finds { get; set; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);
 
     /// <summary>The place that his client is loading.</summary>
@@ -135,6 +140,20 @@ internal class Hero : Fighter
         Place.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
         Place.Tell(this, AOIType.EntityRevive, _ => { });
         return true;
+    }
+
+    /// <summary>A blow throws him through the air, as far as there is ground.</summary>
+    public void Throw(BeHitFlyParams way)
+    {
+        if (!IsTarget)
+            return;
+        Saddle.GetOff();
+        Position = Place!.Ground.Walk(Position, Position + Forward * way.dis);
+        Place.Tell(this, AOIType.EntityFly, record =>
+        {
+            record.InsertVector("pos", Position);
+            record.Insert("duration", Hundredths.From(way.duration));
+        });
     }
 
     /// <summary>Where he stands outlives his play. Before his first scene he stands nowhere.</summary>

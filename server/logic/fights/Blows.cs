@@ -73,9 +73,14 @@ internal static class Blows
                 list.Append(Describe(target, damage));
             record.Insert("list", list);
         });
-        foreach (var (delay, part) in skill.BlowsAfter(step, bullet))
+        foreach (var (delay, part, way) in skill.BlowsAfter(step, bullet))
             foreach (var (target, damage) in hurts)
-                hitter.World.Schedule.After(delay, () => target.Suffer(hitter, (int)(damage * part)));
+                hitter.World.Schedule.After(delay, () =>
+                {
+                    target.Suffer(hitter, (int)(damage * part));
+                    if (way is not null)
+                        (target as Hero)?.Throw(way);
+                });
     }
 
     /// <summary>Somebody suffers from what was done to him before. His clients show the number at once.</summary>

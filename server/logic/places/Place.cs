@@ -68,6 +68,7 @@ internal sealed class Place
             return;
         mPlayers.Add(hero);
         hero.Sight.Look(this);
+        hero.Kestrel!.Accompany();
     }
 
     public void Leave(Being being)
@@ -81,6 +82,7 @@ internal sealed class Place
             hero.Sight.Forget();
         foreach (Hero player in mPlayers)
             player.Sight.Lose(being);
+        (being as Hero)?.Kestrel?.Accompany();
     }
 
     public void Step(float seconds)

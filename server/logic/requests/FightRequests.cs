@@ -32,7 +32,11 @@ internal static class FightRequests
             Blows.Show(hero, skill, targets.Where(target => hero.Place!.Find(target) is Fighter).Take(1));
         }
         if (hero.Skills.Judge(hero, id, step, bullet, targets) is { } blow)
+        {
             Blows.Strike(hero, blow.Skill, step, bullet, blow.Met);
+            if (blow.Met is [var target, ..])
+                hero.Kestrel?.Help(target);
+        }
         return 0;
     }
 

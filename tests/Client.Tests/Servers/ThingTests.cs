@@ -115,7 +115,9 @@ public sealed class ThingTests : ValleyTest
     private Drop Leave(Listener killer, Beast ram)
     {
         ram.Position = mPlace;
-        Drop.Scatter(ram, 21, killer.Hero!);
+        // No thief comes for it.
+        killer.Hero!.Finds = 0;
+        Drop.Scatter(ram, 21, killer.Hero);
         return Find<Drop>();
     }
 

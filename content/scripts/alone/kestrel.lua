@@ -1,0 +1,59 @@
+-- The kestrel of a player who plays alone dives at whomever the hero strikes, once it has rested.
+local beings = require("beings")
+local events = require("events")
+local skills = require("skills")
+local tables = require("tables")
+
+local wrapper = Kestrun.KxLuaWrapper
+-- What it wears: its own feathers.
+local LOOKS = { 3 }
+-- Metres a second on the way to its prey, the part of its skill's reach from which it strikes, and seconds of a dive.
+local FLIGHT, NEAR, DIVE = 11, 0.8, 0.9
+
+local kestrel = {}
+local own, skill, prey
+-- When it has rested, and when its dive is over.
+local rested, done = 0, nil
+
+local function now() return Engine.Time.ExactNow end
+
+local function giveUp()
+    prey, done, rested = nil, nil, now() + skill.rests
+    wrapper.RoleFightState(own.id, false)
+end
+
+-- Each frame.
+function kestrel.step()
+    if not own or not prey then return end
+    if beings.all[own.id] ~= own then
+        own, prey = nil, nil
+    elseif done then
+        if now() > done then giveUp() end
+    elseif prey.isDead or beings.all[prey.id] ~= prey then
+        giveUp()
+    elseif beings.distance(own, prey) > skill.reach * NEAR then
+        wrapper.RoleSpeed(own.id, FLIGHT)
+        wrapper.RoleMove(own.id, prey.x, prey.y, prey.z, 0, false)
+    else
+        wrapper.RoleStop(own.id)
+        wrapper.RoleSkill(own.id, skill.id, prey.x - own.x, 0, prey.z - own.z, 1, prey.id, false)
+        done = now() + DIVE
+    end
+end
+
+events.listen(events.BEING_CAME, function(id)
+    if beings.all[id].kind ~= beings.PET then return end
+    own, prey, done = beings.all[id], nil, nil
+    skill = skills.get(tables.row("pet_base", own.row).normalSkill)
+    -- The client dresses it by chance.
+    Kestrun.SceneHelper.GetEntityData(id).magicalList = LOOKS
+end)
+
+events.listen(events.DAMAGE, function(hitter, id)
+    local target = beings.all[id]
+    if hitter ~= beings.heroId or not own or prey or not target or target.isDead or now() < rested then return end
+    prey = target
+    wrapper.RoleFightState(own.id, true)
+end)
+
+return kestrel

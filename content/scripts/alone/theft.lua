@@ -1,0 +1,45 @@
+-- Windlings are thieves, also where one plays alone: the nearest one takes every third thing that beasts leave behind. Who
+-- strikes it down has it back.
+local beings = require("beings")
+local events = require("events")
+local server = require("server")
+local tables = require("tables")
+
+local THIEF, EVERY = tables.parameter("thief"), tables.parameter("thiefTakes")
+-- Metres above the ground at which a thing is taken.
+local HIGH = 0.5
+
+local theft = {}
+-- What thieves have, by their ids, and how many things there were.
+local loot, finds = {}, 0
+
+local function nearest(victim)
+    local found
+    for _, being in pairs(beings.all) do
+        if being.kind == beings.MONSTER and being.row == THIEF and not being.isDead and
+            (not found or beings.distance(victim, being) < beings.distance(victim, found)) then found = being end
+    end
+    return found
+end
+
+-- False when it lies where it fell.
+function theft.try(victim, thing)
+    if victim.row == THIEF then return false end
+    finds = finds + 1
+    local thief = finds % EVERY == 0 and nearest(victim)
+    if not thief then return false end
+    loot[thief.id] = loot[thief.id] or {}
+    table.insert(loot[thief.id], thing)
+    server.tell("Stolen", { eid = thief.id, itemId = thing, pos = { x = victim.x * 100, y = (victim.y + HIGH) * 100, z = victim.z * 100 } })
+    return true
+end
+
+function theft.giveBack(thief)
+    local had = loot[thief.id] or {}
+    loot[thief.id] = nil
+    return had
+end
+
+events.listen(events.SCENE_CHANGE, function() loot = {} end)
+
+return theft

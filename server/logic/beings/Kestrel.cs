@@ -1,0 +1,115 @@
+using Kestrun.Config;
+using Kestrun.Data;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// A player's kestrel. Clients let it follow him by themselves; here stands at whom it dives: at whomever he strikes, once it
+/// has rested. Nothing can hurt it.
+/// </summary>
+internal sealed class Kestrel : Fighter
+{
+    private const int ROW = 401;
+    /// <summary>What it wears: its own feathers.</summary>
+    private const int LOOKS = 3;
+    /// <summary>Metres a second on the way to its prey.</summary>
+    private const float FLIGHT = 11;
+    /// <summary>Of its skill's reach: from there on it strikes.</summary>
+    private const float NEAR = 0.8f;
+    /// <summary>Metres from its master at which it gives up.</summary>
+    private const float FARTHEST = 16;
+    /// <summary>Seconds of a dive.</summary>
+    private const float DIVE = 0.9f;
+
+    private static readonly PetConfig mRow = Tables.Find<PetConfig>(ResourceDefine.PetAttrCfg, ROW)!;
+
+    private readonly Hero mMaster;
+    private readonly Walk mWalk;
+    private readonly Skill mSkill;
+    private Fighter? mPrey;
+    private double mRested;
+    /// <summary>When the dive is over; 0 before it.</summary>
+    private double mDone;
+
+    public Kestrel(Hero master) : base(master.World, master.World.NextId())
+    {
+        mMaster = master;
+        mWalk = new Walk(this);
+        mSkill = new Skill(mRow.normalSkill, Model);
+        Features = new FeatureBook(this, []);
+        Life = MostLife;
+    }
+
+    public override FeatureBook Features { get; }
+    public override int Model => mRow.modelId;
+    public override int MostLife => 1;
+    public override string Name => mRow.name!;
+    public override Fighter Leader => mMaster;
+
+    protected override int Kind => EntityType.Pet;
+    protected override long Row => ROW;
+
+    public override bool IsFoe(Fighter other) => mMaster.IsFoe(other);
+
+    /// <summary>It is where its master is.</summary>
+    public void Accompany()
+    {
+        if (Place == mMaster.Place)
+            return;
+        Place?.Leave(this);
+        mPrey = null;
+        Position = mMaster.Position;
+        mMaster.Place?.Enter(this);
+    }
+
+    /// <summary>Its master strikes at somebody.</summary>
+    public void Help(Fighter target)
+    {
+        if (mPrey is not null || World.Schedule.Now < mRested || !target.IsTarget || !IsFoe(target))
+            return;
+        mPrey = target;
+        mDone = 0;
+        TellAttributes(("fightState", 1));
+    }
+
+    public override void Step(float seconds)
+    {
+        if (mPrey is not { } prey)
+        {
+            Position = mMaster.Position;
+            return;
+        }
+        double now = World.Schedule.Now;
+        mWalk.Step(seconds);
+        if (mDone > 0 ? now >= mDone : !prey.IsTarget || prey.Place != Place || DistanceTo(mMaster.Position) > FARTHEST)
+        {
+            mPrey = null;
+            mWalk.Stop();
+            mRested = now + mSkill.Rest;
+            TellAttributes(("fightState", 0));
+        }
+        else if (mDone == 0 && DistanceTo(prey.Position) > mSkill.Reach * NEAR)
+            mWalk.To(prey.Position, FLIGHT);
+        else if (mDone == 0)
+        {
+            mWalk.Stop();
+            Blows.Use(this, mSkill, prey);
+            mDone = now + DIVE;
+        }
+    }
+
+    public override void Suffer(Fighter hitter, int damage)
+    {
+    }
+
+    public override void Describe(SpObject record)
+    {
+        base.Describe(record);
+        SpObject extra = ProtoHelper.GetObj(), looks = ProtoHelper.GetObj();
+        looks.Append(LOOKS);
+        extra.Insert("ownerId", mMaster.Id);
+        extra.Insert("magicalList", looks);
+        extra.Insert("extraAttr", DescribeStrength());
+        record.Insert("extra", World.Schema.ToText("PetExtraInfo", extra));
+    }
+}

@@ -1,0 +1,60 @@
+using System.Numerics;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>What flies in the valley: windlings, who throw people and steal, and the players' kestrels.</summary>
+public sealed class WindlingTests : ValleyTest
+{
+    private const int WINDLING = 22;
+    private const int LUNGE = 101;
+
+    [Fact]
+    public void A_windling_takes_every_third_thing_and_loses_it_with_its_life()
+    {
+        Listener wren = Enter("Wren");
+        Hero hero = wren.Hero!;
+        foreach (Beast ram in World.Home.Beings.OfType<Beast>().Where(beast => beast.Number != WINDLING).Take(3).ToArray())
+            ram.Suffer(hero, ram.MostLife);
+        Assert.Equal(2, World.Home.Beings.OfType<Drop>().Count());
+        SpObject told = Assert.Single(wren.All("Stolen"));
+        Beast thief = Find<Beast>(beast => beast.Id == told["eid"]!.AsLong());
+        Assert.Equal((WINDLING, told["itemId"]!.AsInt()), (thief.Number, Assert.Single(thief.Loot)));
+
+        thief.Suffer(hero, thief.MostLife);
+        Assert.Contains(World.Home.Beings.OfType<Drop>(), drop => drop.Item == thief.Loot[0] && drop.IsFor(hero) &&
+            drop.DistanceTo(thief.Position) < 2);
+    }
+
+    [Fact]
+    public void A_windling_throws_whoever_strikes_it_and_circles_him()
+    {
+        Beast windling = Find<Beast>(beast => beast.Number == WINDLING);
+        Listener wren = Enter("Wren", place: windling.Position + new Vector3(-3, 0, 0));
+        Hero hero = wren.Hero!;
+        hero.Face(windling.Position);
+        Vector3 start = hero.Position;
+        windling.Suffer(hero, 1);
+        Until(() => wren.All("EntityFly").Any());
+        Assert.InRange(hero.DistanceTo(start), 1, 3.1f);
+        Vector3 before = windling.Position;
+        Until(() => windling.DistanceTo(before) > 2, 4);
+    }
+
+    [Fact]
+    public void A_kestrel_dives_at_its_masters_foe_and_he_answers_for_it()
+    {
+        Beast ram = Find<Beast>();
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f)), anna = Enter("Anna");
+        Kestrel kestrel = wren.Hero!.Kestrel!;
+        Assert.Contains(anna.All("EntityAdd"), told => told["eid"]!.AsLong() == kestrel.Id);
+        Use(wren, LUNGE, 1);
+        Use(wren, LUNGE, 2, ram.Id);
+        Until(() => anna.All("EntityDamage").Any(told => told["eid"]!.AsLong() == kestrel.Id), 5);
+        Until(() => anna.All("EntityDamage").Any(told => told["eid"]!.AsLong() == ram.Id), 10);
+        Assert.False(kestrel.IsDead);
+
+        SetOut(wren, HOLLOW);
+        Assert.Null(kestrel.Place);
+    }
+}
