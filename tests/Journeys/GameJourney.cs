@@ -15,6 +15,7 @@ public abstract class GameJourney : Tests.WorldTest
 {
     protected const string CHANNEL = "publish";
 
+    private Sessions mSessions = null!;
     private LoginServer mLoginServer = null!;
     private LogicServer mLogicServer = null!;
     /// <summary>Seconds that have passed here and not yet on the server.</summary>
@@ -119,6 +120,9 @@ public abstract class GameJourney : Tests.WorldTest
         Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
     }
 
+    /// <summary>Another player comes to a place.</summary>
+    private protected Tests.Net.Bot Invite(string name, int place) => new(mSessions, mLogicServer.Port, name, place);
+
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
     /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>
@@ -159,9 +163,9 @@ public abstract class GameJourney : Tests.WorldTest
     protected void StartGameServers()
     {
         string platform = File.ReadAllText(Path.Combine(Package.Folder, "platform.txt"));
-        var sessions = new Sessions();
-        mLoginServer = new LoginServer(sessions, (string)JObject.Parse(platform)["defaultServerSign"]!);
-        mLogicServer = new LogicServer(sessions, hasClock: false);
+        mSessions = new Sessions();
+        mLoginServer = new LoginServer(mSessions, (string)JObject.Parse(platform)["defaultServerSign"]!);
+        mLogicServer = new LogicServer(mSessions, hasClock: false);
         Web.ListServers(mLoginServer, mLogicServer);
     }
 

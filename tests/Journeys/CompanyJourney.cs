@@ -1,0 +1,68 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+using Kestrun.Tests.Net;
+
+namespace Kestrun.Journeys;
+
+/// <summary>Two players in one valley: the game, and somebody who only speaks with the server.</summary>
+public sealed class CompanyJourney : GameJourney
+{
+    private const int LUNGE = 101;
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+
+    [Fact]
+    public void Two_players_see_each_other_walk_and_fight_and_ride_one_horse()
+    {
+        Start();
+        EnterFromLogin();
+        HeroEntity? hero = null;
+        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())) is not null, "the hero");
+        using Bot anna = Invite("Anna", Place);
+        PlayerEntity? other = null;
+        Until(() => (other = Scene.GetObjectById<PlayerEntity>(anna.EntityId)) is { isActive: true }, "Anna");
+        var data = (PlayerData)Scene.GetEntityData(anna.EntityId)!;
+
+        Vector3 start = other!.position, next = start + new Vector3(0, 0, -2);
+        anna.Move(start, next);
+        Until(() => other.IsStateOn(State.RUN), "her first step");
+        anna.Move(next, next);
+        Until(() => other.IsStateOn(State.STAND) && Vector3.Distance(other.position, next) < 0.5f, "her last step");
+        anna.Ask("skill", ("skill", LUNGE), ("pos", ProtoHelper.Vector3ToSpObj(next)), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
+            ("time", 7), ("tars", ProtoHelper.GetObj()), ("step", 1), ("bullet", 0), ("eids", ProtoHelper.GetObj()));
+        Until(() => other.IsStateOn(State.SKILL), "her lunge");
+
+        // The hero asks Odo for his horse, and Anna sits up behind him.
+        Run("""
+            local beings = require("beings")
+            for _, being in pairs(beings.all) do
+                if being.kind == beings.NPC then require("play.errand").to(being) end
+            end
+            """);
+        Until(() => SceneObject.Find("Windows/talk") != null, "the talk");
+        Run("require('server').ask('lendHorse', { eid = require('play.target').get().id })");
+        Until(() => Scene.GetHeroData()!.outlook.rideModelId > 0, "the horse");
+        Run("require('play.riding').toggle()");
+        Until(() =>
+        {
+            if (anna.Try("sitBehind", ("eid", hero!.id))["retcode"]!.AsInt() == 0)
+                return true;
+            // She goes after him, no faster than she can.
+            next += Vectors.Unit(hero.position - next) * 0.12f;
+            anna.Move(next, next);
+            return false;
+        }, "a seat for Anna");
+        Until(() => CommonHelper.FindChild(hero!.transform, "multi_mount_1").OrNull()?.SceneObject.GetInChildren<SkinnedMeshRenderer>() != null,
+            "her on the horse");
+        Assert.False(data.IsVisibleFlag());
+
+        // It ends when he gets off.
+        Run("require('play.riding').toggle()");
+        Until(() => data.IsVisibleFlag() && !Scene.GetHeroData()!.isRide, "both on their feet");
+    }
+
+    private static void Run(string script) => Assert.True(GlobalContext.luaManager.Machine!.Run(script));
+}
