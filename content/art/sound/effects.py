@@ -81,6 +81,19 @@ def step(ground, seed):
     return fade(0.5 * heel + 0.9 * knock + 0.35 * grit, 0.001, 0.05)
 
 
+def hooves():
+    """One bound of a canter, over and over: four hooves on turf, as the pony's run sets them down."""
+    length, beats = 0.6, ((0.0, 0.8, 81), (0.14, 0.7, 82), (0.4, 1.0, 83), (0.56, 0.75, 84))
+    loop = np.zeros(round(length * RATE))
+    for phase, loud, seed in beats:
+        t = times(0.16)
+        thud = np.sin(2 * np.pi * np.cumsum(64 + 70 * np.exp(-t / 0.012)) / RATE) * np.exp(-t / 0.03)
+        beat = loud * fade(thud + 0.35 * band(noise(0.16, seed), 350, 1500) * np.exp(-t / 0.02), 0.002, 0.04)
+        # What rings on over the end belongs to the beginning.
+        np.add.at(loop, (round(phase * length * RATE) + np.arange(len(beat))) % len(loop), beat)
+    return loop
+
+
 def throat(seconds, low, rough, mouth, seed):
     """A beast's voice: a tone that trembles, through a mouth that opens and closes."""
     t = times(seconds)
@@ -172,7 +185,7 @@ STEPS = {f"step_{ground}{i + 1}": (ground, 11 + 5 * i) for ground in ("grass", "
 if __name__ == "__main__":
     for make, peak in (
         (click, 0.35), (confirm, 0.5), (error, 0.5), (swoosh, 0.5), (hit, 0.75), (bleat, 0.45), (snort, 0.4), (gust, 0.45), (cry, 0.35),
-        (rocks, 0.75), (frost, 0.45), (blessing, 0.5), (picked, 0.45), (page, 0.35), (arrival, 0.5),
+        (rocks, 0.75), (frost, 0.45), (blessing, 0.5), (picked, 0.45), (page, 0.35), (arrival, 0.5), (hooves, 0.4),
     ):
         save(make.__name__ + (".ogg" if make is arrival else ".wav"), make(), peak)
     for name, (ground, seed) in STEPS.items():
