@@ -11,6 +11,8 @@ public sealed partial class AoiMgr
 
     /// <summary>Seconds by which the target of a walk lies ahead, until the next event is here.</summary>
     private const float AHEAD = 0.1f;
+    /// <summary>Seconds of its way by which an entity may come too far.</summary>
+    private const float LATE = 0.2f;
 
     /// <summary>The speed told last, as properties hold it: most walk equally fast.</summary>
     private object mSpeed = 0f;
@@ -33,7 +35,14 @@ public sealed partial class AoiMgr
             props.SetProp(PropDefine.speed, 0);
             return;
         }
-        if (!MathHelper.Vector3EqualNoY(current, target))
+        bool isStop = MathHelper.Vector3EqualNoY(current, target);
+        if (isStop && HasJustPassed(data.coreData, entity.position, target, speed))
+        {
+            // Nobody turns round for the last half step.
+            entity.position = entity.position;
+            return;
+        }
+        if (!isStop)
             target += Vector3.Normalize(target - current) * speed * AHEAD;
         props.ClearVar(PropDefine.speed);
         if ((float)mSpeed != speed)
@@ -55,6 +64,13 @@ public sealed partial class AoiMgr
     {
         float allowed = speed < 0 ? MAX_ALLOW_POSI_DIVIATION : MAX_ALLOW_POSI_DIVIATION * speed / STANDARD_SPEED;
         return Vector3.Distance(position with { Y = current.Y }, current) > allowed;
+    }
+
+    /// <summary>It was to stop there, and has heard of it a moment too late.</summary>
+    private static bool HasJustPassed(BaseCoreData core, Vector3 position, Vector3 target, float speed)
+    {
+        Vector3 way = (target - position) with { Y = 0 };
+        return way.Length() <= speed * LATE && Vector3.Dot(way, core.forward) < 0;
     }
 
     private void TransmitPosition(SpObject record, EntityData data)

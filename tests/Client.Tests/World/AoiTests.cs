@@ -89,6 +89,19 @@ public sealed class AoiTests : EventTest
         Assert.Equal(float.IsNaN(walksTo) ? 0 : speed, player.coreProp.GetFloatProp(PropDefine.speed, true));
     }
 
+    /// <summary>He looks along x, and was to stop behind himself.</summary>
+    [Theory]
+    [InlineData(-0.8f, float.NaN)]
+    [InlineData(-1.5f, -1.5f)]
+    [InlineData(0.8f, 0.8f)]
+    public void Whoever_hears_a_moment_too_late_that_he_stops_doesnt_turn_round(float stop, float walksTo)
+    {
+        Stand<PlayerData>(ID, EntityType.Player).coreData.forward = Vector3.UnitX;
+        Move(new(stop, 0, 0), new(stop, 0, 0), 5);
+        Pass();
+        Assert.Equal(walksTo, Cast[ID].WalksTo?.X ?? float.NaN, 0.001f);
+    }
+
     [Fact]
     public void Whoever_uses_a_skill_on_the_move_is_moved_by_it()
     {
