@@ -8,6 +8,9 @@ namespace Kestrun.Journeys;
 /// <summary>The player leads his hero by mouse and keys.</summary>
 public sealed class HandsJourney : WindowJourney
 {
+    /// <summary>The model of the hat.</summary>
+    private const int HAT = 14;
+
     private HeroEntity mHero = null!;
 
     [WindowFact]
@@ -17,12 +20,14 @@ public sealed class HandsJourney : WindowJourney
     public void So_he_does_alone() => Walk(isOnline: false);
 
     [WindowFact]
-    public void Who_strikes_a_mossram_is_struck_back() => Fight(isOnline: true);
+    public void Who_strikes_a_mossram_is_struck_back_and_wears_what_it_leaves_behind() => Fight(isOnline: true);
 
     [WindowFact]
-    public void So_he_is_alone() => Fight(isOnline: false);
+    public void So_he_does_alone_too() => Fight(isOnline: false);
 
-    /// <summary>One click, and the hero goes there and strikes until it falls.</summary>
+    /// <summary>
+    /// One click, and the hero goes there and strikes until it falls. One key, and he wears its hat, also when he comes again.
+    /// </summary>
     private void Fight(bool isOnline)
     {
         mHero = EnterValley(isOnline);
@@ -35,10 +40,28 @@ public sealed class HandsJourney : WindowJourney
         Until(() => LifeOf(Own) < life, "the ram's answer");
         Picture($"struck {isOnline}");
         Until(() => ram.isDead, "its end");
+        Until(() => Around<DropData>().Any(), "what it leaves behind");
         Picture($"won {isOnline}");
+
+        Press(Key.E);
+        Until(() => Own.outlook.headID == HAT, "its hat on his head");
+        Until(() => !Around<DropData>().Any(), "the empty ground");
+        Until(() => TextOf("valley/messages").Contains("Traveller's Hat"), "the news of it");
+        Step(30);
+        Picture($"wears {isOnline}");
+
+        Press(Key.Escape);
+        UntilOpen("menu");
+        Click("menu/panel/heroes");
+        UntilOpen("roles");
+        Press(Key.Enter);
+        UntilOpen("valley");
+        Until(() => GlobalContext.sceneManager.GetHeroData()?.outlook.headID == HAT, "the hat of yesterday");
     }
 
     private static HeroData Own => GlobalContext.sceneManager.GetHeroData()!;
+    private static IEnumerable<T> Around<T>() where T : EntityData =>
+        Own.GetPosData().GetAroundList(0).Select(id => GlobalContext.sceneManager.GetEntityData(id)).OfType<T>();
     private static long LifeOf(EntityData data) => data.propertyData.GetLongProp(PropDefine.hp);
 
     private MonsterData FindNearest()
@@ -46,8 +69,7 @@ public sealed class HandsJourney : WindowJourney
         MonsterData[] rams = [];
         Until(() =>
         {
-            rams = [.. Own.GetPosData().GetAroundList(0)
-                .Select(id => GlobalContext.sceneManager.GetEntityData(id)).OfType<MonsterData>()];
+            rams = [.. Around<MonsterData>()];
             return rams.Length > 0;
         }, "a beast");
         return rams.MinBy(ram => Vector3.Distance(ram.coreData.position, mHero.position))!;

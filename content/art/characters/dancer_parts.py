@@ -46,19 +46,19 @@ def make_crescent():
     return shape
 
 
-def make_traveller():
-    """Another head: red braids under a wide straw hat."""
-    red, straw = mix(TERRACOTTA, INK, 0.12), mix(GOLD, PARCHMENT, 0.35)
-    shape = human.head(Shape())
+def make_traveller(hair, skin=human.SKIN, rosy=True):
+    """Another head: braids under a wide straw hat."""
+    straw = mix(GOLD, PARCHMENT, 0.35)
+    shape = human.head(Shape(), skin)
     tree = shape.tree()
-    human.face(shape, brow=red)
-    human.hair_cap(shape, tree, red, lambda a: 54 + 46 * smooth(30, 90, a) + 36 * smooth(95, 140, a))
+    human.face(shape, brow=hair, skin=skin, rosy=rosy)
+    human.hair_cap(shape, tree, hair, lambda a: 54 + 46 * smooth(30, 90, a) + 36 * smooth(95, 140, a))
     for line, widths in (([(0, 20), (-14, 46), (-30, 64), (-50, 84)], [0.03, 0.046, 0.04]),
                          ([(0, 20), (14, 46), (30, 64), (50, 84)], [0.03, 0.046, 0.04]),
                          ([(0, 24), (-3, 52), (-8, 74)], [0.03, 0.036]), ([(-30, 50), (-52, 72), (-76, 96)], [0.04, 0.04]),
                          ([(30, 50), (52, 72), (76, 96)], [0.04, 0.04])):
-        human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, red)
-    return shape.join(both(lambda left: braid(left, red))).join(hat(straw))
+        human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, hair)
+    return shape.join(both(lambda left: braid(left, hair))).join(hat(straw))
 
 
 def braid(shape, colour):
@@ -96,7 +96,13 @@ def hat(colour):
     return shape
 
 
-for file, name, shape in (("head_traveller", "head", make_traveller()), ("weapon_crescent", "weaponRight", make_crescent())):
+# A hat keeps the face and the hair of whoever puts it on.
+ARCHERS = {"hair": mix(PARCHMENT, SKY, 0.12), "skin": mix(mix(TERRACOTTA, PARCHMENT, 0.34), INK, 0.18), "rosy": False}
+
+for file, name, shape in (
+    ("Dancer/head_traveller", "head", make_traveller(mix(TERRACOTTA, INK, 0.12))), ("Dancer/head_hat", "head", make_traveller(mix(NIGHT, INK, 0.35))),
+    ("Archer/head_hat", "head", make_traveller(**ARCHERS)), ("Dancer/weapon_crescent", "weaponRight", make_crescent()),
+):
     glb.start()
-    armature = SKELETON.to_armature(file)
-    glb.save(f"Prefab/Role/Dancer/{file}.glb", [armature, shape.to_object(name, armature)], clips=False, look=glb.PLAYER)
+    armature = SKELETON.to_armature(os.path.basename(file))
+    glb.save(f"Prefab/Role/{file}.glb", [armature, shape.to_object(name, armature)], clips=False, look=glb.PLAYER)

@@ -70,13 +70,13 @@ def horn():
         faces += [(i * 6 + j, i * 6 + 6 + j, i * 6 + 6 + (j + 1) % 6, i * 6 + (j + 1) % 6) for j in range(6)]
     faces.append(tuple(range(6)))
     for i, face in enumerate(faces):
-        shape.add([points[k] for k in face], [tuple(range(len(face)))[::-1]], shade(mix(GOLD, PARCHMENT, 0.4), -0.12 if i // 6 % 2 else 0.1))
+        shape.add([points[k] for k in face], [tuple(range(len(face)))], shade(mix(GOLD, PARCHMENT, 0.4), -0.12 if i // 6 % 2 else 0.1))
     return shape
 
 
 def hat():
     """The traveller's, of straw."""
-    straw = mix(GOLD, PARCHMENT, 0.45)
+    straw = mix(GOLD, PARCHMENT, 0.3)
     brim = Solid().lathe([(0.02, 0.02), (0.27, 0.0), (0.27, 0.02), (0.13, 0.045), (0.12, 0.14), (0.05, 0.17)], 14, straw)
     return brim.put(Solid().lathe([(0.138, 0.046), (0.129, 0.085)], 14, TERRACOTTA, capped=False))
 
@@ -84,4 +84,4 @@ def hat():
 if __name__ == "__main__":
     for make in (skybell, feather, horn, hat):
         glb.start()
-        glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, looks={"skybell": f"{SHAPES}/bright.mat", "": f"{SHAPES}/stone.mat"})
+        glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, looks={"skybell": f"{SHAPES}/bright.mat", "stone": f"{SHAPES}/stone.mat", "": glb.CREATURE})

@@ -15,7 +15,7 @@ local TURN = 12
 -- Effects: something picked up, healing, a flower picked.
 local PICKED, REFRESHED, PETALS, ORIGIN = 43, 42, 44, 0
 -- Small pictures, by the rows of "goods_type".
-local PICTURES = { [1] = "hat", [2] = "spear", [5] = "bow", [11] = "feather", [12] = "horn", [13] = "skybell" }
+local PICTURES = { [1] = "hat", [2] = "spear", [5] = "bow", [6] = "hat", [11] = "feather", [12] = "horn", [13] = "skybell" }
 
 local things = {}
 -- For what he bends down; nil while he stands.
