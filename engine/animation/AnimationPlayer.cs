@@ -167,7 +167,11 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             return;
         // The last pose of a clip is the one that stays, so it is never left out.
         if (hasEnded || Culling == AnimationCulling.Always || !mHasPosed || IsVisible())
+        {
             SampleNow();
+            foreach (Renderer renderer in mRenderers)
+                renderer.Posed();
+        }
         mHoldsPose &= isFading;
         if (!hasEnded)
             return;

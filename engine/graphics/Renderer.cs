@@ -18,6 +18,9 @@ public abstract class Renderer : Component
     /// <summary>In world space, from the transform as it is now.</summary>
     public abstract Bounds Bounds { get; }
 
+    /// <summary>The bounds for cameras and lights, who ask for them again and again in a frame.</summary>
+    internal virtual Bounds BoundsInFrame => Bounds;
+
     /// <summary>As assigned, one a submesh; holes are allowed, and null stands for none at all.</summary>
     [AllowNull]
     public Material?[] SharedMaterials { get => [.. mMaterials]; set => mMaterials = value is null ? [] : [.. value]; }
@@ -74,6 +77,9 @@ public abstract class Renderer : Component
 
     internal int ActiveIndex { get; set; } = -1;
     internal int SeenRound { get; set; }
+
+    /// <summary>Its tree has been posed for this frame.</summary>
+    internal virtual void Posed() { }
 
     /// <summary>Puts what is to be drawn into the camera's list; called for each camera that sees the bounds.</summary>
     protected internal virtual void Collect(Camera camera, DrawList list) { }

@@ -3,6 +3,9 @@ namespace Engine;
 /// <summary>A mesh that bones move.</summary>
 public sealed class SkinnedMeshRenderer : Renderer
 {
+    private Bounds mPosed;
+    private int mPosedFrame = -1, mPosedVersion;
+
     public Mesh? Mesh { get; set; }
     /// <summary>One for each bind pose; a hole counts as this renderer's own transform.</summary>
     public Transform?[] Bones { get; set; } = [];
@@ -29,6 +32,19 @@ public sealed class SkinnedMeshRenderer : Renderer
             }
             return min.X > max.X ? new(Transform.Position, default) : Bounds.FromMinMax(min, max);
         }
+    }
+
+    /// <summary>As the pose left them, unless the body was moved afterwards.</summary>
+    internal override Bounds BoundsInFrame =>
+        mPosedFrame == Time.Frame && mPosedVersion == Transform.Version ? mPosed : Bounds;
+
+    /// <summary>
+    /// The bones are at hand now. When cameras and lights ask, the processor has gone through those of a whole crowd.
+    /// </summary>
+    internal override void Posed()
+    {
+        if (ActiveIndex >= 0 && Enabled)
+            (mPosed, mPosedFrame, mPosedVersion) = (Bounds, Time.Frame, Transform.Version);
     }
 
     /// <summary>Something in a moving body always moves.</summary>

@@ -16,6 +16,7 @@ internal sealed class Copier
     /// <summary>From objects and components to their copies.</summary>
     private readonly Dictionary<EngineObject, EngineObject> mCopies = [];
     private readonly List<(Component Source, Component Copy)> mParts = [];
+    private readonly Queue<Transform> mNodes = [];
 
     /// <summary>The copy wakes before this returns, unless it belongs to a template.</summary>
     public static SceneObject Copy(SceneObject source, Transform? parent)
@@ -31,6 +32,7 @@ internal sealed class Copier
         {
             copier.mCopies.Clear();
             copier.mParts.Clear();
+            copier.mNodes.Clear();
             mSpare.Push(copier);
         }
         if (parent != null)
@@ -76,6 +78,7 @@ internal sealed class Copier
 
     private SceneObject CopyAll(SceneObject source)
     {
+        MakeNodes(source.Transform);
         SceneObject copy = CopyTree(source);
         foreach ((Component from, Component to) in mParts)
         {
@@ -97,10 +100,22 @@ internal sealed class Copier
         return copy;
     }
 
+    /// <summary>
+    /// All at once, so that they lie side by side in memory: whoever moves a whole tree, as each clip does, gets through it
+    /// much sooner.
+    /// </summary>
+    private void MakeNodes(Transform source)
+    {
+        Transform node = source is RectTransform ? new RectTransform() : new Transform();
+        node.ReserveChildren(source.ChildCount);
+        mNodes.Enqueue(node);
+        for (int i = 0; i < source.ChildCount; i++)
+            MakeNodes(source.GetChild(i));
+    }
+
     private SceneObject CopyTree(SceneObject source)
     {
-        bool isRectangle = source.Transform is RectTransform;
-        SceneObject copy = isRectangle ? new(source.Name, typeof(RectTransform)) : new(source.Name);
+        var copy = new SceneObject(source.Name, mNodes.Dequeue());
         copy.Layer = source.Layer;
         copy.Tag = source.Tag;
         copy.SetActive(source.ActiveSelf);

@@ -11,17 +11,23 @@ public sealed class SceneObject : EngineObject
     private string mName = "";
 
     public SceneObject(string name, params Type[] components)
+        : this(name, components.FirstOrDefault() == typeof(RectTransform) ? new RectTransform() : new Transform())
+    {
+        foreach (Type type in components)
+            AddComponent(type);
+    }
+
+    /// <param name="transform">A new one that belongs to nobody yet.</param>
+    internal SceneObject(string name, Transform transform)
     {
         Name = name;
         IsDormant = Template.IsBuilding;
-        Transform = components.FirstOrDefault() == typeof(RectTransform) ? new RectTransform() : new Transform();
+        Transform = transform;
         Transform.SceneObject = this;
         mComponents.Add(Transform);
         if (!IsDormant)
             SceneTree.Roots.Add(Transform);
         Activation.Refresh(this);
-        foreach (Type type in components)
-            AddComponent(type);
     }
 
     public override string Name

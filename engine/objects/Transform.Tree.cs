@@ -73,6 +73,9 @@ public partial class Transform
     /// </summary>
     public Transform? Find(string nameOrPath) => nameOrPath == "" ? this : Find(nameOrPath.AsSpan());
 
+    /// <summary>So many are to come.</summary>
+    internal void ReserveChildren(int count) => mChildren.Capacity = count;
+
     /// <summary>Hangs a copy that isn't awake yet below its parent.</summary>
     internal void Enter(Transform parent)
     {

@@ -40,7 +40,7 @@ internal static class Renderers
             try
             {
                 if (renderer.ShadowStamp is not 0 and var stamp)
-                    into.Add(new(renderer, ShadowWindow.Of(renderer.Bounds.Transform(toLight)), stamp));
+                    into.Add(new(renderer, ShadowWindow.Of(renderer.BoundsInFrame.Transform(toLight)), stamp));
             }
             catch (Exception e)
             {
@@ -62,7 +62,7 @@ internal static class Renderers
                 continue;
             try
             {
-                if (frustum.Sees(renderer.Bounds))
+                if (frustum.Sees(renderer.BoundsInFrame))
                     return true;
             }
             catch (Exception e)
@@ -83,7 +83,7 @@ internal static class Renderers
                 continue;
             try
             {
-                if (!frustum.Sees(renderer.Bounds))
+                if (!frustum.Sees(renderer.BoundsInFrame))
                     continue;
                 renderer.SeenRound = Round;
                 if (list is not null)
