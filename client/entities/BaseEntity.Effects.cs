@@ -35,17 +35,23 @@ public abstract partial class BaseEntity
             offset += mine.behitPos;
 
         bool isFree = row.bindRoleType == EffectBindRoleType.None;
+        Transform? leader = row.bindRoleType switch
+        {
+            EffectBindRoleType.PosHorizontalRot => transform,
+            EffectBindRoleType.Pos => EffectRoot,
+            _ => bone,
+        };
         Vector3 place = bone.TransformPoint(offset);
         Quaternion turn = isFree ? bone.Rotation : Quaternion.Identity;
         if (relatedEntityId > 0 && bindType == BindType.Behit &&
             scene.GetObjectById<BaseEntity>(relatedEntityId) is { } related)
         {
-            if (related.transform == null || transform == null)
+            if (related.transform == null || leader == null)
                 return null;
-            turn = LookAway(place - related.position, isFree ? Matrix4x4.Identity : bone.WorldToLocal);
+            turn = LookAway(place - related.position, isFree ? Matrix4x4.Identity : leader.WorldToLocal);
         }
+        turn = Angles.ToRotation(MathHelper.ToVector3(row.selfRot)) * turn;
 
-        Quaternion selfTurn = Angles.ToRotation(MathHelper.ToVector3(row.selfRot));
         if (mEffect.AddEffect(path, row, true, isLoadWait, this is HeroEntity) is not { } effect)
             return null;
         if (parent == null)
@@ -54,16 +60,11 @@ public abstract partial class BaseEntity
         effect.SetBindRole(!isFree);
         effect.SetInitialParent(parent);
         effect.SetPosTranform(bone);
-        effect.SetRotTranform(row.bindRoleType switch
-        {
-            EffectBindRoleType.PosHorizontalRot => transform,
-            EffectBindRoleType.Pos => EffectRoot,
-            _ => bone,
-        });
+        effect.SetRotTranform(leader);
         effect.SetOffsetPos(offset);
-        effect.SetSelfRotation(selfTurn);
+        effect.SetSelfRotation(turn);
         CommonHelper.SetGOLayer(effect.transform, mModel.modelObject.OrNull()?.Layer ?? 0);
-        effect.SetIntialTransform(isFree ? place : offset, selfTurn * turn);
+        effect.SetIntialTransform(isFree ? place : offset, turn);
         effect.AdjustPosRot();
         return effect;
     }

@@ -68,12 +68,15 @@ public sealed class EntityLooksTests : EntityTest
     [Theory]
     [InlineData(EffectBindRoleType.None)]
     [InlineData(EffectBindRoleType.All)]
+    [InlineData(EffectBindRoleType.PosHorizontalRot)]
+    [InlineData(EffectBindRoleType.Pos)]
     public void A_blow_sparks_away_from_whoever_struck(EffectBindRoleType role)
     {
         EffectRow(BLOOM).bindRoleType = role;
         NpcEntity other = EnterTrader(6, new(2, 0, 8));
         other.position = new(2, 0, 8);
         BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Behit, null, false, 6)!;
+        Step();
         Assert.True(MathHelper.Vector3Equal(mTrader.position + ModelRow(TRADER).behitPos, effect.position, 0.01f));
         Assert.Equal(0, Angles.Between(effect.transform!.Forward, -Vector3.UnitZ), 1);
     }
