@@ -57,15 +57,18 @@ public abstract class EntityState(int name, StateActs entering = StateActs.None,
     {
         if (acts == StateActs.None)
             return;
-        if (acts.HasFlag(StateActs.Halt) && GetData(fsm) is FightData fighter)
+        if (Has(acts, StateActs.Halt) && GetData(fsm) is FightData fighter)
         {
             fighter.moveHandler.StopMove();
             fighter.skillHandler.StopAttack();
         }
         foreach ((StateActs act, int param, bool value) in mParams)
-            if (acts.HasFlag(act))
+            if (Has(acts, act))
                 fsm.SetParamValue(param, value);
-        if (acts.HasFlag(StateActs.ResumeStick) && GetData(fsm) is HeroData hero && hero.stickData.IsHaveDir())
+        if (Has(acts, StateActs.ResumeStick) && GetData(fsm) is HeroData hero && hero.stickData.IsHaveDir())
             hero.stickData.DirtyData();
     }
+
+    /// <summary>Enum.HasFlag makes an object of each side until the runtime knows the code to be hot.</summary>
+    private static bool Has(StateActs acts, StateActs act) => (acts & act) != 0;
 }

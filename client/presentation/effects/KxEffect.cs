@@ -61,10 +61,13 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         return last is not null;
     }
 
+    /// <summary>Everybody's every state asks for this, so it allocates nothing.</summary>
     public void Pause(bool isPause, EffectType tag)
     {
-        foreach (BaseEffect effect in Tagged(tag))
+        foreach (BaseEffect effect in mEffects)
         {
+            if (!IsTagged(effect, tag))
+                continue;
             if (isPause)
                 effect.Pause();
             else
@@ -74,8 +77,9 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
 
     public void Sample(float time, EffectType tag)
     {
-        foreach (BaseEffect effect in Tagged(tag))
-            effect.Sample(time);
+        foreach (BaseEffect effect in mEffects)
+            if (IsTagged(effect, tag))
+                effect.Sample(time);
     }
 
     public void AdjustPosRot() => mEffects.ForEach(effect => effect.AdjustPosRot());
@@ -159,8 +163,7 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         }
     }
 
-    private IEnumerable<BaseEffect> Tagged(EffectType tag) =>
-        mEffects.Where(effect => tag == EffectType.NULL || effect.GetTag() == tag);
+    private static bool IsTagged(BaseEffect effect, EffectType tag) => tag == EffectType.NULL || effect.GetTag() == tag;
 
     private void Stop(Predicate<BaseEffect> isMeant)
     {

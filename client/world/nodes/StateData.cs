@@ -3,6 +3,9 @@ namespace Kestrun.Data;
 /// <summary>What an entity is doing: one of the constants of <see cref="State"/>.</summary>
 public sealed class StateData() : KxData(DataDefine.State, true, false)
 {
+    /// <summary>As objects, once: a crowd changes its states all the time.</summary>
+    private static readonly object[] mNumbers = [.. Enumerable.Range(0, State.DANCEID + 1).Cast<object>()];
+
     private int mState;
     private KxListValue? stateKeyValue;
 
@@ -25,10 +28,10 @@ public sealed class StateData() : KxData(DataDefine.State, true, false)
         {
             stateKeyValue = KxKeyValuePool.GetListValue();
             stateKeyValue.UpdateID(id);
-            stateKeyValue.AddValue(DataDefine.State, mState);
+            stateKeyValue.AddValue(DataDefine.State, mNumbers[mState]);
         }
         else
-            stateKeyValue.UpdateValue(1, mState);
+            stateKeyValue.UpdateValue(1, mNumbers[mState]);
         return stateKeyValue.GetList();
     }
 

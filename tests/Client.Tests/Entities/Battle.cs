@@ -77,6 +77,9 @@ internal sealed class Battle
                 fighter.Data.coreProp.SetProp(PropDefine.hp, (long)mLife);
     }
 
+    /// <summary>Each shows what he does now and then when he has nothing to do.</summary>
+    public void Show() => mFighters.ForEach(fighter => fighter.Entity.SetCurState(State.SHOW));
+
     private long EnterHero()
     {
         (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (HERO, 1);
