@@ -54,7 +54,10 @@ public abstract class EntityTest : StageTest
     {
         core.position = position;
         core.forward = Vector3.UnitZ;
+        core.rotation = Quaternion.Identity;
         long id = Scene.CreateEntity(core);
+        // Players are shown as far as there is room for them, which takes a while.
+        Scene.GetEntityData(id)!.isInHide = false;
         Until(() => Scene.GetObjectById<T>(id) is { isActive: true }, "a model");
         return Scene.GetObjectById<T>(id)!;
     }

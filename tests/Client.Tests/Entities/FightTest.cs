@@ -70,18 +70,10 @@ public abstract class FightTest : EntityTest
 
     private T Enter<T>(BaseCoreData core, Vector3 position) where T : BaseEntity
     {
-        core.position = position;
-        core.forward = Vector3.UnitZ;
-        core.rotation = Quaternion.Identity;
-        long id = Scene.CreateEntity(core);
-        // Players are shown as far as there is room for them, which takes a while.
-        FightData data = (FightData)Scene.GetEntityData(id)!;
-        data.isInHide = false;
-        Until(() => Scene.GetObjectById<T>(id) is { isActive: true }, "a fighter");
-        T entity = Scene.GetObjectById<T>(id)!;
-        GiveLife(data, LIFE);
+        T fighter = Bring<T>(core, position);
+        GiveLife(FighterOf(fighter), LIFE);
         Step();
-        entity.SetCurState(State.STAND);
-        return entity;
+        fighter.SetCurState(State.STAND);
+        return fighter;
     }
 }

@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using Kestrun.Com;
 using Kestrun.Config;
+using Kestrun.Effect;
 using Kestrun.Tests.Components;
 using Kestrun.Tests.Util;
 
@@ -141,6 +142,33 @@ public sealed class EffectTests : StageTest
         patient.SetActive(false);
         Pass(40);
         Assert.True(patient.IsDestory());
+    }
+
+    /// <summary>As those who make it look at it: still, at any moment, as it is when it plays.</summary>
+    [Theory]
+    [InlineData(STRIKE, 0.5f)]
+    [InlineData("Prefab/Effect/General/stunned.prefab", 1.6f)]
+    public void An_effect_in_the_workshop_shows_the_moment_that_is_asked_for(string path, float duration)
+    {
+        SceneObject playing = ResourceHelper.LoadGoInstance(path)!, held = ResourceHelper.LoadGoInstance(path)!;
+        EditorEffect workshop = held.AddComponent<EditorEffect>();
+        Step();
+        string start = Describe(held);
+        Step(6);
+        Assert.Equal(start, Describe(held));
+        workshop.Sample(7 / 30f);
+        Assert.Equal(Describe(playing), Describe(held));
+        Assert.NotEqual(start, Describe(held));
+        Assert.Equal(duration, workshop.GetDuration(), 2);
+    }
+
+    /// <summary>Which of its systems show particles, and how its parts are turned.</summary>
+    private static string Describe(SceneObject thing)
+    {
+        var nodes = new List<Transform>();
+        thing.GetInChildren(nodes);
+        return string.Join(' ', Particles(thing).Select(system => system.ParticleCount > 0)) +
+            string.Join(' ', nodes.Select(node => $"{node.Forward:F3}"));
     }
 
     private BaseEffect Add(EffectConfig row, string path = STRIKE, bool isLoadWait = false) =>
