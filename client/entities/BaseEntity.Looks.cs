@@ -140,8 +140,9 @@ public abstract partial class BaseEntity
     protected virtual void UpdateShadow() =>
         mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Light | ShadowType.Image);
 
-    /// <summary>It is in view, and neither comes just now nor jumps.</summary>
-    private bool IsTagged => mEntityData.isInView && !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;
+    /// <summary>It is seen, and neither comes just now nor jumps.</summary>
+    private bool IsTagged => mEntityData.isInView && (isStory || !mEntityData.isInHide) && !IsStateOn(State.APPEAR) &&
+        mJumpId!.GetIntTotal() == 0;
 
     private Vector3 TagPosition => mModel.position + mModelConfig!.lifePos + mExtraNamePos;
 

@@ -31,6 +31,7 @@ public sealed class HandsJourney : WindowJourney
     private void Fight(bool isOnline)
     {
         mHero = EnterValley(isOnline);
+        UseFingers(isOnline);
         MonsterData ram = FindNearest();
         long life = LifeOf(Own), rams = LifeOf(ram);
         Vector3 seen = Camera.Main!.WorldToScreen(ram.coreData.position + 0.7f * Vector3.UnitY);
@@ -57,6 +58,45 @@ public sealed class HandsJourney : WindowJourney
         Press(Key.Enter);
         UntilOpen("valley");
         Until(() => GlobalContext.sceneManager.GetHeroData()?.outlook.headID == HAT, "the hat of yesterday");
+    }
+
+    /// <summary>With the first touch come a stick and buttons for those who have no keys.</summary>
+    private void UseFingers(bool isOnline)
+    {
+        Tap(new Vector2(Screen.Width / 2, Screen.Height - 20));
+        Until(() => Part("valley/touch").SceneObject.ActiveSelf, "the stick");
+        Vector2 stick = MiddleOf("valley/touch/stick");
+        Input.Simulate.Finger(1, stick, TouchPhase.Began);
+        Step();
+        Input.Simulate.Finger(1, stick + new Vector2(0, 40), TouchPhase.Moved);
+        Step(3);
+        Assert.True(mHero.IsStateOn(State.RUN));
+        Step(10);
+        Picture($"stick {isOnline}");
+        Input.Simulate.Finger(1, stick, TouchPhase.Ended);
+        Until(() => mHero.IsStateOn(State.STAND), "its end");
+
+        Tap(MiddleOf("valley/menu"));
+        UntilOpen("menu");
+        Tap(MiddleOf("menu/panel/playOn"));
+        UntilGone("menu");
+        Tap(MiddleOf("valley/skills/1"));
+        Until(() => mHero.IsStateOn(State.SKILL), "his blow");
+    }
+
+    private void Tap(Vector2 place)
+    {
+        foreach (TouchPhase phase in (TouchPhase[])[TouchPhase.Began, TouchPhase.Ended])
+        {
+            Input.Simulate.Finger(1, place, phase);
+            Step();
+        }
+    }
+
+    private static Vector2 MiddleOf(string path)
+    {
+        RectTransform part = Part(path);
+        return part.TransformPoint(new Vector3(part.Rect.Center, 0)).AsVector2();
     }
 
     private static HeroData Own => GlobalContext.sceneManager.GetHeroData()!;
@@ -102,7 +142,48 @@ public sealed class HandsJourney : WindowJourney
         Until(() => mHero.IsStateOn(State.STAND), "its end");
         Picture($"came back {isOnline}");
         Assert.True(Vector3.Distance(start, mHero.position) < 0.3f, $"from {here} to {mHero.position}, not {start}");
+        TellWithoutWords(isOnline);
+        LookAtHimself(isOnline);
         BeBlessed(isOnline);
+    }
+
+    /// <summary>He waves, dances and sits down, and runs on from each at once.</summary>
+    private void TellWithoutWords(bool isOnline)
+    {
+        Vector3 start = mHero.position;
+        foreach ((Key key, int state) in ((Key, int)[])
+            [(Key.D5, State.EMOJI), (Key.D6, State.EMOJI), (Key.D7, State.MEDITATION)])
+        {
+            Press(key);
+            Until(() => mHero.IsStateOn(state), $"what {key} does");
+            Step(30);
+            Picture($"gesture {key} {isOnline}");
+        }
+        Input.Simulate.Press(Key.S, down: true);
+        Step(4);
+        Assert.True(mHero.IsStateOn(State.RUN));
+        Input.Simulate.Press(Key.S, down: false);
+        Step(3);
+        // The key rolls him as far as the tables say, over the ground.
+        Vector3 before = mHero.position;
+        Press(Key.Space);
+        Until(() => mHero.IsStateOn(State.SPRINT), "his roll");
+        Until(() => mHero.IsStateOn(State.STAND), "its end");
+        Assert.InRange(Vector3.Distance(before, mHero.position), 3, 4.1f);
+        mHero.MoveToPoint(start, false, false);
+        Until(() => Vector3.Distance(mHero.position, start) < 0.3f && mHero.IsStateOn(State.STAND), "his way back");
+    }
+
+    private void LookAtHimself(bool isOnline)
+    {
+        Press(Key.Escape);
+        UntilOpen("menu");
+        Until(() => Part("menu/figure").SceneObject.ActiveSelf, "his figure");
+        Step(10);
+        Picture($"menu {isOnline}");
+        Press(Key.Escape);
+        UntilGone("menu");
+        Assert.DoesNotContain(Camera.All, camera => camera.Name == "figure");
     }
 
     /// <summary>One click on the stone beside the path, and once more by key, which brings another blessing.</summary>

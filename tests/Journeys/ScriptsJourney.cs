@@ -64,7 +64,7 @@ public sealed class ScriptsJourney : GameJourney
         ("RemoveEffectToScene 1", ""), ("SetEntityMaterialEffect hero 0 {}", ""), ("GetSceneRenderTexture", ""),
         ("SetCustomScreenEffect false false", ""), ("ScreenEffectFadeIn 0.1", ""), ("SetScreenEffect 0 0 0 0", ""),
         ("PlaySceneMaskEffect 0.1 0.1 0.1", ""), ("StopSceneMaskEffect", ""),
-        ("EnableReflectionTex false", ""),
+        ("EnableReflectionTex false", ""), ("EnableModelRTBloom nil true", ""),
 
         ("PlayAudio hero 6", ""), ("AudioPlayAndStop 3 6 false", ""), ("AudioPlayAndStopAsync 3 6 false", ""),
         ("SetSourceVolume 3 50", ""), ("SetBgSourceVolume 50", ""), ("TurnOffBgm false", ""),

@@ -56,6 +56,9 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
                 (PropDefine.danceId, OnDancIDChange),
             ])
             Watch(props.GetProp(prop)!, handler);
+        // Who comes into view may have sat there for a while.
+        OnImpartChange(props.GetProp(PropDefine.impart)!);
+        OnEmojiChange(props.GetProp(PropDefine.emoji)!);
         mPlayerData.UpdatePropData();
         SetParamValue(ParamConst.N_HP, mPlayerData.propertyData.GetLongProp(PropDefine.hp));
         if ((mPlayerData.IsSingleMode() || scene.IsSingleYH()) && mPlayerConfig is { keyboardSkillIds: { } skills } row)

@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Effect;
 using Kestrun.Game;
 
 namespace Kestrun;
@@ -29,6 +30,18 @@ public static partial class KxLuaWrapper
 
     /// <summary>Lets water mirror the world.</summary>
     public static void EnableReflectionTex(bool enable) => Scene?.SendEvent(MgrEvent.OnEnableReflectionTex, [enable]);
+
+    /// <summary>Lets what glows do so in the picture that a camera draws for a window, or no more.</summary>
+    public static void EnableModelRTBloom(Camera? modelRTCamera, bool enable)
+    {
+        if (modelRTCamera == null)
+            return;
+        KxPostEffect? effects = modelRTCamera.GetComponent<KxPostEffect>();
+        if (effects == null && enable)
+            modelRTCamera.SceneObject.AddComponent<KxPostEffect>().EnableBloom(true);
+        else if (!enable)
+            effects.OrNull()?.EnableBloom(false);
+    }
 
     /// <summary>Closes the picture of the world in a circle, keeps it closed, and opens it: seconds for each.</summary>
     public static void PlaySceneMaskEffect(float fadeInTime, float persistTime, float fadeOutTime) =>

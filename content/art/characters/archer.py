@@ -314,7 +314,7 @@ def main():
     arrow = make_arrow()
     arrow.points = [point - RIGHT_GRIP for point in arrow.points]
     glb.save("Prefab/Effect/Arrow/arrow.glb", [arrow.to_object("arrow")], clips=False)
-    save_gestures(f"{FOLDER}/motion_archer_emoji.glb", EASY, shoot)
+    save_gestures(f"{FOLDER}/motion_archer_emoji.glb", EASY, HANDS, shoot)
 
 
 main()

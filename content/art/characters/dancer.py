@@ -278,7 +278,7 @@ def main():
     add_states(armature, EASY, HANDS, SPEAR_LOW, stand)
     add_pastimes(armature, EASY, HANDS, stand)
     glb.save(f"{FOLDER}/dancer.glb", objects, look=glb.PLAYER)
-    save_gestures(f"{FOLDER}/motion_dancer_emoji.glb", EASY, stand)
+    save_gestures(f"{FOLDER}/motion_dancer_emoji.glb", EASY, HANDS, stand)
 
 
 main()

@@ -16,10 +16,7 @@ def add_pastimes(armature, easy, hands, pose_of):
     motion and "resting" in the lap.
     """
     moving = change(easy, **hands["ready"])
-
-    def add(name, seconds, keys, loop=False, wind=None):
-        track = Track(keys, seconds if loop else None, easy)
-        bake(armature, name, seconds, lambda t: pose_of(track, t), STRANDS, SOLIDS, loop, wind or breeze(seconds if loop else 3.2))
+    add = adder(armature, easy, pose_of)
 
     # Down through the air, legs ready for the ground.
     falling = change(moving, curl=1, hips=(0, 0, 0.03), hipsTurn=(8, 0, 0), spine=(4, 0, 0), chest=(-4, 0, 0), look=(22, 0, 0),
@@ -47,6 +44,14 @@ def add_pastimes(armature, easy, hands, pose_of):
 
     dance(add, moving)
     call(add, moving)
+
+
+def adder(armature, easy, pose_of):
+    """Adds a clip, by its name, seconds and keys."""
+    def add(name, seconds, keys, loop=False, wind=None):
+        track = Track(keys, seconds if loop else None, easy)
+        bake(armature, name, seconds, lambda t: pose_of(track, t), STRANDS, SOLIDS, loop, wind or breeze(seconds if loop else 3.2))
+    return add
 
 
 def call(add, moving):
@@ -90,20 +95,21 @@ def freed(easy):
     return {} if easy["fistL"] == 1 else {"fistL": 0}
 
 
-def save_gestures(path, easy, pose_of):
-    """Writes a file of clips without a model: what people say with their hands."""
+def save_gestures(path, easy, hands, pose_of):
+    """Writes a file of clips without a model: what people say without words."""
     glb.start()
     armature = SKELETON.to_armature("gestures")
-    wave(armature, easy, pose_of)
+    add = adder(armature, easy, pose_of)
+    wave(add, easy)
+    dance(add, change(easy, **hands["ready"]))
     glb.save(path, [armature])
 
 
-def wave(armature, easy, pose_of):
+def wave(add, easy):
     """The free arm high, to and fro, and a while at ease, for it goes on until somebody has seen it."""
     high = {"handL": (0.42, -0.12, 1.55), "fingersL": (0.1, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, -0.3), **freed(easy),
             "shrugL": (0, -10, 0), "look": (-4, 2, 4), "chest": (-3, 3, 4), "hipsTurn": (0, -5, -6)}
     keys = {0.0: easy, 0.3: high, 1.55: {"shrugL": (0, -10, 0), "look": (-4, 2, 4)}, 2.0: easy, 2.9: easy}
     for i in range(5):
         keys[0.42 + 0.24 * i] = {"handL": (0.52 if i % 2 else 0.32, -0.13, 1.54), "fingersL": (0.5 if i % 2 else -0.3, -0.1, 1)}
-    track = Track(keys, 3.6, easy)
-    bake(armature, "wave", 3.6, lambda t: pose_of(track, t), STRANDS, SOLIDS, True, breeze(3.6))
+    add("wave", 3.6, keys, loop=True)

@@ -8,8 +8,8 @@ local wrapper = Kestrun.KxLuaWrapper
 local STANDS = 1
 -- The buff that a beast below half its life has until it is home.
 local ANGRY = 301
--- Of a beast's usual speed, while it grazes, and of its skill's reach, from where it strikes.
-local STROLL, NEAR = 0.4, 0.8
+-- Of a beast's usual speed, while it grazes, and of its skill's reach, from where it strikes, and where it stops.
+local STROLL, NEAR, CLOSE = 0.4, 0.8, 0.72
 -- Metres that whoever is followed may move before it is another way.
 local SAME_WAY = 0.7
 -- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
@@ -62,7 +62,7 @@ end
 
 local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
-    if beings.all[foe.id] ~= foe or foe.isDead or foe.hideState or beings.distance(beast, mind) > LEASH then
+    if beings.all[foe.id] ~= foe or foe.isDead or foe.hideState or foe.isSoul == 1 or beings.distance(beast, mind) > LEASH then
         turnOn(beast, mind, nil)
         walk(beast, mind, mind, mind.speed)
         mind.flees = true
@@ -70,7 +70,7 @@ local function fight(beast, mind)
     elseif now() < mind.rested then
         circle(beast, mind)
     elseif beings.distance(beast, foe) > skill.reach * NEAR then
-        walk(beast, mind, foe, mind.speed)
+        walk(beast, mind, beings.before(beast, foe, skill.reach * CLOSE), mind.speed)
     else
         wrapper.RoleStop(beast.id)
         wrapper.RoleSkill(beast.id, skill.id, foe.x - beast.x, 0, foe.z - beast.z, 1, foe.id, false)

@@ -2,6 +2,7 @@
 require("alone.answers")
 require("alone.horses")
 require("alone.blessings")
+require("alone.shade")
 local beasts = require("alone.beasts")
 local beings = require("beings")
 local cjson = require("cjson")

@@ -15,6 +15,12 @@ function beings.distance(a, b)
     return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2)
 end
 
+-- Where one stands who comes from "a" and stops so many metres before "b".
+function beings.before(a, b, distance)
+    local part = math.min(1, distance / math.max(beings.distance(a, b), 0.01))
+    return { x = b.x + (a.x - b.x) * part, y = b.y, z = b.z + (a.z - b.z) * part }
+end
+
 events.listen(events.BEING_CAME, function(id)
     local told = Kestrun.KxLuaWrapper.GetThumbData(id)
     local being = beings.all[id] or {}

@@ -20,6 +20,7 @@ local events = {
     HERO_ARRIVED = 61,
     DEATH = 64,
     STOP_MIND = 100,
+    NAMES = 104,
     QUALITY = 105,
     TRIAL_CAMERA = 106,
     STEP_DONE = 111,

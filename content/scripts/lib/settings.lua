@@ -35,7 +35,14 @@ local rows = {
     players = { key = "role_info_screen_players", default = 15, apply = tell(PLAYERS) },
     showEffects = { key = "IsShowEffect", default = 1, apply = tell(SHOW_EFFECTS) },
     showPets = { key = "IsShowpet", default = 1, apply = tell(SHOW_PETS) },
-    showNames = { key = "IsShowTittle", default = 1, apply = tell(SHOW_NAMES) },
+    showNames = {
+        key = "IsShowTittle",
+        default = 1,
+        apply = function(value)
+            Kestrun.KxLuaWrapper.UpdateSetting(SHOW_NAMES, value)
+            events.raise(events.NAMES, value)
+        end,
+    },
     lock = { key = "isSkillLock", default = 1, apply = tell(LOCK) },
 }
 

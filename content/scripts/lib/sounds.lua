@@ -4,7 +4,7 @@ local assets = require("assets")
 local routines = require("routines")
 
 -- Rows of the table "sound".
-local NUMBERS = { theme = 1, click = 2, confirm = 3, error = 4, blessing = 17, picked = 18 }
+local NUMBERS = { theme = 1, click = 2, confirm = 3, error = 4, blessing = 17, picked = 18, page = 19, arrival = 20 }
 local MUSIC = 0
 
 local wrapper = Kestrun.KxLuaWrapper

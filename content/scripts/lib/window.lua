@@ -73,7 +73,10 @@ function window:open(...)
     texts.fill(opened.root)
     if self.layer == "Windows" then
         Engine.EventSystem.Current:Select(nil)
-        if #stack > 0 then stack[#stack]:covered() end
+        if #stack > 0 then
+            stack[#stack]:covered()
+            sounds.play("page")
+        end
         table.insert(stack, opened)
     end
     opened:opened(...)

@@ -3,6 +3,7 @@ local beings = require("beings")
 local camera = require("play.camera")
 local errand = require("play.errand")
 local events = require("events")
+local gestures = require("play.gestures")
 local hero = require("play.hero")
 local riding = require("play.riding")
 local target = require("play.target")
@@ -17,9 +18,9 @@ local ACTIONS = {
     { key.D2, function() errand.strike(2) end },
     { key.D3, function() errand.strike(3) end },
     { key.D4, function() errand.strike(4) end },
-    { key.D5, function() hero.gesture("wave") end },
-    { key.D6, function() hero.gesture("dance") end },
-    { key.D7, function() hero.gesture("sit") end },
+    { key.D5, function() gestures.begin("wave") end },
+    { key.D6, function() gestures.begin("dance") end },
+    { key.D7, function() gestures.begin("sit") end },
     { key.Space, hero.roll },
     { key.R, riding.toggle },
     { key.E, errand.meet },
@@ -27,6 +28,8 @@ local ACTIONS = {
 }
 
 local controls = {}
+-- How far the player leans a stick to the right and up.
+local leanX, leanY = 0, 0
 -- Degrees, while keys lead the hero.
 local heading
 
@@ -41,7 +44,7 @@ local function turnTo(aim)
 end
 
 local function walk()
-    local right, up = isHeld(key.D) - isHeld(key.A), isHeld(key.W) - isHeld(key.S)
+    local right, up = isHeld(key.D) - isHeld(key.A) + leanX, isHeld(key.W) - isHeld(key.S) + leanY
     if right == 0 and up == 0 then
         controls.release()
         return
@@ -52,6 +55,13 @@ local function walk()
     hero.steer(math.sin(math.rad(heading)), math.cos(math.rad(heading)))
 end
 
+-- He arrives with the land before him, not the player.
+events.listen(events.BEING_CAME, function(id)
+    if id ~= beings.heroId then return end
+    local own, turn = beings.hero(), math.rad(Engine.Camera.Main.Transform.EulerAngles.Y)
+    Kestrun.KxLuaWrapper.FaceToPoint(id, own.x + math.sin(turn), own.y, own.z + math.cos(turn), false, 0)
+end)
+
 events.listen(events.BEING_TOUCHED, function(id)
     if beings.hero() and beings.all[id] then errand.to(beings.all[id]) end
 end)
@@ -61,6 +71,16 @@ events.listen(events.GROUND_TOUCHED, function(x, y, z)
     errand.stop()
     hero.walkTo(x, y, z)
 end)
+
+function controls.lean(x, y) leanX, leanY = x, y end
+
+-- What a key does, for whoever has none.
+function controls.press(code)
+    if not beings.hero() then return end
+    for _, action in ipairs(ACTIONS) do
+        if action[1] == code then action[2]() end
+    end
+end
 
 -- The keys go elsewhere.
 function controls.release()

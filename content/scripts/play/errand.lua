@@ -15,7 +15,9 @@ local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
 local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true, [beings.DOODAD] = true }
 -- Part of a skill's reach from which it is used, and metres that he runs to do so.
 local REACH, RUN = 0.8, 12
-local STRIKING, FIRST = 3, 1
+-- Part of the distance from which he acts, at which he stops.
+local CLOSE = 0.9
+local STANDING, STRIKING, FIRST = 1, 3, 1
 
 local errand = {}
 -- To whom he goes, the key of the skill with which he strikes, and whether he does so only once.
@@ -89,9 +91,11 @@ function errand.step()
         if sought then hero.stop() end
         sought = nil
         act()
-    elseif not sought or beings.distance(sought, being) > MOVED then
+    elseif not sought or own.state == STANDING or beings.distance(sought, being) > MOVED then
         sought = { x = being.x, z = being.z }
-        hero.walkTo(being.x, being.y, being.z)
+        -- Bodies keep apart.
+        local place = beings.before(own, being, goal.near * CLOSE)
+        hero.walkTo(place.x, place.y, place.z)
     end
 end
 

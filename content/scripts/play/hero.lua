@@ -2,6 +2,7 @@
 local beings = require("beings")
 local blessings = require("play.blessings")
 local data = require("data")
+local sitting = require("play.sitting")
 local skills = require("skills")
 local sounds = require("sounds")
 
@@ -17,13 +18,20 @@ local rested, pace = {}, 1
 -- In a direction on the ground, as long as it isn't told otherwise; (0, 0) stops him.
 function hero.steer(x, z)
     if x == stickX and z == stickZ then return end
+    if sitting.isOn() then
+        -- It is asked again until he is on his feet.
+        sitting.stop()
+        return
+    end
     stickX, stickZ = x, z
     wrapper.JoystickControl(x, 0, z)
 end
 
 function hero.isSteered() return stickX ~= 0 or stickZ ~= 0 end
 
-function hero.walkTo(x, y, z) wrapper.RoleMove(beings.heroId, x, y, z, 0, false) end
+function hero.walkTo(x, y, z)
+    sitting.before(function() wrapper.RoleMove(beings.heroId, x, y, z, 0, false) end)
+end
 
 function hero.stop() wrapper.RoleStop(beings.heroId) end
 
@@ -58,13 +66,14 @@ function hero.use(number, being)
     local own = beings.hero()
     local x, z = 0, 0
     if being then x, z = being.x - own.x, being.z - own.z end
-    wrapper.RoleSkill(own.id, hero.skill(number).id, x, 0, z, 1, being and being.id or NOBODY, false)
+    sitting.before(function()
+        wrapper.RoleSkill(own.id, hero.skill(number).id, x, 0, z, 1, being and being.id or NOBODY, false)
+    end)
 end
 
-function hero.roll() wrapper.RoleSlide(beings.heroId, ROLL) end
-
--- He can't wave, dance or sit down yet.
-function hero.gesture() hero.refuse() end
+function hero.roll()
+    sitting.before(function() wrapper.RoleSlide(beings.heroId, ROLL) end)
+end
 
 -- The client tells when a skill begins to rest, but not for how long.
 data.listen(data.HERO, function(record)

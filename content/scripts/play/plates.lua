@@ -25,8 +25,9 @@ local NAMES = {
     [beings.MONSTER] = Engine.Color(1, 0.8, 0.68, 1),
 }
 
--- The bars, by whose life they show.
-local bars = {}
+-- The names and bars, by whose they are.
+local names, bars = {}, {}
+local areNamesShown = true
 
 local function sprite(name)
     return helper.LoadSubResource(SKIN, name, Engine.Sprite)
@@ -34,13 +35,15 @@ end
 
 local function hang(being)
     wrapper.DestroyEntityHudMeshes(being.id)
-    bars[being.id] = nil
+    names[being.id], bars[being.id] = nil, nil
     local color = NAMES[being.kind]
     if not color or being.name == "" then return end
     local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
     wrapper.SetTextMeshProperties(name, being.name, color, helper.LoadResource(FACE, Engine.Font), SIZE, Engine.FontStyle.Bold,
         OUTLINED, INK, LINE)
     wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR)
+    wrapper.ShowHudMesh(name, areNamesShown)
+    names[being.id] = name
 end
 
 local function addBar(being)
@@ -67,7 +70,12 @@ end
 events.listen(events.BEING_CAME, function(id) hang(beings.all[id]) end)
 events.listen(events.BEING_WENT, function(id)
     wrapper.DestroyEntityHudMeshes(id)
-    bars[id] = nil
+    names[id], bars[id] = nil, nil
+end)
+-- The player wants them or not; the client hides them while frames take too long.
+events.listen(events.NAMES, function(isShown)
+    areNamesShown = isShown == 1
+    for _, name in pairs(names) do wrapper.ShowHudMesh(name, areNamesShown) end
 end)
 data.listen(data.HERO, showLife)
 data.listen(data.ENTITY, showLife)

@@ -12,11 +12,20 @@ local WAIT = tables.parameter("shrineWait")
 local defeat = {}
 defeat.__index = defeat
 
+local function getUp() server.ask("getUp") end
+
 -- For a window with the part "defeat".
 function defeat.at(window)
     local made = setmetatable({ window = window, grey = 0 }, defeat)
-    window:click("defeat/getUp", function() server.ask("getUp") end)
+    window:click("defeat/getUp", getUp)
     return made
+end
+
+-- By key; false while he can't.
+function defeat:enter()
+    if not self.isFallen or Engine.Time.RealNow - self.since <= WAIT then return false end
+    getUp()
+    return true
 end
 
 local function hasFallen(own) return own ~= nil and (own.isDead or own.isSoul == 1) end

@@ -13,7 +13,7 @@ function skills.at(window, path)
     for number = 1, COUNT do
         local button = made:part(number)
         window:write(button .. "/key", tostring(number))
-        window:listen(window:part(button, Engine.Button).Clicked, function() errand.strike(number) end)
+        window:listen(Kestrun.UIEventTrigger.Get(window:part(button).SceneObject).onDown, function() errand.strike(number) end)
     end
     return made
 end

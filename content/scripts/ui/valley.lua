@@ -10,8 +10,10 @@ local messages = require("ui.messages")
 local place = require("place")
 local routines = require("routines")
 local skills = require("ui.skills")
+local sounds = require("sounds")
 local target = require("play.target")
 local texts = require("texts")
+local touch = require("ui.touch")
 local window = require("window")
 
 local input, key = Engine.Input, Engine.Key
@@ -31,6 +33,7 @@ function Valley:opened()
     self.blessings = blessings.at(self, "blessings")
     self.messages = messages.at(self)
     self.defeat = defeat.at(self)
+    touch.bind(self)
     self:click("menu", self.escape)
     self:run(self.follow)
     self:run(self.greet)
@@ -39,12 +42,13 @@ end
 -- Shows how things stand, in every frame.
 function Valley:follow()
     while true do
-        self.own:show(beings.hero())
-        self.target:show(target.get())
+        self.own:show(not self.isBare and beings.hero() or nil)
+        self.target:show(not self.isBare and target.get() or nil)
         self.skills:step()
         self.blessings:step()
         self.messages:step()
         self.defeat:step()
+        if not self.isCovered then touch.step(self) end
         routines.wait()
     end
 end
@@ -52,6 +56,7 @@ end
 -- The place's name comes and goes.
 function Valley:greet()
     self:write("place/name", texts.places[place.id] or "")
+    sounds.play("arrival")
     local group, start = self:part("place", Engine.CanvasGroup), Engine.Time.RealNow + BEFORE
     local gone = 2 * FADING + STAYING
     local passed = 0
@@ -67,7 +72,7 @@ function Valley:hearKeys()
         self.messages:hearKeys()
     elseif input.GetKeyDown(key.Escape) then
         self:escape()
-    elseif input.GetKeyDown(key.Enter) then
+    elseif input.GetKeyDown(key.Enter) and not self.defeat:enter() then
         controls.release()
         self.messages:write()
     else
@@ -78,15 +83,24 @@ end
 -- What one doesn't need meanwhile makes room.
 function Valley:covered()
     controls.release()
+    self.isCovered = true
+    self:show("touch", false)
     self:show("skills", false)
     self:show("messages", false)
 end
 
 function Valley:uncovered()
+    self.isBare, self.isCovered = false, false
+    self:show("menu", true)
     self:show("skills", true)
     self:show("messages", true)
 end
 
-function Valley:escape() Menu:open() end
+-- Of the game only its mood is left behind the menu.
+function Valley:escape()
+    self.isBare = true
+    self:show("menu", false)
+    Menu:open()
+end
 
 return Valley

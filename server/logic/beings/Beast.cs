@@ -17,6 +17,8 @@ internal sealed class Beast : Fighter
     /// <summary>Seconds that a blow holds it where it is, and how far it comes round its foe at a time.</summary>
     private const float STRIKING = 1;
     private const float STEP = 0.9f;
+    /// <summary>And where it stops, so that bodies keep apart.</summary>
+    private const float CLOSE = 0.72f;
     /// <summary>The type of buffs that it only has until it has run home.</summary>
     private const int TEMPER = 3;
 
@@ -159,7 +161,7 @@ internal sealed class Beast : Fighter
         }
         if (DistanceTo(foe.Position) > mSkill.Reach * NEAR)
         {
-            mWalk.To(foe.Position, Speed);
+            mWalk.To(Before(foe, mSkill.Reach * CLOSE), Speed);
             return;
         }
         mWalk.Stop();

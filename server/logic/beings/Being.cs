@@ -28,6 +28,14 @@ internal abstract class Being(long id)
     /// <summary>Heights don't count.</summary>
     public float DistanceTo(Vector3 place) => ((place - Position) with { Y = 0 }).Length();
 
+    /// <summary>Where one stands who comes from here and stops so far before somebody.</summary>
+    public Vector3 Before(Being other, float distance)
+    {
+        Vector3 way = Position - other.Position;
+        float length = DistanceTo(other.Position);
+        return length > distance ? other.Position + way * (distance / length) : Position;
+    }
+
     /// <summary>Looks at a place, unless it stands there itself.</summary>
     public void Face(Vector3 place)
     {

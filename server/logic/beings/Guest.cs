@@ -16,6 +16,8 @@ internal sealed class Guest : Hero
     private const float AROUND = 5;
     /// <summary>Of his skill's reach: from there on he strikes.</summary>
     private const float NEAR = 0.8f;
+    /// <summary>And where he stops, so that bodies keep apart.</summary>
+    private const float CLOSE = 0.72f;
 
     private static readonly string[] mNames =
     [
@@ -72,7 +74,7 @@ internal sealed class Guest : Hero
         Skill skill = Skills.All.First();
         if (DistanceTo(prey.Position) > skill.Reach * NEAR)
         {
-            mWalk.To(prey.Position, Speed);
+            mWalk.To(Before(prey, skill.Reach * CLOSE), Speed);
             return;
         }
         mWalk.Stop();

@@ -31,6 +31,7 @@ internal class Hero : Fighter
         Steps = new Steps(this);
         Saddle = new Saddle(this);
         Kestrel = player is null ? null : new Kestrel(this);
+        Pastime = new Pastime(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
@@ -53,6 +54,7 @@ internal class Hero : Fighter
     public Kestrel? Kestrel { get; }
     /// <summary>How many things beasts have left behind for him.</summary>
     public int Finds { get; set; }
+    public Pastime Pastime { get; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);
 
     /// <summary>The place that his client is loading.</summary>
@@ -93,6 +95,7 @@ internal class Hero : Fighter
         attributes.Insert("sunder", mStrength.base_sunder);
         attributes.Insert("isSoul", mIsShade ? 1 : 0);
         Saddle.Describe(attributes);
+        Pastime.Describe(attributes);
         return attributes;
     }
 
@@ -164,6 +167,12 @@ internal class Hero : Fighter
     }
 
     public override void Step(float seconds) => Saddle.Step();
+
+    public override void Suffer(Fighter hitter, int damage)
+    {
+        Pastime.End();
+        base.Suffer(hitter, damage);
+    }
 
     protected override void Die(Fighter killer)
     {

@@ -29,6 +29,7 @@ internal static class FightRequests
                 return Refusal.NOT_NOW;
             hero.Saddle.GetOff();
             hero.Features.UseSkill(skill);
+            hero.Pastime.End();
             Blows.Show(hero, skill, targets.Where(target => hero.Place!.Find(target) is Fighter).Take(1));
         }
         if (hero.Skills.Judge(hero, id, step, bullet, targets) is { } blow)

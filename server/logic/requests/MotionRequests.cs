@@ -24,6 +24,8 @@ internal static class MotionRequests
         // Others see him go no farther and no faster than he can.
         if (!isThere || hero.DistanceTo(target) > hero.Speed)
             target = hero.Position;
+        if (hero.DistanceTo(target) > 0)
+            hero.Pastime.End();
         hero.Face(target);
         hero.Place?.TellOthers(hero, AOIType.EntityMove, record =>
         {
@@ -55,6 +57,7 @@ internal static class MotionRequests
         if (isTrue)
         {
             hero.Saddle.GetOff();
+            hero.Pastime.End();
             hero.Face(hero.Position + args.Need("forward").ReadVector());
             hero.Position = hero.Place!.Ground.Walk(hero.Position, hero.Position + hero.Forward * mRoll);
             hero.Place.TellOthers(hero, AOIType.EntityRoll, record => record.InsertVector("pos", hero.Position));

@@ -18,6 +18,7 @@ internal sealed class RequestTable
         FightRequests.AddTo(this);
         RideRequests.AddTo(this);
         BlessingRequests.AddTo(this);
+        GestureRequests.AddTo(this);
         new TalkRequests(world).AddTo(this);
         ThingRequests.AddTo(this);
     }

@@ -17,6 +17,7 @@ internal sealed class SceneRequests(World world)
         int scene = args["sceneId"]!.AsInt();
         if (world.FindPlace(scene) is not { } place)
             return Refusal.NO_SUCH_SCENE;
+        hero.Pastime.End();
         hero.Place?.Leave(hero);
         hero.Destination = place;
         Vector3 wanted = args.ReadVector("map");

@@ -16,10 +16,14 @@ public abstract class FightTest : EntityTest
 
     protected FightTest() => Open("resources_prefab_role*", "resources_prefab_effect*");
 
-    protected PlayerEntity EnterPlayer(int prof, Vector3 position = default, long id = 0)
+    /// <param name="props">What is known of him when he comes.</param>
+    protected PlayerEntity EnterPlayer(
+        int prof, Vector3 position = default, long id = 0, Dictionary<string, object?>? props = null)
     {
-        PlayerEntity player = Enter<PlayerEntity>(
-            new PlayerCoreData { id = id, etype = EntityType.Player, configID = prof, prof = prof }, position);
+        PlayerEntity player = Enter<PlayerEntity>(new PlayerCoreData
+        {
+            id = id, etype = EntityType.Player, configID = prof, prof = prof, propExtras = props,
+        }, position);
         DataOf(player).camp = Camp.Player;
         return player;
     }

@@ -46,6 +46,13 @@ public sealed class PastimeTests : FightTest
         Until(() => mDancer.position.X > 1);
     }
 
+    [Fact]
+    public void Who_comes_into_view_while_he_sits_is_seen_to_sit()
+    {
+        PlayerEntity archer = EnterPlayer(ARCHER, new(2, 0, 0), props: new() { [PropDefine.impart] = 1 });
+        Until(() => archer.IsStateOn(State.MEDITATION));
+    }
+
     /// <summary>Up onto a rock, straight to the next one, and down to the ground.</summary>
     [Fact]
     public void A_jump_takes_him_from_rock_to_rock()

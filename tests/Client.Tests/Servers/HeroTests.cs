@@ -17,6 +17,33 @@ public sealed class HeroTests : ValleyTest
         Assert.Equal(World.Home.Arrival, wren.Hero!.Position);
     }
 
+    /// <summary>Also who comes later; until he walks on, is struck, or strikes.</summary>
+    [Fact]
+    public void Others_see_what_he_does_with_himself()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Ask(wren, "gesture", ("emoji", 2));
+        Ask(wren, "gesture", ("emoji", 2));
+        Assert.Equal([(2, 0), (0, 0), (2, 0)], SeenBy(anna));
+        Ask(wren, "gesture", ("emoji", 0), ("impart", 1));
+        Assert.Equal((0, 1), SeenBy(anna).Last());
+        SpObject came = Enter("Bren").All("EntityAdd").First(told => told["eid"]!.AsLong() == wren.Hero!.Id);
+        Assert.Equal(1, Listener.Open("PlayerExtraInfo", came["extra"]!)["extraAttr"]!["impart"]!.AsInt());
+
+        wren.Hero!.Suffer(Find<Beast>(), 1);
+        Assert.Equal((0, 0), SeenBy(anna).Last());
+        Assert.NotEqual(0, Try(wren, "gesture", ("emoji", 3))["retcode"]!.AsInt());
+        Ask(wren, "gesture", ("emoji", 1));
+        Pass(1);
+        Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(wren.Hero.Position)),
+            ("tarpos", ProtoHelper.Vector3ToSpObj(wren.Hero.Position + new Vector3(0, 0, -1))), ("speed", 450L), ("skilling", 0));
+        Assert.Equal([(1, 0), (0, 0)], SeenBy(anna).TakeLast(2));
+        Assert.Empty(wren.All("EntityInfoChanged"));
+
+        static IEnumerable<(int Gesture, int Sits)> SeenBy(Listener player) => player.All("EntityInfoChanged")
+            .Select(told => told["extraAttr"]!).Select(seen => (seen["emoji"]!.AsInt(), seen["impart"]!.AsInt()));
+    }
+
     [Fact]
     public void A_guest_who_falls_on_his_way_doesnt_go_on_with_it_from_the_shrine()
     {

@@ -1,0 +1,40 @@
+-- What the hero tells others without words: he waves or dances until something else is to be done, or sits down until he is
+-- led away or struck.
+local beings = require("beings")
+local errand = require("play.errand")
+local events = require("events")
+local hero = require("play.hero")
+local server = require("server")
+local sitting = require("play.sitting")
+
+-- By what the client knows them.
+local KINDS = { wave = { emoji = 1, impart = 0 }, dance = { emoji = 2, impart = 0 }, sit = { emoji = 0, impart = 1 } }
+local NONE = { emoji = 0, impart = 0 }
+
+local gestures = {}
+
+local function show(gesture)
+    -- The same one again begins anew.
+    for _, shown in ipairs({ NONE, gesture }) do
+        for name, value in pairs(shown) do Kestrun.KxLuaWrapper.UpdateEntityProp(beings.heroId, name, value) end
+    end
+    server.ask("gesture", gesture)
+end
+
+-- Who is told to sit while he does gets up.
+function gestures.begin(kind)
+    local own = beings.hero()
+    if own.isDead or own.isSoul == 1 or hero.isSteered() then
+        hero.refuse()
+        return
+    end
+    errand.stop()
+    hero.stop()
+    show(kind == "sit" and sitting.isOn() and NONE or KINDS[kind])
+end
+
+events.listen(events.DAMAGE, function(_, struck)
+    if struck == beings.heroId then sitting.stop() end
+end)
+
+return gestures

@@ -1,0 +1,56 @@
+-- The hero's own figure in a window: a copy of him that glows, and that the player turns by dragging.
+local beings = require("beings")
+local routines = require("routines")
+
+local wrapper = Kestrun.KxLuaWrapper
+-- Where no other camera sees it, and from where its own one looks: metres above its feet, and ahead.
+local PLACE, EYE, AIM, AHEAD, VIEW = Engine.Vector3(0, 2000, 0), 1.25, 1.02, 5, 27
+-- Pixels for each unit of the design.
+local SHARPNESS = 2
+-- The sheen: how high its light stands, how narrow and how strong it is.
+local SHOWN, SHEEN = 9, { 0.4, 60, 1 }
+-- Degrees for each pixel.
+local TURN = 0.4
+
+local figure = {}
+
+local function makeCamera(image)
+    local rect = image.Rect.Rect
+    local object = Engine.SceneObject("figure", Engine.Camera)
+    local camera = object:GetComponent(Engine.Camera)
+    camera.Target = Engine.RenderTexture(math.floor(rect.Width * SHARPNESS), math.floor(rect.Height * SHARPNESS), 24, false)
+    camera.Background, camera.FieldOfView, camera.Far, camera.Depth = Engine.Color(0, 0, 0, 0), VIEW, 20, -1
+    camera.Transform.Position = PLACE + Engine.Vector3(0, EYE, AHEAD)
+    camera.Transform:LookAt(PLACE + Engine.Vector3(0, AIM, 0))
+    wrapper.EnableModelRTBloom(camera, true)
+    return camera
+end
+
+-- In a part with a "RawImage", as long as the window is open.
+function figure.show(window, path)
+    if not beings.hero() then return end
+    local image = window:part(path, Engine.RawImage)
+    local camera = makeCamera(image)
+    local id = wrapper.CreateRoleOutlookEntity(beings.heroId, {}, 0, true, 0)
+    local model
+    table.insert(window.endings, function()
+        wrapper.RemoveEntity(id)
+        camera.Target:Release()
+        Engine.EngineObject.Destroy(camera.SceneObject)
+    end)
+    window:run(function()
+        repeat
+            routines.wait()
+            model = wrapper.GetOutlookEntityObj(id)
+        until model
+        model.Transform.Position = PLACE
+        wrapper.SetEntityMaterialEffect(id, SHOWN, SHEEN)
+        image.Texture = camera.Target
+        window:show(path, true)
+    end)
+    window:listen(Kestrun.UIEventTrigger.Get(image.SceneObject).onDrag, function(pointer)
+        if not IsNull(model) then model.Transform:Rotate(Engine.Vector3(0, 1, 0), -pointer.Delta.X * TURN) end
+    end)
+end
+
+return figure

@@ -1,0 +1,52 @@
+-- For who plays with his fingers: a stick that leads the hero, and round buttons for what others have keys for. They come
+-- with the first touch.
+local controls = require("play.controls")
+
+-- Where the messages begin, above the stick.
+local MESSAGES = 206
+-- How far the knob goes from the stick's middle, as a part of its radius.
+local REACH = 0.6
+
+local key = Engine.Key
+local BUTTONS = { take = key.E, roll = key.Space, ride = key.R, next = key.Tab }
+
+local touch = {}
+
+local function bindStick(window, path)
+    local rect, knob = window:part(path), window:part(path .. "/knob")
+    local trigger = Kestrun.UIEventTrigger.Get(rect.SceneObject)
+    local function move(pointer)
+        local middle, radius = rect.Position, rect.Rect.Width / 2
+        local x, y = (pointer.Position.X - middle.X) / rect.LossyScale.X, (pointer.Position.Y - middle.Y) / rect.LossyScale.Y
+        local away = math.max(math.sqrt(x * x + y * y), radius * REACH)
+        x, y = x / away, y / away
+        knob.AnchoredPosition = Engine.Vector2(x * radius * REACH, y * radius * REACH)
+        controls.lean(x, y)
+    end
+    local function release()
+        knob.AnchoredPosition = Engine.Vector2(0, 0)
+        controls.lean(0, 0)
+    end
+    window:listen(trigger.onDown, move)
+    window:listen(trigger.onDrag, move)
+    window:listen(trigger.onUp, release)
+end
+
+-- For a window with the parts "touch" and "messages".
+function touch.bind(window)
+    bindStick(window, "touch/stick")
+    for name, code in pairs(BUTTONS) do
+        local trigger = Kestrun.UIEventTrigger.Get(window:part("touch/" .. name).SceneObject)
+        window:listen(trigger.onDown, function() controls.press(code) end)
+    end
+end
+
+-- Each frame.
+function touch.step(window)
+    if Engine.Input.TouchCount == 0 or window:part("touch").SceneObject.ActiveSelf then return end
+    window:show("touch", true)
+    local messages = window:part("messages")
+    messages.AnchoredPosition = Engine.Vector2(messages.AnchoredPosition.X, MESSAGES)
+end
+
+return touch
