@@ -9,4 +9,6 @@ events.listen(events.BEING_CAME, function(id)
     if beings.all[id].kind ~= beings.PET then return end
     wrapper.RoleMotion(id, STANDS, "circle", "")
     wrapper.RoleMotion(id, RUNS, "follow", "")
+    -- It stands there already.
+    wrapper.PlayMotion(id, "circle", "")
 end)

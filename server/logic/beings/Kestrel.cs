@@ -43,7 +43,8 @@ internal sealed class Kestrel : Fighter
     public override FeatureBook Features { get; }
     public override int Model => mRow.modelId;
     public override int MostLife => 1;
-    public override string Name => mRow.name!;
+    /// <summary>None that hangs over it.</summary>
+    public override string Name => "";
     public override Fighter Leader => mMaster;
 
     protected override int Kind => EntityType.Pet;
