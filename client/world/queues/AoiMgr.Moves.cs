@@ -11,8 +11,8 @@ public sealed partial class AoiMgr
 
     /// <summary>Seconds by which the target of a walk lies ahead, until the next event is here.</summary>
     private const float AHEAD = 0.1f;
-    /// <summary>Seconds of its way by which an entity may come too far.</summary>
-    private const float LATE = 0.2f;
+    /// <summary>Seconds of its way by which an entity can come too far: players tell of theirs 0.2 seconds before.</summary>
+    private const float LATE = 0.2f + AHEAD;
 
     /// <summary>The speed told last, as properties hold it: most walk equally fast.</summary>
     private object mSpeed = 0f;

@@ -92,7 +92,7 @@ public sealed class AoiTests : EventTest
     /// <summary>He looks along x, and was to stop behind himself.</summary>
     [Theory]
     [InlineData(-0.8f, float.NaN)]
-    [InlineData(-1.5f, -1.5f)]
+    [InlineData(-1.8f, -1.8f)]
     [InlineData(0.8f, 0.8f)]
     public void Whoever_hears_a_moment_too_late_that_he_stops_doesnt_turn_round(float stop, float walksTo)
     {
