@@ -9,6 +9,8 @@ if (args is ["events", var events])
 if (args is ["story", var minutes, var times])
     return Retelling.Run(
         int.Parse(minutes, CultureInfo.InvariantCulture), int.Parse(times, CultureInfo.InvariantCulture));
+if (args is ["lives", var lives])
+    return Lives.Run(int.Parse(lives, CultureInfo.InvariantCulture));
 if (args is ["opening", var bundles, var scene])
     return Opening.Run(bundles, scene);
 if (args is ["crossing"])

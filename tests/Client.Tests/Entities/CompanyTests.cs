@@ -1,0 +1,32 @@
+using Engine;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>The benchmarks have a longer one: "lives".</summary>
+public sealed class CompanyTests : EntityTest
+{
+    [Fact]
+    public void Players_who_come_and_go_leave_no_more_behind_each_time()
+    {
+        Open("resources_prefab*", "resources_shader*");
+        var company = new Company(Scene, isDone => Until(isDone, "the company"), 10);
+        for (int i = 0; i < 4; i++)
+            company.Live();
+        (int, int) before = Count();
+        for (int i = 0; i < 4; i++)
+            company.Live();
+        Assert.Equal(before, Count());
+    }
+
+    private static (int Objects, int Handlers) Count()
+    {
+        List<Transform> nodes = [];
+        int objects = 0;
+        foreach (SceneObject root in (SceneObject[])[GlobalContext.modelParent, GlobalContext.poolParent, GlobalContext.effectParent])
+        {
+            root.GetInChildren(nodes, inactive: true);
+            objects += nodes.Count;
+        }
+        return (objects, GlobalContext.eventDispatcher.mEvent.HandlerCount);
+    }
+}
