@@ -31,6 +31,8 @@ public sealed class HandsJourney : WindowJourney
     private void Fight(bool isOnline)
     {
         mHero = EnterValley(isOnline);
+        TellWithoutWords(isOnline);
+        LookAtHimself(isOnline);
         UseFingers(isOnline);
         MonsterData ram = FindNearest();
         long life = LifeOf(Own), rams = LifeOf(ram);
@@ -142,8 +144,6 @@ public sealed class HandsJourney : WindowJourney
         Until(() => mHero.IsStateOn(State.STAND), "its end");
         Picture($"came back {isOnline}");
         Assert.True(Vector3.Distance(start, mHero.position) < 0.3f, $"from {here} to {mHero.position}, not {start}");
-        TellWithoutWords(isOnline);
-        LookAtHimself(isOnline);
         BeBlessed(isOnline);
     }
 
