@@ -1,5 +1,6 @@
 -- The hero on horseback: alone, with a guest behind him, or behind another rider, who leads then.
 local beings = require("beings")
+local blessings = require("play.blessings")
 local hero = require("play.hero")
 local hint = require("ui.hint")
 local server = require("server")
@@ -27,6 +28,11 @@ end
 function riding.toggle()
     local own = beings.hero()
     local wants = not riding.isOn(own)
+    -- No horse carries a ram.
+    if blessings.skill then
+        hero.refuse()
+        return
+    end
     if wants and not riding.hasHorse() then
         hero.refuse()
         hint.show(texts.noHorse)

@@ -88,6 +88,11 @@ internal abstract class Fighter : Being
         return attributes;
     }
 
+    /// <summary>He has got a buff.</summary>
+    public virtual void OnGiven()
+    {
+    }
+
     protected virtual void Die(Fighter killer)
     {
         Buffs.TakeAll(buff => buff.isRemovePropertyZero == PropDefine.hp);

@@ -70,6 +70,9 @@ internal class Hero : Fighter
 
     public override bool IsTarget => base.IsTarget && !mIsShade;
 
+    /// <summary>A horse carries him.</summary>
+    public bool CanSit => CanAct && Buffs.Shape is null;
+
     protected override int Kind => EntityType.Player;
     protected override long Row => Role.Prof;
 
@@ -172,6 +175,12 @@ internal class Hero : Fighter
     {
         Pastime.End();
         base.Suffer(hitter, damage);
+    }
+
+    public override void OnGiven()
+    {
+        if (!CanSit)
+            Saddle.GetOff();
     }
 
     protected override void Die(Fighter killer)

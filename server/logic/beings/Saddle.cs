@@ -34,7 +34,7 @@ internal sealed class Saddle(Hero hero)
 
     public bool TryMount()
     {
-        if (!hero.IsTarget || IsGuest || Horse == 0)
+        if (!hero.CanSit || IsGuest || Horse == 0)
             return false;
         if (!mIsMounted)
         {
@@ -47,7 +47,7 @@ internal sealed class Saddle(Hero hero)
     public bool TrySitBehind(Hero rider)
     {
         Saddle saddle = rider.Saddle;
-        if (!hero.IsTarget || IsGuest || rider == hero || rider.Place != hero.Place || !saddle.mIsMounted || saddle.mGuest is not null ||
+        if (!hero.CanSit || IsGuest || rider == hero || rider.Place != hero.Place || !saddle.mIsMounted || saddle.mGuest is not null ||
             hero.DistanceTo(rider.Position) > NEAR)
             return false;
         GetOff();

@@ -48,6 +48,7 @@ internal sealed class BuffBook(Fighter owner)
         TakeAll(other => other == row || IsRival(row, other));
         var buff = new Held(row, giver, owner.World.Schedule.Now);
         mHeld.Add(buff);
+        owner.OnGiven();
         owner.Place!.Tell(owner, AOIType.BuffAdd, record => record.Insert("info", Describe(buff)));
         owner.World.Schedule.After(row.waitTime, () => Begin(buff));
         owner.World.Schedule.After(row.waitTime + row.duration, () => End(buff));

@@ -15,6 +15,7 @@ public sealed class BuffTests : ValleyTest
     private const int FROZEN = 202;
     private const int ANGRY = 301;
 
+    private const int PONY = 4;
     private const int LUNGE = 101;
     private const int TURN = 102;
     private const int CHARGE = 311;
@@ -121,7 +122,11 @@ public sealed class BuffTests : ValleyTest
 
         // A ram charges, and does nothing else.
         Pass(1);
+        hero.Wear(PONY);
+        Ask(wren, "ride", ("isRiding", true));
         hero.Buffs.Give(COAT, hero);
+        Assert.Equal(1, hero.Saddle.Haste);
+        Assert.NotEqual(0, Try(wren, "ride", ("isRiding", true))["retcode"]!.AsInt());
         Assert.NotEqual(0, Use(wren, LUNGE, 1));
         Assert.Equal(0, Use(wren, CHARGE, 1));
     }
