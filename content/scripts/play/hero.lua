@@ -67,6 +67,7 @@ function hero.use(number, being)
     local x, z = 0, 0
     if being then x, z = being.x - own.x, being.z - own.z end
     sitting.before(function()
+        if being then wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0) end
         wrapper.RoleSkill(own.id, hero.skill(number).id, x, 0, z, 1, being and being.id or NOBODY, false)
     end)
 end
