@@ -192,7 +192,10 @@ public sealed class HandsJourney : WindowJourney
         DoodadData stone = Own.GetPosData().GetAroundList(0)
             .Select(id => GlobalContext.sceneManager.GetEntityData(id)).OfType<DoodadData>()
             .MinBy(other => Vector3.Distance(other.coreData.position, mHero.position))!;
-        Vector3 seen = Camera.Main!.WorldToScreen(stone.coreData.position + Vector3.UnitY);
+        CapsuleCollider? body = null;
+        Until(() => (body = GlobalContext.sceneManager.GetObjectById<DoodadEntity>(stone.id)?.transform.OrNull()?
+            .GetComponent<CapsuleCollider>()) != null, "the stone");
+        Vector3 seen = Camera.Main!.WorldToScreen(body!.Transform.TransformPoint(body.Center));
         Click(new Vector2(seen.X, seen.Y));
         int first = 0;
         Until(() => (first = FindBlessing()) != 0, "a blessing");
