@@ -5,6 +5,8 @@ local core = Kestrun.KxLuaCore
 local data = require("data")
 local events = require("events")
 local gates = require("play.gates")
+require("hollow.daylight")
+require("hollow.fight")
 local numbers = require("play.numbers")
 require("play.kestrels")
 require("play.plates")

@@ -2,7 +2,6 @@
 -- the shrine.
 local beings = require("beings")
 local events = require("events")
-local place = require("place")
 local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
@@ -22,10 +21,4 @@ events.listen(events.DEATH, function(id)
     end)
 end)
 
-server.answer("getUp", function()
-    local shrine = Kestrun.ConfigHelper.GetMap(place.id).revivePos[0]
-    wrapper.UpdateEntityProp(beings.heroId, "isSoul", 0)
-    wrapper.RoleRevive(beings.heroId)
-    wrapper.RolePosition(beings.heroId, shrine[0], shrine[1], shrine[2])
-    return {}
-end)
+server.answer("getUp", require("shrine"))

@@ -1,6 +1,7 @@
 -- Everybody in the scene, by id: name, kind, place (x, y, z), and what the client tells of him, such as hp, hpMax and level.
 local data = require("data")
 local events = require("events")
+local tables = require("tables")
 
 -- Lists of all beings that scripts look through.
 local beings = {
@@ -20,6 +21,16 @@ function beings.before(a, b, distance)
     local part = math.min(1, distance / math.max(beings.distance(a, b), 0.01))
     return { x = b.x + (a.x - b.x) * part, y = b.y, z = b.z + (a.z - b.z) * part }
 end
+
+-- Monsters of this type guard a place. They are huge, and stand by themselves in the window.
+local GUARDIAN = 3
+
+function beings.isGuardian(being)
+    return being.kind == beings.MONSTER and tables.row("monster", being.row).monsterType == GUARDIAN
+end
+
+-- How far from somebody's middle others stand, in metres, besides what their blows reach.
+function beings.girth(being) return beings.isGuardian(being) and 1.3 or 0 end
 
 events.listen(events.BEING_CAME, function(id)
     local told = Kestrun.KxLuaWrapper.GetThumbData(id)

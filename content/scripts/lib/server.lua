@@ -3,7 +3,8 @@
 --     server.ask("touch", { eid = flower.id }, function(reply) end)
 --     server.listen("Said", function(told) print(told.name, told.text) end)
 --
--- Who plays alone has no server. Whatever scripts answer in its place they register here, and nobody else notices:
+-- Who plays alone has no server, and in some places the client decides. Whatever scripts answer in its place they register
+-- here, and nobody else notices:
 --
 --     server.answer("touch", function(request) return {} end)
 --     server.tell("Said", { name = "Odo", text = "Hello!" })
@@ -41,8 +42,8 @@ end
 
 -- The reply's "retcode" is 0 when all went well; otherwise the player is told why.
 function server.ask(request, arguments, answered)
-    if not Kestrun.GlobalConstant.IS_NETWORK then
-        local answer = answers[request]
+    local answer = answers[request]
+    if answer or not Kestrun.GlobalConstant.IS_NETWORK then
         finish(answer and answer(arguments or {}) or { retcode = NOT_NOW }, answered)
         return
     end

@@ -22,7 +22,7 @@ local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12, meeting = 4, ri
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
 -- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
-local NUDGES, SWING = { 0.5, 1.2 }, 70
+local NUDGES, SWING = { 0.5, 1.2, 2.2 }, 70
 
 -- Who speaks is seen nearer, by a part of the way, and above the window with his words, by so many metres.
 local CLOSER, LOWER = 0.35, 1.1
@@ -37,6 +37,8 @@ local wanted, before, now = {}, {}, {}
 local partner
 -- Where the hero was in the last frame, and how long ago that is.
 local last, seconds = {}, 0
+-- A story shows something else than him.
+local isFilming = false
 
 local function approach(from, to, speed)
     return to + (from - to) * math.exp(-seconds * speed)
@@ -47,6 +49,17 @@ local function follow(from, was, is, speed)
     if seconds <= 0 then return from end
     local lag = (is - was) / (seconds * speed)
     return is - lag + (from - was + lag) * math.exp(-seconds * speed)
+end
+
+-- How far a blow lets it nod at this moment.
+local function swing() return math.rad(now.nudge) * math.sin(Engine.Time.RealNow * SWING) end
+
+-- Puts it somewhere, and turns it: by so much round, and down.
+local function show(x, y, z, turn, tilt)
+    turn, tilt = turn / 2, tilt / 2
+    Kestrun.KxLuaWrapper.UpdateCamera(x, y, z, true,
+        math.cos(turn) * math.sin(tilt), math.sin(turn) * math.cos(tilt),
+        -math.sin(turn) * math.sin(tilt), math.cos(turn) * math.cos(tilt))
 end
 
 local function place()
@@ -62,18 +75,13 @@ local function place()
         -- From higher up it looks at the same place.
         y, tilt = lowest, math.atan(lowest - aim, back)
     end
-    tilt = tilt + math.rad(now.nudge) * math.sin(Engine.Time.RealNow * SWING)
-
-    turn, tilt = turn / 2, tilt / 2
-    Kestrun.KxLuaWrapper.UpdateCamera(x, y, z, true,
-        math.cos(turn) * math.sin(tilt), math.sin(turn) * math.cos(tilt),
-        -math.sin(turn) * math.sin(tilt), math.cos(turn) * math.cos(tilt))
+    show(x, y, z, turn, tilt + swing())
 end
 
 -- Where it stands in this frame. That is reckoned again when the hero walks on later in the frame, or the player turns it.
 local function update()
     local hero = beings.hero()
-    if not hero or not before.x then return end
+    if not hero or not before.x or isFilming then return end
     for name, speed in pairs(SPEEDS) do now[name] = approach(before[name], wanted[name], speed) end
     if beings.distance(last, hero) > LEAP then
         now.x, now.y, now.z = hero.x, hero.y, hero.z
@@ -126,6 +134,15 @@ function camera.inspect(turn, pitch, part)
     wanted.distance = part and USUAL * part or view.distance
 end
 
+-- Each frame of a story: from a place towards another, and not at the hero until `camera.follow`.
+function camera.film(x, y, z, to)
+    isFilming = true
+    now.nudge = approach(now.nudge, 0, SPEEDS.nudge)
+    show(x, y, z, math.atan(to.x - x, to.z - z), math.atan(y - to.y, beings.distance({ x = x, z = z }, to)) + swing())
+end
+
+function camera.follow() isFilming = false end
+
 -- The direction on the ground that is up and right on the screen, by so much.
 function camera.direction(right, up)
     local turn = math.rad(now.yaw)
@@ -150,7 +167,7 @@ events.listen(events.SCENE_OPENED, function(x, y, z)
 end)
 
 -- On the way to another place it follows nobody.
-events.listen(events.SCENE_CHANGE, function() before, now = {}, {} end)
+events.listen(events.SCENE_CHANGE, function() before, now, isFilming = {}, {}, false end)
 
 events.listen(events.DRAG, function(way)
     if Engine.Input.GetMouseButton(RIGHT) or Engine.Input.TouchCount > 0 then camera.turn(way.X, way.Y) end

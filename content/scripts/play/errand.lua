@@ -27,7 +27,7 @@ local sought
 -- The last conversation.
 local talk
 
-local function reach(key) return hero.skill(key).reach * REACH end
+local function reach(key, foe) return hero.skill(key).reach * REACH + beings.girth(foe) end
 
 local function act()
     local being = goal.being
@@ -48,7 +48,7 @@ end
 function errand.to(being)
     things.stand()
     if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end
-    goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST) or NEAR }
+    goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or NEAR }
     sought = nil
     errand.step()
 end
@@ -64,8 +64,8 @@ function errand.strike(key)
     local own, foe = beings.hero(), target.foe()
     if not hero.canUse(key) then
         hero.refuse()
-    elseif foe and beings.distance(own, foe) < RUN + reach(key) then
-        goal, sought = { being = foe, key = key, near = reach(key), isOnce = true }, nil
+    elseif foe and beings.distance(own, foe) < RUN + reach(key, foe) then
+        goal, sought = { being = foe, key = key, near = reach(key, foe), isOnce = true }, nil
         errand.step()
     else
         hero.use(key)

@@ -28,6 +28,8 @@ local NAMES = {
 -- The names and bars, by whose they are.
 local names, bars = {}, {}
 local areNamesShown = true
+-- Who guards a place has his name and life in the window.
+local function colorOf(being) return not beings.isGuardian(being) and NAMES[being.kind] or nil end
 
 local function sprite(name)
     return helper.LoadSubResource(SKIN, name, Engine.Sprite)
@@ -36,7 +38,7 @@ end
 local function hang(being)
     wrapper.DestroyEntityHudMeshes(being.id)
     names[being.id], bars[being.id] = nil, nil
-    local color = NAMES[being.kind]
+    local color = colorOf(being)
     if not color or being.name == "" then return end
     local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
     wrapper.SetTextMeshProperties(name, being.name, color, helper.LoadResource(FACE, Engine.Font), SIZE, Engine.FontStyle.Bold,
@@ -57,7 +59,7 @@ end
 
 local function showLife(record)
     local being = beings.all[record.id]
-    if not being or not NAMES[being.kind] or not being.hp or not being.hpMax then return end
+    if not being or not colorOf(being) or not being.hp or not being.hpMax then return end
     local isHurt = being.hp > 0 and being.hp < being.hpMax
     if not bars[being.id] then
         if not isHurt then return end

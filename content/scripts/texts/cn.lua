@@ -26,6 +26,7 @@ return {
 
     -- The valley
     places = { [1001] = "隼谷", [5001] = "空洞" },
+    squire = "侍从",
     defeat = "力竭",
     getUp = "在神龛旁起身",
     said = "<color=#A9CDF4>%s：</color>%s",

@@ -26,6 +26,7 @@ return {
 
     -- The valley
     places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },
+    squire = "Squire",
     defeat = "Out of breath",
     getUp = "Get up at the shrine",
     said = "<color=#A9CDF4>%s:</color> %s",

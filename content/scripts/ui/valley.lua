@@ -2,6 +2,7 @@
 local Menu = require("ui.menu")
 local beings = require("beings")
 local blessings = require("ui.blessings")
+local cairn = require("hollow.cairn")
 local controls = require("play.controls")
 local curtain = require("ui.curtain")
 local defeat = require("ui.defeat")
@@ -29,6 +30,7 @@ function Valley:opened()
     curtain.open()
     Kestrun.KxLuaWrapper.SetChunkLoadParams(Engine.Camera.Main.Transform, AHEAD, AROUND)
     self.own, self.target = life.at(self, "own"), life.at(self, "target")
+    self.guardian = life.at(self, "guardian")
     self.skills = skills.at(self, "skills")
     self.blessings = blessings.at(self, "blessings")
     self.messages = messages.at(self)
@@ -43,7 +45,10 @@ end
 function Valley:follow()
     while true do
         self.own:show(not self.isBare and beings.hero() or nil)
-        self.target:show(not self.isBare and target.get() or nil)
+        self.guardian:show(not self.isBare and cairn.foe() or nil)
+        -- Whoever guards a place has that bar of his own.
+        local aim = not self.isBare and target.get() or nil
+        self.target:show(aim and not beings.isGuardian(aim) and aim or nil)
         self.skills:step()
         self.blessings:step()
         self.messages:step()
@@ -85,6 +90,7 @@ function Valley:covered()
     controls.release()
     self.isCovered = true
     self:show("touch", false)
+    self:show("menu", false)
     self:show("skills", false)
     self:show("messages", false)
 end
@@ -99,7 +105,6 @@ end
 -- Of the game only its mood is left behind the menu.
 function Valley:escape()
     self.isBare = true
-    self:show("menu", false)
     Menu:open()
 end
 

@@ -22,8 +22,7 @@ internal sealed class Place
         mRow = row;
         mGround = Task.Run(() => Server.Ground.Of(row.sceneId));
         Id = id;
-        // The client brings in those who live there, and leads them.
-        if (row.singleScene)
+        if (IsOwn)
             return;
         foreach (MonsterDistributeConfig home in Tables.Inhabitants<MonsterDistributeConfig>(id, "monster"))
             Enter(new Beast(world, home));
@@ -36,6 +35,9 @@ internal sealed class Place
     }
 
     public int Id { get; }
+
+    /// <summary>The client brings in those who live there, and leads them.</summary>
+    public bool IsOwn => mRow.singleScene;
 
     /// <summary>Baked in the background, so that nobody waits for it who only starts the server.</summary>
     public NavMesh Ground => mGround.Result;

@@ -47,6 +47,8 @@ internal sealed class SceneRequests(World world)
     private static int Arrive(Hero hero, SpObject args, SpObject reply)
     {
         hero.Destination?.Enter(hero);
+        if (hero.Place is { IsOwn: true })
+            Deputies.SendAlong(hero);
         return 0;
     }
 }

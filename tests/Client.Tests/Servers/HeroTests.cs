@@ -58,4 +58,18 @@ public sealed class HeroTests : ValleyTest
         World.Step();
         Assert.Equal(World.Home.Shrine, guest.Position);
     }
+
+    [Theory]
+    [InlineData(VALLEY, 0)]
+    [InlineData(HOLLOW, 1)]
+    public void A_squire_goes_along_to_where_one_is_alone(int place, int squires)
+    {
+        Listener wren = Enter("Wren");
+        SetOut(wren, place);
+        Ask(wren, "enterComplete");
+        SpObject[] sent = [.. wren.All("PushDeputyInfo").SelectMany(record => ProtoHelper.ToRecords(record["deputyInfo"]))];
+        Assert.Equal(squires, sent.Length);
+        Assert.All(sent, squire => Assert.Equal(
+            ("Squire", wren.Hero!.MostLife), (squire["name"]!.AsString(), squire["fightAttr"]!["hpMax"]!.AsInt())));
+    }
 }

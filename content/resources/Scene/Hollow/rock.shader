@@ -5,6 +5,8 @@ from "Shader/Kestrun/Role/KxCharacter.shader"
 queue 2000
 property color _Evening E6B27C          // the air beyond the arch
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
+property float _Dither 1                // how much is drawn of what stands before the hero
+keyword DITHER
 pass
 
 fragment
@@ -19,6 +21,9 @@ float Evening()
 
 void main()
 {
+#ifdef DITHER
+    if (IsLeftOut(_Dither)) discard;
+#endif
     vec3 normal = normalize(vNormal);
     vec3 light = GatherLight(vWorld, normal, Evening());
 #ifdef HERO_POINT_LIGHT

@@ -1,0 +1,93 @@
+-- The Old Cairn itself: a heap of stones that gets up, and strikes with three blows that it tells ahead.
+local beings = require("beings")
+local events = require("events")
+local lead = require("lead")
+local routines = require("routines")
+local skills = require("skills")
+local tables = require("tables")
+
+local wrapper = Kestrun.KxLuaWrapper
+-- Its key in the file of the place.
+local KEY = "1"
+local APPEARING, LIES, RISES = 14, "lie", "appear"
+-- Seconds that getting up takes, that a blow does, and that it rests after one: less, when it has lost half its life.
+local RISING, BLOW, PAUSE, SHORT_PAUSE = 1.8, 2.1, 1.5, 0.8
+-- Part of a blow's reach from which it strikes.
+local NEAR = 0.85
+-- The ground trembles when it gets up.
+local TREMBLING, ROCKS = 3, 24
+
+local cairn = {}
+local id
+local isAwake = false
+-- When it does something again, and when each blow has rested, by its skill.
+local rested, ready = 0, {}
+
+local function now() return Engine.Time.ExactNow end
+
+-- Nil while it isn't there.
+function cairn.get() return beings.all[id] end
+
+-- Whom the player fights, or nil.
+function cairn.foe() return isAwake and cairn.get() or nil end
+
+-- It lies at its place, with all its life. Within a routine.
+function cairn.lie()
+    isAwake = false
+    if id then wrapper.RemoveEntity(id) end
+    id = wrapper.CreateEntity(beings.MONSTER, KEY)
+    wrapper.RoleMotion(id, APPEARING, LIES, "")
+    while not cairn.get() do routines.wait() end
+    -- It would stand up by itself.
+    wrapper.PauseSM(id, true)
+end
+
+-- Somebody has struck it where it lies.
+function cairn.isStruck()
+    local own = cairn.get()
+    return own ~= nil and own.hp ~= nil and own.hp < own.hpMax
+end
+
+-- Within a routine.
+function cairn.rise(foe)
+    local own = cairn.get()
+    wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, 1)
+    wrapper.PlayMotion(id, RISES, "")
+    wrapper.AddEffectToEntity(id, ROCKS, 0)
+    events.raise(events.SHAKE, TREMBLING)
+    routines.wait(RISING)
+    wrapper.PauseSM(id, false)
+    wrapper.RoleFightState(id, true)
+    isAwake, ready, rested = true, {}, now() + SHORT_PAUSE
+end
+
+-- The one that rests longest is the mightiest.
+local function choose(distance)
+    local best
+    local known = tables.row("monster", cairn.get().row).skillIds
+    for at = 0, #known - 1 do
+        local blow = skills.get(known[at])
+        local isFit = distance < blow.reach * NEAR and now() >= (ready[blow] or 0)
+        if isFit and (not best or blow.rests > best.rests) then best = blow end
+    end
+    return best
+end
+
+-- Each frame of the fight.
+function cairn.step(foe)
+    local own = cairn.get()
+    if not own or own.isDead or now() < rested then return end
+    local blow = choose(beings.distance(own, foe))
+    if not blow then
+        lead.walk(own, foe)
+        return
+    end
+    lead.strike(own, blow, foe)
+    ready[blow] = now() + blow.rests
+    rested = now() + BLOW + (own.hp * 2 > own.hpMax and PAUSE or SHORT_PAUSE)
+end
+
+-- It rests, and the fight is over.
+function cairn.leave() isAwake = false end
+
+return cairn

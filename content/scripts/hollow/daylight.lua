@@ -1,0 +1,25 @@
+-- Whoever comes out of the hollow is dazzled by the light.
+local events = require("events")
+local place = require("place")
+local routines = require("routines")
+
+local HOLLOW = 5001
+-- How bright it seems at first, and seconds until the eyes are used to it.
+local BRIGHT, SECONDS = 3.2, 1.8
+local PLAIN = 1
+
+-- Where the hero was last.
+local last
+
+events.listen(events.SCENE_OPENED, function()
+    local before, here = last, place.id
+    last = here
+    if before ~= HOLLOW then return end
+    local effects = Kestrun.Game.EffectMgr.Current
+    effects:EnableBCS(BRIGHT, PLAIN, PLAIN)
+    effects.screenEffect:RunFadeTween(SECONDS, BRIGHT, PLAIN)
+    routines.start(function()
+        routines.wait(SECONDS)
+        if place.id == here then effects:DisableImageEffect() end
+    end)
+end)

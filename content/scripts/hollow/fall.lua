@@ -1,0 +1,121 @@
+-- How the Old Cairn falls apart: a short story in slow motion, played by copies of it and the hero while all others are hidden.
+local Story = require("ui.story")
+local beings = require("beings")
+local camera = require("play.camera")
+local events = require("events")
+local routines = require("routines")
+local squire = require("hollow.squire")
+
+local wrapper = Kestrun.KxLuaWrapper
+local NEVER = 0
+-- Where the two stand, and how they are turned.
+local CAIRN = { x = 0, y = 0, z = -8 }
+local HERO = { x = 0.4, y = 0, z = -4.9 }
+local TO_HERO, TO_CAIRN = 0, 180
+-- Real seconds of the hero's blow, of the pause in time when it lands, of the fall, and of the look at the open arch.
+local BLOW, PAUSE, FALL, WAY_OUT = 0.95, 0.75, 4.2, 1.8
+local BLOW_PACE, PAUSE_PACE, FALL_PACE = 0.5, 0.03, 0.42
+-- From where each part is seen, at its start and at its end, and what is looked at.
+local BLOW_SHOT = { { x = 4.6, y = 1.1, z = -1.2 }, { x = 4.2, y = 1.0, z = -1.6 }, { x = -0.2, y = 2.6, z = -7 } }
+local FALL_SHOT = { { x = -5.2, y = 1.3, z = 1.6 }, { x = -2.2, y = 1.5, z = 4.4 }, { x = 0, y = 2.3, z = -8 } }
+local WAY_SHOT = { { x = 0.8, y = 2.6, z = 1 }, { x = 0.8, y = 2.8, z = -1.5 }, { x = -0.8, y = 4.2, z = -20 } }
+-- The evening's light before and after; its rows of the table "effect" for the blow and the stones.
+local DUSK, GLORY = { 0.922, 0.561, 0.22 }, { 1.7, 1.2, 0.68 }
+local FLASH, ROCKS, SHAKE = 1, 24, 3
+local AT_FEET, AT_BLOWS = 0, 1
+local BLUR, NOBODYS = 2, 0
+
+local fall = {}
+
+local function between(a, b, part) return a + (b - a) * part end
+
+local function shine(part)
+    local sun = Engine.SceneObject.Find("sun"):GetComponent(Engine.Light)
+    sun.Color = Engine.Color(between(DUSK[1], GLORY[1], part), between(DUSK[2], GLORY[2], part), between(DUSK[3], GLORY[3], part), 1)
+end
+
+local function pace(speed) Kestrun.Game.EffectMgr.Current:EnableBulletTime(NEVER, speed) end
+
+local function enter(id, turn)
+    while not beings.all[id] do routines.wait() end
+    wrapper.DestroyEntityHudMeshes(id)
+    wrapper.RoleRotation(id, 0, turn, 0, false, 1)
+    -- It does only what the story says.
+    wrapper.PauseSM(id, true)
+end
+
+-- Within the story: shows a part of it for so long. Step hears how much of it has passed.
+local function show(shot, seconds, step)
+    local start = Engine.Time.RealNow
+    local part = 0
+    while part < 1 do
+        part = math.min(1, (Engine.Time.RealNow - start) / seconds)
+        local from, to = shot[1], shot[2]
+        camera.film(between(from.x, to.x, part), between(from.y, to.y, part), between(from.z, to.z, part), shot[3])
+        if step then step(part) end
+        routines.wait()
+    end
+end
+
+local function tell(stones, hero, open)
+    enter(stones, TO_HERO)
+    enter(hero, TO_CAIRN)
+    pace(BLOW_PACE)
+    wrapper.PlayMotion(hero, "attack", "")
+    show(BLOW_SHOT, BLOW)
+    pace(PAUSE_PACE)
+    wrapper.AddEffectToEntity(stones, FLASH, AT_BLOWS)
+    wrapper.SetScreenEffect(BLUR, PAUSE, 0.4, 1.8)
+    show(BLOW_SHOT, PAUSE)
+    pace(FALL_PACE)
+    wrapper.PlayMotion(stones, "die", "")
+    wrapper.AddEffectToEntity(stones, ROCKS, AT_FEET)
+    events.raise(events.SHAKE, SHAKE)
+    show(FALL_SHOT, FALL, shine)
+    pace(1)
+    open()
+    show(WAY_SHOT, WAY_OUT)
+end
+
+local function hideAll(isHidden)
+    wrapper.SetStoryMode(isHidden, true)
+    wrapper.RoleHideState(beings.heroId, isHidden)
+    squire.hide(isHidden)
+end
+
+-- Its stones stay as they lie, and are nobody's foe any more.
+local function rest(stones)
+    wrapper.PlayMotion(stones, "lie", "")
+    wrapper.OnSetEntityCampId(stones, NOBODYS)
+    if beings.all[stones] then beings.all[stones].isDead = true end
+end
+
+-- Within a routine, which goes on when the world does. What it opens is the way out, at the story's end.
+function fall.play(fallen, open)
+    hideAll(true)
+    local stones = wrapper.CopyTargetEntity(fallen, CAIRN.x, CAIRN.y, CAIRN.z)
+    local hero = wrapper.CreatePlayerEntityByHero(HERO.x, HERO.y, HERO.z)
+    wrapper.RemoveEntity(fallen)
+    local isOver, isOpen = false, false
+    local function openOnce()
+        if not isOpen then open() end
+        isOpen = true
+    end
+    local window = Story:open(function() isOver = true end)
+    local story = routines.start(function()
+        tell(stones, hero, openOnce)
+        isOver = true
+    end)
+    while not isOver do routines.wait() end
+    routines.stop(story)
+    window:close()
+    openOnce()
+    pace(1)
+    shine(1)
+    rest(stones)
+    wrapper.RemoveEntity(hero)
+    hideAll(false)
+    camera.follow()
+end
+
+return fall

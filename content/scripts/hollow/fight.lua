@@ -1,0 +1,82 @@
+-- The fight in the hollow. The Old Cairn lies there as a heap of stones until the hero comes near. Then it gets up, and bars
+-- close its chamber until one of the two has fallen. Online too it is the scripts that lead all who live there.
+local bars = require("hollow.bars")
+local beings = require("beings")
+local cairn = require("hollow.cairn")
+local events = require("events")
+local fall = require("hollow.fall")
+local light = require("hollow.lantern")
+local place = require("place")
+local routines = require("routines")
+local server = require("server")
+local squire = require("hollow.squire")
+
+local HOLLOW = 5001
+-- The chamber's middle, and how near to it the Cairn hears the hero.
+local MIDDLE, NEAR = { x = 0, z = -4 }, 12.5
+
+-- What is going on there, while the hero is there.
+local visit
+
+-- A shade isn't.
+local function isThere()
+    local hero = beings.hero()
+    return hero ~= nil and not hero.isDead and hero.isSoul ~= 1
+end
+
+local function isHeard() return isThere() and beings.distance(beings.hero(), MIDDLE) < NEAR or cairn.isStruck() end
+
+-- Until the hero comes into the chamber.
+local function approach()
+    cairn.lie()
+    while not isHeard() do
+        squire.step()
+        routines.wait()
+    end
+end
+
+-- Until one of the two has fallen; true when it is the Cairn.
+local function fight()
+    bars.close()
+    cairn.rise(beings.hero())
+    while true do
+        local foe = cairn.get()
+        if not foe or foe.isDead then return true end
+        if not isThere() then return false end
+        cairn.step(beings.hero())
+        squire.step(foe)
+        routines.wait()
+    end
+end
+
+local function play()
+    while not isThere() do routines.wait() end
+    light()
+    squire.come()
+    approach()
+    while not fight() do
+        cairn.leave()
+        while not isThere() do routines.wait() end
+        bars.open()
+        approach()
+    end
+    cairn.leave()
+    fall.play(cairn.get().id, bars.open)
+    while true do
+        squire.step()
+        routines.wait()
+    end
+end
+
+events.listen(events.SCENE_OPENED, function()
+    if place.id ~= HOLLOW then return end
+    -- The server doesn't know what happens here.
+    if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", require("shrine")) end
+    visit = routines.start(play)
+end)
+events.listen(events.SCENE_CHANGE, function()
+    if not visit then return end
+    routines.stop(visit)
+    visit = nil
+    if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", nil) end
+end)

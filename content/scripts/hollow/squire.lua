@@ -1,0 +1,78 @@
+-- The squire, a second fighter at the hero's side. Online the server sends her along; who plays alone has another dancer.
+local beings = require("beings")
+local events = require("events")
+local lead = require("lead")
+local routines = require("routines")
+local skills = require("skills")
+local tables = require("tables")
+local texts = require("texts")
+
+local wrapper = Kestrun.KxLuaWrapper
+local ROW = 1
+-- Metres from the hero at which she walks after him, and to his side.
+local FOLLOWS, BESIDE = 4, 1.8
+-- Part of a skill's reach from which she uses it, and seconds between two blows.
+local NEAR, PAUSE = 0.8, 2.4
+-- Seconds until she gets up again.
+local DOWN = 9
+
+local squire = {}
+local id
+-- When she strikes again, and when she gets up.
+local rested, rises
+
+local function now() return Engine.Time.ExactNow end
+
+local function own() return beings.all[id] end
+
+events.listen(events.BEING_CAME, function(came)
+    if beings.all[came].kind == beings.DEPUTY then id = came end
+end)
+
+function squire.get() return own() end
+
+-- Beside the hero, unless the server has sent her.
+function squire.come()
+    rested, rises = 0, nil
+    if Kestrun.GlobalConstant.IS_NETWORK then return end
+    local hero = beings.hero()
+    id = wrapper.CreateEntity(beings.PLAYER, ROW, hero.x + BESIDE, hero.y, hero.z)
+    Kestrun.SceneHelper.GetEntityData(id).coreData.nickName = texts.squire
+end
+
+local function choose()
+    local row = tables.row("deputy", ROW)
+    return skills.get(math.random(3) == 1 and row.skillIds[0] or row.normalSkillId)
+end
+
+local function getUp()
+    rises = rises or now() + DOWN
+    if now() < rises then return end
+    rises = nil
+    wrapper.RoleRevive(id)
+end
+
+-- Each frame; without a foe she goes with the hero.
+function squire.step(foe)
+    local being, hero = own(), beings.hero()
+    if not being or not hero then return end
+    if being.isDead then return getUp() end
+    if lead.isStriking(being) then return end
+    if foe and now() > rested then
+        local skill = choose()
+        if beings.distance(being, foe) > skill.reach * NEAR + beings.girth(foe) then
+            lead.walk(being, foe)
+        else
+            lead.strike(being, skill, foe)
+            rested = now() + PAUSE
+        end
+    elseif not foe and beings.distance(being, hero) > FOLLOWS then
+        lead.walk(being, { x = hero.x + BESIDE, y = hero.y, z = hero.z })
+    end
+end
+
+function squire.hide(isHidden)
+    if own() then wrapper.RoleHideState(id, isHidden) end
+end
+
+return squire
