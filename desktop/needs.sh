@@ -64,9 +64,11 @@ need_libraries() {
     fi
 
     echo "Installing $missing"
+    # A new system often updates itself just now.
+    local apt=(apt-get -o DPkg::Lock::Timeout=300)
     # One source that can't be reached may have nothing to do with these.
-    apt-get update -qq </dev/null || true
-    if ! missing=$(DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing </dev/null 2>&1); then
+    "${apt[@]}" update -qq </dev/null || true
+    if ! missing=$(DEBIAN_FRONTEND=noninteractive "${apt[@]}" install -y --no-install-recommends $missing </dev/null 2>&1); then
         echo "$missing" >&2
         return 1
     fi
