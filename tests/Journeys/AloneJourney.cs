@@ -57,10 +57,11 @@ public sealed class AloneJourney : GameJourney
     {
         HeroEntity hero = Enter();
         Vector3 start = hero.position;
-        Until(() => Find<NpcData>().Any(), "the trader");
+        NpcData? trader = null;
+        Until(() => (trader = Find<NpcData>().FirstOrDefault()) is not null, "the trader");
         for (int i = 0; i < 2; i++)
         {
-            Assert.True(GlobalContext.luaManager.Machine!.Run("""require("play.errand").meet()"""));
+            Assert.True(GlobalContext.luaManager.Machine!.Run($"require('play.errand').to(require('beings').all[{trader!.id}])"));
             Until(() => SceneObject.Find("Windows/talk") != null, "his words");
             Step(30);
         }

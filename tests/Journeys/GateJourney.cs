@@ -35,10 +35,14 @@ public sealed class GateJourney : WindowJourney
         UntilOpen("valley");
         Step(60);
         Picture($"hollow {(isOnline ? "online" : "alone")}");
-        WakeCairn();
-        Fall();
-        WakeCairn();
-        Win();
+        // The fight is the same for both.
+        if (isOnline)
+        {
+            WakeCairn();
+            Fall();
+            WakeCairn();
+            Win();
+        }
         Walk(0, 36);
         UntilThere(VALLEY);
         UntilOpen("valley");

@@ -27,21 +27,21 @@ public sealed class PlatesJourney : WindowJourney
         Assert.All(all, id => Assert.True(Scene.GetObjectById<BaseEntity>(id) is { isActive: true }));
         Step(30);
         int before = CountMeshes();
-        Hurt(ram, 64, 0.55f, DamageType.HURT);
+        Hurt(ram, 64, 0.9f, DamageType.HURT);
         Hurt(wren, 31, 0.8f, DamageType.HURT);
         for (int i = 0; i < 8; i++)
         {
             Step(3);
             Picture($"blow {i}");
             if (i == 2)
-                Hurt(ram, 128, 0.2f, DamageType.CRIT);
+                Hurt(ram, 128, 0.7f, DamageType.CRIT);
             if (i == 3)
                 Hurt(mHero.id, 12, 0.7f, DamageType.HERO_HURT);
             if (i == 0)
                 Assert.Equal(before + 4, CountMeshes());
         }
         Step(60);
-        // What was hurt keeps its bar.
+        // What was hurt keeps its bar, also while the kestrel helps.
         Assert.Equal(before + 3, CountMeshes());
     }
 

@@ -4,7 +4,10 @@ local ITEM = 9
 return function()
     local hero = Kestrun.SceneHelper.GetHeroData()
     local own, worn = hero.coreData.magicalList, {}
-    for at = 0, own and #own - 1 or -1 do worn[#worn + 1] = own[at] end
+    -- Who comes back after a lost connection still has it.
+    for at = 0, own and #own - 1 or -1 do
+        if own[at] ~= ITEM then worn[#worn + 1] = own[at] end
+    end
     worn[#worn + 1] = ITEM
     hero.magicalList = worn
 end

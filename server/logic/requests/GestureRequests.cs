@@ -15,6 +15,8 @@ internal static class GestureRequests
         int gesture = args["emoji"]?.AsInt() ?? 0, rest = args["impart"]?.AsInt() ?? 0;
         if (!hero.IsTarget || gesture < 0 || gesture > mGestures)
             return Refusal.NOT_NOW;
+        if (gesture != 0 || rest != 0)
+            hero.Saddle.GetOff();
         hero.Pastime.Begin(gesture, rest != 0);
         return 0;
     }
