@@ -14,7 +14,14 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     private const int MOST_RECORDS = 255;
     /// <summary>Bytes that may wait for the client. A crowd makes as many in about two minutes.</summary>
     private const int MOST_WAITING = 4 * 1024 * 1024;
+    /// <summary>
+    /// Requests of which others hear: how many of them may come at once, and how many more with each step of the world. Who
+    /// plays needs a fifth of that.
+    /// </summary>
+    private const int MOST_TURNS = 100;
+    private const int TURNS = 5;
 
+    private readonly SemaphoreSlim mTurns = new(MOST_TURNS, MOST_TURNS);
     private readonly Channel<byte[]> mFrames = Channel.CreateUnbounded<byte[]>();
     private readonly Queue<byte[]> mEvents = new();
     /// <summary>The bytes in both.</summary>
@@ -34,6 +41,16 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
             throw new InvalidDataException($"packet {request.Index} came after packet {mLastIndex}");
         mLastIndex = request.Index;
         return request;
+    }
+
+    /// <summary>Who asks for more than he may isn't read until he may again, and so floods nobody.</summary>
+    public Task WaitForTurn(CancellationToken end) => mTurns.WaitAsync(end);
+
+    public void Grant()
+    {
+        int missing = MOST_TURNS - mTurns.CurrentCount;
+        if (missing > 0)
+            mTurns.Release(Math.Min(TURNS, missing));
     }
 
     public void Reply(int to, ReadOnlySpan<byte> body)

@@ -63,7 +63,12 @@ public sealed class LogicServer : IDisposable
     public void Invite(int guests) => Touch(() => mWorld.Invite(guests));
 
     /// <summary>Lets <see cref="STEP"/> pass in the world.</summary>
-    public void Step() => Touch(mWorld.Step);
+    public void Step() => Touch(() =>
+    {
+        foreach (LogicClient client in mClients)
+            client.Grant();
+        mWorld.Step();
+    });
 
     /// <summary>Tells every player in the game of something, as if it had happened around him.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
@@ -128,7 +133,10 @@ public sealed class LogicServer : IDisposable
             while (true)
             {
                 byte[] packet = await ReadFrame(mLongestSilence);
-                Touch(() => Handle(client, packet));
+                bool isHeard = false;
+                Touch(() => isHeard = Handle(client, packet));
+                if (isHeard)
+                    await client.WaitForTurn(life.Token);
             }
         }
         finally
@@ -189,7 +197,8 @@ public sealed class LogicServer : IDisposable
         }
     }
 
-    private void Handle(LogicClient client, byte[] packet)
+    /// <returns>Whether others may hear of it.</returns>
+    private bool Handle(LogicClient client, byte[] packet)
     {
         LogicPacket.Request request = client.Open(packet);
         SpProtocol protocol = mSchema.Find(request.Tag) ??
@@ -197,12 +206,13 @@ public sealed class LogicServer : IDisposable
         if (protocol.Name == "requestEvent")
         {
             client.AskForEvents(request.Session);
-            return;
+            return false;
         }
 
         SpObject args = mSchema.Read(protocol, request.Body);
         SpObject reply = mRequests.Answer(protocol.Name, client, args);
         args.DestroyObj();
         client.Reply(request.Session, mSchema.PackReply(protocol, reply));
+        return protocol.Name != "testReq";
     }
 }

@@ -85,6 +85,15 @@ internal sealed class Bot : IDisposable
         Send(packet.AsSpan(0, size));
     }
 
+    /// <summary>Reads replies to what was posted.</summary>
+    public void Skip(int replies)
+    {
+        for (int i = 0; i < replies; i++)
+            Receive();
+    }
+
+    public bool HasMail => mClient.Available > 0;
+
     /// <summary>Whether the server ends the connection, after all that it may have sent before.</summary>
     public bool IsSentAway()
     {

@@ -51,6 +51,23 @@ public sealed class LogicServerTests : IDisposable
     }
 
     [Fact]
+    public void Who_asks_for_more_than_anybody_can_do_waits_for_the_world_instead_of_flooding_others()
+    {
+        using var server = new LogicServer(mSessions, hasClock: false);
+        using var busy = new Bot(mSessions, server.Port, "Busy", VALLEY);
+        using var other = new Bot(mSessions, server.Port, "Other", VALLEY);
+        for (int i = 0; i < 1000; i++)
+            busy.Post("getUp");
+        busy.Skip(97);
+        other.Ask("getRoles", ("serverId", 7));
+        Assert.False(busy.HasMail);
+        server.Step();
+        busy.Skip(5);
+        other.Ask("getRoles", ("serverId", 7));
+        Assert.False(busy.HasMail);
+    }
+
+    [Fact]
     public void A_reply_says_what_it_answers_so_that_a_refusal_can_be_undone()
     {
         using var bot = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
