@@ -33,6 +33,9 @@ public static class ResourceHelper
 
     public static bool IsResourceLoaded(string path) => Bundles?.IsResourceLoaded(path) ?? false;
 
+    /// <summary>Says that an asset will be wanted soon.</summary>
+    public static void Fetch(string path) => Bundles?.Fetch(path);
+
     /// <summary>A new copy of an object template.</summary>
     public static SceneObject? LoadGoInstance(string path, long notifyData = 0)
     {

@@ -1,3 +1,4 @@
+using Kestrun.Config;
 using Kestrun.Data;
 
 namespace Kestrun.Entity;
@@ -17,7 +18,18 @@ public sealed partial class EntityMgr
         else if (IsExist(id) && !mJustUnregs.Contains(id))
             Refuse(id);
         else
+        {
             mJustRegs.Add(id);
+            FetchModel(id);
+        }
+    }
+
+    /// <summary>Until it is his turn, there is time for it.</summary>
+    private void FetchModel(long id)
+    {
+        int model = mScene.GetEntityData(id)?.outlook.curModel ?? 0;
+        if (ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, model)?.modelPath is { Length: > 0 } path)
+            ResourceHelper.Fetch(path);
     }
 
     private void OnUnregEntity(long id)

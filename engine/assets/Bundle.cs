@@ -63,6 +63,13 @@ public sealed class Bundle : EngineObject
     public AssetRequest ReadAsync(string name, Type? type = null) =>
         new(this, name, file => file.Get(type) is { } asset ? [asset] : []);
 
+    /// <summary>Unpacks an asset with all that it needs on other threads, so that reading it takes less.</summary>
+    public void Fetch(string name)
+    {
+        if (NameOf(name) is { } packed)
+            AssetFetch.Plan(this, packed).ForEach(fetch => fetch.Begin());
+    }
+
     /// <summary>The asset and what it contains (a picture's sprites, a model's meshes), of one type.</summary>
     public EngineObject[] ReadWithSubs(string name, Type type) =>
         Array.FindAll(ReadFile(name).All, type.IsInstanceOfType);

@@ -25,6 +25,8 @@ public sealed class Mesh : EngineObject
     private bool mBoundsKnown;
     private Bounds[] mBoneBounds = [];
     private int mBoneBoundsOf;
+    private Task<MeshShape>? mShape;
+    private int mShapeOf;
     private VertexArray? mGpu;
     private int mUploaded;
 
@@ -110,6 +112,17 @@ public sealed class Mesh : EngineObject
             if (mBoneBoundsOf != Version)
                 (mBoneBounds, mBoneBoundsOf) = (MeshMaths.BoneBoundsOf(this), Version);
             return mBoneBounds;
+        }
+    }
+
+    /// <summary>Its triangles for colliders, as they are now. Sorting them begins when somebody first asks.</summary>
+    internal Task<MeshShape> Shape
+    {
+        get
+        {
+            if (mShape is null || mShapeOf != Version)
+                (mShape, mShapeOf) = (MeshShape.Sort(this), Version);
+            return mShape;
         }
     }
 

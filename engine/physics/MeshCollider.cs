@@ -9,12 +9,20 @@ namespace Engine;
 public sealed class MeshCollider : Collider
 {
     private int mKnown = -1;
-    private Vector3[] mPositions = [];
-    private int[] mIndices = [];
-    private BoundsTree mTree = new([]);
+    private MeshShape mShape = MeshShape.None;
 
     /// <summary>Assign one that has changed anew.</summary>
-    public Mesh? Mesh { get; set => SetShape(ref field, value); }
+    public Mesh? Mesh
+    {
+        get;
+        set
+        {
+            SetShape(ref field, value);
+            // By the first question it may be sorted.
+            if (value != null)
+                _ = value.Shape;
+        }
+    }
 
     public override Bounds Bounds => Mesh == null
         ? new(Transform.Position, default)
@@ -24,7 +32,7 @@ public sealed class MeshCollider : Collider
     {
         Renew();
         var search = new NearestTriangle(this, point, Transform.LocalToWorld);
-        mTree.Visit(ref search);
+        mShape.Tree.Visit(ref search);
         return search.Limit < float.MaxValue ? search.Found : point;
     }
 
@@ -33,7 +41,7 @@ public sealed class MeshCollider : Collider
         Renew();
         Matrix4x4 inverse = Transform.WorldToLocal;
         var cast = new RayCast(this, Vector3.Transform(origin, inverse), Vector3.TransformNormal(way, inverse));
-        mTree.Visit(ref cast);
+        mShape.Tree.Visit(ref cast);
         time = cast.Limit;
         normal = default;
         if (cast.Triangle < 0)
@@ -51,7 +59,7 @@ public sealed class MeshCollider : Collider
         Renew();
         Bounds start = body.Bounds, end = start with { Center = start.Center + way };
         var sweep = new BodySweep(this, body, way, start.Union(end).Transform(Transform.WorldToLocal));
-        mTree.Visit(ref sweep);
+        mShape.Tree.Visit(ref sweep);
         (time, point, normal) = (sweep.Time, sweep.Point, sweep.Normal);
         return time < float.PositiveInfinity;
     }
@@ -64,28 +72,14 @@ public sealed class MeshCollider : Collider
         if (mKnown == ShapeVersion)
             return;
         mKnown = ShapeVersion;
-        mPositions = Mesh == null ? [] : Mesh.Positions;
-        mIndices = Mesh == null ? [] : [.. Enumerable.Range(0, Mesh.SubmeshCount)
-            .Where(submesh => Mesh.GetTopology(submesh) == MeshTopology.Triangles)
-            .SelectMany(Mesh.GetTriangles)];
-        var boxes = new Bounds[mIndices.Length / 3];
-        for (int i = 0; i < boxes.Length; i++)
-        {
-            (Vector3 a, Vector3 b, Vector3 c) = Triangle(i);
-            boxes[i] = Bounds.FromMinMax(Vector3.Min(a, Vector3.Min(b, c)), Vector3.Max(a, Vector3.Max(b, c)));
-        }
-        mTree = new(boxes);
-    }
-
-    private (Vector3 A, Vector3 B, Vector3 C) Triangle(int index)
-    {
-        ReadOnlySpan<int> corners = mIndices.AsSpan(index * 3, 3);
-        return (mPositions[corners[0]], mPositions[corners[1]], mPositions[corners[2]]);
+        mShape = MeshShape.None;
+        if (Mesh != null)
+            mShape = Mesh.Shape.GetAwaiter().GetResult();
     }
 
     private (Vector3 A, Vector3 B, Vector3 C) WorldTriangle(int index, in Matrix4x4 matrix)
     {
-        (Vector3 a, Vector3 b, Vector3 c) = Triangle(index);
+        (Vector3 a, Vector3 b, Vector3 c) = mShape[index];
         return (Vector3.Transform(a, matrix), Vector3.Transform(b, matrix), Vector3.Transform(c, matrix));
     }
 
@@ -116,7 +110,7 @@ public sealed class MeshCollider : Collider
 
         public void Visit(int item)
         {
-            (Vector3 a, Vector3 b, Vector3 c) = mesh.Triangle(item);
+            (Vector3 a, Vector3 b, Vector3 c) = mesh.mShape[item];
             Vector3 ab = b - a, ac = c - a, across = Vector3.Cross(way, ac);
             float facing = Vector3.Dot(ab, across);
             if (facing <= 0)

@@ -32,6 +32,18 @@ public sealed partial class ResMgr
         mResourceAsyncLoadDatas.Clear();
     }
 
+    /// <summary>
+    /// Says that an asset will be wanted soon. What can be done without the main thread is done by then, as far as its
+    /// bundle is open.
+    /// </summary>
+    public void Fetch(string path)
+    {
+        path = CommonHelper.StandardizePath(path);
+        Bundle? bundle = IsResourceLoaded(path) ? null : GetABOfAsset(path);
+        if (bundle != null)
+            bundle.Fetch(GetAssetFullPathInsideAssetBundle(path));
+    }
+
     public IEnumerator LoadResourceABAsync(string abName, bool isSync)
     {
         if (!IsAbLoaded(abName))

@@ -25,6 +25,13 @@ public sealed partial class KxLinkText
     private string mTextParsed = "";
     private string mTextRead = "";
 
+    /// <summary>Reads a first text, which takes much longer than all others.</summary>
+    public static void WarmUp()
+    {
+        _ = mLinkTagRegex.Count("<a color=red data=a>a</a>");
+        _ = sSpriteTagRegex.Count("<quad name=a size=1 width=1 />");
+    }
+
     private void ParseText()
     {
         string text = Value;

@@ -62,6 +62,11 @@ function window.kind(template)
     return kind
 end
 
+-- Reads what it is made from ahead of time.
+function window:prepare()
+    self.made = Kestrun.KxLuaHelper.LoadResource(self.template, Engine.Template)
+end
+
 -- What is given goes on to the window's own "opened".
 function window:open(...)
     local object = Kestrun.KxLuaHelper.LoadGoInstance(self.template)

@@ -1,4 +1,5 @@
 using System.Collections;
+using Kestrun.UI;
 
 namespace Kestrun.Node;
 
@@ -11,6 +12,7 @@ public sealed class LoginPreloadNode() : BundlesNode(NodeDefine.LoginPreload)
     {
         GlobalContext.resMgr.WarmUpShaders();
         GlobalContext.resMgr.WarmUpFontTexture();
+        Task.Run(KxLinkText.WarmUp);
         Done();
     }
 }
