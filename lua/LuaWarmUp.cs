@@ -24,6 +24,19 @@ public static class LuaWarmUp
     /// <summary>Begins, unless that has been done; nobody needs to wait for it.</summary>
     public static Task Begin() => mDone.Value;
 
+    /// <summary>Makes ready, in the background, what these scripts will use of the classes that they know.</summary>
+    public static Task Prepare(IEnumerable<byte[]> scripts)
+    {
+        byte[][] all = [.. scripts];
+        return Task.Run(() =>
+        {
+            var names = new Foresight();
+            foreach (byte[] script in all)
+                names.Read(script);
+            names.Compile(ScriptClass.Known());
+        });
+    }
+
     private static void Run()
     {
         var machine = new LuaMachine(_ => { });

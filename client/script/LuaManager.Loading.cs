@@ -117,6 +117,7 @@ public partial class LuaManager
     private void CompleteCallback()
     {
         mLuaEnv!.Loaders += Loader;
+        LuaWarmUp.Prepare(Chunks.Values);
         mLuaEnv.Run(MAIN_ENTRY);
         onStart?.Call();
         onInit?.Call();

@@ -27,7 +27,7 @@ internal sealed class Overload
         mRequired = first.Count + parameters.Count(parameter => !parameter.IsOptional) - (TakesRest ? 1 : 0);
         HasMoreResults = method.GetParameters().Any(parameter => parameter.ParameterType.IsByRef && !parameter.IsIn);
         mCompile = IsGeneric
-            ? () => new GenericCalls((MethodInfo)method).Run : () => OverloadCompiler.Compile(method, 0);
+            ? () => new GenericCalls((MethodInfo)method).Run : () => OverloadCompiler.CallOf(method);
     }
 
     /// <summary>The empty value of a structure.</summary>
@@ -85,12 +85,12 @@ internal sealed class Overload
     public static Overload Getter(MemberInfo member)
     {
         bool isStatic = OverloadCompiler.IsStatic(member);
-        return new(isStatic ? [] : [member.DeclaringType!], !isStatic, () => OverloadCompiler.CompileGetter(member));
+        return new(isStatic ? [] : [member.DeclaringType!], !isStatic, () => OverloadCompiler.GetterOf(member));
     }
 
     /// <summary>Takes the class itself as its first argument where there is no object.</summary>
     public static Overload Setter(MemberInfo member) =>
-        new([member.DeclaringType!, typeof(object)], true, () => OverloadCompiler.CompileSetter(member));
+        new([member.DeclaringType!, typeof(object)], true, () => OverloadCompiler.SetterOf(member));
 
     public int Run(nint L) => (mRun ??= mCompile())(L);
 

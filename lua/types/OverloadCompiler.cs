@@ -1,3 +1,4 @@
+using System.Collections.Concurrent;
 using System.Linq.Expressions;
 using System.Reflection;
 
@@ -10,6 +11,9 @@ namespace Lua;
 internal static class OverloadCompiler
 {
     private static readonly ParameterExpression mState = Expression.Parameter(typeof(nint), "L");
+
+    /// <summary>What a class inherits is compiled once, for all that inherit it.</summary>
+    private static readonly ConcurrentDictionary<(Type, int, MemberUse), Lazy<Func<nint, int>>> mCompiled = [];
 
     public static Type ValueType(ParameterInfo parameter) =>
         parameter.ParameterType.IsByRef ? parameter.ParameterType.GetElementType()! : parameter.ParameterType;
@@ -25,6 +29,13 @@ internal static class OverloadCompiler
         EventInfo happening => happening.AddMethod!.IsStatic,
         _ => false,
     };
+
+    /// <summary>Those of arrays, and generic ones made for a class, share their tokens.</summary>
+    public static Func<nint, int> CallOf(MethodBase method) => method.IsGenericMethod || method.DeclaringType!.IsArray
+        ? Compile(method, 0) : Once(method, MemberUse.Call, () => Compile(method, 0));
+
+    public static Func<nint, int> GetterOf(MemberInfo member) => Once(member, MemberUse.Get, () => CompileGetter(member));
+    public static Func<nint, int> SetterOf(MemberInfo member) => Once(member, MemberUse.Set, () => CompileSetter(member));
 
     /// <param name="skipped">Arguments before the first parameter that aren't for the method.</param>
     public static Func<nint, int> Compile(MethodBase method, int skipped)
@@ -78,7 +89,10 @@ internal static class OverloadCompiler
 
     public static Func<nint, int> Compile(Expression value) => Finish([], [Push(value), Expression.Constant(1)]);
 
-    public static Func<nint, int> CompileGetter(MemberInfo member)
+    private static Func<nint, int> Once(MemberInfo member, MemberUse use, Func<Func<nint, int>> compile) =>
+        mCompiled.GetOrAdd((member.DeclaringType!, member.MetadataToken, use), _ => new(compile)).Value;
+
+    private static Func<nint, int> CompileGetter(MemberInfo member)
     {
         Expression? target = IsStatic(member) ? null : Target(member.DeclaringType!, 1);
         if (member is not EventInfo happening)
@@ -87,7 +101,7 @@ internal static class OverloadCompiler
         return Compile(Expression.New(typeof(ScriptEvent).GetConstructors()[0], owner, Expression.Constant(happening)));
     }
 
-    public static Func<nint, int> CompileSetter(MemberInfo member)
+    private static Func<nint, int> CompileSetter(MemberInfo member)
     {
         Type type = member is FieldInfo field ? field.FieldType : ((PropertyInfo)member).PropertyType;
         Expression value = Call(nameof(Values.To), type, Expression.Constant(2));

@@ -52,6 +52,13 @@ internal sealed unsafe partial class ScriptClass
         }
     }
 
+    /// <summary>Those that scripts know so far.</summary>
+    public static Type[] Known()
+    {
+        lock (mLock)
+            return [.. mClasses.Keys];
+    }
+
     public static ScriptClass Get(int number)
     {
         lock (mLock)

@@ -42,6 +42,15 @@ public class BindingTests : ScriptTest
         Assert.Equal(expected, Ask<string>(
             $"return tostring((function() {(code.StartsWith("local") ? code : "return " + code)} end)())"));
 
+    /// <summary>Every name there is: whatever a class has, it can be made ready, and works as it did.</summary>
+    [Fact]
+    public async Task What_scripts_name_is_made_ready_before_they_run()
+    {
+        IEnumerable<string> names = typeof(Sample).GetMembers().Select(member => $".{member.Name} .{member.Name} = ");
+        await LuaWarmUp.Prepare([System.Text.Encoding.UTF8.GetBytes(string.Join(' ', names) + ".Sample")]);
+        Assert.Equal(6, Ask<int>("local s = Test.Sample('Ann') s.Count = 3 return Test.Sample.Add(s.Count, 2, 1)"));
+    }
+
     [Fact]
     public void Members_of_objects_are_read_and_written()
     {

@@ -1,8 +1,10 @@
 -- Opens the view of a new place softly, while the first trees still come in.
 local routines = require("routines")
 
--- Seconds that it stays closed, and then takes to open.
-local CLOSED, OPENING = 0.2, 0.4
+-- Seconds that it stays closed at least and at most, and then takes to open.
+local CLOSED, LONGEST, OPENING = 0.2, 0.8, 0.4
+-- In the first frames everything is drawn for the first time, which takes longer: nobody needs to see that.
+local FIRST = 8
 -- Below all windows, over the scene's own names.
 local ORDER = 4
 
@@ -19,7 +21,12 @@ function curtain.open()
     local color = Engine.Color(0.106, 0.125, 0.188, 1)
     image.Color = color
     routines.start(function()
-        routines.wait(CLOSED)
+        local start, frames = Engine.Time.RealNow, 0
+        local closed = 0
+        while closed < CLOSED or frames < FIRST and closed < LONGEST do
+            routines.wait()
+            closed, frames = Engine.Time.RealNow - start, frames + 1
+        end
         while color.A > 0 and not IsNull(image) do
             color.A = math.max(0, color.A - Engine.Time.RealDelta / OPENING)
             image.Color = color
