@@ -78,10 +78,18 @@ public sealed class HandsJourney : WindowJourney
         Input.Simulate.Finger(1, stick, TouchPhase.Ended);
         Until(() => mHero.IsStateOn(State.STAND), "its end");
 
+        // Whoever lifts his finger while the menu is open doesn't run on afterwards.
+        Input.Simulate.Finger(2, stick, TouchPhase.Began);
+        Step();
+        Input.Simulate.Finger(2, stick + new Vector2(0, 40), TouchPhase.Moved);
+        Until(() => mHero.IsStateOn(State.RUN), "his way");
         Tap(MiddleOf("valley/menu"));
         UntilOpen("menu");
+        Input.Simulate.Finger(2, stick, TouchPhase.Ended);
         Tap(MiddleOf("menu/panel/playOn"));
         UntilGone("menu");
+        Step(3);
+        Assert.True(mHero.IsStateOn(State.STAND));
         Tap(MiddleOf("valley/skills/1"));
         Until(() => mHero.IsStateOn(State.SKILL), "his blow");
     }

@@ -30,9 +30,14 @@ local CLOSER, LOWER = 0.35, 1.1
 local FARTHER, HIGHER = 0.25, 0.7
 local RIGHT = 1
 
+-- A view in which nothing else is going on.
+local function view(yaw, pitch, distance)
+    return { yaw = yaw, pitch = pitch, distance = distance, nudge = 0, meeting = 0, riding = 0 }
+end
+
 local camera = {}
--- What the player wants, what the last frame has shown, and what this one shows.
-local wanted, before, now = {}, {}, {}
+-- What the player wants, what the last frame has shown, and what this one shows. Between two places it shows nothing.
+local wanted, before, now = view(0, 0, USUAL), {}, view(0, 0, USUAL)
 -- With whom the hero speaks, or spoke last.
 local partner
 -- Where the hero was in the last frame, and how long ago that is.
@@ -127,11 +132,11 @@ end
 
 -- For a while at a part of the usual distance, turned by so many degrees, and so many degrees down; nil ends that.
 function camera.inspect(turn, pitch, part)
-    local view = wanted.before or { yaw = wanted.yaw, pitch = wanted.pitch, distance = wanted.distance }
-    wanted.before = turn and view
-    wanted.yaw = view.yaw + (turn or 0)
-    wanted.pitch = pitch or view.pitch
-    wanted.distance = part and USUAL * part or view.distance
+    local usual = wanted.before or { yaw = wanted.yaw, pitch = wanted.pitch, distance = wanted.distance }
+    wanted.before = turn and usual
+    wanted.yaw = usual.yaw + (turn or 0)
+    wanted.pitch = pitch or usual.pitch
+    wanted.distance = part and USUAL * part or usual.distance
 end
 
 -- Each frame of a story: from a place towards another, and not at the hero until `camera.follow`.
@@ -156,10 +161,10 @@ end)
 -- A new place is first seen from afar, in the direction that its own camera has.
 events.listen(events.SCENE_OPENED, function(x, y, z)
     local eye = Engine.Camera.Main
-    local angles, view = eye.Transform.LocalEulerAngles, math.tan(math.rad(eye.FieldOfView / 2))
-    local away = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / view
-    wanted = { yaw = angles.Y, pitch = angles.X, distance = away, nudge = 0, meeting = 0, riding = 0 }
-    now = { x = x, y = y, z = z, yaw = angles.Y, pitch = angles.X + 12, distance = FARTHEST, nudge = 0, meeting = 0, riding = 0 }
+    local angles = eye.Transform.LocalEulerAngles
+    local away = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / math.tan(math.rad(eye.FieldOfView / 2))
+    wanted, now = view(angles.Y, angles.X, away), view(angles.Y, angles.X + 12, FARTHEST)
+    now.x, now.y, now.z = x, y, z
     last = { x = x, y = y, z = z }
     partner = last
     remember()
@@ -167,7 +172,7 @@ events.listen(events.SCENE_OPENED, function(x, y, z)
 end)
 
 -- On the way to another place it follows nobody.
-events.listen(events.SCENE_CHANGE, function() before, now, isFilming = {}, {}, false end)
+events.listen(events.SCENE_CHANGE, function() before, now, isFilming = {}, view(0, 0, USUAL), false end)
 
 events.listen(events.DRAG, function(way)
     if Engine.Input.GetMouseButton(RIGHT) or Engine.Input.TouchCount > 0 then camera.turn(way.X, way.Y) end

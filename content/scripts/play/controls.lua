@@ -43,10 +43,15 @@ local function turnTo(aim)
     return heading + math.max(-most, math.min(way, most))
 end
 
+local function stand()
+    heading = nil
+    hero.steer(0, 0)
+end
+
 local function walk()
     local right, up = isHeld(key.D) - isHeld(key.A) + leanX, isHeld(key.W) - isHeld(key.S) + leanY
     if right == 0 and up == 0 then
-        controls.release()
+        stand()
         return
     end
     errand.stop()
@@ -82,11 +87,13 @@ function controls.press(code)
     end
 end
 
--- The keys go elsewhere.
+-- Keys and fingers are needed elsewhere.
 function controls.release()
-    heading = nil
-    hero.steer(0, 0)
+    leanX, leanY = 0, 0
+    stand()
 end
+
+events.listen(events.SCENE_CHANGE, controls.release)
 
 -- Each frame in which no window lies over the game.
 function controls.step()

@@ -46,6 +46,8 @@ local function act()
 end
 
 function errand.to(being)
+    -- It is his in a moment.
+    if things.isTaking(being) then return end
     things.stand()
     if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end
     goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or NEAR }

@@ -23,9 +23,11 @@ local taken
 
 -- He does something else.
 function things.stand()
-    if taken then wrapper.OnUpdateCollectState(beings.heroId, false) end
+    if taken and beings.hero() then wrapper.OnUpdateCollectState(beings.heroId, false) end
     taken = nil
 end
+
+function things.isTaking(being) return taken == being end
 
 function things.take(being)
     local own = beings.hero()

@@ -45,6 +45,8 @@ end
 function touch.step(window)
     if Engine.Input.TouchCount == 0 or window:part("touch").SceneObject.ActiveSelf then return end
     window:show("touch", true)
+    -- Nobody has told it that a finger was lifted while it was hidden.
+    window:part("touch/stick/knob").AnchoredPosition = Engine.Vector2(0, 0)
     local messages = window:part("messages")
     messages.AnchoredPosition = Engine.Vector2(messages.AnchoredPosition.X, MESSAGES)
 end

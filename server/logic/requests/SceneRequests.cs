@@ -18,6 +18,8 @@ internal sealed class SceneRequests(World world)
         if (world.FindPlace(scene) is not { } place)
             return Refusal.NO_SUCH_SCENE;
         hero.Pastime.End();
+        // His client forgets them with the place.
+        hero.Buffs.TakeAll(_ => true);
         hero.Place?.Leave(hero);
         hero.Destination = place;
         Vector3 wanted = args.ReadVector("map");

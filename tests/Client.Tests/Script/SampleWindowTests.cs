@@ -70,9 +70,34 @@ public sealed class SampleWindowTests : ScriptHostTest
             """));
     }
 
+    [Fact]
+    public void What_comes_between_two_places_disturbs_nobody()
+    {
+        LuaMachine machine = StartSample();
+        Input.Simulate.Button(1, down: true);
+        Step();
+        Assert.True(machine.Run("""
+            local beings, events, server = require("beings"), require("events"), require("server")
+            local controls, things = require("play.controls"), require("play.things")
+            local function come()
+                events.raise(events.SHAKE, 3)
+                events.raise(events.DRAG, Engine.Vector2(4, 2))
+                controls.release()
+            end
+            come()
+            beings.heroId, beings.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
+            server.answer("take", function() return { retcode = 0 } end)
+            things.take({ id = 2, x = 1, y = 0, z = 0 })
+            events.raise(events.SCENE_CHANGE, 0)
+            come()
+            """));
+        Step(3);
+    }
+
     private LuaMachine StartSample()
     {
         CopyScripts();
+        LoadParameters();
         GlobalContext.Init(GlobalContext.ContextType.Start);
         GlobalContext.Init(GlobalContext.ContextType.Update);
         Until(() => Scripts.IsComplete);
@@ -121,6 +146,13 @@ public sealed class SampleWindowTests : ScriptHostTest
         }
 
         machine.Collect();
+    }
+
+    /// <summary>Most modules read theirs when they are loaded.</summary>
+    private void LoadParameters()
+    {
+        WritePackageFile("test.txt", File.ReadAllText(Path.Combine(SampleContent.Folder, "resources/Config/config.txt")));
+        StreamManager.Instance.PreLoad();
     }
 
     private void CopyScripts()

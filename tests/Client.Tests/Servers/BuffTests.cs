@@ -150,6 +150,16 @@ public sealed class BuffTests : ValleyTest
         Assert.False(hero.Buffs.IsHidden);
     }
 
+    [Fact]
+    public void Who_goes_elsewhere_leaves_his_buffs_behind_as_his_client_does()
+    {
+        Listener wren = Enter("Wren");
+        wren.Hero!.Buffs.Give(COAT, wren.Hero);
+        SetOut(wren, HOLLOW);
+        Ask(wren, "enterComplete");
+        Assert.Equal(0, Use(wren, LUNGE, 1));
+    }
+
     /// <summary>Steps of the world are a tenth of a second.</summary>
     private static bool Roughly((int Id, int Time) one, (int Id, int Time) other) =>
         one.Id == other.Id && Math.Abs(one.Time - other.Time) <= 100;
