@@ -113,6 +113,8 @@ public abstract partial class BaseEntity
         if (mStateMotion is not [var slow, var quick, ..] || !string.IsNullOrEmpty(mEntityData.GetMotion(GetCurState())))
             return;
         string wanted = mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) >= quickSpeed ? quick : slow;
+        // Who has only one goes on with it, however often he is told to run.
+        wanted = GetFixMotion(wanted) ?? wanted;
         if (mAnimation.motionName != wanted)
             PlayMotion(wanted, true);
     }

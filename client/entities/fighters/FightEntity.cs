@@ -22,7 +22,6 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
     protected long mNeerTargetID = NOBODY;
     /// <summary>The model that is shown.</summary>
     protected int mModelID;
-    protected float mSpeed;
     /// <summary>The next skill of the chain follows by itself.</summary>
     protected bool mAutoNextSkill;
 
@@ -88,8 +87,6 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
         if (mFightData is { } fighter)
             NoteLife(fighter);
         base.Loop();
-        if (mMove is { } move && move.IsMove())
-            move.SetSpeed(mSpeed);
     }
 
     private void NoteLife(FightData fighter)
@@ -108,6 +105,5 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
         mNeerTargetID = NOBODY;
         mModelID = 0;
         mAutoNextSkill = false;
-        mSpeed = 0;
     }
 }

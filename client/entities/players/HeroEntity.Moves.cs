@@ -47,9 +47,15 @@ public sealed partial class HeroEntity
         hero.preStickDirection = direction;
         if (isFree)
             StopMove();
-        else
+        else if (!IsAboutToStrike)
             MoveToDir(direction, Vector3.Zero, true);
     }
+
+    /// <summary>
+    /// Between the order and the blow he stops for a moment. Walking on would make him forget it; with the stick still held
+    /// he does so afterwards.
+    /// </summary>
+    private bool IsAboutToStrike => GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL);
 
     /// <summary>The stick is free for him again: whoever holds it sees him go on at once.</summary>
     private void OnTriggerAction(long value)

@@ -21,7 +21,10 @@ public partial class PlayerEntity
 
     protected override void OnMoveHandler()
     {
-        if (!mPlayerData.isRide)
+        // In a beast's shape he runs as beasts do.
+        if (mPlayerData.cosPlayData.beforeID > 0)
+            PlayRunMotion();
+        else if (!mPlayerData.isRide)
             PlayRunMotion(mPlayerConfig?.quickRunSpeed ?? 0);
         base.OnMoveHandler();
     }

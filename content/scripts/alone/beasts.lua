@@ -10,8 +10,9 @@ local STANDS = 1
 local ANGRY = 301
 -- Of a beast's usual speed, while it grazes, and of its skill's reach, from where it strikes, and where it stops.
 local STROLL, NEAR, CLOSE = 0.4, 0.8, 0.72
--- Metres that whoever is followed may move before it is another way.
-local SAME_WAY = 0.7
+-- Metres that whoever is followed may move before it is another way, and from the hero's middle by which it passes him in
+-- peace.
+local SAME_WAY, ROOM = 0.7, 1.5
 -- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
 local STRIKING, STEP = 1, 0.9
 local ROAM, LEASH, PAUSE = tables.parameter("beastRoam"), tables.parameter("beastLeash"), tables.parameter("beastPause")
@@ -32,6 +33,12 @@ local function walk(beast, mind, to, speed)
     wrapper.RoleMove(beast.id, to.x, to.y, to.z, 0, false)
 end
 
+-- In peace it walks through nobody, whether he stands or lies there.
+local function go(beast, mind, place, speed)
+    local hero = beings.hero()
+    walk(beast, mind, hero and beings.past(beast, hero, ROOM, place) or place, speed)
+end
+
 local function turnOn(beast, mind, foe)
     mind.foe, mind.way, mind.rested = foe, nil, now()
     -- It gets its life back while it doesn't fight.
@@ -47,7 +54,7 @@ local function graze(beast, mind)
     elseif now() > mind.rested then
         local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
         local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
-        walk(beast, mind, place, mind.speed * STROLL)
+        go(beast, mind, place, beings.distance(beast, mind) < 2 * ROAM and mind.speed * STROLL or mind.speed)
     end
 end
 
@@ -64,7 +71,7 @@ local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
     if beings.all[foe.id] ~= foe or foe.isDead or foe.hideState or foe.isSoul == 1 or beings.distance(beast, mind) > LEASH then
         turnOn(beast, mind, nil)
-        walk(beast, mind, mind, mind.speed)
+        go(beast, mind, mind, mind.speed)
         mind.flees = true
         rest(mind)
     elseif now() < mind.rested then

@@ -22,6 +22,20 @@ function beings.before(a, b, distance)
     return { x = b.x + (a.x - b.x) * part, y = b.y, z = b.z + (a.z - b.z) * part }
 end
 
+-- Where "a" goes first, so that its way to a place leads by "other" and not through him.
+function beings.past(a, other, room, place)
+    local wayX, wayZ, toX, toZ = place.x - a.x, place.z - a.z, other.x - a.x, other.z - a.z
+    local part = (toX * wayX + toZ * wayZ) / math.max(wayX ^ 2 + wayZ ^ 2, 0.01)
+    local sideX, sideZ = wayX * math.min(part, 1) - toX, wayZ * math.min(part, 1) - toZ
+    local away = math.sqrt(sideX ^ 2 + sideZ ^ 2)
+    if part <= 0 or away >= room then return place end
+    if away < 0.01 then
+        sideX, sideZ = wayZ, -wayX
+        away = math.max(math.sqrt(wayX ^ 2 + wayZ ^ 2), 0.01)
+    end
+    return { x = other.x + sideX / away * room, y = other.y, z = other.z + sideZ / away * room }
+end
+
 -- Monsters of this type guard a place. They are huge, and stand by themselves in the window.
 local GUARDIAN = 3
 

@@ -60,13 +60,14 @@ function errand.stop()
     things.stand()
 end
 
--- Uses the skill of a key: against the foe whom he has in view, who may stand some steps away, or else into the air.
+-- Uses the skill of a key: against the foe whom he has in view, who may stand some steps away, or else into the air. Whom the
+-- player leads doesn't go there by himself, and strikes at once.
 function errand.strike(key)
     goal = nil
     local own, foe = beings.hero(), target.foe()
     if not hero.canUse(key) then
         hero.refuse()
-    elseif foe and beings.distance(own, foe) < RUN + reach(key, foe) then
+    elseif foe and beings.distance(own, foe) < reach(key, foe) + (hero.isSteered() and 0 or RUN) then
         goal, sought = { being = foe, key = key, near = reach(key, foe), isOnce = true }, nil
         errand.step()
     else

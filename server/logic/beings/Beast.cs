@@ -19,6 +19,8 @@ internal sealed class Beast : Fighter
     private const float STEP = 0.9f;
     /// <summary>And where it stops, so that bodies keep apart.</summary>
     private const float CLOSE = 0.72f;
+    /// <summary>Metres from a player's middle by which it passes him in peace.</summary>
+    private const float ROOM = 1.5f;
     /// <summary>The type of buffs that it only has until it has run home.</summary>
     private const int TEMPER = 3;
 
@@ -150,7 +152,7 @@ internal sealed class Beast : Fighter
         if (!foe.IsTarget || foe.Buffs.IsHidden || foe.Place != Place || DistanceTo(mHomePlace) > mLeash)
         {
             TurnOn(null);
-            mWalk.To(mHomePlace, Speed);
+            Go(mHomePlace, Speed);
             mRecovered = World.Schedule.Now;
             return;
         }
@@ -191,8 +193,17 @@ internal sealed class Beast : Fighter
         if (World.Schedule.Now >= mRested)
         {
             float angle = World.Random.NextSingle() * MathF.Tau, away = World.Random.NextSingle() * mRoam;
-            mWalk.To(mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away, Speed * STROLL);
+            bool isHome = DistanceTo(mHomePlace) < 2 * mRoam;
+            Go(mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away, isHome ? Speed * STROLL : Speed);
         }
+    }
+
+    /// <summary>In peace it walks through nobody, whether he stands or lies there.</summary>
+    private void Go(Vector3 place, float speed)
+    {
+        foreach (Hero hero in Place!.Beings.OfType<Hero>())
+            place = Past(hero, ROOM, place);
+        mWalk.To(place, speed);
     }
 
     private void Recover()

@@ -79,4 +79,80 @@ public sealed class HeroTests : FightTest
         Assert.Equal(Vector3.UnitX, Data.rollHandler.forward);
         Until(() => Hero.IsStateOn(State.RUN), "the way on");
     }
+
+    /// <summary>A thumb never holds a stick quite still.</summary>
+    [Fact]
+    public void He_strikes_out_of_a_run_while_the_stick_turns_and_runs_on()
+    {
+        int frame = 0;
+        void Steer()
+        {
+            float turn = 0.05f * frame++;
+            Scene.JoystickControl(new(MathF.Sin(turn), 0, MathF.Cos(turn)));
+        }
+        for (int i = 0; i < 10; i++)
+        {
+            Steer();
+            Step();
+        }
+        Assert.True(Hero.UseSkill(101, 1, -1, false));
+        Until(() =>
+        {
+            Steer();
+            return Hero.IsStateOn(State.SKILL);
+        }, "a blow");
+        Until(() =>
+        {
+            Steer();
+            return Hero.IsStateOn(State.RUN);
+        }, "the way on");
+    }
+
+    [Fact]
+    public void A_quick_run_has_its_own_motion_and_ends_with_the_speed_that_he_had()
+    {
+        Scene.JoystickControl(Vector3.UnitX);
+        Until(() => Hero.IsStateOn(State.RUN), "a run");
+        float usual = Data.coreProp.GetFloatProp(PropDefine.speed, true);
+        Assert.True(MotionOf(Hero, "run").Enabled);
+        foreach (int _ in (int[])[1, 2])
+        {
+            Slide(2);
+            // Twice is no faster than once.
+            Slide(2);
+            Assert.Equal(2.5f * usual, Data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
+            Assert.True(MotionOf(Hero, "run_quick").Enabled);
+            Slide(3);
+            Assert.Equal(usual, Data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
+        }
+    }
+
+    /// <summary>It lasts two seconds, in which he can only turn.</summary>
+    [Fact]
+    public void In_a_rams_shape_he_gallops_and_charges_straight_ahead()
+    {
+        GiveLife(Data, LIFE);
+        Data.buffData.AddBuff(103);
+        Until(() => CommonHelper.FindChild(Hero.transform, "Bip001 Tail") != null, "a ram");
+        Scene.JoystickControl(Vector3.UnitX);
+        Until(() => Hero.IsStateOn(State.RUN), "a run");
+        Assert.True(MotionOf(Hero, "run_quick").Enabled);
+        Scene.JoystickControl(Vector3.Zero);
+        Step(3);
+
+        Vector3 start = Hero.position, ahead = Hero.forward;
+        Begin(Hero, 311);
+        Pass(1);
+        Vector3 way = Hero.position - start;
+        Assert.Equal(6.5f, Vector3.Dot(way, ahead), 0.5f);
+        Assert.Equal(way.Length(), Vector3.Dot(way, ahead), 0.1f);
+        Until(() => Hero.IsStateOn(State.STAND), "its end");
+    }
+
+    private void Slide(int type)
+    {
+        Data.rollHandler.type = type;
+        Data.rollHandler.DirtyData();
+        Step();
+    }
 }

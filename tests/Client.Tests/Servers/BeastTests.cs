@@ -59,6 +59,24 @@ public sealed class BeastTests : ValleyTest
     }
 
     [Fact]
+    public void A_grazing_ram_walks_round_whoever_stands_in_its_way()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Hero hero = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.6f)).Hero!;
+        Vector3 last = ram.Position;
+        float walked = 0, nearest = float.MaxValue;
+        for (int i = 0; i < 300 / World.STEP; i++)
+        {
+            World.Step();
+            walked += ram.DistanceTo(last);
+            last = ram.Position;
+            nearest = Math.Min(nearest, ram.DistanceTo(hero.Position));
+        }
+        Assert.True(walked > 30, $"it went only {walked} m");
+        Assert.True(nearest > 1, $"it came as near as {nearest} m");
+    }
+
+    [Fact]
     public void Who_is_defeated_walks_as_a_shade_until_he_gets_up_at_the_shrine()
     {
         Listener wren = Enter("Wren");
