@@ -107,12 +107,7 @@ internal sealed class DamagedEvents(int seed)
         mPlace.Server.Add(WITNESS, EntityType.Player, default);
         mPlace.Server.Around(AOIType.EntityHp, WITNESS, ("hpMax", 10), ("hp", 7));
         mPlace.Server.Send();
-        for (int i = 0; mPlace.Scene.GetAOICacheCount() > 0; i++)
-        {
-            mPlace.Step();
-            if (i > 100_000)
-                throw new InvalidOperationException("the queue doesn't come to an end");
-        }
+        mPlace.Until(() => mPlace.Scene.GetAOICacheCount() == 0);
         if (mPlace.Scene.GetEntityData(WITNESS)?.coreProp.GetLongProp(PropDefine.hp) != 7)
             throw new InvalidOperationException("a good event isn't understood any more");
     }

@@ -7,8 +7,8 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// The events that a frame has room for, out of a crowd of 100 players, from the texts that arrive to the data that has
-/// changed.
+/// The events that a frame has room for, out of a crowd of 100 players, from the texts that arrive to what everybody then
+/// does.
 /// </summary>
 [MemoryDiagnoser]
 public class EventBenchmarks
@@ -29,8 +29,7 @@ public class EventBenchmarks
         for (int i = 0; i < PLAYERS; i++)
             server.Add(FIRST_ID + i, EntityType.Player, new(i % 10, 0, i / 10));
         server.Send();
-        mPlace.Step();
-        mPlace.Step();
+        mPlace.Until(() => Enumerable.Range(FIRST_ID, PLAYERS).All(id => mPlace.Scene.IsEntityExist(id)));
 
         for (int i = 0; i < EVENTS; i++)
             Move(FIRST_ID + i % PLAYERS, i);

@@ -1,38 +1,52 @@
-using Kestrun.Data;
+using Engine;
 using Kestrun.Tests;
+using Kestrun.Tests.Util;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>A scene with the hero, where events come from a server and stand-ins take the places of entities.</summary>
+/// <summary>
+/// The whole client but for scripts and drawing, with the hero on a meadow. Events come from a server, and all of whom they
+/// tell are there with their models and motions.
+/// </summary>
 internal sealed class EventScene : IDisposable
 {
-    private readonly FighterScene mPlace = new(new Dictionary<string, string>());
-    private readonly StandIns mCast;
+    private const float MEADOW = 40;
+
+    private readonly Host mHost = new(new() { PackagePath = Stage.Package });
 
     public EventScene()
     {
+        var stage = new Stage(Until);
+        stage.Open("resources_prefab*", "resources_shader*");
+        Scene = stage.Scene;
+        Ground.Lay(MEADOW);
         WindowHelper.InitSceen();
-        GlobalContext.sceneManager = mPlace.Scene;
-        mCast = new StandIns(mPlace.Scene);
+        // Nobody tells the scripts anything.
+        GlobalContext.luaManager = null!;
         Enter();
     }
 
-    public Game.SceneManager Scene => mPlace.Scene;
+    public Game.SceneManager Scene { get; }
     public ServerEvents Server { get; } = new();
 
-    public void Dispose() => mPlace.Dispose();
+    public void Dispose() => mHost.Dispose();
 
-    /// <summary>A frame passes: entities come and go, then the events have their turn.</summary>
-    public void Step()
+    /// <summary>A frame passes: entities come and go, one at a time, and the events have their turn.</summary>
+    public void Step() => mHost.Step(1 / 30f);
+
+    public void Until(Func<bool> isDone)
     {
-        mCast.Step();
-        mPlace.Step();
+        for (int frames = 0; !isDone(); frames++)
+        {
+            if (frames == 100_000)
+                throw new InvalidOperationException("It never comes about.");
+            Step();
+        }
     }
 
     /// <summary>Everybody is forgotten, and the hero enters anew.</summary>
     public void ChangeScene()
     {
-        mCast.Clear();
         Scene.DoChangeBefore();
         Scene.DoChangeAfter();
         Enter();
@@ -40,8 +54,8 @@ internal sealed class EventScene : IDisposable
 
     private void Enter()
     {
-        GlobalContext.loginManager.playerInfo.entityId = 1;
+        (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (1, 1);
         Scene.CreateHero();
-        Step();
+        Until(() => Scene.IsEntityExist(1));
     }
 }

@@ -25,8 +25,7 @@ internal static class Retelling
             var story = new Story(7, PLAYERS, BEASTS, place.Server);
             long start = Stopwatch.GetTimestamp();
             story.Tell(minutes * 60, place.Step);
-            place.Step();
-            place.Step();
+            place.Until(() => place.Scene.GetAOICacheCount() == 0);
             TimeSpan taken = Stopwatch.GetElapsedTime(start);
             string news = story.GetNews(place.Scene);
             if (news != story.GetTruth() || news != (end ??= news))

@@ -176,8 +176,9 @@ public sealed class ParticleSystem : EffectRenderer
         {
             double end = Loop ? to : Math.Min(to, Duration);
             mOwed += (float)Math.Max(end - from, 0) * RateOverTime + way.Length() * RateOverDistance;
-            int steady = (int)mOwed;
-            mOwed -= steady;
+            // Whoever was put to the other end of the world leaves no more on his way than there can be.
+            int steady = (int)Math.Min(mOwed, MaxParticles - mParticles.Count);
+            mOwed = float.IsFinite(mOwed) ? mOwed % 1 : 0;
             // Those that come one after the other begin along the way, each with its own age.
             for (int i = 0; i < steady; i++)
                 Spawn((i + mDice.Roll()) / steady, seconds, way);

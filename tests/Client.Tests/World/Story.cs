@@ -91,7 +91,9 @@ internal sealed class Story
         being.Buffs.Clear();
         being.Place = Somewhere();
         being.Gang = mRandom.Next(1, 1000);
-        SpObject attributes = ServerEvents.Record(("gangId", being.Gang), ("hpMax", LIFE), ("hp", LIFE), ("speed", 5));
+        // In peace a beast would get its life back without being told.
+        SpObject attributes = ServerEvents.Record(
+            ("gangId", being.Gang), ("hpMax", LIFE), ("hp", LIFE), ("speed", 5), ("fightState", 1));
         mServer.Add(being.Id, being.IsBeast ? EntityType.Monster : EntityType.Player, being.Place, ("extra",
             mServer.Text(being.IsBeast ? "MonsterExtraInfo" : "PlayerExtraInfo", ("extraAttr", attributes))));
     }
@@ -106,6 +108,7 @@ internal sealed class Story
     {
         being.Life = LIFE;
         mServer.Around(AOIType.EntityRevive, being.Id);
+        mServer.Around(AOIType.EntityInfoChanged, being.Id, ("extraAttr", ServerEvents.Record(("fightState", 1))));
     }
 
     private void Live(Being being, double chance)

@@ -37,6 +37,18 @@ public sealed class ParticleTests : WorldTest
         Assert.Equal(15, mSystem.ParticleCount);
     }
 
+    [Theory]
+    [InlineData(1e9f)]
+    [InlineData(float.PositiveInfinity)]
+    public void Whoever_is_put_far_away_leaves_only_as_many_on_the_way_as_there_can_be(float x)
+    {
+        (mSystem.RateOverTime, mSystem.RateOverDistance, mSystem.StartLife, mSystem.MaxParticles) = (0, 10, 100, 50);
+        Step(2, FRAME);
+        mSystem.Transform.Position = new(x, 0, 0);
+        Step(1, FRAME);
+        Assert.Equal(50, mSystem.ParticleCount);
+    }
+
     [Fact]
     public void Hidden_particles_live_on()
     {
