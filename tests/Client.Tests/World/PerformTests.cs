@@ -13,7 +13,7 @@ public sealed class PerformTests : SceneTest
         GlobalContext.sceneManager = mScene = NewScene();
         Governor.SetSetting(Setting.QUALITY_TYPE, PerformManager.HIGH);
         Governor.DoChangeAfter();
-        PerformManager.LOW_INTERVAL = 0;
+        (PerformManager.LOW_FPS, PerformManager.LOW_INTERVAL) = (20, 0);
         Governor.DoLoad();
 
         Listeners<KxEventType> events = EventDispatcher.NewListeners();
