@@ -83,5 +83,5 @@ events.listen(events.QUIT_WINDOW, function()
 end)
 events.listen(events.NET_ERROR, function()
     local helper = Kestrun.KxLuaHelper
-    Question:open(texts.lost, { yes = texts.reconnect, no = texts.toLogin, confirmed = helper.Reconnect, refused = roles.leave })
+    Question:open(texts.lost, { yes = texts.reconnect, no = texts.toLogin, confirmed = helper.Reconnect, refused = session.toLogin })
 end)

@@ -15,6 +15,7 @@ public abstract class GameJourney : Tests.WorldTest
 {
     protected const string CHANNEL = "publish";
 
+    private readonly ManualResetEventSlim mStop = new();
     private Sessions mSessions = null!;
     private LoginServer mLoginServer = null!;
     private LogicServer mLogicServer = null!;
@@ -176,8 +177,16 @@ public abstract class GameJourney : Tests.WorldTest
             mLogicServer.Step();
     }
 
+    /// <summary>The login server takes everybody's name, and says nothing more until it stops.</summary>
+    protected void FallSilent() => mLoginServer.Refuse = _ =>
+    {
+        mStop.Wait();
+        return 0;
+    };
+
     protected void StopGameServers()
     {
+        mStop.Set();
         mLoginServer.Dispose();
         mLogicServer.Dispose();
     }

@@ -192,14 +192,23 @@ public sealed class WindowsJourney : WindowJourney
     }
 
     [WindowFact]
-    public void A_server_that_doesnt_answer_is_told_where_the_player_looks()
+    public void A_server_that_doesnt_answer_is_told_where_the_player_looks_and_holds_him_no_longer_than_he_likes()
     {
         Start();
         UntilOpen("notice");
         Press(Key.Enter);
         UntilGone("notice");
-        StopGameServers();
         Write("anna");
+        FallSilent();
+        Press(Key.Enter);
+        Until(() => SceneObject.Find(WINDOWS + "waiting/cancel").OrNull()?.ActiveInHierarchy == true, "the way back");
+        Picture("waiting for long");
+        Click("waiting/cancel");
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        UntilOpen("login");
+        Assert.Empty(TextOf("login/panel/problem"));
+
+        StopGameServers();
         Press(Key.Enter);
         Until(() => SceneObject.Find(WINDOWS + "waiting/panel").OrNull()?.ActiveInHierarchy == true, "the wait circle");
         Picture("waiting");

@@ -11,11 +11,15 @@ function session.begin() isOpen = true end
 -- The player wants to go, or has never been in.
 function session.leave() isOpen = false end
 
+function session.toLogin()
+    session.leave()
+    Kestrun.KxLuaHelper.Relogin()
+end
+
 -- Ends the session, and goes on to the heroes in the next one.
 function session.toHeroes()
-    session.leave()
     prefs.Set(TO_HEROES, 1)
-    Kestrun.KxLuaHelper.Relogin()
+    session.toLogin()
 end
 
 -- The scripts end. Who was still logged in has been thrown out.

@@ -1,6 +1,7 @@
 -- The way from the heroes into the valley. The client makes a hero of a new name on the way.
 local events = require("events")
 local heroes = require("heroes")
+local session = require("session")
 local sounds = require("sounds")
 local texts = require("texts")
 local waiting = require("ui.waiting")
@@ -30,7 +31,7 @@ function entering.start(window, name, prof)
     heroes.enter(name, prof)
     window:complain("")
     sounds.play("confirm")
-    waiting.show(texts.entering)
+    waiting.show(texts.entering, session.toLogin)
     helper.DoSchemeEnterGame()
 end
 

@@ -122,7 +122,7 @@ end
 function Login:begin()
     session.begin()
     self:complain("")
-    waiting.show(texts.loggingIn)
+    waiting.show(texts.loggingIn, session.toLogin)
     helper.DoSchemeLoginGame()
 end
 

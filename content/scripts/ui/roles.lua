@@ -65,18 +65,12 @@ function Roles:enter()
     end
 end
 
--- Back to the login.
-function roles.leave()
-    session.leave()
-    Kestrun.KxLuaHelper.Relogin()
-end
-
-Roles.escape = roles.leave
+Roles.escape = session.toLogin
 
 -- Who has no hero yet begins with making one.
 function roles.open()
     local all = heroes.all()
-    if #all > 0 then Roles:open(all) else Create:open(roles.leave) end
+    if #all > 0 then Roles:open(all) else Create:open(session.toLogin) end
 end
 
 return roles
