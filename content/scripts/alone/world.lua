@@ -17,6 +17,8 @@ local wrapper = Kestrun.KxLuaWrapper
 -- Lists of those who live somewhere, in the files of the places.
 local KINDS = { monster = beings.MONSTER, npc = beings.NPC, plant = beings.PLANT, doodad = beings.DOODAD }
 local FADING, ABSENCE = tables.parameter("beastFadeTime"), tables.parameter("beastAbsence")
+-- Players strike at no players.
+local PEACE = 1
 local GROWING = tables.parameter("plantAbsence")
 
 local world = {}
@@ -70,6 +72,7 @@ function world.start()
         if id == beings.heroId then
             -- The client lets him come on his mount.
             wrapper.UpdateEntityProp(id, "rideId", 0)
+            wrapper.UpdateEntityProp(id, "pkMode", PEACE)
         elseif homes[id] and beings.all[id].kind == beings.MONSTER then
             beasts.enter(beings.all[id])
         end

@@ -97,6 +97,7 @@ internal class Hero : Fighter
         attributes.Insert("def", mStrength.base_def);
         attributes.Insert("sunder", mStrength.base_sunder);
         attributes.Insert("isSoul", mIsShade ? 1 : 0);
+        attributes.Insert("pkMode", (int)PkMode.Peace);
         Saddle.Describe(attributes);
         Pastime.Describe(attributes);
         return attributes;

@@ -86,6 +86,7 @@ public sealed class CrowdCaseTests : CastTest
             (data.coreData.prof, data.GetMode(), data.coreProp.GetIntProp(PropDefine.level, false))));
         Run(war, 1);
         Assert.All(crowd, data => Assert.Equal(EntityMode.SINGLE, data.GetMode()));
+        Assert.Contains(crowd, mHero.IsEnemy);
     }
 
     [Fact]
