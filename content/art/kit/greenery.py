@@ -17,8 +17,8 @@ def tint(colour, shady):
 
 
 def tuft(patch, x, y, dice, tall=0.28, blades=5, shady=False):
-    """Broad blades that fan out; their feet have the colour of the ground."""
-    low, high = mix(LEAF, NIGHT, 0.2), mix(mix(LEAF, GOLD, dice.uniform(0.1, 0.4)), NIGHT, 0.06)
+    """Broad blades that fan out, dark at their feet and sunny at their tips, so that each tuft reads from afar."""
+    low, high = mix(LEAF, NIGHT, 0.5), mix(mix(LEAF, GOLD, dice.uniform(0.05, 0.4)), NIGHT, 0.08)
     turn = dice.uniform(0, 6.28)
     for i in range(blades):
         angle, height = turn + 6.28 * i / blades + dice.uniform(-0.4, 0.4), tall * dice.uniform(0.7, 1.2)
@@ -85,6 +85,17 @@ def pebbles(seed, shady=False):
     patch = Solid()
     for _ in range(4):
         pebble(patch, dice.gauss(0, 0.35), dice.gauss(0, 0.35), dice.uniform(0.06, 0.15), dice, shady)
+    return patch
+
+
+def slabs(seed, shady=False):
+    """Flat stones trodden into a path."""
+    dice = random.Random(seed)
+    patch = Solid()
+    for _ in range(2):
+        size = dice.uniform(0.14, 0.27)
+        stone = Solid().lathe([(size, -0.04), (size * 0.86, 0.035)], dice.choice((5, 6, 7)), tint(shade(mix(PARCHMENT, STONE, 0.5), dice.uniform(-0.06, 0.1)), shady))
+        patch.put(stone, (dice.uniform(-0.6, 0.6), dice.uniform(-0.6, 0.6), 0), dice.uniform(0, 90), (1, 0.8, 1))
     return patch
 
 

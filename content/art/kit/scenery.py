@@ -5,11 +5,12 @@ import random
 
 from mathutils import Vector
 
-from .palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
+from .palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, TERRACOTTA, mix
 from .solid import Solid
 
 BARK = mix(TERRACOTTA, INK, 0.55)
 STONE = mix(PARCHMENT, NIGHT, 0.36)
+COOL = mix(STONE, MANA, 0.1)  # rock that the sun warms
 TIMBER = mix(TERRACOTTA, INK, 0.6)
 NEEDLE = mix(LEAF, NIGHT, 0.28)
 
@@ -50,7 +51,7 @@ def rock(seed, size=1.0, detail=1):
     """A boulder with a sunny top."""
 
     def paint(p):
-        return mix(mix(STONE, NIGHT, 0.42), mix(STONE, NIGHT, 0.06), min(1, max(0, 0.5 + p.z / size)))
+        return mix(mix(COOL, NIGHT, 0.42), mix(COOL, NIGHT, 0.06), min(1, max(0, 0.5 + p.z / size)))
 
     return Solid().ball(size, paint, detail, rough=0.75, seed=seed, squash=0.72)
 

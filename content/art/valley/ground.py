@@ -22,10 +22,17 @@ CLOUDS = [
 EDGE = 0.6  # so wide is the edge of a cloud's shadow
 
 
+def crowd(x, y):
+    """Above 0.1 grass stands close together."""
+    return noise.noise(Vector((x * 0.16, y * 0.16, 11)))
+
+
 def meadow_colour(x, y):
     patch = noise.noise(Vector((x * 0.10, y * 0.10, 5)))
     c = mix(LEAF, NIGHT, 0.13 * step(-0.02, -0.32, patch))
     c = mix(c, GOLD, 0.06 + 0.20 * step(-0.02, 0.28, patch))
+    # Where grass crowds it keeps the light from the ground.
+    c = mix(c, NIGHT, 0.17 * step(0.0, 0.3, crowd(x, y)))
     # The clearing, where one fights.
     return mix(c, mix(mix(LEAF, GOLD, 0.40), PARCHMENT, 0.28), 0.46 * step(1.25, 0.35, math.hypot((x - 1.0) / 4.6, (y - 0.9) / 2.5)))
 
@@ -108,7 +115,11 @@ class Shade:
 
 def colour(p, slope):
     wet = pool(p.x, p.y) < 1.5 or p.x < 0 and from_brook(p.x, p.y) < 2.2
-    if slope < 0.62 and not (wet and into_ridge(p.x, p.y) < 0):
+    if slope < 0.62 and wet and into_ridge(p.x, p.y) < 0:
+        # Banks are of sand and stone.
+        band = noise.noise(Vector((p.x * 1.1, p.y * 1.1, p.z * 0.25)))
+        return mix(mix(STONE, GOLD, 0.2), PARCHMENT if band > 0 else NIGHT, min(0.3, abs(band) * 0.9))
+    if slope < 0.62:
         return mix(STONE, NIGHT, 0.22 + 0.2 * noise.noise(Vector((p.x * 0.5, p.y * 0.5, p.z * 0.25))))
     c = meadow_colour(p.x, p.y)
     if wet and p.z < WATER + 0.4:
@@ -173,7 +184,7 @@ def ground(shade):
                 known[key] = rgb(colour(p, slope)), 1 - under_clouds(p.x, p.y)
             paint, sun = known[key]
             if "path" in kinds:
-                paint = mix(SAND, LEAF, 0.05)
+                paint = mix(PARCHMENT, GOLD, 0.4)
             elif "lip" in kinds:
                 paint = SOIL
             corners.append((*paint, 0.0 if kinds.count("shade") % 2 else sun))
@@ -214,7 +225,7 @@ def cliff():
     brow = ring(0.40, lambda i: base[i] + tops[i] - 0.17 * min(1, tops[i]))
     lip = ring(0.62, lambda i: base[i] + tops[i])
     rear = [Vector((q.x, q.y, height(q.x, q.y) - 0.08)) for q in ring(2.1, lambda i: 0)]
-    tones = [mix(STONE, NIGHT, t) for t in (0.14, 0.26, 0.18, 0.30, 0.16, 0.26, 0.20, 0.28, 0.12, 0.20, 0.60, 0.14, 0.34, 0.40, 0.34)]
+    tones = [mix(STONE, NIGHT, t) for t in (0.0, 0.12, 0.04, 0.16, 0.02, 0.12, 0.06, 0.14, 0.0, 0.06, 0.34, 0.0, 0.16, 0.22, 0.16)]
     for i in range(len(line) - 1):
         tone = tones[i]
         for a, b, low, high in ((foot, waist, mix(tone, NIGHT, 0.45), mix(tone, NIGHT, 0.28)), (waist, brow, mix(tone, NIGHT, 0.14), tone)):

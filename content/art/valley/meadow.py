@@ -25,7 +25,7 @@ from kit.surroundings import surroundings
 APART = "larch", "rock", "shrub", "banner"
 # What draws them; all else is like people and houses.
 LOOKS = {
-    **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "verge", "reeds"), "Scene/Valley/grass.mat"),
+    **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "slabs", "verge", "reeds"), "Scene/Valley/grass.mat"),
     **dict.fromkeys(("ground", "rock"), "Scene/Valley/ground.mat"),
     **dict.fromkeys(("cloud", "heap", "foam"), "Scene/Valley/cloud.mat"),
     "cloth": "Scene/Valley/cloth.mat",
@@ -185,15 +185,14 @@ def plant(meadow):
         shady = meadow.shade.sun(x, y) < 0.5
         key = kind, seed, shady
         if key not in kinds:
-            kinds[key] = (dim(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind is not greenery.pebbles)
+            kinds[key] = (dim(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind not in (greenery.pebbles, greenery.slabs))
         meadow.objects.append(place(kinds[key], (x, y, land.height(x, y) - sink), dice.uniform(0, 360) if turn is None else turn, size))
 
     for _ in range(5200):
         x, y = dice.uniform(-32, 32), dice.uniform(-35, 24)
-        crowd = noise.noise(Vector((x * 0.16, y * 0.16, 11)))
         quiet = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8)
-        if quiet > 1 and crowd > 0.10 + 0.10 * dice.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
-            sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.6, 0.95))
+        if quiet > 1 and ground.crowd(x, y) > 0.06 + 0.10 * dice.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
+            sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.7, 1.1))
     for cx, cy, kind in (
         (-4.6, 2.6, 0), (-9.5, 3.4, 3), (3.6, 6.2, 2), (10.6, 5.5, 1), (10, 12, 0), (0.5, 12, 2), (11, -1.5, 2), (-6.5, -1.5, 1), (5, -12, 0),
         (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1), (3, -9, 2),
@@ -208,13 +207,16 @@ def plant(meadow):
             if dice.random() < 0.5:
                 p, way = ground.path_side(i, side, 0.12), (line[i + 1] - line[i]).normalized()
                 sow(greenery.verge, dice.randrange(4), p.x, p.y, turn=math.degrees(math.atan2(way.y, way.x)) + (180 if side > 0 else 0))
+        if i % 3 == 0:
+            sow(greenery.slabs, dice.randrange(4), *line[i])
     for i in range(44):
         a = dice.uniform(0, math.tau)
         x, y = -5.6 + 5.45 * math.cos(a), 8.0 + 3.1 * math.sin(a)
         if noise.noise(Vector((a * 1.7, 4, 1))) > 0.0:
             sow(greenery.pebbles, dice.randrange(3), x, y, 1.3)
-        elif dice.random() < 0.5:
-            sow(greenery.reeds, i % 3, x, y, dice.uniform(0.8, 1.2), sink=0.05)
+        elif dice.random() < 0.75:
+            for _ in range(2):
+                sow(greenery.reeds, dice.randrange(3), x + dice.gauss(0, 0.25), y + dice.gauss(0, 0.12), dice.uniform(0.8, 1.2), sink=0.05)
 
 
 def build():

@@ -29,6 +29,7 @@ public sealed class SceneLookTests : StageTest
         Material still = water.GetComponent<MeshRenderer>()!.SharedMaterial!;
         still.Set("_Waves", 0);
         still.Set("_Clear", 0);
+        still.Set("_Clouds", 0);
         SceneObject post = Sheet("post", "Shader/Kestrun/Common/Color.shader", new(1, 3, 14), default, new(2, 2));
         post.GetComponent<MeshRenderer>()!.SharedMaterial!.Set("_TintCol", new Color(1, 0, 0));
         post.Layer = Layers.IndexOf("Reflection");

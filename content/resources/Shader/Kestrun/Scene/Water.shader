@@ -2,8 +2,9 @@
 // From above one looks into it, from the side across it.
 shader "Kestrun/Scene/Water"
 queue 2000
-property color _Color 3F8FCB        // of what lies below
-property float _Clear 0.4           // how much of that is seen from above
+property color _Color 3F90CC        // of what lies below
+property float _Clear 0.5           // how much of that is seen from above
+property float _Clouds 0.6          // how white the clouds are that it mirrors
 property float _Waves 0.004         // how far they move what is mirrored, in parts of the picture
 pass
 
@@ -33,6 +34,14 @@ vec2 Waves(vec2 place)
         sin(place.y * 1.3 - place.x * 0.9 + time * 0.7));
 }
 
+// Flat clouds that drift over the water, with a crisp edge on one side.
+float Clouds(vec2 place)
+{
+    vec2 p = place * vec2(0.55, 1.3) + vec2(_Time.x * 0.03, 0.0);
+    float heap = sin(p.x + 1.4 * sin(p.y * 0.6)) + sin(p.y * 0.9 + 1.1 * sin(p.x * 0.8 + 1.0)) + 0.3 * sin(p.x * 4.0 + p.y) + 0.3 * sin(p.x * 2.3 - p.y * 3.1);
+    return smoothstep(0.8, 1.3, heap);
+}
+
 void main()
 {
     vec3 toCamera = ToCamera(vWorld);
@@ -42,7 +51,8 @@ void main()
     vec2 place = gl_FragCoord.xy * _Screen.zw + Waves(vWorld.xz) * (_Waves * near);
     above = mix(above, texture(_ReflectionEffectTex, place).rgb, _ReflectionEffectFade);
     vec3 color = mix(above, _Color.rgb, _Clear * smoothstep(0.15, 0.5, toCamera.y));
+    color = mix(color, vec3(1.0), _Clouds * Clouds(vWorld.xz));
     // Far away it melts into the light of the horizon.
-    color = mix(color, air, 0.8 * smoothstep(0.3, 0.14, toCamera.y));
+    color = mix(color, air, 0.85 * smoothstep(0.36, 0.2, toCamera.y));
     oColor = vec4(Fog(color, vWorld), 1.0);
 }
