@@ -56,6 +56,8 @@ public enum ShadowType
     Light = 1,
     /// <summary>A dark spot on the ground.</summary>
     Image = 2,
+    /// <summary>The spot lies below the body, which flies about its place.</summary>
+    Flying = 4,
 }
 
 /// <summary>What of an entity an effect is attached to.</summary>

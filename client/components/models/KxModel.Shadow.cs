@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Config;
 
 namespace Kestrun.Com;
 
@@ -67,10 +68,15 @@ public partial class KxModel
     /// <summary>Who jumps leaves his shadow on the ground.</summary>
     private void LayShadow()
     {
-        if (mShadowObj == null || !mShadowObj.ActiveSelf || !mIsVisible || mTransform!.Version == mShadowPlace)
+        if (mShadowObj == null || !mShadowObj.ActiveSelf || !mIsVisible)
             return;
-        mShadowPlace = mTransform.Version;
-        Vector3 feet = mTransform.Position;
+        // A clip may carry the body away from its place, which stays the same.
+        Transform? body = (mShadowType & ShadowType.Flying) == 0 ? null : GetBone(EffectLocType.Back);
+        Transform place = body == null ? mTransform! : body;
+        if (place.Version == mShadowPlace)
+            return;
+        mShadowPlace = place.Version;
+        Vector3 feet = place.Position with { Y = mTransform!.Position.Y };
         mShadowObj.Transform.Position = feet with { Y = GroundBelow(feet) };
     }
 

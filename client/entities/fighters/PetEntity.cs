@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrun.Com;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Game;
@@ -106,6 +107,8 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
 
     protected override void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox) { }
     protected override bool OnDeadCheck() => false;
+    protected override void UpdateShadow() =>
+        mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Light | ShadowType.Image | ShadowType.Flying);
 
     public override void Uninit()
     {
