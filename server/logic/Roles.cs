@@ -17,6 +17,8 @@ public sealed class Role
     public long[]? Position;
     /// <summary>Rows of the table "magical_list".</summary>
     public int[] Worn = [];
+    /// <summary>All that he has ever worn; beasts don't leave it behind for him again.</summary>
+    public int[] Had = [];
 }
 
 /// <summary>All roles by their owners. With a file they outlive the server.</summary>

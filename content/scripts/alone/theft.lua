@@ -40,6 +40,15 @@ function theft.giveBack(thief)
     return had
 end
 
+function theft.has(thing)
+    for _, stolen in pairs(loot) do
+        for _, item in ipairs(stolen) do
+            if item == thing then return true end
+        end
+    end
+    return false
+end
+
 events.listen(events.SCENE_CHANGE, function() loot = {} end)
 
 return theft

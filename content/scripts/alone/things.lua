@@ -13,12 +13,20 @@ local GONE = 310
 
 local things = {}
 
--- The parameter "drops" with the number of the beast's row lists its things: the first that the hero can wear and doesn't yet,
--- or else the last.
+-- One lies there already, or a thief has it.
+local function waits(thing)
+    for _, being in pairs(beings.all) do
+        if being.kind == beings.DROP and being.row == thing then return true end
+    end
+    return theft.has(thing)
+end
+
+-- The parameter "drops" with the number of the beast's row lists its things: the first that the hero can wear, never has, and
+-- needn't only fetch; or else the last.
 local function choose(beast)
     local all = tables.list("drops" .. beast.row)
     for place = 0, #all - 1 do
-        if wardrobe.isNew(all[place]) then return all[place] end
+        if wardrobe.isNew(all[place]) and not waits(all[place]) then return all[place] end
     end
     return #all > 0 and all[#all - 1] or nil
 end

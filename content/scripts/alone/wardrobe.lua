@@ -1,15 +1,21 @@
--- What the hero of a player who plays alone wears, by the rows of "magical_list". It stands among the preferences.
+-- What the hero of a player who plays alone wears, and what he has ever worn, by the rows of "magical_list". Both stand among
+-- the preferences.
 local beings = require("beings")
 local cjson = require("cjson")
 local events = require("events")
 local tables = require("tables")
 
-local KEPT = "worn_alone_"
+local WORN, HAD = "worn_alone_", "had_alone_"
 
 local wardrobe = {}
-local worn = {}
+local worn, had = {}, {}
 
-local function key() return KEPT .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
+local function key(what) return what .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
+
+local function read(what)
+    local fine, known = pcall(cjson.decode, Engine.Prefs.GetText(key(what)))
+    return fine and known or {}
+end
 
 local function show() Kestrun.SceneHelper.GetHeroData().magicalList = worn end
 
@@ -18,13 +24,15 @@ function wardrobe.fits(item)
     return row ~= nil and (row.profession == 0 or row.profession == beings.hero().calling)
 end
 
--- He can wear it, and doesn't yet.
-function wardrobe.isNew(item)
-    for _, other in ipairs(worn) do
-        if other == item then return false end
+local function has(list, item)
+    for _, other in ipairs(list) do
+        if other == item then return true end
     end
-    return wardrobe.fits(item)
+    return false
 end
+
+-- He can wear it, and never has.
+function wardrobe.isNew(item) return wardrobe.fits(item) and not has(worn, item) and not has(had, item) end
 
 -- In place of what he wore there.
 function wardrobe.putOn(item)
@@ -34,15 +42,16 @@ function wardrobe.putOn(item)
     end
     left[#left + 1] = item
     worn = left
-    Engine.Prefs.Set(key(), cjson.encode(worn))
+    if not has(had, item) then had[#had + 1] = item end
+    Engine.Prefs.Set(key(WORN), cjson.encode(worn))
+    Engine.Prefs.Set(key(HAD), cjson.encode(had))
     show()
 end
 
 -- The client dresses him by chance.
 events.listen(events.BEING_CAME, function(id)
     if id ~= beings.heroId then return end
-    local fine, known = pcall(cjson.decode, Engine.Prefs.GetText(key()))
-    worn = fine and known or {}
+    worn, had = read(WORN), read(HAD)
     show()
 end)
 

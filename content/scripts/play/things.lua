@@ -1,6 +1,7 @@
 -- What lies and grows can be taken: the hero bends down for it at once, and the server says when he has it. What he can
 -- wear he puts on, all else refreshes him.
 local beings = require("beings")
+local events = require("events")
 local messages = require("messages")
 local routines = require("routines")
 local server = require("server")
@@ -17,7 +18,12 @@ local PICKED, REFRESHED, PETALS, ORIGIN = 43, 42, 44, 0
 -- Small pictures, by the rows of "goods_type".
 local PICTURES = { [1] = "hat", [2] = "spear", [5] = "bow", [6] = "hat", [11] = "feather", [12] = "horn", [13] = "skybell" }
 
+-- In this state somebody bends down, for what lies within so many metres.
+local BENDS, WITHIN = 17, 3
+
 local things = {}
+-- Where they lie and grow, by id.
+local places = {}
 -- For what he bends down; nil while he stands.
 local taken
 
@@ -53,5 +59,21 @@ server.listen("Got", function(got)
     if taken and taken.kind == beings.PLANT then wrapper.AddEffectToScene(PETALS, taken.x, taken.y, taken.z, PETALS, true) end
     sounds.play("picked")
 end)
+
+-- When somebody else takes something, one sees that too.
+events.listen(events.BEING_CAME, function(id)
+    local thing = beings.all[id]
+    if thing.kind == beings.DROP or thing.kind == beings.PLANT then places[id] = { x = thing.x, z = thing.z } end
+end)
+events.listen(events.BEING_WENT, function(id)
+    local thing = places[id]
+    places[id] = nil
+    for _, being in pairs(thing and beings.all or {}) do
+        if being.kind == beings.PLAYER and being.state == BENDS and beings.distance(being, thing) < WITHIN then
+            wrapper.AddEffectToEntity(being.id, PICKED, ORIGIN)
+        end
+    end
+end)
+events.listen(events.SCENE_CHANGE, function() places = {} end)
 
 return things

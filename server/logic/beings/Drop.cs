@@ -30,7 +30,7 @@ internal sealed class Drop : Thing
 
     /// <summary>What a beast leaves behind for its killer.</summary>
     /// <param name="row">
-    /// The parameter "drops" with this number lists its things: the first that he can wear and doesn't yet, or else the last.
+    /// The parameter "drops" with this number lists its things: the first that he can wear, never has, and needn't only fetch; or else the last.
     /// </param>
     public static void Scatter(Beast beast, int row, Fighter killer)
     {
@@ -38,12 +38,16 @@ internal sealed class Drop : Thing
         if (things.Length == 0)
             return;
         Hero? player = killer is Hero { Player: not null } hero ? hero : null;
-        int thing = things.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item), things[^1]);
+        int thing = things.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item) && !Waits(beast.Place!, item, player), things[^1]);
         if (player is null || !Theft.Try(beast, thing, player))
             Leave(beast, thing, player);
         foreach (int stolen in beast.Loot)
             Leave(beast, stolen, player);
     }
+
+    /// <summary>One lies there for him already, or a thief has it.</summary>
+    private static bool Waits(Place place, int item, Hero hero) => place.Beings.Any(being =>
+        being is Drop drop && drop.Item == item && drop.IsFor(hero) || being is Beast thief && thief.Loot.Contains(item));
 
     private static void Leave(Beast beast, int thing, Hero? owner)
     {

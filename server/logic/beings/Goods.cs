@@ -11,8 +11,8 @@ internal static class Goods
     /// <summary>The part of his life that a hero gets back.</summary>
     private static readonly float mRefreshes = Tables.Parameters.GetFloat("goodsRefresh");
 
-    /// <summary>He can wear it, and doesn't yet.</summary>
-    public static bool IsNewFor(Hero hero, int item) => Fits(hero, item) && !hero.Role.Worn.Contains(item);
+    /// <summary>He can wear it, and never has.</summary>
+    public static bool IsNewFor(Hero hero, int item) => Fits(hero, item) && !hero.Role.Had.Union(hero.Role.Worn).Contains(item);
 
     public static void Give(Hero hero, int item)
     {

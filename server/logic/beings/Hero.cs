@@ -115,6 +115,7 @@ internal class Hero : Fighter
     /// <summary>Puts something on, by its row in "magical_list". Everybody sees it, today and whenever he comes again.</summary>
     public void Wear(int item)
     {
+        Role.Had = [.. Role.Had.Union(Role.Worn).Union([item])];
         Role.Worn = Goods.PutOn(Role.Worn, item);
         Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", DescribeLooks()));
     }

@@ -48,6 +48,21 @@ public sealed class ThingTests : ValleyTest
     }
 
     [Fact]
+    public void Beasts_leave_nothing_twice_that_one_only_has_to_fetch_or_has_had()
+    {
+        Beast ram = Find<Beast>();
+        mPlace = ram.Position;
+        Listener wren = Enter("Wren", place: mPlace);
+        Leave(wren, ram);
+        Leave(wren, ram);
+        Assert.Equal([HAT, SPEAR], World.Home.Beings.OfType<Drop>().Select(drop => drop.Item).Order());
+
+        wren.Hero!.Wear(HAT);
+        wren.Hero.Role.Worn = [];
+        Assert.False(Goods.IsNewFor(wren.Hero, HAT));
+    }
+
+    [Fact]
     public void A_flower_refreshes_who_picks_it_and_grows_again()
     {
         Plant flower = Find<Plant>();
