@@ -8,11 +8,12 @@ sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."
 
 from mathutils import Vector
 
-from kit import glb
+from kit import glb, scenery
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.solid import Solid, place, shade
 
 FOLDER, SHAPES = "Prefab/Role/things", "Prefab/Effect/Shapes"
+KITE = (0, 1.1, 4.6)  # where the kite stands in the wind, from the foot of its line
 
 
 def bell(size):
@@ -81,7 +82,23 @@ def hat():
     return brim.put(Solid().lathe([(0.138, 0.046), (0.129, 0.085)], 14, TERRACOTTA, capped=False))
 
 
+def line():
+    """The line of a kite, from a peg in the ground up to it, with a bar to hold on to."""
+    wood, cord = mix(TERRACOTTA, NIGHT, 0.5), mix(PARCHMENT, GOLD, 0.3)
+    shape = Solid().lathe([(0.09, -0.2), (0.07, 0.28), (0.09, 0.3), (0.05, 0.38)], 6, wood)
+    for foot, top, thick in (((0, 0, 0.3), (0, 0.25, 1.5), 0.022), ((0, 0.25, 1.5), KITE, 0.016)):
+        rim = [Vector((thick * math.cos(i * 2.094), thick * math.sin(i * 2.094), 0)) for i in range(3)]
+        shape.add([Vector(foot) + r for r in rim] + [Vector(top) + r for r in rim], [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)], cord)
+    for side in (-1, 1):
+        shape.put(Solid().lathe([(0.032, 0), (0.026, 0.3)], 6, wood), (0, 0.25, 1.5), turn=90 * side, lean=90)
+        shape.put(Solid().lathe([(0.036, 0.2), (0.036, 0.29)], 6, TERRACOTTA), (0, 0.25, 1.5), turn=90 * side, lean=90)
+    return shape
+
+
 if __name__ == "__main__":
     for make in (skybell, feather, horn, hat):
         glb.start()
         glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, looks={"skybell": f"{SHAPES}/bright.mat", "stone": f"{SHAPES}/stone.mat", "": glb.CREATURE})
+    glb.start()
+    glb.save(f"{FOLDER}/kite.glb", [place(line().mesh("line")), place(scenery.kite(0.95, MANA, PARCHMENT).mesh("kite"), KITE)], clips=False,
+             looks={"kite": "Scene/Valley/cloth.mat", "": glb.CREATURE})

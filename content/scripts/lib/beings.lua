@@ -51,7 +51,7 @@ events.listen(events.BEING_CAME, function(id)
     local being = beings.all[id] or {}
     being.id, being.kind, being.name = id, told.etype, told.name
     being.x, being.y, being.z = told.posX, told.posY, told.posZ
-    being.row, being.speed = told.cfgId, told.speed
+    being.row, being.speed, being.home = told.cfgId, told.speed, told.distId
     being.model, being.calling, being.level = told.modelId, told.profession, told.level
     being.hpMax, being.owner = being.hpMax or told.hpMax, told.belongID
     beings.all[id] = being

@@ -4,6 +4,7 @@ local beings = require("beings")
 local blessings = require("play.blessings")
 local events = require("events")
 local hero = require("play.hero")
+local kites = require("play.kites")
 local riding = require("play.riding")
 local target = require("play.target")
 local things = require("play.things")
@@ -39,7 +40,7 @@ local function act()
     goal = nil
     if riding.hasSeat(being) then riding.join(being) end
     if TAKING[being.kind] then things.take(being) end
-    if being.kind == beings.DOODAD then blessings.touch(being) end
+    if being.kind == beings.DOODAD and not kites.take(being) then blessings.touch(being) end
     if being.kind ~= beings.NPC then return end
     if talk then talk:close() end
     talk = Talk:open(being)

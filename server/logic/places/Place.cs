@@ -32,6 +32,8 @@ internal sealed class Place
             Enter(new Plant(world, home));
         foreach (BannerStone stone in BannerStone.In(world, id))
             Enter(stone);
+        foreach (Kite kite in Kite.In(world, id))
+            Enter(kite);
     }
 
     public int Id { get; }

@@ -6,7 +6,11 @@ internal static class BlessingRequests
     /// <summary>Metres. Clients go nearer than that, but may be a step ahead.</summary>
     private const float REACH = 4;
 
-    public static void AddTo(RequestTable table) => table.Add("touch", Touch);
+    public static void AddTo(RequestTable table)
+    {
+        table.Add("touch", Touch);
+        table.Add("jump", Jump);
+    }
 
     private static int Touch(Hero hero, SpObject args, SpObject reply)
     {
@@ -15,6 +19,18 @@ internal static class BlessingRequests
         if (hero.DistanceTo(stone.Position) > REACH)
             return Refusal.TOO_FAR;
         stone.Bless(hero);
+        return 0;
+    }
+
+    /// <summary>A kite near him lifts him. Where there is none he stays, and his next step brings him back.</summary>
+    private static int Jump(Hero hero, SpObject args, SpObject reply)
+    {
+        int way = args.Need("jumpId").AsInt();
+        if (!hero.CanAct)
+            return Refusal.NOT_NOW;
+        if (hero.Place!.Beings.OfType<Kite>().FirstOrDefault(kite => kite.Way == way && hero.DistanceTo(kite.Position) <= REACH) is not { } near)
+            return Refusal.TOO_FAR;
+        near.Lift(hero);
         return 0;
     }
 }

@@ -95,6 +95,25 @@ public sealed class BuffTests : ValleyTest
     }
 
     [Fact]
+    public void A_kite_lifts_only_who_takes_hold_of_its_line()
+    {
+        Kite kite = Find<Kite>();
+        Listener ash = Enter("Ash", place: kite.Position), wren = Enter("Wren", place: kite.Position + new Vector3(-12, 0, 0));
+        Hero hero = wren.Hero!;
+        Vector3 start = hero.Position;
+        Assert.NotEqual(0, Jump());
+        Assert.Equal(start, hero.Position);
+
+        hero.Position = kite.Position + new Vector3(-1.5f, 0, 0);
+        Assert.Equal(0, Jump());
+        Assert.InRange(hero.Position.Y - kite.Position.Y, 2.5f, 5);
+        SpObject told = ash.All("EntityInfoChanged").Single(change => change["eid"]!.AsLong() == hero.Id);
+        Assert.Equal(kite.Way, told["extraAttr"]!["jumpId"]!.AsInt());
+
+        int Jump() => Try(wren, "jump", ("jumpId", kite.Way))["retcode"]!.AsInt();
+    }
+
+    [Fact]
     public void A_blessing_changes_what_the_hero_can_do()
     {
         Beast ram = Find<Beast>(beast => beast.Name == "Mossram");

@@ -1,0 +1,64 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Data;
+using static Kestrun.Data.AoiMgr;
+
+namespace Kestrun.Server;
+
+/// <summary>A kite on its line. It lifts whoever takes hold of that on a way through the air.</summary>
+internal sealed class Kite : Being
+{
+    private readonly World mWorld;
+    private readonly DoodadConfig mRow;
+    private readonly DoodadDistributeConfig mHome;
+
+    private Kite(World world, DoodadDistributeConfig home) : base(world.NextId())
+    {
+        mWorld = world;
+        mHome = home;
+        mRow = Tables.Find<DoodadConfig>(ResourceDefine.DoodadCfg, home.configId)!;
+        Position = MathHelper.ToVector3(home.spawnPos);
+        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
+    }
+
+    /// <summary>The row of its way in the table "jump_path".</summary>
+    public int Way => ((JumpBlockData)mHome.data!).jumpId;
+
+    public override string Name => mRow.name!;
+
+    protected override int Kind => EntityType.Doodad;
+    protected override long Row => mRow.configId;
+
+    public static IEnumerable<Kite> In(World world, int place) =>
+        from home in Tables.Inhabitants<DoodadDistributeConfig>(place, "doodad")
+        where home.type == DoodadType.JumpBlock
+        select new Kite(world, home);
+
+    /// <summary>His own client lets him rise at once; here he is where he will land.</summary>
+    public void Lift(Hero hero)
+    {
+        hero.Pastime.End();
+        hero.Saddle.GetOff();
+        Vector3 end = MathHelper.ToVector3(Tables.Find<JumpPathConfig>(ResourceDefine.JumpPathCfg, Way)!.paths[^1].downPos);
+        hero.Position = Place!.Ground.FindNearest(end);
+        Place.TellOthers(hero, AOIType.EntityInfoChanged, record =>
+        {
+            SpObject attributes = ProtoHelper.GetObj();
+            attributes.Insert(PropDefine.jumpId, Way);
+            record.Insert("extraAttr", attributes);
+        });
+    }
+
+    public override void Describe(SpObject record)
+    {
+        base.Describe(record);
+        SpObject extra = ProtoHelper.GetObj(), way = ProtoHelper.GetObj();
+        way.Insert("jumpId", Way);
+        extra.Insert("ownerType", 0);
+        extra.Insert("owner", 0);
+        extra.Insert("doodadType", (int)DoodadType.JumpBlock);
+        extra.Insert("distId", mHome.id);
+        extra.Insert("extraData", mWorld.Schema.ToText("JumpInfo", way));
+        record.Insert("extra", mWorld.Schema.ToText("DoodadExtraInfo", extra));
+    }
+}
