@@ -18,12 +18,20 @@ internal static class Picture
     private static int mDrawCalls;
     private static double mDrawnAt;
 
+    /// <summary>One frame of so many is drawn. Whoever tries out a whole game looks at few of them.</summary>
+    public static int Every { get; set; } = 1;
+
     /// <summary>This frame shows the last one's picture.</summary>
     public static bool IsKept { get; private set; }
 
     /// <summary>Cameras by their depth, then the canvases that lie on the screen.</summary>
     public static void Draw()
     {
+        if (Time.Frame % Every != 0)
+        {
+            IsKept = true;
+            return;
+        }
         int look = LookNow();
         bool isFresh = Time.RealNow - mDrawnAt < LONGEST_REST;
         // More calls than the picture took: somebody has drawn by hand, perhaps into it.
@@ -52,6 +60,7 @@ internal static class Picture
     {
         mLook = 0;
         IsKept = false;
+        Every = 1;
     }
 
     private static void DrawAnew()

@@ -11,6 +11,8 @@ namespace Kestrun.Journeys;
 public abstract class WindowJourney : GameJourney
 {
     protected const string WINDOWS = "Windows/";
+    /// <summary>Frames from one that is drawn to the next: on a machine without a graphics card that takes most of the time.</summary>
+    private const int DRAWN = 5;
 
     private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
 
@@ -22,6 +24,8 @@ public abstract class WindowJourney : GameJourney
             return base.Options with { Window = true, Width = sides[0], Height = sides[1] };
         }
     }
+
+    protected WindowJourney() => Engine.Picture.Every = DRAWN;
 
     protected static RectTransform Part(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
     protected static string TextOf(string path) => Part(path).GetComponent<Text>()!.Value;
