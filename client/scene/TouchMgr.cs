@@ -111,7 +111,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
 
     private void FollowFingers()
     {
-        if (IsPhone ? IsLifted(mTouchFinger1) || IsLifted(mTouchFinger2) : IsReleased(LEFT) || IsReleased(RIGHT))
+        if (IsLifted(mTouchFinger1) || IsLifted(mTouchFinger2) || !IsPhone && (IsReleased(LEFT) || IsReleased(RIGHT)))
             ClearTouchFinger();
         if (mTouchFinger1 == NO_FINGER)
             FindFirst();
@@ -128,7 +128,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
 
     private static bool IsReleased(int button) => Input.GetMouseButtonUp(button);
 
-    private static bool IsLifted(int finger) => finger != NO_FINGER &&
+    private static bool IsLifted(int finger) => finger != NO_FINGER && (IsPhone || finger != MOUSE_FINGER) &&
         (!GetTouch(finger, out Touch touch) || touch.Phase is TouchPhase.Ended or TouchPhase.Canceled);
 
     private void FindFirst()
@@ -159,7 +159,9 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         {
             mScene.SendEvent(MgrEvent.OnTouchDrag, [touch.Delta]);
             mLastTouchPos1 = touch.Position;
+            return;
         }
+        // The mouse is wherever the first finger is, and that may be on a window.
         if (IsPhone)
             return;
         mScene.SendEvent(MgrEvent.OnTouchDrag, [Input.MousePosition - mLastTouchPos1]);

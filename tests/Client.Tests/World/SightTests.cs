@@ -120,6 +120,16 @@ public sealed class SightTests : FighterTest
         mHeard.Clear();
         Finger(2, 230, TouchPhase.Moved);
         Assert.Equal(["zoom 30"], mHeard);
+
+        // Who lifts one has to begin anew with the other.
+        Finger(2, 230, TouchPhase.Ended);
+        mHeard.Clear();
+        Finger(1, 90, TouchPhase.Moved);
+        Assert.Empty(mHeard);
+        Finger(3, 60, TouchPhase.Began);
+        mHeard.Clear();
+        Finger(3, 70, TouchPhase.Moved);
+        Assert.Equal(["drag <10, 0>"], mHeard);
     }
 
     private void Finger(int id, float x, TouchPhase phase)
