@@ -11,20 +11,9 @@ public sealed class HeroJourney : WindowJourney
     [WindowFact]
     public void The_hero_stands_in_the_valley_and_goes_where_he_is_led()
     {
-        GlobalConstant.IS_NETWORK = false;
-        Start();
-        UntilOpen("login");
-        Press(Key.Enter);
-        UntilOpen("create");
-        Write("Wren");
-        Press(Key.Enter);
-        UntilOpen("valley");
-        HeroEntity? hero = null;
-        Until(() => (hero = GlobalContext.sceneManager.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID())) is
-            { isActive: true }, "the hero");
-        Step(20);
+        HeroEntity hero = EnterValley(isOnline: false);
         Picture("hero stands");
-        Vector3 start = hero!.position;
+        Vector3 start = hero.position;
         GlobalContext.sceneManager.JoystickControl(-Vector3.UnitZ);
         Step(15);
         Picture("hero runs");

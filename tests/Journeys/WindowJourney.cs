@@ -69,7 +69,7 @@ public abstract class WindowJourney : GameJourney
         HeroEntity? hero = null;
         Until(() => (hero = GlobalContext.sceneManager.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID())) is
             { isActive: true }, "the hero");
-        Step(60);
+        Until(() => SceneObject.Find("Curtain") == null, "the view");
         return hero!;
     }
 
