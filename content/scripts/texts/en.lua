@@ -96,7 +96,7 @@ return {
 
     -- Codes that the client has no text for; most say why the login server refuses.
     codes = {
-        [-99] = "The picture is simpler now and shows fewer players, to keep the game smooth.",
+        [-99] = "The picture is simpler now, so that the game stays smooth.",
         [0] = "The server doesn't answer.\nPlease try again.",
         [-451] = "The login failed.\nPlease try again.",
         [-452] = "The server doesn't know this account.",
