@@ -1,4 +1,4 @@
-"""The pet kestrel. It is never on its feet: it stands in the air, as its kind does."""
+"""The pet kestrel. It stands in the air, as its kind does, and seldom on its feet."""
 
 import math
 import os
@@ -163,6 +163,12 @@ def main():
     clip(armature, "follow", 0.8, 3, {
         0.0: {"hips": (0, 0, ABOVE), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)},
         0.4: {"hips": (0, 0, ABOVE - 0.02), "hipsTurn": (7, -4, 0)}})
+    # On a wall, at the height at which it flies: it looks about, and shakes its feathers.
+    clip(armature, "perch", 5.0, 0, {
+        0.0: {"hips": (0, 0, 0), "hipsTurn": (-42, 0, 0), "tail": -8, "feet": 44, "power": 0, "lift": -26, "fold": 1, "look": (0, 0, 30)},
+        1.3: {"look": (4, 0, 34)}, 1.6: {"look": (0, 0, -28)}, 3.0: {"look": (6, 0, -34), "hipsTurn": (-42, 0, 0), "lift": -26},
+        3.2: {"hipsTurn": (-30, 6, 0), "lift": -8}, 3.4: {"hipsTurn": (-30, -6, 0), "lift": -14}, 3.7: {"hipsTurn": (-42, 0, 0), "lift": -26},
+        4.2: {"look": (0, 0, 26)}})
     # Up, wings in, down on the prey with the feet first, and back to its place.
     clip(armature, "attack", 0.9, 4.0, {
         0.0: REST, 0.2: {"hips": (0, 0.12, 0.2), "hipsTurn": (-34, 0, 0), "lift": 30, "power": 30, "fold": 0, "feet": 40,

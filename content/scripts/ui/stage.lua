@@ -2,6 +2,7 @@
 local assets = require("assets")
 local callings = require("callings")
 local events = require("events")
+local kestrel = require("ui.kestrel")
 local routines = require("routines")
 
 local PLACE, LAYER = "stage", "Entity"
@@ -36,6 +37,7 @@ local function greet(prof)
 end
 
 function stage.show(prof)
+    kestrel.wake()
     if shown == prof and not IsNull(models[prof]) then return end
     if greeting then routines.stop(greeting) end
     if not IsNull(models[shown]) then models[shown]:SetActive(false) end
