@@ -56,7 +56,7 @@ internal sealed class Copier
                 return mCopies.TryGetValue(known, out EngineObject? copy) ? copy : known;
             case Array { Rank: 1 } array:
                 var items = (Array)array.Clone();
-                if (array.GetType().GetElementType()!.IsPrimitive)
+                if (array.GetType().GetElementType()!.IsValueType)
                     return items;
                 for (int i = 0; i < items.Length; i++)
                     items.SetValue(Translate(items.GetValue(i)), i);

@@ -6,7 +6,7 @@ namespace Kestrun.Server;
 internal sealed class RoleRequests(World world)
 {
     private const int LONGEST_NAME = 14;
-    /// <summary>On one server. The list of them has to fit into a reply.</summary>
+    /// <summary>Of an account, on all servers that it names. The list of them has to fit into a reply.</summary>
     private const int MOST_ROLES = 50;
 
     public void AddTo(RequestTable table)
@@ -36,7 +36,7 @@ internal sealed class RoleRequests(World world)
             return Refusal.NO_SUCH_ROLE;
         if (world.Roles.IsTaken(name))
             return Refusal.NAME_TAKEN;
-        if (RolesOf(player, args).Count() >= MOST_ROLES)
+        if (world.Roles.Of(player.User).Count >= MOST_ROLES)
             return Refusal.TOO_MANY_ROLES;
         var role = new Role
         {

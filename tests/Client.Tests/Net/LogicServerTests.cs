@@ -98,6 +98,7 @@ public sealed class LogicServerTests : IDisposable
             code = player.Try("createPlayer", ("name", $"{++count:D14}"), ("prof", 1), ("serverId", 7))["retcode"]!.AsInt();
         while (code == 0);
         Assert.Equal(305, code);
+        Assert.Equal(305, player.Try("createPlayer", ("name", "Elsewhere"), ("prof", 1), ("serverId", 8))["retcode"]!.AsInt());
         Assert.Equal(count - 1, player.Ask("getRoles", ("serverId", 7))["playerList"]!.AsTable()!.Count);
     }
 
