@@ -9,6 +9,8 @@ local wrapper = Kestrun.KxLuaWrapper
 local LOOKS = { 3 }
 -- Metres a second on the way to its prey, the part of its skill's reach from which it strikes, and seconds of a dive.
 local FLIGHT, NEAR, DIVE = 11, 0.8, 0.9
+-- Metres from its master at which it gives up.
+local FARTHEST = 16
 
 local kestrel = {}
 local own, skill, prey
@@ -24,12 +26,12 @@ end
 
 -- Each frame.
 function kestrel.step()
-    if not own or not prey then return end
+    if not own or not prey or not beings.hero() then return end
     if beings.all[own.id] ~= own then
         own, prey = nil, nil
     elseif done then
         if now() > done then giveUp() end
-    elseif prey.isDead or beings.all[prey.id] ~= prey then
+    elseif prey.isDead or beings.all[prey.id] ~= prey or beings.distance(own, beings.hero()) > FARTHEST then
         giveUp()
     elseif beings.distance(own, prey) > skill.reach * NEAR then
         wrapper.RoleSpeed(own.id, FLIGHT)

@@ -1,6 +1,7 @@
 -- The buffs that the hero has. Banner stones bless whoever touches them.
 local beings = require("beings")
 local data = require("data")
+local events = require("events")
 local server = require("server")
 local sounds = require("sounds")
 local tables = require("tables")
@@ -28,9 +29,11 @@ function blessings.touch(stone)
     end)
 end
 
+local function forget() blessings.all, blessings.version, blessings.skill = {}, blessings.version + 1, nil end
+
 data.listen(data.HERO_BUFFS, function(record)
     local now = Engine.Time.ExactNow
-    blessings.all, blessings.version, blessings.skill = {}, blessings.version + 1, nil
+    forget()
     for place = 1, record.count, 4 do
         local id, passed, lasts = record[tostring(place)], record[tostring(place + 1)], record[tostring(place + 2)]
         blessings.skill = blessings.skill or SHAPES[id]
@@ -39,5 +42,8 @@ data.listen(data.HERO_BUFFS, function(record)
         end
     end
 end)
+
+-- He leaves them behind.
+events.listen(events.SCENE_CHANGE, forget)
 
 return blessings

@@ -2,6 +2,7 @@
 local beings = require("beings")
 local blessings = require("play.blessings")
 local data = require("data")
+local events = require("events")
 local sitting = require("play.sitting")
 local skills = require("skills")
 local sounds = require("sounds")
@@ -89,5 +90,7 @@ data.listen(data.HERO, function(record)
         end
     end
 end)
+
+events.listen(events.SCENE_CHANGE, function() setPace(1) end)
 
 return hero

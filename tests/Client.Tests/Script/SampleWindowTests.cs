@@ -88,10 +88,12 @@ public sealed class SampleWindowTests : ScriptHostTest
             beings.heroId, beings.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
             server.answer("take", function() return { retcode = 0 } end)
             things.take({ id = 2, x = 1, y = 0, z = 0 })
+            require("play.blessings").skill = 311
             events.raise(events.SCENE_CHANGE, 0)
             come()
             """));
         Step(3);
+        Assert.Null(Ask<object?>("require('play.blessings').skill"));
     }
 
     private LuaMachine StartSample()
