@@ -32,7 +32,7 @@ function curtain.open()
             image.Color = color
             routines.wait()
         end
-        Engine.EngineObject.Destroy(canvas)
+        if not IsNull(canvas) then Engine.EngineObject.Destroy(canvas) end
     end)
 end
 
