@@ -38,7 +38,8 @@ public sealed class AnimationClip : EngineObject
                 node = root.Transform.Find(path = track.Path);
             int key = track.First;
             if (node is not null)
-                Apply(node, track.Kind, Evaluate(track, time, ref key));
+                if (Apply(node, track.Kind, Evaluate(track, time, ref key)))
+                    node.MarkMoved();
         }
     }
 
@@ -57,15 +58,13 @@ public sealed class AnimationClip : EngineObject
         return Vector4.Lerp(mValues[key], mValues[key + 1], (time - start) / (times[key + 1] - start));
     }
 
-    internal static void Apply(Transform node, CurveKind kind, Vector4 value)
+    /// <returns>Whether the node has to be marked as moved.</returns>
+    internal static bool Apply(Transform node, CurveKind kind, Vector4 value) => kind switch
     {
-        switch (kind)
-        {
-            case CurveKind.Position: node.LocalPosition = new(value.X, value.Y, value.Z); break;
-            case CurveKind.Rotation: node.LocalRotation = new(value.X, value.Y, value.Z, value.W); break;
-            case CurveKind.Scale: node.LocalScale = new(value.X, value.Y, value.Z); break;
-        }
-    }
+        CurveKind.Position => node.Put(new(value.X, value.Y, value.Z)),
+        CurveKind.Rotation => node.Turn(new(value.X, value.Y, value.Z, value.W)),
+        _ => node.Resize(new(value.X, value.Y, value.Z)),
+    };
 
     /// <summary>
     /// The same rotation has two signs; neighbours get the same one, so that the way between them is short.

@@ -10,6 +10,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     private static readonly List<AnimationPlayer> mActive = [];
 
     private readonly List<AnimationState> mStates = [];
+    /// <summary>The few of them that are enabled, in the same order. Each frame goes through these.</summary>
+    private readonly List<AnimationState> mPlaying = [];
     private readonly List<Renderer> mRenderers = [];
     private readonly Pose mPose = new();
     private int mTreeVersion = -1;
@@ -29,18 +31,30 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 
     public bool PlayAutomatically { get; set; } = true;
     public AnimationCulling Culling { get; set; }
-    public bool IsPlaying => mStates.Exists(static state => state.Enabled);
+    public bool IsPlaying => mPlaying.Count > 0;
 
     public void AddClip(AnimationClip clip, string name)
     {
         int index = mStates.FindIndex(state => state.Name == name);
+        if (index >= 0 && ReferenceEquals(mStates[index].Clip, clip))
+            return;
+        var state = new AnimationState(clip, name) { Player = this };
         if (index < 0)
-            mStates.Add(new AnimationState(clip, name));
-        else if (!ReferenceEquals(mStates[index].Clip, clip))
-            mStates[index] = new AnimationState(clip, name);
+        {
+            mStates.Add(state);
+            return;
+        }
+        Release(mStates[index]);
+        mStates[index] = state;
     }
 
-    public void RemoveClip(string name) => mStates.RemoveAll(state => state.Name == name);
+    public void RemoveClip(string name)
+    {
+        if (this[name] is not { } state)
+            return;
+        Release(state);
+        mStates.Remove(state);
+    }
 
     public AnimationState? this[string name]
     {
@@ -112,8 +126,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         long below = long.MaxValue;
         while (HighestLayer(below) is { } layer)
         {
-            foreach (AnimationState state in mStates)
-                if (state.Enabled && state.Layer == layer)
+            foreach (AnimationState state in mPlaying)
+                if (state.Layer == layer)
                     state.Contribute(mPose, Transform);
             mPose.EndLayer();
             below = layer;
@@ -142,29 +156,41 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 
     internal override void CopyFrom(Component source, Copier copier)
     {
+        mStates.ForEach(Release);
         mStates.Clear();
         foreach (AnimationState state in ((AnimationPlayer)source).mStates)
-            mStates.Add(state.Copy());
+        {
+            AnimationState copy = state.Copy();
+            copy.Player = this;
+            mStates.Add(copy);
+        }
+    }
+
+    /// <summary>One of its states begins to play, or has stopped.</summary>
+    internal void NoteChange(AnimationState state)
+    {
+        mPlaying.Remove(state);
+        if (!state.Enabled)
+            return;
+        int place = mStates.IndexOf(state), at = mPlaying.Count;
+        while (at > 0 && mStates.IndexOf(mPlaying[at - 1]) > place)
+            at--;
+        mPlaying.Insert(at, state);
     }
 
     internal static void AdvanceAll() => Guard.Each(mActive, static player => player.Advance(Time.Delta));
 
     private void Advance(float seconds)
     {
-        if (!Enabled)
+        if (!Enabled || mPlaying.Count == 0)
             return;
-        bool isPlaying = false, isFading = false, hasEnded = false;
-        foreach (AnimationState state in mStates)
+        bool isFading = false, hasEnded = false;
+        foreach (AnimationState state in mPlaying)
         {
-            if (!state.Enabled)
-                continue;
-            isPlaying = true;
             state.Advance(seconds);
             hasEnded |= state.HasEnded;
             isFading |= state.IsFading;
         }
-        if (!isPlaying)
-            return;
         // The last pose of a clip is the one that stays, so it is never left out.
         if (hasEnded || Culling == AnimationCulling.Always || !mHasPosed || IsVisible())
         {
@@ -175,9 +201,15 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         mHoldsPose &= isFading;
         if (!hasEnded)
             return;
-        foreach (AnimationState state in mStates)
-            if (state.Enabled && state.HasEnded)
-                state.Stop();
+        for (int i = mPlaying.Count - 1; i >= 0; i--)
+            if (mPlaying[i].HasEnded)
+                mPlaying[i].Stop();
+    }
+
+    private void Release(AnimationState state)
+    {
+        state.Player = null;
+        mPlaying.Remove(state);
     }
 
     private bool IsVisible()
@@ -202,25 +234,13 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     }
 
     /// <summary>Most of the time a single clip plays, with nothing to blend it with.</summary>
-    private AnimationState? FindOnlyOne()
-    {
-        AnimationState? only = null;
-        foreach (AnimationState state in mStates)
-        {
-            if (!state.Enabled)
-                continue;
-            if (only is not null || state.Weight < 1)
-                return null;
-            only = state;
-        }
-        return only;
-    }
+    private AnimationState? FindOnlyOne() => mPlaying is [{ Weight: >= 1 } only] ? only : null;
 
     private int? HighestLayer(long below)
     {
         int? highest = null;
-        foreach (AnimationState state in mStates)
-            if (state.Enabled && state.Layer < below && !(state.Layer <= highest))
+        foreach (AnimationState state in mPlaying)
+            if (state.Layer < below && !(state.Layer <= highest))
                 highest = state.Layer;
         return highest;
     }

@@ -15,6 +15,7 @@ public sealed class AnimationState
     private int[] mChannels = [], mKeys = [];
     /// <summary>The node that each track moves.</summary>
     private Transform?[] mNodes = [];
+    private bool[] mMoved = [];
     private bool mIsBound;
 
     internal AnimationState(AnimationClip clip, string name)
@@ -26,7 +27,18 @@ public sealed class AnimationState
 
     public string Name { get; }
     public AnimationClip Clip { get; }
-    public bool Enabled { get; set; }
+    public bool Enabled
+    {
+        get;
+        set
+        {
+            if (field == value)
+                return;
+            field = value;
+            Player?.NoteChange(this);
+        }
+    }
+
     /// <summary>The share among clips of the same layer.</summary>
     public float Weight { get; set; } = 1;
     /// <summary>Since its start, not wrapped.</summary>
@@ -56,6 +68,9 @@ public sealed class AnimationState
         mMixing.Clear();
         Unbind();
     }
+
+    /// <summary>None when it was taken out.</summary>
+    internal AnimationPlayer? Player { get; set; }
 
     internal bool IsFading => mFadeSpeed > 0;
     /// <summary>Its last step is done: it is posed once more, and then it stops.</summary>
@@ -132,8 +147,12 @@ public sealed class AnimationState
         AnimationClip.Track[] tracks = Clip.Tracks;
         float time = ClipTime();
         for (int i = 0; i < tracks.Length; i++)
-            if (mNodes[i] is { } node)
+            mMoved[i] = mNodes[i] is { } node &&
                 AnimationClip.Apply(node, tracks[i].Kind, Clip.Evaluate(tracks[i], time, ref mKeys[i]));
+        // Only now, when they are all at hand: from node to node the processor would wait for each.
+        for (int i = 0; i < tracks.Length; i++)
+            if (mMoved[i])
+                mNodes[i]!.MarkMoved();
     }
 
     private float ClipTime()
@@ -148,7 +167,10 @@ public sealed class AnimationState
     {
         AnimationClip.Track[] tracks = Clip.Tracks;
         if (mChannels.Length != tracks.Length)
+        {
             (mChannels, mKeys, mNodes) = (new int[tracks.Length], new int[tracks.Length], new Transform?[tracks.Length]);
+            mMoved = new bool[tracks.Length];
+        }
         string path = "";
         Transform? node = root;
         for (int i = 0; i < tracks.Length; i++)

@@ -64,8 +64,8 @@ internal sealed class Pose
     {
         foreach (ref Channel channel in Channels)
         {
-            if (channel.Weight > 0)
-                AnimationClip.Apply(channel.Node, channel.Kind, channel.Result(withHeld));
+            if (channel.Weight > 0 && AnimationClip.Apply(channel.Node, channel.Kind, channel.Result(withHeld)))
+                channel.Node.MarkMoved();
             channel.Sum = default;
             channel.Weight = 0;
             channel.Left = 1;

@@ -3,7 +3,10 @@ namespace Engine;
 /// <summary>The transform's place in the tree.</summary>
 public partial class Transform
 {
-    private readonly List<Transform> mChildren = [];
+    /// <summary>Of all who have no children, as half of all bones. Nobody adds to it.</summary>
+    private static readonly List<Transform> mNone = [];
+
+    private List<Transform> mChildren = mNone;
     private Transform? mParent;
 
     [NotCopied]
@@ -42,7 +45,8 @@ public partial class Transform
     /// </summary>
     internal int TreeVersion { get; private set; }
 
-    private List<Transform> Siblings => mParent is null ? SceneTree.Roots : mParent.mChildren;
+    private List<Transform> Siblings => mParent is null ? SceneTree.Roots : mParent.OwnChildren;
+    private List<Transform> OwnChildren => ReferenceEquals(mChildren, mNone) ? mChildren = [] : mChildren;
 
     /// <summary>Moves the object with its tree; a parent that is none makes it a root.</summary>
     public void SetParent(Transform? parent, bool keepWorld = true)
@@ -74,14 +78,18 @@ public partial class Transform
     public Transform? Find(string nameOrPath) => nameOrPath == "" ? this : Find(nameOrPath.AsSpan());
 
     /// <summary>So many are to come.</summary>
-    internal void ReserveChildren(int count) => mChildren.Capacity = count;
+    internal void ReserveChildren(int count)
+    {
+        if (count > 0)
+            OwnChildren.Capacity = count;
+    }
 
     /// <summary>Hangs a copy that isn't awake yet below its parent.</summary>
     internal void Enter(Transform parent)
     {
         MarkMoved();
         mParent = parent;
-        parent.mChildren.Add(this);
+        parent.OwnChildren.Add(this);
         parent.MarkTreeChanged();
     }
 
@@ -103,7 +111,7 @@ public partial class Transform
         foreach (Transform child in other.mChildren)
         {
             child.mParent = this;
-            mChildren.Add(child);
+            OwnChildren.Add(child);
         }
         other.mChildren.Clear();
         other.mParent = null;

@@ -32,10 +32,8 @@ public partial class Transform : Component
         get => Place;
         set
         {
-            if (Place == value)
-                return;
-            Place = value;
-            MarkMoved();
+            if (Put(value))
+                MarkMoved();
         }
     }
 
@@ -44,10 +42,8 @@ public partial class Transform : Component
         get => mLocalScale;
         set
         {
-            if (mLocalScale == value)
-                return;
-            mLocalScale = value;
-            MarkMoved();
+            if (Resize(value))
+                MarkMoved();
         }
     }
 
@@ -79,11 +75,8 @@ public partial class Transform : Component
         get => mLocalRotation;
         set
         {
-            value = Sound(value);
-            if (mLocalRotation == value)
-                return;
-            mLocalRotation = value;
-            MarkMoved();
+            if (Turn(value))
+                MarkMoved();
         }
     }
 
@@ -173,6 +166,33 @@ public partial class Transform : Component
     }
 
     public void LookAt(Vector3 target) => Rotation = Angles.Look(target - Position, Vector3.UnitY);
+
+    // For whoever changes many: each answers whether MarkMoved has to follow.
+
+    internal bool Put(Vector3 place)
+    {
+        if (Place == place)
+            return false;
+        Place = place;
+        return true;
+    }
+
+    internal bool Turn(Quaternion rotation)
+    {
+        rotation = Sound(rotation);
+        if (mLocalRotation == rotation)
+            return false;
+        mLocalRotation = rotation;
+        return true;
+    }
+
+    internal bool Resize(Vector3 scale)
+    {
+        if (mLocalScale == scale)
+            return false;
+        mLocalScale = scale;
+        return true;
+    }
 
     /// <summary>To be called when something changed from which the world matrix follows.</summary>
     internal void MarkMoved()
