@@ -308,6 +308,52 @@ def hit_clip(armature):
     bake(armature, "hit", 0.5, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
 
 
+# On its side, legs out stiff.
+LYING = {"hips": (0.28, 0, -0.28), "hipsTurn": (0, 86, 0), "neck": (0, 0, 0), "look": (6, 6, 0), "limp": 1, "ears": 10,
+         "foreL": (-0.03, -0.04, 0.06), "foreR": (0, -0.02, 0.08), "hindL": (-0.03, 0.04, 0.06), "hindR": (0, 0.02, 0.08)}
+
+
+def thrown_clip(armature, name, length, high):
+    """All four feet leave the ground at once, it turns over and comes down on its side."""
+    track = Track({
+        0.0: REST,
+        0.07: {"hips": (0, 0, -0.06), "look": (-10, 0, 0), "limp": 0.1},
+        0.3 * length: {"hips": (0.06, 0, 0.7 * high), "hipsTurn": (-12, 16, 6), "neck": (-16, 0, 0), "look": (-24, 8, 0), "ears": -20, "limp": 1,
+                       "foreL": (0.04, -0.16, 0.12), "foreR": (-0.04, 0.06, 0.2), "hindL": (0.04, 0.16, 0.08), "hindR": (-0.04, -0.06, 0.18)},
+        0.55 * length: {"hips": (0.14, 0, high), "hipsTurn": (-6, 44, 2), "look": (-10, 10, 10),
+                        "foreL": (0, 0.06, 0.2), "foreR": (0, -0.16, 0.1), "hindL": (0, -0.06, 0.18), "hindR": (0, 0.14, 0.08)},
+        length: LYING,
+    }, None, REST)
+    bake(armature, name, length, lambda t: stand(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
+
+
+def float_clip(armature):
+    thrown_clip(armature, "float", 0.9, 1.1)
+
+
+def fly_clip(armature):
+    thrown_clip(armature, "fly", 0.6, 0.45)
+
+
+def lie_clip(armature):
+    track = Track({0.0: LYING, 0.09: {"hips": (0.28, 0, -0.22), "hipsTurn": (0, 78, 0), "look": (-6, -6, 0)}, 0.22: LYING, 0.7: LYING}, None, REST)
+    bake(armature, "floor_down", 0.7, lambda t: stand(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
+
+
+def rise_clip(armature):
+    """It rolls onto its knees, gets up from behind and shakes its head."""
+    track = Track({
+        0.0: LYING,
+        0.3: {"hips": (0.14, 0, -0.28), "hipsTurn": (4, 34, 0), "look": (10, 0, 0), "limp": 0.7},
+        0.5: {"hips": (0.02, 0.02, -0.17), "hipsTurn": (12, 4, 0), "neck": (10, 0, 0), "look": (22, 0, 0), "limp": 0,
+              "foreL": (0, 0, 0), "foreR": (0, 0, 0), "hindL": (0, 0, 0), "hindR": (0, 0, 0)},
+        0.7: {"hips": (0, 0, -0.03), "hipsTurn": (0, 0, 0), "look": (8, 0, 16), "ears": -16},
+        0.82: {"look": (6, 0, -14), "ears": 16},
+        1.0: REST,
+    }, None, REST)
+    bake(armature, "climb_up", 1.0, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+
+
 def die_clip(armature):
     """Its knees fold, it sways, and rolls over on its side, legs out stiff."""
     track = Track({
@@ -323,7 +369,7 @@ def die_clip(armature):
               "hindL": (-0.06, 0.12, 0.04)},
         1.14: {"hips": (0.28, 0, -0.28), "hipsTurn": (0, 86, 0), "look": (0, 4, 0), "limp": 1, "foreL": (0, -0.08, 0.04),
                "hindL": (0, 0.08, 0.04)},
-        1.5: {"hips": (0.28, 0, -0.28), "look": (6, 6, 0), "ears": 10, "foreL": (-0.03, -0.04, 0.06), "hindL": (-0.03, 0.04, 0.06)},
+        1.5: LYING,
     }, None, REST)
     bake(armature, "die", 1.5, lambda t: stand(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
 
@@ -332,7 +378,7 @@ def main():
     glb.start()
     armature = SKELETON.to_armature("mossram")
     objects = [armature, make_head().to_object("head", armature), make_body().to_object("body", armature)]
-    for clip in (stand_clip, walk_clip, run_clip, attack_clip, charge_clip, hit_clip, die_clip):
+    for clip in (stand_clip, walk_clip, run_clip, attack_clip, charge_clip, hit_clip, float_clip, fly_clip, lie_clip, rise_clip, die_clip):
         clip(armature)
     glb.save(f"{FOLDER}/mossram.glb", objects, look=glb.CREATURE)
 
