@@ -26,6 +26,9 @@ internal static class Retelling
             long start = Stopwatch.GetTimestamp();
             story.Tell(minutes * 60, place.Step);
             place.Until(() => place.Scene.GetAOICacheCount() == 0);
+            // Those who were sent away go one by one.
+            for (int i = 0; i < PLAYERS + BEASTS; i++)
+                place.Step();
             TimeSpan taken = Stopwatch.GetElapsedTime(start);
             string news = story.GetNews(place.Scene);
             if (news != story.GetTruth() || news != (end ??= news))
