@@ -80,6 +80,8 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
 
     public bool IsPointerOverUI(Vector2 place)
     {
+        if (Gui.Covers(place))
+            return true;
         EventSystem? events = EventSystem.Current;
         if (events == null)
             return false;

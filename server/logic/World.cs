@@ -30,7 +30,8 @@ internal sealed class World
         Schema = schema;
         Roles = roles;
         Random = seed is { } known ? new Random(known) : new Random();
-        mPlaces = Tables.All<WorldConfig>(ResourceDefine.WorldCfg).ToDictionary(row => row.id, row => new Place(this, row.id, row));
+        mPlaces = Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Where(row => !row.singleScene)
+            .ToDictionary(row => row.id, row => new Place(this, row.id, row));
         Schedule.After(SAVE_PERIOD, SaveAgain);
     }
 
@@ -58,8 +59,14 @@ internal sealed class World
     }
 
     /// <summary>Where a hero goes who wants to be there. Levels are made anew for each one, and he meets nobody in them.</summary>
-    public Place? FindPlace(int id) => mPlaces.GetValueOrDefault(id) ??
-        (Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id) is { } row ? new Place(this, id, row) : null);
+    public Place? FindPlace(int id)
+    {
+        if (mPlaces.TryGetValue(id, out Place? shared))
+            return shared;
+        MapConfig? row = Tables.Find<WorldConfig>(ResourceDefine.WorldCfg, id) ??
+            (MapConfig?)Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id);
+        return row is null ? null : new Place(this, id, row);
+    }
 
     /// <summary>Where gates let one out in a place.</summary>
     public IEnumerable<Vector3> ExitsIn(int id) => mExits.Value[id];

@@ -193,6 +193,8 @@ public sealed class TestWarCase : CrowdCase
         {
             if (Scene.GetEntityData(id) is not FightData fighter)
                 return;
+            // Whom the client simulates comes on his mount.
+            fighter.coreProp.SetProp(PropDefine.rideId, 0);
             fighter.propertyData.SetProp(PropDefine.emoji, DANCE);
         }
     }

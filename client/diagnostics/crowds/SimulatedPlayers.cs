@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
@@ -47,8 +48,14 @@ internal static class SimulatedPlayers
         if (SceneHelper.CreateEntityCoreData(EntityType.Pet, row, false, "") is not PetCoreData core)
             return null;
         core.belongID = master.id;
+        core.magicalList = ChoosePetLooks();
         return Enter(core, master.coreData.position + new Vector3(0, 0, 2)) as PetData;
     }
+
+    /// <summary>A pet has no model but the one that it wears.</summary>
+    private static int[]? ChoosePetLooks() => EntityUtil.GetMagicList(MagicType.PET, 0) is { } looks
+        ? [looks[RandomHelper.RandomInt(looks.Count, 1)].id]
+        : null;
 
     public static void GiveTitles(PlayerData player)
     {

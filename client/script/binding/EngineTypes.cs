@@ -21,7 +21,7 @@ internal static class EngineTypes
         typeof(Physics), typeof(Ray), typeof(RayHit), typeof(Layers),
         typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion), typeof(Rect), typeof(Color), typeof(Color32),
         typeof(Sprite), typeof(Texture), typeof(RenderTexture), typeof(Font), typeof(TextAsset),
-        typeof(App), typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input),
+        typeof(App), typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input), typeof(Gui),
         typeof(TextAlign), typeof(FontStyle), typeof(ImageKind), typeof(FillMethod), typeof(InputKind),
         typeof(SliderDirection), typeof(Key),
     ];

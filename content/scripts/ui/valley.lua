@@ -73,7 +73,9 @@ function Valley:greet()
 end
 
 function Valley:hearKeys()
-    if self.messages:isWriting() then
+    if Engine.Gui.IsWriting then
+        controls.release()
+    elseif self.messages:isWriting() then
         self.messages:hearKeys()
     elseif input.GetKeyDown(key.Escape) then
         self:escape()

@@ -24,8 +24,21 @@ public static class Gui
     /// <summary>Controls are known by their places: the one that the mouse went down on, and the one written in.</summary>
     private static Rect? mPressed, mFocused;
 
+    /// <summary>Where the mouse was of use in the last frame.</summary>
+    private static readonly List<Rect> mTaken = [];
+
     /// <summary>None for the engine's own.</summary>
     public static Font? Font { get; set; }
+
+    /// <summary>The player writes into a field, so keys have no other meaning.</summary>
+    public static bool IsWriting => mFocused is not null && mTaken.Contains(mFocused.Value);
+
+    /// <summary>Whether the mouse at this place of the screen, which counts from below, means a control.</summary>
+    public static bool Covers(Vector2 place)
+    {
+        place.Y = Screen.Height - place.Y;
+        return mTaken.Exists(taken => taken.Contains(place));
+    }
 
     /// <summary>A part of the group around it that cuts off what leaves it.</summary>
     public static Scope Group(Rect area)
@@ -86,6 +99,7 @@ public static class Gui
     public static string TextField(string text)
     {
         Rect place = mLayout.Take(LINE);
+        mTaken.Add(place);
         if (Input.GetMouseButtonDown(0) && IsOver(place))
         {
             mFocused = place;
@@ -103,6 +117,7 @@ public static class Gui
     internal static void Run()
     {
         mLayout.Begin();
+        mTaken.Clear();
         Behaviours.Gui();
         mSheet.Paint();
         if (!Input.GetMouseButton(0))
@@ -113,6 +128,7 @@ public static class Gui
     {
         mSheet.Free();
         mPressed = mFocused = null;
+        mTaken.Clear();
         Font = null;
     }
 
@@ -124,6 +140,7 @@ public static class Gui
 
     private static bool IsClicked(Rect place, out bool isHovered)
     {
+        mTaken.Add(place);
         isHovered = IsOver(place);
         if (isHovered && Input.GetMouseButtonDown(0))
             (mPressed, mFocused) = (place, null);

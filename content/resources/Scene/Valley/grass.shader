@@ -1,0 +1,9 @@
+// What grows and lies on the ground, in the same light.
+shader "Kestrun/Scene/GrassLightmap"
+from "Shader/Kestrun/Scene/LightmapRain.shader"
+
+fragment
+void main()
+{
+    oColor = Seen(vColor.rgb, Normal(), vec3(0.0));
+}
