@@ -27,10 +27,7 @@ internal static class Program
             return 0;
         }
 
-        GlobalConstant.IS_NETWORK = !options.IsOffline;
-        GlobalConstant.START_CASE = options.Case;
-        GlobalContext.isTestUpdate = options.IsUpdating;
-        GlobalContext.webServer = options.WebServer;
+        Apply(options);
         try
         {
             using var host = new Host(new HostOptions
@@ -56,6 +53,15 @@ internal static class Program
             Console.Error.WriteLine(e.Message);
             return 1;
         }
+    }
+
+    /// <summary>Tells the client what the player wants of it.</summary>
+    internal static void Apply(Options options)
+    {
+        GlobalConstant.IS_NETWORK = !options.IsOffline;
+        GlobalConstant.START_CASE = options.Case;
+        GlobalContext.isTestUpdate = options.IsUpdating;
+        GlobalContext.webServer = options.WebServer;
     }
 
     /// <summary>Whoever stops the game from outside gets the same end as the player; who insists, a quick one.</summary>

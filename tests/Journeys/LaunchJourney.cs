@@ -6,12 +6,14 @@ namespace Kestrun.Journeys;
 public sealed class LaunchJourney : Tests.WorldTest
 {
     protected override HostOptions Options =>
-        new() { Window = true, Title = nameof(LaunchJourney), PackagePath = Package.Folder, DataPath = Folder };
+        new() { Window = true, Width = 568, Height = 320, Title = nameof(LaunchJourney), PackagePath = Package.Folder, DataPath = Folder };
 
     [WindowFact]
-    public void The_game_opens_with_a_picture_and_a_bar_that_fills_and_leads_to_the_login()
+    public void The_game_opens_with_a_picture_and_a_bar_that_fills_and_goes_on_to_the_report_of_a_test_case()
     {
-        GlobalConstant.IS_NETWORK = false;
+        bool hasEnded = false;
+        Log.Received += line => hasEnded |= line.Text.Contains("TestShaderCase  is Compelte", StringComparison.Ordinal);
+        Program.Apply(Desktop.Options.Parse(["--offline", "--case", "TestShaderCase:2|1|1004101|Kestrun/Role/KxCharacter"]));
         Assert.True(FirstScene.Open());
         var seen = new List<float>();
         int colours = 0;
@@ -30,5 +32,12 @@ public sealed class LaunchJourney : Tests.WorldTest
         Assert.Equal(seen.Order(), seen);
         Assert.True(seen.Distinct().Count() > 10, "the bar didn't move");
         Assert.True(colours > 5000, "the picture is missing");
+
+        // The case goes into the game by itself, and ends with its only shader.
+        string reports = Path.Combine(App.PersistentPath, "Logs");
+        Until(() => hasEnded, "the end of the case");
+        string[] report = File.ReadAllLines(Assert.Single(Directory.GetFiles(reports, "*_shader.csv")));
+        Assert.Equal("Path,PassCount,Time(ms),DarwCall,Score", report[0]);
+        Assert.StartsWith("Kestrun/Role/KxCharacter,1,", Assert.Single(report[1..]), StringComparison.Ordinal);
     }
 }

@@ -3,7 +3,7 @@ using Engine;
 namespace Kestrun.Test;
 
 /// <summary>What a scene consists of, by the names of the shaders.</summary>
-internal sealed class MapSurfaces
+public sealed class MapSurfaces
 {
     public Surfaces Blended { get; } = new();
     public Surfaces LightMapped { get; } = new();
@@ -35,7 +35,7 @@ internal sealed class MapSurfaces
 }
 
 /// <summary>Renderers that are shown, hidden and given other materials together.</summary>
-internal sealed class Surfaces
+public sealed class Surfaces
 {
     private readonly List<(Renderer Renderer, Material Initial)> mAll = [];
 

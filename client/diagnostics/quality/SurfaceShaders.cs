@@ -4,7 +4,7 @@ using static Kestrun.CommonHelper;
 namespace Kestrun.Test;
 
 /// <summary>Three shaders for one kind of ground: plain, with bumps, and in the rain. Each can do what those before it do.</summary>
-internal sealed class SurfaceShaders
+public sealed class SurfaceShaders
 {
     private const string FOLDER = "Shader/Kestrun/", ENDING = ".shader";
     private const string ENABLE_RAIN = "_EnableRain", RAIN = "RAIN";

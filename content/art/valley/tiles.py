@@ -94,7 +94,8 @@ def paint_map():
     places, triangles, colours = read_ground()
     sheet = Image.new("RGB", (MAP, MAP), (90, 120, 60))
     draw = ImageDraw.Draw(sheet)
-    spots = np.stack([places[:, 0] - LEFT, places[:, 2] - BACK], -1) * (MAP / AREA)
+    # The game's x is the other way round, and pictures begin above.
+    spots = np.stack([-places[:, 0] - LEFT, AREA - (places[:, 2] - BACK)], -1) * (MAP / AREA)
     # From above one sees the highest.
     for triangle in triangles[places[triangles, 1].mean(axis=1).argsort()]:
         colour = colours[triangle].mean(axis=0)

@@ -32,7 +32,7 @@ public sealed class HeroTests : ValleyTest
 
         wren.Hero!.Suffer(Find<Beast>(), 1);
         Assert.Equal((0, 0), SeenBy(anna).Last());
-        Assert.NotEqual(0, Try(wren, "gesture", ("emoji", 3))["retcode"]!.AsInt());
+        Assert.NotEqual(0, Try(wren, "gesture", ("emoji", 6))["retcode"]!.AsInt());
         Ask(wren, "gesture", ("emoji", 1));
         Pass(1);
         Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(wren.Hero.Position)),

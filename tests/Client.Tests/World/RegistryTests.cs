@@ -126,7 +126,7 @@ public sealed class RegistryTests : CastTest
     [Theory]
     [InlineData(1001, -1, false)]
     [InlineData(5001, 0, true)]
-    [InlineData(1002, -2, false)]
+    [InlineData(1005, -2, false)]
     [InlineData(5002, -2, false)]
     [InlineData(500, 0, false)]
     [InlineData(99999, 0, false)]
