@@ -126,6 +126,7 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
     {
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             mesh.Loop();
+        MakeRoom();
     }
 
     private void OnFontRebuilt(Font font)

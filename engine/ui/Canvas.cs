@@ -59,6 +59,15 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     /// <summary>Rebuilds and lays out everything that is dirty, ahead of the drawing.</summary>
     public static void UpdateAll() => CanvasStage.Update();
 
+    /// <summary>Adds the places of the screen that its canvases cover with pictures, in pixels from the lower left.</summary>
+    public static void FindPanels(List<Rect> places)
+    {
+        IReadOnlyList<CanvasPage> pages = CanvasStage.Pages;
+        for (int i = 0; i < pages.Count; i++)
+            if (pages[i].Canvas.RootCanvas.Mode == CanvasMode.Screen)
+                pages[i].FindPanels(places);
+    }
+
     internal override void Activated()
     {
         Page ??= new CanvasPage(this);

@@ -8,6 +8,8 @@ namespace Engine;
 /// </summary>
 internal sealed class CanvasPage(Canvas canvas)
 {
+    private const float SOLID = 0.6f;
+
     /// <summary>A graphic, group or mask, with the state that holds for it and those below it.</summary>
     private struct Node(Behaviour part, int parent)
     {
@@ -96,6 +98,20 @@ internal sealed class CanvasPage(Canvas canvas)
             hits.Add(graphic.SceneObject);
             if (onlyFirst)
                 return;
+        }
+    }
+
+    /// <summary>Adds the places of pictures, as they were drawn last, through which hardly anything is seen.</summary>
+    public void FindPanels(List<Rect> places)
+    {
+        foreach (ref readonly Node node in CollectionsMarshal.AsSpan(mNodes))
+        {
+            if (node.Part is not Image { Mesh.IsShown: true, IsActiveAndEnabled: true } image)
+                continue;
+            if (image.Color.A * image.Mesh.Tint.A < SOLID)
+                continue;
+            (Vector2 min, Vector2 max) = mSpace.Around(image.Rect);
+            places.Add(new(min.X, min.Y, max.X - min.X, max.Y - min.Y));
         }
     }
 

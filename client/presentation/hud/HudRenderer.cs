@@ -21,6 +21,8 @@ public sealed class HudRenderer : Renderer
     /// <summary>How far the shape is moved away from its object.</summary>
     public Vector2 Offset { get; set; }
 
+    public float Opacity { get; set; } = 1;
+
     public override Bounds Bounds => Bounds.FromMinMax(Place + mMin, Place + mMax);
 
     private Vector3 Place => Transform.Position + new Vector3(Offset, 0);
@@ -34,14 +36,17 @@ public sealed class HudRenderer : Renderer
 
     protected override void Collect(Camera camera, DrawList list)
     {
-        if (Shape.Indices.Count == 0)
+        if (Shape.Indices.Count == 0 || Opacity <= 0)
             return;
         Vector3 place = Place + ToPixels(Place + Shape.Vertices[^1].Position, camera);
         DrawShape shape = list.MakeShape(Shape.Vertices.Count, Shape.Indices.Count);
         CollectionsMarshal.AsSpan(Shape.Vertices).CopyTo(shape.Vertices);
         CollectionsMarshal.AsSpan(Shape.Indices).CopyTo(shape.Indices);
         foreach (ref UIVertex vertex in shape.Vertices)
+        {
             vertex.Position += place;
+            vertex.Color.A = (byte)(vertex.Color.A * Opacity);
+        }
         list.Add(shape, place, MaterialOf(0), Order);
     }
 

@@ -40,8 +40,27 @@ public abstract class KxHudMesh
     public long tagId { get; private set; }
     /// <summary>-1 for one that nobody uses.</summary>
     public int instanceId { get; private set; } = -1;
+    /// <summary>What whoever made it calls it.</summary>
+    public string name { get; private set; } = "";
     /// <summary>In units of the design, as it was built last.</summary>
     public Vector2 hudSize { get; protected set; }
+
+    /// <summary>Somebody would see it if nothing lay before it.</summary>
+    internal bool IsSeen => mGO != null && mGO.ActiveInHierarchy && mRenderer.Enabled && Distance > 0;
+    /// <summary>From the eye; not above 0 for what lies behind it.</summary>
+    internal float Distance => mGO.Transform.Position.Z;
+    /// <summary>What it covers, in the space of all of them.</summary>
+    internal Rect Place
+    {
+        get
+        {
+            Bounds box = mRenderer.Bounds;
+            return new(box.Min.X, box.Min.Y, box.Max.X - box.Min.X, box.Max.Y - box.Min.Y);
+        }
+    }
+
+    /// <summary>1 for one that is seen, 0 for one that makes room for others.</summary>
+    public float Opacity { get => mRenderer.Opacity; set => mRenderer.Opacity = value; }
 
     protected IHudSpace Space { get; }
     protected bool IsMeshDirty { get; private set; }
@@ -51,7 +70,8 @@ public abstract class KxHudMesh
     public void Reactive(string name, long tagId)
     {
         this.tagId = tagId;
-        mGO.Name = name;
+        mGO.Name = this.name = name;
+        Opacity = 1;
         SetActive(true);
         Show(true);
         SceneObject? container = Space.GetTagContainer(tagId);

@@ -21,7 +21,7 @@ internal sealed class HudCrowd
         Sprite track = new(skin, new(0, 0, 32, 16), new(8, 0, 8, 0)), fill = new(skin, new(32, 0, 32, 16), new(8, 0, 8, 0));
         for (int i = 0; i < BEINGS + NUMBERS; i++)
         {
-            KxTextMesh text = huds.CreateTextMesh("text", i);
+            KxTextMesh text = huds.CreateTextMesh(i < BEINGS ? "name" : "blow", i);
             text.SetFont(Font.Default, i < BEINGS ? 15 : 34, FontStyle.Normal);
             text.SetEffectType(KxHudMesh.HudEffectType.Outline);
             mTexts.Add(text);

@@ -120,6 +120,36 @@ public sealed class HudTests : SceneTest
     }
 
     [Fact]
+    public void Names_make_room_for_nearer_ones_and_for_windows()
+    {
+        KxTextMesh near = Name(10, "name"), far = Name(20, "name"), number = Name(15, "blow");
+        Step(10);
+        Assert.Equal((1, 0, 1), (near.Opacity, far.Opacity, number.Opacity));
+        far.SetAnchorPos(new(5, 0, 20));
+        Step(10);
+        Assert.Equal(1, far.Opacity);
+
+        var window = new SceneObject("window", typeof(Canvas));
+        var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
+        panel.Transform.SetParent(window.Transform, keepWorld: false);
+        ((RectTransform)panel.Transform).SizeDelta = new(100, 100);
+        Step(10);
+        Assert.Equal((0, 1, 1), (near.Opacity, far.Opacity, number.Opacity));
+        panel.GetComponent<Image>()!.Color = new(1, 1, 1, 0.1f);
+        Step(10);
+        Assert.Equal(1, near.Opacity);
+
+        KxTextMesh Name(float distance, string name)
+        {
+            KxTextMesh text = mHuds.CreateTextMesh(name, RAM);
+            text.SetFont(Font.Default, 20, FontStyle.Normal);
+            text.SetText("Wren");
+            text.SetAnchorPos(new(0, 0, distance));
+            return text;
+        }
+    }
+
+    [Fact]
     public void A_crowds_names_bars_and_numbers_change_in_every_frame_and_leave_nothing_for_the_collector()
     {
         var crowd = new HudCrowd(mHuds);
