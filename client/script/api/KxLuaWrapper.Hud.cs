@@ -4,7 +4,8 @@ using Engine;
 namespace Kestrun;
 
 /// <content>
-/// Texts and pictures above entities, each by its number. They go with the entity for which they were made.
+/// Texts and pictures above entities, each by its number. They go with the entity for which they were made. Texts that are
+/// called "name" make room for nearer ones and for windows.
 /// </content>
 public static partial class KxLuaWrapper
 {
