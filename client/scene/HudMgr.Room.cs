@@ -54,10 +54,12 @@ public sealed partial class HudMgr
         Canvas.FindPanels(mTaken);
         float scale = 2 * hudCameraSize / Screen.Height;
         Vector2 corner = mCameraPlace.AsVector2() - new Vector2(Screen.Width, Screen.Height) * scale / 2;
+        // Into these nobody reaches.
+        Vector2 edge = new(OVERLAP * unitPerPixel);
         for (int i = 0; i < mTaken.Count; i++)
         {
-            Rect panel = mTaken[i];
-            mTaken[i] = new(corner.X + panel.X * scale, corner.Y + panel.Y * scale, panel.Width * scale, panel.Height * scale);
+            Vector2 low = corner + new Vector2(mTaken[i].X, mTaken[i].Y) * scale - edge, size = mTaken[i].Size * scale + 2 * edge;
+            mTaken[i] = new(low.X, low.Y, size.X, size.Y);
         }
     }
 
