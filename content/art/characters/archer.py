@@ -10,7 +10,7 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, THUMB, both
-from kit.moves import SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
+from kit.moves import ON_STONE, SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
 from kit.shape import Shape, decal, loft, smooth, tube
@@ -304,6 +304,7 @@ def main():
     stand_clip(armature)
     arms = {phase: {**figures, "nocked": 0, "drawn": 0, "flown": 0, "fistL": 1} for phase, figures in BOW_SIDE.items()}
     run_clip(armature, arms, shoot)
+    run_clip(armature, arms, shoot, ON_STONE)
     for clip in (attack_clip, rune_clip, hit_clip, die_clip, show_clip):
         clip(armature)
     add_states(armature, EASY, HANDS, arms, shoot)

@@ -206,35 +206,35 @@ def main():
         keys.setdefault(phase, {}).update(figures)
     clip("run", 1.0, keys, True)
     # Both fists go up behind the head and come down together.
-    clip("attack", 2.1, {
+    clip("attack", 2.7, {
         0.0: REST,
-        0.85: {"hips": (0, 0.1, 0.0), "hipsTurn": (-8, 0, 0), "spine": (-8, 0, 0), "chest": (-14, 0, 0), "look": (-12, 0, 0),
+        1.0: {"hips": (0, 0.1, 0.0), "hipsTurn": (-8, 0, 0), "spine": (-8, 0, 0), "chest": (-14, 0, 0), "look": (-12, 0, 0),
               "handL": (0.5, -0.42, 2.66), "handR": (-0.5, -0.42, 2.66), "apart": 0.06,
               "footL": (0, -0.06, 0), "footR": (0, 0.08, 0)},
-        1.1: {"hips": (0, 0.13, 0.02), "handL": (0.48, -0.3, 2.74), "handR": (-0.48, -0.3, 2.74), "apart": 0.08},
-        1.3: {"hips": (0, -0.22, -0.3), "hipsTurn": (18, 0, 0), "spine": (16, 0, 0), "chest": (20, 0, 0), "look": (22, 0, 0),
+        1.68: {"hips": (0, 0.13, 0.02), "handL": (0.48, -0.3, 2.74), "handR": (-0.48, -0.3, 2.74), "apart": 0.08},
+        1.9: {"hips": (0, -0.22, -0.3), "hipsTurn": (18, 0, 0), "spine": (16, 0, 0), "chest": (20, 0, 0), "look": (22, 0, 0),
               "handL": (0.34, -0.9, 1.02), "handR": (-0.34, -0.9, 1.02), "apart": -0.02,
               "footRTip": 14},
-        1.4: {"hips": (0, -0.22, -0.24), "apart": 0.05}, 1.55: {"hips": (0, -0.2, -0.27), "apart": 0.0, "handL": (0.36, -0.88, 1.04),
+        2.0: {"hips": (0, -0.22, -0.24), "apart": 0.05}, 2.15: {"hips": (0, -0.2, -0.27), "apart": 0.0, "handL": (0.36, -0.88, 1.04),
                                                                 "handR": (-0.36, -0.88, 1.04), "look": (12, 0, 0)},
-        2.1: REST})
+        2.7: REST})
     # One fist far back, and along the ground: the furrow runs on ahead of it.
-    clip("attack2", 2.1, {
+    clip("attack2", 2.7, {
         0.0: REST,
-        0.85: {"hips": (0, 0.08, -0.12), "hipsTurn": (4, 0, -14), "chest": (4, 0, -30), "look": (0, 0, 20), "handR": (-1.0, 0.62, 1.15),
+        1.0: {"hips": (0, 0.08, -0.12), "hipsTurn": (4, 0, -14), "chest": (4, 0, -30), "look": (0, 0, 20), "handR": (-1.0, 0.62, 1.15),
                "handL": (0.8, -0.55, 1.3), "apart": 0.06, "footL": (0, -0.12, 0), "footR": (0, 0.1, 0)},
-        1.1: {"hips": (0, 0.1, -0.14), "handR": (-1.02, 0.68, 1.2), "apart": 0.08},
-        1.3: {"hips": (0, -0.24, -0.3), "hipsTurn": (18, 0, 12), "spine": (12, 0, 0), "chest": (16, 0, 26), "look": (16, 0, -10),
+        1.68: {"hips": (0, 0.1, -0.14), "handR": (-1.02, 0.68, 1.2), "apart": 0.08},
+        1.9: {"hips": (0, -0.24, -0.3), "hipsTurn": (18, 0, 12), "spine": (12, 0, 0), "chest": (16, 0, 26), "look": (16, 0, -10),
               "handR": (-0.4, -0.98, 0.98), "handL": (0.95, 0.1, 1.1), "apart": -0.02},
-        1.6: {"hips": (0, -0.2, -0.24), "handR": (-0.36, -0.95, 1.1), "apart": 0.02}, 2.1: REST})
+        2.2: {"hips": (0, -0.2, -0.24), "handR": (-0.36, -0.95, 1.1), "apart": 0.02}, 2.7: REST})
     # It draws the cold in, its stones drift apart, and all of them close at once.
-    clip("attack3", 2.1, {
+    clip("attack3", 2.7, {
         0.0: REST,
-        1.0: {"hips": (0, 0.03, 0.08), "chest": (-10, 0, 0), "look": (-14, 0, 0), "apart": 0.15, "handL": (1.2, -0.2, 1.7), "handR": (-1.2, -0.2, 1.7)},
-        1.18: {"apart": 0.18, "hips": (0, 0.03, 0.1)},
-        1.3: {"hips": (0, -0.04, -0.24), "hipsTurn": (8, 0, 0), "chest": (12, 0, 0), "look": (14, 0, 0), "apart": -0.03,
+        1.25: {"hips": (0, 0.03, 0.08), "chest": (-10, 0, 0), "look": (-14, 0, 0), "apart": 0.15, "handL": (1.2, -0.2, 1.7), "handR": (-1.2, -0.2, 1.7)},
+        1.76: {"apart": 0.18, "hips": (0, 0.03, 0.1)},
+        1.9: {"hips": (0, -0.04, -0.24), "hipsTurn": (8, 0, 0), "chest": (12, 0, 0), "look": (14, 0, 0), "apart": -0.03,
               "handL": (0.62, -0.62, 1.25), "handR": (-0.62, -0.62, 1.25)},
-        1.6: {"hips": (0, -0.04, -0.2), "apart": 0.01}, 2.1: REST})
+        2.2: {"hips": (0, -0.04, -0.2), "apart": 0.01}, 2.7: REST})
     clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.04, 0.12, -0.03), "hipsTurn": (-5, 0, 8), "chest": (-10, 0, 12), "look": (-10, 6, 16),
                                         "apart": 0.13}, 0.22: {"apart": -0.01, "hips": (0.02, 0.1, -0.08)},
                       0.5: REST})

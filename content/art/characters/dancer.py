@@ -10,7 +10,7 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON, both
-from kit.moves import SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, falling, run_clip
+from kit.moves import ON_STONE, SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
 from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
@@ -275,6 +275,7 @@ def main():
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
     for clip in (stand_clip, run_clip, attack_clip, turn_clip, hit_clip, die_clip, show_clip):
         clip(armature)
+    run_clip(armature, name=ON_STONE)
     add_states(armature, EASY, HANDS, SPEAR_LOW, stand)
     add_pastimes(armature, EASY, HANDS, stand)
     glb.save(f"{FOLDER}/dancer.glb", objects, look=glb.PLAYER)

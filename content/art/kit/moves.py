@@ -61,6 +61,10 @@ SPEAR_LOW = {
 }
 
 
+# The same run, under a name by which the tables give it other steps.
+ON_STONE = "run_stone"
+
+
 def run_clip(armature, arms=SPEAR_LOW, pose_of=stand, name="run", length=0.6, lean=0, stride=1.0):
     """
     Fits a pace of 4.5 metres a second: so fast does a foot on the ground move back. The arms swing against the legs.

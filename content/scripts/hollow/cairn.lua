@@ -11,7 +11,7 @@ local wrapper = Kestrun.KxLuaWrapper
 local KEY = "1"
 local APPEARING, LIES, RISES = 14, "lie", "appear"
 -- Seconds that getting up takes, that a blow does, and that it rests after one: less, when it has lost half its life.
-local RISING, BLOW, PAUSE, SHORT_PAUSE = 1.8, 2.1, 1.5, 0.8
+local RISING, BLOW, PAUSE, SHORT_PAUSE = 1.8, 2.7, 1.4, 0.7
 -- Part of a blow's reach from which it strikes.
 local NEAR = 0.85
 -- The ground trembles when it gets up.

@@ -3,7 +3,6 @@ local events = require("events")
 local place = require("place")
 local routines = require("routines")
 
-local HOLLOW = 5001
 -- How bright it seems at first, and seconds until the eyes are used to it.
 local BRIGHT, SECONDS = 3.2, 1.8
 local PLAIN = 1
@@ -14,7 +13,7 @@ local last
 events.listen(events.SCENE_OPENED, function()
     local before, here = last, place.id
     last = here
-    if before ~= HOLLOW then return end
+    if before ~= place.HOLLOW then return end
     local effects = Kestrun.Game.EffectMgr.Current
     effects:EnableBCS(BRIGHT, PLAIN, PLAIN)
     effects.screenEffect:RunFadeTween(SECONDS, BRIGHT, PLAIN)

@@ -11,7 +11,6 @@ local routines = require("routines")
 local server = require("server")
 local squire = require("hollow.squire")
 
-local HOLLOW = 5001
 -- The chamber's middle, and how near to it the Cairn hears the hero.
 local MIDDLE, NEAR = { x = 0, z = -4 }, 12.5
 
@@ -69,7 +68,7 @@ local function play()
 end
 
 events.listen(events.SCENE_OPENED, function()
-    if place.id ~= HOLLOW then return end
+    if place.id ~= place.HOLLOW then return end
     -- The server doesn't know what happens here.
     if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", require("shrine")) end
     visit = routines.start(play)

@@ -9,6 +9,8 @@ local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
 local ROW = 1
+-- Her own head and clothes, and her shield: rows of "magical_list".
+local LOOKS = { 7, 8 }
 -- Metres from the hero at which she walks after him, and to his side.
 local FOLLOWS, BESIDE = 4, 1.8
 -- Part of a skill's reach from which she uses it, and seconds between two blows.
@@ -25,18 +27,21 @@ local function now() return Engine.Time.ExactNow end
 
 local function own() return beings.all[id] end
 
-events.listen(events.BEING_CAME, function(came)
-    if beings.all[came].kind == beings.DEPUTY then id = came end
-end)
+local function enter(came)
+    id = came
+    Kestrun.SceneHelper.GetEntityData(id).magicalList = LOOKS
+end
 
-function squire.get() return own() end
+events.listen(events.BEING_CAME, function(came)
+    if beings.all[came].kind == beings.DEPUTY then enter(came) end
+end)
 
 -- Beside the hero, unless the server has sent her.
 function squire.come()
     rested, rises = 0, nil
     if Kestrun.GlobalConstant.IS_NETWORK then return end
     local hero = beings.hero()
-    id = wrapper.CreateEntity(beings.PLAYER, ROW, hero.x + BESIDE, hero.y, hero.z)
+    enter(wrapper.CreateEntity(beings.PLAYER, ROW, hero.x + BESIDE, hero.y, hero.z))
     Kestrun.SceneHelper.GetEntityData(id).coreData.nickName = texts.squire
 end
 

@@ -2,7 +2,8 @@
 local cjson = require("cjson")
 local data = require("data")
 
-local place = {}
+-- "HOLLOW" is the one under the Old Cairn.
+local place = { HOLLOW = 5001 }
 
 data.listen(data.PLACE, function(record) place.id = record.levelId end)
 

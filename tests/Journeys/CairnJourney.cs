@@ -1,0 +1,156 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// The whole fight with the Old Cairn, by keys and at full life: whoever stands still is beaten, and who leaves the places
+/// where the ground glows red wins.
+/// </summary>
+public sealed class CairnJourney : GameJourney
+{
+    private const int VALLEY = 1001;
+    private const int HOLLOW = 5001;
+    private const int DANCER = 1;
+    private const int ARCHER = 2;
+    /// <summary>Frames until a player has seen a warning, and between two presses of a key.</summary>
+    private const int NOTICE = 14;
+    private const int PRESS = 8;
+    /// <summary>Frames after which he tries something else than the first skill.</summary>
+    private const int CHANGE = 180;
+
+    /// <summary>What glows on the ground, and whether it reaches somewhere: metres to its side and ahead.</summary>
+    private static readonly (string Name, Func<Vector2, bool> Reaches)[] mWarnings =
+    [
+        ("warning_place", place => place.Length() < 2.8f),
+        ("warning_lane", place => Math.Abs(place.X) < 2 && place.Y is > 0 and < 12),
+        ("warning_around", place => place.Length() < 5.2f),
+    ];
+
+    private static readonly Key[] mSkills = [Key.D1, Key.D2, Key.D3, Key.D4];
+
+    private int mSeen;
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+    private static HeroData Data => Scene.GetHeroData()!;
+    private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
+
+    [Theory]
+    [InlineData(DANCER, true)]
+    [InlineData(ARCHER, false)]
+    public void Who_stands_still_is_beaten_and_who_steps_aside_wins(int calling, bool isOnline)
+    {
+        GlobalConstant.IS_NETWORK = isOnline;
+        Start();
+        EnterFromLogin(calling: calling);
+        Until(() => IsShown("valley") && Hero is { isActive: true }, "the valley");
+        GoTo(-20.6f, -3.1f, HOLLOW);
+
+        Fight(isCareful: false);
+        Assert.True(Data.isDead);
+        Until(() => IsShown("valley/defeat/getUp"), "the way back");
+        Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
+        Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
+
+        Fight(isCareful: true);
+        Assert.False(Data.isDead);
+        Until(() => !IsShown("story"), "the end of the story");
+        Assert.True(CanLeave && Hero.isActive);
+        Assert.Equal(1, Time.Scale);
+        GoTo(0, 36, VALLEY);
+    }
+
+    /// <summary>Nothing stands between him and the tunnel.</summary>
+    private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, 30);
+
+    private static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
+
+    /// <summary>Through the round gate that stands there.</summary>
+    private void GoTo(float x, float z, int place)
+    {
+        KxLuaWrapper.RoleMove(Hero.id, x, 0, z, 0, false);
+        Until(() => GlobalContext.flowManager.isRunning, "the gate");
+        UntilThere(place);
+        Until(() => IsShown("valley") && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
+    }
+
+    /// <summary>He runs into the chamber and strikes until one of the two has fallen.</summary>
+    private void Fight(bool isCareful)
+    {
+        Input.Simulate.Press(Key.W, down: true);
+        Until(() => IsShown("valley/guardian"), "the Old Cairn");
+        Input.Simulate.Press(Key.W, down: false);
+        int frame = 0;
+        Until(() =>
+        {
+            if (!isCareful || !StepAside())
+                Strike(frame);
+            frame++;
+            return Data.isDead || IsShown("story");
+        }, "the end of the fight");
+        Run(Vector2.Zero);
+        Strike(1);
+    }
+
+    private static void Strike(int frame)
+    {
+        Key key = mSkills[frame % CHANGE < PRESS ? 1 + frame / CHANGE % 3 : 0];
+        foreach (Key skill in mSkills)
+            Input.Simulate.Press(skill, down: skill == key && frame % PRESS == 0);
+    }
+
+    /// <returns>False while the ground doesn't glow.</returns>
+    private bool StepAside()
+    {
+        (Transform Light, Func<Vector2, bool> Reaches)? warning = null;
+        foreach (var (name, reaches) in mWarnings)
+        {
+            if (SceneObject.Find("EffectContainer/" + name).OrNull() is { ActiveInHierarchy: true } found)
+                warning = (found.Transform, reaches);
+        }
+        mSeen = warning is null ? 0 : mSeen + 1;
+        if (warning is not var (light, isHit) || mSeen < NOTICE)
+        {
+            Run(Vector2.Zero);
+            return false;
+        }
+        Strike(1);
+        Vector2 ahead = Flat(light.Forward), middle = new(light.Position.X, light.Position.Z), here = new(Hero.position.X, Hero.position.Z);
+        bool IsHit(Vector2 place) => isHit(new(Vector2.Dot(place - middle, new(ahead.Y, -ahead.X)), Vector2.Dot(place - middle, ahead)));
+        Run(IsHit(here) ? WayOut(here, IsHit) : Vector2.Zero);
+        return true;
+    }
+
+    /// <summary>The shortest one, within the chamber.</summary>
+    private static Vector2 WayOut(Vector2 here, Func<Vector2, bool> isHit)
+    {
+        var chamber = new Vector2(0, -4);
+        Vector2[] ways = [.. Enumerable.Range(0, 8).Select(way => new Vector2(MathF.Sin(way * MathF.PI / 4), MathF.Cos(way * MathF.PI / 4)))];
+        for (float away = 0.5f; away < 10; away += 0.5f)
+        {
+            foreach (Vector2 way in ways)
+            {
+                Vector2 there = here + way * away;
+                if (!isHit(there) && Vector2.Distance(there, chamber) < 13)
+                    return way;
+            }
+        }
+        return Vector2.UnitY;
+    }
+
+    /// <summary>By the keys for the directions that the player sees.</summary>
+    private static void Run(Vector2 way)
+    {
+        Vector2 up = Flat(Camera.Main!.Transform.Forward);
+        float ahead = Vector2.Dot(way, up), right = Vector2.Dot(way, new(up.Y, -up.X));
+        Input.Simulate.Press(Key.W, down: ahead > 0.4f);
+        Input.Simulate.Press(Key.S, down: ahead < -0.4f);
+        Input.Simulate.Press(Key.D, down: right > 0.4f);
+        Input.Simulate.Press(Key.A, down: right < -0.4f);
+    }
+
+    private static Vector2 Flat(Vector3 way) => Vector2.Normalize(new(way.X, way.Z));
+}
