@@ -17,7 +17,7 @@ from kit.shape import Bands, Shape, decal, oval, smooth, stroke, tube
 from kit.stonework import CAIRN
 
 FOLDER = "Prefab/Role/boss/Cairn"
-STONE, DEEP, MOSS = CAIRN, mix(PARCHMENT, NIGHT, 0.62), mix(LEAF, NIGHT, 0.14)
+STONE, DEEP, MOSS = mix(CAIRN, NIGHT, 0.42), mix(PARCHMENT, NIGHT, 0.82), mix(LEAF, NIGHT, 0.3)
 GLOW = mix(MANA, SKY, 0.55)
 
 
@@ -75,12 +75,13 @@ def gem(shape, middle, size, bone, across=(1, 0, 0)):
 
 
 def make_body():
-    shape = Shape()
+    """Its stones, and by themselves the lights between and on them."""
+    shape, shine = Shape(), Shape()
     stone(shape, (0, 0, 1.02), (0.36, 0.28, 0.19), "Bip001 Pelvis", 1, 2)
     stone(shape, (0, -0.01, 1.33), (0.42, 0.33, 0.15), "Bip001 Spine", 2, 2)
     stone(shape, (0, 0.02, 1.79), (0.66, 0.46, 0.34), "Bip001 Spine1", 3, 0.42)
     stone(shape, (0, -0.13, 2.31), (0.27, 0.25, 0.19), "Bip001 Head", 4, 0.6)
-    stone(shape, (0.01, -0.1, 2.6), (0.18, 0.17, 0.11), "Bip001 Top", 5, 2, mix(STONE, PARCHMENT, 0.3))
+    stone(shape, (0.01, -0.1, 2.6), (0.18, 0.17, 0.11), "Bip001 Top", 5, 2, mix(STONE, PARCHMENT, 0.15))
     stone(shape, (-0.02, -0.1, 2.77), (0.11, 0.11, 0.075), "Bip001 Top", 6, 2)
     tree = shape.tree()
     for s, side in ((1, "L"), (-1, "R")):
@@ -92,21 +93,20 @@ def make_body():
         stone(shape, (s * 0.3, -0.02, 0.72), (0.2, 0.2, 0.19), b + "Thigh", 18 + s, 2)
         stone(shape, (s * 0.33, -0.07, 0.24), (0.28, 0.34, 0.24), b + "Foot", 21 + s, 0.62)
         # Eyes under heavy brows, and the light in the joints.
-        decal(shape, tree, oval(s * 0.1, 2.3, 0.055, 0.036, 10, 10 * s), mix(GOLD, PARCHMENT, 0.3), "Bip001 Head", lift=0.012)
+        decal(shine, tree, oval(s * 0.1, 2.3, 0.055, 0.036, 10, 10 * s), mix(GOLD, PARCHMENT, 0.3), "Bip001 Head", lift=0.012)
         stone(shape, (s * 0.105, -0.34, 2.372), (0.13, 0.07, 0.034), "Bip001 Head", 24 + s, 2, DEEP)
-        gem(shape, (s * 0.93, 0, 1.35), 0.13, b + "Forearm")
-        gem(shape, (s * 1.0, -0.05, 0.92), 0.12, b + "Hand")
-        gem(shape, (s * 0.32, -0.02, 0.5), 0.11, b + "Calf")
-    gem(shape, (0, -0.02, 1.19), 0.15, "Bip001 Spine")
-    gem(shape, (0, -0.03, 2.12), 0.13, "Bip001 Head")
+        gem(shine, (s * 0.93, 0, 1.35), 0.13, b + "Forearm")
+        gem(shine, (s * 1.0, -0.05, 0.92), 0.12, b + "Hand")
+        gem(shine, (s * 0.32, -0.02, 0.5), 0.11, b + "Calf")
+    gem(shine, (0, -0.02, 1.19), 0.15, "Bip001 Spine")
+    gem(shine, (0, -0.03, 2.12), 0.13, "Bip001 Head")
     # The way sign that travellers once followed.
     for points in (((-0.17, 1.9), (0, 1.7), (0.17, 1.9)), ((-0.17, 1.74), (0, 1.54), (0.17, 1.74))):
-        sign(shape, points)
-    return shape
+        sign(shine, tree, points)
+    return shape, shine
 
 
-def sign(shape, points):
-    tree = shape.tree()
+def sign(shape, tree, points):
     line = []
     for a, b in zip(points, points[1:]):
         line += [(a[0] + (b[0] - a[0]) * i / 3, a[1] + (b[1] - a[1]) * i / 3) for i in range(3)]
@@ -179,7 +179,8 @@ def crumble(pose, time):
 def main():
     glb.start()
     armature = SKELETON.to_armature("cairn")
-    objects = [armature, make_body().to_object("body", armature, crease=4)]
+    body, shine = make_body()
+    objects = [armature, body.to_object("body", armature, crease=4), shine.to_object("shine", armature, crease=4)]
 
     def clip(name, seconds, keys, loop=False):
         track = Track(keys, seconds if loop else None, REST)
@@ -244,7 +245,7 @@ def main():
     bake(armature, "die", 1.8, lambda t: crumble(stand(reel, t), t), stays=True)
     bake(armature, "appear", 1.8, lambda t: crumble(stand(reel, 1.8 - t), 1.8 - t))
     bake(armature, "lie", 1.0, lambda t: crumble(stand(reel, 1.8), 1.8), stays=True)
-    glb.save(f"{FOLDER}/cairn.glb", objects, look=glb.CREATURE)
+    glb.save(f"{FOLDER}/cairn.glb", objects, look=glb.CREATURE, looks={"shine": "Prefab/Effect/Shapes/bright.mat"})
 
 
 main()

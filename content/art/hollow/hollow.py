@@ -58,7 +58,7 @@ def way_stone(seed, tall, wide, signs):
             k = (j + 1) % 6
             tone = shade(ROCK, dice.uniform(-0.05, 0.1) + (0.12 if j in (0, 2) else 0))
             # The front takes the colour of what shines on it.
-            body.add([low[j], low[k], high[k], high[j]], [(0, 1, 2), (0, 2, 3)], mix(tone, GLOW, 0.22) if j == 1 else tone)
+            body.add([low[j], low[k], high[k], high[j]], [(0, 1, 2), (0, 2, 3)], mix(tone, GLOW, 0.42 if j == 1 else 0.16))
     body.add(rings[-1], [(0, 1, 2, 3, 4, 5)], mix(shade(ROCK, 0.2), LEAF, 0.25))
     size = wide * 0.225
 
@@ -130,17 +130,25 @@ def view():
 
 
 def beams():
-    """The evening's light in the dust, from the gate to the chamber's floor, in sheets that lie one behind the other."""
-    shape = Solid()
-    for x in (-2.43, -0.96, -3.99, 3.85, 2.44, 0.34, -3.01, -2.63, 3.03):
-        top = 0.85 * math.sqrt(cavern.ARCH_R**2 - x * x) + 2.6
-        start, end = Vector((x, ARCH - 0.5, top)), Vector((x + 1.7, ARCH - 15, max(0.3, top - 4.6)))
-        for a, b in ((0, 0.5), (0.5, 1)):
-            p, q = start.lerp(end, a), start.lerp(end, b)
-            strong = {0: 0.0, 0.5: 0.10, 1: 0.0}
-            down = Vector((0, 0, -top * 0.55))
-            shape.add([p, q, q + down, p + down], [(0, 1, 2, 3)], GOLD)
-            shape.colours[-1] = [(*mix(GOLD, PARCHMENT, 0.4), strong[s]) for s in (a, b, b, a)]
+    """The evening's light in the dust, from the gate to the chamber's floor: sheets that fade towards all their edges."""
+    shape, light = Solid(), mix(GOLD, PARCHMENT, 0.55)
+    along, across = [0, 0.15, 0.35, 0.6, 0.8, 1], [0, 0.18, 0.36, 0.5, 0.64, 0.82, 1]
+    for x, wide in ((-4.6, 2.6), (-2.6, 3.4), (-0.8, 2.2), (1.2, 3.8), (3.4, 2.8)):
+        top = 0.9 * math.sqrt(cavern.ARCH_R**2 - x * x) + 2.8
+        start, end = Vector((x, ARCH - 0.5, top)), Vector((x + 2.2, ARCH - 17, max(0.6, top - 5.2)))
+        # Each leans, so that none is seen from its edge.
+        side = Vector((wide * 0.55, 0, -wide))
+
+        def at(a, b, start=start, end=end, side=side):
+            return start.lerp(end, a) + side * (b * (1 + 0.5 * a))
+
+        def strong(a, b):
+            return 0.085 * math.sin(math.pi * a ** 0.7) ** 1.5 * math.sin(math.pi * b) ** 2
+        for a, c in zip(along, along[1:]):
+            for b, d in zip(across, across[1:]):
+                corners = ((a, b), (c, b), (c, d), (a, d))
+                shape.add([at(*corner) for corner in corners], [(0, 1, 2, 3)], light)
+                shape.colours[-1] = [(*light, strong(*corner)) for corner in corners]
     return place(shape.mesh("beams"))
 
 

@@ -7,16 +7,35 @@ local wrapper = Kestrun.KxLuaWrapper
 local KEYS = { "61", "62" }
 local SINKS, SINKING = "disappear", 1.6
 
+-- Seconds in which their shades come and go.
+local SHADING = 0.4
+
 local bars = {}
 local standing = {}
 
+-- On the floor and all other rock, which share a material.
+local function shade(from, to)
+    local rock = Engine.SceneObject.Find("map/hollow/floor"):GetComponent(Engine.MeshRenderer).SharedMaterial
+    local start, part = Engine.Time.RealNow, 0
+    routines.start(function()
+        while part < 1 do
+            part = math.min(1, (Engine.Time.RealNow - start) / SHADING)
+            if IsNull(rock) then return end
+            rock:Set("_Bars", from + (to - from) * part)
+            routines.wait()
+        end
+    end)
+end
+
 function bars.close()
     for at, key in ipairs(KEYS) do standing[at] = wrapper.CreateEntity(beings.DOODAD, key) end
+    shade(0, 1)
 end
 
 function bars.open()
     local gone = standing
     standing = {}
+    shade(1, 0)
     for _, id in ipairs(gone) do wrapper.PlayMotion(id, SINKS, "") end
     routines.start(function()
         routines.wait(SINKING)

@@ -1,10 +1,11 @@
 -- Whoever comes out of the hollow is dazzled by the light.
+local curtain = require("ui.curtain")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
 
 -- How bright it seems at first, and seconds until the eyes are used to it.
-local BRIGHT, SECONDS = 3.2, 1.8
+local BRIGHT, SECONDS = 1.6, 2.6
 local PLAIN = 1
 
 -- Where the hero was last.
@@ -14,6 +15,7 @@ events.listen(events.SCENE_OPENED, function()
     local before, here = last, place.id
     last = here
     if before ~= place.HOLLOW then return end
+    curtain.dazzle()
     local effects = Kestrun.Game.EffectMgr.Current
     effects:EnableBCS(BRIGHT, PLAIN, PLAIN)
     effects.screenEffect:RunFadeTween(SECONDS, BRIGHT, PLAIN)

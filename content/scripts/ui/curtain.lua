@@ -1,14 +1,20 @@
 -- Opens the view of a new place softly, while the first trees still come in.
 local routines = require("routines")
 
--- Seconds that it stays closed at least and at most, and then takes to open.
-local CLOSED, LONGEST, OPENING = 0.2, 0.8, 0.4
+-- Seconds that it stays closed at least and at most.
+local CLOSED, LONGEST = 0.2, 0.8
 -- In the first frames everything is drawn for the first time, which takes longer: nobody needs to see that.
 local FIRST = 8
+-- Its colours, and the seconds that it takes to open: as a rule, and for whoever comes out of the dark.
+local USUAL, DAZZLING = { 0.106, 0.125, 0.188, opening = 0.4 }, { 1, 0.96, 0.87, opening = 1.4 }
 -- Below all windows, over the scene's own names.
 local ORDER = 4
 
 local curtain = {}
+local look = USUAL
+
+-- The next view comes out of bright light.
+function curtain.dazzle() look = DAZZLING end
 
 function curtain.open()
     local canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
@@ -18,7 +24,8 @@ function curtain.open()
     rect:SetParent(canvas.Transform, false)
     rect.AnchorMin, rect.AnchorMax, rect.SizeDelta = Engine.Vector2(0, 0), Engine.Vector2(1, 1), Engine.Vector2(0, 0)
     image.RaycastTarget = false
-    local color = Engine.Color(0.106, 0.125, 0.188, 1)
+    local color, opening = Engine.Color(look[1], look[2], look[3], 1), look.opening
+    look = USUAL
     image.Color = color
     routines.start(function()
         local start, frames = Engine.Time.RealNow, 0
@@ -28,7 +35,7 @@ function curtain.open()
             closed, frames = Engine.Time.RealNow - start, frames + 1
         end
         while color.A > 0 and not IsNull(image) do
-            color.A = math.max(0, color.A - Engine.Time.RealDelta / OPENING)
+            color.A = math.max(0, color.A - Engine.Time.RealDelta / opening)
             image.Color = color
             routines.wait()
         end

@@ -1,5 +1,5 @@
 // The surface of most things: vertex colours times a texture, in storybook light. The keyword RIM draws a line of light
-// along the outline, for what should stand out. With DITHER only a part of the pixels is drawn, as "_Dither" says, so that
+// along the outline, for what should stand out. With DITHER it opens in the middle of the picture, as "_Dither" says, so that
 // one sees what stands behind.
 shader "Engine/Lit"
 queue 2000
@@ -39,7 +39,7 @@ void main()
 {
     vec4 base = texture(_MainTex, vCoord) * vColor;
 #ifdef DITHER
-    if (IsLeftOut(_Dither)) discard;
+    if (IsOpen(_Dither)) discard;
 #endif
 #ifdef CUTOUT
     if (base.a < _Cutoff) discard;

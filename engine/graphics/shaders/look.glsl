@@ -15,6 +15,14 @@ bool IsLeftOut(float part)
     return part < (float(order[p.y * 4 + p.x]) + 0.5) / 16.0;
 }
 
+// What stands before the middle of the picture opens there in a round window with a soft rim, the wider the less solid it is.
+bool IsOpen(float solid)
+{
+    float away = length((gl_FragCoord.xy - _Screen.xy * vec2(0.5, 0.37)) * vec2(1.0, 0.78)) / _Screen.y;
+    float wide = 0.4 * Ramp(1.0, 0.35, solid);
+    return IsLeftOut(Ramp(wide - 0.12, wide, away));
+}
+
 // How much of a far light reaches a surface: none, most, or all of it, with soft edges between.
 float LightSteps(float facing)
 {
