@@ -81,7 +81,13 @@ public sealed class CairnJourney : GameJourney
     private void Fight(bool isCareful)
     {
         Input.Simulate.Press(Key.W, down: true);
-        Until(() => IsShown("valley/guardian"), "the Old Cairn");
+        bool isHeard = false;
+        Until(() =>
+        {
+            isHeard |= Hero.transform!.SceneObject.GetComponents<AudioSource>().Any(source => source.Clip.OrNull()?.Name.Contains("stone") == true);
+            return IsShown("valley/guardian");
+        }, "the Old Cairn");
+        Assert.True(isHeard, "steps on stone");
         Input.Simulate.Press(Key.W, down: false);
         int frame = 0;
         Until(() =>
