@@ -19,8 +19,8 @@ bool IsLeftOut(float part)
 bool IsOpen(float solid)
 {
     float away = length((gl_FragCoord.xy - _Screen.xy * vec2(0.5, 0.37)) * vec2(1.0, 0.78)) / _Screen.y;
-    float wide = 0.4 * Ramp(1.0, 0.35, solid);
-    return IsLeftOut(Ramp(wide - 0.12, wide, away));
+    float wide = 0.62 * Ramp(1.0, 0.35, solid);
+    return IsLeftOut(Ramp(wide - 0.25, wide, away));
 }
 
 // How much of a far light reaches a surface: none, most, or all of it, with soft edges between.
