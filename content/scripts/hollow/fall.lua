@@ -40,8 +40,9 @@ local function enter(id, turn)
     while not beings.all[id] do routines.wait() end
     wrapper.DestroyEntityHudMeshes(id)
     wrapper.RoleRotation(id, 0, turn, 0, false, 1)
-    -- It does only what the story says.
+    -- It does only what the story says, and has stood there for long.
     wrapper.PauseSM(id, true)
+    wrapper.PlayMotion(id, "stand", "")
 end
 
 -- Within the story: shows a part of it for so long. Step hears how much of it has passed.

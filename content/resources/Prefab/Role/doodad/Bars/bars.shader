@@ -2,8 +2,8 @@
 shader "Kestrun/Scene/Bars"
 from "Shader/Kestrun/Role/KxCharacter.shader"
 queue 2000
-property float _Gone 6
-property float _Whole 12
+property float _Gone 9
+property float _Whole 10
 pass
 
 fragment
