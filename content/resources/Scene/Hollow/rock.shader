@@ -7,6 +7,7 @@ property color _Evening F4E2CC          // the air beyond the arch, where the ev
 property color _Dusk 6C7590             // and away from it
 property vector _Gate 3.4 3 11 0        // where that is, and how far its light reaches
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
+property float _Mouth 11                // where the tunnel ends
 property float _Bars 0                  // how much shade the bars in the arch throw
 property float _Dither 1                // how solid it is where it stands before the hero
 keyword DITHER
@@ -31,6 +32,12 @@ void main()
     if (IsOpen(_Dither)) discard;
 #endif
     vec3 normal = normalize(vNormal);
+#ifdef HERO_POINT_LIGHT
+    // Once he is in the chamber, neither the tunnel nor a stone that the camera has before it hides him.
+    vec3 eye = _CameraPosition.xyz, hero = _HeroLightPos.xyz;
+    float solid = mix(0.35, 1.0, Ramp(_Mouth - 2.5, _Mouth - 0.5, hero.z));
+    if (vWorld.y > 0.1 && solid < 1.0 && distance(vWorld, eye) < distance(hero, eye) - 1.5 && IsOpen(solid)) discard;
+#endif
     float evening = Evening();
     vec3 light = GatherLight(vWorld, normal, evening);
     // The floor before the arch is bright with it.
