@@ -161,7 +161,8 @@ public abstract partial class BaseEntity
     {
         if (mModelConfig is null || mHud is null)
             return;
-        bool isShown = IsTagged;
+        // A name doesn't come before its body.
+        bool isShown = IsTagged && mMotionReady;
         if (isShown)
             mHud.UpdatePos(TagPosition);
         mHud.SetVisible(isShown);
