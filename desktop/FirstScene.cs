@@ -3,13 +3,14 @@ using Kestrun.Game;
 
 namespace Kestrun.Desktop;
 
-/// <summary>Opens the loading scene, whose script brings up the client and with it everything else.</summary>
+/// <summary>
+/// Opens the first scene with all that it needs. In the loading scene stands the script that brings up the client; any
+/// other one is there alone, to be looked at.
+/// </summary>
 internal static class FirstScene
 {
-    private const string SCENE_BUNDLE = "scene_loading.assets";
-
     /// <summary>False, with a line in the log, when the package isn't whole.</summary>
-    public static bool Open()
+    public static bool Open(string scene)
     {
         GameLayers.Define();
         string folder = Path.Combine(
@@ -18,10 +19,11 @@ internal static class FirstScene
         if (manifestBundle == null || manifestBundle.Read(Manifest.ASSET_NAME) is not Manifest manifest)
             return false;
 
-        foreach (string name in manifest.All(SCENE_BUNDLE).Append(SCENE_BUNDLE))
+        string sceneBundle = $"scene_{scene.ToLowerInvariant()}{ResMgr.ABNAME_SUFFIX}";
+        foreach (string name in manifest.All(sceneBundle).Append(sceneBundle))
             if (Bundle.Open(Path.Combine(folder, name)) == null)
                 return false;
-        Scenes.Load(GlobalConstant.SCENE_LOADING);
+        Scenes.Load(scene);
         return true;
     }
 }

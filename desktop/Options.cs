@@ -17,6 +17,7 @@ internal sealed record Options
     public string? CapturePath { get; private init; }
     public string? WebServer { get; private init; }
     public string Case { get; private init; } = "";
+    public string Scene { get; private init; } = GlobalConstant.SCENE_LOADING;
     public bool IsOffline { get; private init; }
     public bool IsUpdating { get; private init; }
     public bool WantsHelp { get; private init; }
@@ -47,6 +48,7 @@ internal sealed record Options
                 "--data" => options with { DataPath = MakeFolder(Value(args, ref i)) },
                 "--package" => options with { PackagePath = Path.GetFullPath(Value(args, ref i)) },
                 "--case" => options with { Case = ToCase(Value(args, ref i)) },
+                "--scene" => options with { Scene = Value(args, ref i) },
                 "--capture" => options with { CapturePath = MakeFolder(Value(args, ref i)) },
                 _ => throw new FormatException($"unknown option {args[i]}"),
             };

@@ -41,7 +41,7 @@ internal static class Program
             });
             using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Quit);
             using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);
-            if (!FirstScene.Open())
+            if (!FirstScene.Open(options.Scene))
                 return 1;
             if (options.CapturePath is not null)
                 PictureSeries.Start(options.CapturePath);

@@ -18,6 +18,7 @@ public abstract class AssetReader
         (new PictureReader(), [".png", ".jpg", PictureReader.SURROUNDINGS]),
         (new FontReader(), [".ttf", ".otf"]),
         (new AudioReader(), [".wav", ".ogg"]),
+        (new VideoReader(), [".avi"]),
         (new NavMeshReader(), [NavMeshReader.EXTENSION]),
     ];
 

@@ -59,7 +59,8 @@ internal sealed class AudioReader : AssetReader
         throw new InvalidDataException("there are no samples in it");
     }
 
-    private static AudioClip ReadWave(ReadOnlySpan<byte> format, ReadOnlySpan<byte> data)
+    /// <summary>Samples as they are, and the block that says what they mean.</summary>
+    internal static AudioClip ReadWave(ReadOnlySpan<byte> format, ReadOnlySpan<byte> data)
     {
         if (format.Length < 16)
             throw new InvalidDataException("nothing says what its samples are");

@@ -95,13 +95,16 @@ public class Texture : EngineObject
     internal static Texture FromImage(ImageResult image, bool mipmaps)
     {
         var texture = new Texture(image.Width, image.Height, mipmaps);
-        ReadOnlySpan<Color32> pixels = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(image.Data);
-        for (int y = 0; y < image.Height; y++)
-        {
-            Span<Color32> row = texture.mPixels.AsSpan((image.Height - 1 - y) * image.Width);
-            pixels.Slice(y * image.Width, image.Width).CopyTo(row);
-        }
+        CopyRows(image, texture.mPixels);
         return texture;
+    }
+
+    /// <summary>Files begin with the highest row.</summary>
+    internal static void CopyRows(ImageResult image, Span<Color32> pixels)
+    {
+        ReadOnlySpan<Color32> rows = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(image.Data);
+        for (int y = 0; y < image.Height; y++)
+            rows.Slice(y * image.Width, image.Width).CopyTo(pixels[((image.Height - 1 - y) * image.Width)..]);
     }
 
     public byte[] EncodePng() => EncodePng(Width, Height, GetPixels());

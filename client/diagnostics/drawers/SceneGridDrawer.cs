@@ -1,0 +1,66 @@
+using System.Numerics;
+using System.Runtime.InteropServices;
+using Engine;
+using Kestrun;
+
+/// <summary>A square grid on the ground around the origin, to measure by. Cameras that also show windows leave it out.</summary>
+public sealed class SceneGridDrawer : Behaviour
+{
+    public enum Space { World, Self }
+
+    public Color mainColor = KxColor.green;
+    public Color subColor = KxColor.green * 0.5f;
+    /// <summary>Between two lines.</summary>
+    public float interval = 1;
+    /// <summary>Every so many lines there is a main one.</summary>
+    public int subCounts = 5;
+    /// <summary>So many lines lie to each side of the middle one.</summary>
+    public int halfSize = 10;
+    public Space space = Space.World;
+    public Material? lineMatMain, lineMatSub;
+
+    private readonly List<Vector3> mEnds = [];
+
+    /// <summary>Adds both ends of each line of one kind, in the world.</summary>
+    public void Trace(bool isMain, List<Vector3> ends)
+    {
+        Matrix4x4 toWorld = space == Space.Self ? Transform.LocalToWorld : Matrix4x4.Identity;
+        for (int i = -halfSize; i <= halfSize; i++)
+        {
+            if (i % Math.Max(subCounts, 1) == 0 != isMain)
+                continue;
+            Add(new(-halfSize, 0, i), new(halfSize, 0, i));
+            Add(new(i, 0, -halfSize), new(i, 0, halfSize));
+        }
+
+        void Add(Vector3 from, Vector3 to)
+        {
+            ends.Add(Vector3.Transform(from * interval, toWorld));
+            ends.Add(Vector3.Transform(to * interval, toWorld));
+        }
+    }
+
+    protected override void OnStart()
+    {
+        lineMatMain = LineMaterial.Make(lineMatMain, mainColor);
+        lineMatSub = LineMaterial.Make(lineMatSub, subColor);
+    }
+
+    protected override void OnAfterScene(Camera camera)
+    {
+        if ((camera.CullingMask & Layers.Mask("UI")) != 0)
+            return;
+        Draw(isMain: false, lineMatSub, subColor);
+        Draw(isMain: true, lineMatMain, mainColor);
+    }
+
+    private void Draw(bool isMain, Material? material, Color color)
+    {
+        if (material == null)
+            return;
+        mEnds.Clear();
+        Trace(isMain, mEnds);
+        material.Tint(color);
+        Graphics.DrawLines(CollectionsMarshal.AsSpan(mEnds), material, color);
+    }
+}

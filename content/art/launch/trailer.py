@@ -1,0 +1,91 @@
+"""A short film of the valley, out of the launch pictures: one comes nearer, and turns into the next."""
+
+import io
+import os
+import struct
+import subprocess
+
+import numpy as np
+from PIL import Image
+
+CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../..")
+WIDTH, HEIGHT, RATE, SECONDS, FADE = 416, 234, 15, 10, 1.5
+SOUND_RATE = 22050
+# A picture, and what is seen of it at its start and its end: the middle from 0 to 1, and how much of its width.
+SHOTS = (
+    ("package/loadingBg.jpg", (0.36, 0.62, 0.62), (0.62, 0.40, 0.55)),
+    ("package/loginBg.jpg", (0.55, 0.50, 1.0), (0.60, 0.46, 0.55)),
+)
+
+
+def seen(picture, start, end, share):
+    """What the camera shows on its way."""
+    share = share * share * (3 - 2 * share)
+    x, y, wide = (a + (b - a) * share for a, b in zip(start, end))
+    width, height = picture.size
+    half = wide / 2
+    x, y = min(max(x, half), 1 - half), min(max(y, half), 1 - half)
+    box = ((x - half) * width, (y - half) * height, (x + half) * width, (y + half) * height)
+    return np.asarray(picture.resize((WIDTH, HEIGHT), Image.LANCZOS, box), np.float32)
+
+
+def pictures():
+    """Each shot begins while the one before it fades; the last one fades into the first."""
+    shots = [(Image.open(os.path.join(CONTENT, path)).convert("RGB"), start, end) for path, start, end in SHOTS]
+    each = SECONDS / len(shots)
+    for frame in range(SECONDS * RATE):
+        now, after = divmod(frame / RATE, each)
+        now = int(now)
+        image = seen(*shots[now], after / (each + FADE))
+        if after < FADE:
+            last = seen(*shots[now - 1], (after + each) / (each + FADE))
+            image = last + (image - last) * (after / FADE)
+        packed = io.BytesIO()
+        Image.fromarray(image.round().astype(np.uint8)).save(packed, "JPEG", quality=72, optimize=True)
+        yield packed.getvalue()
+
+
+def sound():
+    """The theme's beginning, which fades in and out with the film."""
+    music = os.path.join(CONTENT, "resources/Sound/theme.ogg")
+    raw = subprocess.run(["oggdec", "--quiet", "--raw", "--output", "-", music], check=True, capture_output=True).stdout
+    both = np.frombuffer(raw, "<i2").reshape(-1, 2).mean(1)
+    times = np.arange(SECONDS * SOUND_RATE) / SOUND_RATE
+    tone = np.interp(times * 44100, np.arange(len(both)), both)
+    return (tone * np.clip(np.minimum(times, SECONDS - times) / 0.8, 0, 1)).astype("<i2").tobytes()
+
+
+def block(name, data):
+    return name + struct.pack("<I", len(data)) + data + b"\0" * (len(data) & 1)
+
+
+def group(name, *blocks):
+    return block(b"LIST", name + b"".join(blocks))
+
+
+def film(frames, samples):
+    """An .avi file: pictures as .jpg, and plain samples for each of them."""
+    largest = max(map(len, frames))
+    part = SOUND_RATE // RATE * 2
+
+    def stream(kind, coder, scale, rate, length, size, sample, form):
+        head = struct.pack("<4s4sIHHIIIIIIiI4H", kind, coder, 0, 0, 0, 0, scale, rate, 0, length, size, -1, sample, 0, 0, WIDTH, HEIGHT)
+        return group(b"strl", block(b"strh", head), block(b"strf", form))
+
+    main = struct.pack("<14I", 1_000_000 // RATE, largest * RATE, 0, 0x100, len(frames), 0, 2, largest, WIDTH, HEIGHT, 0, 0, 0, 0)
+    picture = struct.pack("<IiiHH4sIiiII", 40, WIDTH, HEIGHT, 1, 24, b"MJPG", WIDTH * HEIGHT * 3, 0, 0, 0, 0)
+    wave = struct.pack("<HHIIHH", 1, 1, SOUND_RATE, SOUND_RATE * 2, 2, 16)
+    header = group(
+        b"hdrl", block(b"avih", main),
+        stream(b"vids", b"MJPG", 1, RATE, len(frames), largest, 0, picture),
+        stream(b"auds", b"\0\0\0\0", 1, SOUND_RATE, len(samples) // 2, part, 2, wave))
+    body = group(b"movi", *(block(b"00dc", frame) + block(b"01wb", samples[i * part:(i + 1) * part]) for i, frame in enumerate(frames)))
+    return block(b"RIFF", b"AVI " + header + body)
+
+
+if __name__ == "__main__":
+    target = os.path.join(CONTENT, "resources/Scene/Tryout/valley.avi")
+    os.makedirs(os.path.dirname(target), exist_ok=True)
+    with open(target, "wb") as file:
+        file.write(film(list(pictures()), sound()))
+    print(f"{os.path.getsize(target) // 1024} KB")
