@@ -10,7 +10,7 @@ namespace Kestrun.Desktop;
 internal static class FirstScene
 {
     /// <summary>False, with a line in the log, when the package isn't whole.</summary>
-    public static bool Open(string scene)
+    public static bool Open(string scene = GlobalConstant.SCENE_LOADING)
     {
         GameLayers.Define();
         string folder = Path.Combine(
