@@ -55,7 +55,7 @@ public sealed class TourTests : CastTest
             if (GlobalContext.flowManager.isRunning)
                 Arrive(tour);
         }
-        Assert.Equal(["TestSwitchScene ChangeTo 1001 , scene left 1", "TestSwitchScene ChangeTo 5001 , scene left 0"], mVisited);
+        Assert.Equal(["TestSwitchScene ChangeTo 1001 , scene left 1", "TestSwitchScene ChangeTo 1003 , scene left 0"], mVisited);
         Assert.Throws<FormatException>(() => new TestSwitchScene().Enter(["3", "1001"]));
     }
 
