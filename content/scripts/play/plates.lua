@@ -27,7 +27,7 @@ local NAMES = {
 
 -- The names and bars, by whose they are.
 local names, bars = {}, {}
-local areNamesShown = true
+local areNamesShown, areBarsShown = true, true
 -- Who guards a place has his name and life in the window.
 local function colorOf(being) return not beings.isGuardian(being) and NAMES[being.kind] or nil end
 
@@ -65,7 +65,7 @@ local function showLife(record)
         if not isHurt then return end
         bars[being.id] = addBar(being)
     end
-    wrapper.ShowHudMesh(bars[being.id], isHurt)
+    wrapper.ShowHudMesh(bars[being.id], isHurt and areBarsShown)
     wrapper.SetSpriteFillAmount(bars[being.id], 1, being.hp / being.hpMax)
 end
 
@@ -74,10 +74,11 @@ events.listen(events.BEING_WENT, function(id)
     wrapper.DestroyEntityHudMeshes(id)
     names[id], bars[id] = nil, nil
 end)
--- The player wants them or not; the client hides them while frames take too long.
-events.listen(events.NAMES, function(isShown)
-    areNamesShown = isShown == 1
+-- The player wants names or not; the client hides them while frames take too long. Behind the menu there are no bars either.
+events.listen(events.NAMES, function(isShown, isBare)
+    areNamesShown, areBarsShown = isShown == 1, not isBare
     for _, name in pairs(names) do wrapper.ShowHudMesh(name, areNamesShown) end
+    for id in pairs(bars) do showLife({ id = id }) end
 end)
 data.listen(data.HERO, showLife)
 data.listen(data.ENTITY, showLife)

@@ -25,7 +25,7 @@ end
 -- What lies behind is only a mood.
 function Menu:blur()
     local blur = Engine.Camera.Main.SceneObject:AddComponent(Kestrun.Effect.RapidBlurEffect)
-    events.raise(events.NAMES, 0)
+    events.raise(events.NAMES, 0, true)
     table.insert(self.endings, function()
         Engine.EngineObject.Destroy(blur)
         events.raise(events.NAMES, settings.get("showNames"))
