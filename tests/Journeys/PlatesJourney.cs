@@ -22,11 +22,11 @@ public sealed class PlatesJourney : WindowJourney
         long wren = Enter(EntityType.Player, ARCHER, new(2.5f, 0, 1), "Wren"), far = Enter(EntityType.Player, DANCER, new(-3, 0, 9), "Ilka of the Hills");
         long ram = Enter(EntityType.Monster, MOSSRAM, new(1, 0, 3)), other = Enter(EntityType.Monster, MOSSRAM, new(-3, 0, 2));
         long windling = Enter(EntityType.Monster, WINDLING, new(4, 0, 7)), odo = Enter(EntityType.Npc, TRADER, new(-1.5f, 0, 5));
-        long[] all = [wren, far, ram, other, windling, odo];
+        long[] all = [wren, far, ram, other, windling, odo, mHero.id];
         Step(90);
         Assert.All(all, id => Assert.True(Scene.GetObjectById<BaseEntity>(id) is { isActive: true }));
         Step(30);
-        int before = CountMeshes();
+        int before = CountMeshes(all);
         Hurt(ram, 64, 0.9f, DamageType.HURT);
         Hurt(wren, 31, 0.8f, DamageType.HURT);
         for (int i = 0; i < 8; i++)
@@ -38,18 +38,22 @@ public sealed class PlatesJourney : WindowJourney
             if (i == 3)
                 Hurt(mHero.id, 12, 0.7f, DamageType.HERO_HURT);
             if (i == 0)
-                Assert.Equal(before + 4, CountMeshes());
+                Assert.Equal(before + 4, CountMeshes(all));
         }
         Step(60);
         // What was hurt keeps its bar, also while the kestrel helps.
-        Assert.Equal(before + 3, CountMeshes());
+        Assert.Equal(before + 3, CountMeshes(all));
     }
 
-    private static int CountMeshes()
+    /// <summary>Of these: what else lives in the valley comes and goes as it likes.</summary>
+    private static int CountMeshes(IEnumerable<long> owners)
     {
         var found = new List<HudRenderer>();
-        SceneObject.Find("HudCamera")!.GetInChildren(found);
-        return found.Count;
+        return owners.Sum(owner =>
+        {
+            SceneObject.Find($"HudCamera/{owner}")!.GetInChildren(found);
+            return found.Count;
+        });
     }
 
     private void Hurt(long id, int amount, float left, DamageType kind)
