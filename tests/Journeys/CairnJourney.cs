@@ -14,8 +14,6 @@ public sealed class CairnJourney : GameJourney
 {
     private const int VALLEY = 1001;
     private const int HOLLOW = 5001;
-    private const int DANCER = 1;
-    private const int ARCHER = 2;
     /// <summary>Frames until a player has seen a warning, and between two presses of a key.</summary>
     private const int NOTICE = 14;
     private const int PRESS = 8;
@@ -39,13 +37,13 @@ public sealed class CairnJourney : GameJourney
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
 
     [Theory]
-    [InlineData(DANCER, true)]
-    [InlineData(ARCHER, false)]
-    public void Who_stands_still_is_beaten_and_who_steps_aside_wins(int calling, bool isOnline)
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Who_stands_still_is_beaten_and_who_steps_aside_wins(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
         Start();
-        EnterFromLogin(calling: calling);
+        EnterFromLogin();
         Until(() => IsShown("valley") && Hero is { isActive: true }, "the valley");
         GoTo(-20.6f, -3.1f, HOLLOW);
 
