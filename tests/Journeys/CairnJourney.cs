@@ -55,8 +55,15 @@ public sealed class CairnJourney : GameJourney
 
         Fight(isCareful: true);
         Assert.False(Data.isDead);
+        // One looks on to its end, the other goes on.
+        if (isOnline)
+        {
+            Until(() => SceneObject.Find("Windows/story")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the story");
+            Press(Key.Escape);
+        }
         Until(() => !IsShown("story"), "the end of the story");
-        Assert.True(CanLeave && Hero.isActive);
+        Until(() => CanLeave, "the way out");
+        Assert.True(Hero.isActive);
         Assert.Equal(1, Time.Scale);
         GoTo(0, 36, VALLEY);
     }
@@ -87,6 +94,8 @@ public sealed class CairnJourney : GameJourney
         }, "the Old Cairn");
         Assert.True(isHeard, "steps on stone");
         Input.Simulate.Press(Key.W, down: false);
+        Assert.Equal("The Old Cairn", SceneObject.Find("Windows/valley/guardian/name")!.GetComponent<Text>()!.Value);
+        Assert.False(CanLeave);
         int frame = 0;
         Until(() =>
         {
