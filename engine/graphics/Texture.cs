@@ -83,7 +83,7 @@ public class Texture : EngineObject
     {
         try
         {
-            return ImageResult.FromMemory(file, StbImageSharp.ColorComponents.RedGreenBlueAlpha);
+            return ImageResult.FromStream(new ImageStream(file), StbImageSharp.ColorComponents.RedGreenBlueAlpha);
         }
         // The decoder says so in exceptions of many types, for a damaged file also in that of a wrong index.
         catch (Exception)
