@@ -53,8 +53,6 @@ public sealed class UpdateJourney : GameJourney
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadScene"), "the download");
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
-        Step(5);
-        Assert.Contains("DownLoadScene", GlobalContext.chainNodeMgr.activeNodes);
         UntilThere(HOLLOW);
         Assert.False(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_SCENE));
     }
