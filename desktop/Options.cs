@@ -18,6 +18,8 @@ internal sealed record Options
     public string? WebServer { get; private init; }
     public string Case { get; private init; } = "";
     public string Scene { get; private init; } = GlobalConstant.SCENE_LOADING;
+    /// <summary>In milliseconds.</summary>
+    public int? LongestFrame { get; private init; }
     public bool IsOffline { get; private init; }
     public bool IsUpdating { get; private init; }
     public bool WantsHelp { get; private init; }
@@ -50,6 +52,7 @@ internal sealed record Options
                 "--case" => options with { Case = ToCase(Value(args, ref i)) },
                 "--scene" => options with { Scene = Value(args, ref i) },
                 "--capture" => options with { CapturePath = MakeFolder(Value(args, ref i)) },
+                "--slow" => options with { LongestFrame = ToMilliseconds(Value(args, ref i)) },
                 _ => throw new FormatException($"unknown option {args[i]}"),
             };
         }
@@ -65,6 +68,10 @@ internal sealed record Options
             return options with { Width = width, Height = height };
         throw new FormatException($"--size wants something like 1280x720, not {size}");
     }
+
+    private static int ToMilliseconds(string time) => int.TryParse(time, NumberStyles.None, CultureInfo.InvariantCulture, out int milliseconds)
+        ? milliseconds
+        : throw new FormatException($"--slow wants milliseconds, not {time}");
 
     private static string ToAddress(string server)
     {

@@ -38,6 +38,7 @@ internal static class Program
                 Height = options.Height,
                 DataPath = options.DataPath,
                 PackagePath = options.PackagePath,
+                LongestFrame = options.LongestFrame,
             });
             using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Quit);
             using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);

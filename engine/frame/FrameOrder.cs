@@ -98,7 +98,14 @@ internal static class FrameOrder
         Log.Reset,
     ];
 
-    public static void Run() => Run(mFrame);
+    public static void Run(FrameWatch? watch)
+    {
+        if (watch is null)
+            Run(mFrame);
+        else
+            watch.Run(mFrame);
+    }
+
     public static void RunUnseen() => Run(mUnseenFrame);
     public static void End() => Run(mEnding);
 

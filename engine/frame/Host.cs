@@ -12,6 +12,8 @@ public sealed record HostOptions
     /// <summary>Where <see cref="App.DataPath"/> and the like lie; null for the platform's own places.</summary>
     public string? PackagePath { get; init; }
     public string? DataPath { get; init; }
+    /// <summary>Milliseconds. The log says which frames took longer, and what with.</summary>
+    public int? LongestFrame { get; init; }
 }
 
 /// <summary>
@@ -32,6 +34,7 @@ public sealed class Host : IDisposable
     /// <summary>Shorter than any click.</summary>
     private const double LONGEST_SLEEP = 0.004;
 
+    private readonly FrameWatch? mWatch;
     private bool mIsStepping;
 
     public Host(HostOptions options)
@@ -39,6 +42,7 @@ public sealed class Host : IDisposable
         if (Current is not null)
             throw new InvalidOperationException("There is a host already; dispose it first.");
         Options = options;
+        mWatch = options.LongestFrame is { } longest ? new FrameWatch(longest) : null;
         Current = this;
         if (!options.Window)
             return;
@@ -96,7 +100,7 @@ public sealed class Host : IDisposable
             throw new InvalidOperationException("A frame can't run within a frame.");
         mIsStepping = true;
         Time.Advance(real, played);
-        FrameOrder.Run();
+        FrameOrder.Run(mWatch);
         mIsStepping = false;
     }
 
