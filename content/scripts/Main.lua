@@ -17,6 +17,7 @@ require("play.trials")
 local routines = require("routines")
 local session = require("session")
 local settings = require("settings")
+local smoothness = require("play.smoothness")
 local sounds = require("sounds")
 local window = require("window")
 
@@ -74,7 +75,9 @@ events.listen(events.SCENE_CHANGE, function()
 end)
 
 events.listen(events.SHOW_MESSAGE, hint.show)
-events.listen(events.ERROR_CODE, function(code) hint.show(texts.message(code)) end)
+events.listen(events.ERROR_CODE, function(code)
+    if not smoothness.hears(code) then hint.show(texts.message(code)) end
+end)
 events.listen(events.WAIT_CIRCLE, function(isShown, text)
     if isShown then waiting.show(text) else waiting.hide() end
 end)
