@@ -11,7 +11,6 @@ public sealed class AloneJourney : GameJourney
 {
     private const int ARCHER = 2;
     private const int MOSSRAM = 21;
-    private const int LUNGE = 101;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Own => Scene.GetHeroData()!;
@@ -25,14 +24,20 @@ public sealed class AloneJourney : GameJourney
         Assert.Equal(360, ram.coreProp.GetLongProp(PropDefine.hpMax));
         Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "its first steps");
 
-        Until(() => Strike(hero, ram) && LifeOf(ram) < 1, "a blow");
+        FightUntil(() => LifeOf(ram) < 1, "a blow");
         Until(() => LifeOf(Own) < 1, "the ram's answer");
-        Until(() => Strike(hero, ram) && LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
-        Until(() => Strike(hero, ram) && ram.isDead, "its fall");
+        FightUntil(() => LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
+        FightUntil(() => ram.isDead, "its fall");
         Until(() => Find<DropData>().Any(), "what it leaves behind");
         Assert.True(Vector3.Distance(Find<DropData>().First().coreData.position, ram.coreData.position) < 2);
         Until(() => Scene.GetEntityData(ram.id) is null, "its end");
         Until(() => Find<MonsterData>().Any(other => other.id > ram.id && Vector3.Distance(other.coreData.position, home) < 4), "another one");
+
+        void FightUntil(Func<bool> isDone, string what) => Until(() =>
+        {
+            Attack(hero, ram);
+            return isDone();
+        }, what);
     }
 
     [Fact]
@@ -91,15 +96,6 @@ public sealed class AloneJourney : GameJourney
         HeroEntity? hero = null;
         Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null, "the hero");
         return hero!;
-    }
-
-    private static bool Strike(HeroEntity hero, FightData beast)
-    {
-        if (Vector3.Distance(hero.position, beast.coreData.position) > 2)
-            hero.MoveToPoint(beast.coreData.position, false, false);
-        else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
-            hero.UseSkill(LUNGE, 1, beast.id, false);
-        return true;
     }
 
     private static float LifeOf(FightData fighter) =>

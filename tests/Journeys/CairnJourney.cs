@@ -12,8 +12,6 @@ namespace Kestrun.Journeys;
 /// </summary>
 public sealed class CairnJourney : GameJourney
 {
-    private const int VALLEY = 1001;
-    private const int HOLLOW = 5001;
     /// <summary>Frames until a player has seen a warning, and between two presses of a key.</summary>
     private const int NOTICE = 14;
     private const int PRESS = 8;

@@ -1,6 +1,8 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Data;
 using Kestrun.Desktop;
+using Kestrun.Entity;
 using Kestrun.Game;
 using Kestrun.Server;
 using Newtonsoft.Json.Linq;
@@ -14,6 +16,8 @@ namespace Kestrun.Journeys;
 public abstract class GameJourney : Tests.WorldTest
 {
     protected const string CHANNEL = "publish";
+    protected const int VALLEY = 1001, HOLLOW = 5001;
+    protected const int LUNGE = 101;
 
     private readonly ManualResetEventSlim mStop = new();
     private Sessions mSessions = null!;
@@ -119,6 +123,16 @@ public abstract class GameJourney : Tests.WorldTest
         if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
             EnterFromLogin();
         Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
+    }
+
+    /// <summary>In each frame: he goes to somebody, and strikes at him from near.</summary>
+    protected static void Attack(HeroEntity hero, FightData target)
+    {
+        Vector3 place = target.coreData.position;
+        if (Vector3.Distance(hero.position, place) > 2)
+            hero.MoveToPoint(place, false, false);
+        else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
+            hero.UseSkill(LUNGE, 1, target.id, false);
     }
 
     /// <summary>Another player comes to a place.</summary>
