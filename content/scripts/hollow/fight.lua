@@ -20,7 +20,7 @@ local visit
 -- A shade isn't.
 local function isThere()
     local hero = beings.hero()
-    return hero ~= nil and not hero.isDead and hero.isSoul ~= 1
+    return hero ~= nil and not beings.isFallen(hero)
 end
 
 local function isHeard() return isThere() and beings.distance(beings.hero(), MIDDLE) < NEAR or cairn.isStruck() end

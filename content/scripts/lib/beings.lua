@@ -12,6 +12,9 @@ local beings = {
 -- The player's own; nil until he stands in the scene.
 function beings.hero() return beings.all[beings.heroId] end
 
+-- Defeated: he lies there, or walks as a shade until he gets up.
+function beings.isFallen(being) return being.isDead == true or being.isSoul == 1 end
+
 function beings.distance(a, b)
     return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2)
 end

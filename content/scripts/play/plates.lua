@@ -71,7 +71,7 @@ end
 local function showLife(record)
     local being = beings.all[record.id]
     if not being or not colorOf(being) or not being.hp or not being.hpMax then return end
-    local isHurt = being.hp > 0 and being.hp < being.hpMax
+    local isHurt = not beings.isFallen(being) and being.hp < being.hpMax
     if not bars[being.id] then
         if not isHurt then return end
         bars[being.id] = addBar(being)

@@ -29,6 +29,9 @@ return {
     squire = "侍从",
     defeat = "力竭",
     getUp = "在神龛旁起身",
+    shade = "幽影能行走，却碰不到任何东西。",
+    tooFar = "%s：太远了",
+    noWay = "%s：从这里没有路过去",
     said = "<color=#A9CDF4>%s：</color>%s",
     refreshed = "%s %s：精神一振。",
     putOn = "%s %s：已装备。",
@@ -73,6 +76,7 @@ return {
         { "Esc", does = "菜单" },
     },
     dodged = "闪避",
+    missed = "未命中",
     blocked = "格挡",
 
     -- Creation

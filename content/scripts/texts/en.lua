@@ -29,6 +29,9 @@ return {
     squire = "Squire",
     defeat = "Out of breath",
     getUp = "Get up at the shrine",
+    shade = "A shade can walk, but touches nothing.",
+    tooFar = "%s: too far away",
+    noWay = "%s: no way leads there from here",
     said = "<color=#A9CDF4>%s:</color> %s",
     refreshed = "%s %s: you feel refreshed.",
     putOn = "%s %s: you put it on.",
@@ -73,6 +76,7 @@ return {
         { "Esc", does = "Menu" },
     },
     dodged = "Dodged",
+    missed = "Missed",
     blocked = "Blocked",
 
     -- Creation
