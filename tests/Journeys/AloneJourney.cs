@@ -81,12 +81,26 @@ public sealed class AloneJourney : GameJourney
     public void Who_has_fallen_gets_up_at_the_shrine()
     {
         HeroEntity hero = Enter();
+        // A blow that would kill him is told of before it lands. This one misses.
+        Own.dieHandler.killerID = Nearest(MOSSRAM).id;
+        Step(90);
+        Assert.False(IsShown("defeat"));
+        Assert.Equal(1, LifeOf(Own));
+        Own.dieHandler.ClearKiller();
+
         Own.coreProp.SetProp(PropDefine.hp, 0);
-        Until(() => SceneObject.Find("Windows/valley/defeat/getUp").OrNull()?.ActiveInHierarchy == true, "the way back");
+        Until(() => Own.IsSoulState() && hero.IsStateOn(State.STAND), "his shade");
+        Input.Simulate.Press(Key.D1, down: true);
+        Until(() => IsShown("defeat/getUp"), "the way back");
+        Input.Simulate.Press(Key.D1, down: false);
+        Assert.Equal("0", SceneObject.Find("Windows/valley/own/figure")!.GetComponent<Text>()!.Value);
+        Assert.True(SceneObject.Find("Hints/hint") != null, "what a shade can't do");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND), "his new life");
         Assert.InRange(Vector3.Distance(hero.position, new(-9, 0.6f, 19)), 0, 1);
     }
+
+    private static bool IsShown(string part) => SceneObject.Find("Windows/valley/" + part).OrNull()?.ActiveInHierarchy == true;
 
     private HeroEntity Enter(int calling = 1)
     {

@@ -10,7 +10,7 @@ local wrapper = Kestrun.KxLuaWrapper
 local WAIT = tables.parameter("shadeWait")
 local defeats = 0
 
-events.listen(events.DEATH, function(id)
+events.listen(events.FALL, function(id)
     if id ~= beings.heroId then return end
     defeats = defeats + 1
     local number, fallen = defeats, beings.hero()
