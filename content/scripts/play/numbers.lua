@@ -98,11 +98,14 @@ events.listen(events.DAMAGE, function(_, target, amount, what)
     end
 end)
 
--- What hangs above somebody ends with him.
-events.listen(events.BEING_WENT, function(id)
+-- What hangs above somebody ends with him, and makes room for his name when he comes, who may have been struck before.
+local function forget(id)
     for place = #flying, 1, -1 do
         if flying[place].target == id then table.remove(flying, place) end
     end
-end)
+end
+
+events.listen(events.BEING_CAME, forget)
+events.listen(events.BEING_WENT, forget)
 
 return numbers
