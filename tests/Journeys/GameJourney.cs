@@ -138,6 +138,9 @@ public abstract class GameJourney : Tests.WorldTest
     /// <summary>Another player comes to a place.</summary>
     private protected Tests.Net.Bot Invite(string name, int place) => new(mSessions, mLogicServer.Port, name, place);
 
+    /// <summary>So many players fill the valley, whom the server plays itself.</summary>
+    protected void Invite(int guests) => mLogicServer.Invite(guests);
+
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
     /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>
