@@ -1,4 +1,5 @@
 using System.Buffers.Binary;
+using System.Runtime.InteropServices;
 using StbTrueTypeSharp;
 using static StbTrueTypeSharp.StbTrueType;
 
@@ -15,6 +16,8 @@ internal sealed unsafe class FontFace
     private const float BOLDNESS = 1 / 20f;
     private const int FIRST_EAST_ASIAN = 0x2E80;
     private const uint COLLECTION = 0x74746366;
+    /// <summary>What all numbers of a font file add up to.</summary>
+    private const uint SUM = 0xB1B0AFBA;
     private static readonly uint[] mOutlineFormats = [0x00010000, 0x4F54544F, 0x74727565];
 
     private readonly byte[] mFile;
@@ -26,7 +29,7 @@ internal sealed unsafe class FontFace
         // The outline reader keeps a pointer into the file, so the bytes must never move.
         mFile = GC.AllocateUninitializedArray<byte>(file.Length, pinned: true);
         file.CopyTo(mFile, 0);
-        byte* data = (byte*)System.Runtime.InteropServices.Marshal.UnsafeAddrOfPinnedArrayElement(mFile, 0);
+        byte* data = (byte*)Marshal.UnsafeAddrOfPinnedArrayElement(mFile, 0);
         if (stbtt_InitFont(mInfo, data, stbtt_GetFontOffsetForIndex(data, 0)) == 0)
             return;
 
@@ -158,7 +161,10 @@ internal sealed unsafe class FontFace
         }
     }
 
-    /// <summary>The outline reader trusts its file, so the tables must lie inside before it sees them.</summary>
+    /// <summary>
+    /// The outline reader trusts its file, and a damaged one would lead it out of the process's memory. So before it sees
+    /// them, the tables must lie inside and be as they were made.
+    /// </summary>
     private static bool HasSoundTables(ReadOnlySpan<byte> file)
     {
         if (file.Length < 12)
@@ -172,6 +178,8 @@ internal sealed unsafe class FontFace
             if (start < 0 || start > file.Length - 12)
                 return false;
         }
+        else if (SumOf(file) != SUM)
+            return false;
         if (Array.IndexOf(mOutlineFormats, BinaryPrimitives.ReadUInt32BigEndian(file[start..])) < 0)
             return false;
 
@@ -187,6 +195,16 @@ internal sealed unsafe class FontFace
                 return false;
         }
         return true;
+    }
+
+    private static uint SumOf(ReadOnlySpan<byte> file)
+    {
+        uint sum = 0;
+        foreach (uint number in MemoryMarshal.Cast<byte, uint>(file))
+            sum += BinaryPrimitives.ReverseEndianness(number);
+        Span<byte> rest = stackalloc byte[sizeof(uint)];
+        file[(file.Length / sizeof(uint) * sizeof(uint))..].CopyTo(rest);
+        return sum + BinaryPrimitives.ReadUInt32BigEndian(rest);
     }
 }
 

@@ -100,6 +100,19 @@ public sealed class FontTests : WorldTest
         Assert.Null(Font.Decode("x", new byte[length]));
     }
 
+    [Fact]
+    public void A_damaged_font_is_refused_before_it_leads_astray()
+    {
+        byte[] file = FontFile();
+        foreach (int place in (int[])[5, 30, 1000, file.Length / 2, file.Length - 1])
+        {
+            file[place] ^= 64;
+            Assert.Null(Font.Decode("x", file));
+            file[place] ^= 64;
+        }
+        Assert.NotNull(Font.Decode("x", file));
+    }
+
     private static Rect PlaceOf(Font font, in Glyph glyph)
     {
         Vector2 size = new(font.Texture.Width, font.Texture.Height);
