@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using BenchmarkDotNet.Attributes;
 using Engine;
 
@@ -43,8 +44,8 @@ public class ModelBenchmarks
         return source.Template!;
     }
 
-    private static byte[] BytesOf(string file) =>
-        System.IO.File.ReadAllBytes(Path.Combine(SampleContent.Folder, "resources", file));
+    private static byte[] BytesOf(string file, [CallerFilePath] string here = "") =>
+        System.IO.File.ReadAllBytes(Path.Combine(Path.GetDirectoryName(here)!, "../content/resources", file));
 
     private sealed class Source(string path, byte[] bytes) : AssetSource
     {

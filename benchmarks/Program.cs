@@ -15,8 +15,6 @@ if (args is ["opening", var bundles, var scene])
     return Opening.Run(bundles, scene);
 if (args is ["crossing"])
     return Crossing.Run();
-if (args is ["hour", var length])
-    return Hour.Run(int.Parse(length, CultureInfo.InvariantCulture));
 
 // Everything: dotnet run -c Release --project benchmarks -- --filter '*'
 BenchmarkSwitcher.FromAssembly(typeof(Program).Assembly).Run(args);

@@ -9,6 +9,8 @@ namespace Kestrun.Server;
 /// </summary>
 public sealed class TcpService : IDisposable
 {
+    private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
+
     private readonly TcpListener mListener;
     private readonly Func<NetworkStream, CancellationToken, Task> mServe;
     private readonly CancellationTokenSource mEnd = new();
@@ -41,9 +43,9 @@ public sealed class TcpService : IDisposable
 
     private async Task Accept()
     {
-        try
+        while (!mEnd.IsCancellationRequested)
         {
-            while (true)
+            try
             {
                 Socket client = await mListener.AcceptSocketAsync(mEnd.Token);
                 if (!mRunning.TryAddCount())
@@ -51,10 +53,16 @@ public sealed class TcpService : IDisposable
                 else
                     _ = Task.Run(() => Serve(client));
             }
-        }
-        catch (Exception e) when (e is OperationCanceledException or SocketException or ObjectDisposedException)
-        {
-            // The service has ended.
+            catch (Exception e) when (e is OperationCanceledException or ObjectDisposedException)
+            {
+                // The service has ended.
+                return;
+            }
+            catch (SocketException)
+            {
+                // One who has gone already, or one too many for the system. The next may have more luck.
+                await Task.Delay(mPause, mEnd.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+            }
         }
     }
 

@@ -60,7 +60,8 @@ internal sealed class DamagedEvents(int seed)
             mEvents.Add((batch, type, Convert.FromBase64String(text)));
         mPlace.Server.Said.Clear();
 
-        var records = new RandomRecords(mRandom);
+        var records = new RandomRecords(mRandom, SpTypeManager.Import(
+            string.Concat(ResourceDefine.protoDefines.Select(name => ResourceHelper.LoadTxt($"Proto/{name}.txt")))));
         for (int i = 0; i < 100; i++)
         {
             foreach (AOIType type in Enum.GetValues<AOIType>())

@@ -20,7 +20,7 @@ internal static class Hundredths
 
     /// <summary>The counterpart of <see cref="InsertVector"/>.</summary>
     public static Vector3 ReadVector(this SpObject record, string name = "") =>
-        ToVector([record[name + "x"]!.AsLong(), record[name + "y"]!.AsLong(), record[name + "z"]!.AsLong()]);
+        ToVector([record.Need(name + "x").AsLong(), record.Need(name + "y").AsLong(), record.Need(name + "z").AsLong()]);
 
     public static long From(float value) => (long)MathF.Round(value * ONE);
 }

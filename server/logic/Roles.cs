@@ -49,7 +49,9 @@ public sealed class Roles : IDisposable
 
     public IReadOnlyList<Role> Of(string user) => mByUser.GetValueOrDefault(user) ?? [];
 
-    public bool IsTaken(string name) => mByUser.Values.Any(roles => roles.Exists(role => role.Name == name));
+    /// <summary>Names that differ only in small and capital letters would be taken for one another.</summary>
+    public bool IsTaken(string name) =>
+        mByUser.Values.Any(roles => roles.Exists(role => role.Name.Equals(name, StringComparison.OrdinalIgnoreCase)));
 
     public void Add(string user, Role role)
     {

@@ -101,7 +101,6 @@ internal sealed class World
     {
         if (player.Hero is not { } hero)
             return;
-        hero.TryRise();
         hero.Place?.Leave(hero);
         mHeroes.Remove(hero);
         player.Hero = null;

@@ -32,7 +32,6 @@ internal class Hero : Fighter
         Saddle = new Saddle(this);
         Kestrel = player is null ? null : new Kestrel(this);
         Pastime = new Pastime(this);
-        Recovery = new Recovery(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
@@ -56,7 +55,6 @@ internal class Hero : Fighter
     /// <summary>How many things beasts have left behind for him.</summary>
     public int Finds { get; set; }
     public Pastime Pastime { get; }
-    public Recovery Recovery { get; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);
 
     /// <summary>The place that his client is loading.</summary>
@@ -142,22 +140,13 @@ internal class Hero : Fighter
     /// <returns>False while he lives, or hasn't lain long enough.</returns>
     public bool GetUp()
     {
-        if (World.Schedule.Now - mFell < mShrineWait || !TryRise())
-            return false;
-        Place!.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
-        Place.Tell(this, AOIType.EntityRevive, _ => { });
-        return true;
-    }
-
-    /// <summary>Whoever leaves a place defeated, or loses his connection there, gets up by that: none of it goes with him.</summary>
-    /// <returns>False while he lives.</returns>
-    public bool TryRise()
-    {
-        if (!IsDead && !mIsShade || Place is null)
+        if (!IsDead && !mIsShade || World.Schedule.Now - mFell < mShrineWait || Place is null)
             return false;
         mIsShade = false;
         Life = MostLife;
         Position = Place.Shrine;
+        Place.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
+        Place.Tell(this, AOIType.EntityRevive, _ => { });
         return true;
     }
 
@@ -182,16 +171,11 @@ internal class Hero : Fighter
             Role.Position = Hundredths.From(Position);
     }
 
-    public override void Step(float seconds)
-    {
-        Saddle.Step();
-        Recovery.Step();
-    }
+    public override void Step(float seconds) => Saddle.Step();
 
     public override void Suffer(Fighter hitter, int damage)
     {
         Pastime.End();
-        Recovery.Interrupt();
         base.Suffer(hitter, damage);
     }
 
@@ -205,10 +189,10 @@ internal class Hero : Fighter
     {
         Saddle.GetOff();
         base.Die(killer);
-        double fell = mFell = World.Schedule.Now;
+        mFell = World.Schedule.Now;
         World.Schedule.After(mShadeWait, () =>
         {
-            if (!IsDead || mFell != fell)
+            if (!IsDead)
                 return;
             // Who has some life can walk, and nothing hurts a shade.
             mIsShade = true;

@@ -21,9 +21,9 @@ internal static class ClockRequests
     /// <summary>Sends the same back, and once more as an event of each kind.</summary>
     private static int Echo(Hero hero, SpObject args, SpObject reply)
     {
-        int index = args["index"]!.AsInt();
-        long time = args["timestamp"]!.AsLong();
-        string guid = args["guid"]!.AsString()!;
+        int index = args.Need("index").AsInt();
+        long time = args.Need("timestamp").AsLong();
+        string guid = args.Need("guid").AsString()!;
         hero.Tell(AOIType.TestAoiData, Fill);
         hero.Tell(PushType.TestPushData, Fill);
         Fill(reply);

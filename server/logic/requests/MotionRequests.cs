@@ -24,6 +24,7 @@ internal static class MotionRequests
         // Others see him go no farther and no faster than he can.
         if (!isThere || hero.DistanceTo(target) > hero.Speed)
             target = hero.Position;
+        target.Y = Math.Clamp(target.Y, hero.Position.Y - hero.Speed, hero.Position.Y + hero.Speed);
         if (hero.DistanceTo(target) > 0)
             hero.Pastime.End();
         hero.Face(target);

@@ -29,9 +29,9 @@ internal sealed class RoleRequests(World world)
     private int Create(IPlayer player, SpObject args, SpObject reply)
     {
         string name = args["name"]?.AsString() ?? "";
-        if (name.Length is 0 or > LONGEST_NAME || name.Any(char.IsControl))
+        if (name.Length > LONGEST_NAME || !Writing.Name().IsMatch(name))
             return Refusal.WRONG_NAME;
-        int calling = args["prof"]!.AsInt();
+        int calling = args.Need("prof").AsInt();
         if (Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, calling) is null)
             return Refusal.NO_SUCH_ROLE;
         if (world.Roles.IsTaken(name))
@@ -42,7 +42,7 @@ internal sealed class RoleRequests(World world)
         {
             Name = name,
             Prof = calling,
-            ServerId = args["serverId"]!.AsInt(),
+            ServerId = args.Need("serverId").AsInt(),
             SceneId = world.Home.Id,
             Created = DateTimeOffset.UtcNow.ToUnixTimeSeconds(),
         };
@@ -53,7 +53,7 @@ internal sealed class RoleRequests(World world)
 
     private int LogIn(IPlayer player, SpObject args, SpObject reply)
     {
-        long id = args["playerId"]!.AsLong();
+        long id = args.Need("playerId").AsLong();
         if (world.Roles.Of(player.User).FirstOrDefault(role => role.Id == id) is not { } chosen)
             return Refusal.NO_SUCH_ROLE;
         world.Join(player, chosen);
@@ -68,7 +68,7 @@ internal sealed class RoleRequests(World world)
 
     private IEnumerable<Role> RolesOf(IPlayer player, SpObject args)
     {
-        int server = args["serverId"]!.AsInt();
+        int server = args.Need("serverId").AsInt();
         return world.Roles.Of(player.User).Where(role => role.ServerId == server);
     }
 

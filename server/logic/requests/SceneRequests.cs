@@ -14,11 +14,10 @@ internal sealed class SceneRequests(World world)
 
     private int Leave(Hero hero, SpObject args, SpObject reply)
     {
-        int scene = args["sceneId"]!.AsInt();
+        int scene = args.Need("sceneId").AsInt();
         if (world.FindPlace(scene) is not { } place)
             return Refusal.NO_SUCH_SCENE;
         hero.Pastime.End();
-        hero.TryRise();
         // His client forgets them with the place.
         hero.Buffs.TakeAll(_ => true);
         hero.Place?.Leave(hero);
@@ -34,7 +33,7 @@ internal sealed class SceneRequests(World world)
         reply.Insert("eid", hero.Id);
         reply.InsertVector("map", hero.Position);
         reply.Insert("sceneId", scene);
-        reply.Insert("dungeonId", args["dungeonId"]!.AsLong());
+        reply.Insert("dungeonId", args.Need("dungeonId").AsLong());
         return 0;
     }
 

@@ -14,7 +14,7 @@ internal sealed class TalkRequests(World world)
     private int Say(Hero hero, SpObject args, SpObject reply)
     {
         string text = args["text"]?.AsString()?.Trim() ?? "";
-        if (text.Length is 0 or > LONGEST_TEXT || text.Any(char.IsControl))
+        if (text.Length > LONGEST_TEXT || !Writing.Text().IsMatch(text))
             return Refusal.WRONG_TEXT;
         if (hero.Place is null || hero.Talk.At(world.Schedule.Now, RATE) < 1)
             return Refusal.NOT_NOW;

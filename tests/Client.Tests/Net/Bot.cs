@@ -122,7 +122,7 @@ internal sealed class Bot : IDisposable
     }
 
     /// <summary>From the server, which has them built in.</summary>
-    private static string ReadSchemas()
+    public static string ReadSchemas()
     {
         ResourceDefine.Init();
         return string.Concat(ResourceDefine.protoDefines.Select(name =>

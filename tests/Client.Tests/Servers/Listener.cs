@@ -7,7 +7,8 @@ namespace Kestrun.Tests.Servers;
 /// <summary>Somebody who plays without a client, and remembers what he hears.</summary>
 internal sealed class Listener(string name) : IPlayer
 {
-    private static readonly SpTypeManager mTypes = ReadSchemas();
+    /// <summary>Those of the game.</summary>
+    public static SpTypeManager Schemas { get; } = ReadSchemas();
 
     public string User => name;
     public Hero? Hero { get; set; }
@@ -19,14 +20,14 @@ internal sealed class Listener(string name) : IPlayer
     public void Tell(byte[] record)
     {
         (int tag, int length) = LogicPacket.ReadRecordHead(record);
-        SpObject message = Decode(mTypes.GetProtocolByTag(tag)!.Request!, record.AsSpan(LogicPacket.RECORD_HEAD_LENGTH, length));
-        bool isAround = mTypes.GetProtocolByTag(tag)!.Name == "aoiEvent";
+        SpObject message = Decode(Schemas.GetProtocolByTag(tag)!.Request!, record.AsSpan(LogicPacket.RECORD_HEAD_LENGTH, length));
+        bool isAround = Schemas.GetProtocolByTag(tag)!.Name == "aoiEvent";
         foreach (SpObject entry in ProtoHelper.ToRecords(message["msgList"]))
         {
             int type = entry["type"]!.AsInt();
             string kind = isAround ? $"{(AoiMgr.AOIType)type}" :
                 Enum.IsDefined((ScriptEvent)type) ? $"{(ScriptEvent)type}" : $"{(PushMgr.PushType)type}";
-            Heard.Add((kind, Decode(mTypes.GetType(kind)!, Convert.FromBase64String(entry["msg"]!.AsString()!))));
+            Heard.Add((kind, Decode(Schemas.GetType(kind)!, Convert.FromBase64String(entry["msg"]!.AsString()!))));
         }
     }
 
@@ -36,10 +37,10 @@ internal sealed class Listener(string name) : IPlayer
 
     /// <summary>A record that others carry as text.</summary>
     public static SpObject Open(string type, SpObject text) =>
-        Decode(mTypes.GetType(type)!, Convert.FromBase64String(text.AsString()!));
+        Decode(Schemas.GetType(type)!, Convert.FromBase64String(text.AsString()!));
 
     private static SpObject Decode(SpType type, ReadOnlySpan<byte> bytes) =>
-        mTypes.Codec.Decode(type, new SpStream(bytes.ToArray(), 0, bytes.Length, bytes.Length))!;
+        Schemas.Codec.Decode(type, new SpStream(bytes.ToArray(), 0, bytes.Length, bytes.Length))!;
 
     private static SpTypeManager ReadSchemas()
     {

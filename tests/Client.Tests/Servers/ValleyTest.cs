@@ -55,8 +55,10 @@ public abstract class ValleyTest
         SpObject args = ProtoHelper.GetObj();
         foreach (var (name, value) in members)
             args.Insert(name, value);
-        return mRequests.Answer(request, player, args);
+        return Answer(player, request, args);
     }
+
+    private protected SpObject Answer(Listener player, string request, SpObject args) => mRequests.Answer(request, player, args);
 
     /// <summary>A step of a skill, as the client tells of it: first that it begins, then whom it met.</summary>
     /// <returns>The reply's code.</returns>

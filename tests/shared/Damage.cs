@@ -1,4 +1,4 @@
-namespace Kestrun.Benchmarks;
+namespace Engine.Tests;
 
 /// <summary>What bad lines, broken programs and bad people do to messages.</summary>
 internal static class Damage

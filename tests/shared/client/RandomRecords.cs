@@ -1,13 +1,19 @@
-namespace Kestrun.Benchmarks;
+namespace Kestrun.Tests;
 
 /// <summary>Makes records that are well-formed but senseless: a member may be missing, and mean anything.</summary>
-internal sealed class RandomRecords(Random random)
+internal sealed class RandomRecords(Random random, SpTypeManager types)
 {
     /// <summary>Numbers that mean something: types, buffs, skills, scenes, and the ends of ranges.</summary>
     private static readonly long[] mNumbers =
     [
         0, 1, 2, 3, 4, 5, 6, 8, 9, 12, 13, 20, 21, 101, 102, 103, 105, 110, 201, 202, 301, 401, 1003, 100_000, -1,
         int.MaxValue, int.MinValue, long.MaxValue, long.MinValue,
+    ];
+
+    private static readonly string[] mTexts =
+    [
+        "", "0", "Wren", "Wren\nWren", "<size=200>W</size>", "<quad name=hat size=99 width=99 />", "%s%n", "[[1, [", "[\"1\",\"2\"]",
+        "\u202Eneddih", new('W', 2000),
     ];
 
     /// <summary>What records of entities carry as text.</summary>
@@ -17,34 +23,32 @@ internal sealed class RandomRecords(Random random)
         "PetExtraInfo", "DeputyExtraInfo", "PlantExtraInfo", "LootExtraInfo",
     ];
 
-    private readonly SpTypeManager mTypes = SpTypeManager.Import(
-        string.Concat(ResourceDefine.protoDefines.Select(name => ResourceHelper.LoadTxt($"Proto/{name}.txt"))));
+    /// <summary>Somebody who may be there.</summary>
+    public Func<long> Somebody { get; init; } = () => random.Next(100, 140);
 
     /// <param name="name">That of its type in the schemas.</param>
     public byte[] Write(string name)
     {
-        SpType type = mTypes.GetType(name)!;
+        SpType type = types.GetType(name)!;
         SpObject record = Make(type);
         var stream = new SpStream(1 << 16);
-        mTypes.Codec.Encode(type, record, stream);
+        types.Codec.Encode(type, record, stream);
         record.DestroyObj();
         return stream.Buffer[..stream.Position];
     }
 
-    private SpObject Make(SpType type)
+    public SpObject Make(SpType type)
     {
         SpObject record = ProtoHelper.GetObj();
         foreach (SpField field in type.Fields.Values)
         {
-            if (random.Next(8) == 0)
-                continue;
-            if (field.IsTable)
-                record.Insert(field.Name, MakeList(field));
-            else
-                record.Insert(field.Name, MakeValue(field));
+            if (random.Next(8) > 0)
+                record.Insert(field.Name, MakeMember(field));
         }
         return record;
     }
+
+    public object MakeMember(SpField field) => field.IsTable ? MakeList(field) : MakeValue(field);
 
     private SpObject MakeList(SpField field)
     {
@@ -60,7 +64,7 @@ internal sealed class RandomRecords(Random random)
         "boolean" => random.Next(2) == 0,
         "string" => field.Name.StartsWith("extra", StringComparison.Ordinal)
             ? Convert.ToBase64String(Write(mExtras[random.Next(mExtras.Length)]))
-            : new string('x', random.Next(20)),
+            : mTexts[random.Next(mTexts.Length)],
         _ => Make(field.Type!),
     };
 
@@ -68,7 +72,7 @@ internal sealed class RandomRecords(Random random)
     private object MakeNumber(string name)
     {
         if (name == "eid" && random.Next(8) > 0)
-            return random.Next(100, 140);
+            return Somebody();
         long number = mNumbers[random.Next(mNumbers.Length)];
         return number is >= int.MinValue and <= int.MaxValue ? (int)number : number;
     }
