@@ -110,7 +110,7 @@ public partial class ProtoManager
         if (mReqDelayTime > 0)
             mDelay = (int)((now - mReqDelayTime) / (2 * TimeSpan.TicksPerMillisecond));
         mLastUpdateTime = now;
-        mServerTime = proto.originObj![TIMESTAMP]!.AsLong() + mDelay;
+        mServerTime = proto.originObj!.Need(TIMESTAMP).AsLong() + mDelay;
 
         if (mAvgCount > PING_WINDOW)
         {

@@ -1,4 +1,5 @@
 using System.Globalization;
+using Engine;
 
 namespace Kestrun.Game;
 
@@ -11,6 +12,8 @@ public partial class ProtoManager
     private const int SHORTEST_FRAME = 7;
     private const int RECEIVE_SIZE = 65536;
     private const string REQUEST_EVENT = "requestEvent";
+    /// <summary>Events that may wait in the scene before the server is asked for more; a few frames' work.</summary>
+    private const int MOST_WAITING = 2000;
 
     private readonly SpStream mRecvPackStream = new(RECEIVE_SIZE);
     private readonly SpStream mRecvUnpackStream = new(RECEIVE_SIZE);
@@ -21,6 +24,8 @@ public partial class ProtoManager
     private readonly Queue<CacheResult> mCacheResults = new();
     private bool mSpecialWaiting;
     private bool mSpecialPaused;
+    /// <summary>The next request waits until the scene has kept up.</summary>
+    private bool mIsBehind;
 
     private enum CacheResultType { SpecialResult = 0, LuaResult = 1 }
 
@@ -75,6 +80,10 @@ public partial class ProtoManager
     public void StartSpecialProto()
     {
         if (mSpecialPaused || mSpecialWaiting)
+            return;
+        mIsBehind = GlobalContext.sceneManager.OrNull() is { } scene &&
+            scene.GetAOICacheCount() + scene.GetPushCacheCount() > MOST_WAITING;
+        if (mIsBehind)
             return;
         int session = SendProto(REQUEST_EVENT, null);
         if (session == 0)

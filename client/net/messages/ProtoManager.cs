@@ -30,7 +30,12 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
         Every(FIRST_CLOCK_REQUEST, CLOCK_PERIOD, FetchServerTime);
     }
 
-    public override void Loop() => DispatchMsg();
+    public override void Loop()
+    {
+        if (mIsBehind)
+            StartSpecialProto();
+        DispatchMsg();
+    }
 
     public override void DoClean()
     {
@@ -38,6 +43,7 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
         mSessionId = 0;
         mSpecialWaiting = false;
         mSpecialPaused = false;
+        mIsBehind = false;
         mSessionList.Clear();
         mSessionLuaList.Clear();
         while (mCacheResults.TryDequeue(out CacheResult result))

@@ -145,7 +145,8 @@ def contours(holds, low, high, cell=0.5, near=0.12):
                 ways[start] = end
     lines = []
     while ways:
-        key, line = next(iter(ways)), []
+        start, at = next(iter(ways.items()))
+        key, line = start, []
         while key in ways:
             if key not in found:
                 found[key] = edge(*key)

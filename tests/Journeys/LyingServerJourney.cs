@@ -1,0 +1,80 @@
+using System.Globalization;
+using Engine;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// The logic server is broken, or somebody else's. KESTRUN_MINUTES in the environment makes the journey longer, KESTRUN_SEED
+/// another one.
+/// </summary>
+public sealed class LyingServerJourney : GameJourney
+{
+    private const int MINUTE = 60 * 30;
+    /// <summary>Frames after which the player gives up a game in which nothing goes on.</summary>
+    private const int PATIENCE = 2 * MINUTE;
+
+    private static readonly int mSeed = Setting("KESTRUN_SEED", 1);
+    private static readonly int mMinutes = Setting("KESTRUN_MINUTES", 1);
+
+    private static bool IsBusy => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Any() != false;
+
+    [Fact]
+    public void The_game_lives_through_senseless_messages_and_understands_the_next_good_ones()
+    {
+        ExpectErrors();
+        Start();
+        Liar liar = Deceive(mSeed);
+        Crowd(15);
+        EnterFromLogin();
+        var random = new Random(mSeed);
+        int idle = 0;
+        for (int frame = 0; frame < mMinutes * MINUTE; frame += Place > 0 ? 1 : 0)
+        {
+            if (frame % 900 == 0)
+                liar.Share = 1 << random.Next(1, 6);
+            // What comes over the network takes its time.
+            Step(1, IsBusy ? 0.005f : 1 / 30f);
+            idle = IsBusy ? 0 : idle + 1;
+            if (idle % 30 == 1)
+                GoOn(idle > PATIENCE);
+        }
+
+        liar.Floods = true;
+        Step(300);
+        Assert.InRange(GlobalContext.sceneManager.OrNull()?.GetAOICacheCount() ?? 0, 0, 5000);
+        liar.Floods = false;
+        liar.Share = 0;
+
+        GlobalContext.appMgr.Relogin(false);
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+        int errors = Errors.Count;
+        EnterFromLogin();
+        Until(() => GlobalContext.sceneManager.GetObjectById<Entity.HeroEntity>(GlobalContext.sceneManager.GetHeroID()) is
+            { isActive: true }, "the hero");
+        Step(100);
+        Assert.Equal([], Errors.Skip(errors));
+    }
+
+    /// <summary>What a player does who wants to play: he logs in, and has to do with everybody whom he meets.</summary>
+    private void GoOn(bool isTired)
+    {
+        if (isTired)
+            KxLuaHelper.Relogin();
+        else if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
+            LogIn();
+        else if (Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE)
+            KxLuaHelper.DoSchemeEnterGame();
+        else if (Place > 0)
+            GlobalContext.luaManager.Machine!.Run("""
+                local beings, all = require("beings"), {}
+                for _, being in pairs(beings.all) do all[#all + 1] = being end
+                if not beings.hero() then return end
+                require("play.errand").to(all[math.random(#all)])
+                if math.random(10) == 1 then require("play.riding").toggle() end
+                """);
+    }
+
+    private static int Setting(string name, int usual) =>
+        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : usual;
+}
