@@ -158,7 +158,7 @@ public sealed class LuaFunction : LuaReference
             return default!;
         try
         {
-            return Values.To<TResult>(L, -1);
+            return Values.To<TResult>(L, Native.lua_gettop(L));
         }
         catch (LuaArgumentException e)
         {

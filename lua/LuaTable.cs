@@ -20,7 +20,7 @@ public sealed class LuaTable : LuaReference
         {
             Values.PushText(L, key);
             Native.lua_rawget(L, -2);
-            return Values.To<T>(L, -1);
+            return Values.To<T>(L, Native.lua_gettop(L));
         }
         finally
         {
@@ -57,7 +57,7 @@ public sealed class LuaTable : LuaReference
             Native.lua_pushnil(L);
             while (Native.lua_next(L, top) != 0)
             {
-                pairs.Add(new(Values.To<TKey>(L, -2), Values.To<TValue>(L, -1)));
+                pairs.Add(new(Values.To<TKey>(L, top + 1), Values.To<TValue>(L, top + 2)));
                 Native.Pop(L, 1);
             }
         }

@@ -121,6 +121,18 @@ public class BindingTests : ScriptTest
     }
 
     [Fact]
+    public void A_table_becomes_a_dictionary_wherever_it_is_read()
+    {
+        var expected = new Dictionary<string, int> { ["a"] = 1, ["b"] = 2 };
+        Assert.Equal(expected, Ask<Dictionary<string, int>>("{a = 1, b = 2}"));
+        using LuaTable globals = mMachine.GetGlobals();
+        Assert.Equal(expected, globals.Get<Dictionary<string, int>>("answer"));
+        globals.Set("holder", Ask<LuaTable>("{{a = 1, b = 2}}"));
+        using LuaTable holder = globals.Get<LuaTable>("holder");
+        Assert.Equal(expected, Assert.Single(holder.GetPairs<int, Dictionary<string, int>>()).Value);
+    }
+
+    [Fact]
     public void Calls_nest_through_both_sides_even_from_coroutines()
     {
         Assert.Equal(55, Ask<int>("""
