@@ -56,6 +56,9 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
         SceneObject? lantern = hero == null ? null : ResourceHelper.LoadGoInstance(ResourceDefine.heroPointLightPath);
         if (lantern == null)
             return;
+
+        // The body that he has left is somebody else's next.
+        EngineObject.Destroy(mHeroPointLight.OrNull()?.SceneObject);
         Vector3 place = lantern.Transform.Position;
         lantern.Transform.SetParent(hero!.Transform);
         CommonHelper.ResetTransform(lantern.Transform);

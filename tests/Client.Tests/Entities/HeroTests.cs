@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Com;
 using Kestrun.Data;
 using Kestrun.Entity;
@@ -67,6 +68,15 @@ public sealed class HeroTests : FightTest
         Begin(Hero, 101);
         Assert.True(Hero.forward.X > 0.9f);
         Until(() => LifeOf(ram) < LIFE, "a blow");
+    }
+
+    /// <summary>A body that he has left goes to the pool, and comes back to him or to somebody else.</summary>
+    [Fact]
+    public void He_takes_his_lantern_along_into_another_body()
+    {
+        foreach (int body in (int[])[MOSSRAM, DANCER, MOSSRAM, DANCER])
+            Hero.ChangeModel(body, false);
+        Assert.Single(Light.All, light => light.Kind == LightKind.Point);
     }
 
     [Fact]
