@@ -65,6 +65,8 @@ public sealed partial class SpriteMgr
         mChunkRectNeedLoad = Around(mCenterChunkPos);
         foreach (IntPair chunk in toUnload)
             UnloadChunk(chunk);
+        // Nobody waits for what was left behind before its turn came.
+        mSceneGOLoadList.RemoveAll(static thing => !thing.loadedOrInLoadList);
         foreach (IntPair chunk in toLoad)
             LoadChunk(chunk);
         ListPool<IntPair>.Release(toLoad);

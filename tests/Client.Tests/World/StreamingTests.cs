@@ -49,6 +49,22 @@ public sealed class StreamingTests : PackedTest
         Assert.True(tree == SceneObject.Find("map/2,0") && tree.ActiveSelf);
     }
 
+    /// <summary>What he has left behind by then keeps nobody waiting that he sees.</summary>
+    [Fact]
+    public void Who_runs_far_while_the_game_is_slow_sees_what_is_before_him_first()
+    {
+        Plant(-5, 25);
+        Begin();
+        for (int x = 0; x < 20; x++)
+        {
+            Look(x, 0);
+            Step(1, 1);
+        }
+        Step(10);
+        Assert.Equal(25, Shown.Length);
+        Assert.Contains("21,0", Shown);
+    }
+
     /// <summary>As after a reconnect, when the scene still stands.</summary>
     [Fact]
     public void A_list_that_is_read_again_finds_what_stands_already()
