@@ -13,6 +13,8 @@ if (args is ["lives", var lives])
     return Lives.Run(int.Parse(lives, CultureInfo.InvariantCulture));
 if (args is ["opening", var bundles, var scene])
     return Opening.Run(bundles, scene);
+if (args is ["pictures", var crowd])
+    return Pictures.Run(int.Parse(crowd, CultureInfo.InvariantCulture));
 if (args is ["crossing"])
     return Crossing.Run();
 

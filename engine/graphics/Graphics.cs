@@ -5,8 +5,13 @@ public enum FogMode { Linear, Exponential, ExponentialSquared }
 /// <summary>What holds for all drawing, and drawing without renderers.</summary>
 public static class Graphics
 {
+    /// <summary>
+    /// Pixels of the largest picture that a processor, for want of a graphics card, draws with several samples each.
+    /// </summary>
+    private const int LARGEST_SAMPLED = 1 << 18;
+
     private static readonly DrawList mList = new();
-    private static Material? mBlit, mShrink, mLines, mSky;
+    private static Material? mBlit, mShrink, mSmooth, mLines, mSky;
     private static Mesh? mQuad;
     private static DrawBuffer? mLineBuffer;
     private static UIVertex[] mLineVertices = [];
@@ -37,15 +42,11 @@ public static class Graphics
 
     /// <summary>
     /// How finely edges are smoothed; set to 0 or 1, not at all. Counts for pictures with depth that are made from then
-    /// on. Four unless set; one where a small processor has to do the graphics card's work.
+    /// on. Four unless set.
     /// </summary>
     public static int Samples
     {
-        get
-        {
-            bool isWeak = Gpu.IsSoftware && Environment.ProcessorCount < 8;
-            return Math.Clamp(mSamples ?? (isWeak ? 1 : 4), 1, Gpu.MaxSamples);
-        }
+        get => Math.Clamp(mSamples ?? 4, 1, Gpu.MaxSamples);
         set
         {
             mSamples = value;
@@ -58,6 +59,15 @@ public static class Graphics
     internal static PropertySheet Globals { get; } = new();
     internal static KeywordSet Keywords { get; } = new();
     internal static Material SkyOrOwn => Sky != null ? Sky : Own(ref mSky, "Engine/Sky");
+    /// <summary>Copies a finished picture and smoothes its edges.</summary>
+    internal static Material Smoothing => Own(ref mSmooth, "Engine/Smooth");
+
+    /// <summary>
+    /// Whether a picture's edges are smoothed when it is whole. Several samples of each pixel look a little better, but
+    /// would take a processor as long again as all the rest.
+    /// </summary>
+    internal static bool SmoothsLast(int width, int height) =>
+        Gpu.IsSoftware && mSamples is null && width * height > LARGEST_SAMPLED;
 
     public static void SetGlobal(string name, float value) => SetGlobal(name, new Vector4(value, 0, 0, 0));
     public static void SetGlobal(string name, Color c) => SetGlobal(name, new Vector4(c.R, c.G, c.B, c.A));

@@ -133,6 +133,7 @@ internal static class CameraRenderer
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
         bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
+        bool isSmoothedLast = isSmoothed && needsDepth && Graphics.SmoothsLast((int)area.Width, (int)area.Height);
         bool isDetour = isChanged || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
         RenderTexture? canvas = target;
         Rect canvasArea = area;
@@ -148,21 +149,36 @@ internal static class CameraRenderer
             DrawList(camera, canvas, canvasArea);
 
         Behaviours.AfterScene();
+        if (isSmoothedLast && (isChanged || !isDetour))
+            SmoothInPlace(canvas!, canvasArea);
         // What comes next may draw over the finished picture, where that lies.
         if (isDetour && !isChanged)
-            Finish(hooks, canvas!, target, area);
+            Finish(hooks, canvas!, target, area, isSmoothedLast ? Graphics.Smoothing : null);
         Call(hooks, HookKind.AfterRender, camera);
         if (isChanged)
             Finish(hooks, canvas!, target, area);
     }
 
+    /// <summary>For pictures on whose way to the screen no other pass could do it. Parts of a picture stay as they are.</summary>
+    private static void SmoothInPlace(RenderTexture picture, Rect area)
+    {
+        if (area.Size != new Vector2(picture.Width, picture.Height))
+            return;
+        RenderTexture copy = RenderTexture.GetTemporary(picture.Width, picture.Height);
+        copy.Target.CopyFrom(picture.Target, 0, 0);
+        Graphics.Blit(copy, picture, Graphics.Smoothing);
+        RenderTexture.ReturnTemporary(copy);
+    }
+
     /// <summary>Brings a picture that was drawn elsewhere to the camera's own target.</summary>
-    private static void Finish(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Rect area)
+    /// <param name="copying">Copies it where no hook does; null for a plain copy.</param>
+    private static void Finish(
+        List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Rect area, Material? copying = null)
     {
         (RenderTexture?, Rect)? outer = DrawTarget.Reserve((target, area));
         try
         {
-            PassThroughHooks(hooks, picture, target);
+            PassThroughHooks(hooks, picture, target, copying);
         }
         finally
         {
@@ -191,12 +207,13 @@ internal static class CameraRenderer
     }
 
     /// <summary>The picture wanders from hook to hook; the last one draws into the camera's own target.</summary>
-    private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target)
+    private static void PassThroughHooks(
+        List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Material? copying)
     {
         int hook = Next(hooks, HookKind.Image, 0);
         if (hook < 0)
         {
-            Graphics.Blit(picture, target);
+            Graphics.Blit(picture, target, copying);
             RenderTexture.ReturnTemporary(picture);
         }
         while (hook >= 0)

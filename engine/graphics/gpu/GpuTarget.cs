@@ -28,7 +28,7 @@ internal sealed unsafe class GpuTarget : GpuResource
             mDepth.SetSampling(TextureFilter.Point, TextureWrap.Clamp, mipmaps: false);
         }
         mPlain = MakeFramebuffer(mColor, mDepth);
-        if (smooth && Graphics.Samples > 1)
+        if (smooth && Graphics.Samples > 1 && !Graphics.SmoothsLast(width, height))
         {
             mSmoothColor = MakeRenderbuffer(format);
             mSmoothDepth = MakeRenderbuffer(GL.DEPTH24_STENCIL8);

@@ -1,3 +1,5 @@
+using Engine;
+
 namespace Kestrun.Tests.Components;
 
 /// <summary>
@@ -6,5 +8,8 @@ namespace Kestrun.Tests.Components;
 /// </summary>
 public abstract class PictureTest : StageTest
 {
+    /// <summary>With a graphics card and without one the edges are the same.</summary>
+    protected PictureTest() => Graphics.Samples = 4;
+
     protected override float Pace => 0;
 }

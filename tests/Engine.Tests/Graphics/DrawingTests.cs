@@ -591,15 +591,17 @@ public sealed class DrawingTests : WorldTest
     [WindowFact]
     public void Edges_are_smoothed_unless_that_is_switched_off()
     {
+        foreach (float z in (float[])[0, 1])
+            AddSheet(Plain(mRed), z: z).Transform.EulerAngles = new(0, 0, 20);
+        Assert.All([32, 1024], size => Assert.True(ShadesIn(mCamera, size) > 2, $"{size} pixels"));
         Engine.Graphics.Samples = 4;
-        AddSheet(Plain(mRed)).Transform.EulerAngles = new(0, 0, 20);
-        Assert.True(ShadesIn(mCamera) > 2);
+        Assert.True(ShadesIn(mCamera, 32) > 2);
         Engine.Graphics.Samples = 0;
-        Assert.Equal(2, ShadesIn(mCamera));
+        Assert.All([32, 1024], size => Assert.Equal(2, ShadesIn(mCamera, size)));
 
-        static int ShadesIn(Camera camera)
+        static int ShadesIn(Camera camera, int size)
         {
-            RenderTexture picture = RenderTexture.GetTemporary(32, 32, 24);
+            RenderTexture picture = RenderTexture.GetTemporary(size, size, 24);
             camera.Target = picture;
             camera.Render();
             int shades = picture.ReadPixels().Distinct().Count();
