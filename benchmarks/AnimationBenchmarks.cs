@@ -1,5 +1,4 @@
 using System.Numerics;
-using System.Runtime.CompilerServices;
 using BenchmarkDotNet.Attributes;
 using Engine;
 
@@ -25,7 +24,7 @@ public class AnimationBenchmarks
         mHost = new Host(new());
         mCamera = new SceneObject("camera", typeof(Camera));
         mCamera.Transform.Position = new(0, 5, -15);
-        byte[] model = File.ReadAllBytes(Path.Combine(ContentFolder(), "resources/Prefab/Role/Dancer/dancer.glb"));
+        byte[] model = File.ReadAllBytes(Path.Combine(SampleContent.Folder, "resources/Prefab/Role/Dancer/dancer.glb"));
         var info = new BundleInfo { Name = "dancer", Assets = new() { [MODEL] = [] } };
         BundleWriter.Write(mFile, info, [(MODEL, model)]);
         var dancer = (Template)Bundle.Open(mFile)!.Read(MODEL, typeof(Template))!;
@@ -67,7 +66,4 @@ public class AnimationBenchmarks
         for (int i = 0; i < 100; i++)
             mHost.Step();
     }
-
-    private static string ContentFolder([CallerFilePath] string here = "") =>
-        Path.Combine(Path.GetDirectoryName(here)!, "../content");
 }

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using Engine;
 using Kestrun.Data;
 using Kestrun.Game;
@@ -73,15 +72,12 @@ internal sealed class FighterScene : IDisposable
         string name = Path.GetFileNameWithoutExtension(path);
         if (!path.StartsWith(TABLES, StringComparison.Ordinal))
         {
-            string resource = Path.Combine(ContentFolder(), "resources", path);
+            string resource = Path.Combine(SampleContent.Folder, "resources", path);
             return File.Exists(resource) ? new TextAsset(name, File.ReadAllBytes(resource)) : null;
         }
         if (mTables.TryGetValue(name, out string? json))
             return new TextAsset(name, TableCompiler.Compile(name, ResourceDefine.FindRecordClass(name)!, json));
-        string file = Path.Combine(ContentFolder(), "tables", name + ".json");
+        string file = Path.Combine(SampleContent.Folder, "tables", name + ".json");
         return File.Exists(file) ? new TextAsset(name, TableCompiler.Compile(file)) : null;
     }
-
-    private static string ContentFolder([CallerFilePath] string here = "") =>
-        Path.Combine(Path.GetDirectoryName(here)!, "../content");
 }

@@ -1,5 +1,4 @@
 using System.Numerics;
-using System.Runtime.CompilerServices;
 using Engine;
 
 namespace Kestrun.Benchmarks;
@@ -13,7 +12,7 @@ internal sealed class Meadow : AssetSource
 
     private Meadow()
     {
-        Bytes = File.ReadAllBytes(System.IO.Path.Combine(ContentFolder(), FILE));
+        Bytes = File.ReadAllBytes(System.IO.Path.Combine(SampleContent.Folder, FILE));
         Prepared = AssetReader.For(".glb")!.Prepare(FILE, Bytes);
     }
 
@@ -32,7 +31,4 @@ internal sealed class Meadow : AssetSource
     public override EngineObject? Find(string path, Type type) => null;
     public override void Report(string place, string problem) => throw new AssetException(FILE, place, problem);
     public override void Add(EngineObject asset) => mAssets.Add(asset);
-
-    private static string ContentFolder([CallerFilePath] string thisFile = "") =>
-        System.IO.Path.Combine(System.IO.Path.GetDirectoryName(thisFile)!, "../content");
 }

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using BenchmarkDotNet.Attributes;
 using Engine;
 
@@ -44,8 +43,8 @@ public class ModelBenchmarks
         return source.Template!;
     }
 
-    private static byte[] BytesOf(string file, [CallerFilePath] string here = "") =>
-        System.IO.File.ReadAllBytes(Path.Combine(Path.GetDirectoryName(here)!, "../content/resources", file));
+    private static byte[] BytesOf(string file) =>
+        System.IO.File.ReadAllBytes(Path.Combine(SampleContent.Folder, "resources", file));
 
     private sealed class Source(string path, byte[] bytes) : AssetSource
     {

@@ -17,6 +17,8 @@ if (args is ["pictures", var crowd])
     return Pictures.Run(int.Parse(crowd, CultureInfo.InvariantCulture));
 if (args is ["crossing"])
     return Crossing.Run();
+if (args is ["hour", var length])
+    return Hour.Run(int.Parse(length, CultureInfo.InvariantCulture));
 
 // Everything: dotnet run -c Release --project benchmarks -- --filter '*'
 BenchmarkSwitcher.FromAssembly(typeof(Program).Assembly).Run(args);

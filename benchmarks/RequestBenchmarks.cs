@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using BenchmarkDotNet.Attributes;
 using Engine;
 
@@ -20,7 +19,7 @@ public class RequestBenchmarks
     public void WriteBundle()
     {
         mHost = new Host(new());
-        byte[] model = File.ReadAllBytes(Path.Combine(ContentFolder(), "resources/Prefab/Role/Dancer/dancer.glb"));
+        byte[] model = File.ReadAllBytes(Path.Combine(SampleContent.Folder, "resources/Prefab/Role/Dancer/dancer.glb"));
         BundleWriter.Write(mFile, new BundleInfo { Name = "role", Assets = { [MODEL] = [] } }, [(MODEL, model)]);
     }
 
@@ -45,7 +44,4 @@ public class RequestBenchmarks
         bundle.Close(withObjects: true);
         return frames;
     }
-
-    private static string ContentFolder([CallerFilePath] string here = "") =>
-        Path.Combine(Path.GetDirectoryName(here)!, "../content");
 }

@@ -13,8 +13,6 @@ public static class ContentTree
     private const string TABLES = "Config/stream/";
     private const string SCENERY = "Config/scene/";
     private const string SCRIPT = ".lua";
-    /// <summary>Models and sounds stay out as long as the engine has no reader for them.</summary>
-    private static readonly string[] mUnreadable = [".wav", ".ogg"];
 
     private static readonly (string Folder, Func<string, string, PackFile> Place)[] mFolders =
     [
@@ -41,7 +39,7 @@ public static class ContentTree
             if (!Directory.Exists(root))
                 continue;
             foreach (string path in Directory.EnumerateFiles(root, "*", SearchOption.AllDirectories))
-                if (!IsLeftOut(path))
+                if (!Path.GetFileName(path).StartsWith('.'))
                     files.Add(place(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
         }
         files.AddRange([.. files.Where(file => file.IsScene && Scenery.IsIn(file.Path)).Select(ListOf)]);
@@ -54,12 +52,6 @@ public static class ContentTree
     {
         string name = $"{SCENERY}{Path.GetFileNameWithoutExtension(scene.Path)}.txt";
         return new PackFile(scene.Path, Bundle.RESOURCES_ROOT + name, DirectoryBundle(name));
-    }
-
-    internal static bool IsLeftOut(string path)
-    {
-        string kind = Path.GetExtension(path);
-        return Path.GetFileName(path).StartsWith('.') || mUnreadable.Contains(kind) && AssetReader.For(kind) is null;
     }
 
     private static string DirectoryBundle(string name)

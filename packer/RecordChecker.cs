@@ -42,7 +42,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
 
     private void CheckAsset(string key, RecordColumn column, string path)
     {
-        if (!Path.HasExtension(path) || ContentTree.IsLeftOut(path))
+        if (!Path.HasExtension(path))
             return;
         bool isFull = path.StartsWith("Assets/", StringComparison.Ordinal);
         if (!file.Mention(isFull ? path : Bundle.RESOURCES_ROOT + path))

@@ -11,12 +11,14 @@ require("hollow.steps")
 local numbers = require("play.numbers")
 require("play.kestrels")
 require("play.plates")
+local recovery = require("play.recovery")
 require("play.thieves")
 local riding = require("play.riding")
 require("play.trials")
 local routines = require("routines")
 local session = require("session")
 local settings = require("settings")
+local smoothness = require("play.smoothness")
 local sounds = require("sounds")
 local window = require("window")
 
@@ -41,6 +43,7 @@ function core.onLoop()
     camera.step()
     gates.step()
     beasts.step()
+    recovery.step()
     if alone then alone.step() end
     numbers.step()
 end
@@ -74,7 +77,9 @@ events.listen(events.SCENE_CHANGE, function()
 end)
 
 events.listen(events.SHOW_MESSAGE, hint.show)
-events.listen(events.ERROR_CODE, function(code) hint.show(texts.message(code)) end)
+events.listen(events.ERROR_CODE, function(code)
+    if not smoothness.hears(code) then hint.show(texts.message(code)) end
+end)
 events.listen(events.WAIT_CIRCLE, function(isShown, text)
     if isShown then waiting.show(text) else waiting.hide() end
 end)

@@ -39,6 +39,9 @@ public static class Input
 
     public static Touch GetTouch(int index) => mTouches[index];
 
+    /// <summary>Keys are down, and all of them have been for some time.</summary>
+    internal static bool IsHoldingOnly => mKeys.AnyOn && !mKeys.AnyChanged;
+
     /// <summary>The last to point at something was a finger: no mouse hovers where it was.</summary>
     internal static bool IsTouched { get; private set; }
 

@@ -7,6 +7,7 @@ internal sealed class Switches(int count)
     private readonly bool[] mChanged = new bool[count];
 
     public bool AnyChanged { get; private set; }
+    public bool AnyOn => Array.IndexOf(mOn, true) >= 0;
 
     public bool IsOn(int index) => (uint)index < (uint)count && mOn[index];
     public bool WentOn(int index) => IsOn(index) && mChanged[index];

@@ -101,6 +101,7 @@ internal sealed class World
     {
         if (player.Hero is not { } hero)
             return;
+        hero.TryRise();
         hero.Place?.Leave(hero);
         mHeroes.Remove(hero);
         player.Hero = null;

@@ -11,7 +11,6 @@ public sealed class AloneJourney : GameJourney
 {
     private const int ARCHER = 2;
     private const int MOSSRAM = 21;
-    private const int LUNGE = 101;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Own => Scene.GetHeroData()!;
@@ -25,14 +24,20 @@ public sealed class AloneJourney : GameJourney
         Assert.Equal(360, ram.coreProp.GetLongProp(PropDefine.hpMax));
         Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "its first steps");
 
-        Until(() => Strike(hero, ram) && LifeOf(ram) < 1, "a blow");
+        FightUntil(() => LifeOf(ram) < 1, "a blow");
         Until(() => LifeOf(Own) < 1, "the ram's answer");
-        Until(() => Strike(hero, ram) && LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
-        Until(() => Strike(hero, ram) && ram.isDead, "its fall");
+        FightUntil(() => LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
+        FightUntil(() => ram.isDead, "its fall");
         Until(() => Find<DropData>().Any(), "what it leaves behind");
         Assert.True(Vector3.Distance(Find<DropData>().First().coreData.position, ram.coreData.position) < 2);
         Until(() => Scene.GetEntityData(ram.id) is null, "its end");
         Until(() => Find<MonsterData>().Any(other => other.id > ram.id && Vector3.Distance(other.coreData.position, home) < 4), "another one");
+
+        void FightUntil(Func<bool> isDone, string what) => Until(() =>
+        {
+            Attack(hero, ram);
+            return isDone();
+        }, what);
     }
 
     [Fact]
@@ -76,12 +81,26 @@ public sealed class AloneJourney : GameJourney
     public void Who_has_fallen_gets_up_at_the_shrine()
     {
         HeroEntity hero = Enter();
+        // A blow that would kill him is told of before it lands. This one misses.
+        Own.dieHandler.killerID = Nearest(MOSSRAM).id;
+        Step(90);
+        Assert.False(IsShown("defeat"));
+        Assert.Equal(1, LifeOf(Own));
+        Own.dieHandler.ClearKiller();
+
         Own.coreProp.SetProp(PropDefine.hp, 0);
-        Until(() => SceneObject.Find("Windows/valley/defeat/getUp").OrNull()?.ActiveInHierarchy == true, "the way back");
+        Until(() => Own.IsSoulState() && hero.IsStateOn(State.STAND), "his shade");
+        Input.Simulate.Press(Key.D1, down: true);
+        Until(() => IsShown("defeat/getUp"), "the way back");
+        Input.Simulate.Press(Key.D1, down: false);
+        Assert.Equal("0", SceneObject.Find("Windows/valley/own/figure")!.GetComponent<Text>()!.Value);
+        Assert.True(SceneObject.Find("Hints/hint") != null, "what a shade can't do");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND), "his new life");
         Assert.InRange(Vector3.Distance(hero.position, new(-9, 0.6f, 19)), 0, 1);
     }
+
+    private static bool IsShown(string part) => SceneObject.Find("Windows/valley/" + part).OrNull()?.ActiveInHierarchy == true;
 
     private HeroEntity Enter(int calling = 1)
     {
@@ -91,15 +110,6 @@ public sealed class AloneJourney : GameJourney
         HeroEntity? hero = null;
         Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null, "the hero");
         return hero!;
-    }
-
-    private static bool Strike(HeroEntity hero, FightData beast)
-    {
-        if (Vector3.Distance(hero.position, beast.coreData.position) > 2)
-            hero.MoveToPoint(beast.coreData.position, false, false);
-        else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
-            hero.UseSkill(LUNGE, 1, beast.id, false);
-        return true;
     }
 
     private static float LifeOf(FightData fighter) =>

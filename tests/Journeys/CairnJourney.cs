@@ -12,8 +12,6 @@ namespace Kestrun.Journeys;
 /// </summary>
 public sealed class CairnJourney : GameJourney
 {
-    private const int VALLEY = 1001;
-    private const int HOLLOW = 5001;
     /// <summary>Frames until a player has seen a warning, and between two presses of a key.</summary>
     private const int NOTICE = 14;
     private const int PRESS = 8;
@@ -85,17 +83,16 @@ public sealed class CairnJourney : GameJourney
     /// <summary>He runs into the chamber and strikes until one of the two has fallen.</summary>
     private void Fight(bool isCareful)
     {
-        Input.Simulate.Press(Key.W, down: true);
-        bool isHeard = false;
-        Until(() =>
-        {
-            isHeard |= Hero.transform!.SceneObject.GetComponents<AudioSource>().Any(source => source.Clip.OrNull()?.Name.Contains("stone") == true);
-            return IsShown("valley/guardian");
-        }, "the Old Cairn");
-        Assert.True(isHeard, "steps on stone");
-        Input.Simulate.Press(Key.W, down: false);
+        WakeIt();
         Assert.Equal("The Old Cairn", SceneObject.Find("Windows/valley/guardian/name")!.GetComponent<Text>()!.Value);
         Assert.False(CanLeave);
+        // Who comes back stands at the entrance, and it lies there again.
+        if (GlobalConstant.IS_NETWORK && !isCareful)
+        {
+            LoseConnection();
+            Until(() => CanLeave && !IsShown("valley/guardian"), "peace");
+            WakeIt();
+        }
         int frame = 0;
         Until(() =>
         {
@@ -106,6 +103,20 @@ public sealed class CairnJourney : GameJourney
         }, "the end of the fight");
         Run(Vector2.Zero);
         Strike(1);
+    }
+
+    /// <summary>He runs into its chamber.</summary>
+    private void WakeIt()
+    {
+        Input.Simulate.Press(Key.W, down: true);
+        bool isHeard = false;
+        Until(() =>
+        {
+            isHeard |= Hero.transform!.SceneObject.GetComponents<AudioSource>().Any(source => source.Clip.OrNull()?.Name.Contains("stone") == true);
+            return IsShown("valley/guardian");
+        }, "the Old Cairn");
+        Assert.True(isHeard, "steps on stone");
+        Input.Simulate.Press(Key.W, down: false);
     }
 
     private static void Strike(int frame)

@@ -10,8 +10,6 @@ namespace Kestrun.Journeys;
 /// <summary>Two players in one valley: the game, and somebody who only speaks with the server.</summary>
 public sealed class CompanyJourney : GameJourney
 {
-    private const int LUNGE = 101;
-
     private static SceneManager Scene => GlobalContext.sceneManager;
 
     [Fact]

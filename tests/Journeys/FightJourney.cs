@@ -11,7 +11,6 @@ namespace Kestrun.Journeys;
 public sealed class FightJourney : GameJourney
 {
     private const int MOSSRAM = 21;
-    private const int LUNGE = 101;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Hero => Scene.GetHeroData()!;
@@ -31,13 +30,13 @@ public sealed class FightJourney : GameJourney
 
         Until(() =>
         {
-            Attack(hero!, ram);
+            Attack(hero!, beast);
             return numbers.Contains(beast.id);
         }, "the first blow");
         Until(() => Hero.coreProp.GetLongProp(PropDefine.hp) < Hero.coreProp.GetLongProp(PropDefine.hpMax), "its own blow");
         Until(() =>
         {
-            Attack(hero!, ram);
+            Attack(hero!, beast);
             return beast.isDead;
         }, "its end");
         Assert.Contains(Hero.id, numbers);
@@ -75,14 +74,6 @@ public sealed class FightJourney : GameJourney
     {
         using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
         return globals[name];
-    }
-
-    private static void Attack(HeroEntity hero, MonsterEntity ram)
-    {
-        if (Vector3.Distance(hero.position, ram.position) > 2)
-            hero.MoveToPoint(ram.position, false, false);
-        else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
-            hero.UseSkill(LUNGE, 1, ram.id, false);
     }
 
     private static MonsterEntity? FindNearest() => Hero.GetPosData().GetAroundList(0)

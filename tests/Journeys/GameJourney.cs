@@ -1,6 +1,8 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Data;
 using Kestrun.Desktop;
+using Kestrun.Entity;
 using Kestrun.Game;
 using Kestrun.Server;
 using Newtonsoft.Json.Linq;
@@ -14,6 +16,8 @@ namespace Kestrun.Journeys;
 public abstract class GameJourney : Tests.WorldTest
 {
     protected const string CHANNEL = "publish";
+    protected const int VALLEY = 1001, HOLLOW = 5001;
+    protected const int LUNGE = 101;
 
     private readonly ManualResetEventSlim mStop = new();
     private Sessions mSessions = null!;
@@ -122,14 +126,24 @@ public abstract class GameJourney : Tests.WorldTest
         Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
     }
 
+    /// <summary>In each frame: he goes to somebody, and strikes at him from near.</summary>
+    protected static void Attack(HeroEntity hero, FightData target)
+    {
+        Vector3 place = target.coreData.position;
+        if (Vector3.Distance(hero.position, place) > 2)
+            hero.MoveToPoint(place, false, false);
+        else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
+            hero.UseSkill(LUNGE, 1, target.id, false);
+    }
+
     /// <summary>Another player comes to a place.</summary>
     private protected Tests.Net.Bot Invite(string name, int place) => new(mSessions, mLogicServer.Port, name, place);
 
+    /// <summary>So many players fill the valley, whom the server plays itself.</summary>
+    protected void Invite(int guests) => mLogicServer.Invite(guests);
+
     /// <summary>From the next login on, somebody changes what the logic server says.</summary>
     private protected Liar Deceive(int seed) => mLiar = new Liar(mSessions, mLogicServer.Port, seed);
-
-    /// <summary>Others play there too.</summary>
-    protected void Crowd(int guests) => mLogicServer.Invite(guests);
 
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 

@@ -7,9 +7,6 @@ namespace Kestrun.Journeys;
 /// <summary>Through the round gates, on foot.</summary>
 public sealed class GateJourney : WindowJourney
 {
-    private const int VALLEY = 1001;
-    private const int HOLLOW = 5001;
-
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
 

@@ -5,8 +5,6 @@ namespace Kestrun.Journeys;
 /// <summary>To and fro between two places, a hundred times in all, until whatever stays behind would show.</summary>
 public sealed class HundredPlacesJourney : GameJourney
 {
-    private const int VALLEY = 1001;
-    private const int HOLLOW = 5001;
     /// <summary>By then everything is there that is kept on purpose.</summary>
     private const int FIRST = 10;
 

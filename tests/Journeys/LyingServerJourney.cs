@@ -24,7 +24,7 @@ public sealed class LyingServerJourney : GameJourney
         ExpectErrors();
         Start();
         Liar liar = Deceive(mSeed);
-        Crowd(15);
+        Invite(15);
         EnterFromLogin();
         var random = new Random(mSeed);
         int idle = 0;

@@ -6,9 +6,6 @@ namespace Kestrun.Journeys;
 /// <summary>From the heroes into the valley, on to other places, and back.</summary>
 public sealed class PlacesJourney : GameJourney
 {
-    private const int VALLEY = 1001;
-    private const int HOLLOW = 5001;
-
     private static readonly Vector3 mShrine = new(-9, 0.6f, 19);
 
     private static Vector3 Hero

@@ -4,9 +4,6 @@ namespace Kestrun.Journeys;
 
 public sealed class UpdateJourney : GameJourney
 {
-    private const int VALLEY = 1001;
-    private const int HOLLOW = 5001;
-
     protected override HostOptions Options => base.Options with { Window = true, Title = nameof(UpdateJourney) };
 
     protected override string MakeWebFolder(string folder) => Package.MakeUpdate(folder, "news.lua");

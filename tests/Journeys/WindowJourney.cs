@@ -47,20 +47,29 @@ public abstract class WindowJourney : GameJourney
         Step();
     }
 
+    /// <summary>The news have been read, and the name field waits.</summary>
+    protected void OpenLogin()
+    {
+        Start();
+        UntilOpen("notice");
+        Press(Key.Enter);
+        UntilGone("notice");
+    }
+
     /// <summary>From the first window to a new hero's first steps.</summary>
     protected HeroEntity EnterValley(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
-        Start();
         if (isOnline)
         {
-            UntilOpen("notice");
-            Press(Key.Enter);
-            UntilGone("notice");
+            OpenLogin();
             Write("anna");
         }
         else
+        {
+            Start();
             UntilOpen("login");
+        }
         Press(Key.Enter);
         UntilOpen("create");
         Write("Wren");

@@ -77,10 +77,7 @@ public sealed class WindowsJourney : WindowJourney
     [WindowFact]
     public void A_player_makes_two_heroes_by_keys_alone()
     {
-        Start();
-        UntilOpen("notice");
-        Press(Key.Enter);
-        UntilGone("notice");
+        OpenLogin();
         Press(Key.Down);
         UntilOpen("servers");
         Press(Key.Down);
@@ -149,10 +146,7 @@ public sealed class WindowsJourney : WindowJourney
     [WindowFact]
     public void What_is_typed_always_reaches_the_field()
     {
-        Start();
-        UntilOpen("notice");
-        Press(Key.Enter);
-        UntilGone("notice");
+        OpenLogin();
         Click("login/backdrop");
         Write("an");
         Click("login/settings");
@@ -173,10 +167,7 @@ public sealed class WindowsJourney : WindowJourney
     [WindowFact]
     public void A_message_of_the_client_is_seen_above_the_windows_and_takes_their_keys()
     {
-        Start();
-        UntilOpen("notice");
-        Press(Key.Enter);
-        UntilGone("notice");
+        OpenLogin();
         Write("anna");
         bool isConfirmed = false;
         CommonHelper.ShowMsgPanel("There are new files. The game starts again to load them.", () => isConfirmed = true);
@@ -194,10 +185,7 @@ public sealed class WindowsJourney : WindowJourney
     [WindowFact]
     public void A_server_that_doesnt_answer_is_told_where_the_player_looks_and_holds_him_no_longer_than_he_likes()
     {
-        Start();
-        UntilOpen("notice");
-        Press(Key.Enter);
-        UntilGone("notice");
+        OpenLogin();
         Write("anna");
         FallSilent();
         Press(Key.Enter);

@@ -54,7 +54,6 @@ public sealed class TestGraphicCase : BaseCase
             $"{id}:{ConfigHelper.GetMap(id)?.mapName}")], WIDE, WIDE_LIST);
         mModels = new("角色模型", [.. Enumerable.Range(1, PROFESSIONS).Select(id =>
             $"{id}:{ConfigHelper.GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, id)?.name}")], NARROW, NARROW_LIST);
-        mLooks = new("角色shader", HeroFigures.LookNames, NARROW, NARROW_LIST);
         CreateGraphicGUI();
         mUICamera = SceneObject.Find(mInterface[0]).OrNull()?.GetComponent<Camera>();
         foreach (string layer in mInterface)
@@ -65,6 +64,7 @@ public sealed class TestGraphicCase : BaseCase
         }
         ShowUI(false);
         mFigures = new HeroFigures(hero, ResMgr.Instance.LoadResource<Texture>(FLOW, false, 0, true));
+        mLooks = new("角色shader", mFigures.LookNames, NARROW, NARROW_LIST);
         mMap = new MapSurfaces(SceneObject.Find("map"));
     }
 

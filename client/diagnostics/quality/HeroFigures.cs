@@ -16,10 +16,10 @@ internal sealed class HeroFigures
     private const float AROUND = 10;
 
     private readonly BaseEntity mHero;
-    private readonly (int Type, object?[] Values)[] mLooks;
+    private readonly (string Name, int Type, object?[] Values)[] mLooks;
     private readonly List<Renderer> mHeroRenderers = [];
-    /// <summary>Those that this has hidden, and may show again.</summary>
-    private readonly List<Renderer> mModelRoleRenderers = [], mTestRolesRenderers = [];
+    /// <summary>Those of the figures that are hidden, to be shown again.</summary>
+    private readonly List<Renderer> mTestRolesRenderers = [];
     private readonly List<long> mTestRoles = [];
     /// <summary>Where those will stand whose model hasn't come yet.</summary>
     private readonly List<(long Id, Vector3 Place)> mComing = [];
@@ -30,20 +30,19 @@ internal sealed class HeroFigures
         mHero = hero;
         mLooks =
         [
-            (EffectType.Texture, []),
-            (EffectType.KxCharacter, []),
-            (EffectType.KxPlayer, []),
-            (EffectType.Xray, [new Color(0.05f, 0.82f, 0.93f, 0.5f), 2f, 10f, false, true]),
-            (EffectType.UIPlayer, [0.5f, 60f, 0.5f]),
-            (EffectType.KxPlayerUltimate,
+            ("Texture", EffectType.Texture, []),
+            ("KxCharacter", EffectType.KxCharacter, []),
+            ("KxPlayer", EffectType.KxPlayer, []),
+            ("KxPlayerXray", EffectType.Xray, [new Color(0.05f, 0.82f, 0.93f, 0.5f), 2f, 10f, false, true]),
+            ("KxPlayerUI", EffectType.UIPlayer, [0.5f, 60f, 0.5f]),
+            ("KxPlayerUltimate", EffectType.KxPlayerUltimate,
                 [mirrored, new Color(1, 1, 1, 0.25f), 0.2f, new Color(0.75f, 1, 0, 0.5f), 25f, 0.5f, new Color(1, 1, 1, 0.5f), 20f, 0.28f]),
         ];
         hero.transform!.SetParent(new SceneObject("Hero").Transform);
         HideModelRoles();
     }
 
-    public static string[] LookNames { get; } =
-        ["Texture", "KxCharacter", "KxPlayer", "KxPlayerXray", "KxPlayerUI", "KxPlayerUltimate"];
+    public string[] LookNames => [.. mLooks.Select(look => look.Name)];
 
     public void Show(bool isShown)
     {
@@ -124,7 +123,7 @@ internal sealed class HeroFigures
     private void HideModelRoles()
     {
         UpdateHeroRenderers();
-        Hide(MODELS, mModelRoleRenderers);
+        Hide(MODELS, []);
     }
 
     private void Hide(string root, List<Renderer> hidden)

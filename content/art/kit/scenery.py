@@ -80,6 +80,33 @@ def tuft(seed):
     return shape
 
 
+def gate(width, height=1.05):
+    """A closed gate: two leaves of planks on rails, and a bar across both."""
+    wood, plank = Solid(), width / 12
+    for i in range(12):
+        x, rise = -width / 2 + i * plank, 0.16 * math.cos((i - 5.5) / 5.5 * 1.4)
+        wood.box((x + 0.015, -0.03, 0.08), (x + plank - 0.015, 0.03, height + rise), mix(TIMBER, PARCHMENT, 0.3 + 0.06 * (i * 5 % 3)))
+    for side in (-1, 1):
+        ends = sorted((side * 0.03, side * width / 2))
+        for low in (0.24, height - 0.3):
+            wood.box((ends[0], -0.08, low), (ends[1], -0.03, low + 0.13), mix(TIMBER, PARCHMENT, 0.18))
+    return wood.box((-width * 0.3, -0.15, height * 0.52), (width * 0.3, -0.08, height * 0.52 + 0.12), mix(TIMBER, GOLD, 0.45))
+
+
+def felled(length=7.0):
+    """A trunk that lies along x, with the stumps of its branches."""
+    cut = mix(PARCHMENT, TERRACOTTA, 0.3)
+    trunk = Solid().lathe([(0.34, 0), (0.3, length * 0.5), (0.2, length)], 8, lambda p: mix(BARK, PARCHMENT, 0.1 + 0.12 * max(0, -p.y)), capped=False)
+    for at, radius in ((0, 0.34), (length, 0.2)):
+        rim = [(radius * math.cos(a), radius * math.sin(a), at) for a in (math.tau * i / 8 for i in range(8))]
+        trunk.add(rim, [tuple(range(8)) if at else tuple(range(8))[::-1]], cut)
+    branch = Solid().lathe([(0.07, 0), (0.05, 0.75)], 5, BARK)
+    for i, at in enumerate((0.25, 0.4, 0.52, 0.66, 0.8, 0.9)):
+        trunk.put(branch, (0, 0, at * length), turn=i * 137, lean=60)
+    lying = Solid().put(trunk, (0, 0, 0), lean=90)
+    return Solid().put(lying, (-length / 2, 0, 0), turn=90)
+
+
 def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=None, pieces=12, backed=True):
     """Cloth that streams along x from the pole at 0. Tail narrows its end, trim colours its lower edge."""
     points, faces = [], []

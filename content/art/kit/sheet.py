@@ -145,8 +145,7 @@ def contours(holds, low, high, cell=0.5, near=0.12):
                 ways[start] = end
     lines = []
     while ways:
-        start, at = next(iter(ways.items()))
-        key, line = start, []
+        key, line = next(iter(ways)), []
         while key in ways:
             if key not in found:
                 found[key] = edge(*key)

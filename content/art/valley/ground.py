@@ -219,7 +219,7 @@ def cliff():
     def ring(depth, z):
         return [p + b * depth * min(1, tops[i]) + Vector((0, 0, z(i))) for i, (p, b) in enumerate(zip(line, back))]
 
-    base = [floor(p.x - b.x * -0.6, p.y) * 0 + height(p.x - b.x * 0.8, p.y - b.y * 0.8) for p, b in zip(line, back)]
+    base = [height(p.x - b.x * 0.8, p.y - b.y * 0.8) for p, b in zip(line, back)]
     foot = ring(-0.42, lambda i: min(base[i], 0) - 1.3)
     waist = ring(0.08, lambda i: base[i] + tops[i] * (0.2, 0.3, 0.35, 0.16)[i % 4])
     brow = ring(0.40, lambda i: base[i] + tops[i] - 0.17 * min(1, tops[i]))

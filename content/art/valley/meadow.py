@@ -121,13 +121,26 @@ def furnish(meadow):
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
         if 1 < out < 15 and land.from_path(x, y) > 3.4 and y < land.rim(x) - 2 and all((x - t.location.x) ** 2 + (y - t.location.y) ** 2 > 14 for t in meadow.objects):
             meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.2), sink=0.2, dark=False)
+    close_path(meadow)
+
+
+def close_path(meadow):
+    """Where the valley ends one sees it: a gate towards the town, a felled tree in the woods."""
+    town, woods = way_to_town(), min(land.PATH_LINE, key=lambda p: abs(p.y - land.SOUTH))
+    meadow.put(scenery.gate(2.8).mesh("gate"), town.x, land.rim(town.x) - 1.2, sink=-0.04)
+    meadow.put(scenery.felled().mesh("felled"), woods.x, woods.y, 12, sink=-0.24)
+
+
+def way_to_town():
+    """Where the path leaves the meadow."""
+    return min(land.PATH_LINE, key=lambda p: abs(p.y - land.rim(p.x) + 1.2))
 
 
 def build_wall(meadow):
     """A wall along the edge, open where the path leaves for the town, and a banner there."""
     walls = [stonework.parapet(i).mesh(f"wall{i}") for i in range(4)]
     piers = [stonework.pier(i).mesh(f"pier{i}") for i in range(2)]
-    gap = min(land.PATH_LINE, key=lambda p: abs(p.y - land.rim(p.x) + 1.2))
+    gap = way_to_town()
     for side, count in ((-1, 1), (1, 8)):
         x = gap.x + side * 1.8
         meadow.put(piers[side > 0], x, land.rim(x) - 1.2, 0, 1.1, radius=0.6, sink=-0.05)

@@ -1,6 +1,9 @@
 -- The beasts of a player who plays alone, as the server leads them for all others: they graze about their homes, strike back
--- at whoever struck them, and run home when he is gone or has led them too far away.
+-- at whoever struck them, and run home when he is gone or has led them too far away. There they calm down, and only then
+-- get their life back.
 local beings = require("beings")
+local events = require("events")
+local homecoming = require("alone.homecoming")
 local skills = require("skills")
 local tables = require("tables")
 
@@ -16,14 +19,19 @@ local SAME_WAY, ROOM = 0.7, 1.5
 -- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
 local STRIKING, STEP = 1, 0.9
 local ROAM, LEASH, PAUSE = tables.parameter("beastRoam"), tables.parameter("beastLeash"), tables.parameter("beastPause")
+local CALM = tables.parameter("beastCalm")
 
 local beasts = {}
 -- By id: its home (x, y, z), skill and speed, its foe, where it goes, and when it does something again.
 local minds = {}
+-- Where there were beasts from the start, by their homes.
+local known = {}
 
 local function now() return Engine.Time.ExactNow end
 
-local function rest(mind) mind.rested = now() + PAUSE * (0.5 + math.random()) end
+local function rest(mind)
+    mind.rested, mind.calms = now() + PAUSE * (0.5 + math.random()), now() + CALM
+end
 
 -- To a place or somebody.
 local function walk(beast, mind, to, speed)
@@ -39,18 +47,20 @@ local function go(beast, mind, place, speed)
     walk(beast, mind, hero and beings.past(beast, hero, ROOM, place) or place, speed)
 end
 
-local function turnOn(beast, mind, foe)
-    mind.foe, mind.way, mind.rested = foe, nil, now()
-    -- It gets its life back while it doesn't fight.
-    wrapper.RoleFightState(beast.id, foe ~= nil)
+-- The client gives it its life back while it isn't upset.
+local function setUpset(beast, mind, isUpset)
+    if mind.isUpset == isUpset then return end
+    mind.isUpset = isUpset
+    wrapper.RoleFightState(beast.id, isUpset)
+    if not isUpset then wrapper.RoleBuff(beast.id, ANGRY, false) end
 end
 
 local function graze(beast, mind)
+    if mind.isUpset and beings.distance(beast, mind) > 2 * ROAM then go(beast, mind, mind, mind.speed) end
     if beast.state ~= STANDS then
         rest(mind)
-    elseif mind.flees then
-        mind.flees = false
-        wrapper.RoleBuff(beast.id, ANGRY, false)
+    elseif mind.isUpset then
+        if now() > mind.calms then setUpset(beast, mind, false) end
     elseif now() > mind.rested then
         local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
         local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
@@ -69,10 +79,8 @@ end
 
 local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
-    if beings.all[foe.id] ~= foe or foe.isDead or foe.hideState or foe.isSoul == 1 or beings.distance(beast, mind) > LEASH then
-        turnOn(beast, mind, nil)
-        go(beast, mind, mind, mind.speed)
-        mind.flees = true
+    if beings.all[foe.id] ~= foe or beings.isFallen(foe) or foe.hideState or beings.distance(beast, mind) > LEASH then
+        mind.foe, mind.way = nil, nil
         rest(mind)
     elseif now() < mind.rested then
         circle(beast, mind)
@@ -99,15 +107,26 @@ end
 function beasts.struck(id, hitter)
     local mind, foe = minds[id], beings.all[hitter]
     if foe and foe.kind == beings.PET then foe = beings.hero() end
-    if mind and foe and not mind.foe then turnOn(beings.all[id], mind, foe) end
+    if not mind or not foe or mind.foe then return end
+    mind.foe, mind.way, mind.rested = foe, nil, now()
+    setUpset(beings.all[id], mind, true)
 end
 
 function beasts.enter(beast)
     local skill = skills.get(tables.row("monster", beast.row).skillIds[0])
-    minds[beast.id] = { x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, circle = tables.parameter("circles" .. beast.row) }
-    rest(minds[beast.id])
+    local mind = { x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, circle = tables.parameter("circles" .. beast.row) }
+    minds[beast.id] = mind
+    rest(mind)
+    if known[beast.home] then
+        local start = homecoming(mind)
+        wrapper.RolePosition(beast.id, start.x, start.y, start.z)
+        mind.rested = 0
+    end
+    known[beast.home] = true
 end
 
 function beasts.leave(id) minds[id] = nil end
+
+events.listen(events.SCENE_CHANGE, function() known = {} end)
 
 return beasts

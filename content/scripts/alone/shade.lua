@@ -8,13 +8,17 @@ local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
 local WAIT = tables.parameter("shadeWait")
+local defeats = 0
 
-events.listen(events.DEATH, function(id)
+events.listen(events.FALL, function(id)
     if id ~= beings.heroId then return end
+    defeats = defeats + 1
+    local number, fallen = defeats, beings.hero()
     routines.start(function()
         routines.wait(WAIT)
+        -- He may have gone elsewhere meanwhile, or fallen again.
         local own = beings.hero()
-        if not own or own.id ~= id or not own.isDead then return end
+        if number ~= defeats or own ~= fallen or not own.isDead then return end
         wrapper.UpdateEntityProp(id, "isSoul", 1)
         -- Who has some life can walk.
         wrapper.UpdateEntityProp(id, "hp", 1)

@@ -64,7 +64,7 @@ server.answer("take", function(request)
     if not thing then return { retcode = GONE } end
     routines.start(function()
         routines.wait(GRASP)
-        if beings.all[thing.id] ~= thing or not beings.hero() or beings.hero().isDead then return end
+        if beings.all[thing.id] ~= thing or not beings.hero() or beings.isFallen(beings.hero()) then return end
         wrapper.RemoveEntity(thing.id)
         give(thing.kind == beings.PLANT and math.tointeger(tables.parameter("crop" .. thing.row)) or thing.row)
     end)

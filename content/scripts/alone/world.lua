@@ -67,7 +67,7 @@ end
 function world.start()
     events.listen(events.SCENE_OPENED, open)
     events.listen(events.SCENE_CHANGE, function() homes = {} end)
-    events.listen(events.DEATH, bury)
+    events.listen(events.FALL, bury)
     events.listen(events.BEING_CAME, function(id)
         if id == beings.heroId then
             -- The client lets him come on his mount.

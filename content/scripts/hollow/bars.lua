@@ -32,7 +32,9 @@ function bars.close()
     shade(0, 1)
 end
 
+-- Does nothing where none stand.
 function bars.open()
+    if #standing == 0 then return end
     local gone = standing
     standing = {}
     shade(1, 0)

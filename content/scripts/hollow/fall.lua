@@ -26,6 +26,8 @@ local AT_FEET, AT_BLOWS = 0, 1
 local BLUR, NOBODYS = 2, 0
 
 local fall = {}
+-- Gives the player his own view back; nil while no story is told.
+local ending
 
 local function between(a, b, part) return a + (b - a) * part end
 
@@ -107,16 +109,25 @@ function fall.play(fallen, open)
         tell(stones, hero, openOnce)
         isOver = true
     end)
+    ending = function()
+        ending = nil
+        routines.stop(story)
+        window:close()
+        pace(1)
+        hideAll(false)
+        camera.follow()
+    end
     while not isOver do routines.wait() end
-    routines.stop(story)
-    window:close()
     openOnce()
-    pace(1)
     shine(1)
     rest(stones)
     wrapper.RemoveEntity(hero)
-    hideAll(false)
-    camera.follow()
+    fall.stop()
+end
+
+-- At once, also where its players have gone.
+function fall.stop()
+    if ending then ending() end
 end
 
 return fall

@@ -20,7 +20,7 @@ local visit
 -- A shade isn't.
 local function isThere()
     local hero = beings.hero()
-    return hero ~= nil and not hero.isDead and hero.isSoul ~= 1
+    return hero ~= nil and not beings.isFallen(hero)
 end
 
 local function isHeard() return isThere() and beings.distance(beings.hero(), MIDDLE) < NEAR or cairn.isStruck() end
@@ -40,8 +40,8 @@ local function fight()
     cairn.rise(beings.hero())
     while true do
         local foe = cairn.get()
-        if not foe or foe.isDead then return true end
-        if not isThere() then return false end
+        if foe and foe.isDead then return true end
+        if not foe or not isThere() then return false end
         cairn.step(beings.hero())
         squire.step(foe)
         routines.wait()
@@ -51,6 +51,7 @@ end
 local function play()
     while not isThere() do routines.wait() end
     light()
+    bars.open()
     squire.come()
     approach()
     while not fight() do
@@ -67,15 +68,21 @@ local function play()
     end
 end
 
+local function leave()
+    if not visit then return end
+    routines.stop(visit)
+    visit = nil
+    fall.stop()
+    cairn.leave()
+    if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", nil) end
+end
+
 events.listen(events.SCENE_OPENED, function()
+    -- Who comes back after a lost connection finds nobody whom the scripts had led.
+    leave()
     if place.id ~= place.HOLLOW then return end
     -- The server doesn't know what happens here.
     if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", require("shrine")) end
     visit = routines.start(play)
 end)
-events.listen(events.SCENE_CHANGE, function()
-    if not visit then return end
-    routines.stop(visit)
-    visit = nil
-    if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", nil) end
-end)
+events.listen(events.SCENE_CHANGE, leave)

@@ -1,6 +1,7 @@
 -- Everybody in the scene, by id: name, kind, place (x, y, z), and what the client tells of him, such as hp, hpMax and level.
 local data = require("data")
 local events = require("events")
+local routines = require("routines")
 local tables = require("tables")
 
 -- Lists of all beings that scripts look through.
@@ -11,6 +12,9 @@ local beings = {
 
 -- The player's own; nil until he stands in the scene.
 function beings.hero() return beings.all[beings.heroId] end
+
+-- Defeated: he lies there, or walks as a shade until he gets up.
+function beings.isFallen(being) return being.isDead == true or being.isSoul == 1 end
 
 function beings.distance(a, b)
     return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2)
@@ -62,10 +66,6 @@ events.listen(events.BEING_CAME, function(id)
     end
 end)
 
-events.listen(events.DEATH, function(id)
-    if beings.all[id] then beings.all[id].isDead = true end
-end)
-
 events.listen(events.BEING_WENT, function(id) beings.all[id] = nil end)
 
 events.listen(events.SCENE_CHANGE, function()
@@ -73,12 +73,22 @@ events.listen(events.SCENE_CHANGE, function()
     beings.heroId = nil
 end)
 
+-- In the next frame: who has just come has no life for a moment.
+local function tellOfFall(being)
+    routines.start(function()
+        routines.wait()
+        if beings.all[being.id] == being and being.isDead then events.raise(events.FALL, being.id) end
+    end)
+end
+
 local function take(record)
     local being = beings.all[record.id]
     if not being then return end
     for name, value in pairs(record) do being[name] = value end
-    -- Who lives again has life before anybody says so.
-    if record.hp then being.isDead = record.hp <= 0 end
+    if not record.hp then return end
+    local wasDead = being.isDead
+    being.isDead = record.hp <= 0
+    if being.isDead and not wasDead then tellOfFall(being) end
 end
 
 data.listen(data.HERO, take)

@@ -18,7 +18,6 @@ local events = {
     BEING_TOUCHED = 55,
     GROUND_TOUCHED = 56,
     HERO_ARRIVED = 61,
-    DEATH = 64,
     STOP_MIND = 100,
     NAMES = 104,
     QUALITY = 105,
@@ -29,6 +28,9 @@ local events = {
     WAIT_CIRCLE = 120,
     ENTER_REFUSED = 124,
     DRAG = 128,
+    -- The module "beings" tells this: somebody has lost all his life. The client's own word for it (64) comes with the blow that
+    -- is to kill him, which may yet miss.
+    FALL = "fall",
 }
 
 -- Lists that are never changed, only replaced, so that a listener can come or go while an event is raised.

@@ -116,8 +116,8 @@ local function follow(window, selected)
     choose(nil)
     window.field:Select()
     if isWriting then
-        window.field.Value = window.field.Value .. input.Typed
         window.field:Focus()
+        window.field:OnUpdateSelected()
     end
 end
 

@@ -23,6 +23,14 @@ function view:show(path, isShown)
     self:part(path).SceneObject:SetActive(isShown)
 end
 
+-- Another row like the hidden one at a path, after the last. For few rows; the module "list" is for many.
+function view:row(path)
+    local pattern = self:part(path)
+    local row = Engine.SceneObject.Copy(pattern.SceneObject, pattern.Parent)
+    row:SetActive(true)
+    return row.Transform
+end
+
 -- Shows another picture of the skin, or of another sheet beside it.
 function view:draw(path, name, sheet)
     local file = SKIN:format(sheet or "skin")

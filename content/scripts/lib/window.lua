@@ -169,14 +169,6 @@ function window:run(work)
     table.insert(self.endings, function() routines.stop(routine) end)
 end
 
--- Another row like the hidden one at a path, after the last. For few rows; the module "list" is for many.
-function window:row(path)
-    local pattern = self:part(path)
-    local row = Engine.SceneObject.Copy(pattern.SceneObject, pattern.Parent)
-    row:SetActive(true)
-    return row.Transform
-end
-
 -- A list at the scroll view of a path, see the module "list".
 function window:list(path, fill, choose)
     return list.new(self, path, fill, choose)

@@ -3,6 +3,7 @@ local beings = require("beings")
 local camera = require("play.camera")
 local errand = require("play.errand")
 local events = require("events")
+local gates = require("play.gates")
 local gestures = require("play.gestures")
 local hero = require("play.hero")
 local riding = require("play.riding")
@@ -74,6 +75,8 @@ end)
 events.listen(events.GROUND_TOUCHED, function(x, y, z)
     if not beings.hero() then return end
     errand.stop()
+    local gate = gates.before(x, y, z)
+    if gate then x, y, z = gate.x, gate.y, gate.z end
     hero.walkTo(x, y, z)
 end)
 

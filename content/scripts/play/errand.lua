@@ -5,9 +5,12 @@ local blessings = require("play.blessings")
 local events = require("events")
 local hero = require("play.hero")
 local kites = require("play.kites")
+local reasons = require("play.reasons")
 local riding = require("play.riding")
 local target = require("play.target")
+local texts = require("texts")
 local things = require("play.things")
+local ways = require("ways")
 
 -- Metres from which one talks or picks up, in which one looks for somebody to do so with, and by which he must have moved for
 -- another way to be sought.
@@ -46,9 +49,16 @@ local function act()
     talk = Talk:open(being)
 end
 
+-- A shade has no hands.
+local function isShade()
+    if not beings.isFallen(beings.hero()) then return false end
+    reasons.tell(texts.shade)
+    return true
+end
+
 function errand.to(being)
     -- It is his in a moment.
-    if things.isTaking(being) then return end
+    if things.isTaking(being) or isShade() then return end
     things.stand()
     if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end
     goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or NEAR }
@@ -65,19 +75,25 @@ end
 -- player leads doesn't go there by himself, and strikes at once.
 function errand.strike(key)
     goal = nil
-    local own, foe = beings.hero(), target.foe()
+    if isShade() then return end
     if not hero.canUse(key) then
         hero.refuse()
-    elseif foe and beings.distance(own, foe) < reach(key, foe) + (hero.isSteered() and 0 or RUN) then
+        return
+    end
+    local own, most = beings.hero(), hero.skill(key).reach * REACH + (hero.isSteered() and 0 or RUN)
+    local foe = target.foe(most)
+    if foe and beings.distance(own, foe) < most + beings.girth(foe) then
         goal, sought = { being = foe, key = key, near = reach(key, foe), isOnce = true }, nil
         errand.step()
     else
         hero.use(key)
+        if foe then reasons.tell(texts.tooFar:format(foe.name)) end
     end
 end
 
 -- To whoever is nearest of those with whom one talks, or who can be picked up.
 function errand.meet()
+    if isShade() then return end
     local own, found = beings.hero(), nil
     for _, being in pairs(beings.all) do
         local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
@@ -86,20 +102,34 @@ function errand.meet()
     if found then errand.to(found) else hero.refuse() end
 end
 
+-- Sets out for whom he wants to meet, or says that no way leads there.
+local function go(own, being)
+    sought = { x = being.x, z = being.z }
+    local last = ways.find(own, being)
+    if not ways.areNear(last, being, goal.near) then
+        goal = nil
+        hero.stop()
+        reasons.tell(texts.noWay:format(being.name))
+        return
+    end
+    -- Bodies keep apart. What stands between he goes round.
+    local place = beings.before(own, being, goal.near * CLOSE)
+    last = ways.find(own, place)
+    if not ways.areNear(last, place, MOVED) or not ways.areNear(last, being, goal.near) then place = being end
+    hero.walkTo(place.x, place.y, place.z)
+end
+
 -- Each frame.
 function errand.step()
     local own, being = beings.hero(), goal and goal.being
-    if goal and (own.isDead or being.isDead or beings.all[being.id] ~= being) then goal = nil end
+    if goal and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
     if not goal or own.state == STRIKING then return end
-    if beings.distance(own, being) <= goal.near then
+    if ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end
         sought = nil
         act()
     elseif not sought or own.state == STANDING or beings.distance(sought, being) > MOVED then
-        sought = { x = being.x, z = being.z }
-        -- Bodies keep apart.
-        local place = beings.before(own, being, goal.near * CLOSE)
-        hero.walkTo(place.x, place.y, place.z)
+        go(own, being)
     end
 end
 

@@ -8,6 +8,8 @@ local routines = require("routines")
 local sounds = require("sounds")
 
 local TELEPORTER = "Teleporter"
+-- Where one sees a gate: metres from its foot to its middle, and from there to its edge.
+local HIGH, WIDE = 1.4, 1.4
 -- Metres from a gate's middle, and seconds for which the picture ripples until one is away.
 local INSIDE, RIPPLING = 1.3, 0.5
 local RIPPLE = 4
@@ -41,6 +43,18 @@ local function enter(gate)
     end)
 end
 
+-- The gate into which a click goes that is heard from a place on the ground; nil for none. One at the player's back is none.
+function gates.before(x, y, z)
+    local eye, own = Engine.Camera.Main.Transform.Position, beings.hero()
+    local way = Engine.Vector3(x, y, z) - eye
+    for _, gate in ipairs(around) do
+        local there = Engine.Vector3(gate.x, gate.y + HIGH, gate.z) - eye
+        local part = Engine.Vector3.Dot(there, way) / Engine.Vector3.Dot(way, way)
+        local isAhead = part < 1 and there:Length() > (Engine.Vector3(own.x, own.y, own.z) - eye):Length()
+        if isAhead and (there - way * part):Length() < WIDE then return gate end
+    end
+end
+
 -- Each frame.
 function gates.step()
     local own = beings.hero()
@@ -54,7 +68,8 @@ events.listen(events.SCENE_OPENED, function()
     around, isOutside = {}, false
     for _, thing in pairs(place.inhabitants().doodad) do
         if thing.type == TELEPORTER then
-            around[#around + 1] = { x = thing.spawnPos[1], z = thing.spawnPos[3], way = thing.data.teleporters[1] }
+            local x, y, z = table.unpack(thing.spawnPos)
+            around[#around + 1] = { x = x, y = y, z = z, way = thing.data.teleporters[1] }
         end
     end
 end)

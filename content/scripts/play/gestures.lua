@@ -24,7 +24,7 @@ end
 -- Who is told to sit while he does gets up.
 function gestures.begin(kind)
     local own = beings.hero()
-    if own.isDead or own.isSoul == 1 or hero.isSteered() then
+    if beings.isFallen(own) or hero.isSteered() then
         hero.refuse()
         return
     end

@@ -3,6 +3,7 @@ local beings = require("beings")
 local blessings = require("play.blessings")
 local data = require("data")
 local events = require("events")
+local misses = require("play.misses")
 local sitting = require("play.sitting")
 local skills = require("skills")
 local sounds = require("sounds")
@@ -59,7 +60,7 @@ function hero.refuse() sounds.play("error") end
 
 function hero.canUse(number)
     local skill = hero.skill(number)
-    return skill and not beings.hero().isDead and hero.rest(skill) == 0
+    return skill and not beings.isFallen(beings.hero()) and hero.rest(skill) == 0
 end
 
 -- Strikes with the skill of a key, towards somebody or where he looks.
@@ -70,6 +71,7 @@ function hero.use(number, being)
     sitting.before(function()
         if being then wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0) end
         wrapper.RoleSkill(own.id, hero.skill(number).id, x, 0, z, 1, being and being.id or NOBODY, false)
+        if being then misses.watch(being) end
     end)
 end
 

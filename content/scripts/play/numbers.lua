@@ -1,4 +1,5 @@
 -- What a blow has done: a number that pops out of whoever was hit, flies in a bow, and fades.
+local beings = require("beings")
 local events = require("events")
 local texts = require("texts")
 
@@ -10,13 +11,15 @@ local NUMBERS, WORDS = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
 local LIFE, FADING = 0.95, 0.65
 -- In units of the design and seconds: where it begins, how fast it rises and goes aside, and how much it falls.
 local START, RISE, ASIDE, FALL = 20, 190, 40, 225
+-- Metres below the head of whoever guards a place, whose name stands above the picture: a number comes out of his chest.
+local CHEST = 3.2
 -- Until when it has which part of its size: small for a moment, then too large, then as it stays.
 local POP = { { 0.04, 0.7 }, { 0.1, 1.2 }, { 0.15, 1.08 }, { LIFE, 1 } }
 -- Shades from whole to gone, so that none has to be made while numbers fly.
 local SHADES = 8
 
-local function kind(size, color, line, word)
-    local made = { size = size, word = word, line = Engine.Color(line[1], line[2], line[3], 1) }
+local function kind(size, color, line)
+    local made = { size = size, line = Engine.Color(line[1], line[2], line[3], 1) }
     for shade = 0, SHADES do
         made[shade] = Engine.Color(color[1], color[2], color[3], 1 - shade / SHADES)
     end
@@ -25,14 +28,15 @@ end
 
 local EMBER, MOSS, NIGHT = { 0.35, 0.15, 0.14 }, { 0.11, 0.25, 0.12 }, { 0.1, 0.14, 0.27 }
 local BLOW = kind(34, { 1, 0.94, 0.8 }, EMBER)
+local WORD = kind(20, { 0.8, 0.89, 1 }, NIGHT)
 local MIGHTY = kind(42, { 1, 0.76, 0.33 }, EMBER)
--- By the client's number for what has happened.
+-- By the client's number for what has happened: numbers, and words in their place.
 local KINDS = {
     [2] = kind(32, { 1, 0.55, 0.46 }, EMBER),
     [3] = MIGHTY,
-    [4] = kind(20, { 0.8, 0.89, 1 }, NIGHT, texts.dodged),
+    [4] = texts.dodged,
     [6] = kind(30, { 0.77, 0.95, 0.58 }, MOSS),
-    [13] = kind(20, { 0.8, 0.89, 1 }, NIGHT, texts.blocked),
+    [13] = texts.blocked,
     [15] = MIGHTY,
 }
 
@@ -45,7 +49,7 @@ local function show(number, scale, shade)
     number.scale, number.shade = scale, shade
     local look = number.kind
     wrapper.SetTextMeshProperties(number.id, number.text, look[shade], number.font, math.floor(look.size * scale + 0.5),
-        look.word and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13)
+        look == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13)
 end
 
 local function move(number, age)
@@ -69,25 +73,39 @@ function numbers.step()
     end
 end
 
-events.listen(events.DAMAGE, function(_, target, amount, what)
-    local look = KINDS[what] or BLOW
+local function throw(target, look, text, font)
     side = -side
     local number = {
         id = wrapper.CreateEntityHudMesh("blow", target, TEXT, Engine.TextAlign.LowerCenter),
-        target = target, start = Engine.Time.RealNow, side = side, kind = look, text = look.word or tostring(math.abs(amount)),
-        font = Kestrun.KxLuaHelper.LoadResource(look.word and WORDS or NUMBERS, Engine.Font),
+        target = target, start = Engine.Time.RealNow, side = side, kind = look, text = text,
+        font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
     }
+    local being = beings.all[target]
+    wrapper.SetHudMeshAnchorOffset(number.id, 0, being and beings.isGuardian(being) and -CHEST or 0)
     flying[#flying + 1] = number
     move(number, 0)
+end
+
+-- A word flies like a number.
+function numbers.say(target, word) throw(target, WORD, word, WORDS) end
+
+events.listen(events.DAMAGE, function(_, target, amount, what)
+    local look = KINDS[what] or BLOW
+    if type(look) == "string" then
+        numbers.say(target, look)
+    else
+        throw(target, look, tostring(math.abs(amount)), NUMBERS)
+    end
 end)
 
--- What hangs above somebody ends with him, and when another comes in his place.
+-- What hangs above somebody ends with him, and makes room for his name when he comes, who may have been struck before.
 local function forget(id)
     for place = #flying, 1, -1 do
         if flying[place].target == id then table.remove(flying, place) end
     end
 end
-events.listen(events.BEING_WENT, forget)
+
 events.listen(events.BEING_CAME, forget)
+events.listen(events.BEING_WENT, forget)
 
 return numbers

@@ -2,6 +2,7 @@
 local beings = require("beings")
 local data = require("data")
 local events = require("events")
+local settings = require("settings")
 
 local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
 -- By these numbers the client knows what hangs there and how.
@@ -27,9 +28,19 @@ local NAMES = {
 
 -- The names and bars, by whose they are.
 local names, bars = {}, {}
-local areNamesShown, areBarsShown = true, true
+-- Other players' names go first when frames take too long; whom one looks for keeps his.
+local arePlayersNamed = true
+-- Behind the menu nothing hangs above anybody.
+local isBare = false
+
+local plates = {}
+
 -- Who guards a place has his name and life in the window.
 local function colorOf(being) return not beings.isGuardian(being) and NAMES[being.kind] or nil end
+
+local function isNamed(being)
+    return not isBare and settings.get("showNames") == 1 and (arePlayersNamed or being.kind ~= beings.PLAYER)
+end
 
 local function sprite(name)
     return helper.LoadSubResource(SKIN, name, Engine.Sprite)
@@ -44,7 +55,7 @@ local function hang(being)
     wrapper.SetTextMeshProperties(name, being.name, color, helper.LoadResource(FACE, Engine.Font), SIZE, Engine.FontStyle.Bold,
         OUTLINED, INK, LINE)
     wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR)
-    wrapper.ShowHudMesh(name, areNamesShown)
+    wrapper.ShowHudMesh(name, isNamed(being))
     names[being.id] = name
 end
 
@@ -60,12 +71,12 @@ end
 local function showLife(record)
     local being = beings.all[record.id]
     if not being or not colorOf(being) or not being.hp or not being.hpMax then return end
-    local isHurt = being.hp > 0 and being.hp < being.hpMax
+    local isHurt = not beings.isFallen(being) and being.hp < being.hpMax
     if not bars[being.id] then
         if not isHurt then return end
         bars[being.id] = addBar(being)
     end
-    wrapper.ShowHudMesh(bars[being.id], isHurt and areBarsShown)
+    wrapper.ShowHudMesh(bars[being.id], isHurt and not isBare)
     wrapper.SetSpriteFillAmount(bars[being.id], 1, being.hp / being.hpMax)
 end
 
@@ -74,15 +85,28 @@ events.listen(events.BEING_WENT, function(id)
     wrapper.DestroyEntityHudMeshes(id)
     names[id], bars[id] = nil, nil
 end)
--- The player wants names or not; the client hides them while frames take too long. Behind the menu there are no bars either.
-events.listen(events.NAMES, function(isShown, isBare)
-    areNamesShown, areBarsShown = isShown == 1, not isBare
-    for _, name in pairs(names) do wrapper.ShowHudMesh(name, areNamesShown) end
+
+local function show()
+    for id, name in pairs(names) do wrapper.ShowHudMesh(name, isNamed(beings.all[id])) end
     for id in pairs(bars) do showLife({ id = id }) end
+end
+
+function plates.cover(isCovered)
+    isBare = isCovered
+    show()
+end
+
+-- The player has switched them on or off, or the client can't bear so many.
+events.listen(events.NAMES, function(isShown)
+    arePlayersNamed = isShown == 1
+    show()
 end)
+events.listen(events.SCENE_CHANGE, function() names, bars = {}, {} end)
 data.listen(data.HERO, showLife)
 data.listen(data.ENTITY, showLife)
 -- Who hides isn't betrayed by his name.
 data.listen(data.ENTITY, function(record)
     if record.hideState ~= nil then wrapper.SetActiveEntityHudMeshes(record.id, not record.hideState) end
 end)
+
+return plates

@@ -1,9 +1,14 @@
 -- Whom the player has in view: the being that he clicked last, struck, or chose by key.
 local beings = require("beings")
 local events = require("events")
+local ways = require("ways")
 
 -- Who is farther away, in metres, is forgotten, and not found.
 local FARTHEST = 25
+-- From so near he strikes whoever stands there.
+local NEAR = 3
+-- Who stands higher or lower by more than this part of the distance is up or down a cliff, and the way there is long.
+local STEEP = 0.4
 
 local target = {}
 local chosen
@@ -22,29 +27,45 @@ end
 
 function target.choose(being) chosen = being end
 
--- The foe that is next farther away than this one; after the farthest, the nearest.
-function target.next()
-    local own, from = beings.hero(), target.get()
-    local reached = from and beings.distance(own, from) or -1
-    local nearest, following
-    for _, being in pairs(beings.all) do
-        if target.isFoe(being) and not being.isDead and isNear(being) and being ~= from then
-            local distance = beings.distance(own, being)
-            if not nearest or distance < beings.distance(own, nearest) then nearest = being end
-            if distance > reached and (not following or distance < beings.distance(own, following)) then following = being end
-        end
-    end
-    chosen = following or nearest or from
+local function canMeet(own, being)
+    return math.abs(being.y - own.y) < STEEP * beings.distance(own, being) + 1 and ways.areNear(ways.find(own, being), being, NEAR)
 end
 
--- The chosen foe, or the nearest one, which then is the chosen one.
-function target.foe()
-    if not target.get() or not target.isFoe(chosen) then
-        chosen = nil
-        target.next()
+-- The foes whom the hero can get at, the nearest first.
+local function findFoes()
+    local own, found = beings.hero(), {}
+    for _, being in pairs(beings.all) do
+        if target.isFoe(being) and not being.isDead and isNear(being) and canMeet(own, being) then found[#found + 1] = being end
     end
-    return chosen
+    table.sort(found, function(a, b) return beings.distance(own, a) < beings.distance(own, b) end)
+    return found
 end
+
+-- The foe that is next farther away than this one; after the farthest, the nearest.
+function target.next()
+    local from, foes = target.get(), findFoes()
+    local following = 1
+    for at, being in ipairs(foes) do
+        if being == from then following = at % #foes + 1 end
+    end
+    chosen = foes[following] or from
+end
+
+-- The chosen foe, unless another one stands within so many metres and he doesn't; that one then is the chosen one.
+function target.foe(distance)
+    local own, foe = beings.hero(), target.get()
+    if foe and target.isFoe(foe) and beings.distance(own, foe) < distance then return foe end
+    local nearest = findFoes()[1]
+    if nearest and (not foe or not target.isFoe(foe) or beings.distance(own, nearest) < distance) then chosen = nearest end
+    return chosen and target.isFoe(chosen) and chosen or nil
+end
+
+-- Whom he fights is seen, whoever has begun.
+events.listen(events.DAMAGE, function(hitter, id)
+    local foe = beings.all[hitter == beings.heroId and id or id == beings.heroId and hitter or nil]
+    local last = target.get()
+    if foe and target.isFoe(foe) and not foe.isDead and not (last and target.isFoe(last)) then chosen = foe end
+end)
 
 events.listen(events.SCENE_CHANGE, function() chosen = nil end)
 

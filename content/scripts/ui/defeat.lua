@@ -1,8 +1,10 @@
--- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine.
+-- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine. Until then he walks as
+-- a shade, and reads what that means.
 local beings = require("beings")
 local picture = require("picture")
 local server = require("server")
 local tables = require("tables")
+local texts = require("texts")
 
 -- Seconds in which the colour goes, and comes back.
 local FADING = 0.8
@@ -28,14 +30,17 @@ function defeat:enter()
     return true
 end
 
-local function hasFallen(own) return own ~= nil and (own.isDead or own.isSoul == 1) end
-
 -- Each frame.
 function defeat:step()
-    local now, isFallen = Engine.Time.RealNow, hasFallen(beings.hero())
+    local now, own = Engine.Time.RealNow, beings.hero()
+    local isFallen, isShade = own ~= nil and beings.isFallen(own), own ~= nil and own.isSoul == 1
     if isFallen ~= self.isFallen then
         self.isFallen, self.since = isFallen, now
         self.window:show("defeat", isFallen)
+    end
+    if isShade ~= self.isShade then
+        self.isShade = isShade
+        self.window:write("defeat/shade", isShade and texts.shade or "")
     end
     if isFallen then self.window:show("defeat/getUp", now - self.since > WAIT) end
     self:fade(isFallen and 1 or 0)

@@ -2,12 +2,10 @@
 local events = require("events")
 local heroes = require("heroes")
 local session = require("session")
+local smoothness = require("play.smoothness")
 local sounds = require("sounds")
 local texts = require("texts")
 local waiting = require("ui.waiting")
-
--- That the client spares the machine is no reason to stay outside.
-local SIMPLER_PICTURE = -99
 
 local entering = {}
 
@@ -19,7 +17,7 @@ function entering.listen(window)
     end
     window:on(events.ENTER_REFUSED, complain)
     window:on(events.ERROR_CODE, function(code)
-        if code ~= SIMPLER_PICTURE then complain(code) end
+        if not smoothness.hears(code) then complain(code) end
     end)
 end
 

@@ -1,4 +1,6 @@
--- Who somebody is, and how much life he has left: a portrait with name, level and bar, above the game.
+-- Who somebody is, and how much life he has left: a portrait with name, level and bar, above the game. A shade has none.
+local beings = require("beings")
+
 local PORTRAITS = {
     [1] = "dancer", [2] = "archer", [21] = "mossram", [22] = "windling", [23] = "cairn", [41] = "trader", [61] = "kestrel",
 }
@@ -45,8 +47,9 @@ function life:show(being)
     self:write("portrait/level/number", tostring(being.level or ""))
     -- Who doesn't fight has neither.
     local most = being.hpMax or 0
-    self:write("figure", most > 0 and ("%d"):format(being.hp or most) or "")
-    if most > 0 then self:drain(math.max(0, math.min((being.hp or most) / most, 1))) end
+    local life = beings.isFallen(being) and 0 or being.hp or most
+    self:write("figure", most > 0 and ("%d"):format(life) or "")
+    if most > 0 then self:drain(math.max(0, math.min(life / most, 1))) end
 end
 
 function life:drain(left)

@@ -1,7 +1,8 @@
 -- The menu of the game: settings, and the way back to the heroes.
+local Keylist = require("ui.keylist")
 local choices = require("ui.choices")
-local events = require("events")
 local figure = require("ui.figure")
+local plates = require("play.plates")
 local session = require("session")
 local settings = require("settings")
 local window = require("window")
@@ -19,18 +20,23 @@ function Menu:opened()
     self:blur()
     self:click("panel/close", self.escape)
     self:click("panel/playOn", self.escape)
+    self:click("panel/keys", function() Keylist:open() end)
     self:click("panel/heroes", session.toHeroes)
 end
 
 -- What lies behind is only a mood.
 function Menu:blur()
     local blur = Engine.Camera.Main.SceneObject:AddComponent(Kestrun.Effect.RapidBlurEffect)
-    events.raise(events.NAMES, 0, true)
+    plates.cover(true)
     table.insert(self.endings, function()
         Engine.EngineObject.Destroy(blur)
-        events.raise(events.NAMES, settings.get("showNames"))
+        plates.cover(false)
     end)
 end
+
+-- The list of keys takes its place.
+function Menu:covered() self:show("panel", false) end
+function Menu:uncovered() self:show("panel", true) end
 
 function Menu:escape()
     settings.save()

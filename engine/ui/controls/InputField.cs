@@ -19,6 +19,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     private Graphic? mPlaceholder;
     private Vector2 mScroll;
     private double mBlinkStart;
+    /// <summary>A key that was held already when the player came here, to walk perhaps, goes on typing.</summary>
+    private bool mIsKeyOld;
 
     public string Value
     {
@@ -102,6 +104,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     public override void OnSelected()
     {
+        mIsKeyOld = Input.IsHoldingOnly;
         Refresh();
         Show();
     }
@@ -144,7 +147,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         }
         string before = mEditor.Text;
         int caret = mEditor.Caret, anchor = mEditor.Anchor;
-        if (Input.Typed.Length > 0 && !IsCommand)
+        mIsKeyOld &= Input.IsHoldingOnly;
+        if (Input.Typed.Length > 0 && !IsCommand && !mIsKeyOld)
             mEditor.Insert(Input.Typed);
         HandleKeys();
         if (before != mEditor.Text)

@@ -6,7 +6,7 @@ namespace Kestrun.Server;
 
 /// <summary>
 /// A beast of the tables. It roams about its home in peace, strikes back at whoever struck it, and runs home when he is
-/// gone or has led it too far away.
+/// gone or has led it too far away. There it calms down, and only then gets its life back.
 /// </summary>
 internal sealed class Beast : Fighter
 {
@@ -27,6 +27,7 @@ internal sealed class Beast : Fighter
     private static readonly float mRoam = Tables.Parameters.GetFloat("beastRoam");
     private static readonly float mLeash = Tables.Parameters.GetFloat("beastLeash");
     private static readonly float mPause = Tables.Parameters.GetFloat("beastPause");
+    private static readonly float mCalm = Tables.Parameters.GetFloat("beastCalm");
     private static readonly float mAbsence = Tables.Parameters.GetFloat("beastAbsence");
     private static readonly float mFadeTime = Tables.Parameters.GetFloat("beastFadeTime");
 
@@ -41,7 +42,10 @@ internal sealed class Beast : Fighter
     private Fighter? mFoe;
     /// <summary>When it does something again.</summary>
     private double mRested;
-    private double mRecovered;
+    /// <summary>It has fought, and hasn't been at home for long enough since.</summary>
+    private bool mIsUpset;
+    /// <summary>When it gets some of its life back, once it is calm.</summary>
+    private double mRecovers;
 
     public Beast(World world, MonsterDistributeConfig home) : base(world, world.NextId())
     {
@@ -100,7 +104,7 @@ internal sealed class Beast : Fighter
         SpObject attributes = base.DescribeStrength();
         attributes.Insert("speed", (int)mUsualSpeed);
         attributes.Insert("monsterType", mRow.monsterType);
-        attributes.Insert("fightState", mFoe is null ? 0 : 1);
+        attributes.Insert("fightState", mIsUpset ? 1 : 0);
         return attributes;
     }
 
@@ -123,6 +127,7 @@ internal sealed class Beast : Fighter
 
     public override void Suffer(Fighter hitter, int damage)
     {
+        (hitter.Leader as Hero)?.Recovery.Interrupt();
         base.Suffer(hitter.Leader, damage);
         if (!IsDead && mFoe is null)
             TurnOn(hitter.Leader);
@@ -134,26 +139,32 @@ internal sealed class Beast : Fighter
         Place place = Place!;
         Drop.Scatter(this, mRow.configId, killer);
         World.Schedule.After(mFadeTime, () => place.Leave(this));
-        World.Schedule.After(mAbsence, () => place.Enter(new Beast(World, mHome)));
+        World.Schedule.After(mAbsence, () =>
+            place.Enter(new Beast(World, mHome) { Position = Homecoming.Begin(place, mHomePlace), mRested = 0 }));
     }
 
-    private void TurnOn(Fighter? foe)
+    private void TurnOn(Fighter foe)
     {
-        if (foe == mFoe)
-            return;
         mFoe = foe;
         mRested = World.Schedule.Now;
-        // Clients let it recover by themselves while it doesn't fight.
-        TellAttributes(("fightState", foe is null ? 0 : 1));
+        SetUpset(true);
+    }
+
+    /// <summary>Clients let it recover by themselves while it isn't upset.</summary>
+    private void SetUpset(bool isUpset)
+    {
+        if (isUpset == mIsUpset)
+            return;
+        mIsUpset = isUpset;
+        TellAttributes(("fightState", isUpset ? 1 : 0));
     }
 
     private void Fight(Fighter foe)
     {
         if (!foe.IsTarget || foe.Buffs.IsHidden || foe.Place != Place || DistanceTo(mHomePlace) > mLeash)
         {
-            TurnOn(null);
-            Go(mHomePlace, Speed);
-            mRecovered = World.Schedule.Now;
+            mFoe = null;
+            Rest();
             return;
         }
         if (World.Schedule.Now < mRested)
@@ -183,17 +194,20 @@ internal sealed class Beast : Fighter
 
     private void Graze()
     {
-        Recover();
+        bool isHome = DistanceTo(mHomePlace) < 2 * mRoam;
+        if (mIsUpset && !isHome)
+            Go(mHomePlace, Speed);
         if (mWalk.IsGoing)
-        {
             Rest();
+        else
+            Buffs.TakeAll(buff => buff.type == TEMPER);
+        if (mIsUpset && World.Schedule.Now < mRecovers)
             return;
-        }
-        Buffs.TakeAll(buff => buff.type == TEMPER);
+        SetUpset(false);
+        Recover();
         if (World.Schedule.Now >= mRested)
         {
             float angle = World.Random.NextSingle() * MathF.Tau, away = World.Random.NextSingle() * mRoam;
-            bool isHome = DistanceTo(mHomePlace) < 2 * mRoam;
             Go(mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away, isHome ? Speed * STROLL : Speed);
         }
     }
@@ -208,13 +222,18 @@ internal sealed class Beast : Fighter
 
     private void Recover()
     {
-        if (Life == MostLife || World.Schedule.Now - mRecovered < mRow.awayRecoverInterval)
+        if (Life == MostLife || World.Schedule.Now < mRecovers)
             return;
-        mRecovered = World.Schedule.Now;
+        mRecovers = World.Schedule.Now + mRow.awayRecoverInterval;
         Life += (int)(mRow.awayRecover * 0.01f * MostLife);
         TellLife();
     }
 
-    /// <summary>It grazes on the spot for a while.</summary>
-    private void Rest() => mRested = World.Schedule.Now + mPause * (0.5f + World.Random.NextSingle());
+    /// <summary>It grazes on the spot for a while. What has upset it is forgotten later.</summary>
+    private void Rest()
+    {
+        mRested = World.Schedule.Now + mPause * (0.5f + World.Random.NextSingle());
+        if (mIsUpset)
+            mRecovers = World.Schedule.Now + mCalm;
+    }
 }

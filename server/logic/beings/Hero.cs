@@ -32,6 +32,7 @@ internal class Hero : Fighter
         Saddle = new Saddle(this);
         Kestrel = player is null ? null : new Kestrel(this);
         Pastime = new Pastime(this);
+        Recovery = new Recovery(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
         mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
@@ -55,6 +56,7 @@ internal class Hero : Fighter
     /// <summary>How many things beasts have left behind for him.</summary>
     public int Finds { get; set; }
     public Pastime Pastime { get; }
+    public Recovery Recovery { get; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);
 
     /// <summary>The place that his client is loading.</summary>
@@ -140,13 +142,22 @@ internal class Hero : Fighter
     /// <returns>False while he lives, or hasn't lain long enough.</returns>
     public bool GetUp()
     {
-        if (!IsDead && !mIsShade || World.Schedule.Now - mFell < mShrineWait || Place is null)
+        if (World.Schedule.Now - mFell < mShrineWait || !TryRise())
+            return false;
+        Place!.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
+        Place.Tell(this, AOIType.EntityRevive, _ => { });
+        return true;
+    }
+
+    /// <summary>Whoever leaves a place defeated, or loses his connection there, gets up by that: none of it goes with him.</summary>
+    /// <returns>False while he lives.</returns>
+    public bool TryRise()
+    {
+        if (!IsDead && !mIsShade || Place is null)
             return false;
         mIsShade = false;
         Life = MostLife;
         Position = Place.Shrine;
-        Place.Tell(this, AOIType.TransmitPosition, record => record.InsertVector("pos", Position));
-        Place.Tell(this, AOIType.EntityRevive, _ => { });
         return true;
     }
 
@@ -171,11 +182,16 @@ internal class Hero : Fighter
             Role.Position = Hundredths.From(Position);
     }
 
-    public override void Step(float seconds) => Saddle.Step();
+    public override void Step(float seconds)
+    {
+        Saddle.Step();
+        Recovery.Step();
+    }
 
     public override void Suffer(Fighter hitter, int damage)
     {
         Pastime.End();
+        Recovery.Interrupt();
         base.Suffer(hitter, damage);
     }
 
@@ -189,10 +205,10 @@ internal class Hero : Fighter
     {
         Saddle.GetOff();
         base.Die(killer);
-        mFell = World.Schedule.Now;
+        double fell = mFell = World.Schedule.Now;
         World.Schedule.After(mShadeWait, () =>
         {
-            if (!IsDead)
+            if (!IsDead || mFell != fell)
                 return;
             // Who has some life can walk, and nothing hurts a shade.
             mIsShade = true;

@@ -18,6 +18,7 @@ internal sealed class SceneRequests(World world)
         if (world.FindPlace(scene) is not { } place)
             return Refusal.NO_SUCH_SCENE;
         hero.Pastime.End();
+        hero.TryRise();
         // His client forgets them with the place.
         hero.Buffs.TakeAll(_ => true);
         hero.Place?.Leave(hero);

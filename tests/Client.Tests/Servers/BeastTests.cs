@@ -23,7 +23,8 @@ public sealed class BeastTests : ValleyTest
     public void A_ram_that_is_struck_strikes_back_and_falls_and_leaves_something_and_comes_again()
     {
         Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
-        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        Vector3 home = ram.Position;
+        Listener wren = Enter("Wren", place: home + new Vector3(0, 0, 1.5f));
         int before = World.Home.Beings.Count();
         Strike(wren, ram);
         Pass(0.5);
@@ -43,6 +44,11 @@ public sealed class BeastTests : ValleyTest
         Assert.Equal((Data.EntityType.Drop, "Traveller's Hat"), (drop["etype"]!.AsInt(), drop["name"]!.AsString()));
         Until(() => wren.All("EntityDel").Any(told => told["eid"]!.AsLong() == ram.Id));
         Until(() => World.Home.Beings.Count() == before + 1);
+
+        // The next one walks in from elsewhere.
+        Beast next = World.Home.Beings.OfType<Beast>().MaxBy(beast => beast.Id)!;
+        Assert.True(next.DistanceTo(wren.Hero!.Position) > 8, $"it came {next.DistanceTo(wren.Hero.Position)} m away");
+        Until(() => next.DistanceTo(home) < 4);
     }
 
     [Fact]
@@ -55,7 +61,30 @@ public sealed class BeastTests : ValleyTest
         Until(() => ram.Life < ram.MostLife);
         wren.Hero!.Position = home + new Vector3(0, 0, 60);
         Until(() => ram.DistanceTo(home) > 10);
+        int left = ram.Life;
+        Until(() => ram.DistanceTo(home) < 1);
+        Pass(5);
+        Assert.Equal(left, ram.Life);
         Until(() => ram.Life == ram.MostLife && ram.DistanceTo(home) < 4);
+    }
+
+    [Fact]
+    public void A_hero_gets_his_life_back_while_nobody_fights_with_him()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = Enter("Wren");
+        Hero hero = wren.Hero!;
+        hero.Suffer(ram, hero.MostLife / 2);
+        int left = hero.Life;
+        for (int i = 0; i < 3; i++)
+        {
+            Pass(4);
+            ram.Suffer(hero, 1);
+        }
+        Assert.True(hero.Life <= left);
+        hero.Position = World.Home.Ground.FindNearest(ram.Position + new Vector3(0, 0, 60));
+        Until(() => hero.Life == hero.MostLife);
+        Assert.Equal(hero.Life, wren.All("EntityHp").Last(told => told["eid"]!.AsLong() == hero.Id)["hp"]!.AsInt());
     }
 
     [Fact]

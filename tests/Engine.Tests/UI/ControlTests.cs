@@ -222,6 +222,21 @@ public sealed class ControlTests : InterfaceTest
     }
 
     [Fact]
+    public void A_key_that_was_held_before_types_nothing()
+    {
+        InputField field = AddField(0);
+        Input.Simulate.Press(Key.W, true);
+        Step();
+        Step();
+        field.Focus();
+        Write("www");
+        Assert.Equal("", field.Value);
+        Input.Simulate.Press(Key.W, false);
+        Write("x");
+        Assert.Equal("x", field.Value);
+    }
+
+    [Fact]
     public void A_long_line_scrolls_with_its_caret()
     {
         InputField field = AddField(0);

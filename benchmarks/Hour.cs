@@ -1,0 +1,119 @@
+using System.Diagnostics;
+using Engine;
+using Kestrun.Desktop;
+using Kestrun.Journeys;
+using Kestrun.Tests;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>
+/// The whole client plays by itself among a hundred others, in real time and against servers of its own:
+/// dotnet run -c Release --project benchmarks -- hour 60. Every five minutes it tells what it holds and how long its frames
+/// took. With a display it is also drawn.
+/// </summary>
+internal sealed class Hour : IDisposable
+{
+    private const int PERIOD = 5;
+    private const int GUESTS = 100;
+    private const double FRAME = 1 / 30.0;
+    private const float LONGEST_FRAME = 1 / 3f;
+    /// <summary>Seconds after which nothing comes any more.</summary>
+    private const double PATIENCE = 90;
+
+    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-hour-").FullName;
+    private readonly Process mServers;
+    private readonly Host mHost;
+    private readonly Wanderer mPlayer;
+    private readonly Process mSelf = Process.GetCurrentProcess();
+    private readonly Stopwatch mClock = Stopwatch.StartNew();
+    /// <summary>Milliseconds that each frame since the last report took.</summary>
+    private readonly List<float> mFrames = [];
+    private double mLast;
+    private int mErrors;
+
+    private Hour(bool isDrawn)
+    {
+        mServers = Process.Start(new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "kestrun-server"),
+        [
+            "--package", Stage.Package, "--content", Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB),
+            "--until", $"{Environment.ProcessId}", "--login", "0", "--logic", "0", "--web", "0", "--crowd", $"{GUESTS}",
+        ]) { RedirectStandardOutput = true })!;
+        string ready = mServers.StandardOutput.ReadLine() ?? throw new InvalidOperationException("The servers didn't start.");
+        GlobalContext.webServer = ready[ready.IndexOf("http", StringComparison.Ordinal)..];
+        mHost = new Host(new() { PackagePath = Stage.Package, DataPath = mFolder, Window = isDrawn, Width = 320, Height = 180 });
+        // What else the client has to say would hide it.
+        Prefs.Set(Setting.IS_SHOW_LOG, 0);
+        Log.Received += Note;
+        mPlayer = new Wanderer(Until, seed: 1);
+    }
+
+    public static int Run(int minutes)
+    {
+        using var run = new Hour(Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 });
+        if (!FirstScene.Open())
+            return 1;
+        for (int minute = PERIOD; minute <= minutes; minute += PERIOD)
+        {
+            run.mPlayer.Play((float)(minute * 60 - run.mClock.Elapsed.TotalSeconds));
+            run.Report(minute);
+        }
+        Console.WriteLine(string.Join(", ", run.mPlayer.Deeds.Select(deed => $"{deed.Key} {deed.Value}")));
+        return run.mErrors == 0 ? 0 : 1;
+    }
+
+    public void Dispose()
+    {
+        mHost.Dispose();
+        mServers.Kill();
+        mServers.Dispose();
+        mSelf.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+    }
+
+    private void Report(int minute)
+    {
+        mFrames.Sort();
+        string frames = $"frames {mFrames[mFrames.Count / 2]:F1} ms, one in a hundred {mFrames[^(mFrames.Count / 100 + 1)]:F0} ms, " +
+            $"the longest {mFrames[^1]:F0} ms";
+        // What the collector finds, the next frame gives back.
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        mHost.Step();
+        mSelf.Refresh();
+        Console.WriteLine($"{minute,3} min: {GC.GetTotalMemory(forceFullCollection: true) / 1048576f:F1} MB, the process " +
+            $"{mSelf.WorkingSet64 >> 20} MB, {mSelf.HandleCount} open files, {GpuResource.Alive} objects on the graphics card, " +
+            $"{GlobalContext.eventDispatcher.mEvent.HandlerCount} handlers; {frames}; {mErrors} errors");
+        mFrames.Clear();
+        mLast = mClock.Elapsed.TotalSeconds;
+    }
+
+    private void Until(Func<bool> holds, string what)
+    {
+        for (double start = mClock.Elapsed.TotalSeconds; !holds();)
+        {
+            Frame();
+            if (mClock.Elapsed.TotalSeconds - start > PATIENCE)
+                throw new TimeoutException($"After {mClock.Elapsed} still waiting for {what}, " +
+                    $"at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}");
+        }
+    }
+
+    private void Frame()
+    {
+        double now = mClock.Elapsed.TotalSeconds;
+        mHost.Step(Math.Min((float)(now - mLast), LONGEST_FRAME));
+        mLast = now;
+        double taken = mClock.Elapsed.TotalSeconds - now;
+        mFrames.Add((float)taken * 1000);
+        if (taken < FRAME)
+            Thread.Sleep(TimeSpan.FromSeconds(FRAME - taken));
+    }
+
+    private void Note(LogLine line)
+    {
+        if (line.Level is not (LogLevel.Error or LogLevel.Exception))
+            return;
+        mErrors++;
+        Console.WriteLine($"{mClock.Elapsed:hh\\:mm\\:ss}, while he {mPlayer.Doing}: {line.Text}\n{line.Stack}");
+    }
+}
