@@ -1,3 +1,5 @@
+using System.Collections.Concurrent;
+
 namespace Kestrun;
 
 /// <summary>What a piece of a formula is.</summary>
@@ -11,12 +13,12 @@ public enum ArithPartType
 
 /// <summary>
 /// The pieces of every formula seen so far, by the formula's text. Formulas come from configuration tables, so there
-/// are only so many of them.
+/// are only so many of them. Servers in the same process reckon with them too, on threads of their own.
 /// </summary>
 public static class ArithCache
 {
-    private static readonly Dictionary<string, string[]> mContexts = [];
-    private static readonly Dictionary<string, ArithPartType[]> mTypes = [];
+    private static readonly ConcurrentDictionary<string, string[]> mContexts = [];
+    private static readonly ConcurrentDictionary<string, ArithPartType[]> mTypes = [];
 
     public static string[]? GetContexts(string expression) => mContexts.GetValueOrDefault(expression);
 
