@@ -1,3 +1,5 @@
+using Engine;
+using Kestrun.Config;
 using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests;
@@ -8,6 +10,10 @@ public sealed class WideValleyTests : StageTest
     public void Who_crosses_a_land_ten_times_as_wide_sees_no_hole_and_carries_no_more_with_him()
     {
         Open("resources_prefab*", "resources_shader*", "scene_valley");
+        // No frame waits here, so a slow disk alone would tear holes.
+        var list = (Dictionary<string, KxConfig>)GlobalContext.streamcfgManager.LoadSceneConfig("scene/valley", nameof(SceneGoInfo));
+        foreach (string prefab in list.Values.Select(thing => ((SceneGoInfo)thing).prefab!).Distinct())
+            Run(GlobalContext.resMgr.LoadResourceAsync(prefab, typeof(Template), true, 0, false));
         var valley = new WideValley(Stage, () => Step());
         long first = 0;
         int most = 0;
