@@ -67,8 +67,6 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         }
     }
 
-    public bool IsPlayingClip(string name) => this[name] is { Enabled: true };
-
     /// <summary>The player's own clip; false when it has none.</summary>
     public bool PlayClip() => Clip is { } clip && PlayClip(clip.Name);
 

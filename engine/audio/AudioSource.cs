@@ -5,7 +5,6 @@ public sealed class AudioSource : Behaviour
 {
     private static readonly List<AudioSource> mActive = [];
 
-    private readonly List<Voice> mOnce = [];
     private Voice? mVoice;
     private double mTime, mDelay;
     private bool mIsPlaying, mIsPaused;
@@ -64,19 +63,6 @@ public sealed class AudioSource : Behaviour
             Sound();
     }
 
-    /// <summary>Beside whatever else it plays; nothing stops it but the end of the source.</summary>
-    public void PlayOnce(AudioClip clip, float volume = 1)
-    {
-        if (clip == null || !IsActiveAndEnabled)
-            return;
-        var voice = new Voice(clip, loop: false, start: 0);
-        (float left, float right) = Loudness();
-        (voice.Left, voice.Right, voice.Pitch) = (left * volume, right * volume, Pitch);
-        mOnce.RemoveAll(static old => old.HasEnded);
-        mOnce.Add(voice);
-        SoundDevice.Start(voice);
-    }
-
     public void Pause() => mIsPaused = true;
     public void UnPause() => mIsPaused = false;
 
@@ -106,13 +92,7 @@ public sealed class AudioSource : Behaviour
             PlayClip();
     }
 
-    protected internal override void OnDisabled()
-    {
-        StopClip();
-        foreach (Voice voice in mOnce)
-            voice.IsLeaving = true;
-        mOnce.Clear();
-    }
+    protected internal override void OnDisabled() => StopClip();
 
     internal override void Activated() => mActive.Add(this);
     internal override void Deactivated() => mActive.Remove(this);

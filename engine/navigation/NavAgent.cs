@@ -91,8 +91,6 @@ public sealed class NavAgent : Behaviour
     public bool UpdatePosition { get; set; } = true;
     /// <summary>Whether the agent turns its object to where it goes.</summary>
     public bool UpdateRotation { get; set; } = true;
-    /// <summary>Never: a path is found when it is asked for.</summary>
-    public bool PathPending => false;
     public bool HasPath => mNext > 0;
     public NavPathStatus PathStatus => mPath.Status;
     /// <summary>The agent's own; it changes with the next destination.</summary>
@@ -151,17 +149,6 @@ public sealed class NavAgent : Behaviour
         mNext = 0;
         mEnd = null;
         Velocity = default;
-    }
-
-    /// <summary>Puts it somewhere else, whatever lies between; false when no surface is near.</summary>
-    public bool Warp(Vector3 position)
-    {
-        ResetPath();
-        Place(position);
-        if (mSurface is null)
-            return false;
-        WriteTransform();
-        return true;
     }
 
     /// <summary>A walk along the surface by an offset, stopped by walls.</summary>

@@ -146,14 +146,7 @@ public sealed class SceneObject : EngineObject
 
     /// <summary>By name, or by path from a root ("Canvas/Panel"); active objects first, then inactive ones.</summary>
     public static SceneObject? Find(string nameOrPath) => SceneTree.Find(nameOrPath);
-    public static SceneObject? FindTagged(string tag) => SceneTree.FindTagged(tag, null);
-
-    public static List<SceneObject> FindAllTagged(string tag)
-    {
-        List<SceneObject> found = [];
-        SceneTree.FindTagged(tag, found);
-        return found;
-    }
+    public static SceneObject? FindTagged(string tag) => SceneTree.FindTagged(tag);
 
     /// <summary>The first one on an active object.</summary>
     public static T? FindComponent<T>() where T : class => SceneTree.FindComponent<T>();

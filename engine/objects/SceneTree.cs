@@ -15,11 +15,11 @@ internal static class SceneTree
         return Find(path, active: true) ?? Find(path, active: false);
     }
 
-    /// <summary>The first one, or all of them into the list; only active objects count.</summary>
-    public static SceneObject? FindTagged(string tag, List<SceneObject>? all)
+    /// <summary>Only active objects count.</summary>
+    public static SceneObject? FindTagged(string tag)
     {
         foreach (Transform root in Roots)
-            if (FindTagged(root, tag, all) is { } found)
+            if (FindTagged(root, tag) is { } found)
                 return found;
         return null;
     }
@@ -87,18 +87,14 @@ internal static class SceneTree
         return null;
     }
 
-    private static SceneObject? FindTagged(Transform at, string tag, List<SceneObject>? all)
+    private static SceneObject? FindTagged(Transform at, string tag)
     {
         if (!at.SceneObject.ActiveInHierarchy)
             return null;
         if (at.SceneObject.Tag == tag)
-        {
-            if (all is null)
-                return at.SceneObject;
-            all.Add(at.SceneObject);
-        }
+            return at.SceneObject;
         for (int i = 0; i < at.ChildCount; i++)
-            if (FindTagged(at.GetChild(i), tag, all) is { } found)
+            if (FindTagged(at.GetChild(i), tag) is { } found)
                 return found;
         return null;
     }

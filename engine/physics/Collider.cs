@@ -13,9 +13,6 @@ public abstract class Collider : Component
     /// <summary>Its entry in the tree while the object is active.</summary>
     internal ColliderEntry? Entry { get; set; }
 
-    /// <summary>The nearest point of the shape; the point itself when it lies inside.</summary>
-    public abstract Vector3 ClosestPoint(Vector3 point);
-
     /// <summary>Meets this collider only, also while it is disabled.</summary>
     public bool Raycast(Ray ray, float distance, out RayHit hit)
     {
@@ -68,8 +65,6 @@ public abstract class SolidCollider : Collider
             return mSolid = MakeSolid();
         }
     }
-
-    public sealed override Vector3 ClosestPoint(Vector3 point) => Solid.Nearest(point);
 
     internal sealed override bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal) =>
         Solid.Cast(origin, way, out time, out normal);

@@ -28,14 +28,6 @@ public sealed class MeshCollider : Collider
         ? new(Transform.Position, default)
         : Mesh.Bounds.Transform(Transform.LocalToWorld);
 
-    public override Vector3 ClosestPoint(Vector3 point)
-    {
-        Renew();
-        var search = new NearestTriangle(this, point, Transform.LocalToWorld);
-        mShape.Tree.Visit(ref search);
-        return search.Limit < float.MaxValue ? search.Found : point;
-    }
-
     internal override bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal)
     {
         Renew();
@@ -147,30 +139,6 @@ public sealed class MeshCollider : Collider
                 return;
             if (time < Time)
                 (Time, Point, Normal) = (time, point, normal);
-        }
-    }
-
-    private struct NearestTriangle(MeshCollider mesh, Vector3 point, Matrix4x4 matrix) : IBoundsVisitor
-    {
-        public Vector3 Found { get; private set; }
-        public float Limit { get; private set; } = float.MaxValue;
-
-        public readonly float DistanceTo(in Bounds box)
-        {
-            Bounds world = box.Transform(matrix);
-            return Vector3.Max(Vector3.Abs(point - world.Center) - world.Extents, Vector3.Zero).Length();
-        }
-
-        public void Visit(int item)
-        {
-            (Vector3 a, Vector3 b, Vector3 c) = mesh.WorldTriangle(item, matrix);
-            bool isApart = NarrowPhase.Distance(new Sheet(default, b - a, c - a), SupportPrimitives.CreatePoint(),
-                JQuaternion.Identity, JQuaternion.Identity, a, point,
-                out JVector nearest, out _, out _, out float distance);
-            if (isApart && distance >= Limit)
-                return;
-            Limit = isApart ? distance : 0;
-            Found = isApart ? nearest : point;
         }
     }
 

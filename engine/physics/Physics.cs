@@ -83,31 +83,6 @@ public static class Physics
         return hits;
     }
 
-    public static Collider[] OverlapSphere(Vector3 center, float radius, int layers = -1) =>
-        Overlap(new(center, default, default, default, radius), layers);
-
-    public static Collider[] OverlapBox(Vector3 center, Vector3 extents, Quaternion rotation, int layers = -1)
-    {
-        if (rotation == default)
-            rotation = Quaternion.Identity;
-        Vector3 x = Vector3.Transform(new(extents.X, 0, 0), rotation);
-        Vector3 y = Vector3.Transform(new(0, extents.Y, 0), rotation);
-        Vector3 z = Vector3.Transform(new(0, 0, extents.Z), rotation);
-        return Overlap(new(center, x, y, z, 0), layers);
-    }
-
-    public static Collider[] OverlapCapsule(Vector3 start, Vector3 end, float radius, int layers = -1) =>
-        Overlap(Solid.Capsule(start, end, radius), layers);
-
-    /// <summary>The oldest first.</summary>
-    private static Collider[] Overlap(Solid body, int layers)
-    {
-        ColliderTree.Find(body.Bounds, layers, mNear);
-        Collider[] found = [.. mNear.Where(near => near.Overlaps(body)).OrderBy(near => near.InstanceId)];
-        mNear.Clear();
-        return found;
-    }
-
     private static void Find(Ray ray, float distance, int layers)
     {
         if (distance >= FARTHEST)

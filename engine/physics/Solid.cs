@@ -50,13 +50,5 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
     public bool Overlaps<T>(in T other, Vector3 center) where T : ISupportMappable =>
         NarrowPhase.Overlap(this, other, JQuaternion.Identity, JQuaternion.Identity, Center, center);
 
-    /// <summary>The nearest point to another one, which it gives back when that lies inside.</summary>
-    public Vector3 Nearest(Vector3 point)
-    {
-        bool isOutside = NarrowPhase.Distance(this, SupportPrimitives.CreatePoint(), JQuaternion.Identity,
-            JQuaternion.Identity, Center, point, out JVector nearest, out _, out _, out _);
-        return isOutside ? nearest : point;
-    }
-
     private static Vector3 Toward(Vector3 axis, Vector3 way) => Vector3.Dot(axis, way) < 0 ? -axis : axis;
 }

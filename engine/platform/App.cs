@@ -1,6 +1,5 @@
 using System.Diagnostics;
 using System.Net.NetworkInformation;
-using System.Runtime.InteropServices;
 using System.Security.Cryptography;
 using System.Text;
 
@@ -10,7 +9,6 @@ namespace Engine;
 public static class App
 {
     private const string FIRST_VERSION = "1.0";
-    private const int MEGABYTE = 1 << 20;
 
     private static readonly Lazy<string> mDeviceId = new(MakeDeviceId);
 
@@ -46,13 +44,8 @@ public static class App
             ? Reachability.Local
             : Reachability.None;
 
-    public static string DeviceModel => RuntimeInformation.OSArchitecture.ToString();
-
     /// <summary>Stays the same on this machine, and tells nothing about it.</summary>
     public static string DeviceId => mDeviceId.Value;
-
-    public static string SystemName => RuntimeInformation.OSDescription;
-    public static int SystemMemoryMegabytes => (int)(GC.GetGCMemoryInfo().TotalAvailableMemoryBytes / MEGABYTE);
 
     /// <summary>0 to 1, or −1 where there is none.</summary>
     public static float BatteryLevel => Battery.Level();

@@ -35,7 +35,6 @@ public static class Input
 
     public static bool GetKey(Key key) => mKeys.IsOn((int)key);
     public static bool GetKeyDown(Key key) => mKeys.WentOn((int)key);
-    public static bool GetKeyUp(Key key) => mKeys.WentOff((int)key);
 
     public static Touch GetTouch(int index) => mTouches[index];
 

@@ -96,14 +96,6 @@ public sealed class WebRequest : AsyncRequest, IDisposable
         return this;
     }
 
-    public string? ResponseHeader(string name)
-    {
-        if (!IsDone || mTransfer.Answer is not { } answer)
-            return null;
-        return answer.Headers.TryGetValues(name, out IEnumerable<string>? values) ||
-            answer.Content.Headers.TryGetValues(name, out values) ? string.Join(", ", values) : null;
-    }
-
     /// <summary>Ends the transfer at once, with an error; harmless when it is over.</summary>
     public void Abort()
     {

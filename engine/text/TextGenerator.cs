@@ -71,9 +71,6 @@ public sealed class TextGenerator
         return TextLayout.Shared.Height / scale;
     }
 
-    /// <summary>Makes the next call lay out anew.</summary>
-    public void Invalidate() => mText = null;
-
     private static float ScaleOf(in TextSettings settings) => settings.Scale > 0 ? settings.Scale : 1;
 
     /// <summary>

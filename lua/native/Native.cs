@@ -12,8 +12,6 @@ internal static unsafe partial class Native
 
     public const int REGISTRY = -1_001_000;
     public const int GLOBALS = 2;
-    public const int MAIN_THREAD = 1;
-    public const int ALL_RESULTS = -1;
 
     static Native() => LuaLibrary.Register();
 

@@ -137,7 +137,7 @@ public sealed class MotionTests : StageTest
         next.Play("run", (KeyFrameType.AUDIO, 0));
         Step(1);
         Assert.Equal(["key AUDIO 0"], next.Told);
-        Assert.True(player.IsPlayingClip("run"));
+        Assert.True(player["run"]!.Enabled);
     }
 
     [Fact]

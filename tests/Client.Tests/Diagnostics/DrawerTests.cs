@@ -78,7 +78,7 @@ public sealed class DrawerTests : WorldTest
         Assert.Equal(12, mEnds.Chunk(2).Select(line => (line[0] + line[1]) / 2).Distinct().Count());
         Assert.Equal([2, 4, 6], mEnds.Chunk(2).Select(line => (int)MathF.Round(Vector3.Distance(line[0], line[1]))).Distinct().Order());
         foreach (Vector3 end in mEnds)
-            Assert.Equal(0, Vector3.Distance(end, box.ClosestPoint(end + (end - new Vector3(10, 1, 0)))), 3);
+            Assert.Equal(0, Vector3.Distance(box.Bounds.Extents, Vector3.Abs(end - box.Bounds.Center)), 3);
     }
 
     private static T Make<T>() where T : Component => new SceneObject(typeof(T).Name).AddComponent<T>();

@@ -118,7 +118,7 @@ public sealed class GoodsTests : EntityTest
         CommonHelper.FindChild(figure.modelObject!.Transform, KxAnimation.MOUNT_BONE) != null;
 
     private static bool IsPlaying(OutlookEntity figure, string motion) =>
-        figure.modelObject!.GetComponent<AnimationPlayer>()!.IsPlayingClip(motion);
+        figure.modelObject!.GetComponent<AnimationPlayer>()![motion] is { Enabled: true };
 
     private LootEntity Loot(int row, string way) => Bring<LootEntity>(
         new LootCoreData { etype = EntityType.Loot, configID = row, param = way, traceEid = HERO, targetPos = new(4, 0, 4) },

@@ -43,7 +43,7 @@ public sealed class AnimationPlayerTests : WorldTest
         mPlayer.PlayClip("wave");
         Step();
         Assert.Equal((1, 5), (X("hip"), X("hip/arm")));
-        Assert.True(mPlayer.IsPlayingClip("ride"));
+        Assert.True(mPlayer["ride"]!.Enabled);
     }
 
     [Fact]
@@ -72,7 +72,7 @@ public sealed class AnimationPlayerTests : WorldTest
         Assert.Equal(0.5f, X("hip"), 3);
         Step(3, FRAME);
         Assert.Equal(1, X("hip"), 3);
-        Assert.False(mPlayer.IsPlayingClip("stand"));
+        Assert.False(mPlayer["stand"]!.Enabled);
         // What the new clip doesn't move keeps its place.
         Assert.Equal(2, X("hip/arm"), 3);
     }

@@ -80,11 +80,9 @@ public sealed class NavAgentTests : WorldTest
         Assert.Equal(new(6, 0, 4), mAgent.NextPosition);
 
         mAgent.Enabled = false;
-        mAgent.Transform.Position = new(-5, 0, 1);
+        mAgent.Transform.Position = new(8, 0, 1);
         mAgent.Enabled = true;
-        Assert.Equal(new(-5, 0, 1), mAgent.NextPosition);
-        Assert.True(mAgent.Warp(new(8, 1, 1)));
-        Assert.Equal(new(8, 0, 1), mAgent.Transform.Position);
+        Assert.Equal(new(8, 0, 1), mAgent.NextPosition);
         mAgent.Move(new(5, 0, 1));
         Assert.Equal(new(10, 0, 2), mAgent.NextPosition);
     }

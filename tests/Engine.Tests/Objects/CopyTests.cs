@@ -72,8 +72,6 @@ public sealed class CopyTests : WorldTest
     public static TheoryData<Type> Components =>
     [
         .. typeof(Component).Assembly.GetExportedTypes()
-            // A signature so far.
-            .Except([typeof(LineRenderer)])
             .Where(type => type.IsAssignableTo(typeof(Component)) && !type.IsAbstract),
     ];
 

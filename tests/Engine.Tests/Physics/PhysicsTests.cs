@@ -58,7 +58,7 @@ public sealed class PhysicsTests : WorldTest
     }
 
     [Fact]
-    public void Overlaps_and_nearest_points_agree_with_distances()
+    public void Overlaps_agree_with_distances()
     {
         var random = new Random(4);
         Collider[] all = [.. Enumerable.Range(0, 150).Select(_ => AddRandom(random))];
@@ -68,10 +68,7 @@ public sealed class PhysicsTests : WorldTest
             float radius = random.NextSingle() * 3;
             Assert.Equal(
                 all.Where(near => MarchedRays.DistanceTo(near, place) < radius).Select(near => near.InstanceId),
-                Physics.OverlapSphere(place, radius).Select(near => near.InstanceId));
-            foreach (Collider collider in all)
-                Assert.Equal(Math.Max(0, MarchedRays.DistanceTo(collider, place)),
-                    Vector3.Distance(collider.ClosestPoint(place), place), 0.002f);
+                Around(place, radius).Select(hit => hit.Collider.InstanceId));
         }
     }
 
@@ -99,17 +96,17 @@ public sealed class PhysicsTests : WorldTest
     {
         Collider collider = Add<SphereCollider>(default);
         collider.SceneObject.Layer = 9;
-        Assert.Single(Physics.OverlapSphere(default, 1, 1 << 9));
-        Assert.Empty(Physics.OverlapSphere(default, 1, ~(1 << 9)));
+        Assert.Single(Around(default, 1, 1 << 9));
+        Assert.Empty(Around(default, 1, ~(1 << 9)));
         collider.Enabled = false;
-        Assert.Empty(Physics.OverlapSphere(default, 1));
+        Assert.Empty(Around(default, 1));
         collider.Enabled = true;
         collider.SceneObject.SetActive(false);
-        Assert.Empty(Physics.OverlapSphere(default, 1));
+        Assert.Empty(Around(default, 1));
         collider.SceneObject.SetActive(true);
-        Assert.Single(Physics.OverlapSphere(default, 1));
+        Assert.Single(Around(default, 1));
         EngineObject.Destroy(collider.SceneObject);
-        Assert.Empty(Physics.OverlapSphere(default, 1));
+        Assert.Empty(Around(default, 1));
     }
 
     [Fact]
@@ -150,9 +147,8 @@ public sealed class PhysicsTests : WorldTest
         Assert.False(Physics.Raycast(new(new(2.5f, -5, -2.5f), Vector3.UnitY), out _));
         Assert.False(Physics.Raycast(new(new(3.5f, 5, -2.5f), -Vector3.UnitY), out _));
 
-        Assert.Single(Physics.OverlapSphere(new(0, 1.5f, 0), 0.6f));
-        Assert.Empty(Physics.OverlapSphere(new(0, 1.5f, 0), 0.4f));
-        Assert.Equal(new(3, 1, 0), floor.ClosestPoint(new(5, 1, 0)));
+        Assert.Single(Around(new(0, 1.5f, 0), 0.6f));
+        Assert.Empty(Around(new(0, 1.5f, 0), 0.4f));
         RayHit swept = Assert.Single(Physics.CapsuleSweepAll(new(0, 4, 0), new(0, 6, 0), 0.5f, -Vector3.UnitY));
         Assert.Equal(2.5f, swept.Distance, 1e-3f);
         Assert.Equal(1, swept.Normal.Y, 1e-3f);
@@ -172,6 +168,10 @@ public sealed class PhysicsTests : WorldTest
             Physics.Raycast(new(new(-9, 0, 0), Vector3.UnitX), out _);
         });
     }
+
+    /// <summary>The colliders that a ball overlaps: it sweeps no way at all.</summary>
+    private static RayHit[] Around(Vector3 center, float radius, int layers = -1) =>
+        Physics.CapsuleSweepAll(center, center, radius, default, layers: layers);
 
     private static Vector3 Place(Random random) => new(
         random.NextSingle() * 20 - 10, random.NextSingle() * 20 - 10, random.NextSingle() * 20 - 10);

@@ -41,7 +41,6 @@ public sealed class WebRequestTests : IDisposable
         var form = new Dictionary<string, string> { ["name"] = "a&b" };
         using WebRequest request = Finished(WebRequest.Post(server.Address, form).Header("X-Token", "7"));
         Assert.Null(request.Error);
-        Assert.Equal("test", request.ResponseHeader("X-Kind"));
         Assert.StartsWith("POST / ", server.Asked);
         Assert.Contains("X-Token: 7", server.Asked);
         Assert.EndsWith("name=a%26b", server.Asked);

@@ -162,7 +162,6 @@ public sealed class TextGeneratorTests : WorldTest
     {
         Assert.True(mGenerator.Populate("text", Settings()));
         Assert.False(mGenerator.Populate("text", Settings()));
-        mGenerator.Invalidate();
-        Assert.True(mGenerator.Populate("text", Settings()));
+        Assert.True(mGenerator.Populate("text", Settings() with { Scale = 2 }));
     }
 }
