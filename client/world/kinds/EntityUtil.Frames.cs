@@ -88,11 +88,10 @@ public static partial class EntityUtil
         float end = step < checkBoxes.Length ? checkBoxes[step].time : float.PositiveInfinity;
         foreach (HitBoxStruct hit in hitBoxes)
         {
-            if (hit.time < start)
+            if (hit.time < start || hit.time > end)
                 continue;
             hit.SetDelayCount((int)MathF.Floor((hit.time - start) / FRAME) - FRAMES_ON_THE_WAY);
-            if (hit.time <= end)
-                hits.Add(hit);
+            hits.Add(hit);
         }
         return hits;
     }

@@ -92,6 +92,18 @@ public sealed class HitTests : SceneTest
         Assert.Equal(expected, string.Join(", ", hits));
     }
 
+    /// <summary>The server only tells of the looks around that found somebody.</summary>
+    [Fact]
+    public void A_blow_comes_in_its_time_whichever_part_of_the_attack_was_the_first_to_hit()
+    {
+        Replace(ResourceDefine.BulletCfg, """
+            { "5": { "checkBox": [{ "time": 0.2 }, { "time": 0.5 }], "hitBox": [{ "time": 0.3 }, { "time": 0.8 }] } }
+            """);
+        HitBoxStruct second = EntityUtil.GetHitBoxList(2, 101, 5, 1).Single();
+        HitBoxStruct first = EntityUtil.GetHitBoxList(1, 101, 5, 1).Single();
+        Assert.Equal((-1, 5), (first.GetDelayCount(), second.GetDelayCount()));
+    }
+
     private static FightData NewFighter(SceneManager scene, int type = EntityType.Player)
     {
         BaseCoreData core = type == EntityType.Player ? new PlayerCoreData() : new MonsterCoreData();
