@@ -81,7 +81,7 @@ public sealed partial class KxAnimation
         mAnimation = CommonHelper.AddComponent<AnimationPlayer>(mOriginObject!);
         mAnimation.Enabled = true;
         mCurLoadMotionPath = null;
-        UpdateCulling(inView && !inHide);
+        UpdateCulling();
         AddOtherClips();
         PlayWhatWaits();
         UpdateMotionData(mMotionPath, true);
@@ -90,7 +90,8 @@ public sealed partial class KxAnimation
     protected override void OnLeaveBody()
     {
         Rest();
-        UpdateCulling(false);
+        if (mAnimation != null)
+            mAnimation.Culling = AnimationCulling.WhenVisible;
         mAnimation = null;
     }
 

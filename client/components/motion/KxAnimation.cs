@@ -99,8 +99,8 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
             mProccess = isLooping && mLength > 0 ? mProccess % mLength : 0;
     }
 
-    protected override void OnInViewChange() => UpdateCulling(inView);
-    protected override void OnInHideChange() => UpdateCulling(!inHide);
+    protected override void OnInViewChange() => UpdateCulling();
+    protected override void OnInHideChange() => UpdateCulling();
 
     protected override void Init() => AddEvent(ComEvent.LOAD_COMPLETE, LoadComplete);
 
@@ -156,9 +156,9 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
     };
 
     /// <summary>Who isn't seen moves on in time, but not his bones.</summary>
-    private void UpdateCulling(bool isSeen)
+    private void UpdateCulling()
     {
         if (mAnimation != null)
-            mAnimation.Culling = isSeen || mAlwaysActive ? AnimationCulling.Always : AnimationCulling.WhenVisible;
+            mAnimation.Culling = inView && !inHide || mAlwaysActive ? AnimationCulling.Always : AnimationCulling.WhenVisible;
     }
 }

@@ -140,6 +140,21 @@ public sealed class MotionTests : StageTest
         Assert.True(player["run"]!.Enabled);
     }
 
+    /// <summary>Of a crowd only some are shown, and the others may cost next to nothing.</summary>
+    [Fact]
+    public void Who_hides_does_not_move_his_bones_wherever_he_goes()
+    {
+        mDancer.Play("run");
+        mDancer.Model.SetVisible(false);
+        mDancer.Animation.inHide = true;
+        mDancer.Animation.inView = false;
+        Step();
+        Assert.False(Moves("Bip001 L Thigh"));
+
+        mDancer.Animation.inHide = false;
+        Assert.True(Moves("Bip001 L Thigh"));
+    }
+
     [Fact]
     public void A_moment_of_a_motion_can_be_held()
     {
