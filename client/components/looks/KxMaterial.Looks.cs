@@ -9,6 +9,8 @@ public sealed partial class KxMaterial
 {
     /// <summary>Grows when the owner goes, so that nothing reaches whoever takes his place.</summary>
     private int mLife;
+    /// <summary>Grows with each look.</summary>
+    private int mChanges;
 
     public static class EffectType
     {
@@ -34,6 +36,7 @@ public sealed partial class KxMaterial
     public void SetMaterialEffect(int effectType, params object?[] args)
     {
         FindSurfaces();
+        mChanges++;
         switch (effectType)
         {
             case EffectType.DeathFade: FadeAway(Number(args[0])); break;
@@ -142,7 +145,7 @@ public sealed partial class KxMaterial
         });
     }
 
-    /// <summary>Somebody was struck: he flashes up, and is soon himself again.</summary>
+    /// <summary>Somebody was struck: he flashes up, and is soon himself again, unless he looks otherwise by then.</summary>
     private void Flash(Color color, float seconds)
     {
         KeyValueConfig? config = ConfigHelper.GetParamConfig();
@@ -155,7 +158,12 @@ public sealed partial class KxMaterial
             look.Set("_RimPower", power);
             look.Set(RIM, intensity);
         }, value: RIM);
-        LetGo(RIM, seconds - fading, fading, EaseType.Linear, Reset);
+        int flash = mChanges;
+        LetGo(RIM, seconds - fading, fading, EaseType.Linear, () =>
+        {
+            if (flash == mChanges)
+                Reset();
+        });
     }
 
     /// <summary>The dead vanish. Their owner hears of the end, whether or not there was anything to see.</summary>

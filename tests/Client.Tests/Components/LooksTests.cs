@@ -40,6 +40,21 @@ public sealed class LooksTests : StageTest
     }
 
     [Fact]
+    public void A_flash_ends_neither_the_next_one_nor_any_other_look()
+    {
+        Material?[] shared = Shown(mRam);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.3f);
+        Step(6);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.3f);
+        Step(7);
+        Assert.NotEqual(shared, Shown(mRam));
+
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        Step(10);
+        Assert.Equal(0.5f, Shown(mRam)[0]!.GetFloat("_Transparency"));
+    }
+
+    [Fact]
     public void The_dead_fade_and_their_owner_hears_of_it_but_nobody_who_takes_his_place()
     {
         mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 0.5f);
