@@ -59,19 +59,14 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
     }
 
     /// <summary>A path can't go on with another object: it is over, and the next one waits for that.</summary>
-    protected override void OnLeaveBody()
-    {
-        if (mPathHandler is null)
-            return;
-        Release();
-        mTargetPos = Vector3.Zero;
-    }
+    protected override void OnLeaveBody() => Release();
 
     /// <summary>Whoever waits for an end isn't told that the entity went.</summary>
     protected override void UnInit()
     {
         mNextPaths.Clear();
         mOnEnd = null;
+        mTargetPos = Vector3.Zero;
     }
 
     private void GoOn()

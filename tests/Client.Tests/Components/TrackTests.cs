@@ -13,6 +13,8 @@ public sealed class TrackTests : StageTest
     /// <summary>So many metres ahead, one a step.</summary>
     private static string Ahead(int way) => $"[[1, false], [0, 8, 0, 0, {way * STEP}]]";
     private const string JUMP = "[[4, false], [[0, 4, 2], 8, true]]";
+    /// <summary>To where the target is, if there is one.</summary>
+    private const string TOSS = "[[5, false], [2, 8]]";
     private const string STAY = "[[0, false], []]";
 
     private readonly Being mRam;
@@ -68,6 +70,21 @@ public sealed class TrackTests : StageTest
         Track.GoPath(path, Note("it"));
         Step(3);
         Assert.Equal(isOver ? 1 : 0, mEnds.Count);
+    }
+
+    /// <summary>Loot that flies to somebody ends where he is, and its track serves other loot.</summary>
+    [Fact]
+    public void The_target_of_a_path_that_is_over_is_nobody_elses()
+    {
+        Track.SetTargetPos(new(9, 0, 0));
+        Track.GoPath(Ahead(1), Note("first"));
+        Step(3, STEP);
+        mRam.End();
+        mRam.Create();
+        mRam.Become(RAM, default);
+        Track.GoPath(TOSS, null);
+        Step(3, STEP);
+        Assert.Equal((1, 0), (mEnds.Count, Place.X));
     }
 
     [Fact]
