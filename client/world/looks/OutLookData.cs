@@ -97,8 +97,8 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, true, false)
             LogHelper.Error("OutLookData:ParseMagic() can't find id = " + item);
             return;
         }
-        // Professions and their models have the same numbers.
-        if (row.profession != 0 && row.profession != mModelID)
+        // Professions and their models have the same numbers. Whoever looks like a beast for a while keeps his own.
+        if (row.profession != 0 && row.profession != (config?.modelId ?? mModelID))
         {
             LogHelper.Warning("OutLookData:ParseMagic() magicID not matching profession !!" + row.id);
             return;

@@ -58,6 +58,16 @@ public sealed class LooksTests : SceneTest
     }
 
     [Fact]
+    public void Whoever_looks_like_a_beast_keeps_what_only_his_calling_wears()
+    {
+        mLook.UpdateModelID(1);
+        mLook.curModel = 21;
+        mLook.ParseMagic([1, 3], true);
+        mLook.curModel = 1;
+        Assert.Equal((11, 12, 31, 32, 0), Parts());
+    }
+
+    [Fact]
     public void A_new_item_replaces_only_the_one_in_its_place()
     {
         mLook.UpdateModelID(1);
