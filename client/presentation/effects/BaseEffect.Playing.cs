@@ -66,12 +66,12 @@ public sealed partial class BaseEffect
     /// <summary>Shows its object or hides it. One that isn't there yet is loaded.</summary>
     public override void SetActive(bool value)
     {
-        if (transform == null)
+        if (value && transform == null)
         {
-            if (value)
-                CreateByPath(path);
+            CreateByPath(path);
             return;
         }
+        // Also for an object that somebody has destroyed: it isn't counted any more.
         if (value == isActive)
             return;
         GlobalContext.performManager.EffectChange(value);

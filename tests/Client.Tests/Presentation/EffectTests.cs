@@ -51,6 +51,17 @@ public sealed class EffectTests : StageTest
         Assert.Equal(thing, Add(new() { effectId = 1 }).transform!.SceneObject);
     }
 
+    /// <summary>Many of those would keep all others from being seen.</summary>
+    [Fact]
+    public void An_effect_whose_object_is_destroyed_is_counted_no_more()
+    {
+        int seen = GlobalContext.performManager.effectCount;
+        BaseEffect strike = Add(new() { effectId = 1, duration = 0.1f });
+        EngineObject.DestroyNow(strike.transform!.SceneObject);
+        Pass(5);
+        Assert.Equal(seen, GlobalContext.performManager.effectCount);
+    }
+
     [Fact]
     public void An_aura_follows_its_bone_and_hangs_on_the_next_model_when_this_one_goes()
     {
