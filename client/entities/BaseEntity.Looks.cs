@@ -140,9 +140,9 @@ public abstract partial class BaseEntity
     protected virtual void UpdateShadow() =>
         mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Light | ShadowType.Image);
 
-    /// <summary>It is seen, and neither comes just now nor jumps.</summary>
-    private bool IsTagged => mEntityData.isInView && (isStory || !mEntityData.isInHide) && !IsStateOn(State.APPEAR) &&
-        mJumpId!.GetIntTotal() == 0;
+    /// <summary>Its body is seen, and neither comes just now nor jumps.</summary>
+    private bool IsTagged => isActive && mEntityData.isInView && (isStory || !mEntityData.isInHide) &&
+        !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;
 
     private Vector3 TagPosition => mModel.position + mModelConfig!.lifePos + mExtraNamePos;
 
@@ -151,9 +151,9 @@ public abstract partial class BaseEntity
         if (mModelConfig is null || mName is null)
             return;
         bool isShown = IsTagged;
-        if (isShown && mModel.transform != null)
+        if (isShown)
             mName.UpdatePos(TagPosition);
-        mName.SetVisible(isShown && mModel.transform != null);
+        mName.SetVisible(isShown);
         mModel.SetShadowVisible(isShown);
     }
 
@@ -161,8 +161,7 @@ public abstract partial class BaseEntity
     {
         if (mModelConfig is null || mHud is null)
             return;
-        // A name doesn't come before its body.
-        bool isShown = IsTagged && mMotionReady;
+        bool isShown = IsTagged;
         if (isShown)
             mHud.UpdatePos(TagPosition);
         mHud.SetVisible(isShown);

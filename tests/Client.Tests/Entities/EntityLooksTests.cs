@@ -127,12 +127,20 @@ public sealed class EntityLooksTests : EntityTest
     }
 
     [Fact]
-    public void Who_jumps_has_neither_name_nor_shadow()
+    public void Who_jumps_or_leaves_has_neither_name_nor_shadow()
     {
         Transform shadow = mTrader.transform!.Find("shadow")!;
         Step();
         Assert.True(shadow.SceneObject.ActiveSelf);
         mData.coreProp.SetProp(PropDefine.jumpId, 1);
+        Step();
+        Assert.False(shadow.SceneObject.ActiveSelf);
+
+        mData.coreProp.SetProp(PropDefine.jumpId, 0);
+        Step();
+        Assert.True(shadow.SceneObject.ActiveSelf);
+        // Where many are sent away, the last ones wait for their turn.
+        mTrader.UpdateVisible(false);
         Step();
         Assert.False(shadow.SceneObject.ActiveSelf);
     }
