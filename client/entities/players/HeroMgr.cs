@@ -86,6 +86,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         }
         mHero = null;
         mHeroData = null;
+        mUseSkill.Clear();
     }
 
     private void OnHeroCreate(long id)

@@ -127,8 +127,6 @@ public partial class EntityData : KxData
         mSoul = coreProp.GetProp(PropDefine.isSoul)!;
         mTeam = coreProp.GetProp(PropDefine.teamId)!;
         mGang = coreProp.GetProp(PropDefine.gangId)!;
-        isInHide = true;
-        isDead = false;
     }
 
     /// <summary>

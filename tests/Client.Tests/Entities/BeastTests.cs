@@ -18,7 +18,7 @@ public sealed class BeastTests : EntityTest
     public void One_that_its_last_blow_throws_away_lies_there_and_is_gone()
     {
         MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
-        RowOf(ram).dieFlyRate = 1;
+        RamRow.dieFlyRate = 1;
         Hit(ram, 1);
         Assert.True(ram.IsStateOn(State.STAND));
 
@@ -53,7 +53,7 @@ public sealed class BeastTests : EntityTest
     public void Out_of_a_fight_it_gets_its_life_back()
     {
         MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
-        (RowOf(ram).awayRecover, RowOf(ram).awayRecoverInterval) = (10, 0.5f);
+        (RamRow.awayRecover, RamRow.awayRecoverInterval) = (10, 0.5f);
         var data = (MonsterData)DataOf(ram);
         data.coreProp.SetProp(PropDefine.hpMax, 100);
         data.SetFightState(true);
@@ -134,8 +134,7 @@ public sealed class BeastTests : EntityTest
     private PetEntity EnterPet() => Bring<PetEntity>(
         new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [3] }, new(0, 0, 3));
 
-    private static MonsterConfig RowOf(MonsterEntity monster) =>
-        ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!;
+    private static MonsterConfig RamRow => ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!;
 
     /// <summary>The hero, who stands at the zero point, strikes it.</summary>
     private void Hit(BaseEntity entity, int damage, string motion = "hit_slight") => DataOf(entity).coreData.behitBox.Damage(
