@@ -149,7 +149,8 @@ public abstract partial class BaseEntity
                 StopMove();
                 break;
             case MoveType.DIR:
-                FaceToDirection(order.moveDir);
+                if (order.isFaceOn)
+                    FaceToDirection(order.moveDir);
                 mMove?.MoveToDir(order.moveDir, order.moveSpeed, Vector3.Zero);
                 break;
             case MoveType.Tween:

@@ -45,7 +45,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
 
     public override void OnAfter() => LimitPlayers();
 
-    /// <summary>Lets go of everybody. The trees end with their entities, which still look at them.</summary>
+    /// <summary>Lets go of everybody. Their trees stay whole, for the entities still look at them until they end.</summary>
     public void Clear()
     {
         mCalcCount = GlobalConstant.MAX_CALC_FRAME;

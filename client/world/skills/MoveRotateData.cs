@@ -14,4 +14,11 @@ public sealed class MoveRotateData(BaseCoreData coreData, JToken? configData) : 
         hero.moveHandler.isFaceOn = false;
         hero.moveHandler.SetDir(hero.stickDirection, GetNumber(0));
     }
+
+    public override void Destroy()
+    {
+        if (parent is HeroData hero)
+            hero.moveHandler.isFaceOn = true;
+        base.Destroy();
+    }
 }

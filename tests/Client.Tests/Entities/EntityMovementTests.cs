@@ -105,6 +105,12 @@ public sealed class EntityMovementTests : EntityTest
         Assert.InRange(Angles.Between(mTrader.forward, -Vector3.UnitZ), 1, 170);
         Step(6);
         Assert.Equal(0, Angles.Between(mTrader.forward, -Vector3.UnitZ), 1);
+
+        mData.moveHandler.isFaceOn = false;
+        mData.moveHandler.SetDir(Vector3.UnitX, 3);
+        Step(10);
+        Assert.Equal(2, mTrader.position.X, 1);
+        Assert.Equal(0, Angles.Between(mTrader.forward, -Vector3.UnitZ), 1);
     }
 
     [Fact]

@@ -90,6 +90,8 @@ public sealed class SteeringTests : CastTest
         mHero.Loop();
 
         Assert.False(mHero.moveHandler.isFaceOn);
+        mHero.ClearSpecialSkill();
+        Assert.True(mHero.moveHandler.isFaceOn);
         Assert.Equal(["DIR <1, 0, 0> 2.5", "DIR <0, 0, 0> 2.5"], mMoves);
     }
 
