@@ -11,6 +11,8 @@ namespace Kestrun;
 public static class ConfigHelper
 {
     private const int DEFAULT_SEX = 1;
+    /// <summary>More than any game has rows of which it speaks all the time. Servers can name any number.</summary>
+    private const int MOST_TEXTS = 10_000;
 
     private static readonly Dictionary<long, string> mKeyTexts = [];
 
@@ -69,8 +71,11 @@ public static class ConfigHelper
     /// <summary>Tables are keyed by text. Entities look records up all the time, so each number becomes one once.</summary>
     private static string KeyText(long key)
     {
-        if (!mKeyTexts.TryGetValue(key, out string? text))
-            mKeyTexts.Add(key, text = key.ToString(CultureInfo.InvariantCulture));
+        if (mKeyTexts.TryGetValue(key, out string? text))
+            return text;
+        text = key.ToString(CultureInfo.InvariantCulture);
+        if (mKeyTexts.Count < MOST_TEXTS)
+            mKeyTexts.Add(key, text);
         return text;
     }
 }

@@ -14,6 +14,8 @@ public sealed class FileDownload : IDisposable
 
     /// <summary>For the answer, and for each further piece of it.</summary>
     public float TimeoutSeconds { get; set; } = 30;
+    /// <summary>Bytes after which the sender can't mean this file any more.</summary>
+    public long Most { get; set; } = long.MaxValue;
     /// <summary>Off, each download has a connection of its own.</summary>
     public bool KeepAlive { get; set; } = true;
     public bool IsBusy => mTransfer is not null;
@@ -27,6 +29,7 @@ public sealed class FileDownload : IDisposable
         {
             Patience = TimeSpan.FromSeconds(TimeoutSeconds),
             KeepAlive = KeepAlive,
+            Most = Most,
         };
         if (Interlocked.CompareExchange(ref mTransfer, transfer, null) is not null)
             throw new InvalidOperationException("a download is running already");

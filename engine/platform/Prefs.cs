@@ -17,9 +17,7 @@ public static class Prefs
 
     /// <summary>The fallback also where something other than a whole number stands.</summary>
     public static int GetInt(string key, int fallback = 0) =>
-        Values[key] is { Type: JTokenType.Integer } value && (long)value is >= int.MinValue and <= int.MaxValue
-            ? (int)value
-            : fallback;
+        Values[key] is JValue { Value: long and >= int.MinValue and <= int.MaxValue and var value } ? (int)value : fallback;
 
     public static float GetFloat(string key, float fallback = 0) =>
         Values[key] is { Type: JTokenType.Float } value ? (float)value : fallback;

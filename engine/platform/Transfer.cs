@@ -31,6 +31,8 @@ internal sealed class Transfer(string address) : IDisposable
     public long Total { get; private set; } = -1;
     /// <summary>Called on a pool thread whenever a piece has arrived.</summary>
     public Action? Progressed { get; set; }
+    /// <summary>Bytes that may come; a server can send without end, and a small answer can unpack into a huge one.</summary>
+    public long Most { get; set; } = long.MaxValue;
     public bool IsStopped => mStop.IsCancellationRequested;
 
     public void Stop() => mStop.Cancel();
@@ -67,6 +69,8 @@ internal sealed class Transfer(string address) : IDisposable
                 int count = await from.ReadAsync(piece, mPatience.Token);
                 if (count == 0)
                     return;
+                if (Received + count > Most)
+                    throw new HttpRequestException($"more than {Most} bytes came");
                 // Handing a piece to yet another thread costs more than writing it.
                 to.Write(piece.AsSpan(0, count));
                 Interlocked.Add(ref mReceived, count);

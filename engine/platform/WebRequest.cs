@@ -10,6 +10,9 @@ namespace Engine;
 /// </summary>
 public sealed class WebRequest : AsyncRequest, IDisposable
 {
+    /// <summary>Bytes of an answer of the web that is kept in memory. Larger ones go into files.</summary>
+    private const long MOST_IN_MEMORY = 256 << 20;
+
     private readonly Transfer mTransfer;
     private string? mFile;
     private long? mPosition;
@@ -119,7 +122,11 @@ public sealed class WebRequest : AsyncRequest, IDisposable
             else if (isGood && mFile is not null)
                 await mTransfer.Save(from, mFile);
             else
+            {
+                if (!new Uri(Address).IsFile)
+                    mTransfer.Most = MOST_IN_MEMORY;
                 await mTransfer.Copy(from, bytes);
+            }
             End(isGood ? null : $"{(int)mTransfer.Answer.StatusCode} {mTransfer.Answer.ReasonPhrase}", bytes.ToArray());
         }
         catch (Exception e)

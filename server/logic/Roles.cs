@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Config;
 using Newtonsoft.Json;
 
 namespace Kestrun.Server;
@@ -40,6 +41,8 @@ public sealed class Roles : IDisposable
         try
         {
             mByUser = JsonConvert.DeserializeObject<Dictionary<string, List<Role>>>(File.ReadAllText(file)) ?? [];
+            if (mByUser.FirstOrDefault(pair => pair.Value?.TrueForAll(IsSound) != true) is { Key: { } user })
+                throw new JsonException($"those of {user} are damaged");
         }
         catch (JsonException e)
         {
@@ -71,6 +74,11 @@ public sealed class Roles : IDisposable
 
     /// <summary>Waits until all is written.</summary>
     public void Dispose() => mWriting.Wait();
+
+    private static bool IsSound(Role? role) =>
+        role is { Name: not null, Worn: not null, Had: not null, Position: null or { Length: 3 } } &&
+        Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null &&
+        Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level) is not null;
 
     /// <summary>Where there is no room for them the game goes on.</summary>
     private void Write(string file)

@@ -6,6 +6,10 @@ namespace Kestrun.Game;
 /// <summary>One versioned file on its way from the server. Its events come on threads of their own.</summary>
 public sealed class SWebClient : IDisposable
 {
+    /// <summary>Versions may tell a file's size when packed, so it can be larger than they say; but not without end.</summary>
+    private const int MOST_GROWTH = 20;
+    private const long SMALL = 1 << 20;
+
     private readonly FileDownload mDownload;
     private readonly long mStart = Stopwatch.GetTimestamp();
 
@@ -15,7 +19,12 @@ public sealed class SWebClient : IDisposable
     {
         this.fileInfo = fileInfo;
         this.isInChildThread = isInChildThread;
-        mDownload = new FileDownload { TimeoutSeconds = timeout / 1000f, KeepAlive = false };
+        mDownload = new FileDownload
+        {
+            TimeoutSeconds = timeout / 1000f,
+            KeepAlive = false,
+            Most = Math.Max(fileInfo.size, 0) * MOST_GROWTH + SMALL,
+        };
         mDownload.ProgressChanged += (received, _) => ProgressChanged?.Invoke(this, received);
         mDownload.Completed += (error, isCancelled) => Completed?.Invoke(this, error, isCancelled);
     }

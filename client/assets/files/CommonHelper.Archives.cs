@@ -14,6 +14,8 @@ public static partial class CommonHelper
 {
     private const int SUCCEEDED = 0;
     private const int FAILED = 1;
+    /// <summary>Bytes that an archive may unpack to. Those of updates hold lists of files, a small part of this.</summary>
+    private const long MOST_UNPACKED = 1 << 30;
     private const int LZMA_PROPERTIES = 5;
     private const int LZMA_HEADER = LZMA_PROPERTIES + sizeof(long);
 
@@ -22,6 +24,8 @@ public static partial class CommonHelper
     public static int KxExtract7z(string inPath, string outDir) => Try(inPath, () =>
     {
         using IArchive archive = SevenZipArchive.OpenArchive(inPath, new ReaderOptions());
+        if (archive.TotalUncompressedSize > MOST_UNPACKED)
+            throw new InvalidDataException($"the archive would unpack to {archive.TotalUncompressedSize} bytes");
         using IReader reader = archive.ExtractAllEntries();
         while (reader.MoveToNextEntry())
         {

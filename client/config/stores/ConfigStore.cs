@@ -186,7 +186,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
             if (JsonConvert.DeserializeObject<JObject>(text, JsonHelper.TokenSettings) is { } members)
                 parameters.Merge(members);
         }
-        catch (JsonException error)
+        catch (Exception error) when (error is JsonException or OverflowException)
         {
             LogHelper.Error($"{OVERRIDE_FILE} is ignored: {error.Message}");
         }

@@ -50,7 +50,6 @@ public static partial class KxLuaHelper
     public static void HttpGet(int id, string url) => GlobalContext.httpManager.Get(id, url);
 
     /// <summary>The same, with a table of texts that is sent as a form.</summary>
-    /// <param name="fields">Sent as a form.</param>
     public static void HttpPost(int id, string url, LuaTable fields)
     {
         using (fields)

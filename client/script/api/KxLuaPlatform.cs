@@ -34,7 +34,6 @@ public static class KxLuaPlatform
     public static void Logout() => Channel.Logout();
 
     /// <summary>Whether he is logged in; may change the account; may open the account centre.</summary>
-    /// <returns>The player is logged in; may change the account; may open the account centre.</returns>
     public static bool GetSDKLoginData(out bool isSwitchAccount, out bool isShowCenter)
     {
         isSwitchAccount = Channel.IsSwitchAccount();

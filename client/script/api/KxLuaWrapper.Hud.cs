@@ -11,8 +11,7 @@ public static partial class KxLuaWrapper
 {
     private static HudMgr? Huds => Scene?.hudMgr as HudMgr;
 
-    /// <summary>Hangs a text (0) or a picture (1) above somebody; gives its number.</summary>
-    /// <returns>The number of the mesh, from 0 on; also 0 when none could be made.</returns>
+    /// <summary>Hangs a text (0) or a picture (1) above somebody; gives its number, from 0 on.</summary>
     public static int CreateEntityHudMesh(string name, long entityId, HudMeshType hudType, TextAlign anchorType)
     {
         if (Huds is not { } huds)

@@ -10,7 +10,7 @@ local heroes = {}
 function heroes.all()
     if not Kestrun.GlobalConstant.IS_NETWORK then
         local fine, known = pcall(cjson.decode, Engine.Prefs.GetText(ALONE))
-        return fine and known or {}
+        return fine and type(known) == "table" and known or {}
     end
     local all = {}
     for place = 0, wrapper.GetPlayerBriefsCount() - 1 do all[place + 1] = wrapper.GetPlayerBrief(place) end

@@ -5,8 +5,8 @@ local texts = require("texts")
 
 local chat = {}
 
--- Players write what they like, but no markup.
-local function plain(text) return (text:gsub("<", "‹")) end
+-- Players write what they like, but no markup, and in one line.
+local function plain(text) return (text:gsub("<", "‹"):gsub("%c", " ")) end
 
 function chat.say(text) server.ask("say", { text = text }) end
 

@@ -122,6 +122,19 @@ public sealed class LogicServerTests : IDisposable
         Assert.Equal(0, ((found - place) with { Y = 0 }).Length(), 0.02f);
     }
 
+    [Theory]
+    [InlineData("{ \"Wren\": [")]
+    [InlineData("{ \"Wren\": [ null ] }")]
+    [InlineData("{ \"Wren\": [ { \"Name\": \"Wren\", \"Prof\": 99 } ] }")]
+    public void Damaged_heroes_are_named_instead_of_lost(string text)
+    {
+        using var folder = new TestFolder();
+        string file = Path.Combine(folder, "roles.json");
+        File.WriteAllText(file, text);
+        Assert.Contains(file, Assert.Throws<InvalidDataException>(() => new Roles(file)).Message);
+        Assert.Equal(text, File.ReadAllText(file));
+    }
+
     private void TellMuch() =>
         mServer.Tell(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 30_000)));
 }

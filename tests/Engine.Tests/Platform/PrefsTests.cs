@@ -33,6 +33,19 @@ public sealed class PrefsTests : WorldTest
         Assert.True(File.Exists(file + ".broken"));
         Prefs.RemoveAll();
     }
+
+    [Theory]
+    [InlineData("99999999999999999999999")]
+    [InlineData("-99999999999")]
+    [InlineData("[3]")]
+    [InlineData("null")]
+    public void A_senseless_value_counts_as_none(string value)
+    {
+        Directory.CreateDirectory(App.PersistentPath);
+        File.WriteAllText(Path.Combine(App.PersistentPath, "prefs.json"), $$"""{ "count": {{value}} }""");
+        Assert.Equal((7, 0.5f, "x"), (Prefs.GetInt("count", 7), Prefs.GetFloat("count", 0.5f), Prefs.GetText("count", "x")));
+    }
+
     [Fact]
     public void Where_nothing_can_be_written_the_values_wait()
     {

@@ -70,6 +70,18 @@ public sealed class WebRequestTests : IDisposable
     }
 
     [Fact]
+    public async Task A_sender_who_doesnt_end_is_cut_off_and_leaves_no_file()
+    {
+        using var server = new AnswerServer(OK + "\r\n" + new string('x', 1000), held: "more");
+        using var download = new FileDownload { Most = 100 };
+        var end = new TaskCompletionSource<Exception?>();
+        download.Completed += (error, _) => end.SetResult(error);
+        download.Start(server.Address, Target);
+        Assert.Equal("more than 100 bytes came", (await end.Task)!.Message);
+        Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(Target)!));
+    }
+
+    [Fact]
     public void Silence_is_an_error_after_the_time_out()
     {
         using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
