@@ -6,6 +6,9 @@ namespace Kestrun.Journeys;
 /// <summary>From the heroes into the valley, on to other places, and back.</summary>
 public sealed class PlacesJourney : GameJourney
 {
+    /// <summary>Which he wears in the hollow, and only there.</summary>
+    private const int LANTERN = 9;
+
     private static readonly Vector3 mShrine = new(-9, 0.6f, 19);
 
     private static Vector3 Hero
@@ -27,8 +30,10 @@ public sealed class PlacesJourney : GameJourney
         AssertAt(new Vector3(-6, 0.54f, 17.5f));
         Until(() => GlobalContext.sceneManager.GetHeroData() is { isDead: false }, "a living hero");
         Go(HOLLOW);
+        Until(() => IsWorn(LANTERN), "his lantern");
         Go(VALLEY, mShrine);
         AssertAt(mShrine);
+        Assert.False(IsWorn(LANTERN));
 
         KxLuaHelper.Relogin();
         UntilScene(GlobalConstant.SCENE_LOADING);
@@ -106,6 +111,7 @@ public sealed class PlacesJourney : GameJourney
         Go(Place == VALLEY ? HOLLOW : VALLEY);
     }
 
+    private static bool IsWorn(int item) => GlobalContext.sceneManager.GetHeroData()!.coreData.magicalList?.Contains(item) == true;
     private static void AssertAt(Vector3 place) => Assert.InRange(Vector3.Distance(place, Hero), 0, 0.01f);
 
     private void EnterValley()

@@ -5,7 +5,7 @@ local beings = require("beings")
 local cairn = require("hollow.cairn")
 local events = require("events")
 local fall = require("hollow.fall")
-local light = require("hollow.lantern")
+local lantern = require("hollow.lantern")
 local place = require("place")
 local routines = require("routines")
 local server = require("server")
@@ -50,7 +50,7 @@ end
 
 local function play()
     while not isThere() do routines.wait() end
-    light()
+    lantern.light()
     bars.open()
     squire.come()
     approach()
@@ -74,6 +74,7 @@ local function leave()
     visit = nil
     fall.stop()
     cairn.leave()
+    lantern.leave()
     if Kestrun.GlobalConstant.IS_NETWORK then server.answer("getUp", nil) end
 end
 

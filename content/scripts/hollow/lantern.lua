@@ -4,16 +4,32 @@ local routines = require("routines")
 
 local ITEM, BRIGHT = 9, 1.5
 
--- Within a routine.
-return function()
-    local hero = Kestrun.SceneHelper.GetHeroData()
+-- What else he wears.
+local function others(hero)
     local own, worn = hero.coreData.magicalList, {}
-    -- Who comes back after a lost connection still has it.
     for at = 0, own and #own - 1 or -1 do
         if own[at] ~= ITEM then worn[#worn + 1] = own[at] end
     end
+    return worn
+end
+
+local lantern = {}
+
+-- Within a routine.
+function lantern.light()
+    local hero = Kestrun.SceneHelper.GetHeroData()
+    -- Who comes back after a lost connection still has it.
+    local worn = others(hero)
     worn[#worn + 1] = ITEM
     hero.magicalList = worn
     while not Engine.SceneObject.Find("hero_point_light") do routines.wait() end
     Engine.SceneObject.Find("hero_point_light"):GetComponent(Engine.Light).Intensity = BRIGHT
 end
+
+-- In time for the next place, where he comes in what he wears now.
+function lantern.leave()
+    local hero = Kestrun.SceneHelper.GetHeroData()
+    if hero then hero.magicalList = others(hero) end
+end
+
+return lantern
