@@ -11,13 +11,15 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
 {
     private const string CASES = "Kestrun.Test";
 
-    /// <summary>Seconds in which those come who stand around the hero, before the command line's case begins.</summary>
-    private const float PAUSE = 1;
+    /// <summary>
+    /// Frames before the command line's case begins: those who stand around the hero come one in each, however long it takes.
+    /// </summary>
+    private const int PAUSE = 60;
 
     private static readonly char[] sSpace = ['|'];
 
     private float mStartTime;
-    private float mPause;
+    private int mPause;
     private BaseCase? mCurCase;
     private string mClassName = "";
 
@@ -64,7 +66,7 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
 
     public override void Loop()
     {
-        if (GlobalConstant.START_CASE.Length > 0 && IsHeroThere() && (mPause += Time.RealDelta) > PAUSE)
+        if (GlobalConstant.START_CASE.Length > 0 && IsHeroThere() && ++mPause > PAUSE)
             RunFirst();
         if (mCurCase is null)
             return;
