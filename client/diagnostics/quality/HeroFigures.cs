@@ -8,7 +8,7 @@ using EffectType = Kestrun.Com.KxMaterial.EffectType;
 namespace Kestrun.Test;
 
 /// <summary>The hero, and figures around him that only look like him. Everybody else is hidden.</summary>
-internal sealed class HeroFigures
+public sealed class HeroFigures
 {
     private const string MODELS = "Models", ROLES = "TestRoles";
     /// <summary>Milliseconds in which another model comes.</summary>
