@@ -94,7 +94,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => IsShown("defeat/getUp"), "the way back");
         Input.Simulate.Press(Key.D1, down: false);
         Assert.Equal("0", SceneObject.Find("Windows/valley/own/figure")!.GetComponent<Text>()!.Value);
-        Assert.True(SceneObject.Find("Hints/hint") != null, "what a shade can't do");
+        Assert.NotEmpty(SceneObject.Find("Windows/valley/defeat/shade")!.GetComponent<Text>()!.Value);
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND), "his new life");
         Assert.InRange(Vector3.Distance(hero.position, new(-9, 0.6f, 19)), 0, 1);

@@ -8,12 +8,20 @@ namespace Kestrun.Com;
 public sealed class KxHud() : KxComponent(COM_HUD), IHud
 {
     private readonly List<int> mHuds = [];
+    private Vector3 mPosition;
 
-    public void AddRelation(int hudInstanceId) => mHuds.Add(hudInstanceId);
+    /// <summary>It hangs there from its first frame on, and not where it was used last.</summary>
+    public void AddRelation(int hudInstanceId)
+    {
+        mHuds.Add(hudInstanceId);
+        scene!.hudMgr?.TryMoveHudMesh(hudInstanceId, mPosition);
+    }
+
     public void ClearRelations() => mHuds.Clear();
 
     public void UpdatePos(Vector3 position)
     {
+        mPosition = position;
         if (scene!.hudMgr is not { } meshes)
             return;
         for (int i = mHuds.Count - 1; i >= 0; i--)

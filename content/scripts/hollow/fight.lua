@@ -36,6 +36,7 @@ end
 
 -- Until one of the two has fallen; true when it is the Cairn.
 local function fight()
+    squire.catchUp()
     bars.close()
     cairn.rise(beings.hero())
     while true do
@@ -56,11 +57,13 @@ local function play()
     approach()
     while not fight() do
         cairn.leave()
+        squire.rest()
         while not isThere() do routines.wait() end
         bars.open()
         approach()
     end
     cairn.leave()
+    squire.rest()
     fall.play(cairn.get().id, bars.open)
     while true do
         squire.step()

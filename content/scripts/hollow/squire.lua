@@ -76,6 +76,18 @@ function squire.step(foe)
     end
 end
 
+-- The fight is over: she has all her strength again, whoever won.
+function squire.rest()
+    rises = nil
+    if own() then wrapper.RoleRevive(id) end
+end
+
+-- The chamber is about to be closed, and she is with the hero, however far ahead he rode.
+function squire.catchUp()
+    local hero = beings.hero()
+    if own() and beings.distance(own(), hero) > FOLLOWS then wrapper.RolePosition(id, hero.x + BESIDE, hero.y, hero.z) end
+end
+
 function squire.hide(isHidden)
     if own() then wrapper.RoleHideState(id, isHidden) end
 end

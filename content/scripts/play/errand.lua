@@ -49,11 +49,11 @@ local function act()
     talk = Talk:open(being)
 end
 
--- A shade has no hands.
+-- A shade has no hands: the window says so.
 local function isShade()
-    if not beings.isFallen(beings.hero()) then return false end
-    reasons.tell(texts.shade)
-    return true
+    local isFallen = beings.isFallen(beings.hero())
+    if isFallen then hero.refuse() end
+    return isFallen
 end
 
 function errand.to(being)

@@ -1,4 +1,5 @@
 -- What the player lets his hero do. Whatever can't be done now is answered by a sound.
+local aim = require("play.aim")
 local beings = require("beings")
 local blessings = require("play.blessings")
 local data = require("data")
@@ -71,7 +72,9 @@ function hero.use(number, being)
     sitting.before(function()
         if being then wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0) end
         wrapper.RoleSkill(own.id, hero.skill(number).id, x, 0, z, 1, being and being.id or NOBODY, false)
-        if being then misses.watch(being) end
+        if not being then return end
+        aim(hero.skill(number), being)
+        misses.watch(being)
     end)
 end
 

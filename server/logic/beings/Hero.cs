@@ -15,6 +15,9 @@ internal class Hero : Fighter
     private static readonly float mShadeWait = Tables.Parameters.GetFloat("shadeWait");
     private static readonly float mShrineWait = Tables.Parameters.GetFloat("shrineWait");
 
+    /// <summary>Ways in which he can be thrown, in radians from the straight one.</summary>
+    private static readonly float[] mThrows = [0, 0.8f, -0.8f, 1.6f, -1.6f];
+
     private readonly PlayerConfig mCalling;
     private readonly PlayerLvConfig mStrength;
     private readonly SkillBook mSkills;
@@ -161,14 +164,17 @@ internal class Hero : Fighter
         return true;
     }
 
-    /// <summary>A blow throws him through the air, as far as there is ground.</summary>
+    /// <summary>A blow throws him through the air, as far as there is ground: aside, if there is none behind him.</summary>
     public void Throw(BeHitFlyParams way)
     {
         if (!IsTarget)
             return;
         Saddle.GetOff();
-        Position = Place!.Ground.Walk(Position, Position + Forward * way.dis);
-        Place.Tell(this, AOIType.EntityFly, record =>
+        Position = mThrows
+            .Select(turn => Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn)) * way.dis)
+            .Select(flight => Place!.Ground.Walk(Position, Position + flight))
+            .FirstOrDefault(end => DistanceTo(end) > Math.Abs(way.dis) / 2, Position);
+        Place!.Tell(this, AOIType.EntityFly, record =>
         {
             record.InsertVector("pos", Position);
             record.Insert("duration", Hundredths.From(way.duration));

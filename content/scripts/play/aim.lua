@@ -1,0 +1,29 @@
+-- Who draws a bow keeps it on whom he means until the arrow flies.
+local beings = require("beings")
+local routines = require("routines")
+local tables = require("tables")
+
+local STRIKES = 3
+-- Seconds until a skill has begun.
+local BEGINNING = 0.2
+
+-- Seconds from a skill's beginning until its first arrow flies; 0 without one.
+local function drawing(own, skill)
+    local row = tables.row("frame_action", own.model)
+    local motion = row and row:GetActionCfg(tables.row("expression_skill", skill.id).actionName)
+    local arrows = motion and motion.bullet
+    return arrows and #arrows > 0 and arrows[0].time or 0
+end
+
+return function(skill, being)
+    local own = beings.hero()
+    local start, seconds = Engine.Time.ExactNow, drawing(own, skill)
+    if seconds == 0 then return end
+    routines.start(function()
+        while Engine.Time.ExactNow - start < seconds do
+            routines.wait()
+            if Engine.Time.ExactNow - start > BEGINNING and own.state ~= STRIKES or beings.all[being.id] ~= being then return end
+            Kestrun.KxLuaWrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
+        end
+    end)
+end
