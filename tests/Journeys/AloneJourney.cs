@@ -11,6 +11,9 @@ public sealed class AloneJourney : GameJourney
 {
     private const int ARCHER = 2;
     private const int MOSSRAM = 21;
+    private const int WINDLING = 22;
+    /// <summary>Frames between two arrows.</summary>
+    private const int SHOT = 40;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Own => Scene.GetHeroData()!;
@@ -55,6 +58,21 @@ public sealed class AloneJourney : GameJourney
         Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");
         Until(() => SceneObject.Find("Windows/valley/own/name").OrNull()?.GetComponent<Text>()!.Value == "Wren", "his name");
         Assert.Equal(ARCHER, Own.coreData.configID);
+    }
+
+    [Fact]
+    public void Arrows_reach_whom_an_archer_aims_at()
+    {
+        HeroEntity hero = Enter(ARCHER);
+        hero.UpdateToPoint(new(17, 3.6f, -4));
+        FightData windling = Nearest(WINDLING);
+        int shots = 0, frame = 0;
+        Until(() =>
+        {
+            if (frame++ % SHOT == 0 && shots++ < 14)
+                Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
+            return windling.isDead;
+        }, "its fall");
     }
 
     [Fact]
