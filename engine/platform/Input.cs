@@ -10,6 +10,8 @@ namespace Engine;
 public static class Input
 {
     private const int BUTTONS = 3;
+    /// <summary>Events that may wait before presses are joined. They would come later and later where frames are slow.</summary>
+    private const int MOST_WAITING = 4;
 
     private static readonly Queue<InputEvent> mQueue = new();
     private static readonly Switches mButtons = new(BUTTONS);
@@ -83,7 +85,7 @@ public static class Input
         Scroll = Vector2.Zero;
         mText.Clear();
 
-        while (mQueue.TryPeek(out InputEvent next) && Take(next))
+        while (mQueue.TryPeek(out InputEvent next) && (Take(next) || IsOutdated(next)))
             mQueue.Dequeue();
 
         if (mText.Length > 0 || Typed.Length > 0)
@@ -101,6 +103,10 @@ public static class Input
         MultiTouch = HasFocus = true;
         IsTouched = mIsSimulated = false;
     }
+
+    /// <summary>Somebody presses a key again and again, faster than frames pass: how it ends is enough.</summary>
+    private static bool IsOutdated(InputEvent e) => e.Kind == InputEventKind.Key && mQueue.Count > MOST_WAITING &&
+        mQueue.Skip(1).Any(later => later.Kind == e.Kind && later.Code == e.Code);
 
     /// <summary>False when this must wait for the next frame.</summary>
     private static bool Take(in InputEvent e)

@@ -12,6 +12,7 @@ public sealed class AloneJourney : GameJourney
     private const int ARCHER = 2;
     private const int MOSSRAM = 21;
     private const int WINDLING = 22;
+    private const int STUNNED = 201;
     /// <summary>Frames between two arrows.</summary>
     private const int SHOT = 40;
 
@@ -99,6 +100,14 @@ public sealed class AloneJourney : GameJourney
     public void Who_has_fallen_gets_up_at_the_shrine()
     {
         HeroEntity hero = Enter();
+        // Whoever keeps a key down through a stun walks on after it.
+        Input.Simulate.Press(Key.S, down: true);
+        Until(() => hero.IsStateOn(State.RUN), "his way");
+        KxLuaWrapper.RoleBuff(hero.id, STUNNED, true);
+        Until(() => hero.IsStateOn(State.STUN), "a stun");
+        Until(() => hero.IsStateOn(State.RUN), "his way after it");
+        Input.Simulate.Press(Key.S, down: false);
+
         // A blow that would kill him is told of before it lands. This one misses.
         Own.dieHandler.killerID = Nearest(MOSSRAM).id;
         Step(90);

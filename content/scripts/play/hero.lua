@@ -11,6 +11,7 @@ local sounds = require("sounds")
 
 local wrapper = Kestrun.KxLuaWrapper
 local STARTS, RUNS, ROLL, NOBODY = 1, 2, 1, -1
+local STANDS = 1
 
 local hero = {}
 -- Where he is led by keys or stick.
@@ -20,7 +21,10 @@ local rested, pace = {}, 1
 
 -- In a direction on the ground, as long as it isn't told otherwise; (0, 0) stops him.
 function hero.steer(x, z)
-    if x == stickX and z == stickZ then return end
+    -- Whom a blow has halted sets out again, though the key was never let go.
+    local own = beings.hero()
+    local isHalted = own and own.state == STANDS and (x ~= 0 or z ~= 0)
+    if x == stickX and z == stickZ and not isHalted then return end
     if sitting.isOn() then
         -- It is asked again until he is on his feet.
         sitting.stop()

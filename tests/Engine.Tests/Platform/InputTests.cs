@@ -52,6 +52,20 @@ public sealed class InputTests : WorldTest
     }
 
     [Fact]
+    public void Who_presses_a_key_faster_than_frames_pass_is_soon_answered_for_the_next_one()
+    {
+        for (int i = 0; i < 20; i++)
+        {
+            Input.Simulate.Press(Key.A, true);
+            Input.Simulate.Press(Key.A, false);
+        }
+        Input.Simulate.Press(Key.B, true);
+        for (int i = 0; i < 5; i++)
+            Step();
+        Assert.Equal((false, true), (Input.GetKey(Key.A), Input.GetKey(Key.B)));
+    }
+
+    [Fact]
     public void The_focus_comes_and_goes()
     {
         Assert.True(Input.HasFocus);
