@@ -38,6 +38,9 @@ public abstract class GameJourney : Tests.WorldTest
 
     protected static WebServer Web { get; private set; } = null!;
 
+    /// <summary>Where <see cref="LogIn"/> looks for the logic server.</summary>
+    protected int LogicPort { get; set; }
+
     protected override HostOptions Options
     {
         get
@@ -82,7 +85,7 @@ public abstract class GameJourney : Tests.WorldTest
     {
         ConnectParams connection = KxLuaHelper.GetConnectParam();
         connection.loginServerPort = mLoginServer.Port;
-        connection.logicServerPort = mLiar?.Port ?? mLogicServer.Port;
+        connection.logicServerPort = LogicPort;
         connection.user = "journey";
         connection.rolename = role;
         connection.prof = calling;
@@ -139,11 +142,16 @@ public abstract class GameJourney : Tests.WorldTest
     /// <summary>Another player comes to a place.</summary>
     private protected Tests.Net.Bot Invite(string name, int place) => new(mSessions, mLogicServer.Port, name, place);
 
+    /// <summary>From the next login on, somebody changes what the logic server says.</summary>
+    private protected Liar Deceive(int seed)
+    {
+        mLiar = new Liar(mSessions, mLogicServer.Port, seed);
+        LogicPort = mLiar.Port;
+        return mLiar;
+    }
+
     /// <summary>So many players fill the valley, whom the server plays itself.</summary>
     protected void Invite(int guests) => mLogicServer.Invite(guests);
-
-    /// <summary>From the next login on, somebody changes what the logic server says.</summary>
-    private protected Liar Deceive(int seed) => mLiar = new Liar(mSessions, mLogicServer.Port, seed);
 
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
@@ -188,6 +196,7 @@ public abstract class GameJourney : Tests.WorldTest
         mSessions = new Sessions();
         mLoginServer = new LoginServer(mSessions, (string)JObject.Parse(platform)["defaultServerSign"]!);
         mLogicServer = new LogicServer(mSessions, hasClock: false);
+        LogicPort = mLogicServer.Port;
         Web.ListServers(mLoginServer, mLogicServer);
     }
 

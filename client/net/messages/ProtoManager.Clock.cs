@@ -43,10 +43,13 @@ public partial class ProtoManager
 
     public long serverTimeSeconds => CalcServerTime(true);
     public long serverTimeMilliSeconds => CalcServerTime(false);
-    /// <summary>Half a round trip, in milliseconds.</summary>
-    public int delay => mDelay;
+    /// <summary>Half a round trip, in milliseconds: the last one, or what is on the way already takes longer.</summary>
+    public int delay => IsWaiting ? Math.Max(mDelay, HalfWaySince(mReqDelayTime)) : mDelay;
     public float ping => mPing;
     public int downSpeed => GetDownSpeed();
+
+    /// <summary>For the server's time, or for a connection that has just been lost.</summary>
+    private bool IsWaiting => mReqDelayTime > 0 && (mIsFetching || !GlobalContext.networkManager.IsConnected());
 
     /// <summary>The steady clock in ticks: no change of the local one disturbs what was measured.</summary>
     private static long Now => (long)Math.Round(Time.RealNow * TimeSpan.TicksPerSecond);
@@ -108,7 +111,7 @@ public partial class ProtoManager
         mIsFetching = false;
         long now = Now;
         if (mReqDelayTime > 0)
-            mDelay = (int)((now - mReqDelayTime) / (2 * TimeSpan.TicksPerMillisecond));
+            mDelay = HalfWaySince(mReqDelayTime);
         mLastUpdateTime = now;
         mServerTime = proto.originObj!.Need(TIMESTAMP).AsLong() + mDelay;
 
@@ -121,6 +124,8 @@ public partial class ProtoManager
         mPingCount += MathF.Ceiling((float)(Time.ExactNow - mDelayTime) * SAMPLES_A_SECOND);
         mPing = MathF.Ceiling(mPingCount / ++mAvgCount);
     }
+
+    private static int HalfWaySince(long start) => (int)((Now - start) / (2 * TimeSpan.TicksPerMillisecond));
 
     private void CleanClock()
     {

@@ -110,6 +110,8 @@ return {
     quitYes = "离开",
     notSaved = "无法保存设置，磁盘是否已满？",
     lost = "连接已断开。",
+    slowConnection = "网络连接缓慢。",
+    silentServer = "正在等待服务器……",
     reconnect = "重新连接",
     toLogin = "返回登录",
 

@@ -110,6 +110,8 @@ return {
     quitYes = "Leave",
     notSaved = "Your settings can't be saved. Is the disk full?",
     lost = "The connection was lost.",
+    slowConnection = "The connection is slow.",
+    silentServer = "Waiting for the server…",
     reconnect = "Reconnect",
     toLogin = "To the login",
 

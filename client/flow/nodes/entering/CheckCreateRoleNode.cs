@@ -8,11 +8,8 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
     public override void Enter()
     {
         events.Listen(KxEventType.OnEnterGameError, OnEnterGameError);
-        if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
-        {
-            GlobalContext.appMgr.Relogin(true);
+        if (LeaveIfLost())
             return;
-        }
         // Another role is in the game.
         if (GlobalContext.currContextType == GlobalContext.ContextType.Game)
             GlobalContext.flowManager.LogoutFlow();
@@ -23,6 +20,17 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
     {
         if (GlobalContext.loginManager.isLogicLogined)
             Done();
+        else
+            LeaveIfLost();
+    }
+
+    /// <summary>Nothing comes any more over a connection that has broken.</summary>
+    private static bool LeaveIfLost()
+    {
+        if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager.IsConnected())
+            return false;
+        GlobalContext.appMgr.Relogin(true);
+        return true;
     }
 
     private void OnEnterGameError(long code)

@@ -1,0 +1,138 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>The server is far away, and the way there is uneven, narrow and breaks.</summary>
+public sealed class BadNetworkJourney : GameJourney
+{
+    private const int GUESTS = 100;
+    private const float SECOND = 30;
+    /// <summary>Metres beside the ground.</summary>
+    private const float SLACK = 0.3f;
+    private static readonly Key[] mWays = [Key.W, Key.A, Key.S, Key.D];
+
+    private readonly LongRoad mRoad;
+
+    public BadNetworkJourney()
+    {
+        mRoad = new LongRoad(LogicPort, seed: 300);
+        LogicPort = mRoad.Port;
+    }
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+    private static HeroData Hero => Scene.GetHeroData()!;
+
+    /// <summary>What the window says of the connection; nothing while all is well.</summary>
+    private static string Sign => SceneObject.Find("Windows/valley/connection").OrNull() is { ActiveInHierarchy: true } sign
+        ? sign.GetComponent<Text>()!.Value : "";
+
+    public override void Dispose()
+    {
+        mRoad.Dispose();
+        base.Dispose();
+    }
+
+    protected override void OnStep(float seconds)
+    {
+        base.OnStep(seconds);
+        mRoad.Step(seconds);
+    }
+
+    [Fact]
+    public void Nobody_stands_in_a_wall_no_blow_counts_twice_and_the_player_knows_what_is_going_on()
+    {
+        (mRoad.Length, mRoad.Jitter) = (0.3f, 0.1f);
+        Start();
+        EnterFromLogin();
+        Until(() => Sign == "The connection is slow.", "a word of it");
+        Fight();
+
+        Invite(GUESTS);
+        Wander(10);
+        long carried = mRoad.Carried;
+        Wander(5);
+        mRoad.Width = (mRoad.Carried - carried) / 10f;
+        Wander(10);
+        mRoad.Width = float.PositiveInfinity;
+        Wander(5);
+
+        mRoad.Length = float.PositiveInfinity;
+        Until(() => Sign == "Waiting for the server…", "a word of the silence");
+        Until(() => SceneObject.Find("Windows/question") != null, "the question");
+        mRoad.Length = 0;
+        Press(Key.Enter);
+        Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any() && Sign == "", "a good connection");
+        Wander(5);
+
+        mRoad.Cut();
+        Until(() => Sign == "Waiting for the server…", "a word of the cut");
+    }
+
+    /// <summary>Whether it breaks before or after he has asked.</summary>
+    [Fact]
+    public void A_connection_that_breaks_while_the_hero_enters_leads_to_the_login_at_once()
+    {
+        Start();
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        mRoad.Length = float.PositiveInfinity;
+        KxLuaHelper.DoSchemeEnterGame();
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("CheckCreateRole"), "the request");
+        Step(2);
+        mRoad.Cut();
+        Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
+        Step(5);
+        Assert.Equal(GlobalConstant.SCENE_LOADING, Scenes.ActiveName);
+    }
+
+    /// <summary>What flies up from a ram is what it loses.</summary>
+    private void Fight()
+    {
+        MonsterData? ram = null;
+        Until(() => (ram = Hero.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<MonsterData>()
+            .MinBy(beast => Vector3.Distance(beast.coreData.position, Hero.coreData.position))) is not null, "a ram");
+        long life = ram!.coreProp.GetLongProp(PropDefine.hpMax);
+        var blows = new List<long>();
+        Scene.AddEvent(MgrEvent.OnRoleDamage, args =>
+        {
+            if ((long)args[1]! == ram.id)
+                blows.Add(Math.Abs(Convert.ToInt64(args[2], null)));
+        });
+        Scene.SendEvent(MgrEvent.OnTouchEntity, ram.id);
+        Until(() => ram.isDead, "its end");
+        Assert.InRange(life, blows.SkipLast(1).Sum() + 1, blows.Sum());
+    }
+
+    /// <summary>Here and there, for so many seconds.</summary>
+    private void Wander(int seconds)
+    {
+        for (int second = 0; second < seconds; second++)
+        {
+            Input.Simulate.Press(mWays[second % 4], down: true);
+            for (int frame = 0; frame < SECOND; frame++)
+            {
+                Step();
+                FindLost();
+            }
+            Input.Simulate.Press(mWays[second % 4], down: false);
+        }
+    }
+
+    private static void FindLost()
+    {
+        foreach (long id in Hero.GetPosData().GetAroundList(0))
+        {
+            // Who flies or jumps may be anywhere.
+            if (Scene.GetObjectById<PlayerEntity>(id) is not { isActive: true } being || !being.IsStateOn(State.STAND) && !being.IsStateOn(State.RUN))
+                continue;
+            Vector3 place = being.position;
+            bool isThere = NavMesh.Sample(place, 3, -1, out NavHit ground);
+            float away = ((ground.Position - place) with { Y = 0 }).Length();
+            Assert.True(isThere && away < SLACK, $"{id} stands {away} metres beside the ground, at {place}");
+        }
+    }
+}

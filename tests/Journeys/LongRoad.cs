@@ -1,0 +1,118 @@
+using System.Net.Sockets;
+using Kestrun.Server;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// Lies between the client and a server, and is as long and narrow as a journey wants it. Time passes on it only by
+/// <see cref="Step"/>, as it does for both.
+/// </summary>
+internal sealed class LongRoad : IDisposable
+{
+    private const int PIECE = 1024;
+
+    private readonly int mTarget;
+    private readonly Random mDice;
+    private readonly TcpService mService;
+    private readonly List<Lane> mLanes = [];
+    private double mNow;
+
+    /// <param name="seed">Of how unevenly all travels.</param>
+    public LongRoad(int target, int seed)
+    {
+        mTarget = target;
+        mDice = new Random(seed);
+        mService = new TcpService(0, Serve);
+    }
+
+    public int Port => mService.Port;
+
+    /// <summary>Seconds that each way takes, and how many more at most.</summary>
+    public float Length { get; set; }
+    public float Jitter { get; set; }
+
+    /// <summary>Bytes a second, each way.</summary>
+    public float Width { get; set; } = float.PositiveInfinity;
+
+    /// <summary>What has arrived at the client so far.</summary>
+    public long Carried { get; private set; }
+
+    public void Dispose() => mService.Dispose();
+
+    /// <summary>Breaks all connections. What is on its way is lost.</summary>
+    public void Cut()
+    {
+        lock (mLanes)
+            mLanes.ForEach(lane => lane.To.Close());
+    }
+
+    public void Step(float seconds)
+    {
+        lock (mLanes)
+        {
+            mNow += seconds;
+            foreach (Lane lane in mLanes)
+                Carry(lane, seconds);
+        }
+    }
+
+    private void Carry(Lane lane, float seconds)
+    {
+        // Room that isn't used is gone.
+        lane.Room = Math.Min(lane.Room, 0) + Width * seconds;
+        while (lane.Room > 0 && lane.OnWay.TryPeek(out var next) && next.Due <= mNow)
+        {
+            lane.OnWay.Dequeue();
+            lane.Room -= next.Bytes.Length;
+            Carried += lane.IsToClient ? next.Bytes.Length : 0;
+            try
+            {
+                lane.To.Write(next.Bytes);
+            }
+            catch (Exception e) when (e is IOException or ObjectDisposedException)
+            {
+                // Nobody is there any more, which the other lane notices too.
+                return;
+            }
+        }
+    }
+
+    private async Task Serve(NetworkStream client, CancellationToken end)
+    {
+        using var connection = new TcpClient("127.0.0.1", mTarget) { NoDelay = true };
+        await using NetworkStream server = connection.GetStream();
+        Lane[] lanes = [new(client, IsToClient: true), new(server, IsToClient: false)];
+        lock (mLanes)
+            mLanes.AddRange(lanes);
+        try
+        {
+            await Task.WhenAny(Fill(server, lanes[0], end), Fill(client, lanes[1], end));
+        }
+        finally
+        {
+            lock (mLanes)
+                mLanes.RemoveAll(lanes.Contains);
+        }
+    }
+
+    private async Task Fill(NetworkStream from, Lane lane, CancellationToken end)
+    {
+        byte[] buffer = new byte[PIECE];
+        for (int count; (count = await from.ReadAsync(buffer, end)) > 0;)
+        {
+            lock (mLanes)
+            {
+                // Nothing overtakes.
+                lane.Last = Math.Max(lane.Last, mNow + Length + Jitter * mDice.NextSingle());
+                lane.OnWay.Enqueue((lane.Last, buffer[..count]));
+            }
+        }
+    }
+
+    private sealed record Lane(NetworkStream To, bool IsToClient)
+    {
+        public Queue<(double Due, byte[] Bytes)> OnWay { get; } = new();
+        public double Last { get; set; }
+        public float Room { get; set; }
+    }
+}
