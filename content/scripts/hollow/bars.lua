@@ -1,5 +1,6 @@
 -- The bars that close the hollow's chamber while the hero fights there. Nobody gets past them.
 local beings = require("beings")
+local events = require("events")
 local routines = require("routines")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -44,5 +45,9 @@ function bars.open()
         for _, id in ipairs(gone) do wrapper.RemoveEntity(id) end
     end)
 end
+
+function bars.areClosed() return #standing > 0 end
+
+events.listen(events.SCENE_CHANGE, function() standing = {} end)
 
 return bars

@@ -11,8 +11,8 @@ local wrapper = Kestrun.KxLuaWrapper
 local ROW = 1
 -- Her own head and clothes, and her shield: rows of "magical_list".
 local LOOKS = { 7, 8 }
--- Metres from the hero at which she walks after him, and to his side.
-local FOLLOWS, BESIDE = 4, 1.8
+-- Metres from the hero at which she walks after him, and to his side; on the other one floats his lantern.
+local FOLLOWS, BESIDE = 4, -1.8
 -- Part of a skill's reach from which she uses it, and seconds between two blows.
 local NEAR, PAUSE = 0.8, 2.4
 -- Seconds until she gets up again.

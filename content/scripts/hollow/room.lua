@@ -1,0 +1,76 @@
+-- The hollow's rock has only an inside, and there the camera stays: in the chamber, in the tunnel behind it, and on the way up to
+-- the evening; while bars close the chamber, in this alone.
+local bars = require("hollow.bars")
+local place = require("place")
+
+local CHAMBER = { x = 0, z = -4, radius = 14.8 }
+-- Both lead out of the chamber: between which values of x, y and z.
+local WAYS = {
+    { { -2.3, 2.3 }, { -1, 4.6 }, { -4, 35.4 } },
+    { { -6, 5 }, { -1, 9.5 }, { -60, -4 } },
+}
+
+local NONE = {}
+
+local room = {}
+
+local function clamp(value, limits) return math.max(limits[1], math.min(value, limits[2])) end
+
+-- From which part of a line on it is between two values, and up to which.
+local function between(start, along, limits)
+    if math.abs(along) < 0.0001 then
+        if start < limits[1] or start > limits[2] then return 1, 0 end
+        return -math.huge, math.huge
+    end
+    local a, b = (limits[1] - start) / along, (limits[2] - start) / along
+    return math.min(a, b), math.max(a, b)
+end
+
+local function inWay(way, x, y, z, alongX, alongY, alongZ)
+    local fromX, toX = between(x, alongX, way[1])
+    local fromY, toY = between(y, alongY, way[2])
+    local fromZ, toZ = between(z, alongZ, way[3])
+    return math.max(fromX, fromY, fromZ), math.min(toX, toY, toZ)
+end
+
+local function inChamber(x, z, alongX, alongZ)
+    x, z = x - CHAMBER.x, z - CHAMBER.z
+    local long = math.max(alongX ^ 2 + alongZ ^ 2, 0.0001)
+    local middle = -(x * alongX + z * alongZ) / long
+    local half = middle ^ 2 - (x ^ 2 + z ^ 2 - CHAMBER.radius ^ 2) / long
+    if half < 0 then return 1, 0 end
+    return middle - math.sqrt(half), middle + math.sqrt(half)
+end
+
+-- Whoever leans against a wall stands nearer to it than the camera may.
+local function inside(x, z)
+    local away = math.sqrt((x - CHAMBER.x) ^ 2 + (z - CHAMBER.z) ^ 2)
+    if away < CHAMBER.radius then return x, z end
+    for _, way in ipairs(WAYS) do
+        local nearest = clamp(x, way[1])
+        if math.abs(nearest - x) < 2 and z > way[3][1] and z < way[3][2] then return nearest, z end
+    end
+    local part = CHAMBER.radius / away * 0.99
+    return CHAMBER.x + (x - CHAMBER.x) * part, CHAMBER.z + (z - CHAMBER.z) * part
+end
+
+-- How far the camera can be away from a place that it sees, turned and tilted by so much, and from where that is reckoned.
+function room.reach(x, y, z, turn, tilt, distance)
+    if place.id ~= place.HOLLOW then return distance, x, z end
+    x, z = inside(x, z)
+    local back = distance * math.cos(tilt)
+    local alongX, alongY, alongZ = -math.sin(turn) * back, distance * math.sin(tilt), -math.cos(turn) * back
+    local reached = 0
+    -- From the tunnel through the chamber up to the evening.
+    for _ = 1, 3 do
+        local from, to = inChamber(x, z, alongX, alongZ)
+        if from <= reached then reached = math.max(reached, to) end
+        for _, way in ipairs(bars.areClosed() and NONE or WAYS) do
+            from, to = inWay(way, x, y, z, alongX, alongY, alongZ)
+            if from <= reached then reached = math.max(reached, to) end
+        end
+    end
+    return distance * math.min(reached, 1), x, z
+end
+
+return room
