@@ -9,7 +9,7 @@ local sounds = require("sounds")
 
 local TELEPORTER = "Teleporter"
 -- Where one sees a gate: metres from its foot to its middle, and from there to its edge.
-local HIGH, WIDE = 1.4, 1.4
+local HIGH, WIDE = 1.45, 1.7
 -- Metres from a gate's middle, and seconds for which the picture ripples until one is away.
 local INSIDE, RIPPLING = 1.3, 0.5
 local RIPPLE = 4
@@ -43,15 +43,14 @@ local function enter(gate)
     end)
 end
 
--- The gate into which a click goes that is heard from a place on the ground; nil for none. One at the player's back is none.
+-- The gate into which a click went that is heard from a place on the ground; nil for none.
 function gates.before(x, y, z)
-    local eye, own = Engine.Camera.Main.Transform.Position, beings.hero()
+    local eye = Engine.Camera.Main.Transform.Position
     local way = Engine.Vector3(x, y, z) - eye
     for _, gate in ipairs(around) do
         local there = Engine.Vector3(gate.x, gate.y + HIGH, gate.z) - eye
         local part = Engine.Vector3.Dot(there, way) / Engine.Vector3.Dot(way, way)
-        local isAhead = part < 1 and there:Length() > (Engine.Vector3(own.x, own.y, own.z) - eye):Length()
-        if isAhead and (there - way * part):Length() < WIDE then return gate end
+        if part > 0 and part < 1 and (there - way * part):Length() < WIDE then return gate end
     end
 end
 
