@@ -256,14 +256,14 @@ def save_things(folder, things):
     Writes what stands on the meadow apart from it: a template for each kind, and where they stand. What can hide people is
     solid, so that the game finds it before the camera and lets it fade.
     """
-    trunk = {"type": "CapsuleCollider", "center": [0, 4.4, 0], "radius": 1.2, "height": 8.8}
+    trunk = {"type": "CapsuleCollider", "center": [0, 3.6, 0], "radius": 1.7, "height": 10.4}
     meshes = {thing.data.name: thing.data for thing in things}
     model = f"{folder}/kinds.glb"
     save(model, [place(mesh) for mesh in meshes.values()])
     for kind in meshes:
         look = {"banner": "Scene/Valley/cloth.mat", "rock": "Scene/Valley/ground.mat"}.get(kind.rstrip("0123456789shade"), f"{model}#colour")
         shape = {"type": "MeshRenderer", "mesh": f"{model}#{kind}", "sharedMaterials": [look]}
-        write_json(f"{folder}/{kind}.prefab", {"components": [shape] + [trunk] * kind.startswith("larch")})
+        write_json(f"{folder}/{kind}.prefab", {"components": [shape] + [trunk] * kind.startswith(("larch", "wood"))})
 
     def numbers(*values):
         return [round(value, 3) for value in values]
@@ -291,9 +291,10 @@ def write_json(path, content):
 if __name__ == "__main__":
     glb.start()
     near, walkable = build()
-    things = [thing for thing in near if thing.name.startswith(APART)]
-    save("Scene/Valley/meadow.glb", [thing for thing in near if thing not in things])
+    things, woods = ([thing for thing in near if thing.name.startswith(names)] for names in (APART, "wood"))
+    save("Scene/Valley/meadow.glb", [thing for thing in near if thing not in things and thing not in woods])
     save_things("Scene/Valley/Things", things)
+    save_things("Scene/Valley/Woods", woods)
     save("Scene/Valley/walkable.glb", [walkable])
     save("Scene/Valley/pool.glb", [place(ground.water().mesh("pool"))])
     save("Scene/Valley/backdrop.glb", surroundings())

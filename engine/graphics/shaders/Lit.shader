@@ -20,6 +20,9 @@ varying vec3 vWorld;
 varying vec3 vNormal;
 varying vec4 vColor;
 varying vec2 vCoord;
+#ifdef DITHER
+varying float vSolid;
+#endif
 
 vertex
 void main()
@@ -29,6 +32,11 @@ void main()
     vNormal = v.normal;
     vColor = v.color * _Color;
     vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
+#ifdef DITHER
+    // In whom the camera stands, it sees nothing of him.
+    mat3x4 place = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    vSolid = _Dither * clamp(distance(_CameraPosition.xz, vec2(place[0].w, place[2].w)) - 1.9, 0.0, 1.0);
+#endif
     gl_Position = ToClip(v.position);
 }
 
@@ -39,7 +47,7 @@ void main()
 {
     vec4 base = texture(_MainTex, vCoord) * vColor;
 #ifdef DITHER
-    if (IsOpen(_Dither)) discard;
+    if (IsOpen(vSolid)) discard;
 #endif
 #ifdef CUTOUT
     if (base.a < _Cutoff) discard;
