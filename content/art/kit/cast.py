@@ -12,15 +12,28 @@ from .glb import RESOURCES
 numpy.bool = bool  # Blender 3.4 reads models by this name, which newer numpy has dropped
 
 
-def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0):
-    """
-    Reads a model from the resources and stands it there as it is at a moment of a clip, from 0 to 1. It faces -y when
-    unturned.
-    """
+def read_model(path):
     before = set(bpy.data.objects)
     bpy.ops.import_scene.gltf(filepath=os.path.join(RESOURCES, path))
     read = [thing for thing in bpy.data.objects if thing not in before]
-    skeleton = next(thing for thing in read if thing.type == "ARMATURE")
+    return read, next(thing for thing in read if thing.type == "ARMATURE")
+
+
+def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0, head=None):
+    """
+    Reads a model from the resources and stands it there as it is at a moment of a clip, from 0 to 1. It faces -y when
+    unturned. The head can come from another file.
+    """
+    read, skeleton = read_model(path)
+    if head:
+        own = next(thing for thing in read if thing.type == "MESH" and thing.name.startswith("head"))
+        read.remove(own)
+        bpy.data.objects.remove(own)
+        others, _ = read_model(head)
+        for thing in others:
+            for modifier in thing.modifiers:
+                modifier.object = skeleton
+        read += others
     tracks = {track.name: track for track in skeleton.animation_data.nla_tracks}
     action = tracks[clip].strips[0].action
     for track in tracks.values():

@@ -8,6 +8,8 @@ local messages = { all = {}, version = 0 }
 local function change() messages.version = messages.version + 1 end
 
 function messages.add(text)
+    local last = messages.all[#messages.all]
+    if last and last.text == text then table.remove(messages.all) end
     table.insert(messages.all, { text = text, at = Engine.Time.RealNow })
     if #messages.all > MOST then table.remove(messages.all, 1) end
     change()

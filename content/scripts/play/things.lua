@@ -37,6 +37,11 @@ function things.isTaking(being) return taken == being end
 
 function things.take(being)
     local own = beings.hero()
+    -- It helps whoever comes after a fight.
+    if being.kind == beings.PLANT and (own.hp or own.hpMax) >= own.hpMax then
+        messages.add(texts.fresh:format(messages.picture("skybell"), being.name))
+        return
+    end
     taken = being
     wrapper.FaceToPoint(own.id, being.x, own.y, being.z, true, TURN)
     wrapper.OnUpdateCollectState(own.id, true)

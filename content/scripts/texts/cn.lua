@@ -34,6 +34,7 @@ return {
     noWay = "%s：从这里没有路过去",
     said = "<color=#A9CDF4>%s：</color>%s",
     refreshed = "%s %s：精神一振。",
+    fresh = "%s %s：能疗伤，而你并没有受伤，先留着吧。",
     putOn = "%s %s：已装备。",
     sayHint = "说点什么",
     touchTake = "拾取",

@@ -34,6 +34,7 @@ return {
     noWay = "%s: no way leads there from here",
     said = "<color=#A9CDF4>%s:</color> %s",
     refreshed = "%s %s: you feel refreshed.",
+    fresh = "%s %s: it heals, and you aren't hurt. It can wait.",
     putOn = "%s %s: you put it on.",
     sayHint = "Say something",
     touchTake = "Take",

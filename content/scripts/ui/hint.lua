@@ -3,8 +3,9 @@ local routines = require("routines")
 local window = require("window")
 
 local SECONDS = 3
--- Beside the text, together.
-local MARGINS = 64
+-- Beside the text, together; and how wide a line can be between what else stands there.
+local MARGINS, WIDEST = 64, 520
+local LINE = 24
 
 local Hint = window.kind("UI/Windows/hint.prefab")
 -- The keys stay with the window below.
@@ -16,7 +17,7 @@ local shown
 function Hint:opened(text)
     self:write("panel/text", text)
     local width = self:part("panel/text", Engine.Text).PreferredWidth + MARGINS
-    self.root.SizeDelta = Engine.Vector2(math.min(width, self.root.Parent.Rect.Width), self.root.SizeDelta.Y)
+    self.root.SizeDelta = Engine.Vector2(math.min(width, WIDEST), self.root.SizeDelta.Y + (width > WIDEST and LINE or 0))
     self:run(function()
         routines.wait(SECONDS)
         self:close()

@@ -1,6 +1,9 @@
 -- Who somebody is, and how much life he has left: a portrait with name, level and bar, above the game. A shade has none.
 local beings = require("beings")
+local looks = require("looks")
 
+-- Of people there are others with hats.
+local PEOPLE = { [1] = true, [2] = true }
 local PORTRAITS = {
     [1] = "dancer", [2] = "archer", [21] = "mossram", [22] = "windling", [23] = "cairn", [41] = "trader", [61] = "kestrel",
 }
@@ -39,8 +42,13 @@ function life:show(being)
         if being then
             self.window:show(self.path .. "portrait/level", being.level ~= nil)
             self.window:show(self.path .. "life", (being.hpMax or 0) > 0)
-            self.window:draw(self.path .. "portrait", PORTRAITS[being.model] or PORTRAITS[1], "portraits")
         end
+        self.version = nil
+    end
+    if being and self.version ~= looks.version then
+        self.version = looks.version
+        local hat = PEOPLE[being.model] and looks.hat(being.id) or ""
+        self.window:draw(self.path .. "portrait", (PORTRAITS[being.model] or PORTRAITS[1]) .. hat, "portraits")
     end
     if not being then return end
     self:write("name", being.name or "")

@@ -46,7 +46,7 @@ end
 
 function Roles:mark(role)
     self.marked = role
-    if role ~= Create then stage.show(role.prof) end
+    if role ~= Create then stage.show(role.prof, role.name) end
     self:write("panel/enter/label", role == Create and texts.newRole or texts.enterGame)
     self:complain("")
     self.heroes:set(self.rows)

@@ -3,6 +3,7 @@ local assets = require("assets")
 local callings = require("callings")
 local events = require("events")
 local kestrel = require("ui.kestrel")
+local looks = require("looks")
 local routines = require("routines")
 
 local PLACE, LAYER = "stage", "Entity"
@@ -12,12 +13,12 @@ local FADE = 0.3
 local TURN = 0.4
 
 local stage = {}
--- By calling. They go with their scene.
+-- By the files that they come from. They go with their scene.
 local models = {}
 local shown, greeting
 
-local function load(prof)
-    local model = assets.load(callings[prof].model, Engine.Template):Instantiate()
+local function load(path)
+    local model = assets.load(path, Engine.Template):Instantiate()
     model.Transform:SetParent(Engine.SceneObject.Find(PLACE).Transform, false)
     -- There it gets its light and throws a shadow.
     Kestrun.KxLuaWrapper.SetGOLayer(model, LAYER)
@@ -25,9 +26,9 @@ local function load(prof)
 end
 
 -- Greets the player, then stands and waits.
-local function greet(prof)
-    if IsNull(models[prof]) then models[prof] = load(prof) end
-    local model = models[prof]
+local function greet(path)
+    if IsNull(models[path]) then models[path] = load(path) end
+    local model = models[path]
     model:SetActive(true)
     model.Transform.LocalRotation = Engine.Quaternion.Identity
     local moves = model:GetComponent(Engine.AnimationPlayer)
@@ -36,13 +37,15 @@ local function greet(prof)
     moves:CrossFade("stand", FADE)
 end
 
-function stage.show(prof)
+-- Somebody of a calling; of a hero, by his name, also what he wears.
+function stage.show(prof, name)
     kestrel.wake()
-    if shown == prof and not IsNull(models[prof]) then return end
+    local path = ("%s%s.prefab"):format(callings[prof].model, name and looks.of(name) or "")
+    if shown == path and not IsNull(models[path]) then return end
     if greeting then routines.stop(greeting) end
     if not IsNull(models[shown]) then models[shown]:SetActive(false) end
-    shown = prof
-    greeting = routines.start(greet, prof)
+    shown = path
+    greeting = routines.start(greet, path)
 end
 
 -- The stage goes with its scene, perhaps before the hero has come.

@@ -9,7 +9,7 @@ namespace Kestrun.Server;
 /// </summary>
 internal static class Deputies
 {
-    /// <summary>Metres from his side.</summary>
+    /// <summary>Metres from his side; on the other one floats his lantern.</summary>
     private const float BESIDE = 1.8f;
 
     public static void SendAlong(Hero hero) => hero.Tell(PushType.PushDeputyInfo, record =>
@@ -27,7 +27,7 @@ internal static class Deputies
         deputy.Insert("name", row.name!);
         deputy.Insert("prof", row.modelId);
         deputy.Insert("level", hero.Level);
-        deputy.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position + BESIDE * Vector3.UnitX));
+        deputy.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position - BESIDE * Vector3.UnitX));
         deputy.Insert("face", ProtoHelper.Vector3ToSpObj(hero.Forward));
         deputy.Insert("fightAttr", hero.DescribeStrength());
         return deputy;
