@@ -155,7 +155,7 @@ def beams():
 def mist():
     """Sheets that hang a knee high along the wall; the middle stays clear."""
     shape, sides = Solid(), 40
-    for high, inner, strong in ((0.25, 9.5, 0.5), (0.6, 11.0, 0.5), (1.0, 12.0, 0.45)):
+    for high, inner, strong in ((0.25, 8.2, 0.75), (0.65, 10.0, 0.75), (1.1, 11.2, 0.7), (1.6, 12.6, 0.5)):
         rims = [(inner, 0.0), (inner + 2.2, strong), (RADIUS - 0.2, strong)]
         for (r, a), (s, b) in zip(rims, rims[1:]):
             for i in range(sides):

@@ -8,6 +8,7 @@ local gestures = require("play.gestures")
 local hero = require("play.hero")
 local riding = require("play.riding")
 local target = require("play.target")
+local things = require("play.things")
 
 local input, key = Engine.Input, Engine.Key
 local MOUSE = -1
@@ -74,8 +75,12 @@ end)
 
 events.listen(events.GROUND_TOUCHED, function(x, y, z)
     if not beings.hero() then return end
+    local thing, gate = things.at(x, y, z), gates.at(x, y, z)
+    if thing then
+        errand.to(thing)
+        return
+    end
     errand.stop()
-    local gate = gates.before(x, y, z)
     if gate then x, y, z = gate.x, gate.y, gate.z end
     hero.walkTo(x, y, z)
 end)

@@ -1,5 +1,6 @@
 -- The round gates between the places: whoever walks into one comes out elsewhere.
 local beings = require("beings")
+local clicks = require("clicks")
 local errand = require("play.errand")
 local events = require("events")
 local hero = require("play.hero")
@@ -44,13 +45,9 @@ local function enter(gate)
 end
 
 -- The gate into which a click went that is heard from a place on the ground; nil for none.
-function gates.before(x, y, z)
-    local eye = Engine.Camera.Main.Transform.Position
-    local way = Engine.Vector3(x, y, z) - eye
+function gates.at(x, y, z)
     for _, gate in ipairs(around) do
-        local there = Engine.Vector3(gate.x, gate.y + HIGH, gate.z) - eye
-        local part = Engine.Vector3.Dot(there, way) / Engine.Vector3.Dot(way, way)
-        if part > 0 and part < 1 and (there - way * part):Length() < WIDE then return gate end
+        if clicks.met(x, y, z, gate.x, gate.y + HIGH, gate.z, WIDE) then return gate end
     end
 end
 

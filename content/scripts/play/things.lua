@@ -1,6 +1,8 @@
 -- What lies and grows can be taken: the hero bends down for it at once, and the server says when he has it. What he can
 -- wear he puts on, all else refreshes him.
 local beings = require("beings")
+local clicks = require("clicks")
+local data = require("data")
 local events = require("events")
 local messages = require("messages")
 local routines = require("routines")
@@ -13,6 +15,8 @@ local wrapper = Kestrun.KxLuaWrapper
 local BEND = tables.parameter("bendTime")
 -- How fast he turns to it.
 local TURN = 12
+-- Of what lies on the ground: metres to its middle, and how far from there one may click.
+local HIGH, WIDE = 0.2, 0.5
 -- Effects: something picked up, healing, a flower picked.
 local PICKED, REFRESHED, PETALS, ORIGIN = 43, 42, 44, 0
 -- Small pictures, by the rows of "goods_type".
@@ -54,6 +58,15 @@ function things.take(being)
     end)
 end
 
+-- What lies where a click went that is heard from a place on the ground; nil for nothing.
+function things.at(x, y, z)
+    for _, being in pairs(beings.all) do
+        if being.kind == beings.DROP and things.isFree(being) and clicks.met(x, y, z, being.x, being.y + HIGH, being.z, WIDE) then
+            return being
+        end
+    end
+end
+
 -- Not what belongs to somebody else.
 function things.isFree(being) return (being.owner or 0) == 0 or being.owner == beings.heroId end
 
@@ -80,5 +93,17 @@ events.listen(events.BEING_WENT, function(id)
     end
 end)
 events.listen(events.SCENE_CHANGE, function() places = {} end)
+
+-- Others turn to what they bend down for; the server doesn't say where they look.
+data.listen(data.ENTITY, function(record)
+    local being = record.state == BENDS and beings.all[record.id]
+    if not being or being.kind ~= beings.PLAYER then return end
+    local nearest, near = nil, WITHIN
+    for _, thing in pairs(places) do
+        local distance = beings.distance(being, thing)
+        if distance < near then nearest, near = thing, distance end
+    end
+    if nearest then wrapper.FaceToPoint(being.id, nearest.x, being.y, nearest.z, true, TURN) end
+end)
 
 return things
