@@ -155,14 +155,14 @@ def beams():
 def mist():
     """Sheets that hang a knee high along the wall; the middle stays clear."""
     shape, sides = Solid(), 40
-    for high, inner, strong in ((0.25, 8.2, 0.75), (0.65, 10.0, 0.75), (1.1, 11.2, 0.7), (1.6, 12.6, 0.5)):
+    for high, inner, strong in ((0.25, 8.6, 0.5), (0.65, 10.2, 0.5), (1.1, 11.2, 0.5), (1.6, 12.6, 0.4)):
         rims = [(inner, 0.0), (inner + 2.2, strong), (RADIUS - 0.2, strong)]
         for (r, a), (s, b) in zip(rims, rims[1:]):
             for i in range(sides):
                 t, u = math.tau * i / sides, math.tau * (i + 1) / sides
                 corners = [CENTRE + Vector((d * math.cos(v), d * math.sin(v), high)) for d, v in ((r, t), (s, t), (s, u), (r, u))]
                 shape.add(corners, [(0, 1, 2, 3)], SKY)
-                shape.colours[-1] = [(*mix(SKY, MANA, 0.3), alpha) for alpha in (a, b, b, a)]
+                shape.colours[-1] = [(*mix(SKY, MANA, 0.12), alpha) for alpha in (a, b, b, a)]
     return place(shape.mesh("mist"))
 
 

@@ -26,6 +26,6 @@ out vec4 oColor;
 void main()
 {
     vec2 place = vWorld.xz + vec2(vWorld.y * 7.0, _Time.x * 0.25);
-    float swell = sin(place.x * 0.5 + 1.4 * sin(place.y * 0.37 + _Time.x * 0.1)) + sin(place.y * 0.83 + 1.1 * sin(place.x * 0.61));
-    oColor = vec4(vColor.rgb, vColor.a * Ramp(-0.9, 0.7, swell));
+    float swell = sin(place.x * 0.5 + 1.4 * sin(place.y * 0.67 + _Time.x * 0.1)) + sin(place.y * 1.3 + 1.3 * sin(place.x * 0.61));
+    oColor = vec4(vColor.rgb, vColor.a * Ramp(-0.9, 0.9, swell));
 }
