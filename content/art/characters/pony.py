@@ -269,6 +269,6 @@ HOLDING = {"spine": (-3, 0, 0), "look": (0, 0, 24), "handL": (0.13, -0.33, 0.98)
            "fistR": 0.4, "carried": 1}
 REINS = {"handL": (0.06, -0.34, 0.98), "fingersL": (-0.5, -1, 0), "thumbL": (0.1, 0, 1), "elbowL": (0.8, 0.6, -0.6), "fistL": 1, "fistR": 1,
          "carried": 1, "elbowR": (-0.8, 0.6, -0.6)}
-make_rider("dancer", change(REINS, spear=(-0.34, -0.14, 1.0), way=(-6, 66)))
+make_rider("dancer", change(REINS, spear=(-0.42, -0.14, 1.0), way=(-6, 66)))
 make_rider("archer", change(REINS, spear=(-0.1, -0.34, 0.98), way=(-30, 40), handL=(0.3, -0.2, 0.98), fingersL=(0.2, -1, -0.4),
                             thumbL=(0.2, -0.4, 1)))

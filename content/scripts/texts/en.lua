@@ -41,13 +41,13 @@ return {
     touchRoll = "Roll",
     touchRide = "Ride",
     touchNext = "Next",
-    odoGreets = "Fair winds, traveller! Mind the rams up there: they draw breath before they charge.",
+    odoGreets = "Fair winds, traveller! Mind the rams: they draw breath before they charge.",
     stolen = "A windling has stolen your %s! Follow it up the ridge.",
     odoRide = "Lend me a horse?",
     odoLends = "Take Thistle, she knows every path here. R to mount, R to get off. And there is room for a friend behind you.",
     noHorse = "You have no horse. Odo may lend you one.",
     odoAsk = "What lies beyond?",
-    odoTells = "A ridge where the kites lift you up, and under the cairn a hollow that hums at night. I sell lanterns, you know.",
+    odoTells = "A ridge where the kites lift you up, and under the cairn a hollow that hums at night. Down there your lantern lights itself.",
     odoBye = "Fair winds!",
 
     -- The menu
