@@ -91,13 +91,16 @@ function errand.strike(key)
     end
 end
 
--- To whoever is nearest of those with whom one talks, or who can be picked up.
+-- To whoever is nearest of those with whom one talks, or who can be picked up; what he has no need of comes last.
 function errand.meet()
     if isShade() then return end
-    local own, found = beings.hero(), nil
+    local own, found, least = beings.hero(), nil, math.huge
     for _, being in pairs(beings.all) do
         local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
-        if distance and distance < AROUND and (not found or distance < beings.distance(own, found)) then found = being end
+        if distance and distance < AROUND then
+            if things.isNeedless(being) then distance = distance + AROUND end
+            if distance < least then found, least = being, distance end
+        end
     end
     if found then errand.to(found) else hero.refuse() end
 end

@@ -39,10 +39,15 @@ end
 
 function things.isTaking(being) return taken == being end
 
+-- Flowers heal, and who isn't hurt leaves them for later.
+function things.isNeedless(being)
+    local own = beings.hero()
+    return being.kind == beings.PLANT and (own.hp or own.hpMax) >= own.hpMax
+end
+
 function things.take(being)
     local own = beings.hero()
-    -- It helps whoever comes after a fight.
-    if being.kind == beings.PLANT and (own.hp or own.hpMax) >= own.hpMax then
+    if things.isNeedless(being) then
         messages.add(texts.fresh:format(messages.picture("skybell"), being.name))
         return
     end
