@@ -26,7 +26,7 @@ public sealed class HandsJourney : WindowJourney
     public void So_he_does_alone_too() => Fight(isOnline: false);
 
     /// <summary>
-    /// One click, and the hero goes there and strikes until it falls. One key, and he wears its hat, also when he comes again.
+    /// One click, and the hero strikes until it falls. Another one, and he wears its hat, also when he comes again.
     /// </summary>
     private void Fight(bool isOnline)
     {
@@ -46,7 +46,9 @@ public sealed class HandsJourney : WindowJourney
         Until(() => Around<DropData>().Any(), "what it leaves behind");
         Picture($"won {isOnline}");
 
-        Press(Key.E);
+        // A click goes through what lies there, and the client hears of the ground.
+        Vector3 thing = Around<DropData>().First().coreData.position;
+        GlobalContext.sceneManager.SendEvent(MgrEvent.OnTouchGround, [thing.X, thing.Y, thing.Z]);
         Until(() => Own.outlook.headID == HAT, "its hat on his head");
         Until(() => !Around<DropData>().Any(), "the empty ground");
         Until(() => TextOf("valley/messages").Contains("Traveller's Hat"), "the news of it");
