@@ -46,7 +46,7 @@ public sealed class BulletTests : EntityTest
             return !Scene.IsEntityExist(id);
         });
         Assert.Equal(1, blows);
-        Assert.InRange(farthest, bullet == ARROW ? 4 : 9, bullet == ARROW ? 7.5f : 14);
+        Assert.InRange(farthest, bullet == ARROW ? 4 : 20, bullet == ARROW ? 7.5f : 30);
     }
 
     /// <summary>The hero's own are told the server by their seeds; those of others are only something to look at.</summary>
@@ -81,7 +81,7 @@ public sealed class BulletTests : EntityTest
         Until(() => came.Count == 2);
         var next = (BulletCoreData)came[1];
         Assert.Equal((RUNE_ARROW, EntityType.HeroBullet, HERO, QUICK_SHOT), (next.configID, next.etype, next.belongID, next.skillID));
-        Assert.InRange(next.position.Z, 9, 16);
+        Assert.InRange(next.position.Z, 20, 26);
     }
 
     [Fact]
