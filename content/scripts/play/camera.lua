@@ -9,8 +9,8 @@ local room = require("hollow.room")
 -- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
 local NEAR_AIM, FAR_AIM = 1.4, 2.9
 local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
--- How far it stays away at least where a wall leaves it no room.
-local ABOVE = 3.2
+-- How far it stays away at least where a wall leaves it no room, and how much lower it looks there to see all of him.
+local ABOVE, WHOLE = 3.2, 0.8
 -- Where it sees so many degrees from top to bottom; where it sees less, it stays farther away.
 local USUAL_VIEW = 47
 -- Degrees that it looks down.
@@ -74,13 +74,15 @@ local function place()
     local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER)
     local turn, tilt = math.rad(now.yaw), math.rad(now.pitch)
     local free, x, z = room.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance)
+    local squeezed = 1 - free / distance
     if free < distance then
         -- With a wall at his back the hero is seen from above.
         distance = math.max(free, math.min(distance, ABOVE))
         tilt = math.max(tilt, math.acos(math.min(1, free * math.cos(tilt) / distance)))
     end
     local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
-    local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER
+    local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER -
+        squeezed * WHOLE
     local back = distance * math.cos(tilt)
     local y = aim + distance * math.sin(tilt)
     x, z = x - math.sin(turn) * back, z - math.cos(turn) * back
