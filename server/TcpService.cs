@@ -80,7 +80,8 @@ public sealed class TcpService : IDisposable
         }
         catch (Exception e)
         {
-            Console.Error.WriteLine($"A client was sent away: {e}");
+            // What a client says wrong is no news of this program.
+            Console.Error.WriteLine($"A client was sent away: {(e is InvalidDataException or FormatException ? e.Message : e)}");
         }
         finally
         {

@@ -7,8 +7,6 @@ namespace Kestrun;
 /// <summary>A store that reads every table from JSON, for work on the tables themselves.</summary>
 public sealed class ConfigManager : ConfigStore<ConfigManager>, IConfigManager
 {
-    private static readonly ConfigTexts mConfigTextAssets = new();
-
     public void PreLoad() => LoadParameters(new KeyValueConfig());
 
     public override IEnumerator ReLoad()
@@ -16,12 +14,6 @@ public sealed class ConfigManager : ConfigStore<ConfigManager>, IConfigManager
         LoadParameters(new KeyValueConfig($"Config/{ResourceDefine.ConfigCfg}.txt"));
         return base.ReLoad();
     }
-
-    public void LoadAllConfigTextAssets() => mConfigTextAssets.LoadAll();
-
-    public void UnloadConfigTextAsset(string fileName) => mConfigTextAssets.Unload(fileName);
-
-    public TextAsset? GetConfigTextAsset(string fileName) => mConfigTextAssets.Get(fileName);
 
     protected override Routine? LoadFirstTables() =>
         StartRoutine(LoadAllConfig(ResourceDefine.firstConfigDefines));

@@ -21,6 +21,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mConfigCaches = [];
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mDynamicConfigCaches = [];
     private static readonly Dictionary<string, KeyValueConfig> mKVConfigCaches = [];
+    private static readonly ConfigTexts mConfigTextAssets = new();
 
     public bool firstLoaded { get; private set; }
 
@@ -76,6 +77,12 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         if (!mDynamicConfigCaches.ContainsKey(cacheKey))
             mDynamicConfigCaches.Add(cacheKey, ParseJsonTable(file, className, subKey, KeepsText(file)));
     }
+
+    public void LoadAllConfigTextAssets() => mConfigTextAssets.LoadAll();
+
+    public void UnloadConfigTextAsset(string fileName) => mConfigTextAssets.Unload(fileName);
+
+    public TextAsset? GetConfigTextAsset(string fileName) => mConfigTextAssets.Get(fileName);
 
     public void ClearDynamicConfigs() => mDynamicConfigCaches.Clear();
 

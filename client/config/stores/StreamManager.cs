@@ -10,8 +10,6 @@ namespace Kestrun;
 /// </summary>
 public sealed class StreamManager : ConfigStore<StreamManager>, IConfigManager
 {
-    private static readonly ConfigTexts mConfigTextAssets = new();
-
     private static StreamDataMananger Tables => StreamDataMananger.Instance;
 
     public void PreLoad() => LoadParameters(new KeyValueConfig());
@@ -21,12 +19,6 @@ public sealed class StreamManager : ConfigStore<StreamManager>, IConfigManager
         yield return StreamDataMananger.ReadAhead();
         yield return base.ReLoad();
     }
-
-    public void LoadAllConfigTextAssets() => mConfigTextAssets.LoadAll();
-
-    public void UnloadConfigTextAsset(string fileName) => mConfigTextAssets.Unload(fileName);
-
-    public TextAsset? GetConfigTextAsset(string fileName) => mConfigTextAssets.Get(fileName);
 
     protected override IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)
     {

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrun.Config;
 using Kestrun.Data;
 
@@ -16,8 +15,7 @@ internal sealed class BannerStone : Being
     {
         mWorld = world;
         mRow = row;
-        Position = MathHelper.ToVector3(home.spawnPos);
-        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
+        Settle(home);
     }
 
     public override string Name => mRow.name!;

@@ -61,8 +61,8 @@ internal sealed class Beast : Fighter
         MostLife = formulas.ParseToInt(mRow.base_hpMax);
         mUsualSpeed = formulas.ParseToInt(mRow.base_speed);
         Life = MostLife;
-        Position = mHomePlace = MathHelper.ToVector3(home.spawnPos);
-        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
+        Settle(home);
+        mHomePlace = Position;
         Rest();
     }
 

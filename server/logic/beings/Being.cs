@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrun.Config;
 
 namespace Kestrun.Server;
 
@@ -66,6 +67,13 @@ internal abstract class Being(long id)
         record.Insert("groupId", 0);
         record.InsertVector("pos", Position);
         record.InsertVector("forward", Forward);
+    }
+
+    /// <summary>Stands where the place's file says.</summary>
+    protected void Settle(BaseDistributeConfig home)
+    {
+        Position = MathHelper.ToVector3(home.spawnPos);
+        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
     }
 
     /// <summary>Lives on for a while.</summary>

@@ -17,8 +17,7 @@ internal sealed class Kite : Being
         mWorld = world;
         mHome = home;
         mRow = Tables.Find<DoodadConfig>(ResourceDefine.DoodadCfg, home.configId)!;
-        Position = MathHelper.ToVector3(home.spawnPos);
-        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
+        Settle(home);
     }
 
     /// <summary>The row of its way in the table "jump_path".</summary>

@@ -13,8 +13,7 @@ internal sealed class Person : Being
     {
         mWorld = world;
         mRow = Tables.Find<NpcConfig>(ResourceDefine.NpcCfg, home.configId)!;
-        Position = MathHelper.ToVector3(home.spawnPos);
-        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
+        Settle(home);
     }
 
     /// <summary>His row in the table of people.</summary>

@@ -1,4 +1,3 @@
-using System.Numerics;
 using Kestrun.Config;
 
 namespace Kestrun.Server;
@@ -14,8 +13,7 @@ internal sealed class Plant : Thing
     {
         mRow = Tables.Find<PlantConfig>(ResourceDefine.PlantCfg, home.configId)!;
         Item = Tables.Parameters.GetInt($"crop{mRow.configId}", 0);
-        Position = MathHelper.ToVector3(home.spawnPos);
-        Forward = Vector3.Transform(Vector3.UnitZ, Engine.Angles.ToRotation(MathHelper.ToVector3(home.spawnRot)));
+        Settle(home);
     }
 
     public override int Item { get; }
