@@ -9,6 +9,9 @@ namespace Kestrun.Server;
 /// </summary>
 public sealed class TcpService : IDisposable
 {
+    /// <summary>Connections at a time. Where the system has no more to give, the whole process ends.</summary>
+    public const int MOST = 400;
+
     private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
 
     private readonly TcpListener mListener;
@@ -48,7 +51,7 @@ public sealed class TcpService : IDisposable
             try
             {
                 Socket client = await mListener.AcceptSocketAsync(mEnd.Token);
-                if (!mRunning.TryAddCount())
+                if (mRunning.CurrentCount > MOST || !mRunning.TryAddCount())
                     client.Dispose();
                 else
                     _ = Task.Run(() => Serve(client));

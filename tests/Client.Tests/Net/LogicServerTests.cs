@@ -89,6 +89,28 @@ public sealed class LogicServerTests : IDisposable
     }
 
     [Fact]
+    public void Who_opens_too_many_connections_gets_no_more_until_he_closes_some()
+    {
+        using var service = new TcpService(0, async (stream, end) =>
+        {
+            stream.WriteByte(7);
+            await stream.ReadExactlyAsync(new byte[1], end);
+        });
+        TcpClient[] clients = [.. Enumerable.Range(0, TcpService.MOST).Select(_ => Connect())];
+        Assert.All(clients, client => Assert.Equal(7, client.GetStream().ReadByte()));
+        using (TcpClient refused = Connect())
+            Assert.Equal(-1, refused.GetStream().ReadByte());
+        Array.ForEach(clients, client => client.Dispose());
+        Patience.Until(() =>
+        {
+            using TcpClient next = Connect();
+            return next.GetStream().ReadByte() == 7;
+        }, "another chance");
+
+        TcpClient Connect() => new("127.0.0.1", service.Port) { ReceiveTimeout = 20_000 };
+    }
+
+    [Fact]
     public void An_account_takes_so_many_heroes_that_their_list_can_still_be_sent()
     {
         using var player = new Bot(mSessions, mServer.Port, "Anna");
