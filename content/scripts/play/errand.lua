@@ -82,12 +82,13 @@ function errand.strike(key)
     end
     local own, most = beings.hero(), hero.skill(key).reach * REACH + (hero.isSteered() and 0 or RUN)
     local foe = target.foe(most)
-    if foe and beings.distance(own, foe) < most + beings.girth(foe) then
+    local isNear = foe and beings.distance(own, foe) < most + beings.girth(foe)
+    if isNear and target.canMeet(foe) then
         goal, sought = { being = foe, key = key, near = reach(key, foe), isOnce = true }, nil
         errand.step()
     else
         hero.use(key)
-        if foe then reasons.tell(texts.tooFar:format(foe.name)) end
+        if foe then reasons.tell((isNear and texts.noWay or texts.tooFar):format(foe.name)) end
     end
 end
 

@@ -1,6 +1,7 @@
 -- Whom the player has in view: the being that he clicked last, struck, or chose by key.
 local beings = require("beings")
 local events = require("events")
+local hero = require("play.hero")
 local ways = require("ways")
 
 -- Who is farther away, in metres, is forgotten, and not found.
@@ -27,7 +28,10 @@ end
 
 function target.choose(being) chosen = being end
 
-local function canMeet(own, being)
+-- Whether the hero's first skill reaches somebody, or a way leads there, and not a long one round a cliff.
+function target.canMeet(being)
+    local own, skill = beings.hero(), hero.skill(1)
+    if skill and ways.areNear(own, being, skill.reach) then return true end
     return math.abs(being.y - own.y) < STEEP * beings.distance(own, being) + 1 and ways.areNear(ways.find(own, being), being, NEAR)
 end
 
@@ -35,7 +39,7 @@ end
 local function findFoes()
     local own, found = beings.hero(), {}
     for _, being in pairs(beings.all) do
-        if target.isFoe(being) and not being.isDead and isNear(being) and canMeet(own, being) then found[#found + 1] = being end
+        if target.isFoe(being) and not being.isDead and isNear(being) and target.canMeet(being) then found[#found + 1] = being end
     end
     table.sort(found, function(a, b) return beings.distance(own, a) < beings.distance(own, b) end)
     return found
@@ -54,7 +58,7 @@ end
 -- The chosen foe, unless another one stands within so many metres and he doesn't; that one then is the chosen one.
 function target.foe(distance)
     local own, foe = beings.hero(), target.get()
-    if foe and target.isFoe(foe) and beings.distance(own, foe) < distance then return foe end
+    if foe and target.isFoe(foe) and beings.distance(own, foe) < distance and target.canMeet(foe) then return foe end
     local nearest = findFoes()[1]
     if nearest and (not foe or not target.isFoe(foe) or beings.distance(own, nearest) < distance) then chosen = nearest end
     return chosen and target.isFoe(chosen) and chosen or nil

@@ -31,7 +31,7 @@ return {
     getUp = "在神龛旁起身",
     shade = "幽影能行走，却碰不到任何东西。",
     tooFar = "%s：太远了",
-    noWay = "%s：从这里没有路过去",
+    noWay = "%s：没有近路过去",
     said = "<color=#A9CDF4>%s：</color>%s",
     refreshed = "%s %s：精神一振。",
     fresh = "%s %s：能疗伤，而你并没有受伤，先留着吧。",

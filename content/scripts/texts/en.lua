@@ -31,7 +31,7 @@ return {
     getUp = "Get up at the shrine",
     shade = "A shade can walk, but touches nothing.",
     tooFar = "%s: too far away",
-    noWay = "%s: no way leads there from here",
+    noWay = "%s: no short way leads there",
     said = "<color=#A9CDF4>%s:</color> %s",
     refreshed = "%s %s: you feel refreshed.",
     fresh = "%s %s: it heals, and you aren't hurt. It can wait.",
