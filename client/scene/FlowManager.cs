@@ -29,6 +29,9 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     /// <summary>A change is under way, until the hero stands in the new scene and the server knows it.</summary>
     public bool isRunning { get; set; }
 
+    /// <summary>All is known that the hero needs in the new scene.</summary>
+    public bool canArrive => !GlobalConstant.IS_NETWORK || !isRunning || changeController is not { waitingForComplete: false };
+
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
 

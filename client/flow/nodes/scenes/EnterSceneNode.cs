@@ -7,7 +7,8 @@ public sealed class EnterSceneNode() : PNode(NodeDefine.EnterScene)
 {
     public override void Excute()
     {
-        if (!TryLock())
+        // The hero comes with all that the server says of him, which may take longer than to load the place.
+        if (!GlobalContext.flowManager.canArrive || !TryLock())
             return;
         Scenes.Load(GlobalContext.sceneManager.GetSceneData().sceneName ?? "");
         CommonHelper.SetEventSystemInputEnabled(true);
