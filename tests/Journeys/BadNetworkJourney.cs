@@ -16,6 +16,7 @@ public sealed class BadNetworkJourney : GameJourney
     private static readonly Key[] mWays = [Key.W, Key.A, Key.S, Key.D];
 
     private readonly LongRoad mRoad;
+    private bool mIsOnTheWay = true;
 
     public BadNetworkJourney()
     {
@@ -29,6 +30,9 @@ public sealed class BadNetworkJourney : GameJourney
     /// <summary>What the window says of the connection; nothing while all is well.</summary>
     private static string Sign => SceneObject.Find("Windows/valley/connection").OrNull() is { ActiveInHierarchy: true } sign
         ? sign.GetComponent<Text>()!.Value : "";
+
+    /// <summary>The client bears no long silence on the way in, and a busy machine's servers need their time.</summary>
+    protected override float Pace => mIsOnTheWay ? 0.01f : base.Pace;
 
     public override void Dispose()
     {
@@ -48,6 +52,7 @@ public sealed class BadNetworkJourney : GameJourney
         (mRoad.Length, mRoad.Jitter) = (0.3f, 0.1f);
         Start();
         EnterFromLogin();
+        mIsOnTheWay = false;
         Until(() => Sign == "The connection is slow.", "a word of it");
         Fight();
 

@@ -11,6 +11,9 @@ public sealed class WandererJourney : GameJourney
     private const int GUESTS = 100;
     private const float HALF = 60;
 
+    /// <summary>Fewer frames than usual: it is about what happens, not how it looks.</summary>
+    protected override float Pace => 1 / 20f;
+
     [Fact]
     public void Who_plays_among_a_hundred_others_loses_his_connection_and_comes_again_leaves_nothing_behind()
     {
