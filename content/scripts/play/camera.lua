@@ -9,8 +9,9 @@ local room = require("hollow.room")
 -- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
 local NEAR_AIM, FAR_AIM = 1.4, 2.9
 local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
--- How far it stays away at least where a wall leaves it no room, and how much lower it looks there to see all of him.
-local ABOVE, WHOLE = 3.2, 0.8
+-- Where a wall leaves it no room: how far it stays away at least, how steeply it looks down at most, and how much lower, to see
+-- all of him.
+local ABOVE, SLOPE, WHOLE = 3.8, math.rad(30), 0.7
 -- Where it sees so many degrees from top to bottom; where it sees less, it stays farther away.
 local USUAL_VIEW = 47
 -- Degrees that it looks down.
@@ -78,7 +79,7 @@ local function place()
     if free < distance then
         -- With a wall at his back the hero is seen from above.
         distance = math.max(free, math.min(distance, ABOVE))
-        tilt = math.max(tilt, math.acos(math.min(1, free * math.cos(tilt) / distance)))
+        tilt = math.max(tilt, math.min(math.acos(math.min(1, free * math.cos(tilt) / distance)), SLOPE))
     end
     local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
     local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER -
