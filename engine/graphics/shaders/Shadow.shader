@@ -1,7 +1,8 @@
-// Draws only depth, as a light sees it.
+// Draws only depth, as a light sees it. What shows both its sides throws its shadow with both.
 shader "Engine/Shadow"
+property float _Cull 0
 pass
-  cull off
+  cull _Cull
   color off
   offset 2
 
