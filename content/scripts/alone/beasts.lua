@@ -4,25 +4,24 @@
 local beings = require("beings")
 local events = require("events")
 local homecoming = require("alone.homecoming")
+local lead = require("lead")
 local skills = require("skills")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
-local STANDS = 1
 -- The buff that a beast below half its life has until it is home.
 local ANGRY = 301
 -- Of a beast's usual speed, while it grazes, and of its skill's reach, from where it strikes, and where it stops.
 local STROLL, NEAR, CLOSE = 0.4, 0.8, 0.72
--- Metres that whoever is followed may move before it is another way, and from the hero's middle by which it passes him in
--- peace.
-local SAME_WAY, ROOM = 0.7, 1.5
+-- Metres from the hero's middle by which it passes him in peace.
+local ROOM = 1.5
 -- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
 local STRIKING, STEP = 1, 0.9
 local ROAM, LEASH, PAUSE = tables.parameter("beastRoam"), tables.parameter("beastLeash"), tables.parameter("beastPause")
 local CALM = tables.parameter("beastCalm")
 
 local beasts = {}
--- By id: its home (x, y, z), skill and speed, its foe, where it goes, and when it does something again.
+-- By id: its home (x, y, z), skill and speed, its foe, and when it does something again.
 local minds = {}
 -- Where there were beasts from the start, by their homes.
 local known = {}
@@ -33,18 +32,10 @@ local function rest(mind)
     mind.rested, mind.calms = now() + PAUSE * (0.5 + math.random()), now() + CALM
 end
 
--- To a place or somebody.
-local function walk(beast, mind, to, speed)
-    if mind.way and beings.distance(mind.way, to) < SAME_WAY and beast.state ~= STANDS then return end
-    mind.way = { x = to.x, z = to.z }
-    wrapper.RoleSpeed(beast.id, speed)
-    wrapper.RoleMove(beast.id, to.x, to.y, to.z, 0, false)
-end
-
 -- In peace it walks through nobody, whether he stands or lies there.
-local function go(beast, mind, place, speed)
+local function go(beast, place, speed)
     local hero = beings.hero()
-    walk(beast, mind, hero and beings.past(beast, hero, ROOM, place) or place, speed)
+    lead.walk(beast, hero and beings.past(beast, hero, ROOM, place) or place, speed)
 end
 
 -- The client gives it its life back while it isn't upset.
@@ -56,39 +47,38 @@ local function setUpset(beast, mind, isUpset)
 end
 
 local function graze(beast, mind)
-    if mind.isUpset and beings.distance(beast, mind) > 2 * ROAM then go(beast, mind, mind, mind.speed) end
-    if beast.state ~= STANDS then
+    if mind.isUpset and beings.distance(beast, mind) > 2 * ROAM then go(beast, mind, mind.speed) end
+    if beast.state ~= beings.STANDS then
         rest(mind)
     elseif mind.isUpset then
         if now() > mind.calms then setUpset(beast, mind, false) end
     elseif now() > mind.rested then
         local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
         local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
-        go(beast, mind, place, beings.distance(beast, mind) < 2 * ROAM and mind.speed * STROLL or mind.speed)
+        go(beast, place, beings.distance(beast, mind) < 2 * ROAM and mind.speed * STROLL or mind.speed)
     end
 end
 
 -- Some don't stand still between two blows.
 local function circle(beast, mind)
-    if mind.circle == 0 or beast.state ~= STANDS or now() < mind.rested - mind.skill.rests + STRIKING then return end
+    if mind.circle == 0 or beast.state ~= beings.STANDS or now() < mind.rested - mind.skill.rests + STRIKING then return end
     local foe = mind.foe
     local angle = math.atan(beast.x - foe.x, beast.z - foe.z) + STEP
     local place = { x = foe.x + math.sin(angle) * mind.circle, y = foe.y, z = foe.z + math.cos(angle) * mind.circle }
-    walk(beast, mind, place, mind.speed)
+    lead.walk(beast, place, mind.speed)
 end
 
 local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
     if beings.all[foe.id] ~= foe or beings.isFallen(foe) or foe.hideState or beings.distance(beast, mind) > LEASH then
-        mind.foe, mind.way = nil, nil
+        mind.foe = nil
         rest(mind)
     elseif now() < mind.rested then
         circle(beast, mind)
     elseif beings.distance(beast, foe) > skill.reach * NEAR then
-        walk(beast, mind, beings.before(beast, foe, skill.reach * CLOSE), mind.speed)
+        lead.walk(beast, beings.before(beast, foe, skill.reach * CLOSE), mind.speed)
     else
-        wrapper.RoleStop(beast.id)
-        wrapper.RoleSkill(beast.id, skill.id, foe.x - beast.x, 0, foe.z - beast.z, 1, foe.id, false)
+        lead.strike(beast, skill, foe)
         mind.rested = now() + skill.rests
     end
 end
@@ -108,7 +98,7 @@ function beasts.struck(id, hitter)
     local mind, foe = minds[id], beings.all[hitter]
     if foe and foe.kind == beings.PET then foe = beings.hero() end
     if not mind or not foe or mind.foe then return end
-    mind.foe, mind.way, mind.rested = foe, nil, now()
+    mind.foe, mind.rested = foe, now()
     setUpset(beings.all[id], mind, true)
 end
 
@@ -127,6 +117,7 @@ end
 
 function beasts.leave(id) minds[id] = nil end
 
+events.listen(events.BEING_WENT, beasts.leave)
 events.listen(events.SCENE_CHANGE, function() known = {} end)
 
 return beasts

@@ -6,8 +6,6 @@ local tables = require("tables")
 local wardrobe = require("alone.wardrobe")
 
 local wrapper = Kestrun.KxLuaWrapper
--- On horseback he stands or runs, and does nothing else.
-local STANDS, RUNS = 1, 2
 
 -- The parameter "lends" with the number of somebody's row names his horse.
 server.answer("lendHorse", function(request)
@@ -17,9 +15,10 @@ end)
 
 server.answer("ride", function() return { retcode = 0 } end)
 
+-- On horseback he stands or runs, and does nothing else.
 data.listen(data.HERO, function(record)
     local own = beings.hero()
-    if record.state and own and own.rideId == 1 and record.state ~= STANDS and record.state ~= RUNS then
+    if record.state and own and own.rideId == 1 and record.state ~= beings.STANDS and record.state ~= beings.RUNS then
         wrapper.UpdateEntityProp(own.id, "rideId", 0)
     end
 end)

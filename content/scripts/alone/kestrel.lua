@@ -1,6 +1,7 @@
 -- The kestrel of a player who plays alone dives at whomever the hero strikes, once it has rested.
 local beings = require("beings")
 local events = require("events")
+local lead = require("lead")
 local skills = require("skills")
 local tables = require("tables")
 
@@ -34,11 +35,9 @@ function kestrel.step()
     elseif prey.isDead or beings.all[prey.id] ~= prey or beings.distance(own, beings.hero()) > FARTHEST then
         giveUp()
     elseif beings.distance(own, prey) > skill.reach * NEAR then
-        wrapper.RoleSpeed(own.id, FLIGHT)
-        wrapper.RoleMove(own.id, prey.x, prey.y, prey.z, 0, false)
+        lead.walk(own, prey, FLIGHT)
     else
-        wrapper.RoleStop(own.id)
-        wrapper.RoleSkill(own.id, skill.id, prey.x - own.x, 0, prey.z - own.z, 1, prey.id, false)
+        lead.strike(own, skill, prey)
         done = now() + DIVE
     end
 end

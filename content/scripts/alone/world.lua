@@ -22,12 +22,12 @@ local PEACE = 1
 local GROWING = tables.parameter("plantAbsence")
 
 local world = {}
--- Those of this place, by id: under which key its file has them.
+-- Those of this place, by id: their kind, and the key under which its file has them.
 local homes = {}
 
 local function bring(kind, key)
     local id = wrapper.CreateEntity(kind, key)
-    if id ~= 0 then homes[id] = key end
+    if id ~= 0 then homes[id] = { kind = kind, key = key } end
 end
 
 local function open()
@@ -42,24 +42,24 @@ end
 
 -- Another one comes after a while.
 local function bury(id)
-    local being, key, here = beings.all[id], homes[id], homes
-    if not being or not key then return end
+    local being, home, here = beings.all[id], homes[id], homes
+    if not being or not home then return end
     if being.kind == beings.MONSTER then things.scatter(being) end
     routines.start(function()
         routines.wait(FADING)
         wrapper.RemoveEntity(id)
         routines.wait(ABSENCE - FADING)
-        if homes == here then bring(being.kind, key) end
+        if homes == here then bring(home.kind, home.key) end
     end)
 end
 
 -- What was picked grows again.
 local function grow(id)
-    local key, here = homes[id], homes
-    if not key or not place.inhabitants().plant[key] then return end
+    local home, here = homes[id], homes
+    if not home or home.kind ~= beings.PLANT then return end
     routines.start(function()
         routines.wait(GROWING)
-        if homes == here then bring(beings.PLANT, key) end
+        if homes == here then bring(home.kind, home.key) end
     end)
 end
 
@@ -77,7 +77,6 @@ function world.start()
             beasts.enter(beings.all[id])
         end
     end)
-    events.listen(events.BEING_WENT, beasts.leave)
     events.listen(events.BEING_WENT, grow)
     events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, hitter) end)
 end

@@ -9,7 +9,7 @@ local tables = require("tables")
 local wrapper = Kestrun.KxLuaWrapper
 -- Its key in the file of the place.
 local KEY = "1"
-local APPEARING, LIES, RISES = 14, "lie", "appear"
+local LIES, RISES = "lie", "appear"
 -- Seconds that getting up takes, that a blow does, and that it rests after one: less, when it has lost half its life.
 local RISING, BLOW, PAUSE, SHORT_PAUSE = 1.8, 2.7, 1.4, 0.7
 -- Part of a blow's reach from which it strikes.
@@ -36,7 +36,7 @@ function cairn.lie()
     isAwake = false
     if id then wrapper.RemoveEntity(id) end
     id = wrapper.CreateEntity(beings.MONSTER, KEY)
-    wrapper.RoleMotion(id, APPEARING, LIES, "")
+    wrapper.RoleMotion(id, beings.APPEARS, LIES, "")
     while not cairn.get() do routines.wait() end
     -- It would stand up by itself.
     wrapper.PauseSM(id, true)

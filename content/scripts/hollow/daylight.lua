@@ -14,7 +14,8 @@ local last
 events.listen(events.SCENE_OPENED, function()
     local before, here = last, place.id
     last = here
-    if before ~= place.HOLLOW then return end
+    -- Who comes back after a lost connection is still there.
+    if before ~= place.HOLLOW or here == before then return end
     curtain.dazzle()
     local effects = Kestrun.Game.EffectMgr.Current
     effects:EnableBCS(BRIGHT, PLAIN, PLAIN)

@@ -2,31 +2,25 @@
 local beings = require("beings")
 
 local wrapper = Kestrun.KxLuaWrapper
-local STANDS, STRIKES = 1, 3
 -- Metres that an aim may move before it is another way.
 local SAME_WAY = 0.7
 
 local lead = {}
--- Where everybody goes, by id.
-local ways = {}
 
-function lead.isStriking(being) return being.state == STRIKES end
+function lead.isStriking(being) return being.state == beings.STRIKES end
 
-function lead.walk(being, to)
-    local way = ways[being.id]
-    if way and beings.distance(way, to) < SAME_WAY and being.state ~= STANDS then return end
-    ways[being.id] = { x = to.x, z = to.z }
+-- To a place or somebody, at his own speed or so many metres a second.
+function lead.walk(being, to, speed)
+    local way = being.way
+    if way and way.speed == speed and beings.distance(way, to) < SAME_WAY and being.state ~= beings.STANDS then return end
+    being.way = { x = to.x, z = to.z, speed = speed }
+    if speed then wrapper.RoleSpeed(being.id, speed) end
     wrapper.RoleMove(being.id, to.x, to.y, to.z, 0, false)
 end
 
-function lead.stop(being)
-    if not ways[being.id] then return end
-    ways[being.id] = nil
-    wrapper.RoleStop(being.id)
-end
-
 function lead.strike(being, skill, foe)
-    lead.stop(being)
+    being.way = nil
+    wrapper.RoleStop(being.id)
     wrapper.RoleSkill(being.id, skill.id, foe.x - being.x, 0, foe.z - being.z, 1, foe.id, false)
 end
 

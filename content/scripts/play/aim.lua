@@ -3,7 +3,6 @@ local beings = require("beings")
 local routines = require("routines")
 local tables = require("tables")
 
-local STRIKES = 3
 -- Seconds until a skill has begun.
 local BEGINNING = 0.2
 
@@ -22,7 +21,7 @@ return function(skill, being)
     routines.start(function()
         while Engine.Time.ExactNow - start < seconds do
             routines.wait()
-            if Engine.Time.ExactNow - start > BEGINNING and own.state ~= STRIKES or beings.all[being.id] ~= being then return end
+            if Engine.Time.ExactNow - start > BEGINNING and own.state ~= beings.STRIKES or beings.all[being.id] ~= being then return end
             Kestrun.KxLuaWrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
         end
     end)

@@ -21,7 +21,8 @@ local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = tr
 local REACH, RUN = 0.8, 12
 -- Part of the distance from which he acts, at which he stops.
 local CLOSE = 0.9
-local STANDING, STRIKING, FIRST = 1, 3, 1
+-- The key of the skill that one uses again and again.
+local FIRST = 1
 
 local errand = {}
 -- To whom he goes, the key of the skill with which he strikes, and whether he does so only once.
@@ -127,12 +128,12 @@ end
 function errand.step()
     local own, being = beings.hero(), goal and goal.being
     if goal and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
-    if not goal or own.state == STRIKING then return end
+    if not goal or own.state == beings.STRIKES then return end
     if ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end
         sought = nil
         act()
-    elseif not sought or own.state == STANDING or beings.distance(sought, being) > MOVED then
+    elseif not sought or own.state == beings.STANDS or beings.distance(sought, being) > MOVED then
         go(own, being)
     end
 end

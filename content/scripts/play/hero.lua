@@ -10,8 +10,9 @@ local skills = require("skills")
 local sounds = require("sounds")
 
 local wrapper = Kestrun.KxLuaWrapper
-local STARTS, RUNS, ROLL, NOBODY = 1, 2, 1, -1
-local STANDS = 1
+local ROLL, NOBODY = 1, -1
+-- What has happened to a skill's rest: it begins, or all go by faster.
+local STARTS, HURRIES = 1, 2
 
 local hero = {}
 -- Where he is led by keys or stick.
@@ -23,7 +24,7 @@ local rested, pace = {}, 1
 function hero.steer(x, z)
     -- Whom a blow has halted sets out again, though the key was never let go.
     local own = beings.hero()
-    local isHalted = own and own.state == STANDS and (x ~= 0 or z ~= 0)
+    local isHalted = own and own.state == beings.STANDS and (x ~= 0 or z ~= 0)
     if x == stickX and z == stickZ and not isHalted then return end
     if sitting.isOn() then
         -- It is asked again until he is on his feet.
@@ -91,7 +92,7 @@ data.listen(data.HERO, function(record)
     for at = 0, #(record.skillCds or "") - 1 do
         local change = record.skillCds[at]
         local number = tonumber(change.key)
-        if change.value == RUNS then
+        if change.value == HURRIES then
             setPace(number)
         else
             local id = math.tointeger(number)

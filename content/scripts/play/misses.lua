@@ -5,7 +5,6 @@ local numbers = require("play.numbers")
 local routines = require("routines")
 local texts = require("texts")
 
-local STRIKES = 3
 -- Seconds until a skill has begun, and from its end until its arrow has flown and the server has told.
 local BEGINNING, FLIGHT = 0.2, 0.45
 
@@ -20,8 +19,8 @@ function misses.watch(being)
     routines.start(function()
         routines.wait(BEGINNING)
         local own = beings.hero()
-        if not own or own.state ~= STRIKES then return end
-        while own.state == STRIKES and used == number do routines.wait() end
+        if not own or own.state ~= beings.STRIKES then return end
+        while own.state == beings.STRIKES and used == number do routines.wait() end
         routines.wait(FLIGHT)
         if met < start and beings.all[being.id] == being and not being.isDead and not beings.isFallen(own) then
             numbers.say(being.id, texts.missed)

@@ -28,8 +28,8 @@ end
 function riding.toggle()
     local own = beings.hero()
     local wants = not riding.isOn(own)
-    -- No horse carries a ram.
-    if blessings.skill then
+    -- No horse carries a ram, or a shade.
+    if blessings.skill or beings.isFallen(own) then
         hero.refuse()
         return
     end

@@ -2,14 +2,11 @@
 local beings = require("beings")
 local routines = require("routines")
 
--- The client's number for somebody who sits.
-local SITS = 18
-
 local sitting = {}
 
 function sitting.isOn()
     local own = beings.hero()
-    return own ~= nil and own.state == SITS
+    return own ~= nil and own.state == beings.SITS
 end
 
 function sitting.stop() Kestrun.KxLuaWrapper.UpdateEntityProp(beings.heroId, "impart", 0) end

@@ -22,8 +22,8 @@ local PICKED, REFRESHED, PETALS, ORIGIN = 43, 42, 44, 0
 -- Small pictures, by the rows of "goods_type".
 local PICTURES = { [1] = "hat", [2] = "spear", [5] = "bow", [6] = "hat", [11] = "feather", [12] = "horn", [13] = "skybell" }
 
--- In this state somebody bends down, for what lies within so many metres.
-local BENDS, WITHIN = 17, 3
+-- Who bends down does so for what lies within so many metres.
+local WITHIN = 3
 
 local things = {}
 -- Where they lie and grow, by id.
@@ -92,7 +92,7 @@ events.listen(events.BEING_WENT, function(id)
     local thing = places[id]
     places[id] = nil
     for _, being in pairs(thing and beings.all or {}) do
-        if being.kind == beings.PLAYER and being.state == BENDS and beings.distance(being, thing) < WITHIN then
+        if being.kind == beings.PLAYER and being.state == beings.BENDS and beings.distance(being, thing) < WITHIN then
             wrapper.AddEffectToEntity(being.id, PICKED, ORIGIN)
         end
     end
@@ -101,7 +101,7 @@ events.listen(events.SCENE_CHANGE, function() places = {} end)
 
 -- Others turn to what they bend down for; the server doesn't say where they look.
 data.listen(data.ENTITY, function(record)
-    local being = record.state == BENDS and beings.all[record.id]
+    local being = record.state == beings.BENDS and beings.all[record.id]
     if not being or being.kind ~= beings.PLAYER then return end
     local nearest, near = nil, WITHIN
     for _, thing in pairs(places) do

@@ -11,7 +11,6 @@ events.listen(events.BEING_CAME, function(id)
     local being = beings.all[id]
     if being.kind == beings.MONSTER and being.row == BEAST then beasts.enter(being) end
 end)
-events.listen(events.BEING_WENT, beasts.leave)
 events.listen(events.STOP_MIND, function(id)
     beasts.leave(id)
     Kestrun.KxLuaWrapper.RoleStop(id)

@@ -118,7 +118,7 @@ return {
 
     -- Codes that the client has no text for; most say why the login server refuses.
     codes = {
-        [-99] = "为保持流畅，画面已简化，显示的玩家也减少了。",
+        [-99] = "画面已简化，以保持游戏流畅。",
         [0] = "服务器没有回应，请再试一次。",
         [-451] = "登录失败，请再试一次。",
         [-452] = "服务器不认识这个账号。",

@@ -87,7 +87,7 @@ return {
     roleName = "Hero's name",
     roleNameRule = "1 to 14 letters",
     dancer = "Spear dancer",
-    dancerStory = "Dances through the thick of it. Her spear reaches two steps further than anybody expects.",
+    dancerStory = "Dances through the thick of it. Her spear reaches two steps farther than anybody expects.",
     archer = "Rune archer",
     archerStory = "Writes a rune on every arrow, and hits what she has read before it moves.",
 

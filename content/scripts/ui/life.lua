@@ -55,9 +55,9 @@ function life:show(being)
     self:write("portrait/level/number", tostring(being.level or ""))
     -- Who doesn't fight has neither.
     local most = being.hpMax or 0
-    local life = beings.isFallen(being) and 0 or being.hp or most
-    self:write("figure", most > 0 and ("%d"):format(life) or "")
-    if most > 0 then self:drain(math.max(0, math.min(life / most, 1))) end
+    local left = beings.isFallen(being) and 0 or being.hp or most
+    self:write("figure", most > 0 and ("%d"):format(left) or "")
+    if most > 0 then self:drain(math.max(0, math.min(left / most, 1))) end
 end
 
 function life:drain(left)

@@ -1,5 +1,5 @@
 -- The buttons of the hero's skills. While one rests, a shade runs round it and goes with its last second.
-local errand = require("play.errand")
+local controls = require("play.controls")
 local hero = require("play.hero")
 
 local COUNT = 4
@@ -13,7 +13,7 @@ function skills.at(window, path)
     for number = 1, COUNT do
         local button = made:part(number)
         window:write(button .. "/key", tostring(number))
-        window:listen(Kestrun.UIEventTrigger.Get(window:part(button).SceneObject).onDown, function() errand.strike(number) end)
+        window:listen(Kestrun.UIEventTrigger.Get(window:part(button).SceneObject).onDown, function() controls.press(Engine.Key["D" .. number]) end)
     end
     return made
 end

@@ -96,6 +96,22 @@ public sealed class SampleWindowTests : ScriptHostTest
         Assert.Null(Ask<object?>("require('play.blessings').skill"));
     }
 
+    [Fact]
+    public void Who_has_fallen_mounts_no_horse()
+    {
+        Assert.True(StartSample().Run("""
+            local beings, server = require("beings"), require("server")
+            local own = { id = 1, x = 0, y = 0, z = 0, rideMagicId = 4, isSoul = 1 }
+            beings.heroId, beings.all[1] = 1, own
+            rides = 0
+            server.answer("ride", function() rides = rides + 1 return { retcode = 0 } end)
+            require("play.riding").toggle()
+            own.isSoul = 0
+            require("play.riding").toggle()
+            """));
+        Assert.Equal(1, Ask<int>("rides"));
+    }
+
     private LuaMachine StartSample()
     {
         CopyScripts();
