@@ -284,7 +284,8 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         player.dungeonId = 0;
         GlobalContext.performManager.SetSetting(Setting.SCENE_ID, player.mapId);
         Vector3 place = changeController.type != 0 ? changeController.scenePos : Scene.GetSpawnPos();
-        if (LastPlace.Take(out Vector3 last))
+        // Whoever comes into a place of his own finds everything there at its beginning, and so he is at his.
+        if (LastPlace.Take(out Vector3 last) && Scene.GetSceneData().mapConfig?.singleScene != true)
             place = last;
         (player.mapX, player.mapY, player.mapZ) = (place.X, place.Y, place.Z);
         player.prof = ConnectHelper.connectParams.prof;

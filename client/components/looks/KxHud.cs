@@ -9,12 +9,16 @@ public sealed class KxHud() : KxComponent(COM_HUD), IHud
 {
     private readonly List<int> mHuds = [];
     private Vector3 mPosition;
+    private bool mIsShown;
 
-    /// <summary>It hangs there from its first frame on, and not where it was used last.</summary>
+    /// <summary>
+    /// It hangs there from its first frame on, and not where it was used last. While there is no body to be seen, neither is it.
+    /// </summary>
     public void AddRelation(int hudInstanceId)
     {
         mHuds.Add(hudInstanceId);
         scene!.hudMgr?.TryMoveHudMesh(hudInstanceId, mPosition);
+        scene.hudMgr?.SetHudMeshActive(hudInstanceId, mIsShown);
     }
 
     public void ClearRelations() => mHuds.Clear();
@@ -31,9 +35,14 @@ public sealed class KxHud() : KxComponent(COM_HUD), IHud
 
     public void SetVisible(bool isShow)
     {
+        mIsShown = isShow;
         foreach (int id in mHuds)
             scene!.hudMgr?.SetHudMeshActive(id, isShow);
     }
 
-    protected override void UnInit() => ClearRelations();
+    protected override void UnInit()
+    {
+        ClearRelations();
+        mIsShown = false;
+    }
 }

@@ -69,11 +69,12 @@ function world.start()
     events.listen(events.SCENE_CHANGE, function() homes = {} end)
     events.listen(events.FALL, bury)
     events.listen(events.BEING_CAME, function(id)
+        local kind = beings.all[id].kind
+        if kind == beings.HERO or kind == beings.PLAYER then wrapper.UpdateEntityProp(id, "pkMode", PEACE) end
         if id == beings.heroId then
             -- The client lets him come on his mount.
             wrapper.UpdateEntityProp(id, "rideId", 0)
-            wrapper.UpdateEntityProp(id, "pkMode", PEACE)
-        elseif homes[id] and beings.all[id].kind == beings.MONSTER then
+        elseif homes[id] and kind == beings.MONSTER then
             beasts.enter(beings.all[id])
         end
     end)

@@ -26,7 +26,8 @@ internal sealed class SceneRequests(World world)
         Vector3 wanted = args.ReadVector("map");
         if (place.IsEntrance(wanted))
             hero.Position = wanted;
-        else if (hero.Role.SceneId != scene || hero.Role.Position is null)
+        // In a place of his own everything begins anew whenever he comes.
+        else if (place.IsOwn || hero.Role.SceneId != scene || hero.Role.Position is null)
             hero.Position = place.Arrival;
         hero.Keep();
         hero.Role.SceneId = scene;

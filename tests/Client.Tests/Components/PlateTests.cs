@@ -46,13 +46,33 @@ public sealed class PlateTests : StageTest
             hud.AddRelation(id);
         hud.UpdatePos(new(1, 2, 3));
         Assert.All(meshes.Values, place => Assert.Equal(new(1, 2, 3), place));
+        hud.SetVisible(true);
+        Assert.Empty(meshes.Hidden);
         hud.SetVisible(false);
         Assert.Equal([3, 5], meshes.Hidden);
     }
 
+    [Fact]
+    public void What_is_hung_above_somebody_shows_with_his_body_and_not_before()
+    {
+        var meshes = new Meshes { [3] = default, [5] = default };
+        Scene.hudMgr = meshes;
+        KxHud hud = Begin(new KxHud(), new KxListener());
+        hud.AddRelation(3);
+        Assert.Equal([3], meshes.Hidden);
+        hud.SetVisible(true);
+        hud.AddRelation(5);
+        Assert.Empty(meshes.Hidden);
+        hud.SetVisible(false);
+        hud.Destroy();
+        hud = Begin(hud, new KxListener());
+        hud.AddRelation(5);
+        Assert.Contains(5, meshes.Hidden);
+    }
+
     private sealed class Meshes : Dictionary<int, Vector3>, IHudMeshes
     {
-        public List<int> Hidden { get; } = [];
+        public SortedSet<int> Hidden { get; } = [];
 
         public bool TryMoveHudMesh(int instanceId, Vector3 anchor)
         {
@@ -64,7 +84,9 @@ public sealed class PlateTests : StageTest
 
         public void SetHudMeshActive(int instanceId, bool isActive)
         {
-            if (!isActive)
+            if (isActive)
+                Hidden.Remove(instanceId);
+            else if (ContainsKey(instanceId))
                 Hidden.Add(instanceId);
         }
     }

@@ -17,6 +17,20 @@ public sealed class HeroTests : ValleyTest
         Assert.Equal(World.Home.Arrival, wren.Hero!.Position);
     }
 
+    [Theory]
+    [InlineData(VALLEY, true)]
+    [InlineData(HOLLOW, false)]
+    public void Who_comes_again_stands_where_he_was_unless_all_begins_anew_there(int place, bool isSame)
+    {
+        Listener wren = Enter("Wren");
+        SetOut(wren, place);
+        Ask(wren, "enterComplete");
+        Vector3 arrival = wren.Hero!.Place!.Arrival, there = wren.Hero.Position = arrival + new Vector3(1, 0, -3);
+        wren.Hero.Keep();
+        SetOut(wren, place);
+        Assert.Equal(isSame ? there : arrival, wren.Hero.Position);
+    }
+
     /// <summary>Also who comes later; until he walks on, is struck, or strikes.</summary>
     [Fact]
     public void Others_see_what_he_does_with_himself()
