@@ -14,11 +14,13 @@ public sealed class LogicSchema
     private readonly SpStream mPlain = new(SIZE);
     private readonly SpStream mPacked = new(SIZE);
 
-    public LogicSchema()
+    public LogicSchema() => mTypes = SpTypeManager.Import(ReadText());
+
+    /// <summary>The text of all schemas.</summary>
+    public static string ReadText()
     {
         ResourceDefine.Init();
-        IEnumerable<string> files = ResourceDefine.protoDefines.Select(name => Resources.Read(name + ".txt"));
-        mTypes = SpTypeManager.Import(string.Concat(files));
+        return string.Concat(ResourceDefine.protoDefines.Select(name => Resources.Read(name + ".txt")));
     }
 
     public SpProtocol? Find(int tag) => mTypes.GetProtocolByTag(tag);

@@ -17,7 +17,7 @@ internal sealed class Liar : IDisposable
     private readonly Sessions mSessions;
     private readonly int mTarget;
     private readonly Random mRandom;
-    private readonly SpTypeManager mTypes = SpTypeManager.Import(Tests.Net.Bot.ReadSchemas());
+    private readonly SpTypeManager mTypes = SpTypeManager.Import(LogicSchema.ReadText());
     private readonly RandomRecords mRecords;
     private readonly TcpService mService;
     private readonly Lazy<byte[]> mFlood = new(() =>

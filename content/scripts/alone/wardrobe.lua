@@ -1,8 +1,8 @@
 -- What the hero of a player who plays alone wears, and what he has ever worn, by the rows of "magical_list". Both stand among
 -- the preferences.
 local beings = require("beings")
-local cjson = require("cjson")
 local events = require("events")
+local saved = require("saved")
 local tables = require("tables")
 
 local WORN, HAD = "worn_alone_", "had_alone_"
@@ -11,11 +11,6 @@ local wardrobe = {}
 local worn, had = {}, {}
 
 local function key(what) return what .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
-
-local function read(what)
-    local fine, known = pcall(cjson.decode, Engine.Prefs.GetText(key(what)))
-    return fine and known or {}
-end
 
 local function show() Kestrun.SceneHelper.GetHeroData().magicalList = worn end
 
@@ -43,15 +38,15 @@ function wardrobe.putOn(item)
     left[#left + 1] = item
     worn = left
     if not has(had, item) then had[#had + 1] = item end
-    Engine.Prefs.Set(key(WORN), cjson.encode(worn))
-    Engine.Prefs.Set(key(HAD), cjson.encode(had))
+    saved.set(key(WORN), worn)
+    saved.set(key(HAD), had)
     show()
 end
 
 -- The client dresses him by chance.
 events.listen(events.BEING_CAME, function(id)
     if id ~= beings.heroId then return end
-    worn, had = read(WORN), read(HAD)
+    worn, had = saved.get(key(WORN)), saved.get(key(HAD))
     show()
 end)
 

@@ -1,5 +1,5 @@
 -- The player's heroes. The server knows them; those of a player who plays alone stand among the preferences.
-local cjson = require("cjson")
+local saved = require("saved")
 
 local ALONE = "heroes_alone"
 
@@ -8,10 +8,7 @@ local heroes = {}
 
 -- In the order in which they were made, each with name, prof and level.
 function heroes.all()
-    if not Kestrun.GlobalConstant.IS_NETWORK then
-        local fine, known = pcall(cjson.decode, Engine.Prefs.GetText(ALONE))
-        return fine and type(known) == "table" and known or {}
-    end
+    if not Kestrun.GlobalConstant.IS_NETWORK then return saved.get(ALONE) end
     local all = {}
     for place = 0, wrapper.GetPlayerBriefsCount() - 1 do all[place + 1] = wrapper.GetPlayerBrief(place) end
     return all
@@ -29,7 +26,7 @@ function heroes.enter(name, prof)
     if Kestrun.GlobalConstant.IS_NETWORK or heroes.has(name) then return end
     local all = heroes.all()
     all[#all + 1] = { name = name, prof = prof, level = 1 }
-    Engine.Prefs.Set(ALONE, cjson.encode(all))
+    saved.set(ALONE, all)
 end
 
 return heroes

@@ -9,7 +9,7 @@ local ICONS = {
 }
 
 local skills = {}
-local known = {}
+local known, ofCallings = {}, {}
 
 function skills.get(id)
     if not known[id] then
@@ -19,12 +19,15 @@ function skills.get(id)
     return known[id]
 end
 
--- That of a key, for heroes of a calling; nil when they have none there.
-function skills.ofHero(calling, key)
-    local row = tables.row("player", calling)
-    if key == 1 then return skills.get(row.normalSkillId) end
-    local others = row.keyboardSkillIds
-    return key - 2 < #others and skills.get(others[key - 2]) or nil
+-- Those of a calling's heroes, by their keys.
+function skills.ofHeroes(calling)
+    if not ofCallings[calling] then
+        local row = tables.row("player", calling)
+        local all = { skills.get(row.normalSkillId) }
+        for at = 0, #row.keyboardSkillIds - 1 do all[at + 2] = skills.get(row.keyboardSkillIds[at]) end
+        ofCallings[calling] = all
+    end
+    return ofCallings[calling]
 end
 
 return skills

@@ -38,6 +38,7 @@ end
 
 return setmetatable(texts, {
     __index = function(_, key)
+        -- No tail call, or the error would name another line.
         local text = find(key)
         return text
     end,

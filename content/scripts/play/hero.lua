@@ -47,7 +47,7 @@ function hero.stop() wrapper.RoleStop(beings.heroId) end
 function hero.skill(number)
     if blessings.skill then return number == 1 and skills.get(blessings.skill) or nil end
     local own = beings.hero()
-    return own and skills.ofHero(own.calling, number)
+    return own and skills.ofHeroes(own.calling)[number]
 end
 
 -- For how many seconds a skill still rests. They may be shorter than others.
@@ -71,14 +71,16 @@ end
 
 -- Strikes with the skill of a key, towards somebody or where he looks.
 function hero.use(number, being)
-    local own = beings.hero()
+    local own, skill = beings.hero(), hero.skill(number)
+    -- On his way to a foe he may have taken another shape.
+    if not skill then return end
     local x, z = 0, 0
     if being then x, z = being.x - own.x, being.z - own.z end
     sitting.before(function()
         if being then wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0) end
-        wrapper.RoleSkill(own.id, hero.skill(number).id, x, 0, z, 1, being and being.id or NOBODY, false)
+        wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, false)
         if not being then return end
-        aim(hero.skill(number), being)
+        aim(skill, being)
         misses.watch(being)
     end)
 end

@@ -8,36 +8,39 @@ view.__index = view
 
 -- "path" is that of a part with rows named 1 to 3, made from "UI/Parts/blessing.prefab".
 function view.at(window, path)
-    return setmetatable({ window = window, path = path, seconds = {} }, view)
+    local made = setmetatable({ window = window, rows = {} }, view)
+    for number = 1, MOST do
+        local row = ("%s/%d"):format(path, number)
+        made.rows[number] = { path = row, shade = window:part(row .. "/shade", Engine.Image) }
+    end
+    return made
 end
-
-function view:part(number) return ("%s/%d"):format(self.path, number) end
 
 -- Each frame.
 function view:step()
-    if self.version ~= blessings.version then
-        self.version = blessings.version
-        for number = 1, MOST do
-            local blessing, part = blessings.all[number], self:part(number)
-            self.window:show(part, blessing ~= nil)
-            if blessing then
-                self.window:draw(part .. "/icon", blessing.picture, "icons")
-                self.window:write(part .. "/name", blessing.name)
-            end
-        end
-    end
-    for number = 1, MOST do
-        if blessings.all[number] then self:count(number, blessings.all[number]) end
+    local isChanged = self.version ~= blessings.version
+    self.version = blessings.version
+    for number, row in ipairs(self.rows) do
+        local blessing = blessings.all[number]
+        if isChanged then self:change(row, blessing) end
+        if blessing then self:count(row, blessing) end
     end
 end
 
-function view:count(number, blessing)
+function view:change(row, blessing)
+    self.window:show(row.path, blessing ~= nil)
+    if not blessing then return end
+    self.window:draw(row.path .. "/icon", blessing.picture, "icons")
+    self.window:write(row.path .. "/name", blessing.name)
+end
+
+function view:count(row, blessing)
     local left = math.max(0, blessing.ends - Engine.Time.ExactNow)
-    self.window:part(self:part(number) .. "/shade", Engine.Image).FillAmount = 1 - left / blessing.lasts
+    row.shade.FillAmount = 1 - left / blessing.lasts
     local seconds = math.ceil(left)
-    if self.seconds[number] == seconds then return end
-    self.seconds[number] = seconds
-    self.window:write(self:part(number) .. "/seconds", tostring(seconds))
+    if row.seconds == seconds then return end
+    row.seconds = seconds
+    self.window:write(row.path .. "/seconds", tostring(seconds))
 end
 
 return view

@@ -31,6 +31,18 @@ public class SampleTablesTests
         }
     }
 
+    /// <summary>It flies to the thief as the row of "loot_type" that is 100 above its own.</summary>
+    [Fact]
+    public void Every_thing_that_a_thief_can_take_has_a_form_in_which_it_flies()
+    {
+        var loot = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/loot_type.json")));
+        var parameters = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "resources/Config/config.txt")));
+        IEnumerable<int> things = parameters.Properties()
+            .Where(row => row.Name.StartsWith("drops", StringComparison.Ordinal) && row.Name != $"drops{parameters["thief"]}")
+            .SelectMany(row => row.Value.Values<int>());
+        Assert.All(things, thing => Assert.True(loot.ContainsKey($"{100 + thing}"), $"{thing}"));
+    }
+
     [Theory]
     [InlineData("en")]
     [InlineData("cn")]

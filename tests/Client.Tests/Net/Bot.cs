@@ -18,7 +18,7 @@ internal sealed class Bot : IDisposable
     /// <summary>Logs in, without any role.</summary>
     public Bot(Sessions sessions, int port, string name)
     {
-        mRpc.Attach(ReadSchemas());
+        mRpc.Attach(LogicSchema.ReadText());
         mClient = new TcpClient("127.0.0.1", port) { NoDelay = true, ReceiveTimeout = 20_000 };
         mStream = mClient.GetStream();
         Session session = sessions.Open(name, "server7", mSecret);
@@ -119,17 +119,6 @@ internal sealed class Bot : IDisposable
         byte[] packet = new byte[LogicPacket.ReadLength(head)];
         mStream.ReadExactly(packet);
         return packet;
-    }
-
-    /// <summary>From the server, which has them built in.</summary>
-    public static string ReadSchemas()
-    {
-        ResourceDefine.Init();
-        return string.Concat(ResourceDefine.protoDefines.Select(name =>
-        {
-            using var file = new StreamReader(typeof(LogicServer).Assembly.GetManifestResourceStream(name + ".txt")!);
-            return file.ReadToEnd();
-        }));
     }
 
     private static string Base64(string text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text));

@@ -1,3 +1,4 @@
+using System.Text;
 using Engine;
 using Kestrun.Game;
 using Kestrun.Server;
@@ -44,13 +45,8 @@ public abstract class NetTest : ClientTest
     }
 
     /// <summary>The schemas were built into the server, from the files that the package holds.</summary>
-    private static EngineObject? LoadSchema(string path, Type type, bool keep)
-    {
-        if (!path.StartsWith("Proto/", StringComparison.Ordinal))
-            return null;
-        using var stream = typeof(LogicServer).Assembly.GetManifestResourceStream(Path.GetFileName(path))!;
-        byte[] text = new byte[stream.Length];
-        stream.ReadExactly(text);
-        return new TextAsset(path, text);
-    }
+    private static EngineObject? LoadSchema(string path, Type type, bool keep) =>
+        path.StartsWith("Proto/", StringComparison.Ordinal)
+            ? new TextAsset(path, Encoding.UTF8.GetBytes(Resources.Read(Path.GetFileName(path))))
+            : null;
 }

@@ -23,10 +23,8 @@ public sealed class SampleMessageTests : IDisposable
     [Fact]
     public void What_they_write_the_server_reads()
     {
-        ResourceDefine.Init();
-        string text = string.Concat(ResourceDefine.protoDefines.Select(file => Resources.Read(file + ".txt")));
         using LuaTable globals = mMachine.GetGlobals();
-        globals["text"] = text;
+        globals["text"] = LogicSchema.ReadText();
         Run("""
             local core, base64 = require("sproto.core"), require("base64")
             local proto = core.newproto(require("schema").compile(text))

@@ -112,6 +112,14 @@ public sealed class SampleWindowTests : ScriptHostTest
         Assert.Equal(1, Ask<int>("rides"));
     }
 
+    [Fact]
+    public void Who_becomes_a_ram_on_his_way_to_a_foe_forgets_what_he_meant_to_do() => Assert.True(StartSample().Run("""
+        local beings = require("beings")
+        beings.heroId, beings.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
+        require("play.blessings").skill = 311
+        require("play.hero").use(2, { id = 2, x = 1, y = 0, z = 0 })
+        """));
+
     private LuaMachine StartSample()
     {
         CopyScripts();

@@ -8,7 +8,7 @@ namespace Kestrun.Tests.Servers;
 internal sealed class Listener(string name) : IPlayer
 {
     /// <summary>Those of the game.</summary>
-    public static SpTypeManager Schemas { get; } = ReadSchemas();
+    public static SpTypeManager Schemas { get; } = SpTypeManager.Import(LogicSchema.ReadText());
 
     public string User => name;
     public Hero? Hero { get; set; }
@@ -41,10 +41,4 @@ internal sealed class Listener(string name) : IPlayer
 
     private static SpObject Decode(SpType type, ReadOnlySpan<byte> bytes) =>
         Schemas.Codec.Decode(type, new SpStream(bytes.ToArray(), 0, bytes.Length, bytes.Length))!;
-
-    private static SpTypeManager ReadSchemas()
-    {
-        ResourceDefine.Init();
-        return SpTypeManager.Import(string.Concat(ResourceDefine.protoDefines.Select(file => Resources.Read(file + ".txt"))));
-    }
 }
