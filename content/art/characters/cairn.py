@@ -245,7 +245,7 @@ def main():
     bake(armature, "die", 1.8, lambda t: crumble(stand(reel, t), t), stays=True)
     bake(armature, "appear", 1.8, lambda t: crumble(stand(reel, 1.8 - t), 1.8 - t))
     bake(armature, "lie", 1.0, lambda t: crumble(stand(reel, 1.8), 1.8), stays=True)
-    glb.save(f"{FOLDER}/cairn.glb", objects, look=glb.CREATURE, looks={"shine": "Prefab/Effect/Shapes/bright.mat"})
+    glb.save(f"{FOLDER}/cairn.glb", objects, look=glb.CREATURE, looks={"body": f"{FOLDER}/stones.mat", "shine": "Prefab/Effect/Shapes/bright.mat"})
 
 
 main()

@@ -47,16 +47,16 @@ local function inside(x, z)
     local away = math.sqrt((x - CHAMBER.x) ^ 2 + (z - CHAMBER.z) ^ 2)
     if away < CHAMBER.radius then return x, z end
     for _, way in ipairs(WAYS) do
-        local nearest = clamp(x, way[1])
-        if math.abs(nearest - x) < 2 and z > way[3][1] and z < way[3][2] then return nearest, z end
+        local wayX, wayZ = clamp(x, way[1]), clamp(z, way[3])
+        if math.abs(wayX - x) < 2 and math.abs(wayZ - z) < 2 then return wayX, wayZ end
     end
     local part = CHAMBER.radius / away * 0.99
     return CHAMBER.x + (x - CHAMBER.x) * part, CHAMBER.z + (z - CHAMBER.z) * part
 end
 
--- How far the camera can be away from a place that it sees, turned and tilted by so much, and from where that is reckoned.
+-- How far the camera can be away from a place that it sees, turned and tilted by so much.
 function room.reach(x, y, z, turn, tilt, distance)
-    if place.id ~= place.HOLLOW then return distance, x, z end
+    if place.id ~= place.HOLLOW then return distance end
     x, z = inside(x, z)
     local back = distance * math.cos(tilt)
     local alongX, alongY, alongZ = -math.sin(turn) * back, distance * math.sin(tilt), -math.cos(turn) * back
@@ -70,7 +70,7 @@ function room.reach(x, y, z, turn, tilt, distance)
             if from <= reached then reached = math.max(reached, to) end
         end
     end
-    return distance * math.min(reached, 1), x, z
+    return distance * math.min(reached, 1)
 end
 
 return room

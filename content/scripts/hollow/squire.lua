@@ -6,13 +6,17 @@ local routines = require("routines")
 local skills = require("skills")
 local tables = require("tables")
 local texts = require("texts")
+local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
 local ROW = 1
 -- Her own head and clothes, and her shield: rows of "magical_list".
 local LOOKS = { 7, 8 }
--- Metres from the hero at which she walks after him, and to his side; on the other one floats his lantern.
+-- Metres from the hero at which she walks after him, and to his side; on the other one floats his lantern. Where a wall stands
+-- there she goes to another side, and not into him.
 local FOLLOWS, BESIDE = 4, -1.8
+local NEXT = 0.3
+local SIDES = { { BESIDE, 0 }, { 0, -BESIDE }, { -BESIDE, 0 }, { 0, BESIDE } }
 -- Part of a skill's reach from which she uses it, and seconds between two blows.
 local NEAR, PAUSE = 0.8, 2.4
 -- Seconds until she gets up again.
@@ -57,6 +61,14 @@ local function getUp()
     wrapper.RoleRevive(id)
 end
 
+local function beside(hero)
+    for _, side in ipairs(SIDES) do
+        local place = { x = hero.x + side[1], y = hero.y, z = hero.z + side[2] }
+        if ways.areNear(ways.find(hero, place), place, NEXT) then return place end
+    end
+    return hero
+end
+
 -- Each frame; without a foe she goes with the hero.
 function squire.step(foe)
     local being, hero = own(), beings.hero()
@@ -72,7 +84,7 @@ function squire.step(foe)
             rested = now() + PAUSE
         end
     elseif not foe and beings.distance(being, hero) > FOLLOWS then
-        lead.walk(being, { x = hero.x + BESIDE, y = hero.y, z = hero.z })
+        lead.walk(being, beside(hero))
     end
 end
 

@@ -27,6 +27,8 @@ function heroes.enter(name, prof)
     local all = heroes.all()
     all[#all + 1] = { name = name, prof = prof, level = 1 }
     saved.set(ALONE, all)
+    -- He outlives the game also when that ends without a word.
+    Engine.Prefs.Save()
 end
 
 return heroes

@@ -30,6 +30,8 @@ local NUDGES, SWING = { 0.5, 1.2, 2.2 }, 70
 
 -- Who speaks is seen nearer, by a part of the way, and above the window with his words, by so many metres.
 local CLOSER, LOWER = 0.35, 1.1
+-- Degrees between the hero and him at least, or he would stand behind the hero.
+local APART = 35
 -- A rider is seen from farther away, by a part of the way, and sits higher, by so many metres.
 local FARTHER, HIGHER = 0.25, 0.7
 local RIGHT = 1
@@ -42,8 +44,9 @@ end
 local camera = {}
 -- What the player wants, what the last frame has shown, and what this one shows. Between two places it shows nothing.
 local wanted, before, now = view(0, 0, USUAL), {}, view(0, 0, USUAL)
--- With whom the hero speaks, or spoke last.
+-- With whom the hero speaks, or spoke last, and by how many degrees it turns for that.
 local partner
+local aside = 0
 -- Where the hero was in the last frame, and how long ago that is.
 local last, seconds = {}, 0
 -- A story shows something else than him.
@@ -73,8 +76,8 @@ end
 
 local function place()
     local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER)
-    local turn, tilt = math.rad(now.yaw), math.rad(now.pitch)
-    local free, x, z = room.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance)
+    local turn, tilt = math.rad(now.yaw + now.meeting * aside), math.rad(now.pitch)
+    local free = room.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance)
     local squeezed = 1 - free / distance
     if free < distance then
         -- With a wall at his back the hero is seen from above.
@@ -86,7 +89,7 @@ local function place()
         squeezed * WHOLE
     local back = distance * math.cos(tilt)
     local y = aim + distance * math.sin(tilt)
-    x, z = x - math.sin(turn) * back, z - math.cos(turn) * back
+    local x, z = now.x - math.sin(turn) * back, now.z - math.cos(turn) * back
     x, z = x + (partner.x - now.x) * now.meeting / 2, z + (partner.z - now.z) * now.meeting / 2
     local lowest = (ground.height(x, y, z) or y) + CLEARANCE
     if y < lowest then
@@ -139,8 +142,12 @@ end
 
 -- Both the hero and somebody with whom he speaks; nil ends that.
 function camera.meet(being)
-    partner = being or partner
     wanted.meeting = being and 1 or 0
+    if not being then return end
+    partner = being
+    local hero = beings.hero()
+    local off = (math.deg(math.atan(being.x - hero.x, being.z - hero.z)) - now.yaw + 180) % 360 - 180
+    aside = math.abs(off) < APART and off - (off < 0 and -APART or APART) or 0
 end
 
 -- For a while at a part of the usual distance, turned by so many degrees, and so many degrees down; nil ends that.

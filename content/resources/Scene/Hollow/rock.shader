@@ -33,9 +33,9 @@ void main()
 #endif
     vec3 normal = normalize(vNormal);
 #ifdef HERO_POINT_LIGHT
-    // Once he is in the chamber, neither the tunnel nor a stone that the camera has before it hides him.
+    // Neither the tunnel hides him who is in the chamber, nor a stone that the camera has before it, nor the gate's at the end.
     vec3 eye = _CameraPosition.xyz, hero = _HeroLightPos.xyz;
-    float solid = mix(0.35, 1.0, Ramp(_Mouth - 2.5, _Mouth - 0.5, hero.z));
+    float solid = mix(0.35, 1.0, Ramp(_Mouth - 2.5, _Mouth - 0.5, hero.z) * Ramp(_Mouth + 23.0, _Mouth + 21.0, hero.z));
     if (vWorld.y > 0.1 && solid < 1.0 && distance(vWorld, eye) < distance(hero, eye) - 1.5 && IsOpen(solid)) discard;
 #endif
     float evening = Evening();

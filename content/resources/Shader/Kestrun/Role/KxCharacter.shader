@@ -12,7 +12,7 @@ property float _RimIntensity 1
 property float _RimDir 0.4              // how much of it comes from above
 property float _Cull 2
 property float _ZWrite 1
-keyword HERO_POINT_LIGHT
+keyword HERO_POINT_LIGHT OPENS          // a window where it stands between the hero and the camera
 pass
   cull _Cull
   write _ZWrite
@@ -102,5 +102,9 @@ void main()
 fragment
 void main()
 {
+#if defined(OPENS) && defined(HERO_POINT_LIGHT)
+    float before = distance(_HeroLightPos.xyz, _CameraPosition.xyz) - distance(vWorld, _CameraPosition.xyz);
+    if (IsOpen(mix(1.0, 0.65, Ramp(1.0, 2.5, before)))) discard;
+#endif
     oColor = Seen(Body(Normal()));
 }
