@@ -75,12 +75,13 @@ end
 -- Uses the skill of a key: against the foe whom he has in view, who may stand some steps away, or else into the air. Whom the
 -- player leads doesn't go there by himself, and strikes at once.
 function errand.strike(key)
-    goal = nil
     if isShade() then return end
+    -- What he is about goes on.
     if not hero.canUse(key) then
         hero.refuse()
         return
     end
+    goal = nil
     local own, most = beings.hero(), hero.skill(key).reach * REACH + (hero.isSteered() and 0 or RUN)
     local foe = target.foe(most)
     local isNear = foe and beings.distance(own, foe) < most + beings.girth(foe)
