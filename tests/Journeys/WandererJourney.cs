@@ -10,6 +10,8 @@ public sealed class WandererJourney : GameJourney
 {
     private const int GUESTS = 100;
     private const float HALF = 60;
+    /// <summary>That one looks in each half.</summary>
+    private const int TIMES = 6;
 
     /// <summary>Fewer frames than usual: it is about what happens, not how it looks.</summary>
     protected override float Pace => 1 / 20f;
@@ -20,19 +22,24 @@ public sealed class WandererJourney : GameJourney
         Invite(GUESTS);
         Start();
         var player = new Wanderer(Until, seed: 22);
-        player.Play(HALF);
-        var (megabytes, handlers) = Measure();
-        player.Play(HALF);
-        var (megabytesNow, handlersNow) = Measure();
-        Assert.Equal(handlers, handlersNow);
-        Assert.InRange(megabytesNow, 0, megabytes + 5);
+        var first = Play(player);
+        var second = Play(player);
+        Assert.Equal(first.Handlers, second.Handlers);
+        Assert.InRange(second.Megabytes, 0, first.Megabytes + 5);
         foreach (string deed in (string[])["wins", "loses the connection", "logs out", "goes to the hollow", "goes to the valley"])
             Assert.Contains(deed, player.Deeds.Keys);
     }
 
-    private (int Megabytes, int Handlers) Measure()
+    /// <returns>What there is at least: memory comes and goes by some megabytes.</returns>
+    private (int Megabytes, int Handlers) Play(Wanderer player)
     {
-        Step(3);
-        return ((int)(GC.GetTotalMemory(true) >> 20), GlobalContext.eventDispatcher.mEvent.HandlerCount);
+        var found = new List<(int Megabytes, int Handlers)>();
+        for (int i = 0; i < TIMES; i++)
+        {
+            player.Play(HALF / TIMES);
+            Step(3);
+            found.Add(((int)(GC.GetTotalMemory(true) >> 20), GlobalContext.eventDispatcher.mEvent.HandlerCount));
+        }
+        return found.Min();
     }
 }

@@ -74,14 +74,16 @@ function numbers.step()
 end
 
 local function throw(target, look, text, font)
+    local being = beings.all[target]
+    -- What is told of somebody who has gone, or is yet to come, would stay behind with nobody to take it along.
+    if not being then return end
     side = -side
     local number = {
         id = wrapper.CreateEntityHudMesh("blow", target, TEXT, Engine.TextAlign.LowerCenter),
         target = target, start = Engine.Time.RealNow, side = side, kind = look, text = text,
         font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
     }
-    local being = beings.all[target]
-    wrapper.SetHudMeshAnchorOffset(number.id, 0, being and beings.isGuardian(being) and -CHEST or 0)
+    wrapper.SetHudMeshAnchorOffset(number.id, 0, beings.isGuardian(being) and -CHEST or 0)
     flying[#flying + 1] = number
     move(number, 0)
 end
