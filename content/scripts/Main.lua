@@ -25,10 +25,14 @@ local window = require("window")
 local Login = require("ui.login")
 local Question = require("ui.question")
 local Valley = require("ui.valley")
+local entering = require("ui.entering")
 local hint = require("ui.hint")
 local roles = require("ui.roles")
 local texts = require("texts")
 local waiting = require("ui.waiting")
+
+-- The code of what the player waits for when the client doesn't say it.
+local RECONNECTING = 18
 
 local alone = not Kestrun.GlobalConstant.IS_NETWORK and require("alone.world")
 if alone then alone.start() end
@@ -78,10 +82,10 @@ end)
 
 events.listen(events.SHOW_MESSAGE, hint.show)
 events.listen(events.ERROR_CODE, function(code)
-    if not smoothness.hears(code) then hint.show(texts.message(code)) end
+    if not smoothness.hears(code) and not entering.hears(code) then hint.show(texts.message(code)) end
 end)
 events.listen(events.WAIT_CIRCLE, function(isShown, text)
-    if isShown then waiting.show(text) else waiting.hide() end
+    if isShown then waiting.show(text ~= "" and text or texts.message(RECONNECTING)) else waiting.hide() end
 end)
 
 events.listen(events.QUIT_WINDOW, function()

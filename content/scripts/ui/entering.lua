@@ -2,23 +2,29 @@
 local events = require("events")
 local heroes = require("heroes")
 local session = require("session")
-local smoothness = require("play.smoothness")
 local sounds = require("sounds")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 
 local entering = {}
+local shown
+
+local function complain(code)
+    waiting.hide()
+    shown:complain(texts.message(code))
+end
 
 -- Shows in the window why the hero can't come in. When he can, a picture covers the way, and the windows go.
 function entering.listen(window)
-    local function complain(code)
-        waiting.hide()
-        window:complain(texts.message(code))
-    end
+    shown = window
     window:on(events.ENTER_REFUSED, complain)
-    window:on(events.ERROR_CODE, function(code)
-        if not smoothness.hears(code) then complain(code) end
-    end)
+end
+
+-- Whether such a window is there to tell of an error.
+function entering.hears(code)
+    local isOpen = shown ~= nil and shown.object ~= nil
+    if isOpen then complain(code) end
+    return isOpen
 end
 
 function entering.start(window, name, prof)
