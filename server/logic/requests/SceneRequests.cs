@@ -5,6 +5,9 @@ namespace Kestrun.Server;
 /// <summary>The way into a scene: where the hero arrives, who he is, and that his client is there.</summary>
 internal sealed class SceneRequests(World world)
 {
+    /// <summary>Into the land, as all places are first seen. Clients don't say how their heroes stand there.</summary>
+    private static readonly Vector3 mAhead = -Vector3.UnitZ;
+
     public void AddTo(RequestTable table)
     {
         table.Add("tryScene", Leave);
@@ -29,6 +32,7 @@ internal sealed class SceneRequests(World world)
         // In a place of his own everything begins anew whenever he comes.
         else if (place.IsOwn || hero.Role.SceneId != scene || hero.Role.Position is null)
             hero.Position = place.Arrival;
+        hero.Forward = mAhead;
         hero.Keep();
         hero.Role.SceneId = scene;
 
