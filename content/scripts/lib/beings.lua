@@ -3,6 +3,7 @@ local data = require("data")
 local events = require("events")
 local routines = require("routines")
 local tables = require("tables")
+local texts = require("texts")
 
 -- By the client's numbers: who somebody is ("kind"), and what he does ("state").
 local beings = {
@@ -54,7 +55,8 @@ function beings.girth(being) return beings.isGuardian(being) and 1.3 or 0 end
 events.listen(events.BEING_CAME, function(id)
     local told = Kestrun.KxLuaWrapper.GetThumbData(id)
     local being = beings.all[id] or {}
-    being.id, being.kind, being.name = id, told.etype, told.name
+    local isPlayer = told.etype == beings.HERO or told.etype == beings.PLAYER
+    being.id, being.kind, being.name = id, told.etype, isPlayer and told.name or texts.called(told.name)
     being.x, being.y, being.z = told.posX, told.posY, told.posZ
     being.row, being.speed, being.home = told.cfgId, told.speed, told.distId
     being.model, being.calling, being.level = told.modelId, told.profession, told.level

@@ -16,6 +16,9 @@ function texts.choose(names)
     return names[language] or names.en or ""
 end
 
+-- What a table calls somebody or something.
+function texts.called(name) return known.names[name] or name end
+
 function texts.message(code)
     return known.codes[code] or Kestrun.LangManager.Instance:GetText(code)
 end

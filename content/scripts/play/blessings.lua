@@ -5,6 +5,7 @@ local events = require("events")
 local server = require("server")
 local sounds = require("sounds")
 local tables = require("tables")
+local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- How fast he turns to a stone.
@@ -38,7 +39,8 @@ data.listen(data.HERO_BUFFS, function(record)
         local id, passed, lasts = record[tostring(place)], record[tostring(place + 1)], record[tostring(place + 2)]
         blessings.skill = blessings.skill or SHAPES[id]
         if PICTURES[id] then
-            table.insert(blessings.all, { picture = PICTURES[id], name = tables.row("buff", id).name, lasts = lasts, ends = now + lasts - passed })
+            local name = texts.called(tables.row("buff", id).name)
+            table.insert(blessings.all, { picture = PICTURES[id], name = name, lasts = lasts, ends = now + lasts - passed })
         end
     end
 end)

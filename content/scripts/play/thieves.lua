@@ -15,7 +15,7 @@ local ONE = 100
 server.listen("Stolen", function(told)
     local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
     Kestrun.KxLuaWrapper.CreateLootEntity(FIRST + told.itemId, place, WAY, place, told.eid, told.itemId, 1)
-    hint.show(texts.stolen:format(tables.row("goods_type", told.itemId).name))
+    hint.show(texts.stolen:format(texts.called(tables.row("goods_type", told.itemId).name)))
     local thief = beings.all[told.eid]
     if thief then target.choose(thief) end
 end)

@@ -77,7 +77,7 @@ function things.isFree(being) return (being.owner or 0) == 0 or being.owner == b
 
 server.listen("Got", function(got)
     local row, isWorn = tables.row("goods_type", got.itemId), tables.row("magical_list", got.itemId) ~= nil
-    messages.add((isWorn and texts.putOn or texts.refreshed):format(messages.picture(PICTURES[got.itemId]), row.name))
+    messages.add((isWorn and texts.putOn or texts.refreshed):format(messages.picture(PICTURES[got.itemId]), texts.called(row.name)))
     wrapper.AddEffectToEntity(beings.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
     if taken and taken.kind == beings.PLANT then wrapper.AddEffectToScene(PETALS, taken.x, taken.y, taken.z, PETALS, true) end
     sounds.play("picked")

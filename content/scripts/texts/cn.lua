@@ -116,6 +116,29 @@ return {
     reconnect = "重新连接",
     toLogin = "返回登录",
 
+    -- What tables call somebody or something in another way.
+    names = {
+        ["Mossram"] = "苔羊",
+        ["Windling"] = "风灵",
+        ["The Old Cairn"] = "古石冢",
+        ["Odo, Trader"] = "商人奥多",
+        ["Kestrel"] = "红隼",
+        ["Squire"] = "侍从",
+        ["Skybell"] = "天铃花",
+        ["Traveller's Hat"] = "旅人帽",
+        ["Crescent Spear"] = "新月矛",
+        ["Moon Bow"] = "月弓",
+        ["Windling Feather"] = "风灵之羽",
+        ["Drinking Horn"] = "角杯",
+        ["Tailwind"] = "顺风",
+        ["Stone's Weight"] = "磐石之重",
+        ["Ram's Coat"] = "羊形",
+        ["Mist Cloak"] = "雾隐",
+        ["Quick Hands"] = "快手",
+        ["Stunned"] = "眩晕",
+        ["Frozen"] = "冰冻",
+    },
+
     -- Codes that the client has no text for; most say why the login server refuses.
     codes = {
         [-99] = "画面已简化，以保持游戏流畅。",

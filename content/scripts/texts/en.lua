@@ -116,6 +116,9 @@ return {
     reconnect = "Reconnect",
     toLogin = "To the login",
 
+    -- What tables call somebody or something in another way.
+    names = {},
+
     -- Codes that the client has no text for; most say why the login server refuses.
     codes = {
         [-99] = "The picture is simpler now, so that the game stays smooth.",
