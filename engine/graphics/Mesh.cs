@@ -27,6 +27,8 @@ public sealed class Mesh : EngineObject
     private int mBoneBoundsOf;
     private Task<MeshShape>? mShape;
     private int mShapeOf;
+    private MeshCells? mCells;
+    private int mCellsOf;
     private VertexArray? mGpu;
     private int mUploaded;
 
@@ -123,6 +125,17 @@ public sealed class Mesh : EngineObject
             if (mShape is null || mShapeOf != Version)
                 (mShape, mShapeOf) = (MeshShape.Sort(this), Version);
             return mShape;
+        }
+    }
+
+    /// <summary>Null for one that is drawn as a whole.</summary>
+    internal MeshCells? Cells
+    {
+        get
+        {
+            if (mCellsOf != Version)
+                (mCells, mCellsOf) = (MeshCells.Of(this), Version);
+            return mCells;
         }
     }
 

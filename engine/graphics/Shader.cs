@@ -84,6 +84,8 @@ public sealed class Shader : EngineObject
             for (int pass = 0; pass < shader.PassCount; pass++)
             {
                 shader.Program(pass, variant);
+                // Only things near a shadow are drawn as if one fell on them.
+                shader.Program(pass, variant & ~Features.SHADOWS);
                 // The same material can be on a thing and on a body.
                 shader.Program(pass, variant | Features.SKINNED);
                 if (Graphics.LightMaps.Length > 0)

@@ -108,8 +108,9 @@ internal static class CameraRenderer
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
         var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
-        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag);
-        Renderers.Look(camera, new Frustum(view * projection), list);
+        var seen = new Frustum(view * projection);
+        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, seen);
+        Renderers.Look(camera, seen, list);
         if (camera.Clear == ClearMode.Sky)
             list?.Add(Graphics.Quad, 0, Graphics.SkyOrOwn, Matrix4x4.Identity);
         list?.Sort();

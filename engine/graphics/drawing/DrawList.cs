@@ -22,6 +22,7 @@ public sealed class DrawList
     private int mLastCount;
     private Vector3 mEye, mForward;
     private bool mIsOrthographic;
+    private Frustum? mView;
     private Shader? mReplacement;
     private string mReplacementTag = "";
 
@@ -31,7 +32,9 @@ public sealed class DrawList
 
     /// <summary>Empties the list for a camera that looks from a place along a direction.</summary>
     /// <param name="replacement">Takes the place of every shader whose tag has the same value.</param>
-    internal void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "")
+    /// <param name="view">What the camera sees; null where everything is drawn.</param>
+    internal void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "",
+        in Frustum? view = null)
     {
         // What was in it last time mustn't keep assets alive.
         if (Count < mLastCount)
@@ -40,7 +43,7 @@ public sealed class DrawList
         Count = mBoneCount = 0;
         mShapes.Clear();
         (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
-        (mReplacement, mReplacementTag) = (replacement, tag);
+        (mReplacement, mReplacementTag, mView) = (replacement, tag, view);
     }
 
     /// <summary>Adds a submesh of a renderer.</summary>
@@ -50,14 +53,48 @@ public sealed class DrawList
     {
         if (!FindShader(material, out Shader? shader))
             return;
-        ref DrawPart part = ref Next(material!, shader!, transform, center, renderer.Order, mesh);
-        part.Renderer = renderer;
-        part.First = submesh;
-        part.Layer = renderer.SceneObject.Layer;
-        part.LightMap = renderer.LightMapIndex;
-        part.LightMapOffset = renderer.LightMapOffset;
-        part.FirstBone = firstBone;
-        part.IsShadowed = renderer.ReceiveShadows;
+        var part = new DrawPart
+        {
+            Renderer = renderer,
+            Mesh = mesh,
+            First = submesh,
+            Material = material!,
+            Shader = shader!,
+            Transform = transform,
+            Layer = renderer.SceneObject.Layer,
+            LightMap = renderer.LightMapIndex,
+            LightMapOffset = renderer.LightMapOffset,
+            FirstBone = firstBone,
+            IsShadowed = mView is not null && renderer.ReceiveShadows && ShadowMap.FallsOn(renderer.BoundsInFrame),
+        };
+        if (mView is { } view && material!.Queue < SortKey.FIRST_TRANSPARENT && mesh.Cells is { } cells)
+            AddCells(part, cells, view);
+        else
+            Add(part, center, renderer.Order);
+    }
+
+    /// <summary>Of a large mesh, only the cells in view; neighbours on which the same light falls go together.</summary>
+    private void AddCells(DrawPart part, MeshCells cells, in Frustum view)
+    {
+        bool isShadowed = part.IsShadowed;
+        part.Count = 0;
+        foreach (MeshCells.Cell cell in cells.All)
+        {
+            Bounds place = cell.Box.Transform(part.Transform);
+            bool isSeen = view.Sees(place), isCellShadowed = isShadowed && isSeen && ShadowMap.FallsOn(place);
+            if (part.Count > 0 && (!isSeen || part.IsShadowed != isCellShadowed))
+            {
+                Add(part, default, 0);
+                part.Count = 0;
+            }
+            if (!isSeen)
+                continue;
+            if (part.Count == 0)
+                (part.First, part.IsShadowed) = (cells.First + cell.First, isCellShadowed);
+            part.Count += cell.Count;
+        }
+        if (part.Count > 0)
+            Add(part, default, 0);
     }
 
     /// <summary>Adds a submesh that no renderer stands for.</summary>
@@ -65,9 +102,7 @@ public sealed class DrawList
     {
         if (!FindShader(material, out Shader? shader))
             return;
-        ref DrawPart part = ref Next(material!, shader!, transform, default, 0, mesh);
-        part.First = submesh;
-        part.Texture = texture;
+        Add(NewPart(material!, shader!, transform) with { Mesh = mesh, First = submesh, Texture = texture }, default, 0);
     }
 
     /// <summary>
@@ -82,10 +117,11 @@ public sealed class DrawList
     {
         if (shape.Indices.Length == 0 || !FindShader(material, out Shader? shader))
             return;
-        ref DrawPart part = ref Next(material!, shader!, Matrix4x4.Identity, center, order, null);
+        DrawPart part = NewPart(material!, shader!, Matrix4x4.Identity);
         part.Buffer = mShapes.Buffer;
         part.First = mShapes.Keep(shape);
         part.Count = shape.Indices.Length;
+        Add(part, center, order);
     }
 
     /// <summary>Adds a run of a buffer's indices, such as a canvas that stands in the world.</summary>
@@ -99,13 +135,14 @@ public sealed class DrawList
     {
         if (count == 0 || !FindShader(material, out Shader? shader))
             return;
-        ref DrawPart part = ref Next(material!, shader!, transform, center, order, null);
+        DrawPart part = NewPart(material!, shader!, transform);
         part.Buffer = buffer;
         part.First = first;
         part.Count = count;
         part.Texture = texture;
         if (scissor is { } s)
             part.Scissor = ((int)s.X, (int)s.Y, (int)s.Width, (int)s.Height);
+        Add(part, center, order);
     }
 
     /// <summary>Adds a bone's way from the mesh to the world; gives its number.</summary>
@@ -200,8 +237,16 @@ public sealed class DrawList
         if (part.Mesh is not null)
         {
             vertices = part.Mesh.Upload();
-            (firstIndex, count, MeshTopology kind) = part.Mesh.RangeOf(part.First);
-            topology = kind == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES;
+            topology = GL.TRIANGLES;
+            if (part.Count == 0)
+            {
+                (firstIndex, count, MeshTopology kind) = part.Mesh.RangeOf(part.First);
+                topology = kind == MeshTopology.Lines ? GL.LINES : GL.TRIANGLES;
+            }
+            else
+            {
+                count = part.Count;
+            }
         }
         else
         {
@@ -251,8 +296,17 @@ public sealed class DrawList
         return shader is not null;
     }
 
-    private ref DrawPart Next(Material material, Shader shader, in Matrix4x4 transform, Vector3 center, int order,
-        Mesh? mesh)
+    private static DrawPart NewPart(Material material, Shader shader, in Matrix4x4 transform) => new()
+    {
+        Material = material,
+        Shader = shader,
+        Transform = transform,
+        FirstBone = -1,
+        LightMap = -1,
+        LightMapOffset = mNoLightMap,
+    };
+
+    private void Add(in DrawPart part, Vector3 center, int order)
     {
         if (Count == mParts.Length)
         {
@@ -260,24 +314,13 @@ public sealed class DrawList
             Array.Resize(ref mKeys, Count * 2);
             Array.Resize(ref mOrder, Count * 2);
         }
-        int queue = material.Queue;
+        int queue = part.Material.Queue, mesh = part.Mesh is null ? 0 : part.Mesh.InstanceId;
         mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT
-            ? SortKey.Solid(queue, shader.SortId, material.InstanceId, mesh is null ? 0 : mesh.InstanceId)
+            ? SortKey.Solid(queue, part.Shader.SortId, part.Material.InstanceId, part.IsShadowed, mesh)
             : SortKey.Transparent(queue, order, DistanceTo(center), Count);
         mOrder[Count] = Count;
-        ref DrawPart part = ref mParts[Count++];
-        part = new DrawPart
-        {
-            Mesh = mesh,
-            Material = material,
-            Shader = shader,
-            Transform = transform,
-            IsMirrored = IsMirrored(transform),
-            FirstBone = -1,
-            LightMap = -1,
-            LightMapOffset = mNoLightMap,
-        };
-        return ref part;
+        mParts[Count] = part;
+        mParts[Count++].IsMirrored = IsMirrored(part.Transform);
     }
 
     private float DistanceTo(Vector3 center) =>

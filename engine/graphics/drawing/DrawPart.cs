@@ -7,7 +7,7 @@ internal struct DrawPart
     public Renderer? Renderer;
     public Mesh? Mesh;
     public DrawBuffer? Buffer;
-    /// <summary>The submesh, or the first index in the buffer.</summary>
+    /// <summary>The first index in the buffer, or in the mesh's <see cref="MeshCells"/>; without a count, the submesh.</summary>
     public int First;
     public int Count;
     public Material Material;
@@ -30,7 +30,8 @@ internal struct DrawPart
     /// <param name="count">The indices of this part and of those that were joined to it.</param>
     public readonly bool IsJoinedBy(in DrawPart other, int count) =>
         ReferenceEquals(Mesh, other.Mesh) && ReferenceEquals(Buffer, other.Buffer)
-        && other.First == (Mesh is null ? First + count : First) && (Mesh is not null || Transform == other.Transform)
+        && (Mesh is null ? other.First == First + count && Transform == other.Transform
+            : other.First == First && other.Count == Count)
         && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
         && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMap == other.LightMap
         && FirstBone >= 0 == other.FirstBone >= 0 && IsShadowed == other.IsShadowed

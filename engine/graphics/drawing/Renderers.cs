@@ -40,7 +40,10 @@ internal static class Renderers
             try
             {
                 if (renderer.ShadowStamp is not 0 and var stamp)
-                    into.Add(new(renderer, ShadowWindow.Of(renderer.BoundsInFrame.Transform(toLight)), stamp));
+                {
+                    Bounds box = renderer.BoundsInFrame.Transform(toLight);
+                    into.Add(new(renderer, ShadowWindow.Of(box), box.Min.Z, stamp));
+                }
             }
             catch (Exception e)
             {

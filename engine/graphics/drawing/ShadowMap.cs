@@ -9,6 +9,8 @@ internal sealed class ShadowMap
 {
     /// <summary>How far from the camera each part reaches.</summary>
     private const float NEAR = 16, FAR = 60;
+    /// <summary>What lies beyond this shows no shadows.</summary>
+    private const float FURTHEST = 2 * FAR;
     /// <summary>In a smaller part the pixels would be finer than the screen's, and edges hard.</summary>
     private const float SMALLEST = 9;
     /// <summary>How far the light is followed to both sides, and the steps in which that goes with the camera.</summary>
@@ -18,6 +20,10 @@ internal sealed class ShadowMap
 
     private static readonly DrawList mList = new();
     private static readonly List<ShadowCaster> mCasters = [];
+    /// <summary>Where shadows fall before the camera that looks now, and the light's view of the world.</summary>
+    private static readonly List<(ShadowWindow Window, float Depth)> mPlaces = [];
+    private static Matrix4x4 mToLight;
+    private static Vector3 mEye;
     /// <summary>For cameras before which nobody throws a shadow.</summary>
     private static GpuDepth? mEmpty;
 
@@ -55,6 +61,8 @@ internal sealed class ShadowMap
         ShadowWindow far = WindowFor(ShadowWindow.Of(block, FAR, toLight), Inside(near, size), smallest, size);
         if (near.IsEmpty)
             (near, far) = (far, near);
+        mEye = new(block.Position.X, block.Position.Y, block.Position.Z);
+        KeepPlaces(near.Around(far), toLight, size);
 
         if (near.IsEmpty)
         {
@@ -78,6 +86,21 @@ internal sealed class ShadowMap
             block.ShadowRest = new(near.Size / far.Size, offset.X, offset.Y);
         }
         block.ShadowStep = new(near.Size.X / size, 1f / size, 0, 0);
+    }
+
+    /// <summary>Whether any shadow can fall on what lies in a box, before the camera that was last prepared.</summary>
+    public static bool FallsOn(in Bounds box)
+    {
+        Vector3 nearest = Vector3.Clamp(mEye, box.Min, box.Max);
+        if (mPlaces.Count == 0 || Vector3.DistanceSquared(mEye, nearest) > FURTHEST * FURTHEST)
+            return false;
+        Bounds seen = box.Transform(mToLight);
+        ShadowWindow window = ShadowWindow.Of(seen);
+        float depth = seen.Max.Z;
+        foreach ((ShadowWindow Window, float Depth) place in mPlaces)
+            if (place.Depth <= depth && window.Overlaps(place.Window))
+                return true;
+        return false;
     }
 
     public void Free() => mDepth.Free();
@@ -120,6 +143,17 @@ internal sealed class ShadowMap
         CameraRenderer.Use(block);
         mList.Upload();
         mList.Draw(0, SortKey.FIRST_TRANSPARENT);
+    }
+
+    private static void KeepPlaces(in ShadowWindow drawn, in Matrix4x4 toLight, int size)
+    {
+        mToLight = toLight;
+        mPlaces.Clear();
+        // Their edges are soft, and surfaces look a little beside themselves.
+        Vector2 soft = drawn.Size * (4f / size);
+        foreach (ShadowCaster caster in mCasters)
+            if (drawn.Overlaps(caster.Place))
+                mPlaces.Add((caster.Place.Grown(soft), caster.Depth));
     }
 
     private static bool IsIn(in ShadowCaster caster, in ShadowWindow window, in ShadowWindow except) =>

@@ -52,5 +52,8 @@ internal readonly record struct ShadowWindow(Vector2 Min, Vector2 Max)
     private static float StepAbove(float size) => MathF.Pow(2, MathF.Ceiling(MathF.Log2(size) * 2) / 2);
 }
 
-/// <summary>One who throws a shadow, and where it falls. The stamp changes whenever the shadow may have changed.</summary>
-internal readonly record struct ShadowCaster(Renderer Renderer, ShadowWindow Place, long Stamp);
+/// <summary>
+/// One who throws a shadow, and where it falls: in a window, from a depth on. The stamp changes whenever the shadow may have
+/// changed.
+/// </summary>
+internal readonly record struct ShadowCaster(Renderer Renderer, ShadowWindow Place, float Depth, long Stamp);

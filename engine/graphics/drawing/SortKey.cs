@@ -1,8 +1,8 @@
 namespace Engine;
 
 /// <summary>
-/// The order of drawing in one number. The queue comes first. Solid things follow by shader, material and mesh, so that
-/// alike ones meet; see-through ones by their order, then from far to near, then as they were added.
+/// The order of drawing in one number. The queue comes first. Solid things follow by shader, material, whether shadows fall
+/// on them, and mesh, so that alike ones meet; see-through ones by their order, then from far to near, then as they were added.
 /// </summary>
 internal static class SortKey
 {
@@ -11,9 +11,9 @@ internal static class SortKey
     private const int QUEUE_BITS = 13, ORDER_BITS = 13, DISTANCE_BITS = 22, ADDED_BITS = 16;
     private const int SHADER_BITS = 11, MATERIAL_BITS = 20, MESH_BITS = 20;
 
-    public static ulong Solid(int queue, int shader, int material, int mesh) =>
+    public static ulong Solid(int queue, int shader, int material, bool isShadowed, int mesh) =>
         (Queue(queue) << SHADER_BITS | Low(shader, SHADER_BITS)) << MATERIAL_BITS + MESH_BITS
-        | Low(material, MATERIAL_BITS) << MESH_BITS | Low(mesh, MESH_BITS);
+        | Low(material << 1 | (isShadowed ? 1 : 0), MATERIAL_BITS) << MESH_BITS | Low(mesh, MESH_BITS);
 
     public static ulong Transparent(int queue, int order, float distance, int added)
     {

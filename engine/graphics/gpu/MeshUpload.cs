@@ -16,6 +16,7 @@ internal static unsafe class MeshUpload
         nint indexCount = 0;
         for (int i = 0; i < mesh.SubmeshCount; i++)
             indexCount += mesh.GetTriangles(i).Length;
+        indexCount += mesh.Cells?.Indices.Length ?? 0;
         target.Reserve(vertexBytes, indexCount * sizeof(int), mesh.IsDynamic ? GL.DYNAMIC_DRAW : GL.STATIC_DRAW);
 
         nint at = 0;
@@ -31,6 +32,14 @@ internal static unsafe class MeshUpload
         target.Describe(VertexAttributes.WEIGHTS, 4, GL.FLOAT, stride, bones + 4 * sizeof(int));
 
         WriteIndices(mesh, target);
+    }
+
+    public static bool AreValid(ReadOnlySpan<int> indices, int vertexCount)
+    {
+        uint highest = 0;
+        foreach (int index in indices)
+            highest = Math.Max(highest, (uint)index);
+        return highest < (uint)vertexCount || indices.IsEmpty;
     }
 
     private static void WriteIndices(Mesh mesh, VertexArray target)
@@ -52,14 +61,8 @@ internal static unsafe class MeshUpload
             }
             first += indices.Length;
         }
-    }
-
-    private static bool AreValid(ReadOnlySpan<int> indices, int vertexCount)
-    {
-        uint highest = 0;
-        foreach (int index in indices)
-            highest = Math.Max(highest, (uint)index);
-        return highest < (uint)vertexCount || indices.IsEmpty;
+        if (mesh.Cells is { } cells)
+            target.WriteIndices(cells.First, cells.Indices);
     }
 
     private static nint Size<T>(T[] values, int count) where T : unmanaged =>

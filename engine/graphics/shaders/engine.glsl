@@ -165,11 +165,15 @@ float SunReaches()
     if (!isFine)
         place = clamp(place * _ShadowRest.xy + _ShadowRest.zw, pixel, 1.0 - pixel);
     place.x = (place.x + (isFine ? 0.0 : 1.0)) * 0.5;
+#ifdef PROCESSOR
+    float lit = texture(_ShadowMap, vec3(place, vShadowPlace.z));
+#else
     // Two looks, each blurred by the texture unit, hide the map's pixels.
     vec2 beside = vec2(0.5, 0.7) * pixel * 0.7;
     float lit = texture(_ShadowMap, vec3(place + beside, vShadowPlace.z));
-    lit += texture(_ShadowMap, vec3(place - beside, vShadowPlace.z));
-    return max(lit * 0.5, 1.0 - _Suns[0].w);
+    lit = (lit + texture(_ShadowMap, vec3(place - beside, vShadowPlace.z))) * 0.5;
+#endif
+    return max(lit, 1.0 - _Suns[0].w);
 #else
     return 1.0;
 #endif

@@ -147,6 +147,9 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         var text = new StringBuilder("#version 330 core\n");
         text.Append(isVertex ? "#define VERTEX 1\n#define varying out\n" : "#define FRAGMENT 1\n#define varying in\n");
         text.Append(defines);
+        // A processor does the graphics card's work: shaders may leave out what is hardly seen.
+        if (Gpu.IsSoftware)
+            text.Append("#define PROCESSOR 1\n");
         foreach (ShaderProperty property in source.Properties)
             text.Append(Declaration(property)).Append('\n');
         foreach (ShaderCode shared in source.Shared)

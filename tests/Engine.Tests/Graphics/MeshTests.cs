@@ -5,6 +5,34 @@ namespace Engine.Tests.Graphics;
 public sealed class MeshTests
 {
     [Fact]
+    public void A_large_mesh_that_stands_still_is_also_there_in_cells_of_neighbours()
+    {
+        const int SIDE = 40;
+        var shape = new List<(Vector3, Vector3, Vector3)>();
+        for (int i = 0; i < SIDE * SIDE; i++)
+        {
+            var at = new Vector3(i % SIDE, 0, i / SIDE);
+            shape.Add((at, at + Vector3.UnitZ, at + Vector3.UnitX));
+            shape.Add((at + Vector3.UnitX, at + Vector3.UnitZ, at + Vector3.UnitX + Vector3.UnitZ));
+        }
+        var ground = new Mesh { Positions = [.. shape.SelectMany(t => new[] { t.Item1, t.Item2, t.Item3 })] };
+        ground.SetTriangles(0, [.. Enumerable.Range(0, ground.VertexCount)]);
+
+        MeshCells cells = ground.Cells!;
+        Assert.Equal(ground.GetTriangles(0), cells.Indices.Order());
+        Assert.Equal(cells.Indices.Length, cells.All.Sum(cell => cell.Count));
+        Assert.All(cells.All, cell =>
+        {
+            Assert.True(cell.Box.Size.X <= SIDE / 4 && cell.Box.Size.Z <= SIDE / 4);
+            Assert.All(cells.Indices[cell.First..(cell.First + cell.Count)], i => Assert.True(
+                Vector3.Max(Vector3.Abs(ground.Positions[i] - cell.Box.Center) - cell.Box.Extents, default).Length() < 0.001f));
+        });
+        ground.MarkDynamic();
+        ground.Positions = ground.Positions;
+        Assert.Null(ground.Cells);
+    }
+
+    [Fact]
     public void Normals_point_to_the_side_from_which_a_triangle_runs_clockwise()
     {
         Mesh mesh = Triangle(default);

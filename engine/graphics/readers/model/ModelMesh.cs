@@ -50,7 +50,8 @@ internal sealed class ModelMesh
             mesh.RecalculateNormals();
         if (skin is not null)
             Bind(mesh, skin);
-        _ = mesh.Bounds;
+        // Here it keeps no frame waiting.
+        (_, _) = (mesh.Bounds, mesh.Cells);
         return mesh;
     }
 
