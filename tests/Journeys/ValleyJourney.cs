@@ -1,4 +1,7 @@
+using System.Numerics;
 using Engine;
+using Kestrun.Config;
+using Kestrun.Entity;
 
 namespace Kestrun.Journeys;
 
@@ -30,12 +33,42 @@ public sealed class ValleyJourney : WindowJourney
         Step(20);
         Picture("hollow");
 
+        GoToHeroes();
+        Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
+        // A new one begins where everybody does; after that each goes on where he was himself.
+        Press(Key.Down);
+        Press(Key.Enter);
+        UntilOpen("create");
+        Write("Ash");
+        Press(Key.Enter);
+        HeroEntity hero = UntilPlaying(VALLEY);
+        Vector3 start = MathHelper.ToVector3(ConfigHelper.GetMap(VALLEY)!.spawnPos![0]);
+        Assert.InRange(Vector3.Distance(start, hero.position), 0, 0.5f);
+        hero.UpdateToPoint(start + new Vector3(0, 0, 3));
+        Step(5);
+        Vector3 last = hero.position;
+
+        GoToHeroes();
+        Press(Key.Up);
+        Press(Key.Enter);
+        UntilPlaying(HOLLOW);
+        GoToHeroes();
+        Press(Key.Enter);
+        Assert.InRange(Vector3.Distance(last, UntilPlaying(VALLEY).position), 0, 0.5f);
+    }
+
+    private void GoToHeroes()
+    {
         Press(Key.Escape);
         UntilOpen("menu");
         Click("menu/panel/heroes");
         UntilOpen("roles");
-        Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
-        Press(Key.Enter);
-        UntilScene("hollow");
+    }
+
+    private HeroEntity UntilPlaying(int place)
+    {
+        UntilThere(place);
+        UntilOpen("valley");
+        return GlobalContext.sceneManager.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID())!;
     }
 }

@@ -2,7 +2,10 @@
 local saved = require("saved")
 
 local ALONE = "heroes_alone"
+-- Under these the client keeps where a player who plays alone was last.
+local SCENE, PLACE = "sceneID_single", "scenePos_single"
 
+local prefs = Engine.Prefs
 local wrapper = Kestrun.KxLuaWrapper
 local heroes = {}
 
@@ -14,21 +17,39 @@ function heroes.all()
     return all
 end
 
-function heroes.has(name)
-    for _, hero in ipairs(heroes.all()) do
-        if hero.name == name then return true end
+local function find(all, name)
+    for _, hero in ipairs(all) do
+        if hero.name == name then return hero end
     end
-    return false
 end
 
--- He goes into the valley. A server makes a new one by itself.
+function heroes.has(name) return find(heroes.all(), name) ~= nil end
+
+-- The client knows one place: that of who played last. Each of the others has his own with him, and gets it back here. A new one
+-- has none, and begins where everybody does.
+local function change(all, own)
+    for _, hero in ipairs(all) do
+        if hero.isLast then hero.scene, hero.place = prefs.GetInt(SCENE), prefs.GetText(PLACE) end
+        hero.isLast = hero == own
+    end
+    local scene = math.tointeger(own.scene) or 0
+    if scene > 0 then prefs.Set(SCENE, scene) else prefs.Remove(SCENE) end
+    prefs.Set(PLACE, own.place or "")
+end
+
+-- He goes into the valley. A server makes a new one by itself, and knows where everybody was.
 function heroes.enter(name, prof)
-    if Kestrun.GlobalConstant.IS_NETWORK or heroes.has(name) then return end
+    if Kestrun.GlobalConstant.IS_NETWORK then return end
     local all = heroes.all()
-    all[#all + 1] = { name = name, prof = prof, level = 1 }
+    local own = find(all, name)
+    if not own then
+        own = { name = name, prof = prof, level = 1 }
+        all[#all + 1] = own
+    end
+    if not own.isLast then change(all, own) end
     saved.set(ALONE, all)
     -- He outlives the game also when that ends without a word.
-    Engine.Prefs.Save()
+    prefs.Save()
 end
 
 return heroes
