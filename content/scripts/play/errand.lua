@@ -17,15 +17,18 @@ local ways = require("ways")
 local NEAR, AROUND, MOVED = 2, 8, 0.5
 local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
 local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true, [beings.DOODAD] = true }
--- Part of a skill's reach from which it is used, and metres that he runs to do so.
-local REACH, RUN = 0.8, 12
+-- Part of a skill's reach from which it is used, metres that he runs to do so, and from which he finds somebody whom he hasn't in
+-- view yet.
+local REACH, RUN, FINDS = 0.8, 12, 10
+-- Seconds until a skill has begun.
+local BEGINNING = 0.2
 -- Part of the distance from which he acts, at which he stops.
 local CLOSE = 0.9
 -- The key of the skill that one uses again and again.
 local FIRST = 1
 
 local errand = {}
--- To whom he goes, the key of the skill with which he strikes, and whether he does so only once.
+-- To whom he goes, from how near he acts, and the key of the skill with which he strikes next.
 local goal
 -- Where that one was when the way was sought; nil while he doesn't walk.
 local sought
@@ -37,8 +40,12 @@ local function reach(key, foe) return hero.skill(key).reach * REACH + beings.gir
 local function act()
     local being = goal.being
     if target.isFoe(being) then
-        hero.use(goal.key, being)
-        if goal.isOnce then goal = nil end
+        if hero.canUse(goal.key) then
+            hero.use(goal.key, being)
+            goal.begun = Engine.Time.ExactNow + BEGINNING
+        end
+        -- The others rest afterwards. He fights on with the first.
+        goal.key, goal.near = FIRST, reach(FIRST, being)
         return
     end
     goal = nil
@@ -72,8 +79,8 @@ function errand.stop()
     things.stand()
 end
 
--- Uses the skill of a key: against the foe whom he has in view, who may stand some steps away, or else into the air. Whom the
--- player leads doesn't go there by himself, and strikes at once.
+-- Uses the skill of a key against the foe whom he has in view, who may stand some steps away, and fights on until that one has
+-- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air.
 function errand.strike(key)
     if isShade() then return end
     -- What he is about goes on.
@@ -82,15 +89,19 @@ function errand.strike(key)
         return
     end
     goal = nil
-    local own, most = beings.hero(), hero.skill(key).reach * REACH + (hero.isSteered() and 0 or RUN)
-    local foe = target.foe(most)
-    local isNear = foe and beings.distance(own, foe) < most + beings.girth(foe)
-    if isNear and target.canMeet(foe) then
-        goal, sought = { being = foe, key = key, near = reach(key, foe), isOnce = true }, nil
+    local isLed, skill = hero.isSteered(), hero.skill(key)
+    local near = isLed and skill.reach or skill.reach * REACH
+    local foe, isMet = target.foe(isLed and near or near + RUN, isLed and near or FINDS)
+    if isMet then
+        goal, sought = { being = foe, key = key, near = near + beings.girth(foe) }, nil
         errand.step()
-    else
-        hero.use(key)
-        if foe then reasons.tell((isNear and texts.noWay or texts.tooFar):format(foe.name)) end
+        return
+    end
+    if key == FIRST then hero.use(key) end
+    if foe then
+        reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name))
+    elseif key ~= FIRST then
+        hero.refuse()
     end
 end
 
@@ -129,7 +140,7 @@ end
 function errand.step()
     local own, being = beings.hero(), goal and goal.being
     if goal and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
-    if not goal or own.state == beings.STRIKES then return end
+    if not goal or own.state == beings.STRIKES or Engine.Time.ExactNow < (goal.begun or 0) then return end
     if ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end
         sought = nil

@@ -8,8 +8,8 @@ local ways = require("ways")
 local FARTHEST = 25
 -- From so near he strikes whoever stands there.
 local NEAR = 3
--- Who stands higher or lower by more than this part of the distance is up or down a cliff, and the way there is long.
-local STEEP = 0.4
+-- Who stands higher or lower by more than this is up or down a cliff, and the way there is long.
+local CLIFF = 2.2
 
 local target = {}
 local chosen
@@ -32,7 +32,7 @@ function target.choose(being) chosen = being end
 function target.canMeet(being)
     local own, skill = beings.hero(), hero.skill(1)
     if skill and ways.areNear(own, being, skill.reach) then return true end
-    return math.abs(being.y - own.y) < STEEP * beings.distance(own, being) + 1 and ways.areNear(ways.find(own, being), being, NEAR)
+    return math.abs(being.y - own.y) < CLIFF and ways.areNear(ways.find(own, being), being, NEAR)
 end
 
 -- The foes whom the hero can get at, the nearest first.
@@ -55,13 +55,20 @@ function target.next()
     chosen = foes[following] or from
 end
 
--- The chosen foe, unless another one stands within so many metres and he doesn't; that one then is the chosen one.
-function target.foe(distance)
-    local own, foe = beings.hero(), target.get()
-    if foe and target.isFoe(foe) and beings.distance(own, foe) < distance and target.canMeet(foe) then return foe end
+local function isWithin(foe, distance) return beings.distance(beings.hero(), foe) < distance + beings.girth(foe) end
+
+-- The chosen foe, and whether he is within so many metres. Or else the nearest one, who becomes the chosen one when he stands
+-- within the second distance.
+function target.foe(farthest, around)
+    local foe = target.get()
+    local isFoe = foe and target.isFoe(foe)
+    if isFoe and isWithin(foe, farthest) and target.canMeet(foe) then return foe, true end
     local nearest = findFoes()[1]
-    if nearest and (not foe or not target.isFoe(foe) or beings.distance(own, nearest) < distance) then chosen = nearest end
-    return chosen and target.isFoe(chosen) and chosen or nil
+    if nearest and isWithin(nearest, around) then
+        chosen = nearest
+        return nearest, true
+    end
+    return isFoe and foe or nearest, false
 end
 
 -- Whom he fights is seen, whoever has begun.

@@ -58,7 +58,7 @@ return {
     showPets = "宠物",
     showNames = "名字",
     fight = "战斗",
-    lock = "锁定目标",
+    lock = "自动面向目标",
     playOn = "继续",
     toHeroes = "回到英雄们那里",
     keysTitle = "按键",

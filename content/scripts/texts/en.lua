@@ -58,7 +58,7 @@ return {
     showPets = "Pets",
     showNames = "Names",
     fight = "Fights",
-    lock = "Stay on the target",
+    lock = "Turn to the target",
     playOn = "Play on",
     toHeroes = "Back to your heroes",
     keysTitle = "Keys",
