@@ -8,6 +8,7 @@ local gates = require("play.gates")
 require("hollow.daylight")
 require("hollow.fight")
 require("hollow.steps")
+local mark = require("play.mark")
 local numbers = require("play.numbers")
 require("play.kestrels")
 require("play.plates")
@@ -50,6 +51,7 @@ function core.onLoop()
     recovery.step()
     if alone then alone.step() end
     numbers.step()
+    mark.step()
 end
 
 core.onQuit = session.leave
