@@ -22,7 +22,7 @@ local CLEARANCE = 0.5
 local TURN, ZOOM = 0.25, 0.12
 -- What it follows, and how quickly: a second divided by this later, a third of the way is left.
 local WALK, CLIMB = 9, 5
-local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12, meeting = 4, riding = 3 }
+local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12, meeting = 4, riding = 3, lying = 3 }
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
 -- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
@@ -31,14 +31,16 @@ local NUDGES, SWING = { 0.5, 1.2, 2.2 }, 70
 -- Who speaks is seen nearer, by a part of the way, and above the window with his words, by so many metres.
 local CLOSER, LOWER = 0.35, 1.1
 -- Degrees between the hero and him at least, or he would stand behind the hero.
-local APART = 35
+local APART = 24
 -- A rider is seen from farther away, by a part of the way, and sits higher, by so many metres.
 local FARTHER, HIGHER = 0.25, 0.7
+-- Who lies there is seen from so many metres lower, or his head would be below the picture.
+local LYING = 1.2
 local RIGHT = 1
 
 -- A view in which nothing else is going on.
 local function view(yaw, pitch, distance)
-    return { yaw = yaw, pitch = pitch, distance = distance, nudge = 0, meeting = 0, riding = 0 }
+    return { yaw = yaw, pitch = pitch, distance = distance, nudge = 0, meeting = 0, riding = 0, lying = 0 }
 end
 
 local camera = {}
@@ -86,7 +88,7 @@ local function place()
     end
     local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
     local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER -
-        squeezed * WHOLE
+        now.lying * LYING - squeezed * WHOLE
     local back = distance * math.cos(tilt)
     local y = aim + distance * math.sin(tilt)
     local x, z = now.x - math.sin(turn) * back, now.z - math.cos(turn) * back
@@ -123,6 +125,7 @@ function camera.step()
     local hero = beings.hero()
     if not hero then return end
     wanted.riding = riding.isOn(hero) and 1 or 0
+    wanted.lying = hero.isDead and 1 or 0
     remember()
     last.x, last.y, last.z = hero.x, hero.y, hero.z
     seconds = Engine.Time.RealDelta

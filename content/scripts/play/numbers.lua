@@ -11,6 +11,8 @@ local NUMBERS, WORDS = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
 local LIFE, FADING = 0.95, 0.65
 -- In units of the design and seconds: where it begins, how fast it rises and goes aside, and how much it falls.
 local START, RISE, ASIDE, FALL = 20, 190, 40, 225
+-- Two that come within so many seconds don't cover each other: the later one begins so much higher.
+local TOGETHER, HIGHER = 0.25, 30
 -- Metres below the head of whoever guards a place, whose name stands above the picture: a number comes out of his chest.
 local CHEST = 3.2
 -- Until when it has which part of its size: small for a moment, then too large, then as it stays.
@@ -56,7 +58,7 @@ local function move(number, age)
     local pop = 1
     while age > POP[pop][1] do pop = pop + 1 end
     show(number, POP[pop][2], math.max(0, math.ceil((age - FADING) / (LIFE - FADING) * SHADES)))
-    wrapper.SetHudMeshPixelOffset(number.id, number.side * (8 + ASIDE * age), START + RISE * age - FALL * age * age)
+    wrapper.SetHudMeshPixelOffset(number.id, number.side * (8 + ASIDE * age), START + number.above + RISE * age - FALL * age * age)
 end
 
 -- Each frame.
@@ -73,14 +75,23 @@ function numbers.step()
     end
 end
 
+-- The one that has come out of somebody last.
+local function last(target)
+    for place = #flying, 1, -1 do
+        if flying[place].target == target then return flying[place] end
+    end
+end
+
 local function throw(target, look, text, font)
     local being = beings.all[target]
     -- What is told of somebody who has gone, or is yet to come, would stay behind with nobody to take it along.
     if not being then return end
-    side = -side
+    local now, other = Engine.Time.RealNow, last(target)
+    side = -(other or { side = side }).side
     local number = {
+        above = other and now - other.start < TOGETHER and other.above + HIGHER or 0,
         id = wrapper.CreateEntityHudMesh("blow", target, TEXT, Engine.TextAlign.LowerCenter),
-        target = target, start = Engine.Time.RealNow, side = side, kind = look, text = text,
+        target = target, start = now, side = side, kind = look, text = text,
         font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
     }
     wrapper.SetHudMeshAnchorOffset(number.id, 0, beings.isGuardian(being) and -CHEST or 0)
