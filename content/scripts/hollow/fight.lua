@@ -11,8 +11,8 @@ local routines = require("routines")
 local server = require("server")
 local squire = require("hollow.squire")
 
--- The chamber's middle, and how near to it the Cairn hears the hero.
-local MIDDLE, NEAR = { x = 0, z = -4 }, 12.5
+-- The chamber's middle, and how near to it the Cairn hears the hero: far enough in for the camera to have room behind him.
+local MIDDLE, NEAR = { x = 0, z = -4 }, 9
 
 -- What is going on there, while the hero is there.
 local visit
