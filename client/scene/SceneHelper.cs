@@ -22,6 +22,7 @@ public static partial class SceneHelper
 
     public static bool IsOldAysnMode() => Scene is { oldAsynMode: true };
     public static bool IsSingleYH() => Scene is { } scene && scene.IsSingleYH();
+    public static bool IsComplete() => Scene is { } scene && scene.IsComplete();
     public static bool IsLowState() => Governor.IsLowFps();
     public static bool CanShowPlayerEffect() => Governor.CanShowPlayerEffect();
     public static bool CanShowPet() => Governor.CanShowPet();

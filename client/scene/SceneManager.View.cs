@@ -17,6 +17,9 @@ public sealed partial class SceneManager
     public void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange) =>
         mSpriteMgr?.SetChunkLoadParams(cameraTransform, viewDist, loadRange);
 
+    /// <summary>What the scene brings in while the hero walks stands around him.</summary>
+    public bool IsComplete() => mSpriteMgr?.isComplete ?? false;
+
     public void AddHeroPointLight(SceneObject? hero) => mLightMgr?.AddHeroPointLight(hero);
 
     /// <summary>As if the player had tapped there, in pixels.</summary>

@@ -112,7 +112,8 @@ public sealed partial class SpriteMgr
 
     private void LoadSome()
     {
-        if (mSceneGOLoadList.Count > 0 && !GlobalContext.performManager.IsLowFps())
+        mIsArriving &= !isComplete || Time.Frame - mArrivalFrame < SETTLING;
+        if (mSceneGOLoadList.Count > 0 && (mIsArriving || !GlobalContext.performManager.IsLowFps()))
             for (int i = 0; i < MAX_LOAD_COUNT_PER_FRAME && FindNext() is >= 0 and var next; i++)
                 LoadSceneGO(next);
         if (mIsDone || mLoadedChunks.Count == 0 || mSceneGOLoadList.Count > 0)

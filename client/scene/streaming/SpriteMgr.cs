@@ -8,10 +8,14 @@ namespace Kestrun;
 /// <summary>
 /// Brings a scene's things in while the hero walks, so that a wide land needs neither much memory nor a long wait. The
 /// ground is cut into square chunks; things stand in those around the point at which the camera looks. Only a few are
-/// made in each frame, and none while the game is slow. Who has been there once is only hidden.
+/// made in each frame, and none while the game is slow, unless the hero has just arrived: the player doesn't see the land before
+/// they stand. Who has been there once is only hidden.
 /// </summary>
 public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameof(SpriteMgr))
 {
+    /// <summary>Frames after an arrival in which the camera finds its place.</summary>
+    private const int SETTLING = 30;
+
     private readonly SceneManager mScene = scene;
     private readonly ChunkLoadParams mChunkLoadParams = new();
     private IntPair mCenterChunkPos = IntPair.None;
@@ -20,6 +24,11 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
     private bool mEnabled;
     private bool mEnableChunkLoad;
     private bool mIsLoadRangeChanged;
+    private bool mIsArriving;
+    private int mArrivalFrame;
+
+    /// <summary>All that is needed around the point at which the camera looks stands there.</summary>
+    public bool isComplete => mEnabled && mCenterChunkPos != IntPair.None && mSceneGOLoadList.Count == 0;
 
     /// <summary>How the scripts' camera looks at the land.</summary>
     public sealed class ChunkLoadParams
@@ -39,6 +48,8 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
     public override void OnAfter()
     {
         mEnabled = true;
+        mIsArriving = true;
+        mArrivalFrame = Time.Frame;
         // Some went with their scene.
         foreach ((string path, SceneGOInfoExt thing) in mSceneGOCreated)
             if (thing.go == null)

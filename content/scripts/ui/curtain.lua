@@ -1,10 +1,11 @@
--- Opens the view of a new place softly, while the first trees still come in.
+-- Opens the view of a new place softly, when all stands there that the player sees.
 local routines = require("routines")
 
--- Seconds that it stays closed at least and at most.
-local CLOSED, LONGEST = 0.2, 0.8
--- In the first frames everything is drawn for the first time, which takes longer: nobody needs to see that.
-local FIRST = 8
+-- Seconds that it stays closed at least and at most: a missing file holds nobody.
+local CLOSED, LONGEST = 0.2, 6
+-- In the first frames everything is drawn for the first time, which takes longer, and whoever lives there comes, one in each:
+-- nobody needs to see that.
+local FIRST = 16
 -- Its colours, and the seconds that it takes to open: as a rule, and for whoever comes out of the dark.
 local USUAL, DAZZLING = { 0.106, 0.125, 0.188, opening = 0.4 }, { 1, 0.96, 0.87, opening = 1.4 }
 -- Below all windows, over the scene's own names.
@@ -30,7 +31,7 @@ function curtain.open()
     routines.start(function()
         local start, frames = Engine.Time.RealNow, 0
         local closed = 0
-        while closed < CLOSED or frames < FIRST and closed < LONGEST do
+        while closed < CLOSED or closed < LONGEST and (frames < FIRST or not Kestrun.SceneHelper.IsComplete()) do
             routines.wait()
             closed, frames = Engine.Time.RealNow - start, frames + 1
         end

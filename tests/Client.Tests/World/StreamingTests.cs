@@ -49,12 +49,25 @@ public sealed class StreamingTests : PackedTest
         Assert.True(tree == SceneObject.Find("map/2,0") && tree.ActiveSelf);
     }
 
+    /// <summary>The player sees the land only when it is complete, and on a slow machine that would take long.</summary>
+    [Fact]
+    public void Who_arrives_finds_everything_there_however_slow_the_game_is()
+    {
+        Plant(-2, 2);
+        Begin();
+        Assert.False(mScene.IsComplete());
+        Step(6, 1);
+        Assert.Equal(25, Shown.Length);
+        Assert.True(mScene.IsComplete());
+    }
+
     /// <summary>What he has left behind by then keeps nobody waiting that he sees.</summary>
     [Fact]
     public void Who_runs_far_while_the_game_is_slow_sees_what_is_before_him_first()
     {
         Plant(-5, 25);
         Begin();
+        Step(40);
         for (int x = 0; x < 20; x++)
         {
             Look(x, 0);
