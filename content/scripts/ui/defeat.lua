@@ -2,6 +2,7 @@
 -- a shade, and reads what that means.
 local beings = require("beings")
 local picture = require("picture")
+local place = require("place")
 local server = require("server")
 local tables = require("tables")
 local texts = require("texts")
@@ -37,6 +38,7 @@ function defeat:step()
     if isFallen ~= self.isFallen then
         self.isFallen, self.since = isFallen, now
         self.window:show("defeat", isFallen)
+        self.window:write("defeat/getUp/label", texts.getUpAt[place.id] or texts.getUp)
     end
     if isShade ~= self.isShade then
         self.isShade = isShade
