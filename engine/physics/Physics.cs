@@ -33,6 +33,13 @@ public static class Physics
         return hit.Collider is not null;
     }
 
+    /// <summary>
+    /// How far it is to what the ray meets first, infinitely far where that is nothing. For scripts that ask in each frame: a
+    /// hit would leave them garbage.
+    /// </summary>
+    public static float Reach(Ray ray, float distance = float.PositiveInfinity, int layers = -1) =>
+        Raycast(ray, out RayHit hit, distance, layers) ? hit.Distance : float.PositiveInfinity;
+
     /// <summary>Nearest first. Colliders in which the ray begins are left out.</summary>
     public static RayHit[] RaycastAll(Ray ray, float distance = float.PositiveInfinity, int layers = -1)
     {

@@ -2,15 +2,15 @@
 local FARTHEST = 300
 -- Whoever asks for the height stands at most so many metres below the ground.
 local ABOVE = 40
+local DOWN = Engine.Vector3(0, -1, 0)
 
 local ground = {}
 local layers = 1 << Engine.Layers.IndexOf("GroundNormal")
 
 -- How high it is there; nil beyond its end.
 function ground.height(x, y, z)
-    local ray = Engine.Ray(Engine.Vector3(x, y + ABOVE, z), Engine.Vector3(0, -1, 0))
-    local isMet, hit = Engine.Physics.Raycast(ray, FARTHEST, layers)
-    return isMet and hit.Point.Y or nil
+    local way = Engine.Physics.Reach(Engine.Ray(Engine.Vector3(x, y + ABOVE, z), DOWN), FARTHEST, layers)
+    return way < math.huge and y + ABOVE - way or nil
 end
 
 return ground

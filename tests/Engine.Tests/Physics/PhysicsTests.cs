@@ -24,6 +24,7 @@ public sealed class PhysicsTests : WorldTest
             RayHit[] found = Physics.RaycastAll(ray, distance);
             Assert.Equal(expected.Select(hit => hit.Collider.InstanceId), found.Select(hit => hit.Collider.InstanceId));
             Assert.Equal(found.Length > 0, Physics.Raycast(ray, out RayHit first, distance));
+            Assert.Equal(found.Length > 0 ? first.Distance : float.PositiveInfinity, Physics.Reach(ray, distance));
             if (found.Length > 0)
                 Assert.Equal(found[0], first);
             foreach ((RayHit hit, float at) in found.Zip(expected, (hit, other) => (hit, other.Distance)))
