@@ -7,6 +7,8 @@ local PEOPLE = { [1] = true, [2] = true }
 local PORTRAITS = {
     [1] = "dancer", [2] = "archer", [21] = "mossram", [22] = "windling", [23] = "cairn", [41] = "trader", [61] = "kestrel",
 }
+-- Of beasts, and of all others.
+local FOE, FRIEND = Engine.Color(0.84, 0.35, 0.31, 1), Engine.Color(0.5, 0.68, 0.35, 1)
 -- What a blow has taken stays in sight for so many seconds, then goes by so much of the bar in a second.
 local PATIENCE, SPEED = 0.35, 0.8
 -- A smaller part of the bar can't be drawn.
@@ -42,6 +44,7 @@ function life:show(being)
         if being then
             self.window:show(self.path .. "portrait/level", being.level ~= nil)
             self.window:show(self.path .. "life", (being.hpMax or 0) > 0)
+            self.window:part(self.path .. "life/left"):GetComponent(Engine.Image).Color = being.kind == beings.MONSTER and FOE or FRIEND
         end
         self.version = nil
     end
