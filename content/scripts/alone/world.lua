@@ -70,9 +70,9 @@ function world.start()
     events.listen(events.FALL, bury)
     events.listen(events.BEING_CAME, function(id)
         local kind = beings.all[id].kind
-        if kind == beings.HERO or kind == beings.PLAYER then wrapper.UpdateEntityProp(id, "pkMode", PEACE) end
-        if id == beings.heroId then
-            -- The client lets him come on his mount.
+        if kind == beings.HERO or kind == beings.PLAYER then
+            wrapper.UpdateEntityProp(id, "pkMode", PEACE)
+            -- The client lets people come on their mounts.
             wrapper.UpdateEntityProp(id, "rideId", 0)
         elseif homes[id] and kind == beings.MONSTER then
             beasts.enter(beings.all[id])
