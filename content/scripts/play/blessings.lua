@@ -8,8 +8,8 @@ local tables = require("tables")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
--- How fast he turns to a stone.
-local TURN = 12
+-- Degrees a second by which he turns to a stone.
+local TURN = 500
 -- Small pictures, by the rows of "buff".
 local PICTURES = {
     [101] = "tailwind", [102] = "weight", [103] = "ram", [104] = "mist", [105] = "hands", [201] = "stunned", [202] = "frozen",

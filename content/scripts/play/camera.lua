@@ -5,6 +5,7 @@ local events = require("events")
 local ground = require("ground")
 local riding = require("play.riding")
 local room = require("hollow.room")
+local ways = require("ways")
 
 -- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
 local NEAR_AIM, FAR_AIM = 1.4, 2.9
@@ -30,8 +31,11 @@ local NUDGES, SWING = { 0.5, 1.2, 2.2 }, 70
 
 -- Who speaks is seen nearer, by a part of the way, and above the window with his words, by so many metres.
 local CLOSER, LOWER = 0.35, 1.1
--- Degrees between the hero and him at least, or he would stand behind the hero.
+-- Degrees between the hero and him at least, or one of the two would stand behind the other. It turns by as few of these as it
+-- can to see them so, and with no stone or tree on so many metres before it, nor so near beside its view.
 local APART = 24
+local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100 }
+local FREE, SIDE = { 2, 3.5, 5 }, 0.8
 -- A rider is seen from farther away, by a part of the way, and sits higher, by so many metres.
 local FARTHER, HIGHER = 0.25, 0.7
 -- Who lies there is seen from so many metres lower, or his head would be below the picture.
@@ -143,14 +147,37 @@ function camera.zoom(notches)
     wanted.distance = math.max(NEAREST, math.min(wanted.distance * (1 - ZOOM) ^ notches, FARTHEST))
 end
 
+-- Whether it would see the place between two, from somewhere in that direction.
+local function isFree(middle, yaw)
+    local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
+    for _, back in ipairs(FREE) do
+        for side = -SIDE, SIDE, SIDE do
+            local place = { x = middle.x - x * back + z * side, y = middle.y, z = middle.z - z * back - x * side }
+            if not ways.areNear(ways.find(middle, place), place, SIDE / 2) then return false end
+        end
+    end
+    return true
+end
+
 -- Both the hero and somebody with whom he speaks; nil ends that.
 function camera.meet(being)
     wanted.meeting = being and 1 or 0
     if not being then return end
     partner = being
     local hero = beings.hero()
-    local off = (math.deg(math.atan(being.x - hero.x, being.z - hero.z)) - now.yaw + 180) % 360 - 180
-    aside = math.abs(off) < APART and off - (off < 0 and -APART or APART) or 0
+    local off = math.atan(being.x - hero.x, being.z - hero.z) - math.rad(now.yaw)
+    local middle = beings.before(hero, being, beings.distance(hero, being) / 2)
+    local first
+    for _, turn in ipairs(TURNS) do
+        if math.abs(math.sin(off - math.rad(turn))) > math.sin(math.rad(APART)) then
+            first = first or turn
+            if isFree(middle, now.yaw + turn) then
+                aside = turn
+                return
+            end
+        end
+    end
+    aside = first
 end
 
 -- For a while at a part of the usual distance, turned by so many degrees, and so many degrees down; nil ends that.

@@ -13,8 +13,8 @@ local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
 local BEND = tables.parameter("bendTime")
--- How fast he turns to it.
-local TURN = 12
+-- Degrees a second by which he turns to it.
+local TURN = 500
 -- Of what lies on the ground: metres to its middle, and how far from there one may click.
 local HIGH, WIDE = 0.2, 0.5
 -- Effects: something picked up, healing, a flower picked.

@@ -11,6 +11,8 @@ local Talk = window.kind("UI/Windows/talk.prefab")
 
 -- Who is farther away than this, in metres, has ended the talk.
 local APART = 4
+-- Degrees a second by which the two turn to each other.
+local TURN = 300
 
 -- What people say, by their model: a text, and answers with what follows from them. An answer may also "ask" the server for
 -- something, and is left out once the hero has it.
@@ -23,8 +25,14 @@ local LINES = {
     } },
 }
 
+local function face(being, other)
+    Kestrun.KxLuaWrapper.FaceToPoint(being.id, other.x, being.y, other.z, true, TURN)
+end
+
 function Talk:opened(being)
     self.being = being
+    face(being, beings.hero())
+    face(beings.hero(), being)
     camera.meet(being)
     self:write("panel/name", being.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
