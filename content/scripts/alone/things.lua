@@ -10,6 +10,8 @@ local wardrobe = require("alone.wardrobe")
 local wrapper = Kestrun.KxLuaWrapper
 local LASTS, GRASP, REFRESHES = tables.parameter("dropLasts"), tables.parameter("graspTime"), tables.parameter("goodsRefresh")
 local GONE = 310
+-- Metres from a guardian's middle to what it leaves.
+local BEFORE = 5.5
 
 local things = {}
 
@@ -47,6 +49,12 @@ function things.scatter(beast)
     local thing = choose(beast)
     if thing and not theft.try(beast, thing) then drop(beast, thing) end
     for _, stolen in ipairs(theft.giveBack(beast)) do drop(beast, stolen) end
+end
+
+-- What lies before a guardian's stones, on the hero's side.
+function things.leave(guardian)
+    local thing = choose(guardian)
+    if thing then drop(beings.before(beings.hero(), guardian, BEFORE), thing) end
 end
 
 local function give(item)

@@ -93,7 +93,8 @@ local function rest(stones)
     if beings.all[stones] then beings.all[stones].isDead = true end
 end
 
--- Within a routine, which goes on when the world does. What it opens is the way out, at the story's end.
+-- Within a routine, which goes on when the world does. What it opens is the way out, at the story's end. Gives the stones that
+-- are left.
 function fall.play(fallen, open)
     hideAll(true)
     local stones = wrapper.CopyTargetEntity(fallen, CAIRN.x, CAIRN.y, CAIRN.z)
@@ -123,6 +124,7 @@ function fall.play(fallen, open)
     rest(stones)
     wrapper.RemoveEntity(hero)
     fall.stop()
+    return beings.all[stones]
 end
 
 -- At once, also where its players have gone.

@@ -64,7 +64,7 @@ local function play()
     end
     cairn.leave()
     squire.rest()
-    fall.play(cairn.get().id, bars.open)
+    events.raise(events.VICTORY, fall.play(cairn.get().id, bars.open))
     while true do
         squire.step()
         routines.wait()

@@ -28,6 +28,8 @@ local events = {
     -- The module "beings" tells this: somebody has lost all his life. The client's own word for it (64) comes with the blow that
     -- is to kill him, which may yet miss.
     FALL = "fall",
+    -- The fight in the hollow tells this when the hero has won it, with what is left of his foe.
+    VICTORY = "victory",
 }
 
 -- Lists that are never changed, only replaced, so that a listener can come or go while an event is raised.

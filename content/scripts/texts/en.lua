@@ -28,6 +28,7 @@ return {
     places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },
     squire = "Squire",
     defeat = "Out of breath",
+    victory = "The Old Cairn rests",
     getUp = "Get up",
     getUpAt = { [1001] = "Get up by the banner", [5001] = "Get up at the entrance" },
     shade = "A shade can walk, but touches nothing.",

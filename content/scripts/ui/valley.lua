@@ -7,6 +7,7 @@ local connection = require("ui.connection")
 local controls = require("play.controls")
 local curtain = require("ui.curtain")
 local defeat = require("ui.defeat")
+local events = require("events")
 local life = require("ui.life")
 local messages = require("ui.messages")
 local place = require("place")
@@ -24,7 +25,7 @@ local Valley = window.kind("UI/Windows/valley.prefab")
 
 -- Metres ahead of the camera to the middle of what the player sees, and how many sixteen metres around it are needed.
 local AHEAD, AROUND = 20, 4
--- Seconds until the place's name comes, in which it comes or goes, and for which it stays.
+-- Seconds until a place's name comes, in which it comes or goes, and for which it stays.
 local BEFORE, FADING, STAYING = 0.8, 0.7, 2.2
 
 function Valley:opened()
@@ -40,7 +41,14 @@ function Valley:opened()
     touch.bind(self)
     self:click("menu", self.escape)
     self:run(self.follow)
-    self:run(self.greet)
+    self:run(function()
+        sounds.play("arrival")
+        self:announce(texts.places[place.id] or "")
+    end)
+    self:on(events.VICTORY, function()
+        sounds.play("blessing")
+        self:run(function() self:announce(texts.victory) end)
+    end)
 end
 
 -- Shows how things stand, in every frame.
@@ -61,10 +69,9 @@ function Valley:follow()
     end
 end
 
--- The place's name comes and goes.
-function Valley:greet()
-    self:write("place/name", texts.places[place.id] or "")
-    sounds.play("arrival")
+-- Large letters come and go: the place's name, or what has happened there. Within a routine.
+function Valley:announce(text)
+    self:write("place/name", text)
     local group, start = self:part("place", Engine.CanvasGroup), Engine.Time.RealNow + BEFORE
     local gone = 2 * FADING + STAYING
     local passed = 0
