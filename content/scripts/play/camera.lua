@@ -35,7 +35,7 @@ local CLOSER, LOWER = 0.35, 1.1
 -- can to see them so, and with no stone or tree on so many metres before it, nor so near beside its view.
 local APART = 24
 local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100 }
-local FREE, SIDE = { 2, 3.5, 5 }, 0.8
+local FREE, SIDE = { 2, 3.5, 5 }, 1.1
 -- A rider is seen from farther away, by a part of the way, and sits higher, by so many metres.
 local FARTHER, HIGHER = 0.25, 0.7
 -- Who lies there is seen from so many metres lower, or his head would be below the picture.
