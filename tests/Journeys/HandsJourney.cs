@@ -10,6 +10,8 @@ public sealed class HandsJourney : WindowJourney
 {
     /// <summary>The model of the hat.</summary>
     private const int HAT = 14;
+    /// <summary>The doodad that lifts heroes.</summary>
+    private const int KITE = 4;
 
     private HeroEntity mHero = null!;
 
@@ -155,6 +157,8 @@ public sealed class HandsJourney : WindowJourney
         Picture($"came back {isOnline}");
         Assert.True(Vector3.Distance(start, mHero.position) < 0.3f, $"from {here} to {mHero.position}, not {start}");
         BeBlessed(isOnline);
+        if (!isOnline)
+            FlyByKite();
     }
 
     /// <summary>He waves, dances and sits down, and runs on from each at once.</summary>
@@ -213,6 +217,20 @@ public sealed class HandsJourney : WindowJourney
         Picture($"blessed {isOnline}");
         Press(Key.E);
         Until(() => FindBlessing() is not 0 and var next && next != first, "another one");
+    }
+
+    /// <summary>A click on any part of it is enough, also on its top.</summary>
+    private void FlyByKite()
+    {
+        mHero.UpdateToPoint(new Vector3(8, 0.1f, 8));
+        Step(40);
+        DoodadData kite = Around<DoodadData>().Single(thing => thing.coreData.configID == KITE);
+        Transform? body = null;
+        Until(() => (body = GlobalContext.sceneManager.GetObjectById<DoodadEntity>(kite.id)?.transform) != null, "the kite");
+        Vector3 top = Camera.Main!.WorldToScreen(body!.TransformPoint(new Vector3(0, 5.2f, -1.1f)));
+        Picture("kite");
+        Click(new Vector2(top.X, top.Y));
+        Until(() => mHero.position.Y > 3, "his flight");
     }
 
     private static int FindBlessing() => Enumerable.Range(101, 5).FirstOrDefault(buff => Own.buffData.IsHaveBuff(buff, 0));
