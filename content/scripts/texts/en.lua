@@ -30,7 +30,7 @@ return {
     defeat = "Out of breath",
     victory = "The Old Cairn rests",
     getUp = "Get up",
-    getUpAt = { [1001] = "Get up by the banner", [5001] = "Get up at the entrance" },
+    getUpAt = { [1001] = "Get up near Odo", [5001] = "Get up at the entrance" },
     shade = "A shade can walk, but touches nothing.",
     tooFar = "%s: too far away",
     noWay = "%s: no short way leads there",
