@@ -13,8 +13,6 @@ public sealed class AloneJourney : GameJourney
     private const int MOSSRAM = 21;
     private const int WINDLING = 22;
     private const int STUNNED = 201;
-    /// <summary>Frames between two arrows.</summary>
-    private const int SHOT = 40;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Own => Scene.GetHeroData()!;
@@ -67,13 +65,10 @@ public sealed class AloneJourney : GameJourney
         HeroEntity hero = Enter(ARCHER);
         hero.UpdateToPoint(new(17, 3.6f, -4));
         FightData windling = Nearest(WINDLING);
-        int shots = 0, frame = 0;
-        Until(() =>
-        {
-            if (frame++ % SHOT == 0 && shots++ < 14)
-                Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
-            return windling.isDead;
-        }, "its fall");
+        // The scripts hear where he is. One press of the key is enough.
+        Step(5);
+        Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
+        Until(() => windling.isDead, "its fall");
     }
 
     [Fact]
