@@ -50,7 +50,7 @@ function beings.isGuardian(being)
 end
 
 -- How far from somebody's middle others stand, in metres, besides what their blows reach.
-function beings.girth(being) return beings.isGuardian(being) and 1.3 or 0 end
+function beings.girth(being) return beings.isGuardian(being) and 0.6 or 0 end
 
 events.listen(events.BEING_CAME, function(id)
     local told = Kestrun.KxLuaWrapper.GetThumbData(id)
