@@ -8,7 +8,10 @@ local ICONS = {
     [311] = "ram",
 }
 
-local skills = {}
+local skills = {
+    -- Seconds from the call until the client has begun one.
+    BEGINNING = 0.2,
+}
 local known, ofCallings = {}, {}
 
 function skills.get(id)

@@ -1,10 +1,8 @@
 -- Who draws a bow keeps it on whom he means until the arrow flies.
 local beings = require("beings")
 local routines = require("routines")
+local skills = require("skills")
 local tables = require("tables")
-
--- Seconds until a skill has begun.
-local BEGINNING = 0.2
 
 -- Seconds from a skill's beginning until its first arrow flies; 0 without one.
 local function drawing(own, skill)
@@ -21,7 +19,7 @@ return function(skill, being)
     routines.start(function()
         while Engine.Time.ExactNow - start < seconds do
             routines.wait()
-            if Engine.Time.ExactNow - start > BEGINNING and own.state ~= beings.STRIKES or beings.all[being.id] ~= being then return end
+            if Engine.Time.ExactNow - start > skills.BEGINNING and own.state ~= beings.STRIKES or beings.all[being.id] ~= being then return end
             Kestrun.KxLuaWrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
         end
     end)

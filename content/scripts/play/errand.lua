@@ -7,6 +7,7 @@ local hero = require("play.hero")
 local kites = require("play.kites")
 local reasons = require("play.reasons")
 local riding = require("play.riding")
+local skills = require("skills")
 local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
@@ -20,8 +21,6 @@ local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = tr
 -- Part of a skill's reach from which it is used, metres that he runs to do so, and from which he finds somebody whom he hasn't in
 -- view yet.
 local REACH, RUN, FINDS = 0.8, 12, 10
--- Seconds until a skill has begun.
-local BEGINNING = 0.2
 -- Part of the distance from which he acts, at which he stops.
 local CLOSE = 0.9
 -- The key of the skill that one uses again and again.
@@ -42,7 +41,7 @@ local function act()
     if target.isFoe(being) then
         if hero.canUse(goal.key) then
             hero.use(goal.key, being)
-            goal.begun = Engine.Time.ExactNow + BEGINNING
+            goal.begun = Engine.Time.ExactNow + skills.BEGINNING
         end
         -- The others rest afterwards. He fights on with the first.
         goal.key, goal.near = FIRST, reach(FIRST, being)

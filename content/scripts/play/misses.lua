@@ -3,10 +3,11 @@ local beings = require("beings")
 local events = require("events")
 local numbers = require("play.numbers")
 local routines = require("routines")
+local skills = require("skills")
 local texts = require("texts")
 
--- Seconds until a skill has begun, and from its end until its arrow has flown and the server has told.
-local BEGINNING, FLIGHT = 0.2, 0.45
+-- Seconds from a skill's end until its arrow has flown and the server has told.
+local FLIGHT = 0.45
 
 local misses = {}
 -- When the hero last hit somebody, and how many skills he has used.
@@ -17,7 +18,7 @@ function misses.watch(being)
     used = used + 1
     local start, number = Engine.Time.RealNow, used
     routines.start(function()
-        routines.wait(BEGINNING)
+        routines.wait(skills.BEGINNING)
         local own = beings.hero()
         if not own or own.state ~= beings.STRIKES then return end
         while own.state == beings.STRIKES and used == number do routines.wait() end
