@@ -37,12 +37,13 @@ public sealed class HandsJourney : WindowJourney
         LookAtHimself(isOnline);
         UseFingers(isOnline);
         MonsterData ram = FindNearest();
-        long life = LifeOf(Own), rams = LifeOf(ram);
+        long life = LifeOf(ram);
         Vector3 seen = Camera.Main!.WorldToScreen(ram.coreData.position + 0.7f * Vector3.UnitY);
         Click(new Vector2(seen.X, seen.Y));
-        Until(() => LifeOf(ram) < rams, "a blow");
+        Until(() => LifeOf(ram) < life, "a blow");
         Picture($"strikes {isOnline}");
-        Until(() => LifeOf(Own) < life, "the ram's answer");
+        // With some luck its blow costs him nothing.
+        Until(() => GlobalContext.sceneManager.GetObjectById<MonsterEntity>(ram.id)!.IsStateOn(State.SKILL), "the ram's answer");
         Picture($"struck {isOnline}");
         Until(() => ram.isDead, "its end");
         Until(() => Around<DropData>().Any(), "what it leaves behind");
