@@ -16,6 +16,18 @@ internal static class MeshMaths
         return Bounds.FromMinMax(min, max);
     }
 
+    /// <summary>The box around each triangle.</summary>
+    public static Bounds[] TriangleBoundsOf(Vector3[] positions, int[] indices)
+    {
+        var boxes = new Bounds[indices.Length / 3];
+        for (int i = 0; i < boxes.Length; i++)
+        {
+            Vector3 a = positions[indices[i * 3]], b = positions[indices[i * 3 + 1]], c = positions[indices[i * 3 + 2]];
+            boxes[i] = Bounds.FromMinMax(Vector3.Min(a, Vector3.Min(b, c)), Vector3.Max(a, Vector3.Max(b, c)));
+        }
+        return boxes;
+    }
+
     public static Vector3[] NormalsOf(Mesh mesh)
     {
         Vector3[] positions = mesh.Positions;

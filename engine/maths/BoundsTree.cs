@@ -20,14 +20,15 @@ internal sealed class BoundsTree
     private const int LEAF_SIZE = 4;
     private const int DEEPEST = 64;
 
+    private readonly int mLeafSize;
     private readonly Bounds[] mBoxes;
     private readonly int[] mItems;
     private readonly float[] mKeys;
     private readonly List<Node> mNodes = [];
 
-    public BoundsTree(Bounds[] boxes)
+    public BoundsTree(Bounds[] boxes, int leafSize = LEAF_SIZE)
     {
-        mBoxes = boxes;
+        (mBoxes, mLeafSize) = (boxes, leafSize);
         mItems = new int[boxes.Length];
         mKeys = new float[boxes.Length];
         for (int i = 0; i < boxes.Length; i++)
@@ -35,6 +36,12 @@ internal sealed class BoundsTree
         if (boxes.Length > 0)
             Build(0, boxes.Length);
     }
+
+    /// <summary>The numbers of all boxes: what lies side by side also follows one another.</summary>
+    public ReadOnlySpan<int> Items => mItems;
+    /// <summary>Runs of <see cref="Items"/>, and the box around each.</summary>
+    public IEnumerable<(int First, int Count, Bounds Box)> Leaves =>
+        mNodes.Where(node => node.Count > 0).Select(leaf => (leaf.Next, leaf.Count, leaf.Box));
 
     /// <summary>Nearer boxes come first, so that a search that lowers its limit soon ends.</summary>
     public void Visit<T>(ref T visitor) where T : struct, IBoundsVisitor
@@ -76,7 +83,7 @@ internal sealed class BoundsTree
             box = box.Union(mBoxes[mItems[i]]);
         int index = mNodes.Count;
         mNodes.Add(new(box, first, count));
-        if (count <= LEAF_SIZE)
+        if (count <= mLeafSize)
             return;
 
         Vector3 size = box.Extents;

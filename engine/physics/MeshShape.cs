@@ -12,13 +12,7 @@ internal sealed class MeshShape
     {
         mPositions = positions;
         mIndices = indices;
-        var boxes = new Bounds[indices.Length / 3];
-        for (int i = 0; i < boxes.Length; i++)
-        {
-            (Vector3 a, Vector3 b, Vector3 c) = this[i];
-            boxes[i] = Bounds.FromMinMax(Vector3.Min(a, Vector3.Min(b, c)), Vector3.Max(a, Vector3.Max(b, c)));
-        }
-        Tree = new(boxes);
+        Tree = new(MeshMaths.TriangleBoundsOf(positions, indices));
     }
 
     public BoundsTree Tree { get; }
