@@ -83,13 +83,15 @@ public sealed class Shader : EngineObject
             uint variant = material.VariantOf(shader) | features;
             for (int pass = 0; pass < shader.PassCount; pass++)
             {
-                shader.Program(pass, variant);
                 // Only things near a shadow are drawn as if one fell on them.
-                shader.Program(pass, variant & ~Features.SHADOWS);
-                // The same material can be on a thing and on a body.
-                shader.Program(pass, variant | Features.SKINNED);
-                if (Graphics.LightMaps.Length > 0)
-                    shader.Program(pass, variant | Features.LIGHT_MAP);
+                foreach (uint lit in (ReadOnlySpan<uint>)[variant, variant & ~Features.SHADOWS])
+                {
+                    shader.Program(pass, lit);
+                    // The same material can be on a thing and on a body.
+                    shader.Program(pass, lit | Features.SKINNED);
+                    if (Graphics.LightMaps.Length > 0)
+                        shader.Program(pass, lit | Features.LIGHT_MAP);
+                }
             }
         }
     }

@@ -124,8 +124,7 @@ internal static class CameraRenderer
         Matrix4x4 view = camera.View, projection = camera.Projection;
         Light? sun = Gpu.IsReady && replacement is null ? ShadowMap.FindLight(camera) : null;
         var block = CameraBlock.Of(camera, view, projection, (int)area.Width, (int)area.Height, sun);
-        if (sun is not null)
-            ShadowMap.Prepare(camera, sun, ref block);
+        ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;
         Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag);
 

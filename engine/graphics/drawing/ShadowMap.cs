@@ -50,8 +50,12 @@ internal sealed class ShadowMap
     }
 
     /// <summary>Brings a camera's map up to date, and tells shaders where its parts lie.</summary>
-    public static void Prepare(Camera camera, Light light, ref CameraBlock block)
+    /// <param name="light">Null for a camera that sees no shadows.</param>
+    public static void Prepare(Camera camera, Light? light, ref CameraBlock block)
     {
+        mPlaces.Clear();
+        if (light is null)
+            return;
         int size = Gpu.IsSoftware ? 1024 : 2048;
         Matrix4x4 toLight = LookAlong(light, block);
         Renderers.FindCasters(LayersOf(light, camera), toLight, mCasters);
@@ -148,7 +152,6 @@ internal sealed class ShadowMap
     private static void KeepPlaces(in ShadowWindow drawn, in Matrix4x4 toLight, int size)
     {
         mToLight = toLight;
-        mPlaces.Clear();
         // Their edges are soft, and surfaces look a little beside themselves.
         Vector2 soft = drawn.Size * (4f / size);
         foreach (ShadowCaster caster in mCasters)
