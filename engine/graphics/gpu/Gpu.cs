@@ -141,10 +141,11 @@ internal static unsafe class Gpu
     /// <summary>The one that is drawn into.</summary>
     public static uint Framebuffer => mFramebuffer;
 
-    public static void ForgetFramebuffer(uint framebuffer)
+    public static void DeleteFramebuffer(uint framebuffer)
     {
         if (mFramebuffer == framebuffer)
             BindFramebuffer(0);
+        GL.DeleteFramebuffers(1, &framebuffer);
     }
 
     public static void BindFramebuffer(uint framebuffer)

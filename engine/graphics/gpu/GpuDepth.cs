@@ -29,8 +29,6 @@ internal sealed unsafe class GpuDepth : GpuResource
     protected override void Delete()
     {
         mTexture.Free();
-        uint framebuffer = Framebuffer;
-        Gpu.ForgetFramebuffer(framebuffer);
-        GL.DeleteFramebuffers(1, &framebuffer);
+        Gpu.DeleteFramebuffer(Framebuffer);
     }
 }

@@ -11,7 +11,8 @@ internal sealed unsafe class GpuTarget : GpuResource
     private readonly GpuTexture? mDepth;
     private readonly uint mPlain, mSmooth;
     private readonly uint mSmoothColor, mSmoothDepth;
-    private readonly List<(GpuTexture? Depth, uint Framebuffer)> mMixed = [];
+    /// <summary>With the depth of another target, the last one by which this was drawn.</summary>
+    private (GpuTexture? Depth, uint Framebuffer) mMixed;
     /// <summary>Which of the joined pictures, colour and depth, are older than what was drawn.</summary>
     private uint mStale;
 
@@ -93,11 +94,11 @@ internal sealed unsafe class GpuTarget : GpuResource
 
     private uint MixedWith(GpuTarget depth)
     {
-        foreach ((GpuTexture? texture, uint framebuffer) in mMixed)
-            if (texture == depth.mDepth)
-                return framebuffer;
-        mMixed.Add((depth.mDepth, MakeFramebuffer(mColor, depth.mDepth)));
-        return mMixed[^1].Framebuffer;
+        if (mMixed.Framebuffer != 0 && mMixed.Depth == depth.mDepth)
+            return mMixed.Framebuffer;
+        Gpu.DeleteFramebuffer(mMixed.Framebuffer);
+        mMixed = (depth.mDepth, MakeFramebuffer(mColor, depth.mDepth));
+        return mMixed.Framebuffer;
     }
 
     private static uint MakeFramebuffer(GpuTexture color, GpuTexture? depth)
@@ -126,16 +127,10 @@ internal sealed unsafe class GpuTarget : GpuResource
     {
         mColor.Free();
         mDepth?.Free();
-        uint* framebuffers = stackalloc uint[2] { mPlain, mSmooth };
+        Gpu.DeleteFramebuffer(mPlain);
+        Gpu.DeleteFramebuffer(mSmooth);
+        Gpu.DeleteFramebuffer(mMixed.Framebuffer);
         uint* renderbuffers = stackalloc uint[2] { mSmoothColor, mSmoothDepth };
-        Gpu.ForgetFramebuffer(mPlain);
-        Gpu.ForgetFramebuffer(mSmooth);
-        GL.DeleteFramebuffers(2, framebuffers);
-        foreach ((_, uint mixed) in mMixed)
-        {
-            Gpu.ForgetFramebuffer(mixed);
-            GL.DeleteFramebuffers(1, &mixed);
-        }
         GL.DeleteRenderbuffers(2, renderbuffers);
     }
 }

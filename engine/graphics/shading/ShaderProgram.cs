@@ -58,7 +58,12 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         uint vertex = CompileStage(source, pass.Vertex!, GL.VERTEX_SHADER, defines);
         uint fragment = CompileStage(source, pass.Fragment!, GL.FRAGMENT_SHADER, defines);
         if (vertex == 0 || fragment == 0)
+        {
+            // One of them may be there; the other is 0, which OpenGL ignores.
+            GL.DeleteShader(vertex);
+            GL.DeleteShader(fragment);
             return null;
+        }
 
         uint program = GL.CreateProgram();
         GL.AttachShader(program, vertex);
