@@ -46,7 +46,6 @@ public sealed class Camera : Behaviour
         set => mAspect = value;
     }
 
-    public void ResetAspect() => mAspect = null;
     public int PixelWidth => (int)PixelArea.Width;
     public int PixelHeight => (int)PixelArea.Height;
 
@@ -63,8 +62,8 @@ public sealed class Camera : Behaviour
     }
 
     /// <summary>
-    /// From the world to the camera's own space, which looks along its negative z axis, as shaders want it. Set, it
-    /// stays until the reset.
+    /// From the world to the camera's own space, which looks along its negative z axis, as shaders want it. Once set, it
+    /// doesn't follow the object any more.
     /// </summary>
     [NotCopied]
     public Matrix4x4 View
@@ -81,16 +80,13 @@ public sealed class Camera : Behaviour
         set => mView = value;
     }
 
-    /// <summary>From the camera's space to the picture, depth from -1 to 1. Set, it stays until the reset.</summary>
+    /// <summary>From the camera's space to the picture, depth from -1 to 1. Once set, it stays.</summary>
     [NotCopied]
     public Matrix4x4 Projection
     {
         get => mProjection ?? (Orthographic ? Parallel() : Perspective());
         set => mProjection = value;
     }
-
-    public void ResetView() => mView = null;
-    public void ResetProjection() => mProjection = null;
 
     /// <summary>The first enabled camera tagged "MainCamera".</summary>
     public static Camera? Main

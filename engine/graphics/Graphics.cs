@@ -94,23 +94,9 @@ public static class Graphics
             : Own(ref mBlit, Shader.COPY);
 
     /// <summary>Where the next drawing by hand goes.</summary>
-    /// <param name="depth">Whose depth buffer to draw by; null for the target's own.</param>
-    public static void SetTarget(RenderTexture? color, RenderTexture? depth = null) => DrawTarget.Set(color, depth);
+    public static void SetTarget(RenderTexture? color) => DrawTarget.Set(color);
 
     public static void Clear(bool depth, bool color, Color background) => DrawTarget.Clear(depth, color, background);
-
-    /// <summary>
-    /// Draws at once: as the camera sees it while one is drawing, otherwise with the target's corners at -1 and 1.
-    /// </summary>
-    public static void DrawMesh(Mesh mesh, Matrix4x4 transform, Material material, int submesh = 0, int pass = 0)
-    {
-        if (!Gpu.IsReady || mesh == null)
-            return;
-        Begin();
-        mList.Add(mesh, submesh, material, transform);
-        mList.Upload();
-        mList.Draw(onlyPass: pass);
-    }
 
     /// <summary>Pairs of world points, drawn by the camera that is drawing now.</summary>
     /// <param name="overAll">Also where something stands before them.</param>

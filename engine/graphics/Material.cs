@@ -79,13 +79,6 @@ public sealed class Material : EngineObject
     public void Set(string name, Texture? value) => Set(PropertyIds.Of(name), value);
     public void Set(int id, Texture? value) => mValues.Set(id, value);
 
-    public Vector2 GetTextureScale(string name) => Placement(name) is var v ? new(v.X, v.Y) : default;
-    public Vector2 GetTextureOffset(string name) => Placement(name) is var v ? new(v.Z, v.W) : default;
-    public void SetTextureScale(string name, Vector2 scale) =>
-        mValues.Set(PropertyIds.Placement(name), Placement(name) with { X = scale.X, Y = scale.Y });
-    public void SetTextureOffset(string name, Vector2 offset) =>
-        mValues.Set(PropertyIds.Placement(name), Placement(name) with { Z = offset.X, W = offset.Y });
-
     public string[] Keywords { get => [.. mKeywords.Names]; set => mKeywords.Replace(value); }
     public void SetKeyword(string keyword, bool on) => mKeywords.Set(keyword, on);
     public bool HasKeyword(string keyword) => mKeywords.Has(keyword);
@@ -130,9 +123,6 @@ public sealed class Material : EngineObject
     }
 
     internal static void Reset() => mInMemory.Clear();
-
-    private Vector4 Placement(string texture) =>
-        FindValue(PropertyIds.Placement(texture), out Vector4 value) ? value : new(1, 1, 0, 0);
 
     private void Remember()
     {

@@ -142,15 +142,8 @@ public sealed class Mesh : EngineObject
     /// <summary>Grows with every change, so that users can cache what they derive from the mesh.</summary>
     internal int Version { get; private set; } = 1;
 
-    internal bool IsDynamic { get; private set; }
-
-    public void RecalculateBounds() => Bounds = MeshMaths.BoundsOf(Positions);
-
     /// <summary>Smooth over triangles that share a vertex, the larger ones counting more.</summary>
     public void RecalculateNormals() => Normals = MeshMaths.NormalsOf(this);
-
-    /// <summary>Says that the mesh changes often.</summary>
-    public void MarkDynamic() => IsDynamic = true;
 
     public void Clear()
     {

@@ -27,7 +27,7 @@ internal static unsafe class GL
     public const uint RGBA = 0x1908, RGBA8 = 0x8058, RGBA16F = 0x881A, RGBA32F = 0x8814;
     public const uint DEPTH_STENCIL = 0x84F9, DEPTH24_STENCIL8 = 0x88F0;
     public const uint ARRAY_BUFFER = 0x8892, ELEMENT_ARRAY_BUFFER = 0x8893, UNIFORM_BUFFER = 0x8A11;
-    public const uint STREAM_DRAW = 0x88E0, STATIC_DRAW = 0x88E4, DYNAMIC_DRAW = 0x88E8;
+    public const uint STREAM_DRAW = 0x88E0, STATIC_DRAW = 0x88E4;
     public const uint FRAGMENT_SHADER = 0x8B30, VERTEX_SHADER = 0x8B31;
     public const uint COMPILE_STATUS = 0x8B81, LINK_STATUS = 0x8B82, INFO_LOG_LENGTH = 0x8B84, ACTIVE_UNIFORMS = 0x8B86;
     public const uint FLOAT_VEC2 = 0x8B50, FLOAT_VEC3 = 0x8B51, FLOAT_VEC4 = 0x8B52, FLOAT_MAT4 = 0x8B5C;

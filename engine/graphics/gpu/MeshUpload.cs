@@ -17,7 +17,7 @@ internal static unsafe class MeshUpload
         for (int i = 0; i < mesh.SubmeshCount; i++)
             indexCount += mesh.GetTriangles(i).Length;
         indexCount += mesh.Cells?.Indices.Length ?? 0;
-        target.Reserve(vertexBytes, indexCount * sizeof(int), mesh.IsDynamic ? GL.DYNAMIC_DRAW : GL.STATIC_DRAW);
+        target.Reserve(vertexBytes, indexCount * sizeof(int), GL.STATIC_DRAW);
 
         nint at = 0;
         Write(target, mesh.Positions, count, VertexAttributes.POSITION, 3, GL.FLOAT, ref at);

@@ -497,12 +497,15 @@ public sealed class DrawingTests : WorldTest
         MeshRenderer wall = AddSheet(Plain(mRed), z: 1);
         Draw();
         var other = new RenderTexture(32, 32, 0);
-        Engine.Graphics.SetTarget(other, mPicture);
+        Engine.Graphics.SetTarget(other);
         Engine.Graphics.Clear(false, true, Color.Black);
-        Matrix4x4 toPicture = mCamera.View * mCamera.Projection;
-        Engine.Graphics.DrawMesh(wall.Mesh!, Matrix4x4.CreateTranslation(0, 0, 2) * toPicture, Plain(mGreen));
+        (mCamera.Target, mCamera.TargetDepth, mCamera.Clear) = (other, mPicture, ClearMode.Nothing);
+        wall.SharedMaterial = Plain(mGreen);
+        wall.Transform.Position += new Vector3(0, 0, 2);
+        mCamera.Render();
         Assert.Equal(mBlack, other.ReadPixels()[16 * 32 + 16]);
-        Engine.Graphics.DrawMesh(wall.Mesh!, toPicture, Plain(mGreen));
+        wall.Transform.Position -= new Vector3(0, 0, 2);
+        mCamera.Render();
         Assert.Equal(mGreen, other.ReadPixels()[16 * 32 + 16]);
     }
 
@@ -514,6 +517,10 @@ public sealed class DrawingTests : WorldTest
         AddSheet(Plain(mRed)).SharedMaterial!.SetKeyword("BLUE", true);
         AddSheet(new Material(Shader.Find("Engine/Lit")), z: 1).SharedMaterial!.SetKeyword("RIM", true);
         _ = new Material(Shader.Find("Engine/Shadow"));
+        // No shadow falls so far away.
+        MeshRenderer far = AddSheet(new Material(Shader.Find("Engine/Lit")), z: 300);
+        (far.LightMapIndex, far.CastShadows) = (0, false);
+        Engine.Graphics.LightMaps = [new Texture(1, 1)];
         Shader.WarmUp();
         int compiled = ShaderProgram.Count;
         Draw();

@@ -32,9 +32,7 @@ public sealed class MaterialTests : WorldTest
         Assert.Equal(224 / 255f, material.GetColor("_Tint").R);
         material.Set("_Power", 4);
         Assert.Equal(4, material.GetFloat("_Power"));
-        Assert.Equal(Vector2.One, material.GetTextureScale("_MainTex"));
-        material.SetTextureOffset("_MainTex", new(0.5f, 0));
-        Assert.Equal((Vector2.One, new Vector2(0.5f, 0)), (material.GetTextureScale("_MainTex"), material.GetTextureOffset("_MainTex")));
+        Assert.Equal(new Vector4(1, 1, 0, 0), material.GetVector("_MainTex_ST"));
         material.Queue = 3100;
         Assert.Equal(3100, material.Queue);
         material.Queue = -1;

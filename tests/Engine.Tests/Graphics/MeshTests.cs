@@ -27,8 +27,7 @@ public sealed class MeshTests
             Assert.All(cells.Indices[cell.First..(cell.First + cell.Count)], i => Assert.True(
                 Vector3.Max(Vector3.Abs(ground.Positions[i] - cell.Box.Center) - cell.Box.Extents, default).Length() < 0.001f));
         });
-        ground.MarkDynamic();
-        ground.Positions = ground.Positions;
+        ground.BoneWeights = new BoneWeight[ground.VertexCount];
         Assert.Null(ground.Cells);
     }
 
