@@ -17,6 +17,8 @@ public sealed class CairnJourney : GameJourney
     private const int PRESS = 8;
     /// <summary>Frames after which he tries something else than the first skill.</summary>
     private const int CHANGE = 180;
+    /// <summary>Its row among what can be worn.</summary>
+    private const int LANTERN = 9;
 
     /// <summary>What glows on the ground, and whether it reaches somewhere: metres to its side and ahead.</summary>
     private static readonly (string Name, Func<Vector2, bool> Reaches)[] mWarnings =
@@ -63,6 +65,8 @@ public sealed class CairnJourney : GameJourney
         Until(() => CanLeave, "the way out");
         Assert.True(Hero.isActive);
         Assert.Equal(1, Time.Scale);
+        if (!isOnline)
+            TakeLoot();
         GoTo(0, 36, VALLEY);
     }
 
@@ -78,6 +82,16 @@ public sealed class CairnJourney : GameJourney
         Until(() => GlobalContext.flowManager.isRunning, "the gate");
         UntilThere(place);
         Until(() => IsShown("valley") && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
+    }
+
+    /// <summary>He puts on what it has left behind, and keeps his lantern.</summary>
+    private void TakeLoot()
+    {
+        Vector3 place = Data.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<DropData>().First().coreData.position;
+        KxLuaWrapper.RoleMove(Hero.id, place.X, place.Y, place.Z, 0, false);
+        Until(() => Vector3.Distance(Hero.position, place) < 2, "his way to what lies there");
+        Press(Key.E);
+        Until(() => Data.coreData.magicalList is { Length: 2 } worn && worn.Contains(LANTERN), "what he wears then");
     }
 
     /// <summary>He runs into the chamber and strikes until one of the two has fallen.</summary>
