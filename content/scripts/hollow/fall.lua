@@ -82,7 +82,8 @@ end
 
 local function hideAll(isHidden)
     wrapper.SetStoryMode(isHidden, true)
-    wrapper.RoleHideState(beings.heroId, isHidden)
+    -- Where the place changes he has gone already.
+    if beings.hero() then wrapper.RoleHideState(beings.heroId, isHidden) end
     squire.hide(isHidden)
 end
 
