@@ -4,7 +4,7 @@ local events = require("events")
 local routines = require("routines")
 local server = require("server")
 
-local WORN = "worn_"
+local WORN = "looks_"
 -- How the files of models and portraits call what can be found, by the rows of "magical_list", in the order of their names.
 local HATS, WEAPONS = { [1] = "_hat", [6] = "_hat" }, { [2] = "_spear", [5] = "_bow" }
 

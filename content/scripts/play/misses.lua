@@ -21,7 +21,7 @@ function misses.watch(being)
         routines.wait(skills.BEGINNING)
         local own = beings.hero()
         if not own or own.state ~= beings.STRIKES then return end
-        while own.state == beings.STRIKES and used == number do routines.wait() end
+        while beings.hero() == own and own.state == beings.STRIKES and used == number do routines.wait() end
         routines.wait(FLIGHT)
         if met < start and beings.all[being.id] == being and not being.isDead and not beings.isFallen(own) then
             numbers.say(being.id, texts.missed)

@@ -87,7 +87,7 @@ local function throw(target, look, text, font)
     -- What is told of somebody who has gone, or is yet to come, would stay behind with nobody to take it along.
     if not being then return end
     local now, other = Engine.Time.RealNow, last(target)
-    side = -(other or { side = side }).side
+    side = -(other and other.side or side)
     local number = {
         above = other and now - other.start < TOGETHER and other.above + HIGHER or 0,
         id = wrapper.CreateEntityHudMesh("blow", target, TEXT, Engine.TextAlign.LowerCenter),
