@@ -114,14 +114,14 @@ public sealed class AloneJourney : GameJourney
         // A blow that would kill him is told of before it lands. This one misses.
         Own.dieHandler.killerID = Nearest(MOSSRAM).id;
         Step(90);
-        Assert.False(IsShown("defeat"));
+        Assert.False(IsShown("valley/defeat"));
         Assert.Equal(1, LifeOf(Own));
         Own.dieHandler.ClearKiller();
 
         Own.coreProp.SetProp(PropDefine.hp, 0);
         Until(() => Own.IsSoulState() && hero.IsStateOn(State.STAND), "his shade");
         Input.Simulate.Press(Key.D1, down: true);
-        Until(() => IsShown("defeat/getUp"), "the way back");
+        Until(() => IsShown("valley/defeat/getUp"), "the way back");
         Input.Simulate.Press(Key.D1, down: false);
         Assert.Equal("0", SceneObject.Find("Windows/valley/own/figure")!.GetComponent<Text>()!.Value);
         Assert.NotEmpty(SceneObject.Find("Windows/valley/defeat/shade")!.GetComponent<Text>()!.Value);
@@ -129,8 +129,6 @@ public sealed class AloneJourney : GameJourney
         Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND), "his new life");
         Assert.InRange(Vector3.Distance(hero.position, new(-9, 0.6f, 19)), 0, 1);
     }
-
-    private static bool IsShown(string part) => SceneObject.Find("Windows/valley/" + part).OrNull()?.ActiveInHierarchy == true;
 
     private HeroEntity Enter(int calling = 1)
     {

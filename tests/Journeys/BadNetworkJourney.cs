@@ -101,15 +101,17 @@ public sealed class BadNetworkJourney : GameJourney
         Until(() => (ram = Hero.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<MonsterData>()
             .MinBy(beast => Vector3.Distance(beast.coreData.position, Hero.coreData.position))) is not null, "a ram");
         long life = ram!.coreProp.GetLongProp(PropDefine.hpMax);
-        var blows = new List<long>();
+        var blows = new List<(long Hitter, long Damage)>();
         Scene.AddEvent(MgrEvent.OnRoleDamage, args =>
         {
             if ((long)args[1]! == ram.id)
-                blows.Add(Math.Abs(Convert.ToInt64(args[2], null)));
+                blows.Add(((long)args[0]!, Math.Abs(Convert.ToInt64(args[2], null))));
         });
         Scene.SendEvent(MgrEvent.OnTouchEntity, ram.id);
         Until(() => ram.isDead, "its end");
-        Assert.InRange(life, blows.SkipLast(1).Sum() + 1, blows.Sum());
+        // The hero and his kestrel may strike it in the same moment, and one of them a dead ram.
+        int late = blows[^1].Hitter == blows[^2].Hitter ? 1 : 2;
+        Assert.InRange(life, blows.SkipLast(late).Sum(blow => blow.Damage) + 1, blows.Sum(blow => blow.Damage));
     }
 
     /// <summary>Here and there, for so many seconds.</summary>

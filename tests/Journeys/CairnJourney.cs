@@ -73,8 +73,6 @@ public sealed class CairnJourney : GameJourney
     /// <summary>Nothing stands between him and the tunnel.</summary>
     private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, 30);
 
-    private static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
-
     /// <summary>Through the round gate that stands there.</summary>
     private void GoTo(float x, float z, int place)
     {

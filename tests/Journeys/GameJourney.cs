@@ -155,6 +155,9 @@ public abstract class GameJourney : Tests.WorldTest
 
     protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
+    /// <param name="part">Of a window, or all of it: "valley/defeat".</param>
+    protected static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
+
     /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>
     /// <returns>What it says.</returns>
     protected string UntilAsked()

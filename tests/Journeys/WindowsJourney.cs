@@ -189,7 +189,7 @@ public sealed class WindowsJourney : WindowJourney
         Write("anna");
         FallSilent();
         Press(Key.Enter);
-        Until(() => SceneObject.Find(WINDOWS + "waiting/cancel").OrNull()?.ActiveInHierarchy == true, "the way back");
+        Until(() => IsShown("waiting/cancel"), "the way back");
         Picture("waiting for long");
         Click("waiting/cancel");
         UntilScene(GlobalConstant.SCENE_LOADING);
@@ -198,7 +198,7 @@ public sealed class WindowsJourney : WindowJourney
 
         StopGameServers();
         Press(Key.Enter);
-        Until(() => SceneObject.Find(WINDOWS + "waiting/panel").OrNull()?.ActiveInHierarchy == true, "the wait circle");
+        Until(() => IsShown("waiting/panel"), "the wait circle");
         Picture("waiting");
         Press(Key.Tab);
         Until(() => TextOf("login/panel/problem") != "", "an explanation");
