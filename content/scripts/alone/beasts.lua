@@ -15,13 +15,15 @@ local ANGRY = 301
 local STROLL, NEAR, CLOSE = 0.4, 0.8, 0.72
 -- Metres from the hero's middle by which it passes him in peace.
 local ROOM = 1.5
+-- Metres that it goes to answer whoever strikes it on its way home, however far that still is.
+local ANSWER = 6
 -- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
 local STRIKING, STEP = 1, 0.9
 local ROAM, LEASH, PAUSE = tables.parameter("beastRoam"), tables.parameter("beastLeash"), tables.parameter("beastPause")
 local CALM = tables.parameter("beastCalm")
 
 local beasts = {}
--- By id: its home (x, y, z), skill and speed, its foe, and when it does something again.
+-- By id: its home (x, y, z), skill and speed, its foe and how far from home it follows him, and when it does something again.
 local minds = {}
 -- Where there were beasts from the start, by their homes.
 local known = {}
@@ -70,7 +72,7 @@ end
 
 local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
-    if beings.all[foe.id] ~= foe or beings.isFallen(foe) or foe.hideState or beings.distance(beast, mind) > LEASH then
+    if beings.all[foe.id] ~= foe or beings.isFallen(foe) or foe.hideState or beings.distance(beast, mind) > mind.follows then
         mind.foe = nil
         rest(mind)
     elseif now() < mind.rested then
@@ -98,8 +100,9 @@ function beasts.struck(id, hitter)
     local mind, foe = minds[id], beings.all[hitter]
     if foe and foe.kind == beings.PET then foe = beings.hero() end
     if not mind or not foe or mind.foe then return end
-    mind.foe, mind.rested = foe, now()
-    setUpset(beings.all[id], mind, true)
+    local beast = beings.all[id]
+    mind.foe, mind.follows, mind.rested = foe, math.max(LEASH, beings.distance(beast, mind) + ANSWER), now()
+    setUpset(beast, mind, true)
 end
 
 function beasts.enter(beast)

@@ -19,6 +19,8 @@ internal sealed class Beast : Fighter
     private const float STEP = 0.9f;
     /// <summary>And where it stops, so that bodies keep apart.</summary>
     private const float CLOSE = 0.72f;
+    /// <summary>Metres that it goes to answer whoever strikes it on its way home, however far that still is.</summary>
+    private const float ANSWER = 6;
     /// <summary>Metres from a player's middle by which it passes him in peace.</summary>
     private const float ROOM = 1.5f;
     /// <summary>The type of buffs that it only has until it has run home.</summary>
@@ -40,6 +42,8 @@ internal sealed class Beast : Fighter
     /// <summary>Metres from its foe at which it circles; 0 for never.</summary>
     private readonly float mCircle;
     private Fighter? mFoe;
+    /// <summary>Metres from its home to which it follows its foe.</summary>
+    private float mReach;
     /// <summary>When it does something again.</summary>
     private double mRested;
     /// <summary>It has fought, and hasn't been at home for long enough since.</summary>
@@ -146,6 +150,7 @@ internal sealed class Beast : Fighter
     private void TurnOn(Fighter foe)
     {
         mFoe = foe;
+        mReach = Math.Max(mLeash, DistanceTo(mHomePlace) + ANSWER);
         mRested = World.Schedule.Now;
         SetUpset(true);
     }
@@ -161,7 +166,7 @@ internal sealed class Beast : Fighter
 
     private void Fight(Fighter foe)
     {
-        if (!foe.IsTarget || foe.Buffs.IsHidden || foe.Place != Place || DistanceTo(mHomePlace) > mLeash)
+        if (!foe.IsTarget || foe.Buffs.IsHidden || foe.Place != Place || DistanceTo(mHomePlace) > mReach)
         {
             mFoe = null;
             Rest();

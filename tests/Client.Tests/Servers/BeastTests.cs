@@ -52,6 +52,16 @@ public sealed class BeastTests : ValleyTest
     }
 
     [Fact]
+    public void A_ram_that_is_struck_on_its_way_home_strikes_back_however_far_that_still_is()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        ram.Position = World.Home.Ground.FindNearest(ram.Position + new Vector3(0, 0, 24));
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        Strike(wren, ram);
+        Until(() => wren.Hero!.Life < wren.Hero.MostLife);
+    }
+
+    [Fact]
     public void Who_leaves_a_ram_alone_lets_it_run_home_and_recover()
     {
         Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
