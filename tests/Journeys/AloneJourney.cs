@@ -12,8 +12,6 @@ public sealed class AloneJourney : GameJourney
     private const int ARCHER = 2;
     private const int MOSSRAM = 21;
     private const int WINDLING = 22;
-    /// <summary>Frames until a player presses the key again.</summary>
-    private const int PATIENCE = 120;
     private const int STUNNED = 201;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
@@ -66,17 +64,12 @@ public sealed class AloneJourney : GameJourney
     {
         HeroEntity hero = Enter(ARCHER);
         hero.UpdateToPoint(new(17, 3.6f, -4));
-        FightData windling = Nearest(WINDLING);
+        Nearest(WINDLING);
         // The scripts hear where he is.
         Step(5);
-        int frame = 0;
-        Until(() =>
-        {
-            // Once is enough, unless a gust takes him out of the fight.
-            if (frame++ % PATIENCE == 0)
-                Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
-            return windling.isDead;
-        }, "its fall");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
+        // He may have chosen another one than the nearest.
+        Until(() => Find<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
     }
 
     [Fact]
