@@ -25,7 +25,7 @@ local CALM = tables.parameter("beastCalm")
 local beasts = {}
 -- By id: its home (x, y, z), skill and speed, its foe and how far from home it follows him, and when it does something again.
 local minds = {}
--- Where there were beasts from the start, by their homes.
+-- Where there were beasts from the start, by their homes; those of test cases have none.
 local known = {}
 
 local function now() return Engine.Time.ExactNow end
@@ -115,7 +115,7 @@ function beasts.enter(beast)
         wrapper.RolePosition(beast.id, start.x, start.y, start.z)
         mind.rested = 0
     end
-    known[beast.home] = true
+    known[beast.home] = beast.home ~= 0
 end
 
 function beasts.leave(id) minds[id] = nil end

@@ -15,12 +15,13 @@ local function hide(place)
 end
 
 return function(home)
-    local best
+    local best, most = nil, -1
     for way = 1, WAYS do
         local angle = way * 2 * math.pi / WAYS
         -- As far that way as there is ground.
         local start = ways.find(home, { x = home.x + math.sin(angle) * AWAY, y = home.y, z = home.z + math.cos(angle) * AWAY })
-        if not best or hide(start) > hide(best) then best = start end
+        local hidden = hide(start)
+        if hidden > most then best, most = start, hidden end
     end
     return best
 end
