@@ -9,11 +9,11 @@ from mathutils import Vector
 
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
-from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, THUMB, both
+from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, THUMB
 from kit.moves import ON_STONE, SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
-from kit.shape import Shape, decal, loft, smooth, tube
+from kit.shape import Shape, both, decal, loft, smooth, tube
 from kit.stance import REST, stand
 from kit.states import add_states
 

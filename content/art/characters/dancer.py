@@ -9,11 +9,11 @@ from mathutils import Vector
 
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
-from kit.human import RIGHT_GRIP, SKELETON, both
+from kit.human import RIGHT_GRIP, SKELETON
 from kit.moves import ON_STONE, SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, falling, run_clip
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
-from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
+from kit.shape import Bands, Shape, both, loft, ribbon, ring, smooth, tube
 from kit.stance import REST, heading, stand
 from kit.states import add_states
 

@@ -9,9 +9,9 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 from mathutils import Vector
 
 from kit import glb, human
-from kit.human import RIGHT_GRIP, SKELETON, both
+from kit.human import RIGHT_GRIP, SKELETON
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.shape import Shape, loft, ribbon, ring, smooth, tube
+from kit.shape import Shape, both, loft, ribbon, ring, smooth, tube
 
 
 def make_crescent():

@@ -12,7 +12,7 @@ from kit import glb
 from kit.clips import Track, bake
 from kit.palette import GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
-from kit.shape import Bands, Shape, decal, loft, oval, ribbon, tube
+from kit.shape import Bands, Shape, both, decal, loft, oval, ribbon, tube
 
 FOLDER = "Prefab/Role/pet/Kestrel"
 SLATE, BACK, BELLY = mix(SKY, NIGHT, 0.5), mix(TERRACOTTA, GOLD, 0.12), mix(PARCHMENT, GOLD, 0.12)
@@ -39,11 +39,6 @@ SKELETON = Skeleton({
     **side_bones("L"),
     **side_bones("R"),
 })
-
-
-def both(build):
-    left = build(Shape())
-    return left.join(left.mirrored())
 
 
 def make_body():

@@ -12,7 +12,7 @@ from kit import beast, glb
 from kit.clips import Solid, Strand, Track, bake
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
 from kit.rig import Skeleton
-from kit.shape import Shape, decal, loft, oval, ring, smooth, stroke, tube
+from kit.shape import Shape, both, decal, loft, oval, ring, smooth, stroke, tube
 
 FOLDER = "Prefab/Role/monster/Mossram"
 MOSS, YOUNG, OLD = mix(LEAF, NIGHT, 0.12), mix(LEAF, GOLD, 0.35), mix(LEAF, NIGHT, 0.42)
@@ -49,11 +49,6 @@ SKELETON = Skeleton({
 })
 
 TRUNK = SKELETON.along("Bip001 Pelvis", "Bip001 Spine", "Bip001 Spine1", "Bip001 Neck", soft=0.2)
-
-
-def both(build):
-    left = build(Shape())
-    return left.join(left.mirrored())
 
 
 def make_body():
@@ -225,9 +220,9 @@ def stand_clip(armature):
 def walk_clip(armature):
     """At its leisure, at 1.2 metres a second: one foot after another, and the head nods along."""
     length = 0.9
-    keys = steps(length, (("hindL", 0.0), ("foreL", 0.25), ("hindR", 0.5), ("foreR", 0.75)),
-                 [(0.0, -0.33, 0.0, 0), (0.31, 0.0, 0.0, 0), (0.62, 0.34, 0.0, 14), (0.7, 0.39, 0.05, 40), (0.82, 0.04, 0.12, 30),
-                  (0.93, -0.34, 0.05, 4), (0.97, -0.36, 0.02, -4)])
+    keys = beast.steps(length, (("hindL", 0.0), ("foreL", 0.25), ("hindR", 0.5), ("foreR", 0.75)),
+                       [(0.0, -0.33, 0.0, 0), (0.31, 0.0, 0.0, 0), (0.62, 0.34, 0.0, 14), (0.7, 0.39, 0.05, 40), (0.82, 0.04, 0.12, 30),
+                        (0.93, -0.34, 0.05, 4), (0.97, -0.36, 0.02, -4)])
     for phase, side in ((0.12, 1), (0.62, -1)):
         keys.setdefault(phase * length, {}).update({"hips": (0.016 * side, 0, -0.03), "hipsTurn": (0, 2.5 * side, 2 * side),
                                                     "chest": (0, -2 * side, -3 * side), "neck": (6, 0, 0), "look": (17, 0, 0)})
@@ -246,19 +241,10 @@ def charge_clip(armature):
     gallop(armature, "attack2", 0.4, neck=16, look=34)
 
 
-def steps(length, starts, step):
-    """Keys in which all feet do the same, each from its own moment on: part of the time, forward, high, tipped."""
-    keys = {}
-    for leg, start in starts:
-        for phase, forward, high, tip in step:
-            keys.setdefault(round((phase + start) % 1, 4) * length, {}).update({leg: (0, forward, high), leg + "Tip": tip})
-    return keys
-
-
 def gallop(armature, name, length, neck=0, look=0):
-    keys = steps(length, (("hindL", 0.0), ("hindR", 0.1), ("foreL", 0.46), ("foreR", 0.58)),
-                 [(0.0, -0.3, 0.0, 0), (0.26, 0.4, 0.0, 20), (0.38, 0.46, 0.13, 62), (0.58, 0.14, 0.25, 50), (0.8, -0.3, 0.2, 8),
-                  (0.93, -0.38, 0.05, -6)])
+    keys = beast.steps(length, (("hindL", 0.0), ("hindR", 0.1), ("foreL", 0.46), ("foreR", 0.58)),
+                       [(0.0, -0.3, 0.0, 0), (0.26, 0.4, 0.0, 20), (0.38, 0.46, 0.13, 62), (0.58, 0.14, 0.25, 50), (0.8, -0.3, 0.2, 8),
+                        (0.93, -0.38, 0.05, -6)])
     for phase, figures in {
         0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (7, 0, 0), "chest": (6, 0, 0), "neck": (-2, 0, 0),
                "look": (10, 0, 0)},

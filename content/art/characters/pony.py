@@ -13,7 +13,7 @@ from kit.clips import Solid, Strand, Track, bake
 from kit.moves import SOLIDS, STRANDS, change
 from kit.palette import GOLD, INK, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Skeleton
-from kit.shape import Shape, decal, loft, oval, ribbon, ring, smooth, stroke, tube
+from kit.shape import Shape, both, decal, loft, oval, ribbon, ring, smooth, stroke, tube
 from kit import stance
 
 FOLDER = "Prefab/Role/mount/Pony"
@@ -54,11 +54,6 @@ SKELETON = Skeleton({
 }, moving=("Bip002",))
 
 TRUNK = SKELETON.along(B + "Pelvis", B + "Spine", B + "Spine1", soft=0.2)
-
-
-def both(build):
-    left = build(Shape())
-    return left.join(left.mirrored())
 
 
 def make_body():
@@ -202,12 +197,10 @@ IDLE = Track({
 
 def canter():
     """Fits 7 metres a second."""
-    length, keys = 0.6, {}
+    length = 0.6
     step = [(0.0, -0.42, 0.0, 0), (0.2, 0.42, 0.0, 20), (0.34, 0.52, 0.16, 70), (0.56, 0.16, 0.36, 62), (0.78, -0.36, 0.3, 16),
             (0.93, -0.5, 0.06, -6)]
-    for leg, start in (("hindL", 0.0), ("hindR", 0.14), ("foreL", 0.4), ("foreR", 0.56)):
-        for phase, forward, high, tip in step:
-            keys.setdefault(round((phase + start) % 1, 4) * length, {}).update({leg: (0, forward, high), leg + "Tip": tip})
+    keys = beast.steps(length, (("hindL", 0.0), ("hindR", 0.14), ("foreL", 0.4), ("foreR", 0.56)), step)
     for phase, figures in {0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (4, 0, 0), "neck": (4, 0, 0), "look": (8, 0, 0)},
                            0.33: {"hips": (0, -0.02, 0.04), "hipsTurn": (0, 0, 0), "neck": (12, 0, 0)},
                            0.6: {"hips": (0, 0, -0.03), "hipsTurn": (7, 0, 0), "spine": (-1, 0, 0), "neck": (8, 0, 0), "look": (16, 0, 0)},

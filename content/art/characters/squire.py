@@ -8,9 +8,9 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 from mathutils import Vector
 
 from kit import glb, human, wardrobe
-from kit.human import SKELETON, both
+from kit.human import SKELETON
 from kit.palette import GOLD, INK, LEAF, PARCHMENT, TERRACOTTA, mix
-from kit.shape import Shape, loft, ring, smooth, tube
+from kit.shape import Shape, both, loft, ring, smooth, tube
 
 HAIR = mix(TERRACOTTA, GOLD, 0.42)
 MANTLE = mix(LEAF, GOLD, 0.12)

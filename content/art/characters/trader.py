@@ -9,10 +9,10 @@ from mathutils import Vector
 
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
-from kit.human import RIGHT_GRIP, SKELETON, THUMB, both
+from kit.human import RIGHT_GRIP, SKELETON, THUMB
 from kit.moves import SOLIDS, STRANDS, blink, breeze, run_clip
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.shape import Bands, Shape, loft, ribbon, ring, smooth, tube
+from kit.shape import Bands, Shape, both, loft, ribbon, ring, smooth, tube
 from kit.stance import REST, stand
 
 FOLDER = "Prefab/Role/npc/Trader"

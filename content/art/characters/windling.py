@@ -12,7 +12,7 @@ from kit import glb
 from kit.clips import Strand, Track, bake
 from kit.palette import DANGER, GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
-from kit.shape import Shape, decal, oval, ribbon, stroke, tube
+from kit.shape import Shape, both, decal, oval, ribbon, stroke, tube
 
 FOLDER = "Prefab/Role/monster/Windling"
 HIGH = 1.72
@@ -38,11 +38,6 @@ SKELETON = Skeleton({
     **{bone: (TAIL[i - 1] if i else "Bip001 Spine", (0, 0.02 + 0.05 * i, HIGH - 0.52 - 0.17 * i),
               (0, 0.07 + 0.05 * i, HIGH - 0.69 - 0.17 * i)) for i, bone in enumerate(TAIL)},
 })
-
-
-def both(build):
-    left = build(Shape())
-    return left.join(left.mirrored())
 
 
 def make_body():

@@ -13,6 +13,15 @@ REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (
 LEGS = {"fore": ("UpperArm", "Forearm", "Hand"), "hind": ("Thigh", "Calf", "Foot")}
 
 
+def steps(length, starts, step):
+    """Keys in which all feet do the same, each from its own moment on: part of the time, forward, high, tipped."""
+    keys = {}
+    for leg, start in starts:
+        for phase, forward, high, tip in step:
+            keys.setdefault(round((phase + start) % 1, 4) * length, {}).update({leg: (0, forward, high), leg + "Tip": tip})
+    return keys
+
+
 def stance(skeleton, root="Bip001", knees=(1, -1)):
     """
     A function that makes poses of a track's figures. `knees` says for fore and hind legs which way the joint in their

@@ -77,12 +77,6 @@ SKELETON = Skeleton({
 }, moving=("Bip001", "Bip001 Lids", "Bip001 Prop1", "Bip001 String"))
 
 
-def both(build):
-    """A left part together with its mirror image."""
-    left = build(Shape())
-    return left.join(left.mirrored())
-
-
 def hand(shape, skin=SKIN):
     """The left hand: a broad palm, four fingers that close as one, and a thumb."""
     def at(f, t, p=0.0):

@@ -111,6 +111,12 @@ class Shape:
         return made
 
 
+def both(build):
+    """A left part together with its mirror image."""
+    left = build(Shape())
+    return left.join(left.mirrored())
+
+
 def material():
     """The one material of all art: white, coloured by the vertices."""
     found = bpy.data.materials.get("colour")

@@ -12,7 +12,6 @@ from .solid import Solid, shade, step
 LENGTH = 2.4
 WARM = mix(STONE, GOLD, 0.16)
 CAIRN = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08)  # what the Old Cairn is made of
-JOINT = mix(mix(STONE, NIGHT, 0.55), LEAF, 0.12)
 
 
 def facing(seed, height=1.3, lean=0.16):

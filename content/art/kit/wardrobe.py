@@ -3,9 +3,9 @@
 from mathutils import Vector
 
 from . import human
-from .human import SKELETON, both
+from .human import SKELETON
 from .palette import GOLD, INK, mix
-from .shape import Bands, loft, ribbon, ring, smooth, tube
+from .shape import Bands, both, loft, ribbon, ring, smooth, tube
 
 
 def rings(rows, sides=16, square=2.2):

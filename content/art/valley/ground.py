@@ -196,11 +196,7 @@ def ground(shade):
 def cliff_tops():
     """How high the ridge stands over each corner of its foot."""
     rise = (0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2)
-    return [max(0.02, floor_above(p) + r * ridge_top(p[1]) / 3) for p, r in zip(FOOT, rise)]
-
-
-def floor_above(p):
-    return ridge_top(p[1])
+    return [max(0.02, ridge_top(p[1]) * (1 + r / 3)) for p, r in zip(FOOT, rise)]
 
 
 def cliff():
