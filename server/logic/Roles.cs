@@ -10,7 +10,8 @@ public sealed class Role
     public long Id;
     public string Name = "";
     public int Prof;
-    public int Level = 1;
+    /// <summary>The levels of all whom he has defeated.</summary>
+    public int Experience;
     public int SceneId;
     public int ServerId;
     public long Created;
@@ -20,6 +21,9 @@ public sealed class Role
     public int[] Worn = [];
     /// <summary>All that he has ever worn; beasts don't leave it behind for him again.</summary>
     public int[] Had = [];
+
+    [JsonIgnore]
+    public int Level => Levels.At(Experience);
 }
 
 /// <summary>All roles by their owners. With a file they outlive the server.</summary>
@@ -77,8 +81,7 @@ public sealed class Roles : IDisposable
 
     private static bool IsSound(Role? role) =>
         role is { Name: not null, Worn: not null, Had: not null, Position: null or { Length: 3 } } &&
-        Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null &&
-        Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level) is not null;
+        Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null;
 
     /// <summary>Where there is no room for them the game goes on.</summary>
     private void Write(string file)

@@ -5,5 +5,6 @@ public enum ScriptEvent
 {
     Said = 201,
     Got = 202,
+    Risen = 203,
     Stolen = 218,
 }

@@ -65,13 +65,15 @@ public sealed class CairnJourney : GameJourney
         Until(() => CanLeave, "the way out");
         Assert.True(Hero.isActive);
         Assert.Equal(1, Time.Scale);
-        if (!isOnline)
-            TakeLoot();
+        Until(() => Level == "2", "his new level");
+        TakeLoot();
         GoTo(0, 36, VALLEY);
     }
 
     /// <summary>Nothing stands between him and the tunnel.</summary>
     private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, 30);
+
+    private static string Level => SceneObject.Find("Windows/valley/own/portrait/level/number")!.GetComponent<Text>()!.Value;
 
     /// <summary>Through the round gate that stands there.</summary>
     private void GoTo(float x, float z, int place)
@@ -85,7 +87,9 @@ public sealed class CairnJourney : GameJourney
     /// <summary>He puts on what it has left behind, and keeps his lantern.</summary>
     private void TakeLoot()
     {
-        Vector3 place = Data.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<DropData>().First().coreData.position;
+        DropData? thing = null;
+        Until(() => (thing = Data.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        Vector3 place = thing!.coreData.position;
         KxLuaWrapper.RoleMove(Hero.id, place.X, place.Y, place.Z, 0, false);
         Until(() => Vector3.Distance(Hero.position, place) < 2, "his way to what lies there");
         Press(Key.E);

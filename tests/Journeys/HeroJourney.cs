@@ -8,8 +8,10 @@ namespace Kestrun.Journeys;
 /// <summary>What the player sees of his hero.</summary>
 public sealed class HeroJourney : WindowJourney
 {
+    private const string LEVEL = "valley/own/portrait/level/number";
+
     [WindowFact]
-    public void The_hero_stands_in_the_valley_and_goes_where_he_is_led()
+    public void The_hero_stands_in_the_valley_and_goes_where_he_is_led_and_what_he_gains_there_stays_his()
     {
         HeroEntity hero = EnterValley(isOnline: false);
         Picture("hero stands");
@@ -22,5 +24,19 @@ public sealed class HeroJourney : WindowJourney
         hero.MoveToPoint(start, false, false);
         Until(() => hero.IsStateOn(State.STAND), "the end of his way");
         Assert.True(Vector3.Distance(start, hero.position) < 0.2f);
+
+        // As three rams bring him on.
+        Assert.True(GlobalContext.luaManager.Machine!.Run("for _ = 1, 3 do require('alone.experience').gain({ row = 21 }) end"));
+        Step(15);
+        Picture("hero rises");
+        Assert.Equal(("2", "1050"), (TextOf(LEVEL), TextOf("valley/own/figure")));
+        Click("valley/menu");
+        UntilOpen("menu");
+        Click("menu/panel/heroes");
+        UntilOpen("roles");
+        Assert.Contains("2", TextOf("roles/panel/roles/view/rows/row/about"));
+        Press(Key.Enter);
+        UntilOpen("valley");
+        Until(() => TextOf(LEVEL) == "2" && TextOf("valley/own/figure") == "1050", "his strength");
     }
 }

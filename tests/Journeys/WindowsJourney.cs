@@ -53,6 +53,11 @@ public sealed class WindowsJourney : WindowJourney
         Click("valley/menu");
         UntilOpen("menu");
         Picture("menu");
+        Click("menu/panel/quit");
+        UntilOpen("question");
+        Picture("quit");
+        Press(Key.Escape);
+        UntilGone("question");
         Click("menu/panel/heroes");
         UntilOpen("roles");
 
@@ -207,5 +212,7 @@ public sealed class WindowsJourney : WindowJourney
         Press(Key.Escape);
         UntilOpen("question");
         Picture("question");
+        Press(Key.Enter);
+        Assert.True(App.IsQuitting);
     }
 }

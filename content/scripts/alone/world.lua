@@ -7,6 +7,7 @@ local beasts = require("alone.beasts")
 local beings = require("beings")
 local cjson = require("cjson")
 local events = require("events")
+local experience = require("alone.experience")
 local kestrel = require("alone.kestrel")
 local place = require("place")
 local routines = require("routines")
@@ -44,7 +45,10 @@ end
 local function bury(id)
     local being, home, here = beings.all[id], homes[id], homes
     if not being or not home then return end
-    if being.kind == beings.MONSTER then things.scatter(being) end
+    if being.kind == beings.MONSTER then
+        things.scatter(being)
+        experience.gain(being)
+    end
     routines.start(function()
         routines.wait(FADING)
         wrapper.RemoveEntity(id)
@@ -69,6 +73,7 @@ function world.start()
     events.listen(events.SCENE_CHANGE, function() homes = {} end)
     events.listen(events.FALL, bury)
     events.listen(events.VICTORY, things.leave)
+    events.listen(events.VICTORY, experience.gain)
     events.listen(events.BEING_CAME, function(id)
         local kind = beings.all[id].kind
         if kind == beings.HERO or kind == beings.PLAYER then

@@ -1,7 +1,12 @@
 -- The player's heroes. The server knows them; those of a player who plays alone stand among the preferences.
+local levels = require("levels")
 local saved = require("saved")
 
 local ALONE = "heroes_alone"
+-- And with the name of one of them, what he has gained by defeating beasts.
+local EXPERIENCE = "experience_alone_"
+-- The client looks there for the level of a player who plays alone.
+local LEVEL = "level"
 -- Under these the client keeps where a player who plays alone was last.
 local SCENE, PLACE = "sceneID_single", "scenePos_single"
 
@@ -11,8 +16,12 @@ local heroes = {}
 
 -- In the order in which they were made, each with name, prof and level.
 function heroes.all()
-    if not Kestrun.GlobalConstant.IS_NETWORK then return saved.get(ALONE) end
     local all = {}
+    if not Kestrun.GlobalConstant.IS_NETWORK then
+        all = saved.get(ALONE)
+        for _, hero in ipairs(all) do hero.level = levels.at(prefs.GetInt(EXPERIENCE .. hero.name)) end
+        return all
+    end
     for place = 0, wrapper.GetPlayerBriefsCount() - 1 do all[place + 1] = wrapper.GetPlayerBrief(place) end
     return all
 end
@@ -43,13 +52,20 @@ function heroes.enter(name, prof)
     local all = heroes.all()
     local own = find(all, name)
     if not own then
-        own = { name = name, prof = prof, level = 1 }
+        own = { name = name, prof = prof }
         all[#all + 1] = own
     end
     if not own.isLast then change(all, own) end
     saved.set(ALONE, all)
+    Kestrun.ConfigHelper.GetParamConfig():SetValue(LEVEL, tostring(levels.at(prefs.GetInt(EXPERIENCE .. name))))
     -- He outlives the game also when that ends without a word.
     prefs.Save()
 end
+
+local function key() return EXPERIENCE .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
+
+-- That of the one who plays, while he does so alone.
+function heroes.experience() return prefs.GetInt(key()) end
+function heroes.learn(experience) prefs.Set(key(), experience) end
 
 return heroes

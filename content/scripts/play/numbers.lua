@@ -1,6 +1,7 @@
 -- What a blow has done: a number that pops out of whoever was hit, flies in a bow, and fades.
 local beings = require("beings")
 local events = require("events")
+local strength = require("play.strength")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -102,12 +103,12 @@ end
 -- A word flies like a number.
 function numbers.say(target, word) throw(target, WORD, word, WORDS) end
 
-events.listen(events.DAMAGE, function(_, target, amount, what)
+events.listen(events.DAMAGE, function(hitter, target, amount, what)
     local look = KINDS[what] or BLOW
     if type(look) == "string" then
         numbers.say(target, look)
     else
-        throw(target, look, tostring(math.abs(amount)), NUMBERS)
+        throw(target, look, tostring(math.abs(amount) + strength.extra(hitter, target, amount)), NUMBERS)
     end
 end)
 

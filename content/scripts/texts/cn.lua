@@ -29,6 +29,7 @@ return {
     squire = "侍从",
     defeat = "力竭",
     victory = "古石冢安息了",
+    risen = "你升到了%d级，变得更强了。",
     getUp = "起身",
     getUpAt = { [1001] = "在奥多附近起身", [5001] = "在入口处起身" },
     shade = "幽影能行走，却碰不到任何东西。",
@@ -109,6 +110,7 @@ return {
     -- Everywhere
     ok = "好",
     cancel = "取消",
+    quitGame = "退出",
     quit = "要离开游戏吗？",
     quitYes = "离开",
     notSaved = "无法保存设置，磁盘是否已满？",

@@ -29,6 +29,7 @@ return {
     squire = "Squire",
     defeat = "Out of breath",
     victory = "The Old Cairn rests",
+    risen = "You have reached level %d, and are stronger now.",
     getUp = "Get up",
     getUpAt = { [1001] = "Get up near Odo", [5001] = "Get up at the entrance" },
     shade = "A shade can walk, but touches nothing.",
@@ -109,6 +110,7 @@ return {
     -- Everywhere
     ok = "OK",
     cancel = "Cancel",
+    quitGame = "Quit",
     quit = "Leave the game?",
     quitYes = "Leave",
     notSaved = "Your settings can't be saved. Is the disk full?",

@@ -1,10 +1,10 @@
 -- The first window: the player says who he is and on which server he plays.
 local Notice = require("ui.notice")
-local Question = require("ui.question")
 local Servers = require("ui.servers")
 local Settings = require("ui.settings")
 local central = require("central")
 local events = require("events")
+local farewell = require("ui.farewell")
 local session = require("session")
 local settings = require("settings")
 local texts = require("texts")
@@ -38,6 +38,7 @@ function Login:opened()
     if isAlone then self:offerSolitude() else self:offerServers() end
     self:click("panel/enter", self.enter)
     self:click("settings", function() Settings:open() end)
+    self:click("quit", farewell.start)
     self:on(events.LOGIN_REFUSED, function(code)
         session.leave()
         waiting.hide()
@@ -126,8 +127,6 @@ function Login:begin()
     helper.DoSchemeLoginGame()
 end
 
-function Login:escape()
-    Question:open(texts.quit, { yes = texts.quitYes, confirmed = Engine.App.Quit })
-end
+Login.escape = farewell.start
 
 return Login

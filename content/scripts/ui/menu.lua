@@ -1,6 +1,7 @@
--- The menu of the game: settings, and the way back to the heroes.
+-- The menu of the game: settings, and the ways back to the heroes and out of the game.
 local Keylist = require("ui.keylist")
 local choices = require("ui.choices")
+local farewell = require("ui.farewell")
 local figure = require("ui.figure")
 local plates = require("play.plates")
 local session = require("session")
@@ -22,6 +23,7 @@ function Menu:opened()
     self:click("panel/playOn", self.escape)
     self:click("panel/keys", function() Keylist:open() end)
     self:click("panel/heroes", session.toHeroes)
+    self:click("panel/quit", farewell.start)
 end
 
 -- What lies behind is only a mood.

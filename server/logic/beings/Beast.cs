@@ -59,11 +59,8 @@ internal sealed class Beast : Fighter
         mSkill = new Skill(mRow.skillIds![0], Model);
         mCircle = Tables.Parameters.GetFloat($"circles{Number}");
         Features = new FeatureBook(this, mRow.featureId ?? []);
-        // As it is where one plays alone.
-        var formulas = new DefalutParser();
-        formulas.SetProp("playerLv", 1);
-        MostLife = formulas.ParseToInt(mRow.base_hpMax);
-        mUsualSpeed = formulas.ParseToInt(mRow.base_speed);
+        MostLife = Compute(mRow.base_hpMax);
+        mUsualSpeed = Compute(mRow.base_speed);
         Life = MostLife;
         Settle(home);
         mHomePlace = Position;
@@ -92,6 +89,14 @@ internal sealed class Beast : Fighter
     protected override int CostOfBlow => mRow.clientConsumeHp;
 
     public override bool IsFoe(Fighter other) => other is Hero;
+
+    /// <summary>A figure of the table of beasts, as it is where one plays alone.</summary>
+    public static int Compute(string? formula)
+    {
+        var formulas = new DefalutParser();
+        formulas.SetProp("playerLv", 1);
+        return formulas.ParseToInt(formula);
+    }
 
     public override void Describe(SpObject record)
     {
@@ -142,6 +147,7 @@ internal sealed class Beast : Fighter
         base.Die(killer);
         Place place = Place!;
         Drop.Scatter(this, mRow.configId, killer);
+        (killer as Hero)?.Gain(Level);
         World.Schedule.After(mFadeTime, () => place.Leave(this));
         World.Schedule.After(mAbsence, () =>
             place.Enter(new Beast(World, mHome) { Position = Homecoming.Begin(place, mHomePlace), mRested = 0 }));

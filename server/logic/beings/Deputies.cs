@@ -20,6 +20,13 @@ internal static class Deputies
         record.Insert("deputyInfo", all);
     });
 
+    /// <summary>What the first of them can do.</summary>
+    public static SkillBook LearnSkills()
+    {
+        DeputyConfig squire = Tables.All<DeputyConfig>(ResourceDefine.DeputyCfg).First();
+        return new([squire.normalSkillId, .. squire.skillIds ?? []], squire.modelId);
+    }
+
     private static SpObject Describe(DeputyConfig row, Hero hero)
     {
         SpObject deputy = ProtoHelper.GetObj();

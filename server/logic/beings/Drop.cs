@@ -34,27 +34,31 @@ internal sealed class Drop : Thing
     /// </param>
     public static void Scatter(Beast beast, int row, Fighter killer)
     {
-        int[] things = Tables.Parameters.GetInts($"drops{row}") ?? [];
-        if (things.Length == 0)
-            return;
+        Place place = beast.Place!;
         Hero? player = killer is Hero { Player: not null } hero ? hero : null;
-        int thing = things.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item) && !Waits(beast.Place!, item, player), things[^1]);
+        if (Choose(row, place, player) is not { } thing)
+            return;
         if (player is null || !Theft.Try(beast, thing, player))
-            Leave(beast, thing, player);
+            Leave(place, beast.Position, thing, player);
         foreach (int stolen in beast.Loot)
-            Leave(beast, stolen, player);
+            Leave(place, beast.Position, stolen, player);
     }
+
+    /// <summary>What a beast has for somebody; null if it never has anything.</summary>
+    public static int? Choose(int row, Place place, Hero? player) => Tables.Parameters.GetInts($"drops{row}") is { Length: > 0 } things
+        ? things.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item) && !Waits(place, item, player), things[^1])
+        : null;
 
     /// <summary>One lies there for him already, or a thief has it.</summary>
     private static bool Waits(Place place, int item, Hero hero) => place.Beings.Any(being =>
         being is Drop drop && drop.Item == item && drop.IsFor(hero) || being is Beast thief && thief.Loot.Contains(item));
 
-    private static void Leave(Beast beast, int thing, Hero? owner)
+    /// <summary>It lies there for a while, for its owner or for all.</summary>
+    public static void Leave(Place place, Vector3 from, int thing, Hero? owner)
     {
-        Place place = beast.Place!;
-        var drop = new Drop(beast.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, thing)!, beast.Position, owner?.Id ?? 0);
+        var drop = new Drop(place.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, thing)!, from, owner?.Id ?? 0);
         place.Enter(drop);
-        beast.World.Schedule.After(mLasts, () => place.Leave(drop));
+        place.World.Schedule.After(mLasts, () => place.Leave(drop));
     }
 
     public override bool IsFor(Hero hero) => mOwner == 0 || mOwner == hero.Id;

@@ -42,6 +42,9 @@ internal abstract class Fighter : Being
     /// <summary>He can strike, or do something else.</summary>
     public bool CanAct => IsTarget && !Buffs.IsStill;
 
+    /// <summary>By how much his blows are heavier than a beginner's.</summary>
+    public virtual float Strength => 1;
+
     /// <summary>Ten-thousandths of his life that a blow costs him.</summary>
     protected virtual int CostOfBlow => DamageHelper.USUAL_SHARE;
 

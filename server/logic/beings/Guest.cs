@@ -43,7 +43,7 @@ internal sealed class Guest : Hero
         Id = FIRST_ID + number,
         Name = $"{mNames[number % mNames.Length]} of {mOrigins[number / mNames.Length % mOrigins.Length]}",
         Prof = 1 + number % 2,
-        Level = 1 + number % 10,
+        Experience = Levels.BoundOf(1 + number % 10),
     });
 
     public override void Step(float seconds)

@@ -18,8 +18,11 @@ internal class Hero : Fighter
     /// <summary>Ways in which he can be thrown, in radians from the straight one.</summary>
     private static readonly float[] mThrows = [0, 0.8f, -0.8f, 1.6f, -1.6f];
 
+    private static readonly PlayerLvConfig mBeginner = StrengthAt(1);
+
     private readonly PlayerConfig mCalling;
-    private readonly PlayerLvConfig mStrength;
+    /// <summary>The row of his level.</summary>
+    private PlayerLvConfig mStrength;
     private readonly SkillBook mSkills;
     private SkillBook? mShapeSkills;
     private double mFell;
@@ -37,7 +40,7 @@ internal class Hero : Fighter
         Pastime = new Pastime(this);
         Recovery = new Recovery(this);
         mCalling = Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof)!;
-        mStrength = Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, role.Level)!;
+        mStrength = StrengthAt(role.Level);
         Position = Hundredths.ToVector(role.Position ?? [0, 0, 0]);
         mSkills = new SkillBook([mCalling.normalSkillId, .. mCalling.keyboardSkillIds ?? []], Model);
         Features = new FeatureBook(this, mSkills.All.SelectMany(skill => skill.Features));
@@ -67,6 +70,7 @@ internal class Hero : Fighter
 
     public override int Model => mCalling.modelId;
     public override int MostLife => mStrength.base_hpMax;
+    public override float Strength => (float)mStrength.base_atk / mBeginner.base_atk;
     public override string Name => Role.Name;
     public override int Level => Role.Level;
 
@@ -98,6 +102,7 @@ internal class Hero : Fighter
     public override SpObject DescribeStrength()
     {
         SpObject attributes = base.DescribeStrength();
+        attributes.Insert("exp", Role.Experience);
         attributes.Insert("atk", mStrength.base_atk);
         attributes.Insert("def", mStrength.base_def);
         attributes.Insert("sunder", mStrength.base_sunder);
@@ -123,6 +128,30 @@ internal class Hero : Fighter
         Role.Had = [.. Role.Had.Union(Role.Worn).Union([item])];
         Role.Worn = Goods.PutOn(Role.Worn, item);
         Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", DescribeLooks()));
+    }
+
+    /// <summary>
+    /// He has defeated somebody of a level. That may lift him to a new one of his own, which everybody sees, and on which he
+    /// begins with all his life.
+    /// </summary>
+    public void Gain(int level)
+    {
+        int before = Level;
+        Role.Experience += level;
+        TellAttributes(("exp", Role.Experience));
+        if (Level == before)
+            return;
+        mStrength = StrengthAt(Level);
+        if (IsTarget)
+            Life = MostLife;
+        TellAttributes(("level", Level), ("hpMax", MostLife), ("hp", Life));
+        // By this his client knows that it is something to report.
+        Tell(PushType.PropsSync, record => record.Insert("extraAttr", DescribeStrength()));
+        Place?.Tell(this, ScriptEvent.Risen, record =>
+        {
+            record.Insert("eid", Id);
+            record.Insert("level", Level);
+        });
     }
 
     /// <summary>Gives him back a part of his life.</summary>
@@ -222,4 +251,6 @@ internal class Hero : Fighter
             TellAttributes(("isSoul", 1), ("hp", Life));
         });
     }
+
+    private static PlayerLvConfig StrengthAt(int level) => Tables.Find<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, level)!;
 }

@@ -57,7 +57,7 @@ internal static class Blows
             .Where(other => other.IsTarget && hitter.IsFoe(other))
             .OrderBy(other => hitter.DistanceTo(other.Position))
             .Take(skill.MostTargets)
-            .Select(other => (other, other.DrawDamage()))];
+            .Select(other => (other, (int)(other.DrawDamage() * hitter.Strength)))];
         if (hurts.Length == 0)
             return;
         hitter.Features.Trigger(FeaTriggerType.CHECK_BOX, [.. hurts.Select(hurt => hurt.Target)]);

@@ -9,7 +9,6 @@ namespace Kestrun.Server;
 /// <summary>A scene with all who are in it.</summary>
 internal sealed class Place
 {
-    private readonly World mWorld;
     private readonly MapConfig mRow;
     private readonly Task<NavMesh> mGround;
     private readonly Dictionary<long, Being> mBeings = [];
@@ -18,12 +17,15 @@ internal sealed class Place
 
     public Place(World world, int id, MapConfig row)
     {
-        mWorld = world;
+        World = world;
         mRow = row;
         mGround = Task.Run(() => Server.Ground.Of(row.sceneId));
         Id = id;
         if (IsOwn)
+        {
+            Guardian = Guardian.Of(this);
             return;
+        }
         foreach (MonsterDistributeConfig home in Tables.Inhabitants<MonsterDistributeConfig>(id, "monster"))
             Enter(new Beast(world, home));
         foreach (NpcDistributeConfig home in Tables.Inhabitants<NpcDistributeConfig>(id, "npc"))
@@ -36,10 +38,14 @@ internal sealed class Place
             Enter(kite);
     }
 
+    public World World { get; }
     public int Id { get; }
 
     /// <summary>The client brings in those who live there, and leads them.</summary>
     public bool IsOwn => mRow.singleScene;
+
+    /// <summary>Whom its hero fights there, until he has won; null where there is nobody.</summary>
+    public Guardian? Guardian { get; set; }
 
     /// <summary>Baked in the background, so that nobody waits for it who only starts the server.</summary>
     public NavMesh Ground => mGround.Result;
@@ -52,7 +58,7 @@ internal sealed class Place
 
     /// <summary>One can come here from elsewhere.</summary>
     public bool IsEntrance(Vector3 place) => (mRow.spawnPos ?? []).Concat(mRow.revivePos ?? [])
-        .Select(MathHelper.ToVector3).Concat(mWorld.ExitsIn(Id))
+        .Select(MathHelper.ToVector3).Concat(World.ExitsIn(Id))
         .Any(known => Vector3.Distance(known, place) < 1);
 
     public IEnumerable<Being> Beings => mBeings.Values;
@@ -101,15 +107,18 @@ internal sealed class Place
     /// <summary>Tells all who see a being what happens to it, itself too.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
     public void Tell(Being being, AOIType kind, Action<SpObject> fill) =>
-        Tell(being, isOwnToo: true, () => mWorld.Schema.Around(kind, being.Id, fill));
+        Tell(being, isOwnToo: true, () => World.Schema.Around(kind, being.Id, fill));
 
     /// <summary>Tells all others who see a being what it does.</summary>
     public void TellOthers(Being being, AOIType kind, Action<SpObject> fill) =>
-        Tell(being, isOwnToo: false, () => mWorld.Schema.Around(kind, being.Id, fill));
+        Tell(being, isOwnToo: false, () => World.Schema.Around(kind, being.Id, fill));
 
     /// <summary>The same for events that players hear of for themselves.</summary>
     public void Tell(Being being, PushType kind, Action<SpObject> fill) =>
-        Tell(being, isOwnToo: true, () => mWorld.Schema.Push(kind, fill));
+        Tell(being, isOwnToo: true, () => World.Schema.Push(kind, fill));
+
+    public void Tell(Being being, ScriptEvent kind, Action<SpObject> fill) =>
+        Tell(being, isOwnToo: true, () => World.Schema.Push(kind, fill));
 
     /// <summary>Most of what happens nobody sees: only what is told gets written.</summary>
     private void Tell(Being being, bool isOwnToo, Func<byte[]> write)

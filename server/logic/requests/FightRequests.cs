@@ -9,6 +9,8 @@ internal static class FightRequests
     {
         table.Add("skill", UseSkill);
         table.Add("getUp", GetUp);
+        table.Add("strikeGuardian", StrikeGuardian);
+        table.Add("defeatGuardian", DefeatGuardian);
         table.Add("setVeteranMode", DecideFightMode);
     }
 
@@ -42,6 +44,15 @@ internal static class FightRequests
     }
 
     private static int GetUp(Hero hero, SpObject args, SpObject reply) => hero.GetUp() ? 0 : Refusal.NOT_NOW;
+
+    private static int StrikeGuardian(Hero hero, SpObject args, SpObject reply)
+    {
+        hero.Place?.Guardian?.Suffer(hero, args.Need("skill").AsInt(), args["isSquires"]?.AsBoolean() == true);
+        return 0;
+    }
+
+    private static int DefeatGuardian(Hero hero, SpObject args, SpObject reply) =>
+        hero.Place?.Guardian?.TryFall(hero) == true ? 0 : Refusal.NOT_NOW;
 
     /// <summary>This server tells of fights itself; in the other mode each client would compute them.</summary>
     private static int DecideFightMode(Hero hero, SpObject args, SpObject reply)

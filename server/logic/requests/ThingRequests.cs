@@ -15,7 +15,8 @@ internal static class ThingRequests
             return Refusal.NOT_NOW;
         if (hero.Place!.Find(id) is not Thing { IsFree: true } thing)
             return Refusal.GONE;
-        if (hero.DistanceTo(thing.Position) > REACH)
+        // Where he is alone only his client knows where he stands.
+        if (!hero.Place.IsOwn && hero.DistanceTo(thing.Position) > REACH)
             return Refusal.TOO_FAR;
         if (!thing.IsFor(hero))
             return Refusal.NOT_HIS;

@@ -1,0 +1,33 @@
+-- What the hero of a player who plays alone gains by defeating beasts.
+local beings = require("beings")
+local events = require("events")
+local heroes = require("heroes")
+local levels = require("levels")
+local server = require("server")
+local tables = require("tables")
+
+local experience = {}
+
+-- What the server would tell of the hero: by this the client also knows when to report that he has risen.
+local function tell(attributes) Kestrun.SceneHelper.GetHeroData().scene:UpdateHeroExtraProp(attributes) end
+
+function experience.gain(beast)
+    local own = beings.hero()
+    if not own then return end
+    local before, now = heroes.experience(), heroes.experience() + tables.row("monster", beast.row).monsterLevel
+    heroes.learn(now)
+    local level = levels.at(now)
+    if level == levels.at(before) then return tell({ exp = now }) end
+    local row = tables.row("level_attribute", level)
+    tell({
+        exp = now, level = level, hpMax = row.base_hpMax, hp = beings.isFallen(own) and own.hp or row.base_hpMax,
+        atk = row.base_atk, def = row.base_def, sunder = row.base_sunder,
+    })
+    server.tell("Risen", { eid = own.id, level = level })
+end
+
+events.listen(events.BEING_CAME, function(id)
+    if id == beings.heroId then Kestrun.KxLuaWrapper.UpdateEntityProp(id, "exp", heroes.experience()) end
+end)
+
+return experience

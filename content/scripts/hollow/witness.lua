@@ -1,0 +1,22 @@
+-- Online the scripts lead the fight in the hollow, and the server says what it is worth. For that it hears which skills have met the
+-- Old Cairn, and that it has fallen.
+local beings = require("beings")
+local cairn = require("hollow.cairn")
+local events = require("events")
+local server = require("server")
+
+-- By those who use them, the number of the last use that it has heard of: some strike more than once.
+local told = {}
+
+local function hear(hitter, target)
+    local foe = cairn.foe()
+    local data = foe and target == foe.id and beings.all[hitter] and Kestrun.SceneHelper.GetEntityData(hitter)
+    if not data or told[hitter] == data.aoiSkillData.seed then return end
+    told[hitter] = data.aoiSkillData.seed
+    server.ask("strikeGuardian", { skill = data.aoiSkillData.skillID, isSquires = hitter ~= beings.heroId })
+end
+
+if Kestrun.GlobalConstant.IS_NETWORK then
+    events.listen(events.DAMAGE, hear)
+    events.listen(events.VICTORY, function() server.ask("defeatGuardian") end)
+end

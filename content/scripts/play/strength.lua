@@ -1,0 +1,30 @@
+-- Whose blows are heavier than a beginner's. Where the client decides what they cost, it knows nothing of that: the rest is taken
+-- here, and the number that flies has it too.
+local beings = require("beings")
+local events = require("events")
+local place = require("place")
+local tables = require("tables")
+
+local BEGINNER = 1
+
+local strength = {}
+
+local function attack(level) return tables.row("level_attribute", level).base_atk end
+
+-- What a blow costs on top of what the client has told.
+function strength.extra(hitter, target, amount)
+    local own = beings.hero()
+    local isDecidedHere = not Kestrun.GlobalConstant.IS_NETWORK or place.id == place.HOLLOW
+    if not own or hitter ~= own.id or target == own.id or amount <= 0 or not isDecidedHere then return 0 end
+    return math.floor(amount * (attack(own.level) / attack(BEGINNER) - 1))
+end
+
+events.listen(events.DAMAGE, function(hitter, target, amount)
+    local extra = strength.extra(hitter, target, amount)
+    if extra == 0 then return end
+    -- The scripts hear of its life only with the next frame.
+    local life = Kestrun.SceneHelper.GetEntityData(target).propertyData:GetLongProp("hp")
+    Kestrun.KxLuaWrapper.UpdateEntityProp(target, "hp", math.max(0, life - extra))
+end)
+
+return strength

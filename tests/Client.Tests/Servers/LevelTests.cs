@@ -1,0 +1,86 @@
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>What victories are worth.</summary>
+public sealed class LevelTests : ValleyTest
+{
+    private const int LUNGE = 101;
+
+    [Fact]
+    public void Defeated_beasts_bring_a_hero_on_and_everybody_sees_a_new_level()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = Enter("Wren", place: ram.Position), anna = Enter("Anna", place: ram.Position);
+        Hero hero = wren.Hero!;
+        hero.Suffer(ram, 300);
+        ram.Suffer(hero, ram.Life);
+        Assert.Equal((1, 1000, 700, 1f), (hero.Level, hero.MostLife, hero.Life, hero.Strength));
+        Assert.Empty(wren.All("Risen"));
+
+        hero.Gain(4);
+        Assert.Equal((2, 1050, 1050), (hero.Level, hero.MostLife, hero.Life));
+        Assert.True(hero.Strength > 1);
+        Assert.All([wren, anna], player =>
+        {
+            SpObject risen = player.All("Risen").Single();
+            Assert.Equal((hero.Id, 2), (risen["eid"]!.AsLong(), risen["level"]!.AsInt()));
+            Assert.Equal(1050, player.All("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
+        });
+        Assert.Equal(2, wren.All("PropsSync").Single()["extraAttr"]!["level"]!.AsInt());
+
+        // He comes again as he went.
+        Role role = hero.Role;
+        World.Leave(wren);
+        World.Join(wren, role);
+        Assert.Equal((2, 1050), (wren.Hero!.Level, wren.Hero.Life));
+        hero.Role.Experience = int.MaxValue / 2;
+        World.Join(wren, role);
+        Assert.Equal(10, wren.Hero.Level);
+    }
+
+    [Fact]
+    public void Nobody_rises_from_the_dead_by_a_new_level()
+    {
+        Hero hero = Enter("Wren").Hero!;
+        hero.Suffer(Find<Beast>(), hero.MostLife);
+        hero.Gain(6);
+        Assert.Equal((2, 0), (hero.Level, hero.Life));
+    }
+
+    /// <summary>His client leads the fight in the hollow.</summary>
+    [Fact]
+    public void Only_who_has_struck_for_long_enough_has_defeated_a_guardian_and_only_once()
+    {
+        Listener wren = Enter("Wren");
+        Assert.NotEqual(0, Defeat());
+        SetOut(wren, HOLLOW);
+        Ask(wren, "enterComplete");
+        Assert.NotEqual(0, Defeat());
+        // So many at once aren't possible, nor are those of another calling.
+        for (int i = 0; i < 1000; i++)
+            Ask(wren, "strikeGuardian", ("skill", LUNGE), ("isSquires", i % 2 == 0));
+        for (int i = 0; i < 100; i++)
+        {
+            Pass(1);
+            Ask(wren, "strikeGuardian", ("skill", 201), ("isSquires", false));
+        }
+        Assert.NotEqual(0, Defeat());
+
+        for (int i = 0; i < 50; i++)
+        {
+            Pass(1);
+            Ask(wren, "strikeGuardian", ("skill", LUNGE), ("isSquires", false));
+        }
+        Assert.Equal(0, Defeat());
+        Drop drop = wren.Hero!.Place!.Beings.OfType<Drop>().Single();
+        Assert.Equal(2, wren.Hero.Level);
+        Assert.NotEqual(0, Defeat());
+        // Where he stands there only his client knows.
+        Ask(wren, "take", ("eid", drop.Id));
+        Pass(1);
+        Assert.Equal(drop.Item, wren.All("Got").Single()["itemId"]!.AsInt());
+
+        int Defeat() => Try(wren, "defeatGuardian")["retcode"]!.AsInt();
+    }
+}
