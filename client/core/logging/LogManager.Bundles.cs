@@ -14,6 +14,8 @@ public sealed partial class LogManager
     private readonly OrderedDictionary<string, int> mABsLoadLevel = [];
     private KxLogWriter? mResLogWriter;
     private bool mLogLoadAB;
+    /// <summary>Of the last hero who was there.</summary>
+    private int mABLoadLevel;
 
     /// <summary>Rewrites the list.</summary>
     public void WriteResLog()
@@ -57,8 +59,16 @@ public sealed partial class LogManager
         mResLogWriter = null;
     }
 
-    // There is no hero yet whose level could count.
-    private void OnLoadResourcesAB(string abPath) => mABsLoadLevel.TryAdd(abPath, 0);
+    private void OnLoadResourcesAB(string abPath)
+    {
+        int level = GlobalContext.sceneManager.OrNull()?.GetHeroLvl(0) ?? 0;
+        if (level > 0)
+            mABLoadLevel = level;
+        // On the way to another place there is no hero.
+        else if (GlobalContext.currContextType == GlobalContext.ContextType.Game)
+            level = mABLoadLevel;
+        mABsLoadLevel.TryAdd(abPath, level);
+    }
 
     private void OnSceneLoaded(string scene) => WriteResLog();
 }

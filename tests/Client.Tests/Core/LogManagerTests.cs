@@ -102,7 +102,7 @@ public sealed class LogManagerTests : ClientTest
         Assert.Matches("^tag use [0-9]+$", Assert.Single(lines));
     }
 
-    private static string Read(string user)
+    internal static string Read(string user)
     {
         using var file = new FileStream(
             $"{Logs}/log_{DateTime.Now:yyyyMMdd}_{user}.txt", FileMode.Open, FileAccess.Read, FileShare.ReadWrite);

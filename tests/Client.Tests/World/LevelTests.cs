@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Config;
 using Kestrun.Data;
 
@@ -46,6 +47,27 @@ public sealed class LevelTests : CastTest
         Assert.Single(Scene.GetStoryConfigs(6));
         Assert.Equal(new Vector3(4, 5, 6), Scene.GetSpawnPos());
         Assert.Equal(default, Scene.GetRevivePos());
+    }
+
+    /// <summary>From it one reads what heroes of which level need.</summary>
+    [Fact]
+    public void The_list_of_loaded_bundles_has_the_heros_level()
+    {
+        Directory.CreateDirectory(App.PackagePath);
+        File.WriteAllText(Path.Combine(App.PackagePath, "platform.txt"), "{}");
+        Prefs.Set(Setting.IS_LOG_LOADING_AB, 1);
+        LogManager.Instance.InitLog("ann");
+        GlobalContext.currContextType = GlobalContext.ContextType.Game;
+        GlobalContext.onLoadResourceAB!("login");
+        EnterHero().coreProp.SetProp(PropDefine.level, 7);
+        GlobalContext.onLoadResourceAB("valley");
+        GlobalContext.sceneManager = NewScene();
+        GlobalContext.onLoadResourceAB("hollow");
+        GlobalContext.onLoadResourceAB("login");
+        GlobalContext.currContextType = GlobalContext.ContextType.Start;
+        GlobalContext.onLoadResourceAB("update");
+        LogManager.Instance.WriteResLog();
+        Assert.Equal("login,0\nvalley,7\nhollow,7\nupdate,0\n\n", Core.LogManagerTests.Read("resources"));
     }
 
     [Fact]
