@@ -21,7 +21,11 @@ public static class Files
     }).GetAwaiter().GetResult();
 
     /// <param name="write">What it throws leaves the place as it was.</param>
-    public static async Task ReplaceAsync(string file, Func<FileStream, Task> write)
+    /// <param name="isLasting">
+    /// Also when the power goes in this moment. That takes longer than writing a small file, so what can be had again
+    /// does without.
+    /// </param>
+    public static async Task ReplaceAsync(string file, Func<FileStream, Task> write, bool isLasting = true)
     {
         if (Path.GetDirectoryName(Path.GetFullPath(file)) is { } folder)
             Directory.CreateDirectory(folder);
@@ -33,7 +37,7 @@ public static class Files
             {
                 await write(stream);
                 // Otherwise the move can reach the disk before the content does.
-                stream.Flush(flushToDisk: true);
+                stream.Flush(flushToDisk: isLasting);
             }
             File.Move(unfinished, file, overwrite: true);
         }

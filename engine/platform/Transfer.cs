@@ -88,7 +88,7 @@ internal sealed class Transfer(string address) : IDisposable
     {
         await Copy(from, to);
         mStop.Token.ThrowIfCancellationRequested();
-    });
+    }, isLasting: false);
 
     /// <summary>Takes the rest of the answer into a file from a position on.</summary>
     public async Task Continue(Stream from, string file, long position)

@@ -110,8 +110,9 @@ public sealed partial class VersionMgr
             Files.Replace(Places.fileUpdatePath, bytes);
     }
 
-    private static bool IsOnDisk(string name) => File.Exists(
-        CommonHelper.PathCombine(Places.sdAbPath, VersionFile.FileInfoStruct.GetLocalFilePath(name)));
+    /// <summary>Files that had just come when the power went are empty.</summary>
+    private static bool IsOnDisk(string name) => new FileInfo(CommonHelper.PathCombine(
+        Places.sdAbPath, VersionFile.FileInfoStruct.GetLocalFilePath(name))) is { Exists: true, Length: > 0 };
 
     private void WriteRecord()
     {

@@ -20,7 +20,7 @@ public sealed class VersionTests : PackedTest
     private static VersionFile.FileInfoStruct Download(string name, string md5)
     {
         var file = new VersionFile.FileInfoStruct { name = name, md5 = md5, size = 5 };
-        File.WriteAllText(file.sdFilePath, "");
+        File.WriteAllText(file.sdFilePath, "hello");
         return file;
     }
 
@@ -33,7 +33,9 @@ public sealed class VersionTests : PackedTest
         Versions.UpdateFileRecordInSd(Download("a", mNew));
         Assert.Equal($"a,{mNew}\nb,{mOld}\n", File.ReadAllText(Record));
 
-        File.AppendAllText(Record, $"gone,{mOld}\none,two,three\nc,AAAA");
+        // When the power goes, what had just come is empty.
+        File.WriteAllText(Download("empty", mOld).sdFilePath, "");
+        File.AppendAllText(Record, $"gone,{mOld}\nempty,{mOld}\none,two,three\nc,AAAA");
         GlobalContext.Clean();
         Install();
         Versions.UpdateFileRecordInSd(Download("d", mOld));
