@@ -178,9 +178,10 @@ public abstract class BaseLodingWindow
                 [.. ConfigHelper.GetConfigs("loadingmsg").Cast<LoadingMsgConfig>().Where(
                     row => IsWithin(row.level, player.level))];
         }
-        return loadingMsgList.Count == 0
-            ? ""
-            : loadingMsgList[RandomHelper.RandomInt(loadingMsgList.Count, 0)].msg ?? "";
+        if (loadingMsgList.Count == 0)
+            return "";
+        string tip = loadingMsgList[RandomHelper.RandomInt(loadingMsgList.Count, 0)].msg ?? "";
+        return int.TryParse(tip, out int code) ? GlobalContext.langManager.GetText(code) : tip;
     }
 
     /// <summary>The role with which the player enters; all zero when there is none.</summary>

@@ -53,6 +53,8 @@ public class SampleTablesTests
 
         foreach (var code in typeof(MessageCode).GetFields())
             Assert.True(texts.ContainsKey($"{code.GetValue(null)}"), $"{code.Name} has no text in {language}");
+        var tips = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/loadingmsg.json")));
+        Assert.All(tips.Properties(), tip => Assert.True(texts.ContainsKey((string)tip.Value["msg"]!), tip.Name));
     }
 
     /// <summary>They are read at once, and one whose bundle is closed would silently be empty.</summary>
