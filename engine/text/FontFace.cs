@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using System.Runtime.InteropServices;
+using System.Text;
 using StbTrueTypeSharp;
 using static StbTrueTypeSharp.StbTrueType;
 
@@ -19,6 +20,9 @@ internal sealed unsafe class FontFace
     /// <summary>What all numbers of a font file add up to.</summary>
     private const uint SUM = 0xB1B0AFBA;
     private static readonly uint[] mOutlineFormats = [0x00010000, 0x4F54544F, 0x74727565];
+    /// <summary>The tables that the outline reader looks into.</summary>
+    private const string NEEDED = "cmap head hhea hmtx maxp loca glyf kern GPOS CFF ";
+    private const string HEAD = "head", GLYPH_COUNT = "maxp";
 
     private readonly byte[] mFile;
     private readonly stbtt_fontinfo mInfo = new();
@@ -163,7 +167,8 @@ internal sealed unsafe class FontFace
 
     /// <summary>
     /// The outline reader trusts its file, and a damaged one would lead it out of the process's memory. So before it sees
-    /// them, the tables must lie inside and be as they were made.
+    /// them, the tables must lie inside and be as they were made. The sum of the whole file tells that; but many have been
+    /// worked on since it was written, so where it is wrong, each table's own one counts.
     /// </summary>
     private static bool HasSoundTables(ReadOnlySpan<byte> file)
     {
@@ -178,23 +183,36 @@ internal sealed unsafe class FontFace
             if (start < 0 || start > file.Length - 12)
                 return false;
         }
-        else if (SumOf(file) != SUM)
-            return false;
+        bool isAsMade = start == 0 && SumOf(file) == SUM;
         if (Array.IndexOf(mOutlineFormats, BinaryPrimitives.ReadUInt32BigEndian(file[start..])) < 0)
             return false;
 
         int tables = BinaryPrimitives.ReadUInt16BigEndian(file[(start + 4)..]);
         if (start + 12 + tables * 16 > file.Length)
             return false;
+        // Without their number, the reader takes any glyph for one that is there.
+        bool areGlyphsCounted = false;
         for (int i = 0; i < tables; i++)
         {
             ReadOnlySpan<byte> entry = file[(start + 12 + i * 16)..];
+            string name = Encoding.ASCII.GetString(entry[..4]);
             long offset = BinaryPrimitives.ReadUInt32BigEndian(entry[8..]);
             long length = BinaryPrimitives.ReadUInt32BigEndian(entry[12..]);
             if (offset + length > file.Length)
                 return false;
+            areGlyphsCounted |= name == GLYPH_COUNT;
+            if (!isAsMade && NEEDED.Contains(name, StringComparison.Ordinal) &&
+                SumOf(name, file.Slice((int)offset, (int)length)) != BinaryPrimitives.ReadUInt32BigEndian(entry[4..]))
+                return false;
         }
-        return true;
+        return areGlyphsCounted;
+    }
+
+    private static uint SumOf(string name, ReadOnlySpan<byte> table)
+    {
+        // This one holds the number that sets the whole file's sum right, and was counted without.
+        uint extra = name == HEAD && table.Length >= 12 ? BinaryPrimitives.ReadUInt32BigEndian(table[8..]) : 0;
+        return SumOf(table) - extra;
     }
 
     private static uint SumOf(ReadOnlySpan<byte> file)

@@ -1,3 +1,5 @@
+using System.Buffers.Binary;
+using System.Text;
 using Xunit;
 
 namespace Engine.Tests.TextTests;
@@ -100,17 +102,30 @@ public sealed class FontTests : WorldTest
         Assert.Null(Font.Decode("x", new byte[length]));
     }
 
+    /// <summary>Many fonts have been worked on by programs that left the sum of the whole file as it was.</summary>
     [Fact]
-    public void A_damaged_font_is_refused_before_it_leads_astray()
+    public void Only_damage_that_would_lead_astray_makes_a_font_useless()
     {
         byte[] file = FontFile();
-        foreach (int place in (int[])[5, 30, 1000, file.Length / 2, file.Length - 1])
+        const int SUM_IN_HEAD = 8;
+        Assert.True(Opens("head", SUM_IN_HEAD));
+        Assert.True(Opens("name", 0));
+        foreach (string table in new[] { "head", "hhea", "hmtx", "maxp", "cmap", "loca", "glyf", "GPOS" })
+            Assert.False(Opens(table, 20), table);
+        int count = Find("maxp");
+        file[count] ^= 64;
+        Assert.Null(Font.Decode("x", file));
+
+        bool Opens(string table, int place)
         {
-            file[place] ^= 64;
-            Assert.Null(Font.Decode("x", file));
-            file[place] ^= 64;
+            int at = BinaryPrimitives.ReadInt32BigEndian(file.AsSpan(Find(table) + 8)) + place;
+            file[at] ^= 64;
+            bool opens = Font.Decode("x", file) != null;
+            file[at] ^= 64;
+            return opens;
         }
-        Assert.NotNull(Font.Decode("x", file));
+
+        int Find(string table) => file.AsSpan().IndexOf(Encoding.ASCII.GetBytes(table));
     }
 
     private static Rect PlaceOf(Font font, in Glyph glyph)
