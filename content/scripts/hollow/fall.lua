@@ -5,20 +5,18 @@ local camera = require("play.camera")
 local events = require("events")
 local routines = require("routines")
 local squire = require("hollow.squire")
+local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
 local NEVER = 0
--- Where the two stand, and how they are turned.
-local CAIRN = { x = 0, y = 0, z = -8 }
+-- The place's story says whose it is, and from where one looks on: at the hero's blow, while time stands still as it lands, at the
+-- fall, and at the open arch.
+local STORY = "story/1"
+local BLOW, PAUSE, FALL, WAY_OUT = 0, 1, 2, 3
+-- Where the hero stands, and how the two are turned.
 local HERO = { x = 0.4, y = 0, z = -4.9 }
 local TO_HERO, TO_CAIRN = 0, 180
--- Real seconds of the hero's blow, of the pause in time when it lands, of the fall, and of the look at the open arch.
-local BLOW, PAUSE, FALL, WAY_OUT = 0.95, 0.75, 4.2, 1.8
 local BLOW_PACE, PAUSE_PACE, FALL_PACE = 0.5, 0.03, 0.42
--- From where each part is seen, at its start and at its end, and what is looked at.
-local BLOW_SHOT = { { x = 4.6, y = 1.1, z = -1.2 }, { x = 4.2, y = 1.0, z = -1.6 }, { x = -0.2, y = 2.6, z = -7 } }
-local FALL_SHOT = { { x = -5.2, y = 1.3, z = 1.6 }, { x = -2.2, y = 1.5, z = 4.4 }, { x = 0, y = 2.3, z = -8 } }
-local WAY_SHOT = { { x = 0.8, y = 2.6, z = 1 }, { x = 0.8, y = 2.8, z = -1.5 }, { x = -0.8, y = 4.2, z = -20 } }
 -- The evening's light before and after; its rows of the table "effect" for the blow and the stones.
 local DUSK, GLORY = { 0.922, 0.561, 0.22 }, { 1.7, 1.2, 0.68 }
 local FLASH, ROCKS, SHAKE = 1, 24, 3
@@ -47,14 +45,17 @@ local function enter(id, turn)
     wrapper.PlayMotion(id, "stand", "")
 end
 
--- Within the story: shows a part of it for so long. Step hears how much of it has passed.
-local function show(shot, seconds, step)
-    local start = Engine.Time.RealNow
+local function story() return tables.row(STORY, "1") end
+
+-- Within the story: shows a part of it. Step hears how much of it has passed.
+local function show(number, step)
+    local start, shot = Engine.Time.RealNow, story().typeBlocks[number]
+    local from, to, aim = shot.pos[0], shot.pos[1], shot.targetPos
     local part = 0
     while part < 1 do
-        part = math.min(1, (Engine.Time.RealNow - start) / seconds)
-        local from, to = shot[1], shot[2]
-        camera.film(between(from.x, to.x, part), between(from.y, to.y, part), between(from.z, to.z, part), shot[3])
+        part = math.min(1, (Engine.Time.RealNow - start) / shot.duration)
+        camera.film(between(from[0], to[0], part), between(from[1], to[1], part), between(from[2], to[2], part),
+            { x = aim[0], y = aim[1], z = aim[2] })
         if step then step(part) end
         routines.wait()
     end
@@ -65,19 +66,19 @@ local function tell(stones, hero, open)
     enter(hero, TO_CAIRN)
     pace(BLOW_PACE)
     wrapper.PlayMotion(hero, "attack", "")
-    show(BLOW_SHOT, BLOW)
+    show(BLOW)
     pace(PAUSE_PACE)
     wrapper.AddEffectToEntity(stones, FLASH, AT_BLOWS)
-    wrapper.SetScreenEffect(BLUR, PAUSE, 0.4, 1.8)
-    show(BLOW_SHOT, PAUSE)
+    wrapper.SetScreenEffect(BLUR, story().typeBlocks[PAUSE].duration, 0.4, 1.8)
+    show(PAUSE)
     pace(FALL_PACE)
     wrapper.PlayMotion(stones, "die", "")
     wrapper.AddEffectToEntity(stones, ROCKS, AT_FEET)
     events.raise(events.SHAKE, SHAKE)
-    show(FALL_SHOT, FALL, shine)
+    show(FALL, shine)
     pace(1)
     open()
-    show(WAY_SHOT, WAY_OUT)
+    show(WAY_OUT)
 end
 
 local function hideAll(isHidden)
@@ -98,7 +99,8 @@ end
 -- are left.
 function fall.play(fallen, open)
     hideAll(true)
-    local stones = wrapper.CopyTargetEntity(fallen, CAIRN.x, CAIRN.y, CAIRN.z)
+    local place = story().typeTarget.initPos
+    local stones = wrapper.CopyTargetEntity(fallen, place[0], place[1], place[2])
     local hero = wrapper.CreatePlayerEntityByHero(HERO.x, HERO.y, HERO.z)
     wrapper.RemoveEntity(fallen)
     local isOver, isOpen = false, false
@@ -107,13 +109,13 @@ function fall.play(fallen, open)
         isOpen = true
     end
     local window = Story:open(function() isOver = true end)
-    local story = routines.start(function()
+    local telling = routines.start(function()
         tell(stones, hero, openOnce)
         isOver = true
     end)
     ending = function()
         ending = nil
-        routines.stop(story)
+        routines.stop(telling)
         window:close()
         pace(1)
         hideAll(false)
