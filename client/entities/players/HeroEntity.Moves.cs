@@ -211,7 +211,7 @@ public sealed partial class HeroEntity
             AddSpeed(MOUNT_SPEED_MULT);
         int status = driver == 0 ? RIDES_ALONE : IsPassenger ? RIDES_ALONG : GetRiders().Count > 0 ? DRIVES : RIDES_ALONE;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateMuchMount, [status, driver]);
-        mPlayerData.SetHideState(IsPassenger);
+        HidePassenger();
         base.OnUpdateMoreMountInfo();
     }
 }

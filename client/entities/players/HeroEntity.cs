@@ -58,8 +58,8 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
 
     protected override void OnRenderChanged(long value)
     {
-        base.OnRenderChanged(value);
         SetMaterialEffectXray();
+        base.OnRenderChanged(value);
     }
 
     private void SetMaterialEffectXray() => ((KxMaterial)mMaterial!).ShowThroughWalls(true);
@@ -72,7 +72,9 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         Fade();
     }
 
-    private void Fade() => Trigger(SpecialEffect.Fade, id, mPlayerData.IsSoulState());
+    protected override bool IsFaded => base.IsFaded || mPlayerData.IsSoulState();
+
+    private void Fade() => Trigger(SpecialEffect.Fade, id, IsFaded);
 
     // Blows that he takes.
 

@@ -116,7 +116,7 @@ public partial class PlayerEntity
     protected virtual void OnUpdateMoreMountInfo()
     {
         if (!isStory)
-            mPlayerData.SetHideState(IsPassenger);
+            HidePassenger();
         PropData props = mPlayerData.coreProp;
         if (props.GetLongProp(PropDefine.driverId) != 0 && ConfigHelper.GetConfig<MagicalConfig>(
             ResourceDefine.MagicCfg, props.GetIntProp(PropDefine.driverMagicalId, false)) is { } mount)
@@ -128,6 +128,13 @@ public partial class PlayerEntity
                     mPlayerModel.MoreRideMount(GetPassengerModel(mount.passengerModel, profession), i - 1);
         }
         OnEquipEffectChange();
+    }
+
+    /// <summary>Somebody else shows him then. All else that hides him goes on.</summary>
+    protected void HidePassenger()
+    {
+        if (mPlayerData.IsVisibleFlag() == IsPassenger)
+            mPlayerData.SetHideState(IsPassenger);
     }
 
     /// <returns>What the server says of each rider, nobody if that can't be read.</returns>

@@ -56,9 +56,11 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
                 (PropDefine.danceId, OnDancIDChange),
             ])
             Watch(props.GetProp(prop)!, handler);
-        // Who comes into view may have sat there for a while.
+        // Who comes into view may have sat there for a while, or bent down.
+        OnCollectChange(props.GetProp(PropDefine.collectState)!);
         OnImpartChange(props.GetProp(PropDefine.impart)!);
         OnEmojiChange(props.GetProp(PropDefine.emoji)!);
+        OnDancIDChange(props.GetProp(PropDefine.danceId)!);
         mPlayerData.UpdatePropData();
         SetParamValue(ParamConst.N_HP, mPlayerData.propertyData.GetLongProp(PropDefine.hp));
         if ((mPlayerData.IsSingleMode() || scene.IsSingleYH()) && mPlayerConfig is { keyboardSkillIds: { } skills } row)
@@ -125,12 +127,16 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     private bool IsTransformed => mPlayerData.buffData.IsHaveEffect(BuffEffectType.CosPlay) ||
         mPlayerData.buffData.IsHaveEffect(BuffEffectType.CosPlayProp);
 
-    /// <summary>The avatar has another mesh.</summary>
+    /// <summary>The avatar has another mesh. Who hides still does.</summary>
     protected virtual void OnRenderChanged(long value)
     {
         mPlayerData.modelData.modelId = mPlayerData.outlook.curModel;
         mPlayerData.modelData.DirtyData();
+        if (IsFaded)
+            Trigger(SpecialEffect.Fade, id, true);
     }
+
+    protected virtual bool IsFaded => mPlayerData.IsHideState();
 
     protected override void OnInHideChange(KxData data)
     {

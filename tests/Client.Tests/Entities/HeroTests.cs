@@ -137,6 +137,30 @@ public sealed class HeroTests : FightTest
         }
     }
 
+    [Fact]
+    public void Who_hides_is_half_seen_on_his_horse_too_and_when_he_gets_off()
+    {
+        const int MIST_CLOAK = 104, HORSE = 4;
+        Open("resources_shader*");
+        GiveLife(Data, LIFE);
+        Data.magicalList = [HORSE];
+        Data.buffData.AddBuff(MIST_CLOAK);
+        Until(() => IsHalfSeen(), "a cloak of mist");
+        foreach (bool isRiding in (bool[])[true, false])
+        {
+            Data.coreProp.SetProp(PropDefine.rideId, isRiding ? 1 : 0);
+            Until(() => Data.isRide == isRiding &&
+                isRiding == (CommonHelper.FindChild(Hero.transform, KxAnimation.MOUNT_BONE) != null), "the horse");
+            Step(2);
+            Assert.True(IsHalfSeen());
+        }
+        Data.buffData.RemoveBuff(MIST_CLOAK);
+        Until(() => !IsHalfSeen(), "himself");
+
+        bool IsHalfSeen() => Array.TrueForAll(Hero.transform!.GetComponent<SkinnedMeshRenderer>()!.SharedMaterials,
+            look => look!.GetFloat("_Transparency") == 0.5f);
+    }
+
     /// <summary>It lasts two seconds, in which he can only turn.</summary>
     [Fact]
     public void In_a_rams_shape_he_gallops_and_charges_straight_ahead()

@@ -46,11 +46,14 @@ public sealed class PastimeTests : FightTest
         Until(() => mDancer.position.X > 1);
     }
 
-    [Fact]
-    public void Who_comes_into_view_while_he_sits_is_seen_to_sit()
+    [Theory]
+    [InlineData(PropDefine.impart, 1, State.MEDITATION)]
+    [InlineData(PropDefine.danceId, 1, State.DANCEID)]
+    [InlineData(PropDefine.collectState, true, State.COLLECT)]
+    public void What_somebody_does_who_comes_into_view_is_seen_at_once(string prop, object value, int state)
     {
-        PlayerEntity archer = EnterPlayer(ARCHER, new(2, 0, 0), props: new() { [PropDefine.impart] = 1 });
-        Until(() => archer.IsStateOn(State.MEDITATION));
+        PlayerEntity archer = EnterPlayer(ARCHER, new(2, 0, 0), props: new() { [prop] = value });
+        Until(() => archer.IsStateOn(state));
     }
 
     /// <summary>Up onto a rock, straight to the next one, and down to the ground.</summary>
