@@ -135,8 +135,7 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
     protected override void UpdateName()
     {
         base.UpdateName();
-        isShowName &= transform != null;
-        mName!.SetVisible(isShowName);
+        mName!.SetVisible(isShowName && transform != null);
     }
 
     public override void Uninit()

@@ -170,6 +170,28 @@ def attack_clip(armature):
     bake(armature, "attack", 1.05, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
+def back_clip(armature):
+    """The first skill once more, from where it has ended: the spear comes back the way it went."""
+    track = Track({
+        0.0: change(EASY, hold=1, gap=0.34, elbowL=(0.5, 0.2, -0.8), elbowR=(-0.5, -0.2, -0.8), hips=(0.05, -0.12, -0.12),
+                    hipsTurn=(8, 4, 40), spine=(6, 0, 16), chest=(3, 2, 26), look=(3, 0, 10), footL=(0.06, -0.34, 0), footLTurn=(0, 0, 16),
+                    footR=(-0.04, 0.16, 0), footRTurn=(30, 0, -14), spear=(0.27, -0.26, 1.04), way=(118, 10), slide=0.32),
+        0.14: {"hips": (0.06, -0.06, -0.15), "hipsTurn": (4, 4, 46), "spine": (2, 0, 18), "chest": (0, 2, 32), "look": (3, 0, 6),
+               "way": (138, 16), "spear": (0.29, -0.16, 1.08), "footR": (-0.05, 0.14, 0), "footRTurn": (14, 0, -18)},
+        0.24: {"way": (76, 2), "spear": (0.2, -0.35, 1.03), "hipsTurn": (11, 2, 24), "chest": (4, 0, 14), "hips": (0.03, -0.15, -0.17)},
+        0.31: {"way": (-20, -4), "spear": (-0.06, -0.43, 0.99), "hipsTurn": (12, 0, 0), "spine": (6, 0, 0), "chest": (4, 0, -6),
+               "footRTurn": (24, 0, -14)},
+        0.4: {"way": (-96, 0), "spear": (-0.26, -0.28, 1.0), "hipsTurn": (12, -4, -22), "spine": (8, 0, -10), "chest": (4, -2, -22),
+              "hips": (-0.02, -0.16, -0.17), "look": (4, 0, -12), "slide": 0.2},
+        0.54: {"way": (-116, 10), "spear": (-0.28, -0.2, 1.05), "hipsTurn": (8, -4, -26), "hips": (-0.02, -0.12, -0.13), "hold": 1,
+               "gap": 0.34, "look": (3, 0, -8), "slide": 0.12},
+        0.68: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "way": (-70, 46),
+               "spear": (-0.3, -0.28, 1.04), "slide": 0.05},
+        0.95: change(EASY, hold=0, slide=0, gap=0.42),
+    }, None, REST)
+    bake(armature, "attack5", 0.95, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+
+
 def turn_clip(armature):
     """The second skill: a whole turn on her heel, the spear stretched out level."""
     track = Track({
@@ -273,7 +295,7 @@ def main():
     armature = SKELETON.to_armature("dancer")
     parts = {"head": make_head(), "body": make_body(), "weaponLeft": make_buckler(), "weaponRight": make_spear()}
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
-    for clip in (stand_clip, run_clip, attack_clip, turn_clip, hit_clip, die_clip, show_clip):
+    for clip in (stand_clip, run_clip, attack_clip, back_clip, turn_clip, hit_clip, die_clip, show_clip):
         clip(armature)
     run_clip(armature, name=ON_STONE)
     add_states(armature, EASY, HANDS, SPEAR_LOW, stand)

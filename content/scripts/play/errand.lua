@@ -75,6 +75,7 @@ end
 
 function errand.stop()
     goal = nil
+    if beings.hero() then hero.rein() end
     things.stand()
 end
 
@@ -88,6 +89,7 @@ function errand.strike(key)
         return
     end
     goal = nil
+    if key ~= FIRST then hero.rein() end
     local isLed, skill = hero.isSteered(), hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
     local foe, isMet = target.foe(isLed and near or near + RUN, isLed and near or FINDS)

@@ -69,7 +69,8 @@ function hero.canUse(number)
     return skill and not beings.isFallen(beings.hero()) and hero.rest(skill) == 0
 end
 
--- Strikes with the skill of a key, towards somebody or where he looks.
+-- Strikes with the skill of a key, towards somebody or where he looks. Some have a second blow, which follows by itself while
+-- nobody leads him.
 function hero.use(number, being)
     local own, skill = beings.hero(), hero.skill(number)
     -- On his way to a foe he may have taken another shape.
@@ -78,12 +79,15 @@ function hero.use(number, being)
     if being then x, z = being.x - own.x, being.z - own.z end
     sitting.before(function()
         if being then wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0) end
-        wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, false)
+        wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, being ~= nil and not hero.isSteered())
         if not being then return end
         aim(skill, being)
         misses.watch(being)
     end)
 end
+
+-- The blow that runs is the last one.
+function hero.rein() wrapper.RoleStopSkill(beings.heroId) end
 
 function hero.roll()
     sitting.before(function() wrapper.RoleSlide(beings.heroId, ROLL) end)

@@ -17,7 +17,8 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <summary>No skill finds more at once.</summary>
     private const int MOST_FOUND = 30;
 
-    private readonly Dictionary<int, Skill> mSkills = ids.ToDictionary(id => id, id => new Skill(id, model));
+    private readonly Dictionary<int, Skill> mSkills =
+        ids.SelectMany(FindChain).Distinct().ToDictionary(id => id, id => new Skill(id, model));
     private readonly Dictionary<Skill, double> mRested = [];
     /// <summary>Who was struck by the skill in use, by which box of what.</summary>
     private readonly HashSet<(int Bullet, int Step, Being Target)> mStruck = [];
@@ -58,5 +59,17 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
             .Select(target => hero.Place?.Find(target))
             .OfType<Fighter>()
             .Where(target => hero.DistanceTo(target.Position) <= skill.Reach + SLACK && mStruck.Add((bullet, step, target)))]);
+    }
+
+    /// <summary>A skill, and those that come in its place when it is asked for again.</summary>
+    private static List<int> FindChain(int id)
+    {
+        List<int> chain = [];
+        for (int next = id; next > 0 && !chain.Contains(next);)
+        {
+            chain.Add(next);
+            next = Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, next)?.nextInputSkill ?? 0;
+        }
+        return chain;
     }
 }

@@ -155,6 +155,16 @@ public sealed class FightTests : FightTest
         Assert.Equal(lives, MotionOf(mDancer, "attack2").Enabled);
     }
 
+    [Fact]
+    public void The_dancer_strikes_to_one_side_and_back()
+    {
+        Begin(mDancer, LUNGE, isAutoNext: true, mRam.id);
+        List<double> blows = [.. Watch(mRam, 2.2).Select(loss => loss.Time)];
+        Assert.Equal(2, blows.Count);
+        Assert.InRange(blows[1] - blows[0], 0.5, 0.65);
+        Assert.True(mDancer.IsStateOn(State.STAND));
+    }
+
     /// <summary>A part that follows in any case, and one for whom has hit somebody.</summary>
     [Theory]
     [InlineData(true, 1.5f, true)]

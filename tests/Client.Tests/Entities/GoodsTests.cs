@@ -56,6 +56,24 @@ public sealed class GoodsTests : EntityTest
     }
 
     [Fact]
+    public void Loot_is_named_while_it_lies_there_however_late_its_model_comes()
+    {
+        GlobalContext.nameParent = new SceneObject("plates", typeof(RectTransform));
+        long id = Scene.CreateEntity(new LootCoreData { etype = EntityType.Loot, configID = SPEAR, targetPos = new(4, 0, 4) });
+        var plate = (RectTransform)new SceneObject($"{id}", typeof(RectTransform)).Transform;
+        plate.SetParent(GlobalContext.nameParent.Transform, keepWorld: false);
+        Until(() => Scene.GetObjectById<LootEntity>(id) is not null, "the loot");
+        Step(3);
+        Assert.True(Scene.GetObjectById<LootEntity>(id)!.transform == null);
+        Assert.False(IsSeen());
+        Open("resources_prefab*");
+        Until(IsSeen, "its name");
+        Until(() => !IsSeen(), "the end of its time there");
+
+        bool IsSeen() => Math.Abs(plate.AnchoredPosition.X) < 5000 && Scene.GetObjectById<LootEntity>(id)!.isActive;
+    }
+
+    [Fact]
     public void Loot_with_a_way_that_nobody_can_read_is_gone()
     {
         LootEntity loot = Loot(SPEAR, "round the hill");

@@ -81,6 +81,22 @@ public sealed class HonestyTests : ValleyTest
         Assert.InRange(wren.Hero.DistanceTo(start), 20, 10 * 4.5f * 1.2f + 6);
     }
 
+    /// <summary>His calling has only the first one.</summary>
+    [Fact]
+    public void The_second_blow_of_a_chain_counts_too()
+    {
+        const int SECOND = 111;
+        Beast ram = Find<Beast>();
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        foreach (int skill in (int[])[LUNGE, SECOND])
+        {
+            Assert.Equal(0, Use(wren, skill, 1));
+            Use(wren, skill, 2, ram.Id);
+            Pass(0.7);
+        }
+        Assert.Equal(2, wren.All("EntityDamage").Count(told => told["eid"]!.AsLong() == wren.Hero!.Id));
+    }
+
     [Fact]
     public void Blows_count_only_within_reach_once_and_in_their_time()
     {
