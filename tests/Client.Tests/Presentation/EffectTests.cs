@@ -159,6 +159,8 @@ public sealed class EffectTests : StageTest
     [Theory]
     [InlineData(STRIKE, 0.5f)]
     [InlineData("Prefab/Effect/General/stunned.prefab", 1.6f)]
+    // Most of it comes later than the rest, and some of it later than this.
+    [InlineData("Prefab/Effect/General/furrow.prefab", 0.5f)]
     public void An_effect_in_the_workshop_shows_the_moment_that_is_asked_for(string path, float duration)
     {
         SceneObject playing = ResourceHelper.LoadGoInstance(path)!, held = ResourceHelper.LoadGoInstance(path)!;

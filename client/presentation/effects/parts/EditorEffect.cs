@@ -8,20 +8,24 @@ public sealed class EditorEffect : Behaviour
     private readonly List<Behaviour> mPlayers = [];
     private readonly List<ParticleSystem> mParticles = [];
     private readonly List<TrailRenderer> mTrails = [];
+    /// <summary>Parts that come later than the rest.</summary>
+    private readonly List<SfxDelay> mLate = [];
     private bool mIsHeld;
 
     /// <param name="animOnly">Leaves particles as they are.</param>
     public void Sample(float time, bool animOnly = false)
     {
         Hold();
+        foreach (SfxDelay part in mLate)
+            part.SceneObject.SetActive(time >= StartOf(part.Transform));
         foreach (Behaviour player in mPlayers)
             foreach (AnimationClip clip in CommonHelper.GetAnimationClips(player.SceneObject))
-                clip.Sample(player.SceneObject, time);
+                clip.Sample(player.SceneObject, time - StartOf(player.Transform));
         if (!animOnly)
-            mParticles.ForEach(system => system.Simulate(time, withChildren: false));
+            mParticles.ForEach(system => system.Simulate(time - StartOf(system.Transform), withChildren: false));
     }
 
-    /// <summary>Seconds until the last of it has run once.</summary>
+    /// <summary>Seconds that its longest part takes.</summary>
     public float GetDuration()
     {
         Hold();
@@ -53,5 +57,21 @@ public sealed class EditorEffect : Behaviour
         SceneObject.GetInChildren(mParticles, inactive: true);
         mParticles.ForEach(system => system.Pause(withChildren: false));
         SceneObject.GetInChildren(mTrails, inactive: true);
+        SceneObject.GetInChildren(mLate, inactive: true);
+        foreach (SfxDelay part in mLate)
+        {
+            part.Enabled = false;
+            part.StopRoutines();
+        }
+    }
+
+    /// <summary>When a part begins, in seconds after the effect itself.</summary>
+    private float StartOf(Transform part)
+    {
+        float start = 0;
+        foreach (SfxDelay late in mLate)
+            if (part.IsChildOf(late.Transform))
+                start += Math.Max(late.delayTime, 0);
+        return start;
     }
 }
