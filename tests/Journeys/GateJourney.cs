@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Entity;
 using Kestrun.Game;
 
@@ -17,6 +18,7 @@ public sealed class GateJourney : WindowJourney
         // Online the server would lead him back from where he hasn't walked; CairnJourney goes all the way.
         EnterValley(isOnline: false);
         Walk(before, new(-20.6f, 0, -3.1f));
+        Assert.True(SceneObject.Find("scene_mask_quad")!.ActiveInHierarchy);
         UntilThere(HOLLOW);
         UntilOpen("valley");
         Step(60);

@@ -14,6 +14,9 @@ local HIGH, WIDE = 1.45, 1.7
 -- Metres from a gate's middle, and seconds for which the picture ripples until one is away.
 local INSIDE, RIPPLING = 1.3, 0.5
 local RIPPLE = 4
+-- On the way into the hollow the picture closes in a circle meanwhile. Had no place come after so many seconds, it would open again,
+-- in so many.
+local CLOSED, OPENING = 3, 0.5
 -- How one arrives: where the place has it, or where the gate says.
 local USUAL, THERE = 0, 1
 
@@ -36,6 +39,7 @@ local function enter(gate)
     hero.stop()
     sounds.play("confirm")
     Kestrun.KxLuaWrapper.SetScreenEffect(RIPPLE, RIPPLING * 2, 0, 0)
+    if way.sceneId == place.HOLLOW then Kestrun.KxLuaWrapper.PlaySceneMaskEffect(RIPPLING, CLOSED, OPENING) end
     routines.start(function()
         routines.wait(RIPPLING)
         -- Something else may have led him away meanwhile.

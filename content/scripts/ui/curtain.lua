@@ -1,4 +1,5 @@
 -- Opens the view of a new place softly, when all stands there that the player sees.
+local place = require("place")
 local routines = require("routines")
 
 -- Seconds that it stays closed at least and at most: a missing file holds nobody.
@@ -8,6 +9,8 @@ local CLOSED, LONGEST = 0.2, 6
 local FIRST = 16
 -- Its colours, and the seconds that it takes to open: as a rule, and for whoever comes out of the dark.
 local USUAL, DAZZLING = { 0.106, 0.125, 0.188, opening = 0.4 }, { 1, 0.96, 0.87, opening = 1.4 }
+-- The hollow opens in a circle: seconds that this is closed behind the sheet, and in which it opens.
+local BEHIND, ROUND = 0.15, 0.9
 -- Below all windows, over the scene's own names.
 local ORDER = 4
 
@@ -34,6 +37,11 @@ function curtain.open()
         while closed < CLOSED or closed < LONGEST and (frames < FIRST or not Kestrun.SceneHelper.IsComplete()) do
             routines.wait()
             closed, frames = Engine.Time.RealNow - start, frames + 1
+        end
+        if place.id == place.HOLLOW then
+            Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, BEHIND, ROUND)
+            routines.wait()
+            color.A = 0
         end
         while color.A > 0 and not IsNull(image) do
             color.A = math.max(0, color.A - Engine.Time.RealDelta / opening)

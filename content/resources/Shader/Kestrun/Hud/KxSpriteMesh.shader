@@ -10,6 +10,7 @@ pass
 
 shared
 #include "engine"
+uniform float _SceneMaskMode;   // 1 while the picture closes in a circle or opens: none of them lies over that
 varying vec4 vColor;
 varying vec2 vCoord;
 varying vec4 vCorners;  // of this one in the texture
@@ -29,7 +30,7 @@ vec4 Picture()
 vertex
 void main()
 {
-    vColor = aColor;
+    vColor = vec4(aColor.rgb, aColor.a * (1.0 - _SceneMaskMode));
     vCoord = aCoord0;
     vCorners = aTangent;
     vReach = aCoord1.x;
