@@ -4,6 +4,7 @@ using Kestrun.Data;
 using Kestrun.Entity;
 using Kestrun.Game;
 using Kestrun.Tests.Net;
+using Kestrun.UI;
 
 namespace Kestrun.Journeys;
 
@@ -23,6 +24,19 @@ public sealed class CompanyJourney : GameJourney
         PlayerEntity? other = null;
         Until(() => (other = Scene.GetObjectById<PlayerEntity>(anna.EntityId)) is { isActive: true }, "Anna");
         var data = (PlayerData)Scene.GetEntityData(anna.EntityId)!;
+
+        // She greets him, and he answers her alone by a click on her name.
+        anna.Ask("say", ("text", "Hello!"));
+        KxLinkText messages = SceneObject.Find("Windows/valley/messages")!.GetComponent<KxLinkText>()!;
+        Until(() => messages.Value.EndsWith("</a>: Hello!"), "her words");
+        Step(2);
+        UIVertex letter = messages.Generator.Vertices.Last(corner => corner.Color != (Color32)messages.Color);
+        Click(messages.Transform.TransformPoint(letter.Position + new Vector3(-2, 2, 0)).AsVector2());
+        Input.Simulate.Type("Hello, Anna!");
+        Step();
+        Press(Key.Enter);
+        Until(() => messages.Value.EndsWith("</a>: Hello, Anna!"), "his answer");
+        Assert.Contains("\nTo <a", messages.Value);
 
         Vector3 start = other!.position, next = start + new Vector3(0, 0, -2);
         anna.Move(start, next);

@@ -19,6 +19,9 @@ public sealed partial class KxLinkText : Text, IPointerClick
     /// <summary>Gets the data of the link that was clicked.</summary>
     public KxLinkClickEvent onlinkClick => mOnLinkClick ??= new();
 
+    /// <summary>The pointer meets nothing but its links, and reaches through all else what lies behind.</summary>
+    public bool LinksOnly { get; set; }
+
     protected override string ShownText => mTextParsed;
 
     /// <summary>Reads the text anew, too.</summary>
@@ -28,17 +31,12 @@ public sealed partial class KxLinkText : Text, IPointerClick
         ParseText();
     }
 
+    public override bool IsHit(Vector2 screen, Camera? camera) => !LinksOnly || FindLink(screen, camera) is not null;
+
     public void OnPointerClick(PointerEvent e)
     {
-        if (mOnLinkClick == null || !Rect.FromScreen(e.Position, e.Camera, out Vector2 place))
-            return;
-        foreach (LinkInfo link in mLinkInfos)
-            foreach (Rect box in link.boxes)
-                if (box.Contains(place))
-                {
-                    mOnLinkClick.Invoke(link.data);
-                    return;
-                }
+        if (FindLink(e.Position, e.Camera) is { } link)
+            mOnLinkClick?.Invoke(link.data);
     }
 
     protected override void OnEnabled()
@@ -56,6 +54,17 @@ public sealed partial class KxLinkText : Text, IPointerClick
             UpdateLinkBoxes(link);
         if (mSpriteGraphic != null)
             DrawSprites(mSpriteGraphic);
+    }
+
+    private LinkInfo? FindLink(Vector2 screen, Camera? camera)
+    {
+        if (!Rect.FromScreen(screen, camera, out Vector2 place))
+            return null;
+        foreach (LinkInfo link in mLinkInfos)
+            foreach (Rect box in link.boxes)
+                if (box.Contains(place))
+                    return link;
+        return null;
     }
 
     /// <summary>One around the letters of each line.</summary>

@@ -3,7 +3,7 @@ local beings = require("beings")
 local server = require("server")
 
 server.answer("say", function(said)
-    server.tell("Said", { name = beings.hero().name, text = said.text })
+    server.tell("Said", { eid = beings.heroId, name = beings.hero().name, text = said.text })
     return {}
 end)
 

@@ -1,18 +1,26 @@
--- What players say to one another.
+-- What players say to one another. Whoever clicks a name in it answers that player alone.
+local beings = require("beings")
 local messages = require("messages")
 local server = require("server")
 local texts = require("texts")
+
+local NAME, LINK = "<color=#A9CDF4>%s</color>", "<a color=#A9CDF4 data=%s>%s</a>"
 
 local chat = {}
 
 -- Players write what they like, but no markup, and in one line.
 local function plain(text) return (text:gsub("<", "‹"):gsub("%c", " ")) end
 
-function chat.say(text) server.ask("say", { text = text }) end
+-- To all who are there, or to one of them by his name.
+function chat.say(text, to) server.ask("say", { text = text, to = to }) end
 
 -- Whoever has said it hears it too.
 server.listen("Said", function(said)
-    messages.add(texts.said:format(plain(said.name), plain(said.text)))
+    local isOwn, isToAll = said.eid == beings.heroId, (said.to or "") == ""
+    local form = isToAll and texts.said or isOwn and texts.saidTo or texts.saidToYou
+    local name = plain(isOwn and not isToAll and said.to or said.name)
+    name = isOwn and isToAll and NAME:format(name) or LINK:format(name, name)
+    messages.add(form:format(name, plain(said.text)))
 end)
 
 return chat

@@ -1,7 +1,9 @@
 -- The messages of the last minute, and the line in which the player writes one.
 local chat = require("play.chat")
+local controls = require("play.controls")
 local messages = require("messages")
 local routines = require("routines")
+local texts = require("texts")
 
 local input, key = Engine.Input, Engine.Key
 -- Where the messages begin; they make room for the line.
@@ -13,7 +15,9 @@ view.__index = view
 -- For a window with the parts "messages" and "say".
 function view.at(window)
     window:part("messages/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
-    return setmetatable({ window = window, field = window:part("say", Engine.InputField) }, view)
+    local made = setmetatable({ window = window, field = window:part("say", Engine.InputField) }, view)
+    window:listen(window:part("messages", Kestrun.UI.KxLinkText).onlinkClick, function(name) made:write(name) end)
+    return made
 end
 
 -- Each frame.
@@ -35,15 +39,19 @@ function view:show(isWriting)
     self.field.Value = ""
 end
 
-function view:write()
+-- To all who are there, or to one of them by his name.
+function view:write(to)
+    controls.release()
+    self.to = to
     self:show(true)
+    self.window:write("say/hint", to and texts.sayToHint:format(to) or texts.sayHint)
     self.field:Focus()
 end
 
 function view:send()
     local text = self.field.Value:match("^%s*(.-)%s*$")
     self:show(false)
-    if text ~= "" then chat.say(text) end
+    if text ~= "" then chat.say(text, self.to) end
 end
 
 -- While the player writes.

@@ -93,7 +93,6 @@ function Valley:hearKeys()
     elseif input.GetKeyDown(key.Escape) then
         self:escape()
     elseif input.GetKeyDown(key.Enter) and not self.defeat:enter() then
-        controls.release()
         self.messages:write()
     else
         controls.step()
