@@ -15,6 +15,12 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
     private const int NORMOAL_MOTION_LAYER = 2;
     private const float FADE_TIME = 0.3f;
 
+    /// <summary>
+    /// Seconds in which all keys that fall due count as one moment. Longer frames pass in several of these, so that a blow lands
+    /// before the next box looks for somebody, however slow the machine is.
+    /// </summary>
+    private const float MOMENT = 1 / 30f;
+
     /// <summary>A motion without clip is over after so many seconds, or its state would never end.</summary>
     private const float MISSING_MOTION_TIME = 1;
     private const float NO_DURATION = -1;
@@ -89,8 +95,14 @@ public sealed partial class KxAnimation() : BodyComponent(COM_ANIMATION), IAnima
         bool hasEnded = CheckPlayEnd();
         bool isLooping = mCurrMotion is { Wrap: WrapMode.Loop };
         int run = mRun;
-        mProccess += Time.Delta;
-        PassKeys(run, isAgain: hasEnded && isLooping);
+        float start = mProccess, left = Time.Delta;
+        do
+        {
+            left = Math.Max(0, left - MOMENT);
+            mProccess = start + Time.Delta - left;
+            PassKeys(run, isAgain: hasEnded && isLooping && left == 0);
+        }
+        while (left > 0 && mRun == run);
         if (!hasEnded || mRun != run)
             return;
         SendEvent(ComEvent.MOTION_PLAY_END_EVENT, mMotionName ?? "");

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Kestrun.Com;
 using Kestrun.Config;
@@ -16,17 +17,19 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     private BulletCoreData mBulletCoreData = null!;
     private double mStartTime;
     private bool mIsRemoved;
+    /// <summary>Where the last frame left it.</summary>
+    private Vector3 mLastPlace;
 
     protected int mBulletId => (int)mBulletCoreData.configID;
     protected sealed override long effectOwner => mBulletCoreData.belongID;
 
-    /// <summary>Where it flies, the ground doesn't matter.</summary>
+    /// <summary>Where it flies, the ground doesn't matter. It has moved when its boxes look for somebody.</summary>
     protected override void InitComponent()
     {
         var track = new KxTrack();
         track.SetLimitToMesh(PathType.Linear, false, false, false, false);
         AddComponents(
-            new KxAttack(), new KxListener(), new KxAudio(), new KxAnimation(), track, new KxEffect(), new BulletModel());
+            new KxAttack(), new KxListener(), new KxAudio(), track, new KxAnimation(), new KxEffect(), new BulletModel());
     }
 
     protected override void GenEntityConfig()
@@ -55,6 +58,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     {
         if (mIsRemoved)
             return;
+        mLastPlace = position;
         base.Loop();
         CheckDurationEnd();
     }
@@ -100,6 +104,9 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
 
     // Its blows.
 
+    /// <summary>However long a frame takes, it flies through nobody.</summary>
+    protected override Vector3 mPassed => position - mLastPlace;
+
     public override FightData? GetFightData() => scene.GetEntityData(mBulletCoreData.belongID) as FightData;
 
     protected override void OnMotionKey(long type, int index)
@@ -140,6 +147,10 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
         record.bullet = mBulletId;
         record.skillLvl = mBulletCoreData.skillLvl;
     }
+
+    /// <summary>It may end with this blow, and its sounds with it.</summary>
+    protected override void SoundBlow(FightData target, int soundId) =>
+        scene.GetObjectById<BaseEntity>(target.id)?.PlayAudio(soundId);
 
     protected override void OnAttack(HitBoxStruct hitBox)
     {

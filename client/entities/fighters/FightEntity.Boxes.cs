@@ -70,6 +70,9 @@ public abstract partial class FightEntity
         mAttack.ActiveBox(box, step > 0 && isCheckOneTime);
     }
 
+    /// <summary>The way since the last frame, all along which its boxes find somebody.</summary>
+    protected virtual Vector3 mPassed => default;
+
     /// <summary>Notes in the record of the skill whom its box finds.</summary>
     protected virtual void GenTargetList(AoiSkillData record, CheckBoxStruct box)
     {
@@ -80,7 +83,7 @@ public abstract partial class FightEntity
             GetCandidates(skill, attacker) is not { } candidates)
             return;
         BaseBoxData attackBox = mEntityData.coreData.attackBox;
-        attackBox.SetBound(mAttack.bound);
+        attackBox.SetBound(mAttack.bound, mPassed);
         record.skillID = skill.id;
         record.seed = DamageHelper.randomseed;
         record.pos = position;
@@ -206,7 +209,7 @@ public abstract partial class FightEntity
         if (hurt is null || body.hurt < 0)
             return;
         if (ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hitBox.hitEffectId) is { } effect)
-            PlayAudio(effect.soundId);
+            SoundBlow(target, effect.soundId);
         if (hitBox.flyParams is { } fly && mFightData!.IsSingleMode() && CanBeThrown(target) &&
             EntityUtil.IsEffectBehit(entityType, target.coreData.etype))
         {
@@ -217,6 +220,8 @@ public abstract partial class FightEntity
         body.Damage(attacker.id, body.hurt, hurt.isCrit, hurt.isRout, hurt.isBlock, hurt.pvpAttr, true, hitBox,
             attacker.coreData.etype, attacker.isInHide, attacker.isShowEffect);
     }
+
+    protected virtual void SoundBlow(FightData target, int soundId) => PlayAudio(soundId);
 
     /// <summary>A blow has landed, for all whom it hit.</summary>
     protected virtual void OnAttack(HitBoxStruct hitBox) { }

@@ -49,6 +49,29 @@ public sealed class BulletTests : EntityTest
         Assert.InRange(farthest, bullet == ARROW ? 4 : 20, bullet == ARROW ? 7.5f : 30);
     }
 
+    /// <summary>On a slow machine it moves by many metres at a time, and finds somebody when another of its boxes is due already.</summary>
+    [Theory]
+    [InlineData(0.1f, 2)]
+    [InlineData(0.17f, 3)]
+    [InlineData(0.2f, 9)]
+    [InlineData(0.33f, 5)]
+    public void It_flies_through_nobody_however_long_a_frame_takes(float frame, float distance)
+    {
+        mRam.position = new(0, 0, distance);
+        BulletEntity arrow = Shoot(ARROW, EntityType.HeroBullet);
+        long id = arrow.id, left = 0;
+        for (float passed = 0; passed < 1 && Scene.IsEntityExist(id); passed += frame)
+        {
+            Step(1, frame);
+            if (left == 0 && Life < 1000)
+                left = Life;
+        }
+        Assert.InRange(Life, 1, 999);
+        Assert.Equal(left, Life);
+        // It shows where it has struck.
+        Assert.NotNull(DataOf(mRam).coreData.behitBox.hitBoxConfig);
+    }
+
     /// <summary>The hero's own are told the server by their seeds; those of others are only something to look at.</summary>
     [Theory]
     [InlineData(EntityType.HeroBullet, ARROW)]
