@@ -7,4 +7,5 @@ public enum ScriptEvent
     Got = 202,
     Risen = 203,
     Stolen = 218,
+    WonBack = 219,
 }

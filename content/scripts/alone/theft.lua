@@ -1,12 +1,12 @@
--- Windlings are thieves, also where one plays alone: the nearest one takes every third thing that beasts leave behind. Who
--- strikes it down has it back.
+-- Windlings are thieves, also where one plays alone: the nearest one takes every third thing that beasts leave behind. It flies
+-- back to who strikes the thief down.
 local beings = require("beings")
 local events = require("events")
 local server = require("server")
 local tables = require("tables")
 
 local THIEF, EVERY = tables.parameter("thief"), tables.parameter("thiefTakes")
--- Metres above the ground at which a thing is taken.
+-- Metres above the ground from which a thing flies.
 local HIGH = 0.5
 
 local theft = {}
@@ -22,6 +22,10 @@ local function nearest(victim)
     return found
 end
 
+local function tellOfFlight(event, thing, from, to)
+    server.tell(event, { eid = to.id, itemId = thing, pos = { x = from.x * 100, y = (from.y + HIGH) * 100, z = from.z * 100 } })
+end
+
 -- False when it lies where it fell.
 function theft.try(victim, thing)
     if victim.row == THIEF then return false end
@@ -30,13 +34,15 @@ function theft.try(victim, thing)
     if not thief then return false end
     loot[thief.id] = loot[thief.id] or {}
     table.insert(loot[thief.id], thing)
-    server.tell("Stolen", { eid = thief.id, itemId = thing, pos = { x = victim.x * 100, y = (victim.y + HIGH) * 100, z = victim.z * 100 } })
+    tellOfFlight("Stolen", thing, victim, thief)
     return true
 end
 
+-- What a thief had is on its way to the hero.
 function theft.giveBack(thief)
     local had = loot[thief.id] or {}
     loot[thief.id] = nil
+    for _, thing in ipairs(had) do tellOfFlight("WonBack", thing, thief, beings.hero()) end
     return had
 end
 

@@ -9,6 +9,8 @@ local wardrobe = require("alone.wardrobe")
 
 local wrapper = Kestrun.KxLuaWrapper
 local LASTS, GRASP, REFRESHES = tables.parameter("dropLasts"), tables.parameter("graspTime"), tables.parameter("goodsRefresh")
+-- Seconds until what a thief had is with the hero.
+local RETURNS = tables.parameter("thingReturns")
 local GONE = 310
 -- Metres from a guardian's middle to what it leaves.
 local BEFORE = 5.5
@@ -44,13 +46,6 @@ local function drop(beast, thing)
     end)
 end
 
--- What a beast has, and what it has stolen.
-function things.scatter(beast)
-    local thing = choose(beast)
-    if thing and not theft.try(beast, thing) then drop(beast, thing) end
-    for _, stolen in ipairs(theft.giveBack(beast)) do drop(beast, stolen) end
-end
-
 -- What lies before a guardian's stones, on the hero's side.
 function things.leave(guardian)
     local thing = choose(guardian)
@@ -65,6 +60,19 @@ local function give(item)
         wrapper.UpdateEntityProp(own.id, "hp", math.min(own.hpMax, math.floor(own.hp + own.hpMax * REFRESHES)))
     end
     server.tell("Got", { itemId = item })
+end
+
+-- What a beast has. What it has stolen flies back to the hero; if he has fallen meanwhile, he finds it here.
+function things.scatter(beast)
+    local thing, own = choose(beast), beings.hero()
+    if thing and not theft.try(beast, thing) then drop(beast, thing) end
+    for _, stolen in ipairs(theft.giveBack(beast)) do
+        routines.start(function()
+            routines.wait(RETURNS)
+            if beings.hero() ~= own then return end
+            if beings.isFallen(own) then drop(beast, stolen) else give(stolen) end
+        end)
+    end
 end
 
 server.answer("take", function(request)

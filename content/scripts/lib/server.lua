@@ -15,7 +15,7 @@ local schema = require("schema")
 
 local FILES = { "common", "aoimsg", "pushmsg", "defmsg", "player", "push", "scene" }
 -- Events that the client leaves to the scripts, by their numbers.
-local TOLD = { [201] = "Said", [202] = "Got", [203] = "Risen", [218] = "Stolen" }
+local TOLD = { [201] = "Said", [202] = "Got", [203] = "Risen", [218] = "Stolen", [219] = "WonBack" }
 local NOT_NOW = 306
 
 local server = {}

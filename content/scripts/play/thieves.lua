@@ -1,30 +1,104 @@
--- A windling has stolen what was to be the hero's: it flies away to the thief, whom he sees as his target from then on.
+-- A windling has stolen what was to be the hero's: it flies away to the thief, who bears its sign from then on, and arrows before
+-- the hero's feet lead there. It flies back to him when he strikes the thief down.
 local beings = require("beings")
 local events = require("events")
 local hint = require("ui.hint")
+local routines = require("routines")
 local server = require("server")
+local sounds = require("sounds")
 local tables = require("tables")
 local target = require("play.target")
 local texts = require("texts")
+local things = require("play.things")
 
+local wrapper = Kestrun.KxLuaWrapper
 -- Rows of "loot_type" for those of "goods_type", and the way of what flies to somebody.
 local FIRST = 100
 local WAY = "[[11, true], [3, 10, 0, 0.8, 0]]"
 -- Places come in hundredths.
 local ONE = 100
--- Where the client looks for them.
+-- Where the client looks for the names of things.
 local PLATE, PLATES = "UI/Parts/plate.prefab", "UICamera/ModelLayer/ScreenSpriteWindow/TitleSprite"
+-- The sign hangs above the name: a tile, and on it the picture of what was stolen, in units of the design.
+local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
+-- The effect of the arrows, seconds from one to the next, and metres from which he sees the thief himself.
+local ARROWS, AT_FEET, PAUSE, NEAR = 49, 0, 1.5, 9
 
+-- What the hero's thieves have, by their ids: its "picture", and the "signs" above the thief.
+local stolen = {}
+local isLeading = false
 -- What stands over the things, by their ids.
 local plates = {}
 
-server.listen("Stolen", function(told)
+local function fly(told)
     local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
-    Kestrun.KxLuaWrapper.CreateLootEntity(FIRST + told.itemId, place, WAY, place, told.eid, told.itemId, 1)
-    hint.show(texts.stolen:format(texts.called(tables.row("goods_type", told.itemId).name)))
+    wrapper.CreateLootEntity(FIRST + told.itemId, place, WAY, place, told.eid, told.itemId, 1)
+end
+
+local function nameOf(told) return texts.called(tables.row("goods_type", told.itemId).name) end
+
+local function draw(thief, sheet, name, size)
+    local sign = wrapper.CreateEntityHudMesh("stolen", thief.id, PICTURES, Engine.TextAlign.LowerCenter)
+    wrapper.SetHudMeshPixelOffset(sign, 0, ABOVE + (TILE - size) / 2)
+    wrapper.AddSpriteMeshSprite(sign, Kestrun.KxLuaHelper.LoadSubResource(sheet, name, Engine.Sprite), STRETCHED, size, size, 0, 0, 1)
+    return sign
+end
+
+local function hang(thief)
+    local had = stolen[thief.id]
+    had.signs = { draw(thief, "UI/Skin/skin.png", "slot", TILE), draw(thief, "UI/Skin/icons.png", had.picture, SIZE) }
+end
+
+local function nearest(own)
+    local found
+    for id in pairs(stolen) do
+        local thief = beings.all[id]
+        if thief and (not found or beings.distance(own, thief) < beings.distance(own, found)) then found = thief end
+    end
+    return found
+end
+
+local function lead()
+    if isLeading then return end
+    isLeading = true
+    while next(stolen) do
+        local own = beings.hero()
+        local thief = own and not beings.isFallen(own) and nearest(own)
+        if thief and beings.distance(own, thief) > NEAR then
+            wrapper.AddEffectFacePoint(own.id, ARROWS, AT_FEET, thief.x, own.y, thief.z, true)
+        end
+        routines.wait(PAUSE)
+    end
+    isLeading = false
+end
+
+server.listen("Stolen", function(told)
+    fly(told)
+    hint.show(texts.stolen:format(nameOf(told)))
+    stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]
-    if thief then target.choose(thief) end
+    if thief then
+        target.choose(thief)
+        hang(thief)
+    end
+    routines.start(lead)
 end)
+
+server.listen("WonBack", function(told)
+    fly(told)
+    sounds.play("confirm")
+    hint.show(texts.wonBack:format(nameOf(told)))
+end)
+
+-- Whoever is far away isn't there for a while.
+events.listen(events.BEING_CAME, function(id)
+    if stolen[id] then hang(beings.all[id]) end
+end)
+events.listen(events.FALL, function(id)
+    for _, sign in ipairs(stolen[id] and stolen[id].signs or {}) do wrapper.DestroyHudMesh(sign) end
+    stolen[id] = nil
+end)
+events.listen(events.SCENE_CHANGE, function() stolen = {} end)
 
 -- As long as it lies there one reads what it is. The client moves what is called by its id.
 events.listen(events.BEING_CAME, function(id)

@@ -31,6 +31,9 @@ local places = {}
 -- For what he bends down; nil while he stands.
 local taken
 
+-- The small picture of a row of "goods_type".
+function things.picture(item) return PICTURES[item] end
+
 -- He does something else.
 function things.stand()
     if taken and beings.hero() then wrapper.OnUpdateCollectState(beings.heroId, false) end

@@ -41,7 +41,12 @@ internal sealed class Drop : Thing
         if (player is null || !Theft.Try(beast, thing, player))
             Leave(place, beast.Position, thing, player);
         foreach (int stolen in beast.Loot)
-            Leave(place, beast.Position, stolen, player);
+        {
+            if (player is null)
+                Leave(place, beast.Position, stolen, null);
+            else
+                Theft.GiveBack(beast, stolen, player);
+        }
     }
 
     /// <summary>What a beast has for somebody; null if it never has anything.</summary>

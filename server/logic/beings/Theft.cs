@@ -3,13 +3,15 @@ using System.Numerics;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Windlings are thieves: of all that beasts leave behind for a player, the nearest one takes every third thing. Who strikes
-/// it down has it back.
+/// Windlings are thieves: of all that beasts leave behind for a player, the nearest one takes every third thing. It flies
+/// back to whoever strikes the thief down.
 /// </summary>
 internal static class Theft
 {
     private static readonly int mThief = Tables.Parameters.GetInt("thief", 0);
     private static readonly int mEvery = Tables.Parameters.GetInt("thiefTakes", 0);
+    /// <summary>Seconds until what a thief had is with whoever has won it back.</summary>
+    private static readonly float mReturn = Tables.Parameters.GetFloat("thingReturns");
 
     /// <param name="thing">The row of "goods_type".</param>
     /// <returns>False when it lies where it fell.</returns>
@@ -20,12 +22,29 @@ internal static class Theft
             .MinBy(beast => beast.DistanceTo(victim.Position)) is not { } thief)
             return false;
         thief.Loot.Add(thing);
-        owner.Hear(owner.World.Schema.Push(ScriptEvent.Stolen, record =>
-        {
-            record.Insert("eid", thief.Id);
-            record.Insert("itemId", thing);
-            record.Insert("pos", ProtoHelper.Vector3ToSpObj(victim.Position + new Vector3(0, 0.5f, 0)));
-        }));
+        TellOfFlight(ScriptEvent.Stolen, thing, victim, thief, owner);
         return true;
     }
+
+    /// <summary>Who can't take it when it comes finds it where the thief fell.</summary>
+    public static void GiveBack(Beast thief, int thing, Hero winner)
+    {
+        Place place = thief.Place!;
+        TellOfFlight(ScriptEvent.WonBack, thing, thief, winner, winner);
+        winner.World.Schedule.After(mReturn, () =>
+        {
+            if (winner.Place == place && winner.IsTarget)
+                Goods.Give(winner, thing);
+            else
+                Drop.Leave(place, thief.Position, thing, winner);
+        });
+    }
+
+    private static void TellOfFlight(ScriptEvent what, int thing, Being from, Being to, Hero player) =>
+        player.Hear(player.World.Schema.Push(what, record =>
+        {
+            record.Insert("eid", to.Id);
+            record.Insert("itemId", thing);
+            record.Insert("pos", ProtoHelper.Vector3ToSpObj(from.Position + new Vector3(0, 0.5f, 0)));
+        }));
 }

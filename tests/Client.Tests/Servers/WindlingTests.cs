@@ -10,7 +10,7 @@ public sealed class WindlingTests : ValleyTest
     private const int LUNGE = 101;
 
     [Fact]
-    public void A_windling_takes_every_third_thing_and_loses_it_with_its_life()
+    public void A_windling_takes_every_third_thing_which_flies_back_to_whoever_strikes_it_down()
     {
         Listener wren = Enter("Wren");
         Hero hero = wren.Hero!;
@@ -22,8 +22,20 @@ public sealed class WindlingTests : ValleyTest
         Assert.Equal((WINDLING, told["itemId"]!.AsInt()), (thief.Number, Assert.Single(thief.Loot)));
 
         thief.Suffer(hero, thief.MostLife);
-        Assert.Contains(World.Home.Beings.OfType<Drop>(), drop => drop.Item == thief.Loot[0] && drop.IsFor(hero) &&
-            drop.DistanceTo(thief.Position) < 2);
+        Assert.Equal(hero.Id, Assert.Single(wren.All("WonBack"))["eid"]!.AsLong());
+        Assert.Empty(wren.All("Got"));
+        Until(() => wren.All("Got").Any(got => got["itemId"]!.AsInt() == thief.Loot[0]), 3);
+    }
+
+    [Fact]
+    public void Who_falls_with_the_thief_finds_there_what_it_had()
+    {
+        Hero hero = Enter("Wren").Hero!;
+        Beast thief = Find<Beast>(beast => beast.Number == WINDLING);
+        thief.Loot.Add(1);
+        thief.Suffer(hero, thief.MostLife);
+        hero.Suffer(thief, hero.MostLife);
+        Until(() => World.Home.Beings.OfType<Drop>().Any(drop => drop.Item == 1 && drop.IsFor(hero) && drop.DistanceTo(thief.Position) < 2), 3);
     }
 
     [Fact]
