@@ -16,11 +16,12 @@ OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/
 SIZE, TIMES = 112, 3
 
 # Model, moment of its clip "stand", how it is turned, the height of its face, how far aside that is, how much is seen, and
-# perhaps another head.
+# perhaps other parts.
 SITTERS = {
     "dancer": ("Dancer/dancer", 0, 24, 1.42, 0.02, 0.66),
     "archer": ("Archer/archer", 0, -24, 1.44, 0, 0.68),
     "dancer_hat": ("Dancer/dancer", 0, 24, 1.46, 0.02, 0.74, "Dancer/head_hat"),
+    "dancer_squire": ("Dancer/dancer", 0, 24, 1.48, 0.02, 0.76, "Dancer/head_squire", "Dancer/body_squire"),
     "archer_hat": ("Archer/archer", 0, -24, 1.48, 0, 0.76, "Archer/head_hat"),
     "mossram": ("monster/Mossram/mossram", 0, 48, 0.86, 0.62, 0.95),
     "windling": ("monster/Windling/windling", 0, 20, 1.62, 0, 1.40),
@@ -30,11 +31,11 @@ SITTERS = {
 }
 
 
-def paint(model, moment, turn, height, aside, span, head=None):
+def paint(model, moment, turn, height, aside, span, *wear):
     """A square, as colours and their cover."""
     bpy.ops.wm.read_factory_settings(use_empty=True)
     glb.start()
-    cast.pose(f"Prefab/Role/{model}.glb", "stand", moment, turn=turn, head=head and f"Prefab/Role/{head}.glb")
+    cast.pose(f"Prefab/Role/{model}.glb", "stand", moment, turn=turn, wear=[f"Prefab/Role/{part}.glb" for part in wear])
     painting.sunlight((0.5, 0.6, -0.5))
     camera = painting.look((aside, -12, height + 0.5), (aside, 0, height), 36 / span * 12)
     camera.data.sensor_width = 36

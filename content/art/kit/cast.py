@@ -19,18 +19,18 @@ def read_model(path):
     return read, next(thing for thing in read if thing.type == "ARMATURE")
 
 
-def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0, head=None):
+def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0, wear=()):
     """
     Reads a model from the resources and stands it there as it is at a moment of a clip, from 0 to 1. It faces -y when
-    unturned. The head can come from another file.
+    unturned. Parts of other files take the place of those that have the same names.
     """
     read, skeleton = read_model(path)
-    if head:
-        own = next(thing for thing in read if thing.type == "MESH" and thing.name.startswith("head"))
-        read.remove(own)
-        bpy.data.objects.remove(own)
-        others, _ = read_model(head)
+    for file in wear:
+        others, _ = read_model(file)
         for thing in others:
+            for own in [part for part in read if part.type == thing.type == "MESH" and part.name == thing.name.split(".")[0]]:
+                read.remove(own)
+                bpy.data.objects.remove(own)
             for modifier in thing.modifiers:
                 modifier.object = skeleton
         read += others

@@ -6,7 +6,7 @@ local server = require("server")
 
 local WORN = "looks_"
 -- How the files of models and portraits call what can be found, by the rows of "magical_list", in the order of their names.
-local HATS, WEAPONS = { [1] = "_hat", [6] = "_hat" }, { [2] = "_spear", [5] = "_bow" }
+local HATS, WEAPONS = { [1] = "_hat", [6] = "_hat", [7] = "_squire" }, { [2] = "_spear", [5] = "_bow" }
 
 -- The version changes with what the player's own hero wears.
 local looks = { version = 0 }
