@@ -5,6 +5,7 @@ local beings = require("beings")
 local events = require("events")
 local homecoming = require("alone.homecoming")
 local lead = require("lead")
+local room = require("room")
 local skills = require("skills")
 local tables = require("tables")
 
@@ -17,6 +18,8 @@ local STROLL, NEAR, CLOSE = 0.4, 0.8, 0.72
 local ROOM = 1.5
 -- Metres that it goes to answer whoever strikes it on its way home, however far that still is.
 local ANSWER = 6
+-- Seconds for which it bears to stand in somebody, and in which it steps back from a foe before it strikes.
+local HESITATION = 0.5
 -- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
 local STRIKING, STEP = 1, 0.9
 local ROAM, LEASH, PAUSE = tables.parameter("beastRoam"), tables.parameter("beastLeash"), tables.parameter("beastPause")
@@ -57,7 +60,9 @@ local function graze(beast, mind)
     elseif now() > mind.rested then
         local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
         local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
-        go(beast, place, beings.distance(beast, mind) < 2 * ROAM and mind.speed * STROLL or mind.speed)
+        if room.isFree(beast, place) then go(beast, place, beings.distance(beast, mind) < 2 * ROAM and mind.speed * STROLL or mind.speed) end
+    elseif not room.isFree(beast, beast) then
+        mind.rested = math.min(mind.rested, now() + HESITATION)
     end
 end
 
@@ -77,8 +82,9 @@ local function fight(beast, mind)
         rest(mind)
     elseif now() < mind.rested then
         circle(beast, mind)
-    elseif beings.distance(beast, foe) > skill.reach * NEAR then
-        lead.walk(beast, beings.before(beast, foe, skill.reach * CLOSE), mind.speed)
+    elseif beings.distance(beast, foe) > skill.reach * NEAR or
+        beings.distance(beast, foe) < room.WIDTH and now() < mind.rested + HESITATION then
+        lead.walk(beast, room.before(beast, foe, skill.reach * CLOSE), mind.speed)
     else
         lead.strike(beast, skill, foe)
         mind.rested = now() + skill.rests

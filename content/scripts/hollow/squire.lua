@@ -2,6 +2,7 @@
 local beings = require("beings")
 local events = require("events")
 local lead = require("lead")
+local room = require("room")
 local routines = require("routines")
 local skills = require("skills")
 local tables = require("tables")
@@ -12,20 +13,22 @@ local wrapper = Kestrun.KxLuaWrapper
 local ROW = 1
 -- Her own head and clothes, and her shield: rows of "magical_list".
 local LOOKS = { 7, 8 }
--- Metres from the hero at which she walks after him, and to his side; on the other one floats his lantern. Where a wall stands
--- there she goes to another side, and not into him.
+-- Metres from the hero at which she walks after him, and to his side; on the other one floats his lantern. She goes to the nearest
+-- side without a wall, and so never through him.
 local FOLLOWS, BESIDE = 4, -1.8
 local NEXT = 0.3
-local SIDES = { { BESIDE, 0 }, { 0, -BESIDE }, { -BESIDE, 0 }, { 0, BESIDE } }
--- Part of a skill's reach from which she uses it, and seconds between two blows.
-local NEAR, PAUSE = 0.8, 2.4
+local SIDES = { { BESIDE, 0 }, { 0, -BESIDE }, { 0, BESIDE } }
+-- Seconds until she looks for a way after him again.
+local LOOK = 0.3
+-- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
+local NEAR, CLOSE, PAUSE = 0.8, 0.9, 2.4
 -- Seconds until she gets up again.
 local DOWN = 9
 
 local squire = {}
 local id
--- When she strikes again, and when she gets up.
-local rested, rises
+-- When she strikes again, looks where the hero is, and gets up.
+local rested, looks, rises = 0, 0, nil
 
 local function now() return Engine.Time.ExactNow end
 
@@ -61,12 +64,16 @@ local function getUp()
     wrapper.RoleRevive(id)
 end
 
-local function beside(hero)
+local function follow(being, hero)
+    if beings.distance(being, hero) < FOLLOWS or now() < looks then return end
+    looks = now() + LOOK
+    local best, least = beings.before(being, hero, -BESIDE), math.huge
     for _, side in ipairs(SIDES) do
         local place = { x = hero.x + side[1], y = hero.y, z = hero.z + side[2] }
-        if ways.areNear(ways.find(hero, place), place, NEXT) then return place end
+        local way = beings.distance(being, place)
+        if way < least and ways.areNear(ways.find(hero, place), place, NEXT) then best, least = place, way end
     end
-    return hero
+    lead.walk(being, best)
 end
 
 -- Each frame; without a foe she goes with the hero.
@@ -77,14 +84,15 @@ function squire.step(foe)
     if lead.isStriking(being) then return end
     if foe and now() > rested then
         local skill = choose()
-        if beings.distance(being, foe) > skill.reach * NEAR + beings.girth(foe) then
-            lead.walk(being, foe)
+        local reach = skill.reach * NEAR + beings.girth(foe)
+        if beings.distance(being, foe) > reach then
+            lead.walk(being, room.before(being, foe, reach * CLOSE))
         else
             lead.strike(being, skill, foe)
             rested = now() + PAUSE
         end
-    elseif not foe and beings.distance(being, hero) > FOLLOWS then
-        lead.walk(being, beside(hero))
+    elseif not foe then
+        follow(being, hero)
     end
 end
 

@@ -7,6 +7,7 @@ local hero = require("play.hero")
 local kites = require("play.kites")
 local reasons = require("play.reasons")
 local riding = require("play.riding")
+local room = require("room")
 local skills = require("skills")
 local target = require("play.target")
 local texts = require("texts")
@@ -131,7 +132,7 @@ local function go(own, being)
         return
     end
     -- Bodies keep apart. What stands between he goes round.
-    local place = beings.before(own, being, goal.near * CLOSE)
+    local place = room.before(own, being, goal.near * CLOSE)
     last = ways.find(own, place)
     if not ways.areNear(last, place, MOVED) or not ways.areNear(last, being, goal.near) then place = being end
     hero.walkTo(place.x, place.y, place.z)

@@ -19,6 +19,8 @@ internal sealed class Beast : Fighter
     private const float STEP = 0.9f;
     /// <summary>And where it stops, so that bodies keep apart.</summary>
     private const float CLOSE = 0.72f;
+    /// <summary>Seconds for which it bears to stand in somebody, and in which it steps back from a foe before it strikes.</summary>
+    private const float HESITATION = 0.5f;
     /// <summary>Metres that it goes to answer whoever strikes it on its way home, however far that still is.</summary>
     private const float ANSWER = 6;
     /// <summary>Metres from a player's middle by which it passes him in peace.</summary>
@@ -183,9 +185,10 @@ internal sealed class Beast : Fighter
             Circle(foe);
             return;
         }
-        if (DistanceTo(foe.Position) > mSkill.Reach * NEAR)
+        float distance = DistanceTo(foe.Position);
+        if (distance > mSkill.Reach * NEAR || distance < Room.WIDTH && World.Schedule.Now < mRested + HESITATION)
         {
-            mWalk.To(Before(foe, mSkill.Reach * CLOSE), Speed);
+            mWalk.To(Room.Before(this, foe, mSkill.Reach * CLOSE), Speed);
             return;
         }
         mWalk.Stop();
@@ -211,7 +214,11 @@ internal sealed class Beast : Fighter
         if (mWalk.IsGoing)
             Rest();
         else
+        {
             Buffs.TakeAll(buff => buff.type == TEMPER);
+            if (!Room.IsFree(this, Place!, Position))
+                mRested = Math.Min(mRested, World.Schedule.Now + HESITATION);
+        }
         if (mIsUpset && World.Schedule.Now < mRecovers)
             return;
         SetUpset(false);
@@ -219,7 +226,9 @@ internal sealed class Beast : Fighter
         if (World.Schedule.Now >= mRested)
         {
             float angle = World.Random.NextSingle() * MathF.Tau, away = World.Random.NextSingle() * mRoam;
-            Go(mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away, isHome ? Speed * STROLL : Speed);
+            Vector3 next = mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away;
+            if (Room.IsFree(this, Place!, next))
+                Go(next, isHome ? Speed * STROLL : Speed);
         }
     }
 

@@ -14,6 +14,12 @@ internal abstract class Being(long id)
 
     public Vector3 Position { get; set; }
 
+    /// <summary>Where it stands, or will at the end of the way on which the server leads it.</summary>
+    public Vector3 Stop => Aim ?? Position;
+
+    /// <summary>The end of that way; null without one.</summary>
+    public Vector3? Aim { get; set; }
+
     /// <summary>Where it looks, on the ground.</summary>
     public Vector3 Forward { get; set; } = Vector3.UnitZ;
 

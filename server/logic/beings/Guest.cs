@@ -18,6 +18,10 @@ internal sealed class Guest : Hero
     private const float NEAR = 0.8f;
     /// <summary>And where he stops, so that bodies keep apart.</summary>
     private const float CLOSE = 0.72f;
+    /// <summary>Seconds for which he bears to stand in somebody.</summary>
+    private const float HESITATION = 0.5f;
+    /// <summary>Places at which he looks for room.</summary>
+    private const int TRIES = 5;
 
     private static readonly string[] mNames =
     [
@@ -61,6 +65,8 @@ internal sealed class Guest : Hero
             return;
         }
         mWalk.Step(seconds);
+        if (mPrey is null && !mWalk.IsGoing && !Room.IsFree(this, Place!, Position))
+            mRested = Math.Min(mRested, World.Schedule.Now + HESITATION);
         if (World.Schedule.Now < mRested)
             return;
         if (mPrey is { IsTarget: true })
@@ -74,7 +80,7 @@ internal sealed class Guest : Hero
         Skill skill = Skills.All.First();
         if (DistanceTo(prey.Position) > skill.Reach * NEAR)
         {
-            mWalk.To(Before(prey, skill.Reach * CLOSE), Speed);
+            mWalk.To(Room.Before(this, prey, skill.Reach * CLOSE), Speed);
             return;
         }
         mWalk.Stop();
@@ -91,7 +97,7 @@ internal sealed class Guest : Hero
             return;
         }
         Being next = Pick(Place!);
-        mPrey = next is Beast { IsAtPeace: true } beast && IsPlentiful(Place!) ? beast : null;
+        mPrey = next is Beast { IsAtPeace: true, Loot.Count: 0 } beast && IsPlentiful(Place!) ? beast : null;
         if (mPrey is null)
             mWalk.To(Near(Place!, next), Speed);
     }
@@ -100,8 +106,13 @@ internal sealed class Guest : Hero
 
     private Vector3 Near(Place place, Being being)
     {
-        float angle = World.Random.NextSingle() * MathF.Tau;
-        return place.Ground.FindNearest(being.Position + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * AROUND);
+        Vector3 spot = being.Position;
+        for (int i = 0; i < TRIES && (i == 0 || !Room.IsFree(this, place, spot)); i++)
+        {
+            float angle = World.Random.NextSingle() * MathF.Tau;
+            spot = place.Ground.FindNearest(being.Position + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * AROUND);
+        }
+        return spot;
     }
 
     /// <summary>Half of the beasts are left to the players.</summary>

@@ -29,6 +29,7 @@ internal sealed class Walk(Being walker)
         mSpeed = speed;
         place.Ground.FindPath(walker.Position, target, mPath);
         mNext = 1;
+        walker.Aim = IsGoing ? mPath.Corners[^1] : null;
         if (IsGoing)
             Tell(mPath.Corners[mNext]);
     }
@@ -38,6 +39,7 @@ internal sealed class Walk(Being walker)
         if (!IsGoing)
             return;
         mPath.Corners.Clear();
+        walker.Aim = null;
         Tell(walker.Position);
     }
 
@@ -58,7 +60,10 @@ internal sealed class Walk(Being walker)
             if (++mNext < mPath.Corners.Count)
                 Tell(mPath.Corners[mNext]);
             else
+            {
+                walker.Aim = null;
                 Tell(corner);
+            }
         }
     }
 

@@ -115,6 +115,26 @@ public sealed class BeastTests : ValleyTest
         Assert.True(nearest > 1, $"it came as near as {nearest} m");
     }
 
+    /// <summary>All are beside one another in the end, and none keeps stepping aside.</summary>
+    [Fact]
+    public void Bodies_keep_apart_where_they_stop()
+    {
+        for (int i = 0; i < 30; i++)
+            World.Home.Enter(Guest.Invite(World, i));
+        Beast ram = Find<Beast>();
+        Enter("Wren", place: ram.Position);
+        int met = 0, standing = 0;
+        Pass(5);
+        for (int second = 0; second < 120; second++)
+        {
+            Pass(1);
+            Being[] all = [.. World.Home.Beings.Where(being => being is Hero or Beast { IsDead: false } && being.Aim is null)];
+            standing += all.Length;
+            met += all.Count(being => all.Any(other => other != being && other.DistanceTo(being.Position) < 0.7f));
+        }
+        Assert.True(met < standing / 50, $"{met} of {standing} stood in others");
+    }
+
     [Fact]
     public void Who_is_defeated_walks_as_a_shade_until_he_gets_up_at_the_shrine()
     {

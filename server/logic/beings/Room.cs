@@ -1,0 +1,38 @@
+using System.Numerics;
+
+namespace Kestrun.Server;
+
+/// <summary>Bodies keep apart: who stops somewhere leaves room for those who stand there, or soon will.</summary>
+internal static class Room
+{
+    /// <summary>Metres from one's middle to another's.</summary>
+    public const float WIDTH = 1.1f;
+    /// <summary>Places beside one another that are tried.</summary>
+    private const int TRIES = 7;
+
+    /// <summary>Whether somebody could stop at a place.</summary>
+    public static bool IsFree(Being being, Place place, Vector3 spot)
+    {
+        foreach (Being other in place.Beings)
+            if (other != being && other is Hero or Beast { IsDead: false } or Person && Vector2.DistanceSquared(Flat(other.Stop), Flat(spot)) < WIDTH * WIDTH)
+                return false;
+        return true;
+    }
+
+    /// <summary>Where somebody stops so far before another: on his way, or else as near to it as there is room.</summary>
+    public static Vector3 Before(Being being, Being other, float distance)
+    {
+        Vector3 way = being.Position - other.Position;
+        float angle = MathF.Atan2(way.X, way.Z);
+        for (int i = 1; i <= TRIES; i++)
+        {
+            float turned = angle + (i % 2 * 2 - 1) * (i / 2) * WIDTH / distance;
+            Vector3 spot = other.Position + new Vector3(MathF.Sin(turned), 0, MathF.Cos(turned)) * distance;
+            if (IsFree(being, being.Place!, spot))
+                return spot;
+        }
+        return being.Before(other, distance);
+    }
+
+    private static Vector2 Flat(Vector3 place) => new(place.X, place.Z);
+}
