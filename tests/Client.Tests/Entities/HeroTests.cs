@@ -70,6 +70,29 @@ public sealed class HeroTests : FightTest
         Until(() => LifeOf(ram) < LIFE, "a blow");
     }
 
+    /// <summary>More for what he takes than for what he gives, and not for what others do.</summary>
+    [Fact]
+    public void The_picture_trembles_with_his_fights()
+    {
+        const int LUNGE = 101, BUTT = 301;
+        List<object?> trembles = [];
+        Scene.NewListeners().Listen(MgrEvent.OnShakeCamera, args => trembles.Add(args[0]));
+        GiveLife(Data, LIFE);
+        MonsterEntity ram = EnterRam(new(0, 0, 1.5f));
+        PlayerEntity dancer = EnterPlayer(DANCER, new(0, 0, 3));
+        foreach ((FightEntity fighter, int skill, BaseEntity struck) in
+            (ReadOnlySpan<(FightEntity, int, BaseEntity)>)[(dancer, LUNGE, ram), (Hero, LUNGE, ram), (ram, BUTT, Hero)])
+        {
+            fighter.FaceToPoint(struck.position);
+            FighterOf(fighter).aoiSkillData.forward = fighter.forward;
+            long life = LifeOf(struck);
+            Begin(fighter, skill);
+            Until(() => LifeOf(struck) < life, "a blow");
+            Until(() => fighter.IsStateOn(State.STAND), "its end");
+        }
+        Assert.Equal([1, 2], trembles);
+    }
+
     /// <summary>A body that he has left goes to the pool, and comes back to him or to somebody else.</summary>
     [Fact]
     public void He_takes_his_lantern_along_into_another_body()
