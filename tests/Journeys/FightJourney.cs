@@ -27,6 +27,7 @@ public sealed class FightJourney : GameJourney
         Assert.Equal(360, beast.coreProp.GetLongProp(PropDefine.hpMax));
         var numbers = new List<long>();
         Scene.AddEvent(MgrEvent.OnRoleDamage, args => numbers.Add((long)args[1]!));
+        var sounds = new HashSet<string>();
 
         Until(() =>
         {
@@ -37,9 +38,12 @@ public sealed class FightJourney : GameJourney
         Until(() =>
         {
             Attack(hero!, beast);
+            foreach (AudioSource source in ram.transform!.SceneObject.GetComponents<AudioSource>())
+                sounds.Add(Path.GetFileNameWithoutExtension(source.Clip.OrNull()?.Name ?? ""));
             return beast.isDead;
         }, "its end");
         Assert.Contains(Hero.id, numbers);
+        Assert.Superset(new HashSet<string> { "snort", "bleat", "hit" }, sounds);
         Until(() => ram.IsStateOn(State.DIE), "its fall");
         Until(() => Scene.GetEntityData(beast.id) == null, "its going");
     }

@@ -17,22 +17,27 @@ local function isHeard(being)
     return being ~= nil and own ~= nil and being ~= own and beings.distance(own, being) < NEAR
 end
 
--- Those of the motion by which somebody strikes; nil for none.
+-- Those of the motion by which somebody strikes, or staggers; nil for none.
 local function sounds(being)
-    local skill = tables.row("expression_skill", Kestrun.SceneHelper.GetEntityData(being.id).aoiSkillData.skillID)
-    local motions = skill and tables.row("frame_action", being.model)
-    local motion = motions and motions:GetActionCfg(skill.actionName)
+    local name = "hit"
+    if being.state == beings.STRIKES then
+        local skill = tables.row("expression_skill", Kestrun.SceneHelper.GetEntityData(being.id).aoiSkillData.skillID)
+        name = skill and skill.actionName
+    end
+    local motions = name and tables.row("frame_action", being.model)
+    local motion = motions and motions:GetActionCfg(name)
     return motion and motion.audios
 end
 
 data.listen(data.ENTITY, function(record)
-    local being = record.state == beings.STRIKES and beings.all[record.id]
+    local state = record.state
+    local being = (state == beings.STRIKES or state == beings.STAGGERS) and beings.all[record.id]
     if not being or not isHeard(being) then return end
     local all = sounds(being)
     for at = 0, all and #all - 1 or -1 do
         routines.start(function()
             routines.wait(all[at].time)
-            if being.state == beings.STRIKES then wrapper.PlayAudio(being.id, all[at].audioId) end
+            if being.state == state then wrapper.PlayAudio(being.id, all[at].audioId) end
         end)
     end
 end)
