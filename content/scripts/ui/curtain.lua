@@ -1,4 +1,5 @@
 -- Opens the view of a new place softly, when all stands there that the player sees.
+local beings = require("beings")
 local place = require("place")
 local routines = require("routines")
 
@@ -16,6 +17,12 @@ local ORDER = 4
 
 local curtain = {}
 local look = USUAL
+
+-- By the place's row, what is seen of the hero's arrival.
+local function arrive()
+    local effects = Kestrun.ConfigHelper.GetMap(place.id).intoEffert
+    for at = 0, #effects - 1 do Kestrun.KxLuaWrapper.AddEffectToEntity(beings.heroId, effects[at], 0) end
+end
 
 -- The next view comes out of bright light.
 function curtain.dazzle() look = DAZZLING end
@@ -38,6 +45,7 @@ function curtain.open()
             routines.wait()
             closed, frames = Engine.Time.RealNow - start, frames + 1
         end
+        if beings.hero() then arrive() end
         if place.id == place.HOLLOW then
             Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, BEHIND, ROUND)
             routines.wait()
