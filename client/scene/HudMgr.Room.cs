@@ -40,7 +40,7 @@ public sealed partial class HudMgr
         foreach (KxHudMesh name in mNames)
         {
             Rect place = name.Place;
-            bool isFree = IsFree(place, name.Opacity > 0 ? -OVERLAP : GAP);
+            bool isFree = !name.IsHidden && IsFree(place, name.Opacity > 0 ? -OVERLAP : GAP);
             if (isFree)
                 mTaken.Add(place);
             name.Opacity = Math.Clamp(name.Opacity + (isFree ? step : -step), 0, 1);

@@ -111,6 +111,10 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         mHudCamera.Far = FAR;
         mHudCamera.Depth = main == null ? 0 : main.Depth + 1;
         mHudCamera.SceneObject.AddComponent<BeforeRender>().Call = Step;
+        // In the world it would see them as specks, far away to the side.
+        if (main != null)
+            main.CullingMask &= ~mHudCamera.CullingMask;
+        mWallLayers = Layers.Mask("Default", "ModelNormal", "GroundNormal");
 
         float aspect = (float)Screen.Width / Screen.Height;
         float height = aspect >= DESIGN_ASPECT ? WindowHelper.DesignHeight : WindowHelper.DesignWidth / aspect;
@@ -126,6 +130,7 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
     {
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             mesh.Loop();
+        Look();
         MakeRoom();
     }
 

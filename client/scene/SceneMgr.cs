@@ -101,6 +101,13 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         }
     }
 
+    /// <summary>Whether one looks through it just now.</summary>
+    public static bool IsGlassy(Collider wall)
+    {
+        MeshRenderer? renderer = wall.SceneObject.GetComponent<MeshRenderer>();
+        return renderer != null && CanFade(renderer) && renderer.SharedMaterial!.HasKeyword(KEYWORD);
+    }
+
     private static bool CanFade(MeshRenderer renderer)
     {
         Material? material = renderer.SharedMaterial;

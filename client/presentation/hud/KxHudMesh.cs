@@ -59,6 +59,10 @@ public abstract class KxHudMesh
         }
     }
 
+    internal Vector3 AnchorPos => mAnchorPos;
+    /// <summary>Whoever has it can't be seen from here.</summary>
+    internal bool IsHidden { get; set; }
+
     /// <summary>1 for one that is seen, 0 for one that makes room for others.</summary>
     public float Opacity { get => mRenderer.Opacity; set => mRenderer.Opacity = value; }
 
@@ -72,6 +76,7 @@ public abstract class KxHudMesh
         this.tagId = tagId;
         mGO.Name = this.name = name;
         Opacity = 1;
+        IsHidden = false;
         SetActive(true);
         Show(true);
         SceneObject? container = Space.GetTagContainer(tagId);

@@ -80,19 +80,6 @@ def tuft(seed):
     return shape
 
 
-def gate(width, height=1.05):
-    """A closed gate: two leaves of planks on rails, and a bar across both."""
-    wood, plank = Solid(), width / 12
-    for i in range(12):
-        x, rise = -width / 2 + i * plank, 0.16 * math.cos((i - 5.5) / 5.5 * 1.4)
-        wood.box((x + 0.015, -0.03, 0.08), (x + plank - 0.015, 0.03, height + rise), mix(TIMBER, PARCHMENT, 0.3 + 0.06 * (i * 5 % 3)))
-    for side in (-1, 1):
-        ends = sorted((side * 0.03, side * width / 2))
-        for low in (0.24, height - 0.3):
-            wood.box((ends[0], -0.08, low), (ends[1], -0.03, low + 0.13), mix(TIMBER, PARCHMENT, 0.18))
-    return wood.box((-width * 0.3, -0.15, height * 0.52), (width * 0.3, -0.08, height * 0.52 + 0.12), mix(TIMBER, GOLD, 0.45))
-
-
 def felled(length=7.0):
     """A trunk that lies along x, with the stumps of its branches."""
     cut = mix(PARCHMENT, TERRACOTTA, 0.3)

@@ -4,7 +4,8 @@ import math
 import random
 
 from land import (
-    EAST, FOOT, PATH_LINE, SOUTH, SUN, WATER, WEST, CELL, can_stand, floor, from_brook, height, into_ridge, pool, ridge_top, rim,
+    CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor, from_brook, height, into_ridge, pool,
+    ridge_top, rim,
 )
 from mathutils import Vector, noise
 
@@ -19,6 +20,7 @@ SOIL = mix(mix(GOLD, LEAF, 0.42), NIGHT, 0.42)
 CLOUDS = [
     (-8.9, -3.3, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
 ]
+PIECES = 5  # of each of the cliff's planes
 EDGE = 0.6  # so wide is the edge of a cloud's shadow
 
 
@@ -156,6 +158,8 @@ def ground(shade):
                 sheet.point(x, y)
             elif i % 3 == 0 and j % 3 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
                 sheet.point(x, y)
+    for depth in (CREST - 0.04, CREST):
+        sheet.line(crest(depth))
     count = range(0, len(PATH_LINE), 4)
     for kind, more in (("lip", 0.11), ("path", 0)):
         for i, j in zip(count, count[1:]):
@@ -183,7 +187,9 @@ def ground(shade):
             if key not in known:
                 known[key] = rgb(colour(p, slope)), 1 - under_clouds(p.x, p.y)
             paint, sun = known[key]
-            if "path" in kinds:
+            if slope < 0.62:
+                pass  # where the path has broken off
+            elif "path" in kinds:
                 paint = mix(PARCHMENT, GOLD, 0.4)
             elif "lip" in kinds:
                 paint = SOIL
@@ -195,39 +201,41 @@ def ground(shade):
 
 def cliff_tops():
     """How high the ridge stands over each corner of its foot."""
-    rise = (0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2)
-    return [max(0.02, ridge_top(p[1]) * (1 + r / 3)) for p, r in zip(FOOT, rise)]
+    return [max(0.02, ridge_top(p[1]) * (1 + r / TOP)) for p, r in zip(FOOT, RISE)]
+
+
+def in_pieces(corners):
+    """A line along the cliff, cut so finely that its upper edge follows the ground."""
+    return [a.lerp(b, k / PIECES) for a, b in zip(corners, corners[1:]) for k in range(PIECES)] + corners[-1:]
+
+
+def crest(depth=CREST):
+    """Where the ridge breaks off."""
+    return in_pieces(behind_foot(depth))
 
 
 def cliff():
     """Great planes, each of one tone: light where it looks to the player, dark beside; a pale upper edge, a dark foot."""
     shape, edge = Solid(), mix(PARCHMENT, "FFFFFF", 0.6)
-    line, tops = [Vector((*p, 0)) for p in FOOT], cliff_tops()
-
-    def normal(a, b):
-        return Vector((b.y - a.y, a.x - b.x, 0)).normalized()
-
-    back = []
-    for i in range(len(line)):
-        n = normal(line[max(0, i - 1)], line[max(1, i)]) + normal(line[min(i, len(line) - 2)], line[min(i + 1, len(line) - 1)])
-        back.append(-n.normalized())
+    top = [Vector((p.x, p.y, height(*p))) for p in crest()]
+    low = [min(1, ridge_top(p.y)) for p in top]
+    base = [height(*p) for p in behind_foot(-0.8)]
 
     def ring(depth, z):
-        return [p + b * depth * min(1, tops[i]) + Vector((0, 0, z(i))) for i, (p, b) in enumerate(zip(line, back))]
+        return in_pieces([Vector((p.x, p.y, z(i))) for i, p in enumerate(behind_foot(depth))])
 
-    base = [height(p.x - b.x * 0.8, p.y - b.y * 0.8) for p, b in zip(line, back)]
     foot = ring(-0.42, lambda i: min(base[i], 0) - 1.3)
-    waist = ring(0.08, lambda i: base[i] + tops[i] * (0.2, 0.3, 0.35, 0.16)[i % 4])
-    brow = ring(0.40, lambda i: base[i] + tops[i] - 0.17 * min(1, tops[i]))
-    lip = ring(0.62, lambda i: base[i] + tops[i])
-    rear = [Vector((q.x, q.y, height(q.x, q.y) - 0.08)) for q in ring(2.1, lambda i: 0)]
+    waist = ring(0.08, lambda i: base[i] + (top[i * PIECES].z - base[i]) * (0.2, 0.3, 0.35, 0.16)[i % 4])
+    # The pale edge stands upright under the turf, so that nobody sees it from above.
+    brow = [Vector((p.x, p.y, q.z - 0.2 * part)) for p, q, part in zip(crest(CREST - 0.02), top, low)]
+    edge_top = [Vector((p.x, p.y, q.z - 0.02)) for p, q in zip(crest(CREST + 0.03), top)]
     tones = [mix(STONE, NIGHT, t) for t in (0.0, 0.12, 0.04, 0.16, 0.02, 0.12, 0.06, 0.14, 0.0, 0.06, 0.34, 0.0, 0.16, 0.22, 0.16)]
-    for i in range(len(line) - 1):
-        tone = tones[i]
-        for a, b, low, high in ((foot, waist, mix(tone, NIGHT, 0.45), mix(tone, NIGHT, 0.28)), (waist, brow, mix(tone, NIGHT, 0.14), tone)):
-            shape.add([a[i], a[i + 1], b[i + 1], b[i]], [(0, 1, 2, 3)], lambda p: high if p in (b[i], b[i + 1]) else low)
-        shape.add([brow[i], brow[i + 1], lip[i + 1], lip[i]], [(0, 1, 2, 3)], edge)
-        shape.add([lip[i], lip[i + 1], rear[i + 1], rear[i]], [(0, 1, 2, 3)], lambda p: meadow_colour(p.x, p.y))
+    for i in range(len(top) - 1):
+        tone = tones[i // PIECES]
+        for a, b, dark, light in (
+            (foot, waist, mix(tone, NIGHT, 0.45), mix(tone, NIGHT, 0.28)), (waist, brow, mix(tone, NIGHT, 0.14), tone), (brow, edge_top, edge, edge),
+        ):
+            shape.add([a[i], a[i + 1], b[i + 1], b[i]], [(0, 1, 2, 3)], lambda p: light if p in (b[i], b[i + 1]) else dark)
     return shape
 
 
@@ -246,7 +254,8 @@ def falls():
     """The fall from the ridge into the pool, and the brook's over the edge of the land, in ribbons of light and blue."""
     edge = min(rim(-2.9), 14.6)
     return [
-        ribbons(lambda t, s: Vector((-13.3 + 1.9 * t**0.5, 12.2 - 0.5 * t + s * (0.55 + 0.25 * t), 3.15 - 3.7 * t**1.8))),
+        # It wells up out of the ridge.
+        ribbons(lambda t, s: Vector((-13.3 + 1.9 * t**0.5, 12.2 - 0.5 * t + s * (0.55 + 0.25 * t if t else 0.1), 3.15 - 3.7 * t**1.8))),
         ribbons(lambda t, s: Vector((-2.9 - s * (0.9 + 0.3 * t), edge + 0.2 + 3.4 * t**0.5, WATER + 0.02 - 15 * t**1.6))),
     ]
 

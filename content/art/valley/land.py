@@ -24,6 +24,9 @@ FOOT = [
     (-14.3, 8.7), (-12.95, 9.95), (-12.05, 10.5), (-12.5, 13.1), (-11.75, 14.3), (-13.0, 17.4), (-14.9, 23.2), (-19.0, 26.0),
 ]
 TOP = 3.1
+# How much higher than the land behind it the ridge stands over each corner of its foot.
+RISE = [0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2]
+CREST = 0.4  # so far behind the foot the ground breaks off
 
 
 def spline(points, pieces=24):
@@ -41,7 +44,6 @@ def spline(points, pieces=24):
 
 PATH_LINE, BROOK_LINE = spline(PATH), spline(BROOK)
 _path, _brook = (numpy.array([tuple(p) for p in line]) for line in (PATH_LINE, BROOK_LINE))
-_ridge = numpy.array([*FOOT, (-90, 26), (-90, -25)], float)
 
 
 def away(x, y, line):
@@ -69,21 +71,54 @@ def rim(x):
     return r + 0.5 * math.sin(x * 0.55 + 0.6) + 0.3 * math.sin(x * 1.27)
 
 
-def into_ridge(x, y):
-    """How far a point lies behind the foot of the ridge; below 0 in front of it."""
-    a, b = _ridge[: len(FOOT) - 1], _ridge[1 : len(FOOT)]
-    ab, p = b - a, numpy.array((x, y))
-    t = numpy.clip(((p - a) * ab).sum(1) / (ab * ab).sum(1), 0, 1)
-    d = numpy.hypot(*(a + ab * t[:, None] - p).T).min()
-    q, r = _ridge, numpy.roll(_ridge, -1, 0)
-    cross = (q[:, 1] > y) != (r[:, 1] > y)
-    at = q[:, 0] + (y - q[:, 1]) * (r[:, 0] - q[:, 0]) / numpy.where(cross, r[:, 1] - q[:, 1], 1)
-    return d if (cross & (x < at)).sum() % 2 else -d
-
-
 def ridge_top(y):
     """The ridge rises from south to north, so that one can walk up there."""
     return TOP * step(-27, -5, y)
+
+
+def behind_foot(depth):
+    """The corners of a line behind the foot of the ridge, which is nearer to it where the ridge is low."""
+    foot, corners = [Vector(p) for p in FOOT], []
+    ways = [(b - a).normalized() for a, b in zip(foot, foot[1:])]
+    for p, way, following in zip(foot, [ways[0], *ways], [*ways, ways[-1]]):
+        aside = (way + following).normalized()
+        corners.append(p + Vector((-aside.y, aside.x)) * depth * min(1, ridge_top(p.y)))
+    return corners
+
+
+def _outline(line):
+    return numpy.array([*map(tuple, line), (-90, 26), (-90, -25)], float)
+
+
+_ridge, _crest = _outline(FOOT), _outline(behind_foot(CREST))
+
+
+def _nearest(x, y, outline):
+    """How far the line is that the ridge shows to the meadow, and its corner and the part of the way to the next one there."""
+    a, b = outline[: len(FOOT) - 1], outline[1 : len(FOOT)]
+    ab, p = b - a, numpy.array((x, y))
+    t = numpy.clip(((p - a) * ab).sum(1) / (ab * ab).sum(1), 0, 1)
+    away = numpy.hypot(*(a + ab * t[:, None] - p).T)
+    i = int(away.argmin())
+    return float(away[i]), i, float(t[i])
+
+
+def _is_in(x, y, outline):
+    q, r = outline, numpy.roll(outline, -1, 0)
+    cross = (q[:, 1] > y) != (r[:, 1] > y)
+    at = q[:, 0] + (y - q[:, 1]) * (r[:, 0] - q[:, 0]) / numpy.where(cross, r[:, 1] - q[:, 1], 1)
+    return (cross & (x < at)).sum() % 2 == 1
+
+
+def into_ridge(x, y):
+    """How far a point lies behind the foot of the ridge; below 0 in front of it."""
+    away = _nearest(x, y, _ridge)[0]
+    return away if _is_in(x, y, _ridge) else -away
+
+
+def is_on_ridge(x, y):
+    """Also where the ground just breaks off."""
+    return _is_in(x, y, _crest) or _nearest(x, y, _crest)[0] < 0.003
 
 
 def _meadow(x, y):
@@ -96,6 +131,13 @@ def _meadow(x, y):
 
 def _ridge_floor(x, y):
     return ridge_top(y) + (0.06 * max(0, -x - 13) + 0.3 * noise.noise(Vector((x * 0.12, y * 0.12, 8)))) * step(-22, -6, y)
+
+
+def _crest_rise(x, y):
+    """How much higher than the land behind it the ridge's edge is; it is round there."""
+    away, i, t = _nearest(x, y, _crest)
+    rise = (RISE[i] + (RISE[i + 1] - RISE[i]) * t) * ridge_top(y) / TOP
+    return rise * step(1.0, 0, away) - 0.1 * min(1, ridge_top(y)) * step(0.35, 0, away)
 
 
 _known = {}
@@ -128,25 +170,24 @@ def floor(x, y):
 
 def height(x, y):
     """The height of the ground."""
-    z, behind = _flat(_meadow, x, y), into_ridge(x, y)
-    high = step(0.45, 1.0, behind)
-    if high > 0:
-        z += high * _flat(_ridge_floor, x, y)
-    wet = step(1.12, 0.80, pool(x, y)) if abs(x + 5.6) < 8 and abs(y - 8) < 6 else 0
-    if high < 1 and x < 0:
-        wet = max(wet, step(1.25, 0.5, from_brook(x, y)) * (1 - high))
+    z, is_high = _flat(_meadow, x, y), is_on_ridge(x, y)
+    if is_high:
+        z += _flat(_ridge_floor, x, y) + _crest_rise(x, y)
+    wet = step(1.12, 0.80, pool(x, y)) if abs(x + 5.6) < 8 and abs(y - 8) < 6 and not is_high else 0
+    if not is_high and x < 0:
+        wet = max(wet, step(1.25, 0.5, from_brook(x, y)))
     z = z * (1 - wet) + (WATER - 0.5) * wet
     beyond = y - rim(x)
     if beyond <= 0:
         return z
     drop = 26 * step(0, 3.2, beyond) ** 1.3 + 0.8 * step(2, 30, beyond)
-    # The path goes down to the town on a spur.
-    spur = step(4.2, 1.6, from_path(x, y))
+    # The path went down to the town on a spur, which has broken off.
+    spur = step(4.2, 1.6, from_path(x, y)) * step(2.6, 1.9, beyond + 0.5 * math.sin(2.1 * x))
     return z - drop * (1 - spur) - spur * min(drop, 0.5 * beyond)
 
 
 def can_stand(x, y):
-    if not (WEST + 1 < x < EAST - 1 and SOUTH + 1 < y < rim(x) - 1.75):
+    if not (WEST + 1 < x < EAST - 1 and SOUTH + 1 < y < rim(x) - 1.9):
         return False
     behind = into_ridge(x, y)
     if -0.6 < behind < 1.3 and ridge_top(y) > 0.12:

@@ -14,10 +14,11 @@ sys.path[:0] = [os.path.join(HERE, ".."), HERE]
 
 import ground
 import land
-from kit import glb, greenery, scenery, stonework
+from kit import barriers, glb, greenery, scenery, stonework
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.scenery import NEEDLE, STONE
 from kit.shape import material
+from kit.sheet import hull
 from kit.solid import Solid, place, step
 from kit.surroundings import surroundings
 
@@ -35,6 +36,8 @@ LOOKS = {
     "veil": "Scene/Hollow/veil.mat",
 }
 GATE_R = 1.7
+# A horse's legs stay out of what is solid up to here, in metres above the ground, if it keeps so far away.
+LEGS, ROOM = 0.7, 0.45
 # Colours of needles, and how golden their tips are.
 LARCHES = [
     (NEEDLE, 0.25),
@@ -50,23 +53,36 @@ def dim(shape):
     return shape
 
 
+def feet(thing, ground):
+    """What of a thing stands in the way of legs."""
+    corners = [thing.matrix_world @ v.co for v in thing.data.vertices]
+    return [(p.x, p.y) for p in corners if p.z < ground + LEGS]
+
+
+def around(points, room):
+    """An outline that keeps away from points."""
+    return hull([(x + room * math.cos(a), y + room * math.sin(a)) for x, y in points for a in (math.tau * i / 7 for i in range(7))])
+
+
 class Meadow:
     """Places things on the ground, and remembers where they stand in the way and what shadow they throw."""
 
     def __init__(self):
-        self.holes, self.objects, self.shade = [], [], ground.Shade()
+        self.holes, self.taken, self.fence, self.objects, self.shade = [], [], [], [], ground.Shade()
 
-    def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0, dark=True):
+    def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0, dark=True, is_gate=False):
         z = land.height(x, y)
         thing = place(mesh, (x, y, z - sink), turn, scale)
         self.objects.append(thing)
         size = scale if isinstance(scale, (int, float)) else max(scale)
+        if radius or dark:
+            bpy.context.view_layer.update()
         if radius:
-            self.holes.append([(x + radius * size * math.cos(a), y + radius * size * math.sin(a)) for a in (math.tau * i / 7 for i in range(7))])
+            self.taken.append((x + radius * size, y))
+            self.holes.append(around([(x, y)], radius) if is_gate else around(feet(thing, z), ROOM))
         if dark and mesh.name.startswith("larch"):
             self.shade.larch(x, y, size)
         elif dark:
-            bpy.context.view_layer.update()
             self.shade.body(thing, z)
         return thing
 
@@ -76,7 +92,7 @@ class Meadow:
             return False
         if not land.SOUTH - 2 < y < land.rim(x) - 0.8 - room or -0.7 - room < land.into_ridge(x, y) < 1.5 + room and y > -23:
             return False
-        return all(math.dist((x, y), hole[0]) > room + 0.8 for hole in self.holes)
+        return all(math.dist((x, y), place) > room + 0.8 for place in self.taken)
 
 
 def furnish(meadow):
@@ -121,14 +137,36 @@ def furnish(meadow):
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
         if 1 < out < 15 and land.from_path(x, y) > 3.4 and y < land.rim(x) - 2 and all((x - t.location.x) ** 2 + (y - t.location.y) ** 2 > 14 for t in meadow.objects):
             meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.2), sink=0.2, dark=False)
-    close_path(meadow)
+    close_valley(meadow)
 
 
-def close_path(meadow):
-    """Where the valley ends one sees it: a gate towards the town, a felled tree in the woods."""
+def close_valley(meadow):
+    """Where the valley ends one sees it: logs before the broken way to the town, a felled tree in the woods, a fence before them."""
     town, woods = way_to_town(), min(land.PATH_LINE, key=lambda p: abs(p.y - land.SOUTH))
-    meadow.put(scenery.gate(2.8).mesh("gate"), town.x, land.rim(town.x) - 1.2, sink=-0.04)
-    meadow.put(scenery.felled().mesh("felled"), woods.x, woods.y, 12, sink=-0.24)
+    meadow.put(barriers.barred(3.0).mesh("barred"), town.x, land.rim(town.x) - 1.2)
+    meadow.put(scenery.felled().mesh("felled"), woods.x, woods.y, 12, radius=1, sink=-0.24)
+    west, east, south, wall = land.WEST + 0.3, land.EAST - 0.3, land.SOUTH + 0.3, town.x + 21.4
+    corners = [
+        (wall, land.rim(wall) - 1.2), (east, land.rim(east) - 1.4), (east, 3), (east, -16), (east, south), (woods.x + 3, south), (woods.x - 3, south),
+        (-15, south), (west, south), (west, -16), (west, 3), (west, land.rim(west) - 0.8),
+    ]
+    bushes = [bpy.data.meshes[f"shrub{i}"] for i in range(2)]
+    dice = random.Random(3)
+    for i, (a, b) in enumerate(zip(corners, corners[1:])):
+        if a[0] == woods.x + 3:
+            continue  # there the tree lies
+        a, b = Vector(a), Vector(b)
+        count = max(1, round((b - a).length / 2.5))
+        spots = [a.lerp(b, k / count) for k in range(count + 1)]
+        meadow.fence += spots[1:]
+        fence = barriers.fence([Vector((p.x, p.y, land.height(*p))) for p in spots], i)
+        meadow.objects.append(place(fence.mesh(f"fence{i}")))
+        # Bushes beyond it.
+        out = Vector((b.y - a.y, a.x - b.x)).normalized()
+        for k in range(count // 2):
+            x, y = a.lerp(b, (2 * k + dice.random()) / count) - out * dice.uniform(0.9, 2.6)
+            if land.from_path(x, y) > 2 and y < land.rim(x) - 1:
+                meadow.put(dice.choice(bushes), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.5), sink=-0.2, dark=False)
 
 
 def way_to_town():
@@ -185,7 +223,7 @@ def raise_cairn(meadow, x, y, turn):
         spot = Vector((x, y, 0)) + across * side + along * back
         meadow.put(boulder.mesh(f"cairn{seed}"), spot.x, spot.y, turn + 40 * seed, radius=size * 0.9 if high < 1 else 0, sink=-high)
     gate = stonework.ring(GATE_R, mix(STONE, PARCHMENT, 0.15), 2).mesh("cairngate")
-    meadow.put(gate, x, y, turn, radius=0.5, sink=-GATE_R + 0.25)
+    meadow.put(gate, x, y, turn, radius=0.5, sink=-GATE_R + 0.25, is_gate=True)
     meadow.objects.append(place(stonework.veil(GATE_R + 0.1, SKY).mesh("veil"), (x, y, land.height(x, y) + GATE_R - 0.25), turn))
 
 
@@ -206,6 +244,8 @@ def plant(meadow):
         quiet = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8)
         if quiet > 1 and ground.crowd(x, y) > 0.06 + 0.10 * dice.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
             sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.7, 1.1))
+    for i, spot in enumerate(meadow.fence):
+        sow(greenery.grass, i % 4, *spot, 0.9 + 0.1 * (i % 3), 70 * i)
     for cx, cy, kind in (
         (-4.6, 2.6, 0), (-9.5, 3.4, 3), (3.6, 6.2, 2), (10.6, 5.5, 1), (10, 12, 0), (0.5, 12, 2), (11, -1.5, 2), (-6.5, -1.5, 1), (5, -12, 0),
         (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1), (3, -9, 2),

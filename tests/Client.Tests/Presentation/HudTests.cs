@@ -16,6 +16,7 @@ public sealed class HudTests : SceneTest
 
     public HudTests()
     {
+        GameLayers.Define();
         GlobalContext.tweenManager = TweenManager.Instance;
         GlobalContext.sceneManager = mScene = NewScene();
         // Nothing is drawn here.
@@ -147,6 +148,24 @@ public sealed class HudTests : SceneTest
             text.SetAnchorPos(new(0, 0, distance));
             return text;
         }
+    }
+
+    [Fact]
+    public void Who_is_hidden_or_far_away_has_no_name()
+    {
+        KxTextMesh name = mHuds.CreateTextMesh("name", RAM), blow = mHuds.CreateTextMesh("blow", RAM);
+        KxSpriteMesh life = mHuds.CreateSpriteMesh("life", RAM);
+        var wall = new SceneObject("wall", typeof(BoxCollider));
+        wall.Transform.Position = new(10, 0, 5);
+        foreach ((float distance, float wallX, float expected) in new[] { (12, 10, 1), (12, 0, 0), (12, 10, 1), (60, 10, 0), (12f, 10f, 1f) })
+        {
+            wall.Transform.Position = new(wallX, 0, 5);
+            foreach (KxHudMesh mesh in (KxHudMesh[])[name, life, blow])
+                mesh.SetAnchorPos(new(0, 0.5f, distance));
+            Step(12);
+            Assert.Equal((expected, expected, 1), (name.Opacity, life.Opacity, blow.Opacity));
+        }
+        Assert.Equal(0, mEye.CullingMask & Layers.Mask("Hud"));
     }
 
     [Fact]
