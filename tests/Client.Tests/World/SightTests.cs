@@ -55,6 +55,45 @@ public sealed class SightTests : FighterTest
         Assert.Equal((1, false), (wall.Material.GetFloat("_Dither"), wall.Material.HasKeyword("DITHER")));
     }
 
+    [Fact]
+    public void What_hangs_on_something_fades_with_it()
+    {
+        MeshRenderer stone = AddWall(out _), cloth = AddWall(out _);
+        cloth.Transform.SetParent(stone.Transform);
+        cloth.Transform.Position = new Vector3(4, 0, -5);
+        Step(30);
+        Assert.Equal(0.35f, cloth.Material!.GetFloat("_Dither"));
+
+        // And what it hangs on with that.
+        stone.Transform.Position = new Vector3(-4, 0, -5);
+        Assert.Equal(0, cloth.Transform.Position.X);
+        Step(30);
+        Assert.Equal(0.35f, stone.Material!.GetFloat("_Dither"));
+    }
+
+    [Fact]
+    public void A_bird_keeps_away_from_the_hero_and_the_cameras_line_to_him()
+    {
+        GlobalContext.sceneManager = Scene;
+        var bird = new SceneObject("bird");
+        Transform body = new SceneObject("Bip001").Transform;
+        body.SetParent(bird.Transform);
+        bird.AddComponent<StaysAside>();
+        foreach (Vector3 place in (Vector3[])[new(0, 3, -0.5f), new(0.5f, 1, -5), new(0, 2, 1)])
+        {
+            body.Position = place;
+            Step(90);
+            Assert.InRange(Vector3.Distance(body.Position, new Vector3(0, 2, 0)), 1.95f, 6);
+            // The line goes from (0, 0, -10) to (0, 2, 0).
+            Vector3 line = Vector3.Normalize(new Vector3(0, 2, 10)), way = body.Position - new Vector3(0, 0, -10);
+            Assert.InRange((way - Vector3.Dot(way, line) * line).Length(), 1.95f, 3);
+        }
+        // Nobody moves it where it hides nothing.
+        body.Position = new Vector3(5, 3, 0);
+        Step(90);
+        Assert.Equal(5, body.Position.X, 0.01f);
+    }
+
     /// <summary>A fade that is over has given its tween back, and others run with it.</summary>
     [Fact]
     public void A_wall_that_comes_and_goes_stops_nobody_elses_tween()

@@ -1,0 +1,59 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+
+namespace Kestrun;
+
+/// <summary>
+/// On somebody who flies beside the hero: keeps his body away from the hero, and from the line on which the camera sees him.
+/// Who fights goes where he must.
+/// </summary>
+public sealed class StaysAside : Behaviour
+{
+    /// <summary>How high above his feet the hero's middle is, with what he rides.</summary>
+    private const float MIDDLE = 2;
+    private const float BEHIND = 3;
+    /// <summary>A second divided by this later, a third of the way is left.</summary>
+    private const float SPEED = 4;
+
+    /// <summary>Metres.</summary>
+    public float radius = 2;
+
+    private DataBehaviour? mOwner;
+    private Transform? mBody;
+    private Vector3 mAside;
+    /// <summary>Where the clip has put the body, and where it was moved from there. Out of sight no clip moves it.</summary>
+    private Vector3 mPosed, mShown;
+
+    protected override void OnStart() => mBody = Transform.Find("Bip001");
+
+    protected override void OnLate()
+    {
+        if (mBody == null || mBody.Parent == null)
+            return;
+        if (mBody.LocalPosition != mShown)
+            mPosed = mBody.LocalPosition;
+        Vector3 place = mBody.Parent.TransformPoint(mPosed);
+        mAside = Vector3.Lerp(FindWay(place), mAside, MathF.Exp(-SPEED * Time.Delta));
+        mBody.Position = place + mAside;
+        mShown = mBody.LocalPosition;
+    }
+
+    private Vector3 FindWay(Vector3 place)
+    {
+        if (mOwner == null)
+            mOwner = GetComponent<DataBehaviour>();
+        Camera? camera = Camera.Main;
+        if (camera == null || SceneHelper.GetHeroData() is not { } hero ||
+            mOwner != null && SceneHelper.GetEntityData(mOwner.id) is FightData { } own && own.IsFightState())
+            return default;
+        Vector3 middle = hero.coreData.position + MIDDLE * Vector3.UnitY, eye = camera.Transform.Position;
+        // Who is close behind the hero seems to sit on him.
+        Vector3 start = middle + BEHIND * Vectors.Unit(middle - eye), line = eye - start;
+        float part = Math.Clamp(Vector3.Dot(place - start, line) / Math.Max(line.LengthSquared(), 0.01f), 0, 1);
+        Vector3 way = place - start - part * line;
+        float distance = way.Length();
+        // Upwards, if there is no better way.
+        return distance >= radius ? default : (radius - distance) * Vectors.Unit(way + 0.3f * Vector3.UnitY);
+    }
+}
