@@ -5,7 +5,8 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Keeps the hero in sight: what stands between him and the camera turns glassy, and solid again when it doesn't any more.
+/// Keeps the hero in sight: what stands between him and the camera turns glassy, and solid again when it doesn't any more;
+/// always with all that hangs on it.
 /// </summary>
 public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMgr))
 {
@@ -13,6 +14,10 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
     private const float ditherFadeTime = 0.5f;
     private const float ditherFadeAlpha = 0.35f;
     private const float SOLID = 1;
+    /// <summary>What stands so near to the camera, in metres, fills its picture, though it be beside the hero.</summary>
+    private const float BESIDE = 1.8f;
+    /// <summary>What he only leans against stays.</summary>
+    private const float BEFORE = 1;
     private const string KEYWORD = "DITHER";
     private const string PROPERTY = "_Dither";
 
@@ -23,6 +28,7 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
     /// <summary>The last fade of each one that was ever in the way.</summary>
     private readonly Dictionary<MeshRenderer, TweenHandle> mDitherTweens = [];
     private readonly List<RayHit> mHits = [];
+    private readonly List<MeshRenderer> mParts = [];
     /// <summary>Those in the way.</summary>
     private List<MeshRenderer> mCameraRaycastRenderers = [];
     private List<MeshRenderer> mLastRenderers = [];
@@ -40,10 +46,12 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
             return;
         (mLastRenderers, mCameraRaycastRenderers) = (mCameraRaycastRenderers, mLastRenderers);
         mCameraRaycastRenderers.Clear();
-        Vector3 eye = camera.Transform.Position, place = hero.coreData.position;
-        // Both ways, for walls may have only one side.
-        Find(eye, place);
-        Find(place, eye);
+        Vector3 eye = camera.Transform.Position, aside = BESIDE * camera.Transform.Right;
+        Vector3 place = hero.coreData.position;
+        place += BEFORE * Vectors.Unit(eye - place);
+        Look(eye, place);
+        Look(eye - aside, place);
+        Look(eye + aside, place);
         foreach (MeshRenderer renderer in mCameraRaycastRenderers)
             if (!mLastRenderers.Contains(renderer))
                 DitherFade(renderer, DitherFadeType.FadeOut);
@@ -87,6 +95,13 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         mLastRenderers.Clear();
     }
 
+    /// <summary>Both ways, for walls may have only one side.</summary>
+    private void Look(Vector3 eye, Vector3 place)
+    {
+        Find(eye, place);
+        Find(place, eye);
+    }
+
     private void Find(Vector3 from, Vector3 to)
     {
         float distance = Vector3.Distance(from, to);
@@ -94,11 +109,20 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
             return;
         Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, mLayers);
         foreach (RayHit hit in mHits)
-        {
-            MeshRenderer? renderer = hit.Collider.SceneObject.GetComponent<MeshRenderer>();
-            if (renderer != null && CanFade(renderer) && !mCameraRaycastRenderers.Contains(renderer))
+            if (hit.Collider.SceneObject.GetComponent<MeshRenderer>() != null)
+                TakeWhole(hit.Collider.Transform);
+    }
+
+    /// <summary>What hangs on something belongs to it.</summary>
+    private void TakeWhole(Transform part)
+    {
+        while (part.Parent != null && part.Parent.SceneObject.GetComponent<MeshRenderer>() != null)
+            part = part.Parent;
+        mParts.Clear();
+        part.SceneObject.GetInChildren(mParts);
+        foreach (MeshRenderer renderer in mParts)
+            if (CanFade(renderer) && !mCameraRaycastRenderers.Contains(renderer))
                 mCameraRaycastRenderers.Add(renderer);
-        }
     }
 
     /// <summary>Whether one looks through it just now.</summary>

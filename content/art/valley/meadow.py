@@ -194,6 +194,12 @@ def build_wall(meadow):
         meadow.put(blue if y > -28 else banner, x, y, -12, radius=0.3)
 
 
+def hang(thing, on):
+    """It stays where it is, and hides with the other."""
+    bpy.context.view_layer.update()
+    thing.parent, thing.matrix_parent_inverse = on, on.matrix_world.inverted()
+
+
 def raise_stone(meadow, x, y, turn):
     """A standing stone, mossy at its foot, with cloths tied round it; its sign shines."""
     mesh = bpy.data.meshes.get("stone") or stonework.banner_stone().mesh("stone")
@@ -202,6 +208,7 @@ def raise_stone(meadow, x, y, turn):
         mesh = bpy.data.meshes.get(f"cloth{i}") or cloth.mesh(f"cloth{i}")
         bpy.context.view_layer.update()
         ribbon = place(mesh, thing.matrix_world @ Vector(at), turn + aside)
+        hang(ribbon, thing)
         meadow.objects.append(ribbon)
         bpy.context.view_layer.update()
         meadow.shade.body(ribbon, land.height(x, y))
@@ -210,7 +217,7 @@ def raise_stone(meadow, x, y, turn):
 def raise_cairn(meadow, x, y, turn):
     """The Old Cairn: boulders heaped over a round gate, which leads under them."""
     along, across = (Vector((math.cos(math.radians(turn + a)), math.sin(math.radians(turn + a)), 0)) for a in (90, 0))
-    ground_colour = mix(LEAF, GOLD, 0.15)
+    ground_colour, parts = mix(LEAF, GOLD, 0.15), []
     for seed, (side, back, high, size, flat) in enumerate((
         (-3.0, 1.3, 0.5, 2.1, 0.85), (3.1, 1.5, 0.4, 2.2, 0.8), (-1.6, 3.4, 0.8, 2.4, 0.8), (1.9, 3.7, 0.7, 2.5, 0.8), (0.1, 2.0, 3.5, 2.5, 0.55),
         (-0.1, 2.2, 5.0, 1.6, 0.5), (0.15, 2.1, 6.0, 1.1, 0.55), (0.0, 2.2, 6.8, 0.65, 0.7), (-4.7, -0.1, 0.1, 0.8, 0.8), (4.8, 0.3, 0.1, 0.7, 0.8),
@@ -221,10 +228,13 @@ def raise_cairn(meadow, x, y, turn):
 
         boulder = Solid().ball(size, paint, 2 if size > 1 else 1, rough=0.42, seed=seed + 40, squash=flat)
         spot = Vector((x, y, 0)) + across * side + along * back
-        meadow.put(boulder.mesh(f"cairn{seed}"), spot.x, spot.y, turn + 40 * seed, radius=size * 0.9 if high < 1 else 0, sink=-high)
+        parts.append(meadow.put(boulder.mesh(f"cairn{seed}"), spot.x, spot.y, turn + 40 * seed, radius=size * 0.9 if high < 1 else 0, sink=-high))
     gate = stonework.ring(GATE_R, mix(STONE, PARCHMENT, 0.15), 2).mesh("cairngate")
-    meadow.put(gate, x, y, turn, radius=0.5, sink=-GATE_R + 0.25, is_gate=True)
-    meadow.objects.append(place(stonework.veil(GATE_R + 0.1, SKY).mesh("veil"), (x, y, land.height(x, y) + GATE_R - 0.25), turn))
+    parts.append(meadow.put(gate, x, y, turn, radius=0.5, sink=-GATE_R + 0.25, is_gate=True))
+    parts.append(place(stonework.veil(GATE_R + 0.1, SKY).mesh("veil"), (x, y, land.height(x, y) + GATE_R - 0.25), turn))
+    meadow.objects.append(parts[-1])
+    for part in parts[1:]:
+        hang(part, parts[0])
 
 
 def plant(meadow):
@@ -296,7 +306,7 @@ def save_things(folder, things):
     Writes what stands on the meadow apart from it: a template for each kind, and where they stand. What can hide people is
     solid, so that the game finds it before the camera and lets it fade.
     """
-    trunk = {"type": "CapsuleCollider", "center": [0, 3.6, 0], "radius": 1.7, "height": 10.4}
+    trunk = {"type": "CapsuleCollider", "center": [0, 3.6, 0], "radius": 2.3, "height": 10.4}
     meshes = {thing.data.name: thing.data for thing in things}
     model = f"{folder}/kinds.glb"
     save(model, [place(mesh) for mesh in meshes.values()])

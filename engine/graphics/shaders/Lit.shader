@@ -1,6 +1,5 @@
 // The surface of most things: vertex colours times a texture, in storybook light. The keyword RIM draws a line of light
-// along the outline, for what should stand out. With DITHER it opens in the middle of the picture, as "_Dither" says, so that
-// one sees what stands behind.
+// along the outline, for what should stand out. With DITHER it fades, as "_Dither" says, so that one sees what stands behind.
 shader "Engine/Lit"
 queue 2000
 property texture _MainTex white
@@ -22,6 +21,15 @@ varying vec4 vColor;
 varying vec2 vCoord;
 #ifdef DITHER
 varying float vSolid;
+#ifdef VERTEX
+
+// In whom the camera stands, it sees nothing of him.
+float Solid()
+{
+    mat3x4 place = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    return _Dither * clamp(distance(_CameraPosition.xz, vec2(place[0].w, place[2].w)) - 1.9, 0.0, 1.0);
+}
+#endif
 #endif
 
 vertex
@@ -33,9 +41,7 @@ void main()
     vColor = v.color * _Color;
     vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
 #ifdef DITHER
-    // In whom the camera stands, it sees nothing of him.
-    mat3x4 place = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
-    vSolid = _Dither * clamp(distance(_CameraPosition.xz, vec2(place[0].w, place[2].w)) - 1.9, 0.0, 1.0);
+    vSolid = Solid();
 #endif
     gl_Position = ToClip(v.position);
 }
@@ -47,7 +53,7 @@ void main()
 {
     vec4 base = texture(_MainTex, vCoord) * vColor;
 #ifdef DITHER
-    if (IsOpen(vSolid)) discard;
+    if (IsFaded(vSolid)) discard;
 #endif
 #ifdef CUTOUT
     if (base.a < _Cutoff) discard;

@@ -24,6 +24,12 @@ bool IsOpen(float solid)
     return IsLeftOut(Ramp(wide - 0.08, wide, away));
 }
 
+// What hides somebody fades whole: so much less of it is left, and nothing before it isn't solid at all.
+bool IsFaded(float solid)
+{
+    return IsLeftOut(Ramp(0.35, 1.0, solid));
+}
+
 // How much of a far light reaches a surface: none, most, or all of it, with soft edges between.
 float LightSteps(float facing)
 {

@@ -1,16 +1,10 @@
 // Banners in the wind: cloth swings the wider, the further it is from the pole at its mesh's origin.
 shader "Kestrun/Scene/Cloth"
-queue 2000
+from "Engine/Lit"
 property float _Pole 0.15       // so far from the middle everything stands still
 property float _Swing 0.16
 pass
   cull off
-
-shared
-#include "engine"
-varying vec3 vWorld;
-varying vec3 vNormal;
-varying vec4 vColor;
 
 vertex
 void main()
@@ -23,13 +17,9 @@ void main()
     vWorld = v.position;
     vNormal = normalize(v.normal - vec3(0.9, 0.0, 0.0) * (cos(phase) * sign(v.normal.z) * min(away, 1.0)));
     vColor = v.color;
+    vCoord = v.coord;
+#ifdef DITHER
+    vSolid = Solid();
+#endif
     gl_Position = ToClip(v.position);
-}
-
-fragment
-#include "look"
-out vec4 oColor;
-void main()
-{
-    oColor = vec4(Fog(Soften(Paint(vColor.rgb, vWorld, normalize(gl_FrontFacing ? vNormal : -vNormal))), vWorld), 1.0);
 }

@@ -3,14 +3,12 @@
 // relatives, which tests of quality put in its place.
 shader "Kestrun/Scene/GroundT4M"
 from "Shader/Kestrun/Scene/LightmapT4MRain.shader"
-property float _Dither 1                // how solid it is where it stands before the hero
-keyword DITHER
 
 fragment
 void main()
 {
 #ifdef DITHER
-    if (IsOpen(_Dither)) discard;
+    if (IsFaded(vSolid)) discard;
 #endif
     oColor = Seen(vColor.rgb, Normal(), vec3(0.0));
 }
