@@ -46,8 +46,6 @@ function bars.open()
     end)
 end
 
-function bars.areClosed() return #standing > 0 end
-
 events.listen(events.SCENE_CHANGE, function() standing = {} end)
 
 return bars

@@ -16,6 +16,8 @@ local BLOW, PAUSE, FALL, WAY_OUT = 0, 1, 2, 3
 -- Where the hero stands, and how the two are turned.
 local HERO = { x = 0.4, y = 0, z = -4.9 }
 local TO_HERO, TO_CAIRN = 0, 180
+-- His light, from there.
+local LIGHT = { x = -0.5, y = 1.5, z = -0.9 }
 local BLOW_PACE, PAUSE_PACE, FALL_PACE = 0.5, 0.03, 0.42
 -- The evening's light before and after; its rows of the table "effect" for the blow and the stones.
 local DUSK, GLORY = { 0.922, 0.561, 0.22 }, { 1.7, 1.2, 0.68 }
@@ -61,6 +63,16 @@ local function show(number, step)
     end
 end
 
+-- Moves the hero's light to whoever plays him, and gives a function that brings it back.
+local function borrowLight()
+    local light = Engine.SceneObject.Find("hero_point_light").Transform
+    local place = light.LocalPosition
+    light.Position = Engine.Vector3(HERO.x + LIGHT.x, HERO.y + LIGHT.y, HERO.z + LIGHT.z)
+    return function()
+        if not IsNull(light) then light.LocalPosition = place end
+    end
+end
+
 local function tell(stones, hero, open)
     enter(stones, TO_HERO)
     enter(hero, TO_CAIRN)
@@ -103,6 +115,7 @@ function fall.play(fallen, open)
     local stones = wrapper.CopyTargetEntity(fallen, place[0], place[1], place[2])
     local hero = wrapper.CreatePlayerEntityByHero(HERO.x, HERO.y, HERO.z)
     wrapper.RemoveEntity(fallen)
+    local giveBack = borrowLight()
     local isOver, isOpen = false, false
     local function openOnce()
         if not isOpen then open() end
@@ -118,6 +131,7 @@ function fall.play(fallen, open)
         routines.stop(telling)
         window:close()
         pace(1)
+        giveBack()
         hideAll(false)
         camera.follow()
     end

@@ -1,6 +1,5 @@
--- The hollow's rock has only an inside, and there the camera stays: in the chamber, in the tunnel behind it, and on the way up to
--- the evening; while bars close the chamber, in this alone.
-local bars = require("hollow.bars")
+-- The hollow's rock has only an inside. Into the chamber the camera looks from everywhere, also through its wall. Who is in the
+-- tunnel, or on the way up to the evening, has it with him inside.
 local place = require("place")
 
 local CHAMBER = { x = 0, z = -4, radius = 14.8 }
@@ -9,8 +8,6 @@ local WAYS = {
     { { -2.3, 2.3 }, { -1, 4.6 }, { -4, 35.4 } },
     { { -6, 5 }, { -1, 9.5 }, { -60, -4 } },
 }
-
-local NONE = {}
 
 local room = {}
 
@@ -42,21 +39,18 @@ local function inChamber(x, z, alongX, alongZ)
     return middle - math.sqrt(half), middle + math.sqrt(half)
 end
 
--- Whoever leans against a wall stands nearer to it than the camera may.
+-- Whoever leans against a wall there stands nearer to it than the camera may.
 local function inside(x, z)
-    local away = math.sqrt((x - CHAMBER.x) ^ 2 + (z - CHAMBER.z) ^ 2)
-    if away < CHAMBER.radius then return x, z end
     for _, way in ipairs(WAYS) do
         local wayX, wayZ = clamp(x, way[1]), clamp(z, way[3])
         if math.abs(wayX - x) < 2 and math.abs(wayZ - z) < 2 then return wayX, wayZ end
     end
-    local part = CHAMBER.radius / away * 0.99
-    return CHAMBER.x + (x - CHAMBER.x) * part, CHAMBER.z + (z - CHAMBER.z) * part
+    return x, z
 end
 
 -- How far the camera can be away from a place that it sees, turned and tilted by so much.
 function room.reach(x, y, z, turn, tilt, distance)
-    if place.id ~= place.HOLLOW then return distance end
+    if place.id ~= place.HOLLOW or math.sqrt((x - CHAMBER.x) ^ 2 + (z - CHAMBER.z) ^ 2) < CHAMBER.radius then return distance end
     x, z = inside(x, z)
     local back = distance * math.cos(tilt)
     local alongX, alongY, alongZ = -math.sin(turn) * back, distance * math.sin(tilt), -math.cos(turn) * back
@@ -65,7 +59,7 @@ function room.reach(x, y, z, turn, tilt, distance)
     for _ = 1, 3 do
         local from, to = inChamber(x, z, alongX, alongZ)
         if from <= reached then reached = math.max(reached, to) end
-        for _, way in ipairs(bars.areClosed() and NONE or WAYS) do
+        for _, way in ipairs(WAYS) do
             from, to = inWay(way, x, y, z, alongX, alongY, alongZ)
             if from <= reached then reached = math.max(reached, to) end
         end

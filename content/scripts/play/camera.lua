@@ -1,5 +1,6 @@
 -- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
 local beings = require("beings")
+local cairn = require("hollow.cairn")
 local data = require("data")
 local events = require("events")
 local ground = require("ground")
@@ -23,7 +24,7 @@ local CLEARANCE = 0.5
 local TURN, ZOOM = 0.25, 0.12
 -- What it follows, and how quickly: a second divided by this later, a third of the way is left.
 local WALK, CLIMB = 9, 5
-local SPEEDS = { yaw = 20, pitch = 20, distance = 6, nudge = 12, meeting = 4, riding = 3, lying = 3 }
+local SPEEDS = { yaw = 20, pitch = 20, distance = 6, room = 9, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2 }
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
 -- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
@@ -38,13 +39,18 @@ local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100 }
 local FREE, SIDE = { 2, 3.5, 5 }, 1.1
 -- A rider is seen from farther away, by a part of the way, and sits higher, by so many metres.
 local FARTHER, HIGHER = 0.25, 0.7
+-- Who guards a place is seen whole: from so much farther away, and so many degrees more from above, with the ground before him. He
+-- is at most so many degrees beside its view of the hero, or it turns by so many a second; not for some seconds after the player
+-- has turned it, nor for whom the hero touches.
+local WIDER, STEEPER = 0.12, 9
+local ASIDE, TURNING, PATIENCE, TOUCHES = 32, 140, 1.5, 1.5
 -- Who lies there is seen from so many metres lower, or his head would be below the picture.
 local LYING = 1.2
 local RIGHT = 1
 
 -- A view in which nothing else is going on.
 local function view(yaw, pitch, distance)
-    return { yaw = yaw, pitch = pitch, distance = distance, nudge = 0, meeting = 0, riding = 0, lying = 0 }
+    return { yaw = yaw, pitch = pitch, distance = distance, room = 1, nudge = 0, meeting = 0, riding = 0, lying = 0, fighting = 0 }
 end
 
 local camera = {}
@@ -53,6 +59,8 @@ local wanted, before, now = view(0, 0, USUAL), {}, view(0, 0, USUAL)
 -- With whom the hero speaks, or spoke last, and by how many degrees it turns for that.
 local partner
 local aside = 0
+-- When the player has turned it.
+local turned = 0
 -- Where the hero was in the last frame, and how long ago that is.
 local last, seconds = {}, 0
 -- A story shows something else than him.
@@ -80,27 +88,31 @@ local function show(x, y, z, turn, tilt)
         -math.sin(turn) * math.sin(tilt), math.cos(turn) * math.cos(tilt))
 end
 
+-- How far away it would be, and how much round and down it looks, if it had room.
+local function aim()
+    return now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + now.fighting * WIDER),
+        math.rad(now.yaw + now.meeting * aside), math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
+end
+
 local function place()
-    local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER)
-    local turn, tilt = math.rad(now.yaw + now.meeting * aside), math.rad(now.pitch)
-    local free = room.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance)
-    local squeezed = 1 - free / distance
-    if free < distance then
+    local distance, turn, tilt = aim()
+    local squeezed, free = 1 - now.room, now.room * distance
+    if squeezed > 0.001 then
         -- With a wall at his back the hero is seen from above.
         distance = math.max(free, math.min(distance, ABOVE))
         tilt = math.max(tilt, math.min(math.acos(math.min(1, free * math.cos(tilt) / distance)), SLOPE))
     end
     local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
-    local aim = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER -
+    local height = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER -
         now.lying * LYING - squeezed * WHOLE
     local back = distance * math.cos(tilt)
-    local y = aim + distance * math.sin(tilt)
+    local y = height + distance * math.sin(tilt)
     local x, z = now.x - math.sin(turn) * back, now.z - math.cos(turn) * back
     x, z = x + (partner.x - now.x) * now.meeting / 2, z + (partner.z - now.z) * now.meeting / 2
     local lowest = (ground.height(x, y, z) or y) + CLEARANCE
     if y < lowest then
         -- From higher up it looks at the same place.
-        y, tilt = lowest, math.atan(lowest - aim, back)
+        y, tilt = lowest, math.atan(lowest - height, back)
     end
     show(x, y, z, turn, tilt + swing())
 end
@@ -124,10 +136,25 @@ local function remember()
     for name, value in pairs(now) do before[name] = value end
 end
 
+-- Turns towards whom the hero fights, when he would leave the picture or hide him.
+local function watch(hero, foe)
+    if Engine.Time.RealNow < turned + PATIENCE or beings.distance(hero, foe) < TOUCHES then return end
+    local off = (math.deg(math.atan(foe.x - hero.x, foe.z - hero.z)) - wanted.yaw + 180) % 360 - 180
+    local most = TURNING * Engine.Time.RealDelta
+    wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-ASIDE, math.min(off, ASIDE)), most))
+end
+
 -- Each frame.
 function camera.step()
     local hero = beings.hero()
     if not hero then return end
+    local foe = cairn.foe()
+    if foe then watch(hero, foe) end
+    if now.x then
+        local distance, turn, tilt = aim()
+        wanted.room = room.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance) / distance
+    end
+    wanted.fighting = foe and 1 or 0
     wanted.riding = riding.isOn(hero) and 1 or 0
     wanted.lying = hero.isDead and 1 or 0
     remember()
@@ -139,6 +166,7 @@ end
 function camera.turn(x, y)
     wanted.yaw = wanted.yaw + x * TURN
     wanted.pitch = math.max(LOWEST, math.min(wanted.pitch - y * TURN, STEEPEST))
+    turned = Engine.Time.RealNow
     update()
 end
 

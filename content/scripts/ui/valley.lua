@@ -106,6 +106,7 @@ function Valley:covered()
     self:show("touch", false)
     self:show("menu", false)
     self:show("skills", false)
+    self:show("blessings", false)
     self:show("messages", false)
 end
 
@@ -113,6 +114,7 @@ function Valley:uncovered()
     self.isBare, self.isCovered = false, false
     self:show("menu", true)
     self:show("skills", true)
+    self:show("blessings", true)
     self:show("messages", true)
 end
 

@@ -9,34 +9,68 @@ property vector _Gate 3.4 3 11 0        // where that is, and how far its light 
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
 property float _Mouth 11                // where the tunnel ends
 property float _Bars 0                  // how much shade the bars in the arch throw
-property float _Dither 1                // how solid it is where it stands before the hero
-keyword DITHER
 pass
 
+shared
+varying float vSolid;
+#ifdef VERTEX
+#ifdef HERO_POINT_LIGHT
+uniform vec4 _HeroLightPos;
+#endif
+
+// What stands between the camera and the hero goes whole, with the signs on it. Rock that has no place of its own stays.
+void Stand()
+{
+    Place(0.0);
+    vSolid = 1.0;
+#ifdef HERO_POINT_LIGHT
+    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    vec2 hero = _HeroLightPos.xz, place = vec2(matrix[0].w, matrix[2].w), way = _CameraPosition.xz - hero;
+    float before = dot(place - hero, normalize(way));
+    if (place != vec2(0.0))
+        vSolid = clamp(max(0.4 - before, before - length(way)), 0.0, 1.0);
+#endif
+}
+#endif
+
+vertex
+void main()
+{
+    Stand();
+}
+
 fragment
+// How far from the arch's middle a way leads past it: within its opening as long as that is less than half its width.
+float PastArch(vec3 way)
+{
+    vec3 past = vWorld + way * ((_Arch.x - vWorld.z) / way.z);
+    return length(vec2(past.x, max(past.y - _Arch.z, 0.0)));
+}
+
 // How much of the sun gets past the arch, and past the bars in it. Their shades grow softer on their way.
 float Evening()
 {
     const float GAP = 0.95, THICK = 0.11;
     vec3 toSun = _Suns[0].xyz;
-    vec3 past = vWorld + toSun * ((_Arch.x - vWorld.z) / toSun.z);
-    float away = length(vec2(past.x, max(past.y - _Arch.z, 0.0))), soft = 0.03 + 0.007 * (vWorld.z - _Arch.x);
-    float gap = abs(fract(past.x / GAP + 0.5) - 0.5) * GAP;
-    float through = Ramp(_Arch.y + 0.5, _Arch.y - 0.5, away) * (1.0 - 0.8 * _Bars * Ramp(THICK + soft, THICK - soft, gap));
+    float soft = 0.03 + 0.007 * (vWorld.z - _Arch.x), x = vWorld.x + toSun.x * ((_Arch.x - vWorld.z) / toSun.z);
+    float gap = abs(fract(x / GAP + 0.5) - 0.5) * GAP;
+    float through = Ramp(_Arch.y + 0.5, _Arch.y - 0.5, PastArch(toSun)) * (1.0 - 0.8 * _Bars * Ramp(THICK + soft, THICK - soft, gap));
     return vWorld.z < _Arch.x ? 1.0 : through;
 }
 
 void main()
 {
-#ifdef DITHER
-    if (IsOpen(_Dither)) discard;
-#endif
+    if (IsLeftOut(vSolid)) discard;
+    // The camera may look through the chamber's wall, but not on through it at what lies beyond.
+    vec3 eye = _CameraPosition.xyz;
+    if (vWorld.z < _Arch.x - 1.0 && eye.z > _Arch.x && PastArch(eye - vWorld) > _Arch.y + 1.5) discard;
     vec3 normal = normalize(vNormal);
 #ifdef HERO_POINT_LIGHT
-    // Neither the tunnel hides him who is in the chamber, nor a stone that the camera has before it, nor the gate's at the end.
-    vec3 eye = _CameraPosition.xyz, hero = _HeroLightPos.xyz;
-    float solid = mix(0.35, 1.0, Ramp(_Mouth - 2.5, _Mouth - 0.5, hero.z) * Ramp(_Mouth + 23.0, _Mouth + 21.0, hero.z));
-    if (vWorld.y > 0.1 && solid < 1.0 && distance(vWorld, eye) < distance(hero, eye) - 1.5 && IsOpen(solid)) discard;
+    // Neither the ways out of the chamber hide him who is in it, nor the gate's stones him who stands before them.
+    vec3 hero = _HeroLightPos.xyz;
+    float solid = Ramp(_Mouth - 2.5, _Mouth - 0.5, hero.z) * Ramp(_Mouth + 23.0, _Mouth + 21.0, hero.z);
+    bool isWay = (vWorld.z > _Mouth || vWorld.z < _Arch.x) && vWorld.y > 0.1;
+    if (isWay && distance(vWorld, eye) < distance(hero, eye) - 1.5 && IsLeftOut(solid)) discard;
 #endif
     float evening = Evening();
     vec3 light = GatherLight(vWorld, normal, evening);

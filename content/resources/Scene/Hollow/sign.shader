@@ -1,26 +1,19 @@
 // Signs on stones, which shine by themselves and breathe, each in its own time.
 shader "Kestrun/Scene/Sign"
-queue 2000
+from "Scene/Hollow/rock.shader"
 property float _Breath 0.12
 pass
-
-shared
-#include "engine"
-varying vec3 vColor;
-varying vec3 vWorld;
 
 vertex
 void main()
 {
-    Vertex v = ReadVertex();
-    vWorld = v.position;
-    vColor = v.color.rgb * (1.0 + _Breath * sin(_Time.x * 1.3 + dot(floor(v.position.xz), vec2(1.7, 2.3))));
-    gl_Position = ToClip(v.position);
+    Stand();
+    vColor.rgb *= 1.0 + _Breath * sin(_Time.x * 1.3 + dot(floor(vWorld.xz), vec2(1.7, 2.3)));
 }
 
 fragment
-out vec4 oColor;
 void main()
 {
-    oColor = vec4(Fog(vColor, vWorld), 1.0);
+    if (IsLeftOut(vSolid)) discard;
+    oColor = vec4(Fog(vColor.rgb, vWorld), 1.0);
 }
