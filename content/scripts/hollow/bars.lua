@@ -10,19 +10,24 @@ local SINKS, SINKING = "disappear", 1.6
 
 -- Seconds in which their shades come and go.
 local SHADING = 0.4
+-- Who shows each material that knows of them.
+local LOOKS = { "floor", "sign0", "halo0" }
 
 local bars = {}
 local standing = {}
 
--- On the floor and all other rock, which share a material.
+-- On the floor and all other rock, which share a material, and for the signs and the light around them.
 local function shade(from, to)
-    local rock = Engine.SceneObject.Find("map/hollow/floor"):GetComponent(Engine.MeshRenderer).SharedMaterial
+    local materials = {}
+    for at, name in ipairs(LOOKS) do
+        materials[at] = Engine.SceneObject.Find("map/hollow/" .. name):GetComponent(Engine.MeshRenderer).SharedMaterial
+    end
     local start, part = Engine.Time.RealNow, 0
     routines.start(function()
         while part < 1 do
             part = math.min(1, (Engine.Time.RealNow - start) / SHADING)
-            if IsNull(rock) then return end
-            rock:Set("_Bars", from + (to - from) * part)
+            if IsNull(materials[1]) then return end
+            for _, material in ipairs(materials) do material:Set("_Bars", from + (to - from) * part) end
             routines.wait()
         end
     end)

@@ -24,7 +24,7 @@ local CLEARANCE = 0.5
 local TURN, ZOOM = 0.25, 0.12
 -- What it follows, and how quickly: a second divided by this later, a third of the way is left.
 local WALK, CLIMB = 9, 5
-local SPEEDS = { yaw = 20, pitch = 20, distance = 6, room = 9, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2 }
+local SPEEDS = { yaw = 20, pitch = 20, distance = 6, room = 9, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2, over = 4 }
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
 -- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
@@ -44,13 +44,16 @@ local FARTHER, HIGHER = 0.25, 0.7
 -- has turned it, nor for whom the hero touches.
 local WIDER, STEEPER = 0.12, 9
 local ASIDE, TURNING, PATIENCE, TOUCHES = 32, 140, 1.5, 1.5
+-- Where it stands so many metres higher than the hero, a cliff may hide him. Then it looks down past the edge, over which his chest
+-- is seen, at most so steeply.
+local CLIFF, CHEST, OVER = 1.5, 1, 62
 -- Who lies there is seen from so many metres lower, or his head would be below the picture.
 local LYING = 1.2
 local RIGHT = 1
 
 -- A view in which nothing else is going on.
 local function view(yaw, pitch, distance)
-    return { yaw = yaw, pitch = pitch, distance = distance, room = 1, nudge = 0, meeting = 0, riding = 0, lying = 0, fighting = 0 }
+    return { yaw = yaw, pitch = pitch, distance = distance, room = 1, nudge = 0, meeting = 0, riding = 0, lying = 0, fighting = 0, over = 0 }
 end
 
 local camera = {}
@@ -94,8 +97,21 @@ local function aim()
         math.rad(now.yaw + now.meeting * aside), math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
 end
 
+-- How many degrees it has to look down to see him past the ground between them.
+local function findEdge(distance, turn, tilt)
+    local back, steepest = distance * math.cos(tilt), 0
+    local x, z = math.sin(turn), math.cos(turn)
+    if (ground.height(now.x - x * back, now.y, now.z - z * back) or now.y) < now.y + CLIFF then return 0 end
+    for away = 1, back do
+        local height = ground.height(now.x - x * away, now.y, now.z - z * away) or now.y
+        steepest = math.max(steepest, math.atan(height + CLEARANCE - now.y - CHEST, away))
+    end
+    return math.min(math.deg(steepest), OVER)
+end
+
 local function place()
     local distance, turn, tilt = aim()
+    tilt = math.max(tilt, math.rad(now.over))
     local squeezed, free = 1 - now.room, now.room * distance
     if squeezed > 0.001 then
         -- With a wall at his back the hero is seen from above.
@@ -153,6 +169,7 @@ function camera.step()
     if now.x then
         local distance, turn, tilt = aim()
         wanted.room = room.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance) / distance
+        wanted.over = findEdge(distance, turn, tilt)
     end
     wanted.fighting = foe and 1 or 0
     wanted.riding = riding.isOn(hero) and 1 or 0

@@ -8,7 +8,7 @@ property color _Dusk 6C7590             // and away from it
 property vector _Gate 3.4 3 11 0        // where that is, and how far its light reaches
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
 property float _Mouth 11                // where the tunnel ends
-property float _Bars 0                  // how much shade the bars in the arch throw
+property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
 pass
 
 shared
@@ -29,6 +29,9 @@ void Stand()
     float before = dot(place - hero, normalize(way));
     if (place != vec2(0.0))
         vSolid = clamp(max(0.4 - before, before - length(way)), 0.0, 1.0);
+    // While he fights the stones beside him hide neither his foe nor the ground.
+    if (place.x != 0.0)
+        vSolid *= mix(1.0, clamp(distance(place, hero) - 5.0, 0.0, 1.0), _Bars);
 #endif
 }
 #endif
