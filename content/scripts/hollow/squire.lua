@@ -13,11 +13,10 @@ local wrapper = Kestrun.KxLuaWrapper
 local ROW = 1
 -- Her own head and clothes, and her shield: rows of "magical_list".
 local LOOKS = { 7, 8 }
--- Metres from the hero at which she walks after him, and to his side; on the other one floats his lantern. She goes to the nearest
--- side without a wall, and so never through him.
-local FOLLOWS, BESIDE = 4, -1.8
+-- Metres from the hero at which she walks after him, and from his way to the side on which she does: where his lantern doesn't
+-- float, unless a wall stands there.
+local FOLLOWS, BESIDE = 4, 1.8
 local NEXT = 0.3
-local SIDES = { { BESIDE, 0 }, { 0, -BESIDE }, { 0, BESIDE } }
 -- Seconds until she looks for a way after him again.
 local LOOK = 0.3
 -- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
@@ -48,7 +47,7 @@ function squire.come()
     rested, rises = 0, nil
     if Kestrun.GlobalConstant.IS_NETWORK then return end
     local hero = beings.hero()
-    enter(wrapper.CreateEntity(beings.PLAYER, ROW, hero.x + BESIDE, hero.y, hero.z))
+    enter(wrapper.CreateEntity(beings.PLAYER, ROW, hero.x - BESIDE, hero.y, hero.z))
     Kestrun.SceneHelper.GetEntityData(id).coreData.nickName = texts.squire
 end
 
@@ -65,15 +64,18 @@ local function getUp()
 end
 
 local function follow(being, hero)
-    if beings.distance(being, hero) < FOLLOWS or now() < looks then return end
+    local distance = beings.distance(being, hero)
+    if distance < FOLLOWS or now() < looks then return end
     looks = now() + LOOK
-    local best, least = beings.before(being, hero, -BESIDE), math.huge
-    for _, side in ipairs(SIDES) do
-        local place = { x = hero.x + side[1], y = hero.y, z = hero.z + side[2] }
-        local way = beings.distance(being, place)
-        if way < least and ways.areNear(ways.find(hero, place), place, NEXT) then best, least = place, way end
+    local aside = BESIDE / distance * (being.z < hero.z and -1 or 1)
+    for _, side in ipairs({ aside, -aside }) do
+        local place = { x = hero.x - (being.z - hero.z) * side, y = hero.y, z = hero.z + (being.x - hero.x) * side }
+        if ways.areNear(ways.find(hero, place), place, NEXT) then
+            lead.walk(being, place)
+            return
+        end
     end
-    lead.walk(being, best)
+    lead.walk(being, beings.before(being, hero, BESIDE))
 end
 
 -- Each frame; without a foe she goes with the hero.
@@ -105,7 +107,7 @@ end
 -- The chamber is about to be closed, and she is with the hero, however far ahead he rode.
 function squire.catchUp()
     local hero = beings.hero()
-    if own() and beings.distance(own(), hero) > FOLLOWS then wrapper.RolePosition(id, hero.x + BESIDE, hero.y, hero.z) end
+    if own() and beings.distance(own(), hero) > FOLLOWS then wrapper.RolePosition(id, hero.x - BESIDE, hero.y, hero.z) end
 end
 
 function squire.hide(isHidden)
