@@ -18,7 +18,8 @@ local STROLL, NEAR, CLOSE = 0.4, 0.8, 0.72
 local ROOM = 1.5
 -- Metres that it goes to answer whoever strikes it on its way home, however far that still is.
 local ANSWER = 6
--- Seconds for which it bears to stand in somebody, and in which it steps back from a foe before it strikes.
+-- Seconds for which it feels the first blow before it answers, in which it steps back from a foe before it strikes, and for which
+-- it bears to stand in somebody.
 local HESITATION = 0.5
 -- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
 local STRIKING, STEP = 1, 0.9
@@ -107,7 +108,7 @@ function beasts.struck(id, hitter)
     if foe and foe.kind == beings.PET then foe = beings.hero() end
     if not mind or not foe or mind.foe then return end
     local beast = beings.all[id]
-    mind.foe, mind.follows, mind.rested = foe, math.max(LEASH, beings.distance(beast, mind) + ANSWER), now()
+    mind.foe, mind.follows, mind.rested = foe, math.max(LEASH, beings.distance(beast, mind) + ANSWER), now() + HESITATION
     setUpset(beast, mind, true)
 end
 

@@ -19,7 +19,10 @@ internal sealed class Beast : Fighter
     private const float STEP = 0.9f;
     /// <summary>And where it stops, so that bodies keep apart.</summary>
     private const float CLOSE = 0.72f;
-    /// <summary>Seconds for which it bears to stand in somebody, and in which it steps back from a foe before it strikes.</summary>
+    /// <summary>
+    /// Seconds for which it feels the first blow before it answers, in which it steps back from a foe before it strikes, and for
+    /// which it bears to stand in somebody.
+    /// </summary>
     private const float HESITATION = 0.5f;
     /// <summary>Metres that it goes to answer whoever strikes it on its way home, however far that still is.</summary>
     private const float ANSWER = 6;
@@ -159,7 +162,7 @@ internal sealed class Beast : Fighter
     {
         mFoe = foe;
         mReach = Math.Max(mLeash, DistanceTo(mHomePlace) + ANSWER);
-        mRested = World.Schedule.Now;
+        mRested = World.Schedule.Now + HESITATION;
         SetUpset(true);
     }
 
