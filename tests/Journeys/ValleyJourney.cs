@@ -15,8 +15,10 @@ public sealed class ValleyJourney : WindowJourney
         Start();
         UntilOpen("login");
         Picture("login alone");
+        UntilSteady();
         Press(Key.Enter);
         UntilOpen("create");
+        UntilSteady();
         Write("Wren");
         Press(Key.Enter);
         Until(() => SceneObject.Find("Canvas").OrNull()?.ActiveInHierarchy == true, "the loading picture");
@@ -26,6 +28,9 @@ public sealed class ValleyJourney : WindowJourney
         Picture("behind the curtain");
         Until(() => SceneObject.Find("Curtain") == null, "the view");
         Picture("valley alone");
+        Press(Key.Tab);
+        Until(() => IsShown("valley/target"), "a foe");
+        UntilSteady();
 
         KxLuaHelper.DoSchemeChangeScene(5001, 0, 0, 0, 0);
         UntilScene("hollow");
@@ -61,6 +66,7 @@ public sealed class ValleyJourney : WindowJourney
     {
         Press(Key.Escape);
         UntilOpen("menu");
+        UntilSteady();
         Click("menu/panel/heroes");
         UntilOpen("roles");
     }

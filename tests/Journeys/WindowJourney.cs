@@ -13,6 +13,8 @@ public abstract class WindowJourney : GameJourney
     protected const string WINDOWS = "Windows/";
     /// <summary>Frames from one that is drawn to the next: on a machine without a graphics card that takes most of the time.</summary>
     private const int DRAWN = 5;
+    /// <summary>Frames in a row by which one knows that nothing happens.</summary>
+    private const int STEADY = 8;
 
     private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
 
@@ -80,6 +82,21 @@ public abstract class WindowJourney : GameJourney
             { isActive: true }, "the hero");
         Until(() => SceneObject.Find("Curtain") == null, "the view");
         return hero!;
+    }
+
+    /// <summary>Nothing happens, and frames that are drawn leave no garbage.</summary>
+    protected void UntilSteady()
+    {
+        int frames = 0;
+        Engine.Picture.Every = 1;
+        Until(() =>
+        {
+            long before = GC.GetAllocatedBytesForCurrentThread();
+            Host.Step();
+            frames = GC.GetAllocatedBytesForCurrentThread() == before ? frames + 1 : 0;
+            return frames == STEADY;
+        }, "frames without garbage");
+        Engine.Picture.Every = DRAWN;
     }
 
     protected void Picture(string name)

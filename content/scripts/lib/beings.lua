@@ -46,9 +46,7 @@ end
 -- Monsters of this type guard a place. They are huge, and stand by themselves in the window.
 local GUARDIAN = 3
 
-function beings.isGuardian(being)
-    return being.kind == beings.MONSTER and tables.row("monster", being.row).monsterType == GUARDIAN
-end
+function beings.isGuardian(being) return being.guards end
 
 -- How far from somebody's middle others stand, in metres, besides what their blows reach.
 function beings.girth(being) return beings.isGuardian(being) and 0.6 or 0 end
@@ -62,6 +60,7 @@ events.listen(events.BEING_CAME, function(id)
     being.row, being.speed, being.home = told.cfgId, told.speed, told.distId
     being.model, being.calling, being.level = told.modelId, told.profession, told.level
     being.hpMax, being.owner = being.hpMax or told.hpMax, told.belongID
+    being.guards = told.etype == beings.MONSTER and tables.row("monster", told.cfgId).monsterType == GUARDIAN
     beings.all[id] = being
     if told.etype == beings.HERO then
         beings.heroId = id
