@@ -35,6 +35,10 @@ public sealed class Camera : Behaviour
     public RenderTexture? TargetDepth { get => field == null ? null : field; set; }
     /// <summary>Keeps a depth texture for shaders ("_CameraDepthTexture").</summary>
     public bool DepthTexture { get; set; }
+    /// <summary>
+    /// The pixels of the picture, in a row, that are drawn as one before image hooks get it: for those that blur it anyway.
+    /// </summary>
+    public int Coarseness { get; set; } = 1;
     /// <summary>Shows the shadows that far lights throw, for which it needs a map of its own.</summary>
     public bool DrawsShadows { get; set; } = true;
 

@@ -7,15 +7,20 @@ public sealed class RenderTexture : Texture
 
     private static readonly List<(RenderTexture Texture, int Frame)> mPool = [];
 
-    private readonly bool mHighRange;
+    private readonly bool mHighRange, mIsSmooth;
     private GpuTarget? mGpu;
 
     /// <param name="depthBits">0 for none; any other value gives a full depth buffer, and smooth edges.</param>
     /// <param name="highRange">Keeps colours above 1.</param>
     public RenderTexture(int width, int height, int depthBits = 24, bool highRange = false)
+        : this(width, height, depthBits, highRange, isSmooth: depthBits > 0)
+    {
+    }
+
+    private RenderTexture(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
         (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
-        (DepthBits, mHighRange) = (depthBits, highRange);
+        (DepthBits, mHighRange, mIsSmooth) = (depthBits, highRange, isSmooth);
     }
 
     public override int Width { get; }
@@ -41,7 +46,10 @@ public sealed class RenderTexture : Texture
     public override Color32[] GetPixels() => ReadPixels();
 
     /// <summary>One for a moment, out of a pool; its content is whatever was in it.</summary>
-    public static RenderTexture GetTemporary(int width, int height, int depthBits = 0, bool highRange = false)
+    public static RenderTexture GetTemporary(int width, int height, int depthBits = 0, bool highRange = false) =>
+        GetTemporary(width, height, depthBits, highRange, isSmooth: depthBits > 0);
+
+    internal static RenderTexture GetTemporary(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
         (width, height) = (Math.Max(1, width), Math.Max(1, height));
         for (int i = mPool.Count - 1; i >= 0; i--)
@@ -49,14 +57,14 @@ public sealed class RenderTexture : Texture
             RenderTexture texture = mPool[i].Texture;
             if (texture.Width != width || texture.Height != height || texture.mHighRange != highRange)
                 continue;
-            if (texture.DepthBits != depthBits)
+            if (texture.DepthBits != depthBits || texture.mIsSmooth != isSmooth)
                 continue;
             mPool.RemoveAt(i);
             texture.Filter = TextureFilter.Linear;
             texture.Wrap = TextureWrap.Clamp;
             return texture;
         }
-        return new RenderTexture(width, height, depthBits, highRange) { Name = "temporary" };
+        return new RenderTexture(width, height, depthBits, highRange, isSmooth) { Name = "temporary" };
     }
 
     public static void ReturnTemporary(RenderTexture texture)
@@ -88,7 +96,7 @@ public sealed class RenderTexture : Texture
         {
             if (mGpu is { IsLost: false })
                 return mGpu;
-            return mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, smooth: DepthBits > 0);
+            return mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, mIsSmooth);
         }
     }
 

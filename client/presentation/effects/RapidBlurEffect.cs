@@ -24,10 +24,21 @@ public sealed class RapidBlurEffect : ImageEffect
     protected override void OnFrame() =>
         (DownSampleNum, BlurSpreadSize, BlurIterations) = (ChangeValue, ChangeValue2, ChangeValue3);
 
+    /// <summary>What is made smaller needn't be drawn large.</summary>
+    protected override void OnBeforeRender(Camera camera) => camera.Coarseness = 1 << DownSampleNum;
+
+    protected override void OnDisabled()
+    {
+        base.OnDisabled();
+        Camera? camera = GetComponent<Camera>();
+        if (camera != null)
+            camera.Coarseness = 1;
+    }
+
     protected override void Draw(RenderTexture source, RenderTexture? destination)
     {
         float spread = BlurSpreadSize / (1 << DownSampleNum);
-        RenderTexture a = Smaller(source, DownSampleNum), b = Smaller(source, DownSampleNum);
+        RenderTexture a = Smaller(source, 0), b = Smaller(source, 0);
         material.Set("_DownSampleValue", spread);
         Graphics.Blit(source, a, material, 0);
         for (int i = 0; i < BlurIterations; i++)

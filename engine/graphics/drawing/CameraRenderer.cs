@@ -121,9 +121,12 @@ internal static class CameraRenderer
         // A hook before this may have changed the target or the view.
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
+        bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
+        int coarseness = isChanged ? Math.Max(camera.Coarseness, 1) : 1;
+        (int width, int height) = ((int)area.Width / coarseness, (int)area.Height / coarseness);
         Matrix4x4 view = camera.View, projection = camera.Projection;
         Light? sun = Gpu.IsReady && replacement is null ? ShadowMap.FindLight(camera) : null;
-        var block = CameraBlock.Of(camera, view, projection, (int)area.Width, (int)area.Height, sun);
+        var block = CameraBlock.Of(camera, view, projection, width, height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;
         Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag);
@@ -132,15 +135,14 @@ internal static class CameraRenderer
         // that shows a finished picture: it needs neither.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
-        bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
-        bool isSmoothedLast = isSmoothed && needsDepth && Graphics.SmoothsLast((int)area.Width, (int)area.Height);
+        bool isSmoothedLast = isSmoothed && needsDepth && Graphics.SmoothsLast(width, height);
         bool isDetour = isChanged || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
         RenderTexture? canvas = target;
         Rect canvasArea = area;
         if (isDetour)
         {
-            canvas = RenderTexture.GetTemporary((int)area.Width, (int)area.Height, needsDepth ? 24 : 0);
-            canvasArea = new Rect(0, 0, area.Width, area.Height);
+            canvas = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, isSmooth: needsDepth && coarseness == 1);
+            canvasArea = new Rect(0, 0, canvas.Width, canvas.Height);
             if (camera.Clear > ClearMode.Color)
                 CopyWhatIsThere(target, area, canvas);
         }

@@ -300,6 +300,20 @@ public sealed class DrawingTests : WorldTest
         Assert.NotEmpty(Errors);
     }
 
+    [WindowFact]
+    public void What_an_image_effect_blurs_is_drawn_with_fewer_pixels()
+    {
+        AddSheet(Plain(mRed));
+        AddSheet(Plain(mGreen), z: 1);
+        Copy effect = mCamera.SceneObject.AddComponent<Copy>();
+        mCamera.Coarseness = 4;
+        Assert.Equal(mRed, Draw());
+        Assert.Equal(mPicture.Width / 4, effect.SeenWidth);
+        mCamera.Coarseness = 1;
+        Draw();
+        Assert.Equal(mPicture.Width, effect.SeenWidth);
+    }
+
     /// <summary>The view is mirrored in the ground, and a tilted near plane cuts off what lies below it.</summary>
     [WindowFact]
     public void A_mirror_shows_what_stands_above_it_and_nothing_below()
@@ -696,8 +710,13 @@ public sealed class DrawingTests : WorldTest
 
     private sealed class Copy : Behaviour
     {
-        protected internal override void OnImage(RenderTexture source, RenderTexture? destination) =>
+        public int SeenWidth;
+
+        protected internal override void OnImage(RenderTexture source, RenderTexture? destination)
+        {
+            SeenWidth = source.Width;
             Engine.Graphics.Blit(source, destination);
+        }
     }
 
     public override void Dispose()
