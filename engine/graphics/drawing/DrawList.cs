@@ -73,28 +73,33 @@ public sealed class DrawList
             Add(part, center, renderer.Order);
     }
 
-    /// <summary>Of a large mesh, only the cells in view; neighbours on which the same light falls go together.</summary>
+    /// <summary>
+    /// Of a large mesh, only the cells in view; neighbours that are as far away and on which the same light falls go together.
+    /// </summary>
     private void AddCells(DrawPart part, MeshCells cells, in Frustum view)
     {
         bool isShadowed = part.IsShadowed;
+        int lastRing = 0;
+        Vector3 center = default;
         part.Count = 0;
         foreach (MeshCells.Cell cell in cells.All)
         {
             Bounds place = cell.Box.Transform(part.Transform);
             bool isSeen = view.Sees(place), isCellShadowed = isShadowed && isSeen && ShadowMap.FallsOn(place);
-            if (part.Count > 0 && (!isSeen || part.IsShadowed != isCellShadowed))
+            int ring = isSeen ? RingOf(part, place.Center) : 0;
+            if (part.Count > 0 && (!isSeen || part.IsShadowed != isCellShadowed || ring != lastRing))
             {
-                Add(part, default, 0);
+                Add(part, center, 0);
                 part.Count = 0;
             }
             if (!isSeen)
                 continue;
             if (part.Count == 0)
-                (part.First, part.IsShadowed) = (cells.First + cell.First, isCellShadowed);
+                (part.First, part.IsShadowed, center, lastRing) = (cells.First + cell.First, isCellShadowed, place.Center, ring);
             part.Count += cell.Count;
         }
         if (part.Count > 0)
-            Add(part, default, 0);
+            Add(part, center, 0);
     }
 
     /// <summary>Adds a submesh that no renderer stands for.</summary>
@@ -316,12 +321,19 @@ public sealed class DrawList
         }
         int queue = part.Material.Queue, mesh = part.Mesh is null ? 0 : part.Mesh.InstanceId;
         mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT
-            ? SortKey.Solid(queue, part.Shader.SortId, part.Material.InstanceId, part.IsShadowed, mesh)
+            ? SortKey.Solid(queue, RingOf(part, center), part.Shader.SortId, part.Material.InstanceId, part.IsShadowed, mesh)
             : SortKey.Transparent(queue, order, DistanceTo(center), Count);
         mOrder[Count] = Count;
         mParts[Count] = part;
         mParts[Count++].IsMirrored = IsMirrored(part.Transform);
     }
+
+    /// <summary>
+    /// How far away something solid is, in steps that double. Near things are drawn first, so that fewer pixels are coloured
+    /// in vain. What has several passes stays together.
+    /// </summary>
+    private int RingOf(in DrawPart part, Vector3 center) => mView is null || part.Shader.PassCount > 1
+        ? 0 : Math.Min((int)MathF.Log2(Math.Max(DistanceTo(center), 1)), SortKey.RINGS - 1);
 
     private float DistanceTo(Vector3 center) =>
         mIsOrthographic ? Vector3.Dot(center - mEye, mForward) : Vector3.Distance(center, mEye);
