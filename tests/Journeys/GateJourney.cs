@@ -12,7 +12,7 @@ public sealed class GateJourney : WindowJourney
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
 
     [WindowFact]
-    public void A_gate_under_the_cairn_leads_into_the_hollow_and_another_out_again()
+    public void A_gate_under_the_cairn_leads_into_the_hollow_and_its_stairs_up_to_the_ridge()
     {
         var before = new Vector3(-17.6f, 0.5f, -0.8f);
         // Online the server would lead him back from where he hasn't walked; CairnJourney goes all the way.
@@ -23,13 +23,13 @@ public sealed class GateJourney : WindowJourney
         UntilOpen("valley");
         Step(60);
         Picture("hollow");
-        Walk(new(0, 0, 32), new(0, 0, 36));
+        Walk(new(4.5f, 4.7f, -42), new(4.5f, 4.7f, -45.5f));
         UntilThere(VALLEY);
         UntilOpen("valley");
         Picture("daylight");
         // Who comes out of a gate stays there.
         Step(60);
-        Assert.InRange(Vector3.Distance(Hero.position, before), 0, 1);
+        Assert.InRange(Vector3.Distance(Hero.position, new(18, 3.6f, 0)), 0, 1);
     }
 
     /// <summary>The last steps, until the gate takes him in. Each frame with a window is dear.</summary>

@@ -9,8 +9,8 @@ local server = require("server")
 local told = {}
 
 local function hear(hitter, target)
-    local foe = cairn.foe()
-    local data = foe and target == foe.id and beings.all[hitter] and Kestrun.SceneHelper.GetEntityData(hitter)
+    local own = cairn.get()
+    local data = own and target == own.id and beings.all[hitter] and Kestrun.SceneHelper.GetEntityData(hitter)
     if not data or told[hitter] == data.aoiSkillData.seed then return end
     told[hitter] = data.aoiSkillData.seed
     server.ask("strikeGuardian", { skill = data.aoiSkillData.skillID, isSquires = hitter ~= beings.heroId })
