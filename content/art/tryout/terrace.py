@@ -25,6 +25,7 @@ RING = 12.0
 PLINTHS = (-84, -60, -36, 36, 56, 72, 88)
 SCREEN = (7.6, 4.4)  # with its frame
 STEP = 0.45  # how high a plinth is
+POOL = 1.55
 
 
 def on_ring(degrees, radius=RING):
@@ -33,7 +34,7 @@ def on_ring(degrees, radius=RING):
 
 
 def floor():
-    """Slabs in rings, a little below the ground's height, so that lines drawn there lie on them."""
+    """Slabs in rings around a pool, a little below the ground's height, so that lines drawn there lie on them."""
     dice, shape, low = random.Random(5), Solid(), -0.02
     radii = [0, 1.6, 3.4, 5.3, 7.3, 9.3, 11.3, 13.5, RADIUS + 0.3]
     shape.lathe([(0.01, low - 0.02), (RADIUS + 0.3, low - 0.02)][::-1], 48, JOINT, capped=False)
@@ -48,7 +49,7 @@ def floor():
             rim += [(inner + gap, b - near - (b - a - 2 * near) * j / bends) for j in range(bends + 1)]
             points = [(r * math.cos(t), r * math.sin(t), low) for r, t in rim]
             shape.add(points, [tuple(range(len(points)))], shade(SLAB, dice.uniform(-0.05, 0.09)))
-    return shape
+    return shape.lathe([(POOL + 0.2, low), (POOL + 0.17, 0.05), (POOL, 0.05), (POOL - 0.03, low)], 32, shade(SLAB, -0.1), capped=False)
 
 
 def rim():
@@ -67,6 +68,10 @@ def rim():
     for (r, z), (s, y) in zip(profile, profile[1:]):
         shape.lathe([(r, z), (s, y)], 40, dice.choice(grass), capped=False)
     return shape
+
+
+def water():
+    return Solid().lathe([(POOL, -0.01), (0.01, -0.01)], 32, SLAB, capped=False)
 
 
 def plinth():
@@ -108,16 +113,17 @@ def walkable():
     return footing(lambda x, y: math.hypot(x, y) < RADIUS - 0.4, lambda x, y: 0, (-reach, -reach), (reach, reach), 8, holes)
 
 
-def save(name, *shapes):
+def save(name, *shapes, look=None):
     things = [place(shape.mesh(f"{name}{i or ''}")) for i, shape in enumerate(shapes)]
     for thing in things:
         thing.data.materials.append(material())
-    glb.save(f"Scene/Tryout/{name}.glb", things, clips=False)
+    glb.save(f"Scene/Tryout/{name}.glb", things, clips=False, look=look)
 
 
 if __name__ == "__main__":
     glb.start()
     save("terrace", floor(), rim())
+    save("pool", water(), look="Scene/Tryout/pool.mat")
     save("plinth", plinth())
     save("board", board())
     save("screen", screen())
