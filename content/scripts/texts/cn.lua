@@ -121,6 +121,7 @@ return {
     lost = "连接已断开。",
     slowConnection = "网络连接缓慢。",
     silentServer = "正在等待服务器……",
+    emptyBattery = "电量即将耗尽。",
     reconnect = "重新连接",
     toLogin = "返回登录",
 

@@ -121,6 +121,7 @@ return {
     lost = "The connection was lost.",
     slowConnection = "The connection is slow.",
     silentServer = "Waiting for the server…",
+    emptyBattery = "The battery is nearly empty.",
     reconnect = "Reconnect",
     toLogin = "To the login",
 

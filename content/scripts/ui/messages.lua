@@ -6,8 +6,8 @@ local routines = require("routines")
 local texts = require("texts")
 
 local input, key = Engine.Input, Engine.Key
--- Where the messages begin; they make room for the line.
-local LOW, HIGH = 14, 60
+-- By how much the messages make room for the line.
+local ROOM = 46
 
 local view = {}
 view.__index = view
@@ -33,9 +33,11 @@ end
 function view:isWriting() return self.field.SceneObject.ActiveSelf end
 
 function view:show(isWriting)
+    if isWriting ~= self:isWriting() then
+        local rect = self.window:part("messages")
+        rect.AnchoredPosition = rect.AnchoredPosition + Engine.Vector2(0, isWriting and ROOM or -ROOM)
+    end
     self.window:show("say", isWriting)
-    local rect = self.window:part("messages")
-    rect.AnchoredPosition = Engine.Vector2(rect.AnchoredPosition.X, isWriting and HIGH or LOW)
     self.field.Value = ""
 end
 
