@@ -216,7 +216,7 @@ def crest(depth=CREST):
 
 def cliff():
     """Great planes, each of one tone: light where it looks to the player, dark beside; a pale upper edge, a dark foot."""
-    shape, edge = Solid(), mix(PARCHMENT, "FFFFFF", 0.6)
+    shape, pale = Solid(), mix(PARCHMENT, "FFFFFF", 0.6)
     top = [Vector((p.x, p.y, height(*p))) for p in crest()]
     low = [min(1, ridge_top(p.y)) for p in top]
     base = [height(*p) for p in behind_foot(-0.8)]
@@ -226,16 +226,17 @@ def cliff():
 
     foot = ring(-0.42, lambda i: min(base[i], 0) - 1.3)
     waist = ring(0.08, lambda i: base[i] + (top[i * PIECES].z - base[i]) * (0.2, 0.3, 0.35, 0.16)[i % 4])
-    # The pale edge stands upright under the turf, so that nobody sees it from above.
+    # The pale edge stands upright under the turf, so that nobody sees it from above. It ends where the ridge is low.
     brow = [Vector((p.x, p.y, q.z - 0.2 * part)) for p, q, part in zip(crest(CREST - 0.02), top, low)]
-    edge_top = [Vector((p.x, p.y, q.z - 0.02)) for p, q in zip(crest(CREST + 0.03), top)]
+    edge = [Vector((p.x, p.y, q.z - 0.01)) for p, q in zip(crest(CREST - 0.005), top)]
     tones = [mix(STONE, NIGHT, t) for t in (0.0, 0.12, 0.04, 0.16, 0.02, 0.12, 0.06, 0.14, 0.0, 0.06, 0.34, 0.0, 0.16, 0.22, 0.16)]
     for i in range(len(top) - 1):
         tone = tones[i // PIECES]
         for a, b, dark, light in (
-            (foot, waist, mix(tone, NIGHT, 0.45), mix(tone, NIGHT, 0.28)), (waist, brow, mix(tone, NIGHT, 0.14), tone), (brow, edge_top, edge, edge),
+            (foot, waist, mix(tone, NIGHT, 0.45), mix(tone, NIGHT, 0.28)), (waist, brow, mix(tone, NIGHT, 0.14), tone),
         ):
             shape.add([a[i], a[i + 1], b[i + 1], b[i]], [(0, 1, 2, 3)], lambda p: light if p in (b[i], b[i + 1]) else dark)
+        shape.add([brow[i], brow[i + 1], edge[i + 1], edge[i]], [(0, 1, 2, 3)], lambda p: mix(meadow_colour(p.x, p.y), pale, step(0.3, 1, ridge_top(p.y))))
     return shape
 
 

@@ -187,7 +187,7 @@ def height(x, y):
 
 
 def can_stand(x, y):
-    if not (WEST + 1 < x < EAST - 1 and SOUTH + 1 < y < rim(x) - 1.9):
+    if not (WEST + 1.1 < x < EAST - 1.1 and SOUTH + 1.1 < y < rim(x) - 1.9):
         return False
     behind = into_ridge(x, y)
     if -0.6 < behind < 1.3 and ridge_top(y) > 0.12:

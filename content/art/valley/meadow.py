@@ -37,7 +37,7 @@ LOOKS = {
 }
 GATE_R = 1.7
 # A horse's legs stay out of what is solid up to here, in metres above the ground, if it keeps so far away.
-LEGS, ROOM = 0.7, 0.45
+LEGS, ROOM = 0.7, 0.6
 # Colours of needles, and how golden their tips are.
 LARCHES = [
     (NEEDLE, 0.25),
@@ -70,7 +70,7 @@ class Meadow:
     def __init__(self):
         self.holes, self.taken, self.fence, self.objects, self.shade = [], [], [], [], ground.Shade()
 
-    def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0, dark=True, is_gate=False):
+    def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0, dark=True, room=ROOM, is_gate=False, is_wall=False):
         z = land.height(x, y)
         thing = place(mesh, (x, y, z - sink), turn, scale)
         self.objects.append(thing)
@@ -79,7 +79,8 @@ class Meadow:
             bpy.context.view_layer.update()
         if radius:
             self.taken.append((x + radius * size, y))
-            self.holes.append(around([(x, y)], radius) if is_gate else around(feet(thing, z), ROOM))
+        if radius or is_wall:
+            self.holes.append(around([(x, y)], radius) if is_gate else around(feet(thing, z), room))
         if dark and mesh.name.startswith("larch"):
             self.shade.larch(x, y, size)
         elif dark:
@@ -143,14 +144,14 @@ def furnish(meadow):
 def close_valley(meadow):
     """Where the valley ends one sees it: logs before the broken way to the town, a felled tree in the woods, a fence before them."""
     town, woods = way_to_town(), min(land.PATH_LINE, key=lambda p: abs(p.y - land.SOUTH))
-    meadow.put(barriers.barred(3.0).mesh("barred"), town.x, land.rim(town.x) - 1.2)
-    meadow.put(scenery.felled().mesh("felled"), woods.x, woods.y, 12, radius=1, sink=-0.24)
+    meadow.put(barriers.barred(3.0).mesh("barred"), town.x, land.rim(town.x) - 1.2, is_wall=True)
+    meadow.put(scenery.felled().mesh("felled"), woods.x, woods.y, 12, sink=-0.24, is_wall=True)
     west, east, south, wall = land.WEST + 0.3, land.EAST - 0.3, land.SOUTH + 0.3, town.x + 21.4
     corners = [
         (wall, land.rim(wall) - 1.2), (east, land.rim(east) - 1.4), (east, 3), (east, -16), (east, south), (woods.x + 3, south), (woods.x - 3, south),
         (-15, south), (west, south), (west, -16), (west, 3), (west, land.rim(west) - 0.8),
     ]
-    bushes = [bpy.data.meshes[f"shrub{i}"] for i in range(2)]
+    bushes = [scenery.shrub(i, 0.75, mix(LEAF, GOLD, 0.4 * i)).mesh(f"bush{i}") for i in range(2)]
     dice = random.Random(3)
     for i, (a, b) in enumerate(zip(corners, corners[1:])):
         if a[0] == woods.x + 3:
@@ -186,7 +187,7 @@ def build_wall(meadow):
             a, b = (x + side * (0.35 + 2.4 * (k + end)) for end in (0, 1))
             p, q = (Vector((u, land.rim(u) - 1.2, 0)) for u in sorted((a, b)))
             m = (p + q) / 2
-            meadow.put(walls[k % 4], m.x, m.y, math.degrees(math.atan2(q.y - p.y, q.x - p.x)), ((q - p).length / 2.4, 1, 1), sink=-0.02)
+            meadow.put(walls[k % 4], m.x, m.y, math.degrees(math.atan2(q.y - p.y, q.x - p.x)), ((q - p).length / 2.4, 1, 1), sink=-0.02, is_wall=True)
     banner = scenery.banner(5.0, TERRACOTTA, 2.7, 1.0, seed=1, backed=False).mesh("banner0")
     meadow.put(banner, gap.x + 7.4, land.rim(gap.x + 7.4) - 1.9, -10, radius=0.3)
     blue = scenery.banner(5.2, MANA, 2.8, 1.0, seed=2, backed=False).mesh("banner1")
@@ -203,7 +204,7 @@ def hang(thing, on):
 def raise_stone(meadow, x, y, turn):
     """A standing stone, mossy at its foot, with cloths tied round it; its sign shines."""
     mesh = bpy.data.meshes.get("stone") or stonework.banner_stone().mesh("stone")
-    thing = meadow.put(mesh, x, y, turn, radius=0.75)
+    thing = meadow.put(mesh, x, y, turn, radius=0.75, room=0.45)  # near enough to touch it
     for i, (cloth, at, aside) in enumerate(stonework.cloths()):
         mesh = bpy.data.meshes.get(f"cloth{i}") or cloth.mesh(f"cloth{i}")
         bpy.context.view_layer.update()

@@ -30,7 +30,7 @@ public sealed class WideValleyTests : StageTest
             Assert.InRange(now, 0, copy > 1 ? first + 4 : long.MaxValue);
         }
         Assert.InRange(valley.NearestHole, 75, float.PositiveInfinity);
-        // Of 1,170.
-        Assert.InRange(most, 50, 350);
+        // Of 830.
+        Assert.InRange(most, 50, 250);
     }
 }

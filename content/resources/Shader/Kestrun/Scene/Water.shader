@@ -50,9 +50,9 @@ void main()
     float near = clamp(10.0 / length(_CameraPosition.xyz - vWorld), 0.0, 1.0);
     vec2 place = gl_FragCoord.xy * _Screen.zw + Waves(vWorld.xz) * (_Waves * near);
     above = mix(above, texture(_ReflectionEffectTex, place).rgb, _ReflectionEffectFade);
-    vec3 color = mix(above, _Color.rgb, _Clear * smoothstep(0.15, 0.5, toCamera.y));
+    vec3 color = mix(above, _Color.rgb, _Clear * smoothstep(0.12, 0.34, toCamera.y));
     color = mix(color, vec3(1.0), _Clouds * Clouds(vWorld.xz));
     // Far away it melts into the light of the horizon.
-    color = mix(color, air, 0.85 * smoothstep(0.36, 0.2, toCamera.y));
+    color = mix(color, air, 0.85 * smoothstep(0.31, 0.13, toCamera.y));
     oColor = vec4(Fog(color, vWorld), 1.0);
 }
