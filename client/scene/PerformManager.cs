@@ -66,6 +66,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         TakeLimits();
         mQuality = GetSetting(Setting.QUALITY_TYPE, MID);
         UpdateShaderLOD(mQuality);
+        Graphics.Fineness = 1;
         mMaxPlayer = Math.Min(
             GlobalConstant.MAX_PLAYER, GetSetting(Setting.PLAYER_COUNTS, GlobalConstant.INIT_PLAYER));
         mIsShowTittle = IsOn(Setting.IS_SHOW_TITTLE, ON);

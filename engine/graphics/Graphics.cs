@@ -55,6 +55,12 @@ public static class Graphics
         }
     }
 
+    /// <summary>
+    /// Pixels in a row that cameras draw for each of the window's, up to 1, where a processor draws a large picture. The
+    /// interface keeps all of its own.
+    /// </summary>
+    public static float Fineness { get; set; } = 1;
+
     /// <summary>Values that shaders see where a material has none of that name.</summary>
     internal static PropertySheet Globals { get; } = new();
     internal static KeywordSet Keywords { get; } = new();
@@ -174,6 +180,7 @@ public static class Graphics
         Sky = null;
         LightMaps = [];
         DetailLevel = int.MaxValue;
+        Fineness = 1;
         mSamples = null;
         Globals.Clear();
         Keywords.Replace([]);

@@ -7,10 +7,11 @@ local messages = { all = {}, version = 0 }
 
 local function change() messages.version = messages.version + 1 end
 
-function messages.add(text)
+-- Stays for a minute, or for so many seconds.
+function messages.add(text, seconds)
     local last = messages.all[#messages.all]
     if last and last.text == text then table.remove(messages.all) end
-    table.insert(messages.all, { text = text, at = Engine.Time.RealNow })
+    table.insert(messages.all, { text = text, ends = Engine.Time.RealNow + (seconds or SECONDS) })
     if #messages.all > MOST then table.remove(messages.all, 1) end
     change()
 end
@@ -20,10 +21,12 @@ function messages.picture(name) return ("<quad name=%s size=18 width=1 />"):form
 
 -- Each frame: forgets what is old.
 function messages.step()
-    local oldest = messages.all[1]
-    if oldest and Engine.Time.RealNow - oldest.at > SECONDS then
-        table.remove(messages.all, 1)
-        change()
+    local now = Engine.Time.RealNow
+    for place = #messages.all, 1, -1 do
+        if now > messages.all[place].ends then
+            table.remove(messages.all, place)
+            change()
+        end
     end
 end
 

@@ -5,6 +5,8 @@ local messages = require("messages")
 local texts = require("texts")
 
 local SIMPLER_PICTURE = -99
+-- Seconds that suffice to read it.
+local READING = 8
 
 local smoothness = {}
 local isTold = false
@@ -14,7 +16,7 @@ function smoothness.hears(code)
     if code ~= SIMPLER_PICTURE then return false end
     if beings.hero() and not isTold then
         isTold = true
-        messages.add(texts.message(code))
+        messages.add(texts.message(code), READING)
     end
     return true
 end

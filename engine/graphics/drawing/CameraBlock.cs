@@ -71,6 +71,9 @@ internal struct CameraBlock
         return block;
     }
 
+    /// <summary>The size of the target, as shaders have it.</summary>
+    public static Vector4 ScreenOf(int width, int height) => new(width, height, 1f / width, 1f / height);
+
     private static bool IsSun(Light light) =>
         light.Kind == LightKind.Directional && light.CullingMask == -1 && light.Enabled && light.Intensity > 0;
 
@@ -94,7 +97,7 @@ internal struct CameraBlock
 
     private void SetCommon(int width, int height)
     {
-        Screen = new(width, height, 1f / width, 1f / height);
+        Screen = ScreenOf(width, height);
         Time = new((float)Engine.Time.ExactNow, Engine.Time.Delta, (float)Engine.Time.RealNow, Engine.Time.RealDelta);
         Ambient = Numbers(Graphics.Ambient);
         FogColor = Numbers(Graphics.FogColor);

@@ -122,8 +122,10 @@ internal static class CameraRenderer
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
         bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
-        int coarseness = isChanged ? Math.Max(camera.Coarseness, 1) : 1;
-        (int width, int height) = ((int)area.Width / coarseness, (int)area.Height / coarseness);
+        bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
+        float fineness = isChanged ? 1f / Math.Max(camera.Coarseness, 1)
+            : isSmoothed && target is null && Graphics.SmoothsLast((int)area.Width, (int)area.Height) ? Graphics.Fineness : 1;
+        (int width, int height) = ((int)(area.Width * fineness), (int)(area.Height * fineness));
         Matrix4x4 view = camera.View, projection = camera.Projection;
         Light? sun = Gpu.IsReady && replacement is null ? ShadowMap.FindLight(camera) : null;
         var block = CameraBlock.Of(camera, view, projection, width, height, sun);
@@ -134,14 +136,18 @@ internal static class CameraRenderer
         // The window itself has neither smooth edges nor a depth that shaders could read. One thing alone is a sheet
         // that shows a finished picture: it needs neither.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
-        bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
         bool isSmoothedLast = isSmoothed && needsDepth && Graphics.SmoothsLast(width, height);
         bool isDetour = isChanged || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
         RenderTexture? canvas = target;
         Rect canvasArea = area;
-        if (isDetour)
+        if (!isDetour)
         {
-            canvas = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, isSmooth: needsDepth && coarseness == 1);
+            CurrentBlock = CurrentBlock with { Screen = CameraBlock.ScreenOf((int)area.Width, (int)area.Height) };
+        }
+        else
+        {
+            bool isCoarse = isChanged && fineness < 1;
+            canvas = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, needsDepth && !isCoarse);
             canvasArea = new Rect(0, 0, canvas.Width, canvas.Height);
             if (camera.Clear > ClearMode.Color)
                 CopyWhatIsThere(target, area, canvas);

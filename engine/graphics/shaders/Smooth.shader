@@ -1,4 +1,4 @@
-// Copies a picture over a target of its size and smoothes its edges: a pixel beside one is mixed with others along it.
+// Copies a picture over a target, which may be a little larger, and smoothes its edges: a pixel beside one is mixed with others along it.
 shader "Engine/Smooth"
 from "Engine/Blit"
 
@@ -23,7 +23,7 @@ float Light(int x, int y)
 void main()
 {
     // The means of four pixels each. Plain ones are read much more quickly than mixed ones.
-    ivec2 at = ivec2(gl_FragCoord.xy), low = max(at - 1, 0), high = min(at + 1, textureSize(_MainTex, 0) - 1);
+    ivec2 at = ivec2(vCoord * _MainTex_TexelSize.zw), low = max(at - 1, 0), high = min(at + 1, textureSize(_MainTex, 0) - 1);
     vec4 own = texelFetch(_MainTex, at, 0);
     float light = Light(own.rgb);
     float left = Light(low.x, at.y), right = Light(high.x, at.y), below = Light(at.x, low.y), above = Light(at.x, high.y);

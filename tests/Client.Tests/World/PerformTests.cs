@@ -41,10 +41,10 @@ public sealed class PerformTests : SceneTest
         mHeard.Clear();
         Step(100, 0.1f);
         Assert.Equal(["quality 0", "players 5", "code -99", "players 0", "code -99", "no names", "code -99"], mHeard);
-        Assert.Equal(100, Graphics.DetailLevel);
+        Assert.Equal((100, true), (Graphics.DetailLevel, Graphics.Fineness < 1));
 
         Governor.DoChangeAfter();
-        Assert.Equal((PerformManager.HIGH, 500), (Governor.GetQuality(), Graphics.DetailLevel));
+        Assert.Equal((PerformManager.HIGH, 500, 1), (Governor.GetQuality(), Graphics.DetailLevel, Graphics.Fineness));
         mHeard.Clear();
         Step(100);
         Assert.Empty(mHeard);
