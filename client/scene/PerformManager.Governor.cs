@@ -4,9 +4,9 @@ namespace Kestrun.Game;
 
 /// <content>
 /// Measures the frames. A slow one holds the low state for a while, in which no other counts; after so many the picture
-/// becomes simpler by a step: first its quality, then other players, their effects and pets, at last the names. Where a
-/// processor draws it and the lowest quality wasn't enough, the world loses some of its pixels. Within a scene nothing comes
-/// back by itself.
+/// becomes simpler by a step: first its quality, then other players, their effects and pets, at last the names. With the
+/// lowest quality the world also loses some of its pixels where a processor draws it. Within a scene nothing comes back by
+/// itself.
 /// </content>
 public sealed partial class PerformManager
 {
@@ -17,7 +17,7 @@ public sealed partial class PerformManager
     /// <summary>Who sees so few others has no use for their effects and pets.</summary>
     private const int FEW_PLAYERS = 10;
     private const int PLAYERS_WITHOUT_TITLES = 8;
-    /// <summary>What is then left of each side of the picture.</summary>
+    /// <summary>What is left of each side of the picture then.</summary>
     private const float COARSE = 0.7f;
     /// <summary>By which the scripts tell the player.</summary>
     private const int SIMPLER_CODE = -99;
@@ -93,8 +93,6 @@ public sealed partial class PerformManager
         if (isLast && !mIsShowTittle)
             return false;
         lowFpsCount = 0;
-        if (mQuality <= LOW)
-            Graphics.Fineness = COARSE;
         if (isLast)
         {
             mIsShowTittle = false;
@@ -104,6 +102,8 @@ public sealed partial class PerformManager
             return true;
         }
         SetQuality(mQuality - 1);
+        if (mQuality <= LOW)
+            Graphics.Fineness = COARSE;
         if (mMaxPlayer > 0)
             ShowFewerPlayers();
         return true;
