@@ -1,0 +1,63 @@
+using System.Collections;
+using Engine;
+using Kestrun.Game;
+using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
+
+namespace Kestrun.Test;
+
+/// <summary>Fetches all files of the game once more while somebody plays, to see what that costs the frames.</summary>
+public sealed class TestDownloadCase : BaseCase
+{
+    private readonly ResSpeedDownloader mDownloader = new();
+    private readonly string mFolder = App.PersistentPath + "/TestDownload";
+    private Routine? mFetch;
+    private long mReceived;
+    private int mCount, mDamaged;
+
+    public override void Enter(string[] param)
+    {
+        if (GlobalContext.appMgr.cdnUrl == "")
+            throw new InvalidOperationException("there is no content server");
+        mDownloader.SetMaxDownloadCount(ToInt(param, 0));
+        mDownloader.SetSpeedLimited(ToInt(param, 1) == 1);
+        mDownloader.SetDownloadContext(mFolder, GlobalContext.appMgr.serverResFilesRootUrl);
+        string version = CommonHelper.ReadTxtFile(GlobalContext.verMgr.GetCurVersionFilePath());
+        List<FileInfoStruct> files = [.. CommonHelper.GetVersionFile(version)?.resources ?? []];
+        mFetch = KxCoroutine.Execute(mDownloader.DownloadFiles(0, files, Check, _ => false, silent: true));
+    }
+
+    public override void Update()
+    {
+        mDownloader.Update();
+        mDownloader.GetDownloadedInfo(out long received, out long total, out _);
+        if (received == mReceived)
+            return;
+        mReceived = received;
+        LogHelper.Info(FormattableString.Invariant(
+            $"{CommonHelper.GetMB(received):f1} of {CommonHelper.GetMB(total):f1} MB"));
+    }
+
+    public override bool CanQuit() => mFetch is not { IsDone: false };
+
+    /// <summary>Nobody needs them.</summary>
+    public override void Exit()
+    {
+        if (mFetch is null)
+            return;
+        GlobalContext.coroutineEngine.StopRoutine(mFetch);
+        mDownloader.CancelDownload();
+        LogHelper.Info($"{mCount} files, {mDamaged} of them damaged or missing");
+        if (Directory.Exists(mFolder))
+            Directory.Delete(mFolder, recursive: true);
+    }
+
+    private IEnumerator Check(long uid, FileInfoStruct file, bool successed, string? error, string downloadedPath, string url,
+        ResSpeedDownloader.FileDownloadDoneCallback doneCallback, IResDownloader downloader)
+    {
+        mCount++;
+        if (!successed || !GlobalContext.verMgr.CheckMD5(CommonHelper.GetFileMD5(downloadedPath), file.md5))
+            mDamaged++;
+        doneCallback(file, isDone: true);
+        yield break;
+    }
+}
