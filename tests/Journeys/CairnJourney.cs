@@ -110,16 +110,22 @@ public sealed class CairnJourney : GameJourney
             WakeIt();
         }
         int frame = 0;
+        bool isHeard = false;
         Until(() =>
         {
             if (!isCareful || !StepAside())
                 Strike(frame);
             frame++;
+            isHeard |= Data.GetPosData().GetAroundList(0).Select(Scene.GetObjectById<MonsterEntity>).Any(IsStepping);
             return Data.isDead || IsShown("story");
         }, "the end of the fight");
+        Assert.True(isHeard || !isCareful, "its steps");
         Run(Vector2.Zero);
         Strike(1);
     }
+
+    private static bool IsStepping(MonsterEntity? giant) => giant is { isActive: true } &&
+        giant.IsStateOn(State.RUN) && giant.transform!.SceneObject.GetComponents<AudioSource>().Any(source => source.IsPlaying && source.Clip!.Name.Contains("tread"));
 
     /// <summary>He runs into its chamber.</summary>
     private void WakeIt()

@@ -151,6 +151,13 @@ def rocks():
     return fade(np.tanh(mixed(*parts)), 0.001, 0.25)
 
 
+def tread():
+    """The Old Cairn's foot: a deep blow, not as hard, and gravel below it."""
+    t = times(0.45)
+    deep = np.sin(2 * np.pi * np.cumsum(58 + 70 * np.exp(-t / 0.04)) / RATE) * np.exp(-t / 0.1)
+    return fade(0.7 * deep + 1.2 * below(noise(0.45, 27), 420) * np.exp(-t / 0.06) + 0.2 * band(noise(0.45, 28), 600, 1800) * np.exp(-t / 0.09), 0.004, 0.15)
+
+
 def frost():
     """Ice that grows: small bells, each a little higher."""
     parts = [(0.035 * i, (0.9 - 0.05 * i) * pluck(pitch(n), 0.6, 0.9, 0.985, 30 + i)) for i, n in enumerate(("D6", "F#6", "A6", "B6", "D7", "F#7"))]
@@ -186,6 +193,7 @@ if __name__ == "__main__":
     for make, peak in (
         (click, 0.35), (confirm, 0.5), (error, 0.5), (swoosh, 0.5), (hit, 0.75), (bleat, 0.45), (snort, 0.4), (gust, 0.45), (cry, 0.35),
         (rocks, 0.75), (frost, 0.45), (blessing, 0.5), (picked, 0.45), (page, 0.35), (arrival, 0.5), (hooves, 0.4),
+        (tread, 0.45),
     ):
         save(make.__name__ + (".ogg" if make is arrival else ".wav"), make(), peak)
     for name, (ground, seed) in STEPS.items():

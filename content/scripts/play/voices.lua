@@ -8,6 +8,8 @@ local tables = require("tables")
 local wrapper = Kestrun.KxLuaWrapper
 -- Metres from which one hears them.
 local NEAR = 25
+-- Besides blows: the cry of who staggers, and a giant's steps, two in so many seconds.
+local MOTIONS, STRIDES = { [beings.RUNS] = "run", [beings.STAGGERS] = "hit" }, 1
 -- The sound of a blow, and what is told besides blows, by the client's numbers: somebody dodged it, or got life back.
 local THUD = 6
 local QUIET = { [4] = true, [6] = true }
@@ -17,9 +19,9 @@ local function isHeard(being)
     return being ~= nil and own ~= nil and being ~= own and beings.distance(own, being) < NEAR
 end
 
--- Those of the motion by which somebody strikes, or staggers; nil for none.
+-- The sounds of what somebody does; nil for none.
 local function sounds(being)
-    local name = "hit"
+    local name = MOTIONS[being.state]
     if being.state == beings.STRIKES then
         local skill = tables.row("expression_skill", Kestrun.SceneHelper.GetEntityData(being.id).aoiSkillData.skillID)
         name = skill and skill.actionName
@@ -29,15 +31,31 @@ local function sounds(being)
     return motion and motion.audios
 end
 
-data.listen(data.ENTITY, function(record)
-    local state = record.state
-    local being = (state == beings.STRIKES or state == beings.STAGGERS) and beings.all[record.id]
-    if not being or not isHeard(being) then return end
+-- Each at its moment, unless he does something else by then.
+local function sound(being, doing)
     local all = sounds(being)
     for at = 0, all and #all - 1 or -1 do
         routines.start(function()
             routines.wait(all[at].time)
-            if being.state == state then wrapper.PlayAudio(being.id, all[at].audioId) end
+            if being.doing == doing then wrapper.PlayAudio(being.id, all[at].audioId) end
+        end)
+    end
+end
+
+data.listen(data.ENTITY, function(record)
+    local being = record.state and beings.all[record.id]
+    if not being then return end
+    local doing = {}
+    being.doing = doing
+    if not isHeard(being) then return end
+    if record.state ~= beings.RUNS then
+        sound(being, doing)
+    elseif beings.isGuardian(being) then
+        routines.start(function()
+            while being.doing == doing and beings.all[being.id] == being do
+                sound(being, doing)
+                routines.wait(STRIDES)
+            end
         end)
     end
 end)
