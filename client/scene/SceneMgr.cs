@@ -15,7 +15,7 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
     private const float ditherFadeAlpha = 0.35f;
     private const float SOLID = 1;
     /// <summary>What stands so near to the camera, in metres, fills its picture, though it be beside the hero.</summary>
-    private const float BESIDE = 1.8f;
+    private const float BESIDE = 1.4f;
     /// <summary>What he only leans against stays.</summary>
     private const float BEFORE = 1;
     private const string KEYWORD = "DITHER";
@@ -46,12 +46,13 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
             return;
         (mLastRenderers, mCameraRaycastRenderers) = (mCameraRaycastRenderers, mLastRenderers);
         mCameraRaycastRenderers.Clear();
-        Vector3 eye = camera.Transform.Position, aside = BESIDE * camera.Transform.Right;
-        Vector3 place = hero.coreData.position;
+        Vector3 eye = camera.Transform.Position, place = hero.coreData.position;
         place += BEFORE * Vectors.Unit(eye - place);
-        Look(eye, place);
-        Look(eye - aside, place);
-        Look(eye + aside, place);
+        // Both ways, for walls may have only one side.
+        Find(eye, place);
+        Find(place, eye);
+        Physics.CapsuleSweepAll(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE, default, mHits, layers: mLayers);
+        TakeHits();
         foreach (MeshRenderer renderer in mCameraRaycastRenderers)
             if (!mLastRenderers.Contains(renderer))
                 DitherFade(renderer, DitherFadeType.FadeOut);
@@ -95,19 +96,17 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         mLastRenderers.Clear();
     }
 
-    /// <summary>Both ways, for walls may have only one side.</summary>
-    private void Look(Vector3 eye, Vector3 place)
-    {
-        Find(eye, place);
-        Find(place, eye);
-    }
-
     private void Find(Vector3 from, Vector3 to)
     {
         float distance = Vector3.Distance(from, to);
         if (distance == 0)
             return;
         Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, mLayers);
+        TakeHits();
+    }
+
+    private void TakeHits()
+    {
         foreach (RayHit hit in mHits)
             if (hit.Collider.SceneObject.GetComponent<MeshRenderer>() != null)
                 TakeWhole(hit.Collider.Transform);

@@ -70,6 +70,17 @@ public static class Physics
     public static RayHit[] CapsuleSweepAll(Vector3 start, Vector3 end, float radius, Vector3 direction,
         float distance = float.PositiveInfinity, int layers = -1)
     {
+        CapsuleSweepAll(start, end, radius, direction, mHits, distance, layers);
+        RayHit[] hits = [.. mHits];
+        mHits.Clear();
+        return hits;
+    }
+
+    /// <summary>The same into a list, which is cleared first; gives the number of hits.</summary>
+    public static int CapsuleSweepAll(Vector3 start, Vector3 end, float radius, Vector3 direction, List<RayHit> into,
+        float distance = float.PositiveInfinity, int layers = -1)
+    {
+        into.Clear();
         Solid body = Solid.Capsule(start, end, radius);
         distance = Math.Min(distance, FARTHEST);
         Vector3 way = direction == default ? default : Vector3.Normalize(direction) * distance;
@@ -78,16 +89,14 @@ public static class Physics
         foreach (Collider collider in mNear)
         {
             if (collider.Overlaps(body))
-                mHits.Add(new(default, default, 0, collider));
+                into.Add(new(default, default, 0, collider));
             else if (way != default && collider.Sweep(body, way, out float time, out Vector3 point, out Vector3 normal)
                 && time <= 1)
-                mHits.Add(new(point, normal, time * distance, collider));
+                into.Add(new(point, normal, time * distance, collider));
         }
         mNear.Clear();
-        mHits.Sort(mByDistance);
-        RayHit[] hits = [.. mHits];
-        mHits.Clear();
-        return hits;
+        into.Sort(mByDistance);
+        return into.Count;
     }
 
     private static void Find(Ray ray, float distance, int layers)

@@ -1,12 +1,14 @@
--- The hollow's rock has only an inside. Into the chamber the camera looks from everywhere, also through its wall. Who is in the
--- tunnel, or on the way up to the evening, has it with him inside.
+-- The hollow's rock has only an inside, so that the camera looks in from everywhere: into the chamber, the tunnel, and the way up
+-- to the evening. From one to the other it sees only through their openings.
 local place = require("place")
 
 local CHAMBER = { x = 0, z = -4, radius = 14.8 }
--- Both lead out of the chamber: between which values of x, y and z.
+-- Where one sees through these, and what lies beyond: between which values of x, y and z.
 local WAYS = {
     { { -2.3, 2.3 }, { -1, 4.6 }, { -4, 35.4 } },
     { { -6, 5 }, { -1, 9.5 }, { -60, -4 } },
+    { { -30, 30 }, { -1, 30 }, { 9.5, 60 } },
+    { { -30, 30 }, { -1, 30 }, { -80, -18 } },
 }
 
 local room = {}

@@ -27,6 +27,9 @@ void Stand()
     mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
     vec2 hero = _HeroLightPos.xz, place = vec2(matrix[0].w, matrix[2].w), way = _CameraPosition.xz - hero;
     float before = dot(place - hero, normalize(way));
+    // Who stands in an arch is seen from its sides too.
+    if (place.x == 0.0)
+        before += clamp(3.0 - abs(place.y - hero.y), 0.0, 1.0) * abs(normalize(way).x);
     if (place != vec2(0.0))
         vSolid = clamp(max(0.4 - before, before - length(way)), 0.0, 1.0);
     // While he fights the stones beside him hide neither his foe nor the ground.
@@ -64,16 +67,15 @@ float Evening()
 void main()
 {
     if (IsLeftOut(vSolid)) discard;
-    // The camera may look through the chamber's wall, but not on through it at what lies beyond.
-    vec3 eye = _CameraPosition.xyz;
-    if (vWorld.z < _Arch.x - 1.0 && eye.z > _Arch.x && PastArch(eye - vWorld) > _Arch.y + 1.5) discard;
     vec3 normal = normalize(vNormal);
 #ifdef HERO_POINT_LIGHT
     // Neither the ways out of the chamber hide him who is in it, nor the gate's stones him who stands before them.
-    vec3 hero = _HeroLightPos.xyz;
+    vec3 eye = _CameraPosition.xyz, hero = _HeroLightPos.xyz;
     float solid = Ramp(_Mouth - 2.5, _Mouth - 0.5, hero.z) * Ramp(_Mouth + 23.0, _Mouth + 21.0, hero.z);
     bool isWay = (vWorld.z > _Mouth || vWorld.z < _Arch.x) && vWorld.y > 0.1;
     if (isWay && distance(vWorld, eye) < distance(hero, eye) - 1.5 && IsLeftOut(solid)) discard;
+    // Through the chamber's wall one sees him, but not on through it what lies beyond.
+    if (vWorld.z < _Arch.x - 1.0 && min(eye.z, hero.z) > _Arch.x && PastArch(eye - vWorld) > _Arch.y + 1.5) discard;
 #endif
     float evening = Evening();
     vec3 light = GatherLight(vWorld, normal, evening);
