@@ -51,14 +51,9 @@ public sealed class StaysAside : Behaviour
         // Who is close behind the hero seems to sit on him.
         Vector3 start = middle + BEHIND * Vectors.Unit(middle - eye), line = eye - start;
         float part = Math.Clamp(Vector3.Dot(place - start, line) / Math.Max(line.LengthSquared(), 0.01f), 0, 1);
-        Vector3 way = place - start - part * line;
-        float missing = radius * radius - way.LengthSquared();
-        if (missing <= 0)
-            return default;
-        // Upwards, if there is no better way; and straight away from the line, however much of it is behind him already.
-        Vector3 up = Vector3.UnitY - Vector3.Dot(Vector3.UnitY, line) / Math.Max(line.LengthSquared(), 0.01f) * line;
-        Vector3 away = Vectors.Unit(way + 0.3f * up);
-        float gone = Vector3.Dot(way, away);
-        return (MathF.Sqrt(gone * gone + missing) - gone) * away;
+        Vector3 nearest = start + part * line, way = place - nearest;
+        float missing = radius - way.Length();
+        // The nearer, the more it goes upwards.
+        return missing <= 0 ? default : nearest + radius * Vectors.Unit(way + 0.3f * missing * Vector3.UnitY) - place;
     }
 }

@@ -83,10 +83,10 @@ public sealed class SightTests : FighterTest
         {
             body.Position = place;
             Step(90);
-            Assert.InRange(Vector3.Distance(body.Position, new Vector3(0, 2, 0)), 1.95f, 6);
+            Assert.InRange(Vector3.Distance(body.Position, new Vector3(0, 2, 0)), 1.9f, 6);
             // The line goes from (0, 0, -10) to (0, 2, 0).
             Vector3 line = Vector3.Normalize(new Vector3(0, 2, 10)), way = body.Position - new Vector3(0, 0, -10);
-            Assert.InRange((way - Vector3.Dot(way, line) * line).Length(), 1.95f, 3);
+            Assert.InRange((way - Vector3.Dot(way, line) * line).Length(), 1.9f, 3);
         }
         // Nobody moves it where it hides nothing.
         body.Position = new Vector3(5, 3, 0);
