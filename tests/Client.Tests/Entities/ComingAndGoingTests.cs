@@ -7,7 +7,7 @@ namespace Kestrun.Tests.Entities;
 public sealed class ComingAndGoingTests : EntityTest
 {
     private const long SOMEBODY = 5;
-    private const int WINDLING = 22;
+    private const int MOSSRAM = 21, WINDLING = 22;
 
     public ComingAndGoingTests() => Open("resources_prefab*");
 
@@ -129,9 +129,7 @@ public sealed class ComingAndGoingTests : EntityTest
     public void A_crowd_that_stands_about_allocates_nothing()
     {
         for (int i = 0; i < 12; i++)
-            _ = i % 2 == 0
-                ? Bring<BaseEntity>(NewTrader(0), new(i, 0, 0))
-                : Bring<BaseEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = WINDLING }, new(i, 0, 3));
+            Bring<BaseEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = i % 2 == 0 ? MOSSRAM : WINDLING }, new(i, 0, i % 2 * 3));
         // A hero at leisure shows after a while what he can, nobody knows when.
         Scene.GetEntityData(HERO)!.coreProp.SetProp(PropDefine.fightState, 1);
         Step(14);
