@@ -60,16 +60,25 @@ public sealed class AloneJourney : GameJourney
     }
 
     [Fact]
-    public void Arrows_reach_whom_an_archer_aims_at()
+    public void Arrows_reach_whom_an_archer_aims_at_and_bring_back_what_he_had_stolen()
     {
         HeroEntity hero = Enter(ARCHER);
         hero.UpdateToPoint(new(17, 3.6f, -4));
         Nearest(WINDLING);
         // The scripts hear where he is.
         Step(5);
+        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+            local horn = 12
+            for _, thief in pairs(require("beings").all) do
+                for _ = 1, thief.row == 22 and 3 or 0 do
+                    require("alone.theft").try({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
+                end
+            end
+            """));
         Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
         // He may have chosen another one than the nearest.
         Until(() => Find<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
+        Until(() => SceneObject.Find("Windows/valley/messages")!.GetComponent<Text>()!.Value.Contains("Drinking Horn"), "what it had");
     }
 
     [Fact]
