@@ -171,6 +171,11 @@ public abstract partial class BaseEntity
     public void AddHudRelation(int hudInstanceId) => mHud?.AddRelation(hudInstanceId);
     public void ClearHudRelations() => mHud?.ClearRelations();
 
+    public void SetServerDrawLineData(Vector3[] verts) => mDebugDraw?.SetServerDrawLineData(verts);
+    public void SetDrawBoxData(Vector3[] verts) => mDebugDraw?.SetDrawBoxData(verts);
+    public void AddLocalDrawLineVert(Vector3 vert) => mDebugDraw?.AddLocalDrawLineVert(vert);
+    public void CleanLocalDrawLine() => mDebugDraw?.CleanLocalDrawLine();
+
     private void ForgetLooks()
     {
         mModelConfig = null;

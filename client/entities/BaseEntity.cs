@@ -28,6 +28,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
     protected IName? mName;
     protected IHud? mHud;
     protected IMaterial? mMaterial;
+    protected IDebugDraw? mDebugDraw;
 
     /// <summary>None in the pool.</summary>
     protected EntityData mEntityData = null!;
@@ -119,6 +120,9 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
                 break;
             case IMaterial material:
                 mMaterial = material;
+                break;
+            case IDebugDraw lines:
+                mDebugDraw = lines;
                 break;
         }
     }

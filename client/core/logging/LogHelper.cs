@@ -9,7 +9,7 @@ namespace Kestrun;
 /// The logging entry points that all client code uses, from any thread. Information and warnings count only while
 /// <see cref="GlobalConstant.IS_SHOW_LOG"/> is on.
 /// </summary>
-public static class LogHelper
+public static partial class LogHelper
 {
     /// <summary>Functions that only pass a text on, and so tell nothing about who logged it.</summary>
     private const string PASSING_ON = "ResponseWrite,ResponseWriteError,";
