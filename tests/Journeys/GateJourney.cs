@@ -9,6 +9,7 @@ namespace Kestrun.Journeys;
 public sealed class GateJourney : WindowJourney
 {
     private static SceneManager Scene => GlobalContext.sceneManager;
+    private static bool IsClosed => SceneObject.Find("scene_mask_quad")!.ActiveInHierarchy;
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
 
     [WindowFact]
@@ -17,8 +18,13 @@ public sealed class GateJourney : WindowJourney
         var before = new Vector3(-17.6f, 0.5f, -0.8f);
         // Online the server would lead him back from where he hasn't walked; CairnJourney goes all the way.
         EnterValley(isOnline: false);
+        KxLuaWrapper.PlaySceneMaskEffect(0, 60, 0);
+        Assert.True(IsClosed);
+        // A server that refuses the way has the player go on at once.
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, HOLLOW, false);
+        Assert.False(IsClosed);
         Walk(before, new(-20.6f, 0, -3.1f));
-        Assert.True(SceneObject.Find("scene_mask_quad")!.ActiveInHierarchy);
+        Assert.True(IsClosed);
         UntilThere(HOLLOW);
         UntilOpen("valley");
         Step(60);

@@ -17,6 +17,7 @@ local events = {
     DAMAGE = 54,
     BEING_TOUCHED = 55,
     GROUND_TOUCHED = 56,
+    WAY_ANSWERED = 63,
     STOP_MIND = 100,
     NAMES = 104,
     QUALITY = 105,

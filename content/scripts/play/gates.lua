@@ -14,8 +14,8 @@ local HIGH, WIDE = 1.45, 1.7
 -- Metres from a gate's middle, and seconds for which the picture ripples until one is away.
 local INSIDE, RIPPLING = 1.3, 0.5
 local RIPPLE = 4
--- On the way into the hollow the picture closes in a circle meanwhile. Had no place come after so many seconds, it would open again,
--- in so many.
+-- On the way into the hollow the picture closes in a circle meanwhile. Had no answer come after so many seconds, it would open
+-- again, in so many.
 local CLOSED, OPENING = 3, 0.5
 -- How one arrives: where the place has it, or where the gate says.
 local USUAL, THERE = 0, 1
@@ -74,5 +74,8 @@ events.listen(events.SCENE_OPENED, function()
     end
 end)
 events.listen(events.SCENE_CHANGE, function() around = {} end)
+events.listen(events.WAY_ANSWERED, function(_, isFree)
+    if not isFree then Kestrun.KxLuaWrapper.StopSceneMaskEffect() end
+end)
 
 return gates
