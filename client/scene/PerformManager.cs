@@ -83,6 +83,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         if (quality == mQuality)
             return;
         UpdateShaderLOD(quality);
+        Graphics.Fineness = 1;
         mQuality = quality;
         UpdateScene();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnQualityyChange, (long)quality);
