@@ -1,8 +1,11 @@
 -- Bodies keep apart: who stops somewhere leaves room for those who stand there, or soon will.
 local beings = require("beings")
+local ways = require("ways")
 
 -- Metres from one's middle to another's, and how many places beside one another are tried.
 local WIDTH, TRIES = 1.1, 7
+-- Metres between the places around somebody that are tried, and by how much he may miss one.
+local STRIDE, SAME = 0.4, 0.2
 local BODIES = {
     [beings.HERO] = true, [beings.PLAYER] = true, [beings.DEPUTY] = true, [beings.MONSTER] = true, [beings.NPC] = true,
 }
@@ -12,10 +15,10 @@ local room = { WIDTH = WIDTH }
 -- Where somebody stands, or will at the end of the way on which scripts lead him.
 local function stop(being) return being.state ~= beings.STANDS and being.way or being end
 
--- Whether somebody could stop at a place.
-function room.isFree(being, place)
+-- Whether somebody could stop at a place. Who needs more room than others says how much.
+function room.isFree(being, place, width)
     for _, other in pairs(beings.all) do
-        if other ~= being and BODIES[other.kind] and not other.isDead and beings.distance(stop(other), place) < WIDTH then return false end
+        if other ~= being and BODIES[other.kind] and not other.isDead and beings.distance(stop(other), place) < (width or WIDTH) then return false end
     end
     return true
 end
@@ -29,6 +32,16 @@ function room.before(being, other, distance)
         if room.isFree(being, place) then return place end
     end
     return beings.before(being, other, distance)
+end
+
+-- The nearest place where somebody has so much room, or nil.
+function room.near(being, width)
+    for away = STRIDE, 2 * width, STRIDE do
+        for angle = 0, 2 * math.pi, math.pi / 4 do
+            local place = { x = being.x + math.sin(angle) * away, y = being.y, z = being.z + math.cos(angle) * away }
+            if room.isFree(being, place, width) and ways.areNear(ways.find(being, place), place, SAME) then return place end
+        end
+    end
 end
 
 return room

@@ -69,7 +69,8 @@ function errand.to(being)
     if things.isTaking(being) or isShade() then return end
     things.stand()
     if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end
-    goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or NEAR }
+    local near = being.kind == beings.NPC and riding.isOn(beings.hero()) and riding.WIDTH / CLOSE or NEAR
+    goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near }
     sought = nil
     errand.step()
 end

@@ -9,15 +9,16 @@ local texts = require("texts")
 local wrapper = Kestrun.KxLuaWrapper
 local RIDES, BEHIND = 1, 2
 
-local riding = {}
+-- Metres from a rider's middle to others, so that the horse doesn't stand in them.
+local riding = { WIDTH = 2.2 }
 -- Whether he is held on a seat behind somebody.
 local isHeld = false
 
-local function isGuest(being) return (being.driverId or 0) ~= 0 and being.passengerId == BEHIND end
+function riding.isGuest(being) return (being.driverId or 0) ~= 0 and being.passengerId == BEHIND end
 
 function riding.hasHorse() return (beings.hero().rideMagicId or 0) ~= 0 end
 
-function riding.isOn(being) return being.rideId == RIDES or isGuest(being) end
+function riding.isOn(being) return being.rideId == RIDES or riding.isGuest(being) end
 
 -- Somebody else who rides, and nobody sits behind him.
 function riding.hasSeat(being)
@@ -38,7 +39,7 @@ function riding.toggle()
         hint.show(texts.noHorse)
         return
     end
-    if not isGuest(own) then wrapper.UpdateEntityProp(own.id, "rideId", wants and RIDES or 0) end
+    if not riding.isGuest(own) then wrapper.UpdateEntityProp(own.id, "rideId", wants and RIDES or 0) end
     server.ask("ride", { isRiding = wants }, function(reply)
         if reply.retcode ~= 0 then wrapper.UpdateEntityProp(own.id, "rideId", 0) end
     end)
@@ -51,7 +52,7 @@ function riding.join(being) server.ask("sitBehind", { eid = being.id }) end
 function riding.step()
     local own = beings.hero()
     if not own then return end
-    local isBehind = isGuest(own)
+    local isBehind = riding.isGuest(own)
     if isBehind ~= isHeld then
         isHeld = isBehind
         wrapper.SetHeroLocked(isBehind)

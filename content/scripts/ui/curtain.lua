@@ -1,4 +1,5 @@
 -- Opens the view of a new place softly, when all stands there that the player sees.
+local aside = require("play.aside")
 local beings = require("beings")
 local place = require("place")
 local routines = require("routines")
@@ -18,8 +19,9 @@ local ORDER = 4
 local curtain = {}
 local look = USUAL
 
--- By the place's row, what is seen of the hero's arrival.
+-- By the place's row, what is seen of the hero's arrival. Others may have come here before him.
 local function arrive()
+    aside.step()
     local effects = Kestrun.ConfigHelper.GetMap(place.id).intoEffert
     for at = 0, #effects - 1 do Kestrun.KxLuaWrapper.AddEffectToEntity(beings.heroId, effects[at], 0) end
 end

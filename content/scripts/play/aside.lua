@@ -1,0 +1,33 @@
+-- Where the hero arrives, mounts or gets off he may stand in somebody. Then he steps aside.
+local beings = require("beings")
+local data = require("data")
+local hero = require("play.hero")
+local riding = require("play.riding")
+local room = require("room")
+local routines = require("routines")
+
+-- Seconds until he is in the saddle, or where the server puts him.
+local SETTLES = 0.4
+
+local aside = {}
+local isRiding = false
+
+function aside.step()
+    local own = beings.hero()
+    local width = riding.isOn(own) and riding.WIDTH or room.WIDTH
+    if own.state ~= beings.STANDS or hero.isSteered() or riding.isGuest(own) or room.isFree(own, own, width) then return end
+    local place = room.near(own, width)
+    if place then hero.walkTo(place.x, place.y, place.z) end
+end
+
+data.listen(data.HERO, function()
+    local own = beings.hero()
+    if not own or riding.isOn(own) == isRiding then return end
+    isRiding = not isRiding
+    routines.start(function()
+        routines.wait(SETTLES)
+        if beings.hero() == own then aside.step() end
+    end)
+end)
+
+return aside
