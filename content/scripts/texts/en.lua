@@ -54,7 +54,7 @@ return {
     odoLends = "Take Thistle, she knows every path here. R to mount, R to get off. And there is room for a friend behind you.",
     noHorse = "You have no horse. Odo may lend you one.",
     odoAsk = "What lies beyond?",
-    odoTells = "A ridge where the kites lift you up. And under the cairn a hollow that hums at night: who gets past its guardian comes out on that ridge, and not with empty hands.",
+    odoTells = "A ridge where kites lift you up. Under the cairn a hollow hums: who gets past its guardian comes out up there, and not empty-handed.",
     odoBye = "Fair winds!",
 
     -- The menu
