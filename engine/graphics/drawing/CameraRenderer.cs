@@ -123,8 +123,9 @@ internal static class CameraRenderer
         Rect area = camera.PixelArea;
         bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
+        bool isSmoothedLast = isSmoothed && Graphics.SmoothsLast((int)area.Width, (int)area.Height);
         float fineness = isChanged ? 1f / Math.Max(camera.Coarseness, 1)
-            : isSmoothed && target is null && Graphics.SmoothsLast((int)area.Width, (int)area.Height) ? Graphics.Fineness : 1;
+            : isSmoothedLast && target is null ? Graphics.Fineness : 1;
         (int width, int height) = ((int)(area.Width * fineness), (int)(area.Height * fineness));
         Matrix4x4 view = camera.View, projection = camera.Projection;
         Light? sun = Gpu.IsReady && replacement is null ? ShadowMap.FindLight(camera) : null;
@@ -136,7 +137,8 @@ internal static class CameraRenderer
         // The window itself has neither smooth edges nor a depth that shaders could read. One thing alone is a sheet
         // that shows a finished picture: it needs neither.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
-        bool isSmoothedLast = isSmoothed && needsDepth && Graphics.SmoothsLast(width, height);
+        // What is blurred has no edges.
+        isSmoothedLast &= needsDepth && (!isChanged || fineness == 1);
         bool isDetour = isChanged || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
         RenderTexture? canvas = target;
         Rect canvasArea = area;
@@ -146,8 +148,8 @@ internal static class CameraRenderer
         }
         else
         {
-            bool isCoarse = isChanged && fineness < 1;
-            canvas = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, needsDepth && !isCoarse);
+            bool isSampled = needsDepth && fineness == 1;
+            canvas = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, isSampled);
             canvasArea = new Rect(0, 0, canvas.Width, canvas.Height);
             if (camera.Clear > ClearMode.Color)
                 CopyWhatIsThere(target, area, canvas);

@@ -15,7 +15,8 @@ internal static class SortKey
     private const int RING_BITS = 3, SHADER_BITS = 11, MATERIAL_BITS = 19, MESH_BITS = 18;
 
     public static ulong Solid(int queue, int ring, int shader, int material, bool isShadowed, int mesh) =>
-        ((Queue(queue) << RING_BITS | Low(ring, RING_BITS)) << SHADER_BITS | Low(shader, SHADER_BITS)) << MATERIAL_BITS + MESH_BITS
+        ((Queue(queue) << RING_BITS | Low(ring, RING_BITS)) << SHADER_BITS | Low(shader, SHADER_BITS))
+            << MATERIAL_BITS + MESH_BITS
         | Low(material << 1 | (isShadowed ? 1 : 0), MATERIAL_BITS) << MESH_BITS | Low(mesh, MESH_BITS);
 
     public static ulong Transparent(int queue, int order, float distance, int added)

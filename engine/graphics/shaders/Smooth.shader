@@ -1,4 +1,5 @@
-// Copies a picture over a target, which may be a little larger, and smoothes its edges: a pixel beside one is mixed with others along it.
+// Copies a picture over a target, which may be a little larger, and smoothes its edges: a pixel beside one is mixed with
+// others along it.
 shader "Engine/Smooth"
 from "Engine/Blit"
 
