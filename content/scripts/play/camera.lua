@@ -5,7 +5,7 @@ local data = require("data")
 local events = require("events")
 local ground = require("ground")
 local riding = require("play.riding")
-local room = require("hollow.room")
+local rock = require("hollow.rock")
 local ways = require("ways")
 
 -- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
@@ -24,7 +24,9 @@ local CLEARANCE = 0.5
 local TURN, ZOOM = 0.25, 0.12
 -- What it follows, and how quickly: a second divided by this later, a third of the way is left.
 local WALK, CLIMB = 9, 5
-local SPEEDS = { yaw = 20, pitch = 20, distance = 6, room = 9, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2, over = 4 }
+local SPEEDS = {
+    yaw = 20, pitch = 20, distance = 6, room = 9, over = 4, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2,
+}
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
 -- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
@@ -53,7 +55,9 @@ local RIGHT = 1
 
 -- A view in which nothing else is going on.
 local function view(yaw, pitch, distance)
-    return { yaw = yaw, pitch = pitch, distance = distance, room = 1, nudge = 0, meeting = 0, riding = 0, lying = 0, fighting = 0, over = 0 }
+    local values = { yaw = yaw, pitch = pitch, distance = distance, room = 1 }
+    for name in pairs(SPEEDS) do values[name] = values[name] or 0 end
+    return values
 end
 
 local camera = {}
@@ -168,7 +172,7 @@ function camera.step()
     if foe then watch(hero, foe) end
     if now.x then
         local distance, turn, tilt = aim()
-        wanted.room = room.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance) / distance
+        wanted.room = rock.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance) / distance
         wanted.over = findEdge(distance, turn, tilt)
     end
     wanted.fighting = foe and 1 or 0

@@ -11,7 +11,7 @@ local WAYS = {
     { { -30, 30 }, { -1, 30 }, { -80, -18 } },
 }
 
-local room = {}
+local rock = {}
 
 local function clamp(value, limits) return math.max(limits[1], math.min(value, limits[2])) end
 
@@ -51,7 +51,7 @@ local function inside(x, z)
 end
 
 -- How far the camera can be away from a place that it sees, turned and tilted by so much.
-function room.reach(x, y, z, turn, tilt, distance)
+function rock.reach(x, y, z, turn, tilt, distance)
     if place.id ~= place.HOLLOW or math.sqrt((x - CHAMBER.x) ^ 2 + (z - CHAMBER.z) ^ 2) < CHAMBER.radius then return distance end
     x, z = inside(x, z)
     local back = distance * math.cos(tilt)
@@ -69,4 +69,4 @@ function room.reach(x, y, z, turn, tilt, distance)
     return distance * math.min(reached, 1)
 end
 
-return room
+return rock
