@@ -116,16 +116,23 @@ public sealed class CairnJourney : GameJourney
             if (!isCareful || !StepAside())
                 Strike(frame);
             frame++;
-            isHeard |= Data.GetPosData().GetAroundList(0).Select(Scene.GetObjectById<MonsterEntity>).Any(IsStepping);
+            isHeard = isHeard || !isCareful || IsStepping();
             return Data.isDead || IsShown("story");
         }, "the end of the fight");
-        Assert.True(isHeard || !isCareful, "its steps");
+        Assert.True(isHeard, "its steps");
         Run(Vector2.Zero);
         Strike(1);
     }
 
-    private static bool IsStepping(MonsterEntity? giant) => giant is { isActive: true } &&
-        giant.IsStateOn(State.RUN) && giant.transform!.SceneObject.GetComponents<AudioSource>().Any(source => source.IsPlaying && source.Clip!.Name.Contains("tread"));
+    /// <summary>By itself it needn't go anywhere in a whole fight, so it is led to the hero whenever it stands.</summary>
+    private static bool IsStepping()
+    {
+        MonsterEntity? giant = Data.GetPosData().GetAroundList(0).Select(Scene.GetObjectById<MonsterEntity>).FirstOrDefault(being => being is { isActive: true });
+        if (giant?.IsStateOn(State.STAND) == true)
+            KxLuaWrapper.RoleMove(giant.id, Hero.position.X, Hero.position.Y, Hero.position.Z, 0, false);
+        return giant?.IsStateOn(State.RUN) == true &&
+            giant.transform!.SceneObject.GetComponents<AudioSource>().Any(source => source.IsPlaying && source.Clip!.Name.Contains("tread"));
+    }
 
     /// <summary>He runs into its chamber.</summary>
     private void WakeIt()

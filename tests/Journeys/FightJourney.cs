@@ -34,18 +34,27 @@ public sealed class FightJourney : GameJourney
             Attack(hero!, beast);
             return numbers.Contains(beast.id);
         }, "the first blow");
-        Until(() => Hero.coreProp.GetLongProp(PropDefine.hp) < Hero.coreProp.GetLongProp(PropDefine.hpMax), "its own blow");
+        Until(() =>
+        {
+            Listen();
+            return Hero.coreProp.GetLongProp(PropDefine.hp) < Hero.coreProp.GetLongProp(PropDefine.hpMax);
+        }, "its own blow");
         Until(() =>
         {
             Attack(hero!, beast);
-            foreach (AudioSource source in ram.transform!.SceneObject.GetComponents<AudioSource>())
-                sounds.Add(Path.GetFileNameWithoutExtension(source.Clip.OrNull()?.Name ?? ""));
+            Listen();
             return beast.isDead;
         }, "its end");
         Assert.Contains(Hero.id, numbers);
         Assert.Superset(new HashSet<string> { "snort", "bleat", "hit" }, sounds);
         Until(() => ram.IsStateOn(State.DIE), "its fall");
         Until(() => Scene.GetEntityData(beast.id) == null, "its going");
+
+        void Listen()
+        {
+            foreach (AudioSource source in ram.transform!.SceneObject.GetComponents<AudioSource>())
+                sounds.Add(Path.GetFileNameWithoutExtension(source.Clip.OrNull()?.Name ?? ""));
+        }
     }
 
     [Fact]
