@@ -131,16 +131,20 @@ internal class Hero : Fighter
     }
 
     /// <summary>
-    /// He has defeated somebody of a level. That may lift him to a new one of his own, which everybody sees, and on which he
-    /// begins with all his life.
+    /// He has defeated somebody of a level, which concerns him alone. It may lift him to a new one of his own, which everybody
+    /// sees, and on which he begins with all his life.
     /// </summary>
     public void Gain(int level)
     {
         int before = Level;
         Role.Experience += level;
-        TellAttributes(("exp", Role.Experience));
         if (Level == before)
+        {
+            SpObject gained = ProtoHelper.GetObj();
+            gained.Insert("exp", Role.Experience);
+            Tell(PushType.PropsSync, record => record.Insert("extraAttr", gained));
             return;
+        }
         mStrength = StrengthAt(Level);
         if (IsTarget)
             Life = MostLife;

@@ -16,6 +16,7 @@ public sealed class LevelTests : ValleyTest
         hero.Suffer(ram, 300);
         ram.Suffer(hero, ram.Life);
         Assert.Equal((1, 1000, 700, 1f), (hero.Level, hero.MostLife, hero.Life, hero.Strength));
+        Assert.Equal(ram.Level, wren.All("PropsSync").Single()["extraAttr"]!["exp"]!.AsInt());
         Assert.Empty(wren.All("Risen"));
 
         hero.Gain(4);
@@ -27,7 +28,7 @@ public sealed class LevelTests : ValleyTest
             Assert.Equal((hero.Id, 2), (risen["eid"]!.AsLong(), risen["level"]!.AsInt()));
             Assert.Equal(1050, player.All("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
         });
-        Assert.Equal(2, wren.All("PropsSync").Single()["extraAttr"]!["level"]!.AsInt());
+        Assert.Equal(2, wren.All("PropsSync").Last()["extraAttr"]!["level"]!.AsInt());
 
         // He comes again as he went.
         Role role = hero.Role;
