@@ -32,9 +32,9 @@ public sealed class GateJourney : WindowJourney
         Walk(new(4.5f, 4.7f, -42), new(4.5f, 4.7f, -45.5f));
         UntilThere(VALLEY);
         UntilOpen("valley");
-        Picture("daylight");
         // Who comes out of a gate stays there.
         Step(60);
+        Picture("daylight");
         Assert.InRange(Vector3.Distance(Hero.position, new(18, 3.6f, 0)), 0, 1);
     }
 
