@@ -25,14 +25,16 @@ public sealed class CompanyJourney : GameJourney
         Until(() => (other = Scene.GetObjectById<PlayerEntity>(anna.EntityId)) is { isActive: true }, "Anna");
         var data = (PlayerData)Scene.GetEntityData(anna.EntityId)!;
 
-        // She greets him, and he answers her alone by a click on her name.
+        // She greets him, and he answers her alone by a click on her name. What he has begun to write stays.
         anna.Ask("say", ("text", "Hello!"));
         KxLinkText messages = SceneObject.Find("Windows/valley/messages")!.GetComponent<KxLinkText>()!;
         Until(() => messages.Value.EndsWith("</a>: Hello!"), "her words");
+        Press(Key.Enter);
+        Input.Simulate.Type("Hello, ");
         Step(2);
         UIVertex letter = messages.Generator.Vertices.Last(corner => corner.Color != (Color32)messages.Color);
         Click(messages.Transform.TransformPoint(letter.Position + new Vector3(-2, 2, 0)).AsVector2());
-        Input.Simulate.Type("Hello, Anna!");
+        Input.Simulate.Type("Anna!");
         Step();
         Press(Key.Enter);
         Until(() => messages.Value.EndsWith("</a>: Hello, Anna!"), "his answer");

@@ -8,6 +8,7 @@ local texts = require("texts")
 local input, key = Engine.Input, Engine.Key
 -- By how much the messages make room for the line.
 local ROOM = 46
+local LEFT = 0
 
 local view = {}
 view.__index = view
@@ -38,10 +39,9 @@ function view:show(isWriting)
         rect.AnchoredPosition = rect.AnchoredPosition + Engine.Vector2(0, isWriting and ROOM or -ROOM)
     end
     self.window:show("say", isWriting)
-    self.field.Value = ""
 end
 
--- To all who are there, or to one of them by his name.
+-- To all who are there, or to one of them by his name. What he has begun to write stays.
 function view:write(to)
     controls.release()
     self.to = to
@@ -52,6 +52,7 @@ end
 
 function view:send()
     local text = self.field.Value:match("^%s*(.-)%s*$")
+    self.field.Value = ""
     self:show(false)
     if text ~= "" then chat.say(text, self.to) end
 end
@@ -64,7 +65,11 @@ function view:hearKeys()
             if input.Typed ~= "" then routines.wait() end
             self:send()
         end)
-    elseif input.GetKeyDown(key.Escape) or not self.field.IsFocused then
+    elseif input.GetKeyDown(key.Escape) then
+        self.field.Value = ""
+        self:show(false)
+    elseif not self.field.IsFocused and not input.GetMouseButton(LEFT) and not input.GetMouseButtonUp(LEFT) then
+        -- Not before a click has found the name that it meant.
         self:show(false)
     end
 end
