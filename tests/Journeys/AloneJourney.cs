@@ -70,11 +70,18 @@ public sealed class AloneJourney : GameJourney
         Assert.True(GlobalContext.luaManager.Machine!.Run("""
             local horn = 12
             for _, thief in pairs(require("beings").all) do
-                for _ = 1, thief.row == 22 and 3 or 0 do
+                for _ = 1, thief.row == 22 and 6 or 0 do
                     require("alone.theft").try({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
                 end
             end
             """));
+        Step(5);
+        // However much he has, a thief bears one sign: a tile with a picture on it.
+        Assert.All(Find<MonsterData>().Where(beast => beast.coreData.configID == WINDLING), thief =>
+        {
+            Transform above = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
+            Assert.Equal(2, Enumerable.Range(0, above.ChildCount).Count(i => above.GetChild(i).SceneObject.Name == "stolen"));
+        });
         Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
         // He may have chosen another one than the nearest.
         Until(() => Find<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");

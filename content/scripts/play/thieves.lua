@@ -17,8 +17,6 @@ local FIRST = 100
 local WAY = "[[11, true], [3, 10, 0, 0.8, 0]]"
 -- Places come in hundredths.
 local ONE = 100
--- Where the client looks for the names of things.
-local PLATE, PLATES = "UI/Parts/plate.prefab", "UICamera/ModelLayer/ScreenSpriteWindow/TitleSprite"
 -- The sign hangs above the name: a tile, and on it the picture of what was stolen, in units of the design.
 local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
 -- The effect of the arrows, seconds from one to the next, and metres from which he sees the thief himself.
@@ -27,8 +25,6 @@ local ARROWS, AT_FEET, PAUSE, NEAR = 49, 0, 1.5, 9
 -- What the hero's thieves have, by their ids: its "picture", and the "signs" above the thief.
 local stolen = {}
 local isLeading = false
--- What stands over the things, by their ids.
-local plates = {}
 
 local function fly(told)
     local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
@@ -47,6 +43,11 @@ end
 local function hang(thief)
     local had = stolen[thief.id]
     had.signs = { draw(thief, "UI/Skin/skin.png", "slot", TILE), draw(thief, "UI/Skin/icons.png", had.picture, SIZE) }
+end
+
+local function forget(id)
+    for _, sign in ipairs(stolen[id] and stolen[id].signs or {}) do wrapper.DestroyHudMesh(sign) end
+    stolen[id] = nil
 end
 
 local function nearest(own)
@@ -75,6 +76,7 @@ end
 server.listen("Stolen", function(told)
     fly(told)
     hint.show(texts.stolen:format(nameOf(told)))
+    forget(told.eid)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]
     if thief then
@@ -90,28 +92,12 @@ server.listen("WonBack", function(told)
     hint.show(texts.wonBack:format(nameOf(told)))
 end)
 
--- Whoever is far away isn't there for a while.
+-- Whoever is far away isn't there for a while, and nor are his signs.
+events.listen(events.BEING_WENT, function(id)
+    if stolen[id] then stolen[id].signs = nil end
+end)
 events.listen(events.BEING_CAME, function(id)
     if stolen[id] then hang(beings.all[id]) end
 end)
-events.listen(events.FALL, function(id)
-    for _, sign in ipairs(stolen[id] and stolen[id].signs or {}) do wrapper.DestroyHudMesh(sign) end
-    stolen[id] = nil
-end)
+events.listen(events.FALL, forget)
 events.listen(events.SCENE_CHANGE, function() stolen = {} end)
-
--- As long as it lies there one reads what it is. The client moves what is called by its id.
-events.listen(events.BEING_CAME, function(id)
-    local thing = beings.all[id]
-    if thing.kind ~= beings.LOOT then return end
-    local plate = Kestrun.KxLuaHelper.LoadGoInstance(PLATE)
-    plate.Name = tostring(id)
-    plate:GetComponent(Engine.Text).Value = texts.called(tables.row("loot_type", thing.row).name)
-    plate.Transform:SetParent(Engine.SceneObject.Find(PLATES).Transform, false)
-    plates[id] = plate
-end)
-
-events.listen(events.BEING_WENT, function(id)
-    if not IsNull(plates[id]) then Engine.EngineObject.Destroy(plates[id]) end
-    plates[id] = nil
-end)
