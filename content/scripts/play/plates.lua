@@ -30,8 +30,6 @@ local NAMES = {
 local names, bars = {}, {}
 -- Other players' names go first when frames take too long; whom one looks for keeps his.
 local arePlayersNamed = true
--- Behind the menu nothing hangs above anybody.
-local isBare = false
 
 local plates = {}
 
@@ -39,7 +37,7 @@ local plates = {}
 local function colorOf(being) return not beings.isGuardian(being) and NAMES[being.kind] or nil end
 
 local function isNamed(being)
-    return not isBare and settings.get("showNames") == 1 and (arePlayersNamed or being.kind ~= beings.PLAYER)
+    return settings.get("showNames") == 1 and (arePlayersNamed or being.kind ~= beings.PLAYER)
 end
 
 local function sprite(name)
@@ -76,7 +74,7 @@ local function showLife(record)
         if not isHurt then return end
         bars[being.id] = addBar(being)
     end
-    wrapper.ShowHudMesh(bars[being.id], isHurt and not isBare)
+    wrapper.ShowHudMesh(bars[being.id], isHurt)
     wrapper.SetSpriteFillAmount(bars[being.id], 1, being.hp / being.hpMax)
 end
 
@@ -91,8 +89,10 @@ local function show()
     for id in pairs(bars) do showLife({ id = id }) end
 end
 
+-- Behind the menu nothing hangs above anybody.
 function plates.cover(isCovered)
-    isBare = isCovered
+    local camera = Engine.SceneObject.Find("HudCamera")
+    if camera then camera:GetComponent(Engine.Camera).Enabled = not isCovered end
     show()
 end
 
