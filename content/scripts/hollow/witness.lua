@@ -18,5 +18,6 @@ end
 
 if Kestrun.GlobalConstant.IS_NETWORK then
     events.listen(events.DAMAGE, hear)
+    events.listen(events.SCENE_CHANGE, function() told = {} end)
     events.listen(events.VICTORY, function() server.ask("defeatGuardian") end)
 end
