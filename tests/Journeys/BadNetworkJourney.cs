@@ -28,7 +28,7 @@ public sealed class BadNetworkJourney : GameJourney
     private static HeroData Hero => Scene.GetHeroData()!;
 
     /// <summary>What the window says of the connection; nothing while all is well.</summary>
-    private static string Sign => SceneObject.Find("Windows/valley/connection").OrNull() is { ActiveInHierarchy: true } sign
+    private static string Sign => SceneObject.Find("Windows/valley/warning").OrNull() is { ActiveInHierarchy: true } sign
         ? sign.GetComponent<Text>()!.Value : "";
 
     /// <summary>The client bears no long silence on the way in, and a busy machine's servers need their time.</summary>

@@ -7,21 +7,21 @@ local SLOW, SILENT = 250, 1000
 -- Percent that the battery holds.
 local EMPTY = 10
 
-local connection = {}
-connection.__index = connection
+local warning = {}
+warning.__index = warning
 
--- For a window with the part "connection".
-function connection.at(window) return setmetatable({ window = window }, connection) end
+-- For a window with the part "warning".
+function warning.at(window) return setmetatable({ window = window }, warning) end
 
 -- Each frame.
-function connection:step()
+function warning:step()
     local delay = helper.GetDelayTime()
     local state = delay >= SILENT and "silentServer" or delay >= SLOW and "slowConnection" or
         helper.GetBatteryLevel() <= EMPTY and "emptyBattery" or nil
     if state == self.state then return end
     self.state = state
-    self.window:show("connection", state ~= nil)
-    if state then self.window:write("connection", texts[state]) end
+    self.window:show("warning", state ~= nil)
+    if state then self.window:write("warning", texts[state]) end
 end
 
-return connection
+return warning
