@@ -7,8 +7,7 @@ local texts = require("texts")
 
 -- By the client's numbers: who somebody is ("kind"), and what he does ("state").
 local beings = {
-    PLAYER = 1, MONSTER = 2, DOODAD = 4, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13,
-    LOOT = 20,
+    PLAYER = 1, MONSTER = 2, DOODAD = 4, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13, LOOT = 20,
     STANDS = 1, RUNS = 2, STRIKES = 3, STAGGERS = 4, APPEARS = 14, BENDS = 17, SITS = 18,
     all = {},
 }

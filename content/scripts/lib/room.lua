@@ -25,10 +25,10 @@ end
 
 -- Where somebody stops so many metres before another: on his way, or else as near to it as there is room.
 function room.before(being, other, distance)
-    local angle, place = math.atan(being.x - other.x, being.z - other.z)
+    local angle, place = math.atan(being.x - other.x, being.z - other.z), { y = other.y }
     for try = 1, TRIES do
         local turned = angle + (try % 2 * 2 - 1) * (try // 2) * WIDTH / distance
-        place = { x = other.x + math.sin(turned) * distance, y = other.y, z = other.z + math.cos(turned) * distance }
+        place.x, place.z = other.x + math.sin(turned) * distance, other.z + math.cos(turned) * distance
         if room.isFree(being, place) then return place end
     end
     return beings.before(being, other, distance)
