@@ -19,10 +19,7 @@ internal sealed class Beast : Fighter
     private const float STEP = 0.9f;
     /// <summary>And where it stops, so that bodies keep apart.</summary>
     private const float CLOSE = 0.72f;
-    /// <summary>
-    /// Seconds for which it feels the first blow before it answers, in which it steps back from a foe before it strikes, and for
-    /// which it bears to stand in somebody.
-    /// </summary>
+    /// <summary>Seconds for which it feels the first blow before it answers.</summary>
     private const float HESITATION = 0.5f;
     /// <summary>Metres that it goes to answer whoever strikes it on its way home, however far that still is.</summary>
     private const float ANSWER = 6;
@@ -189,7 +186,7 @@ internal sealed class Beast : Fighter
             return;
         }
         float distance = DistanceTo(foe.Position);
-        if (distance > mSkill.Reach * NEAR || distance < Room.WIDTH && World.Schedule.Now < mRested + HESITATION)
+        if (distance > mSkill.Reach * NEAR || distance < Room.WIDTH && World.Schedule.Now < mRested + Room.PATIENCE)
         {
             mWalk.To(Room.Before(this, foe, mSkill.Reach * CLOSE), Speed);
             return;
@@ -220,7 +217,7 @@ internal sealed class Beast : Fighter
         {
             Buffs.TakeAll(buff => buff.type == TEMPER);
             if (!Room.IsFree(this, Place!, Position))
-                mRested = Math.Min(mRested, World.Schedule.Now + HESITATION);
+                mRested = Math.Min(mRested, World.Schedule.Now + Room.PATIENCE);
         }
         if (mIsUpset && World.Schedule.Now < mRecovers)
             return;

@@ -18,8 +18,6 @@ internal sealed class Guest : Hero
     private const float NEAR = 0.8f;
     /// <summary>And where he stops, so that bodies keep apart.</summary>
     private const float CLOSE = 0.72f;
-    /// <summary>Seconds for which he bears to stand in somebody.</summary>
-    private const float HESITATION = 0.5f;
     /// <summary>Places at which he looks for room.</summary>
     private const int TRIES = 5;
 
@@ -66,7 +64,7 @@ internal sealed class Guest : Hero
         }
         mWalk.Step(seconds);
         if (mPrey is null && !mWalk.IsGoing && !Room.IsFree(this, Place!, Position))
-            mRested = Math.Min(mRested, World.Schedule.Now + HESITATION);
+            mRested = Math.Min(mRested, World.Schedule.Now + Room.PATIENCE);
         if (World.Schedule.Now < mRested)
             return;
         if (mPrey is { IsTarget: true })

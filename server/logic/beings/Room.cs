@@ -7,6 +7,8 @@ internal static class Room
 {
     /// <summary>Metres from one's middle to another's.</summary>
     public const float WIDTH = 1.1f;
+    /// <summary>Seconds for which one bears to stand in somebody.</summary>
+    public const float PATIENCE = 0.5f;
     /// <summary>Places beside one another that are tried.</summary>
     private const int TRIES = 7;
 
