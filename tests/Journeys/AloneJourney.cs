@@ -12,6 +12,7 @@ public sealed class AloneJourney : GameJourney
     private const int ARCHER = 2;
     private const int MOSSRAM = 21;
     private const int WINDLING = 22;
+    private const int TRADER = 41;
     private const int STUNNED = 201;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
@@ -134,9 +135,11 @@ public sealed class AloneJourney : GameJourney
         Input.Simulate.Press(Key.D1, down: false);
         Assert.Equal("0", SceneObject.Find("Windows/valley/own/figure")!.GetComponent<Text>()!.Value);
         Assert.NotEmpty(SceneObject.Find("Windows/valley/defeat/shade")!.GetComponent<Text>()!.Value);
+        Vector3 shrine = new(-9, 0.6f, 19);
+        SceneHelper.CreateEntity(EntityType.Npc, TRADER, shrine, null, false, "");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
-        Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND), "his new life");
-        Assert.InRange(Vector3.Distance(hero.position, new(-9, 0.6f, 19)), 0, 1);
+        Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, shrine) < 2.5f, "his new life");
+        Until(() => hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, shrine) > 1, "room beside who stands there");
     }
 
     private HeroEntity Enter(int calling = 1)
