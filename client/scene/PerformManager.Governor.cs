@@ -14,6 +14,8 @@ public sealed partial class PerformManager
 
     private const int PATIENCE = 5;
     private const int PLAYER_STEP = 5;
+    /// <summary>So many stay however slow it is, or one would stand alone beside one's friends without knowing it.</summary>
+    private const int NEAREST_PLAYERS = 5;
     /// <summary>Who sees so few others has no use for their effects and pets.</summary>
     private const int FEW_PLAYERS = 10;
     private const int PLAYERS_WITHOUT_TITLES = 8;
@@ -89,7 +91,7 @@ public sealed partial class PerformManager
     /// <returns>False when nothing is left to be left out.</returns>
     private bool Simplify()
     {
-        bool isLast = mMaxPlayer <= 0 && mQuality <= LOW;
+        bool isLast = mMaxPlayer <= NEAREST_PLAYERS && mQuality <= LOW;
         if (isLast && !mIsShowTittle)
             return false;
         lowFpsCount = 0;
@@ -104,14 +106,14 @@ public sealed partial class PerformManager
         SetQuality(mQuality - 1);
         if (mQuality <= LOW)
             Graphics.Fineness = COARSE;
-        if (mMaxPlayer > 0)
+        if (mMaxPlayer > NEAREST_PLAYERS)
             ShowFewerPlayers();
         return true;
     }
 
     private void ShowFewerPlayers()
     {
-        mMaxPlayer = Math.Max(mMaxPlayer - PLAYER_STEP, 0);
+        mMaxPlayer = Math.Max(mMaxPlayer - PLAYER_STEP, NEAREST_PLAYERS);
         Scene?.SendEvent(MgrEvent.OnMaxPlayerChange, mMaxPlayer);
         if (mMaxPlayer > FEW_PLAYERS)
             return;

@@ -233,4 +233,5 @@ def can_stand(x, y):
     if y < CENTRE.y or y > EVENING.y - 0.2:
         return False
     middle = EVENING.x * step(ARCH + 1, FOOT - 1, y)
-    return abs(x - middle) < (ARCH_R - 0.4 if y < FOOT - 3 else 2.6)
+    # The stairs lead into the gate's middle.
+    return abs(x - middle) < (ARCH_R - 0.4 if y < FOOT - 3 else 2.6 - 1.5 * step(EVENING.y - 5, EVENING.y - 1.5, y))

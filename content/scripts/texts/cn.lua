@@ -27,6 +27,8 @@ return {
     -- The valley
     places = { [1001] = "隼谷", [5001] = "空洞" },
     squire = "侍从",
+    parting = "每个人都要独自面对古石冢，身边只有一名侍从。",
+    roadblock = "通往城镇的路断了，石匠们正在抢修。",
     defeat = "力竭",
     victory = "古石冢安息了",
     risen = "你升到了%d级，变得更强了。",

@@ -27,6 +27,8 @@ return {
     -- The valley
     places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },
     squire = "Squire",
+    parting = "Everybody meets the Old Cairn alone, with a squire at their side.",
+    roadblock = "The road has broken off. Masons are at work.",
     defeat = "Out of breath",
     victory = "The Old Cairn rests",
     risen = "You have reached level %d, and are stronger now.",

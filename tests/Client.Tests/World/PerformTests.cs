@@ -40,7 +40,7 @@ public sealed class PerformTests : SceneTest
 
         mHeard.Clear();
         Step(100, 0.1f);
-        Assert.Equal(["quality 0", "players 5", "code -99", "players 0", "code -99", "no names", "code -99"], mHeard);
+        Assert.Equal(["quality 0", "players 5", "code -99", "no names", "code -99"], mHeard);
         Assert.Equal((100, true), (Graphics.DetailLevel, Graphics.Fineness < 1));
         // The player may want to see more all the same.
         Governor.UpdateSetting((int)PerformManager.SettingType.Quality, PerformManager.MID);
