@@ -95,8 +95,12 @@ public sealed class HandsJourney : WindowJourney
         UntilGone("menu");
         Step(3);
         Assert.True(mHero.IsStateOn(State.STAND));
-        Tap(MiddleOf("valley/skills/1"));
+        Input.Simulate.Finger(1, MiddleOf("valley/skills/1"), TouchPhase.Began);
         Until(() => mHero.IsStateOn(State.SKILL), "his blow");
+        Until(() => ExplainedSkill == "Lunge", "what it does, under a finger that stays");
+        Picture($"explains {isOnline}");
+        Input.Simulate.Finger(1, MiddleOf("valley/skills/1"), TouchPhase.Ended);
+        Until(() => ExplainedSkill == "", "its end");
     }
 
     private void Tap(Vector2 place)
@@ -114,6 +118,7 @@ public sealed class HandsJourney : WindowJourney
         return part.TransformPoint(new Vector3(part.Rect.Center, 0)).AsVector2();
     }
 
+    private static string ExplainedSkill => Part("valley/skill").SceneObject.ActiveSelf ? TextOf("valley/skill/name") : "";
     private static HeroData Own => GlobalContext.sceneManager.GetHeroData()!;
     private static IEnumerable<T> Around<T>() where T : EntityData =>
         Own.GetPosData().GetAroundList(0).Select(id => GlobalContext.sceneManager.GetEntityData(id)).OfType<T>();
@@ -191,8 +196,11 @@ public sealed class HandsJourney : WindowJourney
 
     private void LookAtHimself(bool isOnline)
     {
+        Input.Simulate.Mouse(MiddleOf("valley/skills/3"));
+        Until(() => ExplainedSkill == "Kestrel's Dive", "what the skill does");
         Press(Key.Escape);
         UntilOpen("menu");
+        Assert.Equal("", ExplainedSkill);
         Until(() => Part("menu/figure").SceneObject.ActiveSelf, "his figure");
         Step(10);
         Picture($"menu {isOnline}");

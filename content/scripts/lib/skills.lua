@@ -1,5 +1,5 @@
--- What somebody can do, as the tables say it: each skill with its "id", the seconds that it "rests" after its use, and its
--- "reach" in metres. Those of heroes have an "icon".
+-- What somebody can do, as the tables say it: each skill with its "id", its "name", the seconds that it "rests" after its
+-- use, and its "reach" in metres. Those of heroes have an "icon".
 local tables = require("tables")
 
 local ICONS = {
@@ -17,7 +17,7 @@ local known, ofCallings = {}, {}
 function skills.get(id)
     if not known[id] then
         local row = tables.row("expression_skill", id)
-        known[id] = { id = id, icon = ICONS[id], rests = row.skillCD, reach = row.triggerDistance[1] }
+        known[id] = { id = id, name = row.skillName, icon = ICONS[id], rests = row.skillCD, reach = row.triggerDistance[1] }
     end
     return known[id]
 end

@@ -59,6 +59,17 @@ return {
     odoTells = "一道山脊，风筝能带你飞上去。石冢下面还有个空洞，夜里会低声哼唱：谁能越过那里的守护者，就会从山脊上出来，而且不会空手而归。",
     odoBye = "一路顺风！",
 
+    -- What each skill does and when it helps, by its picture.
+    skills = {
+        lunge = "刺击身前所有敌人，随时可用。",
+        turn = "横扫四周，适合被几个敌人围住时。",
+        dive = "红隼俯冲，远处的敌人也能击中，威力最强。",
+        kite = "把身边的敌人全都掀到空中，适合被逼近时。",
+        arrow = "远远射中一个敌人，随时可用。",
+        rune = "强力的一箭，贯穿沿途所有敌人。",
+        ram = "冲锋！撞倒挡路的一切。",
+    },
+
     -- The menu
     menu = "菜单",
     sight = "视野",
@@ -141,6 +152,13 @@ return {
         ["Moon Bow"] = "月弓",
         ["Windling Feather"] = "风灵之羽",
         ["Drinking Horn"] = "角杯",
+        ["Lunge"] = "突刺",
+        ["Reaping Turn"] = "回旋斩",
+        ["Kestrel's Dive"] = "红隼俯冲",
+        ["Updraft"] = "上升气流",
+        ["Quick Shot"] = "速射",
+        ["Rune Shot"] = "符文箭",
+        ["Ram's Charge"] = "苔羊冲锋",
         ["Tailwind"] = "顺风",
         ["Stone's Weight"] = "磐石之重",
         ["Ram's Coat"] = "羊形",

@@ -59,6 +59,17 @@ return {
     odoTells = "A ridge where kites lift you up. Under the cairn a hollow hums: who gets past its guardian comes out up there, and not empty-handed.",
     odoBye = "Fair winds!",
 
+    -- What each skill does and when it helps, by its picture.
+    skills = {
+        lunge = "Strikes all before you. Always ready.",
+        turn = "Cuts all around you: for when several are close.",
+        dive = "Your hardest blow: your kestrel strikes one foe, even from afar.",
+        kite = "Lifts all foes around you off their feet: for when they press you.",
+        arrow = "Hits one foe, from far away. Always ready.",
+        rune = "A strong arrow that goes through all in its way.",
+        ram = "Charge! Runs down whoever is in your way.",
+    },
+
     -- The menu
     menu = "Menu",
     sight = "In sight",

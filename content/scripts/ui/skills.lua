@@ -1,22 +1,33 @@
--- The buttons of the hero's skills. While one rests, a shade runs round it and goes with its last second.
+-- The buttons of the hero's skills. While one rests, a shade runs round it and goes with its last second. The one on which the
+-- mouse or a finger stays is explained above them.
 local controls = require("play.controls")
 local hero = require("play.hero")
+local texts = require("texts")
 
 local COUNT = 4
+-- Seconds until one is explained: nobody wants that who only strikes or passes.
+local PAUSE = 0.35
+-- Beside the explanation, together.
+local MARGINS = 32
 
 local skills = {}
 skills.__index = skills
 
--- "path" is that of a part with buttons named 1 to 4, made from "UI/Parts/skill.prefab".
-function skills.at(window, path)
-    local made = setmetatable({ window = window, buttons = {} }, skills)
+-- "path" is that of a part with buttons named 1 to 4, made from "UI/Parts/skill.prefab"; "about" that of the explanation.
+function skills.at(window, path, about)
+    local made = setmetatable({ window = window, buttons = {}, about = about }, skills)
     for number = 1, COUNT do
         local button = ("%s/%d"):format(path, number)
         made.buttons[number] = { path = button, shade = window:part(button .. "/shade", Engine.Image), skill = false }
         window:write(button .. "/key", tostring(number))
-        window:listen(Kestrun.UIEventTrigger.Get(window:part(button).SceneObject).onDown, function()
+        local trigger = Kestrun.UIEventTrigger.Get(window:part(button).SceneObject)
+        window:listen(trigger.onDown, function()
+            made.held = number
             controls.press(Engine.Key["D" .. number])
         end)
+        window:listen(trigger.onUp, function() made.held = nil end)
+        window:listen(trigger.onEnter, function() made.pointed = number end)
+        window:listen(trigger.onExit, function() made.pointed = nil end)
     end
     return made
 end
@@ -24,6 +35,26 @@ end
 -- Each frame.
 function skills:step()
     for number, button in ipairs(self.buttons) do self:show(button, hero.skill(number)) end
+    self:explain(self.held or self.pointed)
+end
+
+-- Nobody tells a hidden button that the pointer has left it.
+function skills:leave() self.held, self.pointed = nil, nil end
+
+function skills:explain(number)
+    local now = Engine.Time.RealNow
+    if number ~= self.number then self.number, self.since = number, now end
+    local skill = number and now - self.since >= PAUSE and self.buttons[number].skill or nil
+    if skill == self.explained then return end
+    self.explained = skill
+    self.window:show(self.about, skill ~= nil)
+    if not skill then return end
+    local name, text = self.about .. "/name", self.about .. "/text"
+    self.window:write(name, texts.called(skill.name))
+    self.window:write(text, texts.skills[skill.icon])
+    local width = math.max(self.window:part(name, Engine.Text).PreferredWidth, self.window:part(text, Engine.Text).PreferredWidth)
+    local panel = self.window:part(self.about)
+    panel.SizeDelta = Engine.Vector2(width + MARGINS, panel.SizeDelta.Y)
 end
 
 function skills:show(button, skill)

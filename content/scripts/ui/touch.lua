@@ -2,8 +2,8 @@
 -- with the first touch.
 local controls = require("play.controls")
 
--- Where the messages begin, above the stick.
-local MESSAGES = 206
+-- What makes room: the messages begin above the stick, the words about a skill above the round buttons.
+local RAISED = { messages = 206, skill = 160 }
 -- How far the knob goes from the stick's middle, as a part of its radius.
 local REACH = 0.6
 
@@ -32,7 +32,7 @@ local function bindStick(window, path)
     window:listen(trigger.onUp, release)
 end
 
--- For a window with the parts "touch" and "messages".
+-- For a window with the parts "touch", "messages" and "skill".
 function touch.bind(window)
     bindStick(window, "touch/stick")
     for name, code in pairs(BUTTONS) do
@@ -47,8 +47,10 @@ function touch.step(window)
     window:show("touch", true)
     -- Nobody has told it that a finger was lifted while it was hidden.
     window:part("touch/stick/knob").AnchoredPosition = Engine.Vector2(0, 0)
-    local messages = window:part("messages")
-    messages.AnchoredPosition = Engine.Vector2(messages.AnchoredPosition.X, MESSAGES)
+    for name, height in pairs(RAISED) do
+        local part = window:part(name)
+        part.AnchoredPosition = Engine.Vector2(part.AnchoredPosition.X, height)
+    end
 end
 
 return touch

@@ -35,7 +35,7 @@ function Valley:opened()
     self.own, self.target = life.at(self, "own"), life.at(self, "target")
     self.guardian = life.at(self, "guardian")
     self.progress = progress.at(self, "own/progress/done")
-    self.skills = skills.at(self, "skills")
+    self.skills = skills.at(self, "skills", "skill")
     self.blessings = blessings.at(self, "blessings")
     self.messages = messages.at(self)
     self.defeat = defeat.at(self)
@@ -102,6 +102,7 @@ end
 -- What one doesn't need meanwhile makes room.
 function Valley:covered()
     controls.release()
+    self.skills:leave()
     self.isCovered = true
     self:show("touch", false)
     self:show("menu", false)
