@@ -27,7 +27,19 @@ public sealed class AloneJourney : GameJourney
         Assert.Equal(360, ram.coreProp.GetLongProp(PropDefine.hpMax));
         Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "its first steps");
 
+        // Another one was in view before, far away.
+        Assert.True(GlobalContext.luaManager.Machine!.Run($"""
+            local beings, target = require("beings"), require("play.target")
+            local ram, other = beings.all[{ram.id}], nil
+            for _, being in pairs(beings.all) do
+                if target.isFoe(being) and being ~= ram and beings.distance(beings.hero(), being) < 20
+                    and (not other or beings.distance(ram, being) > beings.distance(ram, other)) then other = being end
+            end
+            target.choose(other)
+            assert(target.get() == other and beings.distance(ram, other) > 6)
+            """));
         FightUntil(() => LifeOf(ram) < 1, "a blow");
+        Assert.True(GlobalContext.luaManager.Machine!.Run($"assert(require('play.target').get().id == {ram.id})"));
         Until(() => LifeOf(Own) < 1, "the ram's answer");
         FightUntil(() => LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
         FightUntil(() => ram.isDead, "its fall");

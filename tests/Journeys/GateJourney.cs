@@ -23,13 +23,21 @@ public sealed class GateJourney : WindowJourney
         // A server that refuses the way has the player go on at once.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, HOLLOW, false);
         Assert.False(IsClosed);
-        Walk(before, new(-20.6f, 0, -3.1f));
+        KxLuaWrapper.RolePosition(Hero.id, before.X, before.Y, before.Z);
+        Step(2);
+        Press(Key.E);
+        UntilTaken();
         Assert.True(IsClosed);
         UntilThere(HOLLOW);
         UntilOpen("valley");
         Step(60);
         Picture("hollow");
-        Walk(new(4.5f, 4.7f, -42), new(4.5f, 4.7f, -45.5f));
+        // Behind this one there is no ground that a click could meet.
+        KxLuaWrapper.RolePosition(Hero.id, 4.5f, 4.7f, -41);
+        Step(60);
+        Vector3 seen = Camera.Main!.WorldToScreen(new(4.5f, 7, -45.5f));
+        Click(new Vector2(seen.X, seen.Y));
+        UntilTaken();
         UntilThere(VALLEY);
         UntilOpen("valley");
         // Who comes out of a gate stays there.
@@ -38,12 +46,6 @@ public sealed class GateJourney : WindowJourney
         Assert.InRange(Vector3.Distance(Hero.position, new(18, 3.6f, 0)), 0, 1);
     }
 
-    /// <summary>The last steps, until the gate takes him in. Each frame with a window is dear.</summary>
-    private void Walk(Vector3 from, Vector3 to)
-    {
-        KxLuaWrapper.RolePosition(Hero.id, from.X, from.Y, from.Z);
-        Step(2);
-        KxLuaWrapper.RoleMove(Hero.id, to.X, to.Y, to.Z, 0, false);
-        Until(() => GlobalContext.flowManager.isRunning, "the gate");
-    }
+    /// <summary>The hero has gone his last steps by himself.</summary>
+    private void UntilTaken() => Until(() => GlobalContext.flowManager.isRunning, "the gate");
 }

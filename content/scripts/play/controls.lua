@@ -7,7 +7,6 @@ local gates = require("play.gates")
 local gestures = require("play.gestures")
 local hero = require("play.hero")
 local riding = require("play.riding")
-local target = require("play.target")
 local things = require("play.things")
 
 local input, key = Engine.Input, Engine.Key
@@ -25,8 +24,8 @@ local ACTIONS = {
     { key.D7, function() gestures.begin("sit") end },
     { key.Space, hero.roll },
     { key.R, riding.toggle },
-    { key.E, errand.meet },
-    { key.Tab, target.next },
+    { key.E, function() errand.meet(gates.nearest()) end },
+    { key.Tab, errand.turn },
 }
 
 local controls = {}
@@ -80,9 +79,8 @@ events.listen(events.GROUND_TOUCHED, function(x, y, z)
         errand.to(thing)
         return
     end
-    errand.stop()
     if gate then x, y, z = gate.x, gate.y, gate.z end
-    hero.walkTo(x, y, z)
+    errand.walkTo(x, y, z)
 end)
 
 function controls.lean(x, y) leanX, leanY = x, y end

@@ -108,8 +108,16 @@ function errand.strike(key)
     end
 end
 
--- To whoever is nearest of those with whom one talks, or who can be picked up; what he has no need of comes last.
-function errand.meet()
+-- Has the next foe in view. Who is fighting goes on with that one.
+function errand.turn()
+    target.next()
+    local foe = target.get()
+    if goal and target.isFoe(goal.being) and foe and foe ~= goal.being then errand.to(foe) end
+end
+
+-- To whoever is nearest of those with whom one talks, or who can be picked up; what he has no need of comes last. A gate into
+-- which one can go instead is told with its place.
+function errand.meet(gate)
     if isShade() then return end
     local own, found, least = beings.hero(), nil, math.huge
     for _, being in pairs(beings.all) do
@@ -119,7 +127,19 @@ function errand.meet()
             if distance < least then found, least = being, distance end
         end
     end
-    if found then errand.to(found) else hero.refuse() end
+    if gate and beings.distance(own, gate) < math.min(least, AROUND) then
+        errand.walkTo(gate.x, gate.y, gate.z)
+    elseif found then
+        errand.to(found)
+    else
+        hero.refuse()
+    end
+end
+
+-- To a place, where he has nothing else to do.
+function errand.walkTo(x, y, z)
+    errand.stop()
+    hero.walkTo(x, y, z)
 end
 
 -- Sets out for whom he wants to meet, or says that no way leads there.
@@ -143,6 +163,8 @@ end
 function errand.step()
     local own, being = beings.hero(), goal and goal.being
     if goal and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
+    -- His blows may meet others on the way.
+    if goal and target.isFoe(being) then target.choose(being) end
     if not goal or own.state == beings.STRIKES or Engine.Time.ExactNow < (goal.begun or 0) then return end
     if ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end

@@ -55,6 +55,15 @@ function gates.at(x, y, z)
     end
 end
 
+-- Nil where there is none.
+function gates.nearest()
+    local own, found = beings.hero(), nil
+    for _, gate in ipairs(around) do
+        if not found or beings.distance(own, gate) < beings.distance(own, found) then found = gate end
+    end
+    return found
+end
+
 -- Each frame.
 function gates.step()
     local own = beings.hero()

@@ -71,11 +71,18 @@ function target.foe(farthest, around)
     return isFoe and foe or nearest, false
 end
 
--- Whom he fights is seen, whoever has begun.
+-- Whether he could strike somebody from where he stands.
+local function isInReach(foe)
+    local skill = hero.skill(1)
+    return skill ~= nil and isWithin(foe, skill.reach)
+end
+
+-- Whom he fights is seen, whoever has begun. A blow that the chosen one is too far away for is meant for whom it meets.
 events.listen(events.DAMAGE, function(hitter, id)
-    local foe = beings.all[hitter == beings.heroId and id or id == beings.heroId and hitter or nil]
-    local last = target.get()
-    if foe and target.isFoe(foe) and not foe.isDead and not (last and target.isFoe(last)) then chosen = foe end
+    local isOwn, last = hitter == beings.heroId, target.get()
+    local foe = beings.all[isOwn and id or id == beings.heroId and hitter or nil]
+    if not foe or not target.isFoe(foe) or foe.isDead then return end
+    if not last or not target.isFoe(last) or isOwn and not isInReach(last) then chosen = foe end
 end)
 
 events.listen(events.SCENE_CHANGE, function() chosen = nil end)
