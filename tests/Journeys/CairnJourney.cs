@@ -50,8 +50,12 @@ public sealed class CairnJourney : GameJourney
         Fight(isCareful: false);
         Assert.True(Data.isDead);
         Until(() => IsShown("valley/defeat/getUp"), "the way back");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("""require("play.camera").turn(400, 0)"""));
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
+        // He sees the chamber again, and the player his back.
+        Assert.True(Flat(Camera.Main!.Transform.Forward).Y < -0.9f);
+        Assert.True(Flat(Hero.transform!.Forward).Y < -0.9f);
 
         Fight(isCareful: true);
         Assert.False(Data.isDead);

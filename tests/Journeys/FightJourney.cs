@@ -28,6 +28,7 @@ public sealed class FightJourney : GameJourney
         var numbers = new List<long>();
         Scene.AddEvent(MgrEvent.OnRoleDamage, args => numbers.Add((long)args[1]!));
         var sounds = new HashSet<string>();
+        TurnAwayFrom(ram, hero!);
 
         Until(() =>
         {
@@ -55,6 +56,19 @@ public sealed class FightJourney : GameJourney
             foreach (AudioSource source in ram.transform!.SceneObject.GetComponents<AudioSource>())
                 sounds.Add(Path.GetFileNameWithoutExtension(source.Clip.OrNull()?.Name ?? ""));
         }
+    }
+
+    /// <summary>The camera finds whom the hero strikes at, when the player doesn't turn it himself.</summary>
+    private void TurnAwayFrom(MonsterEntity ram, HeroEntity hero)
+    {
+        float Ahead() => Vector3.Dot(Camera.Main!.Transform.Forward, Vector3.Normalize(ram.position - hero.position));
+        Until(() => SceneObject.Find("Windows/valley") != null, "the window");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("""require("play.camera").turn(720, 0)"""));
+        Step(60);
+        Assert.True(Ahead() < 0);
+        Assert.True(GlobalContext.luaManager.Machine!.Run($"""require("play.errand").to(require("beings").all[{ram.id}])"""));
+        Until(() => Ahead() > 0.6f, "the ram in the picture");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("""require("play.errand").stop()"""));
     }
 
     [Fact]

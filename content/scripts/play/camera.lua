@@ -3,6 +3,7 @@ local beings = require("beings")
 local cairn = require("hollow.cairn")
 local data = require("data")
 local events = require("events")
+local face = require("play.hero").face
 local ground = require("ground")
 local riding = require("play.riding")
 local rock = require("hollow.rock")
@@ -46,6 +47,8 @@ local FARTHER, HIGHER = 0.25, 0.7
 -- has turned it, nor for whom the hero touches.
 local WIDER, STEEPER = 0.12, 9
 local ASIDE, TURNING, PATIENCE, TOUCHES = 32, 140, 1.5, 1.5
+-- Any other foe may be wherever the player sees him: not in this part of the picture's width and height at its edges.
+local EDGE = 0.05
 -- Where it stands so many metres higher than the hero, a cliff may hide him. Then it looks down past the edge, over which his chest
 -- is seen, at most so steeply.
 local CLIFF, CHEST, OVER = 1.5, 1, 62
@@ -68,6 +71,10 @@ local partner
 local aside = 0
 -- When the player has turned it.
 local turned = 0
+-- The foe who has left the picture, until it has turned to him.
+local lost
+-- How the place's own camera looks, and whether the hero had fallen in the last frame.
+local ahead, wasFallen = {}, false
 -- Where the hero was in the last frame, and how long ago that is.
 local last, seconds = {}, 0
 -- A story shows something else than him.
@@ -162,14 +169,31 @@ local function watch(hero, foe)
     local off = (math.deg(math.atan(foe.x - hero.x, foe.z - hero.z)) - wanted.yaw + 180) % 360 - 180
     local most = TURNING * Engine.Time.RealDelta
     wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-ASIDE, math.min(off, ASIDE)), most))
+    if math.abs(off) <= ASIDE then lost = nil end
 end
 
--- Each frame.
-function camera.step()
+local function isSeen(being)
+    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(being.x, being.y + CHEST, being.z))
+    return seen.Z > 0 and math.abs(seen.X - 0.5) < 0.5 - EDGE and seen.Y > EDGE
+end
+
+-- Who gets up looks where one goes on from there, as who arrives does, and has the camera behind him.
+local function lookAhead()
+    wanted.yaw, wanted.pitch = ahead.yaw, ahead.pitch
+    now.yaw, now.pitch = ahead.yaw, ahead.pitch
+    face(ahead.yaw)
+end
+
+-- Each frame, with the foe at whom the hero strikes, if there is one.
+function camera.step(struck)
     local hero = beings.hero()
     if not hero then return end
+    local isFallen = beings.isFallen(hero)
+    if wasFallen and not isFallen then lookAhead() end
+    wasFallen = isFallen
     local foe = cairn.foe()
-    if foe then watch(hero, foe) end
+    if lost ~= struck then lost = struck and not isSeen(struck) and struck or nil end
+    if foe or lost then watch(hero, foe or lost) end
     if now.x then
         local distance, turn, tilt = aim()
         wanted.room = rock.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance) / distance
@@ -187,7 +211,7 @@ end
 function camera.turn(x, y)
     wanted.yaw = wanted.yaw + x * TURN
     wanted.pitch = math.max(LOWEST, math.min(wanted.pitch - y * TURN, STEEPEST))
-    turned = Engine.Time.RealNow
+    turned, lost = Engine.Time.RealNow, nil
     update()
 end
 
@@ -262,6 +286,7 @@ events.listen(events.SCENE_OPENED, function(x, y, z)
     local eye = Engine.Camera.Main
     local angles = eye.Transform.LocalEulerAngles
     local away = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / math.tan(math.rad(eye.FieldOfView / 2))
+    ahead.yaw, ahead.pitch = angles.Y, angles.X
     wanted, now = view(angles.Y, angles.X, away), view(angles.Y, angles.X + 12, FARTHEST)
     now.x, now.y, now.z = x, y, z
     last = { x = x, y = y, z = z }

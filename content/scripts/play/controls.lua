@@ -63,9 +63,7 @@ end
 
 -- He arrives with the land before him, not the player.
 events.listen(events.BEING_CAME, function(id)
-    if id ~= beings.heroId then return end
-    local own, turn = beings.hero(), math.rad(Engine.Camera.Main.Transform.EulerAngles.Y)
-    Kestrun.KxLuaWrapper.FaceToPoint(id, own.x + math.sin(turn), own.y, own.z + math.cos(turn), false, 0)
+    if id == beings.heroId then hero.face(Engine.Camera.Main.Transform.EulerAngles.Y) end
 end)
 
 events.listen(events.BEING_TOUCHED, function(id)

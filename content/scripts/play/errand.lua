@@ -75,6 +75,9 @@ function errand.to(being)
     errand.step()
 end
 
+-- At whom he strikes, or runs to do so; nil for nobody.
+function errand.foe() return goal and target.isFoe(goal.being) and goal.being or nil end
+
 function errand.stop()
     goal = nil
     if beings.hero() then hero.rein() end

@@ -41,6 +41,12 @@ function hero.walkTo(x, y, z)
     sitting.before(function() wrapper.RoleMove(beings.heroId, x, y, z, 0, false) end)
 end
 
+-- At once, by the degrees of the camera.
+function hero.face(degrees)
+    local own, turn = beings.hero(), math.rad(degrees)
+    wrapper.FaceToPoint(own.id, own.x + math.sin(turn), own.y, own.z + math.cos(turn), false, 0)
+end
+
 function hero.stop() wrapper.RoleStop(beings.heroId) end
 
 -- The skill of a key, or nil.
