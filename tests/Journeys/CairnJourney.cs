@@ -72,6 +72,7 @@ public sealed class CairnJourney : GameJourney
         Until(() => Level == "2", "his new level");
         TakeLoot();
         GoTo(0, 36, VALLEY);
+        BePraised();
     }
 
     /// <summary>Nothing stands between him and the tunnel.</summary>
@@ -98,6 +99,16 @@ public sealed class CairnJourney : GameJourney
         Until(() => Vector3.Distance(Hero.position, place) < 2, "his way to what lies there");
         Press(Key.E);
         Until(() => Data.coreData.magicalList is { Length: 2 } worn && worn.Contains(LANTERN), "what he wears then");
+    }
+
+    /// <summary>Odo sees by his weapon what he has done.</summary>
+    private void BePraised()
+    {
+        NpcData? odo = null;
+        Until(() => (odo = Data.GetPosData().GetAroundList(0).Select(Scene.GetEntityData).OfType<NpcData>().SingleOrDefault()) is not null, "Odo");
+        Scene.SendEvent(MgrEvent.OnTouchEntity, [odo!.id]);
+        Until(() => IsShown("talk"), "his talk with Odo");
+        Assert.Contains("Old Cairn", SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
     }
 
     /// <summary>He runs into the chamber and strikes until one of the two has fallen.</summary>

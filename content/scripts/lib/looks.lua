@@ -27,6 +27,9 @@ end
 -- What to add to the name of a hero's model, as he was seen last.
 function looks.of(name) return Engine.Prefs.GetText(WORN .. name) end
 
+-- Whether the player's own hero carries what only the Old Cairn leaves behind.
+function looks.hasTrophy() return find(Kestrun.SceneHelper.GetHeroData().coreData.magicalList, WEAPONS) ~= "" end
+
 local function remember()
     local own = beings.hero()
     if not own then return end

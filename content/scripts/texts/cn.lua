@@ -50,6 +50,7 @@ return {
     touchRide = "骑乘",
     touchNext = "目标",
     odoGreets = "一路顺风，旅人！小心苔羊：冲撞之前，它们会先深吸一口气。",
+    odoPraises = "这件兵器原本压在古石冢下面！原来打败它的就是你，整个山谷都在谈论呢。",
     stolen = "风灵偷走了你的%s！跟着箭头追上山脊去。",
     wonBack = "夺回了你的%s！",
     odoRide = "能借我一匹马吗？",
@@ -57,6 +58,7 @@ return {
     noHorse = "你没有马。也许奥多能借你一匹。",
     odoAsk = "前面是什么地方？",
     odoTells = "一道山脊，风筝能带你飞上去。石冢下面还有个空洞，夜里会低声哼唱：谁能越过那里的守护者，就会从山脊上出来，而且不会空手而归。",
+    odoAdvises = "你已经亲眼见过了！石头还会重新聚拢，每胜一次，你就更强一分。变过苔羊吗？多摸几次系着红带的石柱吧。",
     odoBye = "一路顺风！",
 
     -- What each skill does and when it helps, by its picture.

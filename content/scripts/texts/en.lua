@@ -50,6 +50,7 @@ return {
     touchRide = "Ride",
     touchNext = "Next",
     odoGreets = "Fair winds, traveller! Mind the rams: they draw breath before they charge.",
+    odoPraises = "That weapon lay under the Old Cairn! So it was you who beat it. The whole valley speaks of it.",
     stolen = "A windling has stolen your %s! Follow the arrows up the ridge.",
     wonBack = "Won back: your %s!",
     odoRide = "Lend me a horse?",
@@ -57,6 +58,7 @@ return {
     noHorse = "You have no horse. Odo may lend you one.",
     odoAsk = "What lies beyond?",
     odoTells = "A ridge where kites lift you up. Under the cairn a hollow hums: who gets past its guardian comes out up there, and not empty-handed.",
+    odoAdvises = "You have seen it! The stones gather again, and each victory makes you stronger. Ever been a ram? Keep touching banner stones.",
     odoBye = "Fair winds!",
 
     -- What each skill does and when it helps, by its picture.

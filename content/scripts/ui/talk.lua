@@ -1,6 +1,7 @@
 -- Somebody speaks with the hero: a strip of parchment below, his name in gold, and two answers at most.
 local beings = require("beings")
 local camera = require("play.camera")
+local looks = require("looks")
 local riding = require("play.riding")
 local routines = require("routines")
 local server = require("server")
@@ -15,12 +16,12 @@ local APART = 4
 local TURN = 300
 
 -- What people say, by their model: a text, and answers with what follows from them. An answer may also "ask" the server for
--- something, and is left out once the hero has it.
+-- something, and is left out once the hero has it. Who has beaten the Old Cairn hears the text "toVictor".
 local BYE = { text = "odoBye" }
 local LINES = {
-    [41] = { text = "odoGreets", answers = {
+    [41] = { text = "odoGreets", toVictor = "odoPraises", answers = {
         { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, next = { text = "odoLends", answers = { BYE } } },
-        { text = "odoAsk", next = { text = "odoTells", answers = { BYE } } },
+        { text = "odoAsk", next = { text = "odoTells", toVictor = "odoAdvises", answers = { BYE } } },
         BYE,
     } },
 }
@@ -48,7 +49,7 @@ function Talk:say(line)
     for _, answer in ipairs(line.answers) do
         if not answer.has or not answer.has() then table.insert(self.answers, answer) end
     end
-    self:write("panel/text", texts[line.text])
+    self:write("panel/text", texts[line.toVictor and looks.hasTrophy() and line.toVictor or line.text])
     for number = 1, 2 do
         local answer, part = self.answers[number], ("panel/answers/%d"):format(number)
         self:show(part, answer ~= nil)

@@ -12,17 +12,21 @@ public sealed class ThingTests : ValleyTest
     private const int HORN = 12;
     private const int SKYBELL = 13;
 
+    /// <summary>The rows of beasts by which their things are found.</summary>
+    private const int RAM = 21;
+    private const int CAIRN = 23;
+
     private Vector3 mPlace;
 
     [Fact]
-    public void Each_ram_leaves_what_its_killer_can_wear_and_doesnt_yet_and_everybody_sees_him_wear_it()
+    public void Each_beast_leaves_what_its_killer_can_wear_and_doesnt_yet_and_everybody_sees_him_wear_it()
     {
         Beast ram = Find<Beast>();
         mPlace = ram.Position;
         Listener wren = Enter("Wren", place: mPlace), anna = Enter("Anna", place: mPlace);
-        foreach (int expected in new[] { HAT, SPEAR, HORN, HORN })
+        foreach ((int beast, int expected) in new[] { (RAM, HAT), (RAM, HORN), (CAIRN, SPEAR), (CAIRN, HORN) })
         {
-            Drop drop = Leave(wren, ram);
+            Drop drop = Leave(wren, ram, beast);
             Assert.Equal(expected, drop.Item);
             Assert.Equal(0, Take(wren, drop));
             Pass(1);
@@ -53,8 +57,8 @@ public sealed class ThingTests : ValleyTest
         Beast ram = Find<Beast>();
         mPlace = ram.Position;
         Listener wren = Enter("Wren", place: mPlace);
-        Leave(wren, ram);
-        Leave(wren, ram);
+        Leave(wren, ram, CAIRN);
+        Leave(wren, ram, CAIRN);
         Assert.Equal([HAT, SPEAR], World.Home.Beings.OfType<Drop>().Select(drop => drop.Item).Order());
 
         wren.Hero!.Wear(HAT);
@@ -126,13 +130,13 @@ public sealed class ThingTests : ValleyTest
         Assert.Throws<InvalidDataException>(() => Try(wren, "take"));
     }
 
-    /// <summary>A ram falls beside its killer.</summary>
-    private Drop Leave(Listener killer, Beast ram)
+    /// <summary>A beast falls beside its killer.</summary>
+    private Drop Leave(Listener killer, Beast ram, int row = RAM)
     {
         ram.Position = mPlace;
         // No thief comes for it.
         killer.Hero!.Finds = 0;
-        Drop.Scatter(ram, 21, killer.Hero);
+        Drop.Scatter(ram, row, killer.Hero);
         return Find<Drop>();
     }
 
