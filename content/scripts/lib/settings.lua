@@ -12,8 +12,14 @@ local function showShadows(quality)
     if sun then sun:GetComponent(Engine.Light).Shadows = quality > LOW end
 end
 
+-- What the client has changed by itself, by the names below, until the player chooses or comes elsewhere.
+local changed = {}
+
 -- The client lowers it while frames take too long.
-events.listen(events.QUALITY, showShadows)
+events.listen(events.QUALITY, function(quality)
+    changed.quality = quality
+    showShadows(quality)
+end)
 
 local function tell(number)
     return function(value) Kestrun.KxLuaWrapper.UpdateSetting(number, value) end
@@ -48,14 +54,16 @@ local rows = {
 
 local settings = {}
 
-function settings.get(name)
-    return Engine.Prefs.GetInt(rows[name].key, rows[name].default)
-end
+local function chosen(name) return Engine.Prefs.GetInt(rows[name].key, rows[name].default) end
+
+-- What counts now.
+function settings.get(name) return changed[name] or chosen(name) end
 
 function settings.set(name, value)
     value = math.floor(value + 0.5)
     if value == settings.get(name) then return end
     Engine.Prefs.Set(rows[name].key, value)
+    changed[name] = nil
     rows[name].apply(value)
 end
 
@@ -66,7 +74,8 @@ end
 
 -- Each scene has a sun of its own, and the client sets its frame rate when it starts.
 function settings.apply()
-    for name, row in pairs(rows) do row.apply(settings.get(name)) end
+    changed = {}
+    for name, row in pairs(rows) do row.apply(chosen(name)) end
 end
 
 return settings
