@@ -1,5 +1,5 @@
--- Windlings are thieves, also where one plays alone: the nearest one takes every third thing that beasts leave behind. It flies
--- back to who strikes the thief down.
+-- Windlings are thieves, also where one plays alone: the nearest one that has nothing yet takes every third thing that
+-- beasts leave behind. It flies back to who strikes the thief down.
 local beings = require("beings")
 local events = require("events")
 local server = require("server")
@@ -16,7 +16,7 @@ local loot, finds = {}, 0
 local function nearest(victim)
     local found
     for _, being in pairs(beings.all) do
-        if being.kind == beings.MONSTER and being.row == THIEF and not being.isDead and
+        if being.kind == beings.MONSTER and being.row == THIEF and not being.isDead and not loot[being.id] and
             (not found or beings.distance(victim, being) < beings.distance(victim, found)) then found = being end
     end
     return found

@@ -149,7 +149,9 @@ internal sealed class Beast : Fighter
         base.Die(killer);
         Place place = Place!;
         Drop.Scatter(this, mRow.configId, killer);
-        (killer as Hero)?.Gain(Level);
+        // The players whom the server plays stay as they came.
+        if (killer is Hero { Player: not null } hero)
+            hero.Gain(Level);
         World.Schedule.After(mFadeTime, () => place.Leave(this));
         World.Schedule.After(mAbsence, () =>
             place.Enter(new Beast(World, mHome) { Position = Homecoming.Begin(place, mHomePlace), mRested = 0 }));

@@ -3,8 +3,8 @@ using System.Numerics;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Windlings are thieves: of all that beasts leave behind for a player, the nearest one takes every third thing. It flies
-/// back to whoever strikes the thief down.
+/// Windlings are thieves: of all that beasts leave behind for a player, the nearest one that has nothing yet takes every third
+/// thing. It flies back to whoever strikes the thief down.
 /// </summary>
 internal static class Theft
 {
@@ -18,7 +18,7 @@ internal static class Theft
     public static bool Try(Beast victim, int thing, Hero owner)
     {
         if (victim.Number == mThief || ++owner.Finds % mEvery != 0 || victim.Place!.Beings.OfType<Beast>()
-            .Where(beast => beast.Number == mThief && !beast.IsDead)
+            .Where(beast => beast is { IsDead: false, Loot.Count: 0 } && beast.Number == mThief)
             .MinBy(beast => beast.DistanceTo(victim.Position)) is not { } thief)
             return false;
         thief.Loot.Add(thing);
