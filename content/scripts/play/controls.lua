@@ -24,7 +24,7 @@ local ACTIONS = {
     { key.D7, function() gestures.begin("sit") end },
     { key.Space, hero.roll },
     { key.R, riding.toggle },
-    { key.E, function() errand.meet(gates.nearest()) end },
+    { key.E, function() errand.meet(gates.near()) end },
     { key.Tab, errand.turn },
 }
 

@@ -118,9 +118,9 @@ function errand.turn()
     if goal and target.isFoe(goal.being) and foe and foe ~= goal.being then errand.to(foe) end
 end
 
--- To whoever is nearest of those with whom one talks, or who can be picked up; what he has no need of comes last. A gate into
--- which one can go instead is told with its place.
-function errand.meet(gate)
+-- To whoever is nearest of those with whom one talks, or who can be picked up; what he has no need of comes last. Or into a
+-- gate, if there is nobody, or he stands right beside it and has no need of anything nearer.
+function errand.meet(gate, isBeside)
     if isShade() then return end
     local own, found, least = beings.hero(), nil, math.huge
     for _, being in pairs(beings.all) do
@@ -130,7 +130,7 @@ function errand.meet(gate)
             if distance < least then found, least = being, distance end
         end
     end
-    if gate and beings.distance(own, gate) < math.min(least, AROUND) then
+    if gate and (not found or isBeside and beings.distance(own, gate) < least) then
         errand.walkTo(gate.x, gate.y, gate.z)
     elseif found then
         errand.to(found)

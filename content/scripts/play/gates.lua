@@ -17,6 +17,8 @@ local RIPPLE = 4
 -- On the way into the hollow the picture closes in a circle meanwhile. Had no answer come after so many seconds, it would open
 -- again, in so many.
 local CLOSED, OPENING = 3, 0.5
+-- From so many metres one goes into a gate without a click: wherever one looks, and while one sees it.
+local BESIDE, FAR = 5, 16
 -- How one arrives: where the place has it, or where the gate says.
 local USUAL, THERE = 0, 1
 
@@ -55,13 +57,19 @@ function gates.at(x, y, z)
     end
 end
 
--- Nil where there is none.
-function gates.nearest()
-    local own, found = beings.hero(), nil
+local function isInPicture(gate)
+    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(gate.x, gate.y + HIGH, gate.z))
+    return seen.Z > 0 and seen.X > 0 and seen.X < 1 and seen.Y > 0 and seen.Y < 1
+end
+
+-- The nearest gate that the player may mean, and whether it is right beside the hero; nil for none.
+function gates.near()
+    local own, found, least = beings.hero(), nil, FAR
     for _, gate in ipairs(around) do
-        if not found or beings.distance(own, gate) < beings.distance(own, found) then found = gate end
+        local distance = beings.distance(own, gate)
+        if distance < least and (distance < BESIDE or isInPicture(gate)) then found, least = gate, distance end
     end
-    return found
+    return found, least < BESIDE
 end
 
 -- Each frame.
