@@ -68,7 +68,7 @@ return {
         dive = "Your hardest blow: your kestrel strikes one foe, even from afar.",
         kite = "Lifts all foes around you off their feet: for when they press you.",
         arrow = "Hits one foe, from far away. Always ready.",
-        rune = "A strong arrow that goes through all in its way.",
+        rune = "A strong arrow through several foes: for when they line up.",
         ram = "Charge! Runs down whoever is in your way.",
     },
 
