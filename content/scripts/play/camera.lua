@@ -178,9 +178,10 @@ local function isSeen(being)
 end
 
 -- Who gets up looks where one goes on from there, as who arrives does, and has the camera behind him.
-local function lookAhead()
+local function lookAhead(hero)
     wanted.yaw, wanted.pitch = ahead.yaw, ahead.pitch
     now.yaw, now.pitch = ahead.yaw, ahead.pitch
+    now.x, now.y, now.z = hero.x, hero.y, hero.z
     face(ahead.yaw)
 end
 
@@ -189,7 +190,7 @@ function camera.step(struck)
     local hero = beings.hero()
     if not hero then return end
     local isFallen = beings.isFallen(hero)
-    if wasFallen and not isFallen then lookAhead() end
+    if wasFallen and not isFallen then lookAhead(hero) end
     wasFallen = isFallen
     local foe = cairn.foe()
     if lost ~= struck then lost = struck and not isSeen(struck) and struck or nil end
