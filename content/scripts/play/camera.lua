@@ -48,7 +48,7 @@ local FARTHER, HIGHER = 0.25, 0.7
 local WIDER, STEEPER = 0.12, 9
 local ASIDE, TURNING, PATIENCE, TOUCHES = 32, 140, 1.5, 1.5
 -- Any other foe may be wherever the player sees him: not in this part of the picture's width and height at its edges.
-local EDGE = 0.05
+local EDGE = 0.1
 -- Where it stands so many metres higher than the hero, a cliff may hide him. Then it looks down past the edge, over which his chest
 -- is seen, at most so steeply.
 local CLIFF, CHEST, OVER = 1.5, 1, 62
@@ -173,7 +173,7 @@ local function watch(hero, foe)
 end
 
 local function isSeen(being)
-    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(being.x, being.y + CHEST, being.z))
+    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(being.x, being.y + CHEST / 2, being.z))
     return seen.Z > 0 and math.abs(seen.X - 0.5) < 0.5 - EDGE and seen.Y > EDGE
 end
 
