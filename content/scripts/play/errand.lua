@@ -24,6 +24,8 @@ local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = tr
 local REACH, RUN, FINDS = 0.8, 12, 10
 -- Part of the distance from which he acts, at which he stops.
 local CLOSE = 0.9
+-- Metres to a guardian's middle within which nobody sees him between its feet, and seconds that he takes to step out.
+local FEET, STEPPING = 2, 0.35
 -- The key of the skill that one uses again and again.
 local FIRST = 1
 
@@ -169,7 +171,10 @@ function errand.step()
     -- His blows may meet others on the way.
     if goal and target.isFoe(being) then target.choose(being) end
     if not goal or own.state == beings.STRIKES or Engine.Time.ExactNow < (goal.begun or 0) then return end
-    if ways.areNear(own, being, goal.near) then
+    if not sought and beings.isGuardian(being) and beings.distance(own, being) < FEET then
+        go(own, being)
+        if goal then goal.begun = Engine.Time.ExactNow + STEPPING end
+    elseif ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end
         sought = nil
         act()
