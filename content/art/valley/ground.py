@@ -148,11 +148,16 @@ def ground(shade):
     """The ground itself."""
     sheet = Sheet()
     sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 5 if is_carved(x, y) else 1)
+    # It breaks off along a clean line.
+    for more in (0, 0.9):
+        sheet.line([(i * 0.7, rim(i * 0.7) + more) for i in range(-74, 75)])
     # Finer where it breaks off and where colours run into one another.
     for i in range(-70, 72):
         for j in range(-76, 120):
             x, y = i * 0.7 + 0.35 * (j % 2), j * 0.62
             beyond = y - rim(x)
+            if -0.3 < beyond < 1.2:
+                continue
             near = min(abs(into_ridge(x, y) - 0.5) if x < 0 else 9, abs(pool(x, y) - 1) * 3, from_brook(x, y) - 0.4 if x < 0 else 9)
             if -1 < beyond < 5 and (i + j) % 2 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 or beyond > 0 and min((Vector((x, y)) - p).length for p in PATH_LINE[-160:]) < 4.6:
                 sheet.point(x, y)
