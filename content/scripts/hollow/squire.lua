@@ -2,6 +2,7 @@
 local beings = require("beings")
 local events = require("events")
 local lead = require("lead")
+local messages = require("messages")
 local room = require("room")
 local routines = require("routines")
 local skills = require("skills")
@@ -57,7 +58,10 @@ local function choose()
 end
 
 local function getUp()
-    rises = rises or now() + DOWN
+    if not rises then
+        rises = now() + DOWN
+        messages.add(texts.squireRests)
+    end
     if now() < rises then return end
     rises = nil
     wrapper.RoleRevive(id)

@@ -4,6 +4,7 @@ local blessings = require("play.blessings")
 local hero = require("play.hero")
 local hint = require("ui.hint")
 local server = require("server")
+local sitting = require("play.sitting")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -25,8 +26,7 @@ function riding.hasSeat(being)
     return being.kind == beings.PLAYER and being.rideId == RIDES and (being.driverId or 0) == 0
 end
 
--- He mounts, or gets off. That is seen at once; the server may say otherwise.
-function riding.toggle()
+local function toggle()
     local own = beings.hero()
     local wants = not riding.isOn(own)
     -- No horse carries a ram, or a shade.
@@ -44,6 +44,9 @@ function riding.toggle()
         if reply.retcode ~= 0 then wrapper.UpdateEntityProp(own.id, "rideId", 0) end
     end)
 end
+
+-- He mounts, or gets off. That is seen at once; the server may say otherwise.
+function riding.toggle() sitting.before(toggle) end
 
 -- Up behind somebody who has a seat.
 function riding.join(being) server.ask("sitBehind", { eid = being.id }) end

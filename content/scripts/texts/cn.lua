@@ -27,6 +27,7 @@ return {
     -- The valley
     places = { [1001] = "隼谷", [5001] = "空洞" },
     squire = "侍从",
+    squireRests = "你的侍从力竭了，过一会儿就会回来。",
     parting = "每个人都要独自面对古石冢，身边只有一名侍从。",
     roadblock = "通往城镇的路断了，石匠们正在抢修。",
     defeat = "力竭",

@@ -27,6 +27,7 @@ return {
     -- The valley
     places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },
     squire = "Squire",
+    squireRests = "Your squire is out of breath. She will be back in a moment.",
     parting = "Everybody meets the Old Cairn alone, with a squire at their side.",
     roadblock = "The road has broken off. Masons are at work.",
     defeat = "Out of breath",
