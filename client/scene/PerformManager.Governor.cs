@@ -91,7 +91,7 @@ public sealed partial class PerformManager
     /// <returns>False when nothing is left to be left out.</returns>
     private bool Simplify()
     {
-        bool isLast = mMaxPlayer <= NEAREST_PLAYERS && mQuality <= LOW;
+        bool isLast = mQuality <= LOW && mMaxPlayer <= NEAREST_PLAYERS && (mMaxPlayer <= 0 || !mIsShowEffect && !mIsShowPet);
         if (isLast && !mIsShowTittle)
             return false;
         lowFpsCount = 0;
@@ -106,15 +106,18 @@ public sealed partial class PerformManager
         SetQuality(mQuality - 1);
         if (mQuality <= LOW)
             Graphics.Fineness = COARSE;
-        if (mMaxPlayer > NEAREST_PLAYERS)
-            ShowFewerPlayers();
+        if (mMaxPlayer > 0)
+            ShowLessOfPlayers();
         return true;
     }
 
-    private void ShowFewerPlayers()
+    private void ShowLessOfPlayers()
     {
-        mMaxPlayer = Math.Max(mMaxPlayer - PLAYER_STEP, NEAREST_PLAYERS);
-        Scene?.SendEvent(MgrEvent.OnMaxPlayerChange, mMaxPlayer);
+        if (mMaxPlayer > NEAREST_PLAYERS)
+        {
+            mMaxPlayer = Math.Max(mMaxPlayer - PLAYER_STEP, NEAREST_PLAYERS);
+            Scene?.SendEvent(MgrEvent.OnMaxPlayerChange, mMaxPlayer);
+        }
         if (mMaxPlayer > FEW_PLAYERS)
             return;
         if (mIsShowEffect)

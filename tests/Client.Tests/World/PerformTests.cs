@@ -54,6 +54,16 @@ public sealed class PerformTests : SceneTest
     }
 
     [Fact]
+    public void Who_wants_to_see_few_players_keeps_them_without_their_effects_and_pets()
+    {
+        Governor.UpdateSetting((int)PerformManager.SettingType.PlayerCount, 3);
+        Governor.SetQuality(PerformManager.LOW);
+        mHeard.Clear();
+        Step(100, 0.1f);
+        Assert.Equal(["no effects", "no pets", "code -99", "no names", "code -99"], mHeard);
+    }
+
+    [Fact]
     public void Quality_shows_its_part_of_the_scene()
     {
         Transform map = new SceneObject("map").Transform;
