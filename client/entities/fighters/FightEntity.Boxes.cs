@@ -125,8 +125,9 @@ public abstract partial class FightEntity
 
     /// <summary>By their distance to the hero, whoever strikes.</summary>
     protected int CompareDis(long first, long second) =>
-        scene.GetEntityData(first) is { } one && scene.GetEntityData(second) is { } other
-            ? one.GetPosData().toHeroDis.CompareTo(other.GetPosData().toHeroDis)
+        scene.GetEntityData(first) is { } one && scene.GetEntityData(second) is { } other &&
+            scene.GetHeroData()?.GetPosData() is { } hero
+            ? one.GetPosData().GetDistance(hero).CompareTo(other.GetPosData().GetDistance(hero))
             : 0;
 
     /// <summary>Works out what everybody whom the box has found is to suffer.</summary>
@@ -180,7 +181,7 @@ public abstract partial class FightEntity
         }
         if (!fighter.IsSingleMode())
             return;
-        if (target.propertyData.GetLongProp(PropDefine.hp) - damage <= 0)
+        if (target.IsDying(damage))
         {
             target.dieHandler.killerID = attacker.id;
             target.featureData.Trigger(FeaTriggerType.SELF_DEAD, attacker, null);

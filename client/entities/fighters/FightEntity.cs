@@ -25,6 +25,8 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
     /// <summary>The next skill of the chain follows by itself.</summary>
     protected bool mAutoNextSkill;
 
+    /// <summary>He takes over the buffs that he came with.</summary>
+    private bool mIsTakingBuffs;
     private PropBaseData mHp = null!;
     /// <summary>That of a transformation with properties of its own.</summary>
     private PropBaseData mChangedHp = null!;
@@ -91,7 +93,10 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
 
     private void NoteLife(FightData fighter)
     {
-        long hp = mHp.GetLongValue();
+        long hp = (fighter.mCurProp == fighter.changeProp ? mChangedHp : mHp).GetLongValue();
+        // Who loses only a shape has his own life back in the data's next step.
+        if (hp <= 0 && !fighter.IsDying())
+            return;
         SetParamValue(ParamConst.N_HP, hp);
         if (hp <= 0 && fighter.IsSingleMode())
             fighter.isDead = true;

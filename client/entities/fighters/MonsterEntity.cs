@@ -68,7 +68,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     private void Recover(PropData props)
     {
         mRecoverTime = Time.ExactNow;
-        long life = props.GetLongProp(PropDefine.hp), all = props.GetLongProp(PropDefine.hpMax);
+        long life = props.GetLongProp(PropDefine.hp), all = props.GetLongTotal(PropDefine.hpMax);
         if (life > 0 && life < all)
             props.AddVar(PropDefine.hp, mMonsterConfig.awayRecover * 0.01f * all);
     }
@@ -106,8 +106,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     private void OnDeathFlyCheck()
     {
         float rate = mMonsterConfig.dieFlyRate;
-        if (mMonsterData.isDeathFlyCheck || rate <= 0 ||
-            !mMonsterData.isDead && mMonsterData.propertyData.GetLongProp(PropDefine.hp) > 0)
+        if (mMonsterData.isDeathFlyCheck || rate <= 0 || !mMonsterData.isDead && !mMonsterData.IsDying())
             return;
         mMonsterData.isDeathFlyCheck = true;
         mMonsterData.isNeedDeathFly = (rate >= 1 || rate >= RandomHelper.RandomFloat()) &&

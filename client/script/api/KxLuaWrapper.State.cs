@@ -36,7 +36,7 @@ public static partial class KxLuaWrapper
         if (SceneHelper.GetEntityData(id) is not { } data)
             return;
         data.isDead = false;
-        data.propertyData.SetProp(PropDefine.hp, data.coreProp.GetLongProp(PropDefine.hpMax));
+        data.propertyData.SetProp(PropDefine.hp, data.coreProp.GetLongTotal(PropDefine.hpMax));
         data.dieHandler.ClearKiller();
     }
 

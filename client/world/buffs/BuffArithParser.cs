@@ -9,7 +9,7 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
 {
     private PropData mPropData = propData;
     private float mPerValue;
-    /// <summary>All results together: a heartbeat may have brought several.</summary>
+    /// <summary>All that was really added: a heartbeat may have brought several results.</summary>
     private float mSum;
 
     /// <summary>The last result, rounded up.</summary>
@@ -28,8 +28,10 @@ public sealed class BuffArithParser(PropData propData, bool isRevert) : ArithPar
             return;
         }
         mPerValue = MathF.Ceiling(value);
-        mSum += mPerValue;
     }
+
+    /// <summary>So much came of a result, which <see cref="Restore"/> takes back.</summary>
+    public void Keep(float change) => mSum += change;
 
     /// <summary>From now on it is about these properties. What the others got is settled first.</summary>
     public void SetProps(PropData props)

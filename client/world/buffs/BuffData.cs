@@ -76,6 +76,14 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     /// <summary>The fighter is stunned, hidden and so on, by one of <see cref="BuffEffectType"/>.</summary>
     public bool IsHaveEffect(int effectType) => mStateDic.GetValueOrDefault(effectType) > 0;
 
+    public BuffEffect? FindNewest(Predicate<BuffEffect> isMeant)
+    {
+        for (int i = mBuffList.Count - 1; i >= 0; i--)
+            if (mBuffList[i].FindNewest(isMeant) is { } effect)
+                return effect;
+        return null;
+    }
+
     public void AddState(int effectType) => mStateDic[effectType] = mStateDic.GetValueOrDefault(effectType) + 1;
 
     public void RemoveState(int effectType)
@@ -92,7 +100,7 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
         {
             BuffInfo buff = mBuffList[i];
             buff.Loop(mIsCosPlay);
-            if (buff.mode == EntityMode.SINGLE && IsOver(buff.config))
+            if (buff.mode == EntityMode.SINGLE && IsOver(buff))
                 buff.removeState = true;
         }
         mHurtState = false;
@@ -114,11 +122,12 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
 
     public void OnCallBack(BuffEvent what, int buffId, int effectId) => notify.Notify(what, buffId, effectId);
 
-    /// <summary>The entity shows effects again: it hears of all its buffs once more.</summary>
+    /// <summary>The entity shows effects again: it hears once more of all buffs that are at work.</summary>
     public void UpdateAllBuffEffect()
     {
         for (int i = 0; i < mBuffList.Count; i++)
-            notify.Notify(BuffEvent.ADD, mBuffList[i].buffId, mBuffList[i].config.beginEffectId);
+            if (mBuffList[i].isActive)
+                notify.Notify(BuffEvent.Active, mBuffList[i].buffId, mBuffList[i].config.keepEffectId);
     }
 
     public void DelAllBuffEffect()
@@ -127,17 +136,19 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
             notify.Notify(BuffEvent.DEL, mBuffList[i].buffId, 0);
     }
 
-    private bool IsOver(BuffConfig config) =>
-        !isSingle || mHurtState && config.isRemoveBeHit || IsUsedUp(config.isRemovePropertyZero);
+    private bool IsOver(BuffInfo buff) => !isSingle || mHurtState && buff.config.isRemoveBeHit || IsUsedUp(buff);
 
-    private bool IsUsedUp(string? property)
+    private bool IsUsedUp(BuffInfo buff)
     {
+        string? property = buff.config.isRemovePropertyZero;
         if (string.IsNullOrEmpty(property))
             return false;
         PropData figures = mSelfData.mCurProp;
-        return property == PropDefine.hp
-            ? figures.GetLongProp(property) <= 0
-            : figures.GetFloatProp(property, true) <= 0;
+        if (property != PropDefine.hp)
+            return figures.GetFloatProp(property, true) <= 0;
+        // Where only a shape has lost its life, all else goes on.
+        return figures.GetLongProp(property) <= 0 &&
+            (mSelfData.IsDying() || buff.IsHaveEffect(BuffEffectType.CosPlayProp));
     }
 
     private void Mark(Predicate<BuffInfo> isMeant)

@@ -59,6 +59,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             if (BuffEffect.CreateEffect(mSelfData, entry) is not { } effect)
                 continue;
             effect.belongID = creator;
+            effect.isOverWithLife = config.isRemovePropertyZero == PropDefine.hp;
             mEffectList.Add(effect);
         }
         SetPassTime(0);
@@ -140,6 +141,10 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     }
 
     public bool IsHaveEffect(int effectType) => mEffectList.Exists(effect => effect.effectType == effectType);
+
+    /// <summary>The last such effect that is at work.</summary>
+    public BuffEffect? FindNewest(Predicate<BuffEffect> isMeant) =>
+        mIsCreate ? mEffectList.FindLast(effect => effect.isStart && isMeant(effect)) : null;
 
     /// <summary>This buff keeps those of that type away.</summary>
     public bool CheckDefense(int buffType) => IsAgainst(BuffEffectType.DefBuff, buffType);

@@ -79,6 +79,11 @@ public class FightData(
         target is { coreData.etype: not (EntityType.Pet or EntityType.Bullet or EntityType.HeroBullet) } &&
         target.camp != Camp.None && IsFoe(target);
 
+    /// <summary>No life is left to him. Some shapes have a life of their own and end with it, and he goes on.</summary>
+    /// <param name="damage">What he is about to suffer.</param>
+    public bool IsDying(int damage = 0) =>
+        mCurProp.GetLongProp(PropDefine.hp) - damage <= 0 && !cosPlayData.isOverWithLife;
+
     public bool IsFightState() => coreProp.GetIntProp(PropDefine.fightState, true) == 1;
     public void SetFightState(bool state) => coreProp.SetProp(PropDefine.fightState, state ? 1 : 0);
 

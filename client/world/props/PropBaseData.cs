@@ -102,7 +102,8 @@ public sealed class PropBaseData : KxData
     public bool GetBoolValue() => mBoolValue;
 
     /// <summary>The value with its variation.</summary>
-    public int GetIntTotal() => mIntValue + (int)mVar;
+    public int GetIntTotal() => (int)Math.Clamp(mIntValue + (long)mVar, int.MinValue, int.MaxValue);
+    public long GetLongTotal() => mLongValue + (long)mVar;
     public float GetFloatTotal() => mFloatValue + mVar;
 
     public override string ToStr() => $"\t\t{id} : {name} = {mValue ?? "null"}";

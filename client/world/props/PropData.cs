@@ -60,7 +60,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
             return null;
         if (prop.maxRelativeKey.Length > 0)
         {
-            long cap = GetLongProp(prop.maxRelativeKey);
+            long cap = GetLongTotal(prop.maxRelativeKey);
             prop.value = value;
             prop.value = Math.Min(prop.GetLongValue(), cap);
         }
@@ -99,6 +99,10 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         GetProp(name) is { } prop ? withVariation ? prop.GetFloatTotal() : prop.GetFloatValue() : 0;
 
     public long GetLongProp(string name) => GetProp(name)?.GetLongValue() ?? 0;
+
+    /// <summary>With variation, and never below 0: for maxima, which buffs may change.</summary>
+    public long GetLongTotal(string name) => Math.Max(0, GetProp(name)?.GetLongTotal() ?? 0);
+
     public bool GetBoolProp(string name) => GetProp(name)?.GetBoolValue() ?? false;
     public string GetStringProp(string name) => GetProp(name)?.GetStringValue() ?? "";
 
@@ -112,7 +116,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
 
     /// <summary>
     /// Adds to what is there of life or shield; to all other properties as a variation. A higher maximum fills up what
-    /// it limits.
+    /// it limits. Who is alive doesn't die of it when that is over, and who is dead doesn't rise.
     /// </summary>
     /// <returns>The change that was really made.</returns>
     public float AddVar(string name, float value)
@@ -124,17 +128,19 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         if (prop.maxRelativeKey.Length > 0)
         {
             long before = prop.GetLongValue();
-            long after = Math.Max(0, Math.Min(before + step, GetLongProp(prop.maxRelativeKey)));
+            long after = Math.Max(0, Math.Min(before + step, GetLongTotal(prop.maxRelativeKey)));
             prop.value = after;
             return after - before;
         }
 
-        long limit = Math.Max(0, prop.GetIntTotal()) + step;
         prop.variation += value;
         if (prop.minRelativeKey.Length > 0 && GetProp(prop.minRelativeKey) is { } limited)
         {
-            long gain = name == PropDefine.shieldMax && step >= 1 ? 2 * step : step;
-            limited.value = Math.Max(0, Math.Min(limited.GetLongValue() + gain, limit));
+            bool isLife = name == PropDefine.hpMax;
+            long before = limited.GetLongValue(), gain = !isLife && step >= 1 ? 2 * step : step;
+            long after = isLife ? Math.Max(before + gain, 1) : before + gain;
+            if (!isLife || before > 0)
+                limited.value = Math.Max(0, Math.Min(after, GetLongTotal(name)));
         }
         return value;
     }

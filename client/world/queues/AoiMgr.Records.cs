@@ -68,7 +68,7 @@ public sealed partial class AoiMgr
         if (data is not FightData)
             return;
         int isSoul = record.Need(PropDefine.isSoul).AsInt();
-        data.coreProp.SetProp(PropDefine.hp, 0);
+        data.SetVital(PropDefine.hp, 0);
         data.coreProp.SetProp(PropDefine.isSoul, isSoul);
         data.isDead = true;
     }
@@ -76,7 +76,7 @@ public sealed partial class AoiMgr
     private void OnEntityRevive(SpObject record, EntityData data)
     {
         data.isDead = false;
-        long life = data.coreProp.GetLongProp(PropDefine.hpMax);
+        long life = data.coreProp.GetLongTotal(PropDefine.hpMax);
         if (data.coreData.etype == EntityType.Hero)
         {
             mExtraAttr.Clear();
@@ -86,7 +86,7 @@ public sealed partial class AoiMgr
             mScene.UpdateHeroExtraProp(mExtraAttr);
             return;
         }
-        data.coreProp.SetProp(PropDefine.hp, life);
+        data.SetVital(PropDefine.hp, life);
         data.coreProp.SetProp(PropDefine.isSoul, 0);
         data.coreProp.SetProp(PropDefine.fightState, 0);
     }
@@ -107,7 +107,7 @@ public sealed partial class AoiMgr
         {
             if (record[name] is not { } value)
                 continue;
-            data.propertyData.SetProp(name, value.AsLong());
+            data.SetVital(name, value.AsLong());
             log?.Append($" {name} = {value.AsLong()}");
         }
         if (log is not null)
@@ -117,8 +117,8 @@ public sealed partial class AoiMgr
     private void OnEntityHpChange(SpObject record, EntityData data)
     {
         long most = record.Need(PropDefine.hpMax).AsLong(), now = record.Need(PropDefine.hp).AsLong();
-        data.coreProp.SetProp(PropDefine.hpMax, most);
-        data.coreProp.SetProp(PropDefine.hp, now);
+        data.SetVital(PropDefine.hpMax, most);
+        data.SetVital(PropDefine.hp, now);
     }
 
     private void OnEntityInfoChanged(SpObject record, EntityData data)

@@ -12,6 +12,7 @@ public sealed class FightTests : FightTest
     private const int REAPING_TURN = 102;
     private const int STUNNED = 201;
     private const int FROZEN = 202;
+    private const int RAMS_COAT = 103;
 
     private readonly PlayerEntity mDancer;
     private readonly MonsterEntity mRam;
@@ -109,6 +110,48 @@ public sealed class FightTests : FightTest
         Assert.True(MotionOf(mRam, "die").Time > 1, "he falls once more while he fades");
         long ram = mRam.id;
         Until(() => !Scene.IsEntityExist(ram));
+    }
+
+    /// <summary>A shape may have a life of its own. Some end with it, in others one dies, and their end revives nobody.</summary>
+    [Theory]
+    [InlineData("hp")]
+    [InlineData("")]
+    public void Who_is_struck_down_in_another_shape_loses_only_that_or_dies(string endsWithout)
+    {
+        ConfigHelper.GetConfig<BuffConfig>(ResourceDefine.BuffCfg, RAMS_COAT)!.isRemovePropertyZero = endsWithout;
+        ConfigHelper.GetConfig<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, RAMS_COAT)!.GetLayerConfig(1)![0]
+            .effectType = BuffEffectType.CosPlayProp;
+        FightData dancer = FighterOf(mDancer);
+        dancer.buffData.AddBuff(RAMS_COAT);
+        Until(() => mDancer.isActive, "the shape");
+        dancer.propertyData.SetProp(PropDefine.hp, 20L);
+        dancer.coreData.behitBox.Damage(mRam.id, 30, false, false, false, 0, false, null, EntityType.Monster, false, false);
+        Step(2);
+        Assert.Equal(endsWithout == "", mDancer.IsStateOn(State.DIE));
+        Assert.Equal(endsWithout == "" ? 0 : LIFE, LifeOf(mDancer));
+        dancer.buffData.RemoveBuff(RAMS_COAT);
+        Step(2);
+        Assert.Equal(endsWithout == "", mDancer.IsStateOn(State.DIE));
+        Assert.Equal((endsWithout == "", DANCER), (dancer.isDead, dancer.outlook.curModel));
+    }
+
+    /// <summary>Whoever else looks around meanwhile.</summary>
+    [Fact]
+    public void A_skill_for_one_strikes_the_nearer_of_two()
+    {
+        SkillRow(REAPING_TURN).targetQuantity = 1;
+        MonsterEntity other = EnterRam(new(0, 0, 2.2f));
+        HashSet<long> struck = [];
+        foreach (MonsterEntity ram in (MonsterEntity[])[mRam, other])
+            DataOf(ram).coreData.behitBox.Bind(_ => struck.Add(ram.id));
+        mDancer.UseSkill(REAPING_TURN, 1, -1, false);
+        for (int i = 0; i < 45; i++)
+        {
+            DataOf(mDancer).GetPosData().GetAroundList(0);
+            DataOf(other).GetPosData().GetAroundList(0);
+            Step();
+        }
+        Assert.Equal([mRam.id], struck);
     }
 
     [Theory]

@@ -5,7 +5,8 @@ namespace Kestrun.Tests;
 
 public sealed class BuffEffectTests : FighterTest
 {
-    private const int RAMP = 101, ANOTHER_HIDE = 102, NOBODY = 103, POISON = 104, CURE = 105;
+    private const int RAMP = 101, ANOTHER_HIDE = 102, NOBODY = 103, POISON = 104, CURE = 105,
+        ANOTHER_SKILL = 106, FASTER = 107, STRONG = 108, MORTAL = 109;
 
     /// <summary>Buffs of ten seconds, with one effect each. Most have its kind for their id and type.</summary>
     private static readonly Dictionary<int, string> mEffects = new()
@@ -17,6 +18,7 @@ public sealed class BuffEffectTests : FighterTest
         [BuffEffectType.CosPlay] = """ "effectType": 10, "effectValue1": "21" """,
         [BuffEffectType.CosPlayProp] = """ "effectType": 11, "effectValue1": "22" """,
         [BuffEffectType.Hide] = """ "effectType": 12 """,
+        [BuffEffectType.ChangeSkill] = """ "effectType": 13, "effectValue1": "101", "effectValue2": "201" """,
         [BuffEffectType.SpeedUpCD] = """ "effectType": 14, "effectValue1": "0.5", "heartbeat": 1 """,
         [BuffEffectType.AddSkillPower] = """ "effectType": 17, "effectValue1": "101", "effectValue2": "1.5" """,
         [BuffEffectType.LockMove] = """ "effectType": 18 """,
@@ -27,6 +29,10 @@ public sealed class BuffEffectTests : FighterTest
         [NOBODY] = """ "effectType": 10, "effectValue1": "999" """,
         [POISON] = """ "effectType": 1, "effectValue1": "hp = -50", "heartbeat": 1 """,
         [CURE] = """ "effectType": 1, "effectValue1": "hp = 30" """,
+        [ANOTHER_SKILL] = """ "effectType": 13, "effectValue1": "101", "effectValue2": "301" """,
+        [FASTER] = """ "effectType": 14, "effectValue1": "0.25", "heartbeat": 1 """,
+        [STRONG] = """ "effectType": 2, "effectValue1": "hpMax = 200" """,
+        [MORTAL] = """ "effectType": 11, "effectValue1": "22" """,
     };
 
     private readonly MonsterData mRam;
@@ -34,7 +40,8 @@ public sealed class BuffEffectTests : FighterTest
     public BuffEffectTests()
     {
         Replace("buff", Join(id => $$"""
-            { "id": {{id}}, "type": {{id}}, "maxLayer": 1, "duration": 10, "buffEffectId": {{id}} }
+            { "id": {{id}}, "type": {{id}}, "maxLayer": 1, "duration": 10, "buffEffectId": {{id}},
+              "isRemovePropertyZero": "{{(id == BuffEffectType.CosPlayProp ? "hp" : "")}}" }
             """));
         Replace("buff_effect", Join(id => $$"""
             [ { "buffEffectId": {{id}}, "layer": 1, {{mEffects[id]}} } ]
@@ -168,6 +175,72 @@ public sealed class BuffEffectTests : FighterTest
         Assert.Equal((CDHandleType.SPEED, 2f), (mRam.skillCDData.cdType, mRam.skillCDData.speed));
         mRam.buffData.RemoveBuff(BuffEffectType.SpeedUpCD);
         Assert.Equal(1, mRam.skillCDData.speed);
+    }
+
+    /// <summary>The newest counts; when it goes, the one before it does again.</summary>
+    [Theory]
+    [InlineData(BuffEffectType.ChangeSkill, ANOTHER_SKILL, new[] { 201f, 301f, -1f })]
+    [InlineData(BuffEffectType.SpeedUpCD, FASTER, new[] { 2f, 4f, 1f })]
+    [InlineData(BuffEffectType.CosPlay, BuffEffectType.CosPlayProp, new[] { 21f, 22f, 0f })]
+    public void What_two_buffs_change_goes_with_neither_alone(int first, int second, float[] values)
+    {
+        mRam.buffData.AddBuff(first);
+        mRam.buffData.AddBuff(second);
+        Pass(1.1f);
+        Assert.Equal(values[1], Value());
+        mRam.buffData.RemoveBuff(first);
+        Assert.Equal(values[1], Value());
+        mRam.buffData.AddBuff(first);
+        mRam.buffData.RemoveBuff(first);
+        Assert.Equal(values[1], Value());
+        mRam.buffData.RemoveBuff(second);
+        Assert.Equal(values[2], Value());
+
+        mRam.buffData.AddBuff(first);
+        mRam.buffData.AddBuff(second);
+        mRam.buffData.RemoveBuff(second);
+        Assert.Equal(values[0], Value());
+
+        float Value() => first switch
+        {
+            BuffEffectType.ChangeSkill => mRam.gestData.GetSkill(101),
+            BuffEffectType.SpeedUpCD => mRam.skillCDData.speed,
+            _ => mRam.cosPlayData.monsterID,
+        };
+    }
+
+    [Fact]
+    public void More_life_than_usual_outlasts_scratches_and_cures_but_not_the_buff()
+    {
+        mRam.coreProp.SetProp("hp", 1000L);
+        mRam.buffData.AddBuff(STRONG);
+        Assert.Equal(1200, mRam.coreProp.GetLongProp("hp"));
+        mRam.coreProp.SetProp("hp", 1150L);
+        Assert.Equal(1150, mRam.coreProp.GetLongProp("hp"));
+        mRam.buffData.AddBuff(CURE);
+        Assert.Equal(1180, mRam.coreProp.GetLongProp("hp"));
+
+        mRam.coreProp.SetProp("hp", 150L);
+        mRam.buffData.RemoveBuff(STRONG);
+        Assert.Equal(1, mRam.coreProp.GetLongProp("hp"));
+    }
+
+    /// <summary>Nobody tells the figures of somebody who is far away, and his buff goes on.</summary>
+    [Fact]
+    public void Of_all_heartbeats_that_waited_for_fresh_figures_only_one_is_left_to_do()
+    {
+        MonsterData other = NewRam(8);
+        other.coreProp.SetUseLocal(false);
+        other.buffData.AddBuff(RAMP, 1, 0, 60_000, 0);
+        for (int i = 0; i < 10; i++)
+        {
+            Step(1, 1.1f);
+            // There is no server to ask.
+            other.coreProp.SetReqTime();
+            other.buffData.Loop();
+        }
+        other.coreProp.UpdateFightProps(new() { ["atk"] = 2000 });
+        Assert.Equal(5, other.coreProp.GetVar("atk"));
     }
 
     [Fact]

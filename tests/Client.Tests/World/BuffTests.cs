@@ -62,6 +62,11 @@ public sealed class BuffTests : FighterTest
         BuffData buffs = Give(STACK, SLOW);
         Assert.Equal([(BuffEvent.ADD, STACK), (BuffEvent.Active, STACK), (BuffEvent.ADD, SLOW)], mTold);
 
+        // Who comes into view hears of those that have begun.
+        mTold.Clear();
+        buffs.UpdateAllBuffEffect();
+        Assert.Equal([(BuffEvent.Active, STACK)], mTold);
+
         mTold.Clear();
         Pass(buffs, 1.5f);
         Assert.Equal([(BuffEvent.Active, SLOW)], mTold);

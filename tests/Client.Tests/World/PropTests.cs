@@ -74,6 +74,19 @@ public sealed class PropTests : SceneTest
         Assert.Equal(added == limited ? 0 : step, mProps.GetVar(added));
     }
 
+    /// <summary>A guardian may have more life than other numbers can hold.</summary>
+    [Fact]
+    public void Life_beyond_all_other_numbers_bears_a_higher_maximum()
+    {
+        const long LIFE = 5_000_000_000;
+        mProps.Parse(new() { ["hpMax"] = LIFE, ["hp"] = LIFE });
+        mProps.AddVar("hpMax", 100);
+        Assert.Equal(LIFE + 100, mProps.GetLongProp("hp"));
+        Assert.Equal(int.MaxValue, mProps.GetProp("hpMax")!.totalValue);
+        mProps.AddVar("hpMax", -100);
+        Assert.Equal(LIFE, mProps.GetLongProp("hp"));
+    }
+
     [Fact]
     public void Equal_values_change_nothing_unless_the_property_wants_every_one()
     {

@@ -18,10 +18,15 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     /// <summary>Who cast the buff.</summary>
     public long belongID;
 
+    /// <summary>The buff ends when no life is left.</summary>
+    public bool isOverWithLife;
+
     /// <summary>One of <see cref="BuffEffectType"/>.</summary>
     public int effectType => mConfig.effectType;
 
     public string effectValue => mConfig.effectValue1 ?? "";
+
+    public bool isStart => mIsStart;
 
     /// <returns>None for a kind that only the server knows.</returns>
     public static BuffEffect? CreateEffect(FightData selfData, BuffLayerEffectConfig config) => config.effectType switch
@@ -67,6 +72,22 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     public virtual void Excute() => mLastTime = Time.ExactNow;
 
     public virtual void Destroy() { }
+
+    /// <summary>
+    /// For what several may want to be different, such as a fighter's shape: the newest one counts. When it goes, the one
+    /// before it counts again.
+    /// </summary>
+    /// <param name="isRival">It wants the same to be different.</param>
+    /// <returns>False when there is none left.</returns>
+    protected bool LetNewestCount(Predicate<BuffEffect> isRival)
+    {
+        BuffEffect? newest = mSelfData.buffData.FindNewest(isRival);
+        newest?.Count();
+        return newest is not null;
+    }
+
+    /// <summary>It is the newest one that is at work.</summary>
+    protected virtual void Count() { }
 
     /// <summary>The fighter may go again. If the player has held the stick all the while, his hero walks on.</summary>
     protected void WalkOn()

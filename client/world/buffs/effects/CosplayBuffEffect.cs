@@ -8,48 +8,66 @@ namespace Kestrun.Data;
 /// </summary>
 public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
+    /// <summary>None for one that there isn't.</summary>
+    private MonsterConfig? mMonsterConfig;
+
     public override void Excute()
     {
         base.Excute();
         mSelfData.buffData.AddState(effectType);
-        if (ChangeModel() is { } monster && effectType == BuffEffectType.CosPlayProp)
-            ChangeProps(monster);
+        // Also for a monster that there isn't, which leaves the fighter in the transformed state.
+        mSelfData.buffData.SetCosPlay(true);
+        int monsterId = ToInt(effectValue);
+        mMonsterConfig = ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, monsterId);
+        if (mMonsterConfig is null)
+        {
+            LogHelper.Error($"BuffData:Cosplay() can't find monsterID = {monsterId} !!");
+            return;
+        }
+        UpdateModel();
+        UpdateProps();
     }
 
     public override void Destroy()
     {
-        BuffData buffs = mSelfData.buffData;
-        CosPlayData cosPlay = mSelfData.cosPlayData;
-        buffs.RemoveState(effectType);
-        if (cosPlay.beforeID <= 0)
+        mSelfData.buffData.RemoveState(effectType);
+        if (mSelfData.cosPlayData.beforeID <= 0)
             return;
-        if (cosPlay.isChangeProp && !buffs.IsHaveEffect(BuffEffectType.CosPlayProp))
-            RevertProps();
-        if (buffs.IsHaveEffect(BuffEffectType.CosPlay) || buffs.IsHaveEffect(BuffEffectType.CosPlayProp))
-            return;
-
-        cosPlay.aysnHp = true;
-        cosPlay.monsterID = 0;
-        cosPlay.afterID = 0;
-        mSelfData.outlook.curModel = cosPlay.beforeID;
-        cosPlay.beforeID = 0;
-        mSelfData.featureData.SetCosPlay(false);
-        buffs.SetCosPlay(false);
-        Halt();
+        UpdateProps();
+        UpdateModel();
     }
 
-    /// <returns>Whom the fighter imitates now; none when there is no such monster.</returns>
-    private MonsterConfig? ChangeModel()
+    private void UpdateModel()
     {
-        int monsterId = ToInt(effectValue);
-        // Also for a monster that there isn't, which leaves the fighter in the transformed state.
-        mSelfData.buffData.SetCosPlay(true);
-        if (ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, monsterId) is not { } monster)
-        {
-            LogHelper.Error($"BuffData:Cosplay() can't find monsterID = {monsterId} !!");
-            return null;
-        }
+        var newest = (CosplayBuffEffect?)mSelfData.buffData.FindNewest(static effect => IsShape(effect));
+        if (newest == mSelfData.cosPlayData.shape)
+            return;
+        mSelfData.cosPlayData.shape = newest;
+        if (newest is null)
+            RevertModel();
+        else
+            ChangeModel(newest.mMonsterConfig!);
+    }
 
+    private void UpdateProps()
+    {
+        var newest = (CosplayBuffEffect?)mSelfData.buffData.FindNewest(
+            static effect => effect.effectType == BuffEffectType.CosPlayProp && IsShape(effect));
+        if (newest == mSelfData.cosPlayData.life)
+            return;
+        // Neither the end of a shape nor another one revives whom a blow has killed.
+        bool isDead = mSelfData.isDead || mSelfData.cosPlayData.isChangeProp && mSelfData.IsDying();
+        mSelfData.cosPlayData.life = newest;
+        if (newest is null)
+            RevertProps(isDead);
+        else
+            ChangeProps(newest.mMonsterConfig!, isDead);
+    }
+
+    private static bool IsShape(BuffEffect effect) => effect is CosplayBuffEffect { mMonsterConfig: not null };
+
+    private void ChangeModel(MonsterConfig monster)
+    {
         CosPlayData cosPlay = mSelfData.cosPlayData;
         mSelfData.coreProp.SetProp(PropDefine.rideId, 0);
         cosPlay.monsterID = monster.configId;
@@ -61,18 +79,29 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         mSelfData.outlook.curModel = monster.modelId;
         mSelfData.featureData.SetCosPlay(true);
         Halt();
-        return monster;
+    }
+
+    private void RevertModel()
+    {
+        CosPlayData cosPlay = mSelfData.cosPlayData;
+        cosPlay.aysnHp = true;
+        cosPlay.monsterID = 0;
+        cosPlay.afterID = 0;
+        mSelfData.outlook.curModel = cosPlay.beforeID;
+        cosPlay.beforeID = 0;
+        mSelfData.featureData.SetCosPlay(false);
+        mSelfData.buffData.SetCosPlay(false);
+        Halt();
     }
 
     /// <summary>
     /// The monster's properties count from now on. Those of a fighter whom the server drives only the server knows, so
     /// he keeps his life until it tells.
     /// </summary>
-    private void ChangeProps(MonsterConfig monster)
+    private void ChangeProps(MonsterConfig monster, bool isDead)
     {
         PropData own = mSelfData.coreProp, changed = mSelfData.changeProp;
         CosPlayData cosPlay = mSelfData.cosPlayData;
-        cosPlay.isChangeProp = true;
         mSelfData.mCurProp = changed;
         EntityUtil.ParseMonsterProp(monster, mSelfData, isForce: true, isBuffMonster: true);
         long ownMax = own.GetLongProp(PropDefine.hpMax);
@@ -80,7 +109,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
             changed.SetProp(PropDefine.hpMax, ownMax);
 
         long max = changed.GetLongProp(PropDefine.hpMax);
-        changed.SetProp(PropDefine.hp, max == ownMax ? own.GetLongProp(PropDefine.hp) : max);
+        changed.SetProp(PropDefine.hp, isDead ? 0L : max == ownMax ? own.GetLongProp(PropDefine.hp) : max);
         if (max != ownMax)
         {
             if (cosPlay.beforeHpMax == 0)
@@ -91,16 +120,15 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         TellLife(changed);
     }
 
-    private void RevertProps()
+    private void RevertProps(bool isDead)
     {
         PropData own = mSelfData.coreProp;
         CosPlayData cosPlay = mSelfData.cosPlayData;
-        cosPlay.isChangeProp = false;
         mSelfData.mCurProp = own;
         if (cosPlay.beforeHpMax > 0)
             own.SetProp(PropDefine.hpMax, cosPlay.beforeHpMax);
         cosPlay.beforeHpMax = 0;
-        own.SetProp(PropDefine.hp, own.GetLongProp(PropDefine.hpMax));
+        own.SetProp(PropDefine.hp, isDead ? 0L : own.GetLongTotal(PropDefine.hpMax));
         TellLife(own);
         if (mSelfData.IsServerObj())
             ProtoHelper.QueryPlayerData(mSelfData.id);

@@ -11,14 +11,15 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
     private readonly BuffArithParser mParser =
         new(selfData.mCurProp, config.effectType == BuffEffectType.PropChangeRevert);
 
-    private int mDelayExcuteCount;
+    /// <summary>There were no fresh figures. When these come they hold all earlier heartbeats.</summary>
+    private bool mIsDelayed;
 
     public override void Excute()
     {
         base.Excute();
         if (mSelfData.mCurProp.IsNeedReq())
         {
-            mDelayExcuteCount++;
+            mIsDelayed = true;
             mSelfData.mCurProp.AddBuffCalc();
         }
         else
@@ -27,8 +28,10 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
 
     public override void DelayExcute()
     {
-        for (; mDelayExcuteCount > 0; mDelayExcuteCount--)
-            CalcProp();
+        if (!mIsDelayed)
+            return;
+        mIsDelayed = false;
+        CalcProp();
     }
 
     public override void Destroy() => mParser.Restore();
@@ -39,25 +42,27 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
         mParser.SetProps(figures);
         mParser.Parse(effectValue);
         if (mParser.key != PropDefine.hp || !mSelfData.IsSingleMode() && !mSelfData.scene.oldAsynMode)
-            figures.AddVar(mParser.key, mParser.value);
+            mParser.Keep(figures.AddVar(mParser.key, mParser.value));
         else if (mParser.value < 0)
             Hurt((int)-mParser.value);
         else if (mParser.value > 0 && !mSelfData.isDead)
-            Cure((int)figures.AddVar(PropDefine.hp, mParser.value));
+            Cure(figures.AddVar(PropDefine.hp, mParser.value));
     }
 
     private void Hurt(int hurt)
     {
+        mParser.Keep(-hurt);
         long hitter = mSelfData.IsSingleMode() ? mSelfData.buffData.GetLastEnemy() : belongID;
         mSelfData.coreData.behitBox.Damage(hitter, hurt, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0,
             isShake: false, hitBox: null, hitterType: EntityType.None, isHitterHide: false, isShowEffect: false);
     }
 
-    private void Cure(int cured)
+    private void Cure(float cured)
     {
         if (cured <= 0)
             return;
+        mParser.Keep(cured);
         mSelfData.featureData.Charge(ChargeType.SELF_CURE);
-        mSelfData.damage.Trigger(DamageType.CURE, mSelfData.id, cured, false);
+        mSelfData.damage.Trigger(DamageType.CURE, mSelfData.id, (int)cured, false);
     }
 }

@@ -16,7 +16,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
-                mSelfData.gestData.ChangeSkill(mGestSkill, ToInt(mConfig.effectValue2));
+                LetNewestCount(IsRival);
                 break;
             case BuffEffectType.AddSkillPower:
                 mSelfData.gestData.AddSkillPower(mGestSkill, mPower);
@@ -32,7 +32,8 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
-                mSelfData.gestData.RemoveSkill(mGestSkill);
+                if (!LetNewestCount(IsRival))
+                    mSelfData.gestData.RemoveSkill(mGestSkill);
                 break;
             case BuffEffectType.AddSkillPower:
                 mSelfData.gestData.RemoveSkillPower(mGestSkill, mPower);
@@ -42,4 +43,10 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
                 break;
         }
     }
+
+    protected override void Count() => mSelfData.gestData.ChangeSkill(mGestSkill, ToInt(mConfig.effectValue2));
+
+    /// <summary>It puts a skill in the same place.</summary>
+    private bool IsRival(BuffEffect other) =>
+        other is SkillBuffEffect { effectType: BuffEffectType.ChangeSkill } rival && rival.mGestSkill == mGestSkill;
 }

@@ -11,14 +11,19 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
     {
         base.Excute();
         if (effectType == BuffEffectType.SpeedUpCD)
-            mSelfData.skillCDData.SpeedUp(mConfig.heartbeat / ToFloat(effectValue), CDHandleType.SPEED);
+            LetNewestCount(IsRival);
         else
             mSelfData.skillCDData.Change(ToInt(effectValue), CDHandleType.CLEAR);
     }
 
     public override void Destroy()
     {
-        if (effectType == BuffEffectType.SpeedUpCD)
+        if (effectType == BuffEffectType.SpeedUpCD && !LetNewestCount(IsRival))
             mSelfData.skillCDData.SpeedUp(1, CDHandleType.SPEED);
     }
+
+    protected override void Count() =>
+        mSelfData.skillCDData.SpeedUp(mConfig.heartbeat / ToFloat(effectValue), CDHandleType.SPEED);
+
+    private static bool IsRival(BuffEffect other) => other.effectType == BuffEffectType.SpeedUpCD;
 }
