@@ -35,4 +35,5 @@ public enum ComEvent
     BEHIT_BOX_UPDATE_EVENT = 27, // long: 0
     FADED_EVENT = 28, // long: 0
     MODEL_REMOVE_EVENT = 29, // array: the model object, which now goes to the pool; take off what you put on it
+    MODEL_SHADOW_EVENT = 30, // array: the shadow's object, which may come later than the model
 }

@@ -15,9 +15,10 @@ public abstract partial class BaseEntity
     /// <param name="parent">What it hangs on in place of that; usually none.</param>
     /// <param name="isLoadWait">Wait for a template that is late instead of giving up.</param>
     /// <param name="relatedEntityId">Who struck. The effect of a blow looks away from him.</param>
+    /// <param name="tagId">What it is for, such as a buff, with which it ends.</param>
     /// <returns>None when there is no such effect, or the entity can't show it.</returns>
     public BaseEffect? PlayEffect(
-        int effectId, BindType bindType, Transform? parent, bool isLoadWait, long relatedEntityId)
+        int effectId, BindType bindType, Transform? parent, bool isLoadWait, long relatedEntityId, int tagId = 0)
     {
         if (mEffect is null || effectId == 0 ||
             ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, effectId) is not { } row ||
@@ -52,7 +53,7 @@ public abstract partial class BaseEntity
         }
         turn = Angles.ToRotation(MathHelper.ToVector3(row.selfRot)) * turn;
 
-        if (mEffect.AddEffect(path, row, true, isLoadWait, this is HeroEntity) is not { } effect)
+        if (mEffect.AddEffect(path, row, true, isLoadWait, this is HeroEntity, tagId) is not { } effect)
             return null;
         if (parent == null)
             parent = GetHolder(row.bindRoleType, isAtTarget, bone);
@@ -86,7 +87,7 @@ public abstract partial class BaseEntity
         if (!scene.IsHeroAbout(hitId) && !scene.IsHero(id))
             return;
         mEffect?.CheckBehitEffect();
-        PlayEffect(effectId, (BindType)bindType, null, false, hitId)?.SetTagID(KxEffect.BEHIT_TAG);
+        PlayEffect(effectId, (BindType)bindType, null, false, hitId, KxEffect.BEHIT_TAG);
     }
 
     // For scripts, which know an effect by its own id, 0 for none.
@@ -122,7 +123,8 @@ public abstract partial class BaseEntity
 
     protected virtual void OnEffectChange(KxData data)
     {
-        if (data is not EffectData effect)
+        // Who fades away because he is dead isn't seen any better for being struck, or for hiding no longer.
+        if (data is not EffectData effect || IsStateOn(State.DISAPPEAR))
             return;
         if (effect.type == SpecialEffect.BehitColor && !mEntityData.IsHideState())
             SetMaterialEffect(SpecialEffect.BehitColor, effect.dataParams);

@@ -97,10 +97,8 @@ public abstract partial class BaseEntity
             wanted.Remove(effect);
         foreach (int effect in wanted)
         {
-            if (PlayEffect(effect, BindType.Origin, null, true, 0) is not { } playing)
-                continue;
-            playing.SetTagID(effect);
-            mBodyEffect.Add(effect);
+            if (PlayEffect(effect, BindType.Origin, null, true, 0, effect) is not null)
+                mBodyEffect.Add(effect);
         }
     }
 

@@ -9,8 +9,10 @@ public sealed partial class KxMaterial
 {
     /// <summary>Grows when the owner goes, so that nothing reaches whoever takes his place.</summary>
     private int mLife;
-    /// <summary>Grows with each look.</summary>
-    private int mChanges;
+    /// <summary>That of all surfaces, if they have one that isn't their own.</summary>
+    private (Shader Shader, string Value, Action<Material>? Write)? mLook;
+    /// <summary>The owner is dead, and fades until nothing is left to see.</summary>
+    private bool mIsVanishing;
 
     public static class EffectType
     {
@@ -36,7 +38,6 @@ public sealed partial class KxMaterial
     public void SetMaterialEffect(int effectType, params object?[] args)
     {
         FindSurfaces();
-        mChanges++;
         switch (effectType)
         {
             case EffectType.DeathFade: FadeAway(Number(args[0])); break;
@@ -84,23 +85,30 @@ public sealed partial class KxMaterial
 
     /// <param name="write">Sets what the type's shader wants to know.</param>
     /// <param name="value">What has this one already shows the look with the shader that it has.</param>
-    private void Show(ShaderType type, Action<Material>? write = null, bool isDefault = false, string value = "")
+    /// <returns>The materials that show it.</returns>
+    private List<Material> Show(ShaderType type, Action<Material>? write = null, bool isDefault = false, string value = "")
     {
+        List<Material> looks = [];
         // Nobody misses a shader that nothing would have.
         Shader? shader = mSurfaces.Exists(surface => surface.Has(mFilters)) ? ShaderTypes.Load(type) : null;
         if (shader == null)
-            return;
+            return looks;
         foreach (Surface surface in mSurfaces)
-            surface.Show(mFilters, shader, value, write, isDefault);
+            surface.Show(mFilters, shader, value, write, isDefault, looks);
+        if (mFilters.Count == 0 && !isDefault)
+            mLook = (shader, value, write);
+        return looks;
     }
 
     private void Reset()
     {
+        mLook = null;
+        mIsVanishing = false;
         foreach (Surface surface in mSurfaces)
             surface.Reset();
     }
 
-    private void BecomeTransparent(float alpha) =>
+    private List<Material> BecomeTransparent(float alpha) =>
         Show(ShaderType.TextureForceTransparent, look => look.Set(TRANSPARENCY, alpha), value: TRANSPARENCY);
 
     /// <summary>What is hidden behind the scenery shows through it.</summary>
@@ -148,37 +156,39 @@ public sealed partial class KxMaterial
     /// <summary>Somebody was struck: he flashes up, and is soon himself again, unless he looks otherwise by then.</summary>
     private void Flash(Color color, float seconds)
     {
+        if (mIsVanishing)
+            return;
         KeyValueConfig? config = ConfigHelper.GetParamConfig();
         float power = config?.GetFloat("behitRimPower") ?? 0;
         float intensity = config?.GetFloat("behitRimIntensity") ?? 0;
         float fading = Math.Clamp(config?.GetFloat("behitFadeTimeFactor") ?? 0, 0, 1) * seconds;
-        Show(ShaderType.Rim, look =>
+        List<Material> looks = Show(ShaderType.Rim, look =>
         {
             look.Set("_RimColor", color);
             look.Set("_RimPower", power);
             look.Set(RIM, intensity);
         }, value: RIM);
-        int flash = mChanges;
-        LetGo(RIM, seconds - fading, fading, EaseType.Linear, () =>
+        LetGo(looks, RIM, seconds - fading, fading, EaseType.Linear, () =>
         {
-            if (flash == mChanges)
-                Reset();
+            foreach (Surface surface in mSurfaces)
+                surface.End(looks);
         });
     }
 
     /// <summary>The dead vanish. Their owner hears of the end, whether or not there was anything to see.</summary>
     private void FadeAway(float seconds)
     {
-        BecomeTransparent(1);
-        LetGo(TRANSPARENCY, 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
+        List<Material> looks = BecomeTransparent(1);
+        mIsVanishing = true;
+        LetGo(looks, TRANSPARENCY, 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
     }
 
-    /// <summary>After a pause, lets a value of all looks go down to nothing. Then something happens.</summary>
-    private void LetGo(string property, float pause, float seconds, EaseType ease, Action then)
+    /// <summary>After a pause, lets a value of these looks go down to nothing. Then something happens.</summary>
+    private void LetGo(List<Material> looks, string property, float pause, float seconds, EaseType ease, Action then)
     {
         var all = (ParallelTween)EffectHelper.CreateTween(TweenType.Parallel)!;
         all.AppendInterval(seconds);
-        foreach (Material look in mSurfaces.SelectMany(surface => surface.Looks))
+        foreach (Material look in looks)
         {
             var tween = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
             tween.SetParam(look, property, look.GetFloat(property), 0, seconds, ease);

@@ -34,6 +34,7 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
         AddEvent(ComEvent.MODEL_CREATED_EVENT, OnModelCreated);
         AddEvent(ComEvent.MODEL_RENDER_EVENT, OnRenderChanged);
         AddEvent(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
+        AddEvent(ComEvent.MODEL_SHADOW_EVENT, OnShadowCreated);
     }
 
     protected override void UnInit()
@@ -45,8 +46,22 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
 
     private void OnModelCreated(object?[] args) => UpdateComponent((SceneObject?)args[0]);
 
-    /// <summary>What is shown now is what the model came with.</summary>
-    private void OnRenderChanged(long _) => mSurfaces.Clear();
+    /// <summary>What is shown now is what the model came with. All that is still the same gives its look back first.</summary>
+    private void OnRenderChanged(long _) => Leave();
+
+    /// <summary>It came later than the look that its owner has, and takes part in that.</summary>
+    private void OnShadowCreated(object?[] args)
+    {
+        // Otherwise it is found with all others once a look is wanted.
+        if (mSurfaces.Count == 0)
+            return;
+        int known = mSurfaces.Count;
+        AddSurfaces((SceneObject)args[0]!);
+        if (mLook is not { } look)
+            return;
+        foreach (Surface surface in mSurfaces.Skip(known))
+            surface.Show(mFilters, look.Shader, look.Value, look.Write, false, []);
+    }
 
     /// <summary>Somebody else gets the object out of the pool, and mustn't find our looks on it.</summary>
     private void OnModelRemoved(object?[] args)
@@ -60,14 +75,20 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
         foreach (Surface surface in mSurfaces)
             surface.Leave();
         mSurfaces.Clear();
+        mLook = null;
+        mIsVanishing = false;
     }
 
     private void FindSurfaces()
     {
-        if (mSurfaces.Count > 0 || mOriginObject == null)
-            return;
+        if (mSurfaces.Count == 0 && mOriginObject != null)
+            AddSurfaces(mOriginObject);
+    }
+
+    private void AddSurfaces(SceneObject thing)
+    {
         List<Renderer> renderers = ListPool<Renderer>.Get();
-        mOriginObject.GetInChildren(renderers);
+        thing.GetInChildren(renderers);
         foreach (Renderer renderer in renderers)
         {
             bool isBody = renderer.SceneObject.Tag == RENDER_TAG;

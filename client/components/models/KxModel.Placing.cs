@@ -55,17 +55,12 @@ public partial class KxModel
     public void SetRotation(Quaternion rotation, bool isAnim, float rotateSpeed)
     {
         mInitialRot = rotation;
+        // Also without an object: a turn that was overruled mustn't begin with the next one.
+        mIsTurning = isAnim;
         if (isAnim)
-        {
-            mTargetRotation = rotation;
-            mRotateSpeed = rotateSpeed;
-            mIsTurning = true;
-        }
+            (mTargetRotation, mRotateSpeed) = (rotation, rotateSpeed);
         else if (mTransform != null)
-        {
             mTransform.Rotation = rotation;
-            mIsTurning = false;
-        }
     }
 
     public void StopRotationAnim() => mIsTurning = false;

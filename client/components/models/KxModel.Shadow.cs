@@ -54,6 +54,7 @@ public partial class KxModel
         TakeRenders(mShadowObj);
         FitShadow();
         mShadowPlace = -1;
+        SendEvent(ComEvent.MODEL_SHADOW_EVENT, [mShadowObj]);
     }
 
     /// <summary>The spot is as wide as the body.</summary>

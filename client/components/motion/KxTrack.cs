@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Com;
@@ -73,10 +74,21 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
     {
         if (mTransform == null)
             return;
-        if (mNextPaths.TryDequeue(out JArray? next))
-            Begin(next, mTransform);
-        else
-            TellEnd();
+        while (mNextPaths.TryDequeue(out JArray? next))
+        {
+            try
+            {
+                Begin(next, mTransform);
+                return;
+            }
+            catch (Exception e)
+            {
+                // It may have waited for the model, whose arrival it mustn't break. The next one follows, as after any other.
+                LogHelper.Error($"entity {mID} can't follow the path {next.ToString(Formatting.None)}: {e.Message}");
+                Release();
+            }
+        }
+        TellEnd();
     }
 
     private void Begin(JArray description, Transform transform)

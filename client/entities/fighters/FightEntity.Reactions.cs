@@ -167,21 +167,32 @@ public abstract partial class FightEntity
     protected virtual bool OnFrozenCheck() =>
         mFightData is { } fighter && fighter.buffData.IsHaveEffect(BuffEffectType.Frozen);
 
-    /// <summary>The effect of a buff plays until it goes, and another one may play then.</summary>
+    /// <summary>
+    /// The effect of a buff plays until it goes, and another one may play then. Of what he came with, nobody sees the beginning.
+    /// </summary>
     private void OnBuffHandler(KxData data)
     {
-        if (data is not BuffNotifyData buff)
+        if (data is not BuffNotifyData buff || mIsTakingBuffs && buff.buffEvent == BuffEvent.ADD)
             return;
         if (buff.buffEvent == BuffEvent.DEL)
             mEffect?.RemoveByTagID(buff.buffID);
         if (!mEntityData.isInHide && mEntityData.isShowEffect)
-            PlayEffect(buff.effectID, BindType.Origin, null, true, 0)?.SetTagID(buff.buffID);
+            PlayEffect(buff.effectID, BindType.Origin, null, true, 0, buff.buffID);
     }
 
+    /// <summary>What showed on the last model, or had none to show on, shows on this one.</summary>
     protected override void OnModelObjectChanged(object?[] args)
     {
         base.OnModelObjectChanged(args);
+        mFightData?.buffData.UpdateAllBuffEffect();
         OnBuffListInit();
+    }
+
+    protected override void OnInHideChange(KxData data)
+    {
+        base.OnInHideChange(data);
+        if (!mEntityData.isInHide)
+            mFightData?.buffData.UpdateAllBuffEffect();
     }
 
     /// <summary>The buffs that he came with begin as soon as there is something to see of them.</summary>
@@ -189,9 +200,10 @@ public abstract partial class FightEntity
     {
         if (mFightData is not { coreData: { isInitBuff: false, buffList: { } buffs } core } fighter)
             return;
-        core.isInitBuff = true;
+        core.isInitBuff = mIsTakingBuffs = true;
         foreach (Buff buff in buffs)
             fighter.buffData.AddBuff(buff);
+        mIsTakingBuffs = false;
         buffs.Clear();
         if (!fighter.cosPlayData.isChangeProp)
             return;

@@ -142,8 +142,6 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     {
         UpdateOutLook(mPlayerData.outlook);
         base.OnInHideChange(data);
-        if (!mPlayerData.isInHide)
-            mPlayerData.buffData.UpdateAllBuffEffect();
     }
 
     protected override void OnEquipEffectChange()

@@ -7,6 +7,9 @@ public sealed partial class BaseEffect
 {
     private Status mStatus;
     private bool mInHide;
+    /// <summary>What moves in it has been started since it was last asked to play.</summary>
+    private bool mHasBegun;
+    private bool mIsResting;
     private float mLife;
     private float mDuration;
     private EmptyDelegate? mPlayEndCall;
@@ -17,8 +20,17 @@ public sealed partial class BaseEffect
     /// <param name="seconds">0 for as long as nobody stops it.</param>
     public void SetDuration(float seconds) => mLife = mDuration = seconds;
 
-    /// <summary>While its owner hides, it neither begins nor goes on.</summary>
-    public void SetHide(bool isHidden) => mInHide = isHidden;
+    /// <summary>While its owner isn't seen, only its time passes. What should have begun meanwhile begins afterwards.</summary>
+    public void SetHide(bool isHidden)
+    {
+        if (mInHide == isHidden)
+            return;
+        mInHide = isHidden;
+        if (isHidden || mStatus != Status.Playing)
+            SetActive(false);
+        else
+            Show();
+    }
 
     /// <summary>Called when the duration is over.</summary>
     public void SetPlayEndCall(EmptyDelegate? handler) => mPlayEndCall = handler;
@@ -26,14 +38,9 @@ public sealed partial class BaseEffect
     /// <summary>From the start, also after it was stopped.</summary>
     public void Play()
     {
-        if (mInHide)
-            return;
-        SetActive(true);
-        // There is nothing to play, and nobody waits for it.
-        if (transform == null && !isLoadWait)
-            return;
-        mParts.Play();
         mStatus = Status.Playing;
+        mHasBegun = mIsResting = false;
+        Show();
     }
 
     public void Pause()
@@ -42,15 +49,15 @@ public sealed partial class BaseEffect
             return;
         mParts.Pause();
         mStatus = Status.Paused;
+        mIsResting = true;
     }
 
     public void Continue()
     {
-        if (mStatus != Status.Paused || mInHide)
+        if (mStatus != Status.Paused)
             return;
-        SetActive(true);
-        mParts.Continue();
         mStatus = Status.Playing;
+        Show();
     }
 
     public void Stop()
@@ -77,6 +84,24 @@ public sealed partial class BaseEffect
         GlobalContext.performManager.EffectChange(value);
         base.SetActive(value);
         mModel.SetVisible(value);
+    }
+
+    /// <summary>
+    /// As far as there is something to see of it. One without an object asks for that first, and comes back when it is there.
+    /// </summary>
+    private void Show()
+    {
+        if (mInHide || mStatus != Status.Playing)
+            return;
+        SetActive(true);
+        if (transform == null)
+            return;
+        if (!mHasBegun)
+            mParts.Play();
+        else if (mIsResting)
+            mParts.Continue();
+        mHasBegun = true;
+        mIsResting = false;
     }
 
     public override void Loop()

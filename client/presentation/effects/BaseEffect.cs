@@ -75,7 +75,7 @@ public sealed partial class BaseEffect : KxObject
         }
         mListener.AddEvent(ComEvent.MODEL_CHANGE_EVENT, OnGameObjectChanged);
         mListener.AddEvent(ComEvent.LOAD_NULL_ERROR, OnLoadError);
-        if (!isLoadWait)
+        if (!isLoadWait && !mInHide)
             CreateByPath(path);
     }
 
@@ -105,9 +105,10 @@ public sealed partial class BaseEffect : KxObject
             thing.Tag = KxMaterial.tagName;
             mMaterial.ShowThroughWalls(isHeroEffect);
         }
-        Play();
-        if (mTag == EffectType.MOVE_PLAY)
-            Pause();
+        // Somebody may have destroyed the object before.
+        SetActive(false);
+        mHasBegun = false;
+        Show();
     }
 
     private void OnLoadError(long _)
@@ -118,7 +119,7 @@ public sealed partial class BaseEffect : KxObject
 
     private void CheckLoad()
     {
-        if (!isLoadWait || transform != null || GlobalContext.performManager.IsLowFps() || mLoadCount-- >= 0)
+        if (!isLoadWait || mInHide || transform != null || GlobalContext.performManager.IsLowFps() || mLoadCount-- >= 0)
             return;
         mLoadCount = LOAD_DELAY * ++mLoadTimes;
         CreateByPath(path);

@@ -10,7 +10,9 @@ public interface IEffect : IComponent
     bool CheckBehitEffect();
     /// <param name="useCache">Take one of the same kind that is there already.</param>
     /// <param name="isLoadWait">Wait for a template that is late instead of giving up.</param>
-    BaseEffect? AddEffect(string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect);
+    /// <param name="tagId">What it is for. What two want at once plays twice, and ends with each of them.</param>
+    BaseEffect? AddEffect(
+        string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect, int tagId = 0);
     void RemoveTagList(EffectType tag);
     void RemoveByTagID(int tagId);
     void Pause(bool isPause, EffectType tag);

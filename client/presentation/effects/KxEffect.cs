@@ -14,8 +14,14 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
 
     private readonly List<BaseEffect> mEffects = [];
     private long mLastId = int.MaxValue;
+    /// <summary>The owner's model isn't shown, which is not the same as <see cref="KxComponent.inHide"/>.</summary>
+    private bool mIsModelHidden;
+    private bool mIsMoving;
 
-    public BaseEffect? AddEffect(string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect)
+    private bool IsHidden => inHide || mIsModelHidden;
+
+    public BaseEffect? AddEffect(
+        string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect, int tagId = 0)
     {
         EffectType tag = config switch
         {
@@ -25,7 +31,8 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
             _ => EffectType.DEFAULT,
         };
         BaseEffect? effect = useCache
-            ? mEffects.Find(known => known.effectID == config.effectId && known.GetTag() == tag)
+            ? mEffects.Find(known => IsSame(known) && known.GetTagID() == tagId) ??
+                mEffects.Find(known => IsSame(known) && known.IsDestory())
             : null;
         if (effect is null)
         {
@@ -34,25 +41,32 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
                 scene = scene,
                 isHeroEffect = isHeroEffect,
             };
+            effect.SetHide(IsHidden);
             effect.Init();
             mEffects.Add(effect);
         }
+        effect.SetTagID(tagId);
         effect.isLoadWait = isLoadWait;
         effect.effectID = config.effectId;
         effect.bindRoleType = config.bindRoleType;
         effect.isBillboard = config.isBillboard;
         effect.isHeroEffect = isHeroEffect;
-        effect.SetHide(inHide);
         effect.SetDuration(config.duration);
         if (mOriginObject != null)
             CommonHelper.SetGOLayer(effect.transform, mOriginObject.Layer);
         effect.Play();
-        if (tag == EffectType.MOVE_PLAY)
+        if (tag == EffectType.MOVE_PLAY && !mIsMoving)
             effect.Pause();
         return effect;
+
+        bool IsSame(BaseEffect known) => known.effectID == config.effectId && known.GetTag() == tag;
     }
 
-    public void MoveStateChange(bool isMoving) => Pause(!isMoving, EffectType.MOVE_PLAY);
+    public void MoveStateChange(bool isMoving)
+    {
+        mIsMoving = isMoving;
+        Pause(!isMoving, EffectType.MOVE_PLAY);
+    }
 
     public bool CheckBehitEffect()
     {
@@ -128,9 +142,10 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         RemoveEvent(ComEvent.MOTION_PLAY_END_EVENT, OnMotionPlayOver);
         RemoveEvent(ComEvent.MODEL_VISIBLE_EVENT, OnVisible);
         RemoveEvent(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
+        mIsModelHidden = mIsMoving = false;
     }
 
-    protected override void OnInHideChange() => OnVisible(inHide ? 0 : 1);
+    protected override void OnInHideChange() => UpdateHidden();
 
     protected override void OnUpdateComponent() => mEffects.ForEach(effect => effect.JoinModel(mTransform!));
 
@@ -156,11 +171,14 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
 
     private void OnVisible(long visible)
     {
+        mIsModelHidden = visible != 1;
+        UpdateHidden();
+    }
+
+    private void UpdateHidden()
+    {
         foreach (BaseEffect effect in mEffects)
-        {
-            effect.SetHide(visible != 1);
-            effect.SetActive(visible == 1 && effect.IsPlaying());
-        }
+            effect.SetHide(IsHidden);
     }
 
     private static bool IsTagged(BaseEffect effect, EffectType tag) => tag == EffectType.NULL || effect.GetTag() == tag;

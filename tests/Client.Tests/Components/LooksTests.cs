@@ -54,6 +54,63 @@ public sealed class LooksTests : StageTest
         Assert.Equal(0.5f, Shown(mRam)[0]!.GetFloat("_Transparency"));
     }
 
+    /// <summary>Nothing that is asked for meanwhile keeps it from ending.</summary>
+    [Fact]
+    public void A_flash_ends_also_when_something_was_asked_for_that_changed_nothing()
+    {
+        Material?[] shared = Shown(mRam);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.2f);
+        Step(2);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.TransparentXray);
+        mLooks.SetShaderTypeFilters(ShaderType.KxPlayer);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.KxPlayer);
+        Step(13);
+        Assert.Equal(shared, Shown(mRam));
+    }
+
+    [Fact]
+    public void Who_fades_away_does_so_also_when_he_is_struck_once_more()
+    {
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 0.5f);
+        Step(10);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.1f);
+        Assert.All(Shown(mRam), look => Assert.InRange(look!.GetFloat("_Transparency"), 0, 0.5f));
+        Step(10);
+        Assert.Equal((0, 1), (Shown(mRam)[0]!.GetFloat("_Transparency"), mFaded));
+    }
+
+    /// <summary>It belongs to him, whether it was there before or not, and goes to the pool as it came.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_shadow_fades_with_whoever_hides_and_comes_back_with_him(bool isLate)
+    {
+        var hero = Begin(new PlayerModel(), mListener);
+        hero.SetShadow(isLate ? ShadowType.None : ShadowType.Image);
+        hero.ChangeModelByPath(DANCER);
+        if (isLate)
+        {
+            mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+            hero.SetShadow(ShadowType.Image);
+            mListener.Post(ComEvent.LOAD_COMPLETE, KxModel.SHADOW_PATH);
+        }
+        Renderer shadow = hero.transform!.Find("shadow")!.SceneObject.GetInChildren<Renderer>()!;
+        Material own = ResourceHelper.LoadResource<Material>("Prefab/Role/Common/shadow.mat")!;
+        if (!isLate)
+            mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        Assert.Equal(0.5f, shadow.SharedMaterial!.GetFloat("_Transparency"));
+
+        // He takes off something, and so has another mesh.
+        mListener.Post(ComEvent.MODEL_RENDER_EVENT, 0);
+        Assert.Equal(own, shadow.SharedMaterial);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.Default);
+        Assert.Equal(own, shadow.SharedMaterial);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        hero.ChangeModelByPath(CAIRN);
+        Assert.Equal(own, shadow.SharedMaterial);
+    }
+
     [Fact]
     public void The_dead_fade_and_their_owner_hears_of_it_but_nobody_who_takes_his_place()
     {

@@ -52,6 +52,19 @@ public sealed class ModelTests : StageTest
     }
 
     [Fact]
+    public void A_slow_turn_that_was_overruled_before_the_object_came_doesnt_happen()
+    {
+        Quaternion turned = Angles.ToRotation(new(0, 90, 0));
+        mModel.SetRotation(Angles.ToRotation(new(0, 180, 0)), true, 90);
+        mModel.SetRotation(turned, false, 0);
+        Open("resources_prefab_role*");
+        mModel.ChangeModelByPath(RAM);
+        Step();
+        mModel.Loop();
+        Assert.Equal(0, Angles.Between(turned, mModel.rotation));
+    }
+
+    [Fact]
     public void Another_object_takes_the_place_of_the_one_before_which_goes_to_the_pool_as_it_came()
     {
         Open("resources_prefab_role*");

@@ -87,6 +87,22 @@ public sealed class TrackTests : StageTest
         Assert.Equal((1, 0), (mEnds.Count, Place.X));
     }
 
+    /// <summary>Whoever waits for the model gets it all the same, and whoever waits for the end hears of it.</summary>
+    [Theory]
+    [InlineData("[1]")]
+    [InlineData("[[]]")]
+    [InlineData("[[8, false], []]")]
+    public void A_useless_path_harms_nobody_who_comes_later(string path)
+    {
+        ExpectErrors("can't follow the path");
+        Being late = Being.Make(Scene, 2);
+        late.Track.GoPath([path, Ahead(1)], _ => mEnds.Add("late"));
+        late.Become(RAM, default);
+        Step(4, STEP);
+        Assert.Equal((1f, true), (MathF.Round(late.Model.position.Z), late.Animation.animation != null));
+        Assert.Equal(["late"], mEnds);
+    }
+
     [Fact]
     public void A_path_waits_for_a_model_and_ends_with_it()
     {

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
 
@@ -7,6 +8,8 @@ namespace Kestrun.Tests.Entities;
 /// <summary>Fights that the server decides: the client shows what it is told, and takes no life by itself.</summary>
 public sealed class ToldFightTests : FightTest
 {
+    private const int TAILWIND = 101;
+
     private readonly PlayerEntity mDancer;
     private readonly MonsterEntity mRam;
 
@@ -87,6 +90,37 @@ public sealed class ToldFightTests : FightTest
         Assert.Empty(DataOf(other).coreData.buffList!);
     }
 
+    /// <summary>Whoever sees him sees what he has, but not how he once got it, however often he comes into view.</summary>
+    [Fact]
+    public void Blessings_glow_on_who_comes_into_view_and_on_each_of_his_models()
+    {
+        MonsterEntity ram = EnterRam(new(3, 0, 0), 9, new Buff { buffId = TAILWIND, layer = 1, passTime = 9000, duration = 60_000 });
+        PlayerEntity archer = EnterPlayer(ARCHER, new(5, 0, 0), 10);
+        DataOf(archer).isInHide = true;
+        FighterOf(archer).buffData.AddBuff(TAILWIND, 1, 0, 60_000, 0);
+        Assert.Equal((0, 0), Count(archer));
+        foreach (FightEntity being in (FightEntity[])[ram, archer])
+        {
+            for (int i = 0; i < 2; i++)
+            {
+                DataOf(being).isInHide = true;
+                Step();
+                DataOf(being).isInHide = false;
+                Until(() => being.isActive, "a model");
+                Step();
+                Assert.Equal((1, 0), Count(being));
+            }
+            DataOf(being).outlook.curModel = KESTREL;
+            Until(() => being.isActive, "another model");
+            Step();
+            Assert.Equal((1, 0), Count(being));
+        }
+
+        (int, int) Count(FightEntity being) => (Find(being, "tailwind"), Find(being, "bloom"));
+        int Find(FightEntity being, string effect) => CommonHelper.FindChildList(being.transform, effect)!
+            .Count(node => node.SceneObject.GetInChildren<ParticleSystem>()!.Enabled);
+    }
+
     [Fact]
     public void An_archer_s_arrow_leaves_his_hand_when_the_motion_says()
     {
@@ -94,9 +128,9 @@ public sealed class ToldFightTests : FightTest
         List<long> arrows = [];
         Scene.NewListeners().Listen(MgrEvent.OnRegEntity, (long id, bool _) => arrows.Add(id));
         Begin(archer, 201);
-        double start = Engine.Time.ExactNow;
+        double start = Time.ExactNow;
         Until(() => arrows.Count == 1);
-        Assert.InRange(Engine.Time.ExactNow - start, 0.57, 0.67);
+        Assert.InRange(Time.ExactNow - start, 0.57, 0.67);
         var arrow = (BulletCoreData)Scene.GetEntityData(arrows[0])!.coreData;
         Assert.Equal((EntityType.Bullet, 201L, archer.id, 201), (arrow.etype, arrow.configID, arrow.belongID, arrow.skillID));
         Assert.True(Vector3.Distance(new(5, 1.2f, 0), arrow.position) < 0.05f, $"it begins at {arrow.position}");

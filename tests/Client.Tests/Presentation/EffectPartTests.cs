@@ -82,6 +82,16 @@ public sealed class EffectPartTests : WorldTest
         blade.SetActive(true);
         Step();
         Assert.Equal(100, band.Bounds.Min.X);
+
+        // It may be switched on at any time, and for a while.
+        (trail.emit, trail.emitTime) = (false, 0.2f);
+        Step(10);
+        trail.emit = true;
+        blade.Transform.Position = new(101, 0, 0);
+        Step();
+        blade.Transform.Position = new(102, 0, 0);
+        Step();
+        Assert.Equal((101, 102), (band.Bounds.Min.X, band.Bounds.Max.X));
         trail.emit = false;
         trail.autoDestruct = true;
         Step(10);

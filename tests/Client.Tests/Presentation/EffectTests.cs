@@ -129,6 +129,53 @@ public sealed class EffectTests : StageTest
         Assert.True(whole.IsDestory());
     }
 
+    /// <summary>Its owner's model may be hidden though he himself isn't, and the other way round.</summary>
+    [Theory]
+    [InlineData(true, false)]
+    [InlineData(false, true)]
+    [InlineData(true, true)]
+    public void What_begins_while_its_owner_isnt_seen_shows_later_as_far_as_it_still_lasts(bool isModelHidden, bool isHidden)
+    {
+        mRam.SetVisible(!isModelHidden);
+        mEffects.inHide = isHidden;
+        int seen = GlobalContext.performManager.effectCount;
+        BaseEffect flash = Add(new() { effectId = 1, duration = 0.2f });
+        BaseEffect glow = Add(new() { effectId = 2 }, BLESSING, isLoadWait: true);
+        BaseEffect dust = Add(new() { effectId = 3, isMovePlay = true });
+        mEffects.MoveStateChange(true);
+        Pass(8);
+        Assert.Equal((true, seen), (flash.IsDestory(), GlobalContext.performManager.effectCount));
+
+        // One of two reasons is not enough.
+        mRam.SetVisible(true);
+        Assert.Equal(isHidden, glow.transform == null || !Particles(glow.transform.SceneObject)[0].Enabled);
+        mEffects.inHide = false;
+        Assert.Equal(seen + 2, GlobalContext.performManager.effectCount);
+        Pass(8);
+        foreach (BaseEffect effect in (BaseEffect[])[glow, dust])
+            Assert.Contains(Particles(effect.transform!.SceneObject), system => system.Enabled && system.ParticleCount > 0);
+    }
+
+    /// <summary>Two buffs may glow alike.</summary>
+    [Fact]
+    public void What_two_want_at_once_ends_only_for_whom_it_is_over()
+    {
+        BaseEffect one = mEffects.AddEffect(BLESSING, new() { effectId = 6 }, true, false, false, 101)!;
+        BaseEffect other = mEffects.AddEffect(BLESSING, new() { effectId = 6 }, true, false, false, 102)!;
+        mEffects.RemoveByTagID(101);
+        Assert.Equal((true, false), (one.IsDestory(), other.IsDestory()));
+        Assert.Same(other, mEffects.AddEffect(BLESSING, new() { effectId = 6 }, true, false, false, 102));
+    }
+
+    [Fact]
+    public void An_ornament_plays_at_once_on_who_is_on_his_way_already()
+    {
+        mEffects.MoveStateChange(true);
+        Assert.True(Add(new() { effectId = 3, isMovePlay = true }).IsPlaying());
+        mEffects.MoveStateChange(false);
+        Assert.False(Add(new() { effectId = 4, isMovePlay = true }).IsPlaying());
+    }
+
     [Fact]
     public void Effects_that_play_on_leave_nothing_for_the_collector()
     {

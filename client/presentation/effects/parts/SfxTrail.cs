@@ -27,7 +27,8 @@ public sealed class SfxTrail : Behaviour
     public SceneObject? tipGO;
 
     private TrailBand mBand = null!;
-    private double mStart;
+    /// <summary>Seconds in which it has added places.</summary>
+    private float mEmitted;
 
     protected override void OnCreated() => mBand = SceneObject.GetOrAdd<TrailBand>();
 
@@ -37,7 +38,7 @@ public sealed class SfxTrail : Behaviour
     protected override void OnEnabled()
     {
         mBand.Clear();
-        mStart = Time.ExactNow;
+        mEmitted = 0;
     }
 
     /// <summary>After the blade has moved.</summary>
@@ -45,7 +46,9 @@ public sealed class SfxTrail : Behaviour
     {
         double now = Time.ExactNow;
         mBand.Forget(now - lifeTime);
-        bool isEmitting = emit && (emitTime <= 0 || now - mStart < emitTime);
+        bool isEmitting = emit && (emitTime <= 0 || mEmitted < emitTime);
+        if (isEmitting)
+            mEmitted += Time.Delta;
         if (isEmitting && baseGO != null && tipGO != null)
             mBand.Follow(new(baseGO.Transform.Position, tipGO.Transform.Position, now), this);
         else if (autoDestruct && !isEmitting && mBand.IsEmpty)
