@@ -16,6 +16,9 @@ public sealed class LoadingScript : ScriptBehaviour
     /// <summary>Here most steps wait for the next frame, not for work: at the game's rate that takes half a second more.</summary>
     private const int LOADING_RATE = 60;
 
+    /// <summary>The player has heard that his preferences are gone.</summary>
+    private bool mKnowsOfLoss;
+
     /// <summary>This is the first start of the process.</summary>
     public bool bShowRes { get; private set; }
     public BaseLodingWindow? loading { get; private set; }
@@ -36,6 +39,15 @@ public sealed class LoadingScript : ScriptBehaviour
             if (DataFolder.FindFault() is { } fault)
             {
                 StartNotice.Show(fault, again: OnStart);
+                return;
+            }
+            if (!mKnowsOfLoss && Prefs.Aside is { } old)
+            {
+                mKnowsOfLoss = true;
+                StartNotice.Show(
+                    "The game can't read its settings any more, nor the heroes of who plays alone.\n" +
+                    $"The old file lies here now:\n{old}\n\nWithout it the game begins anew.",
+                    again: OnStart, MessagePanel.words.Confirm);
                 return;
             }
             InitApp();

@@ -285,7 +285,8 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         GlobalContext.performManager.SetSetting(Setting.SCENE_ID, player.mapId);
         Vector3 place = changeController.type != 0 ? changeController.scenePos : Scene.GetSpawnPos();
         // Whoever comes into a place of his own finds everything there at its beginning, and so he is at his.
-        if (LastPlace.Take(out Vector3 last) && Scene.GetSceneData().mapConfig?.singleScene != true)
+        bool isRemembered = LastPlace.Take(out Vector3 last);
+        if (isRemembered && isFirstChangeScene && Scene.GetSceneData().mapConfig?.singleScene != true)
             place = last;
         (player.mapX, player.mapY, player.mapZ) = (place.X, place.Y, place.Z);
         player.prof = ConnectHelper.connectParams.prof;

@@ -1,3 +1,5 @@
+using System.Numerics;
+using Engine;
 using Kestrun.Config;
 
 namespace Kestrun.Data;
@@ -8,6 +10,9 @@ namespace Kestrun.Data;
 /// </content>
 public sealed partial class DataMgr
 {
+    /// <summary>Seconds between two looks at where a player who plays alone is.</summary>
+    private const double PLACE_PERIOD = 3;
+
     /// <summary>Players in view who are not shown, as of this frame.</summary>
     private readonly List<EntityData> mInHidePlayerList = [];
     /// <summary>Players who are shown.</summary>
@@ -15,6 +20,8 @@ public sealed partial class DataMgr
     private int mMaxPlayer;
     private int mInViewCount;
     private int mCalcCount = GlobalConstant.MAX_CALC_FRAME;
+    private double mPlaceDue;
+    private Vector3 mKeptPlace;
 
     public int GetInViewCount() => mInViewCount;
     public int GetInViewPlayerCount() => mInViewPlayerList.Count;
@@ -45,6 +52,18 @@ public sealed partial class DataMgr
         {
             Report(e);
         }
+        if (!GlobalConstant.IS_NETWORK && Time.RealNow >= mPlaceDue)
+            KeepPlace(hero.coreData.position);
+    }
+
+    /// <summary>However the game ends, he goes on near where he was.</summary>
+    private void KeepPlace(Vector3 place)
+    {
+        mPlaceDue = Time.RealNow + PLACE_PERIOD;
+        if (place == mKeptPlace)
+            return;
+        mKeptPlace = place;
+        LastPlace.Save(place);
     }
 
     /// <summary>From time to time decides anew which players are shown.</summary>

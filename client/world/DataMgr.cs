@@ -54,6 +54,8 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         mEntityDatas.Clear();
         mRegDatas.Clear();
         mInViewCount = 0;
+        mPlaceDue = 0;
+        mKeptPlace = default;
         heroData = null;
     }
 

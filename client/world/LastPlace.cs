@@ -3,7 +3,7 @@ using System.Numerics;
 
 namespace Kestrun.Data;
 
-/// <summary>Where the hero stood when a player who plays alone left the game: there he begins the next time.</summary>
+/// <summary>Where the hero of a player who plays alone was last: there he begins the next time.</summary>
 public static class LastPlace
 {
     public static void Save(Vector3 place) => GlobalContext.performManager.SetSetting(

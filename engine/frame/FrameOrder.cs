@@ -44,6 +44,7 @@ internal static class FrameOrder
         Scenes.Change,
         Doomed.BuryAll,
         Routines.FinishFrame,
+        Prefs.Advance,
         Behaviours.NoticeQuit,
     ];
 
@@ -54,6 +55,7 @@ internal static class FrameOrder
         Input.Advance,
         SoundDevice.Watch,
         Behaviours.NoticePause,
+        Prefs.Advance,
         Behaviours.NoticeQuit,
     ];
 

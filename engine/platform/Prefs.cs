@@ -4,13 +4,31 @@ using Newtonsoft.Json.Linq;
 namespace Engine;
 
 /// <summary>
-/// What the game remembers of its player between runs. <see cref="Save"/> replaces the file in one step, so that a
-/// crash leaves the old one or the new one; the host saves when it ends.
+/// What the game remembers of its player between runs. A change is on the disk a moment later, without a frame that waits
+/// for it. The file is replaced in one step, so that a crash leaves the old one or the new one.
 /// </summary>
 public static class Prefs
 {
+    /// <summary>Seconds until a change is written, together with those that follow it.</summary>
+    private const double DELAY = 1;
+    /// <summary>Seconds until the next attempt where the file can't be written.</summary>
+    private const double LONG_DELAY = 30;
+
     private static JObject? mValues;
     private static bool mIsChanged;
+    /// <summary>Says whether all went well.</summary>
+    private static Task<bool>? mWriting;
+    private static double mDue;
+    private static string? mAside;
+
+    /// <summary>
+    /// The player's old file, which couldn't be read and lies here now, while he has none of what he had; null when all is
+    /// well.
+    /// </summary>
+    public static string? Aside => Values is null ? null : mAside;
+
+    /// <summary>What has changed can't be written right now.</summary>
+    public static bool HasFailed { get; private set; }
 
     private static string File => Path.Combine(App.PersistentPath, "prefs.json");
     private static JObject Values => mValues ??= Read();
@@ -31,23 +49,91 @@ public static class Prefs
 
     public static bool Has(string key) => Values.ContainsKey(key);
 
-    public static void Remove(string key) => mIsChanged |= Values.Remove(key);
+    public static void Remove(string key)
+    {
+        if (Values.Remove(key))
+            Change();
+    }
 
     public static void RemoveAll()
     {
-        mIsChanged = true;
         Values.RemoveAll();
+        Change();
     }
 
-    /// <summary>False, with a line in the log, when the file can't be written.</summary>
+    /// <summary>At once, for what mustn't wait.</summary>
+    /// <returns>False, with a line in the log, when the file can't be written.</returns>
     public static bool Save()
     {
+        FinishWriting();
+        if (mIsChanged)
+        {
+            HasFailed = !Write(Values.ToString(Formatting.Indented));
+            mIsChanged = HasFailed;
+        }
+        return !HasFailed;
+    }
+
+    /// <summary>A step of the frame.</summary>
+    internal static void Advance()
+    {
+        if (mWriting is { IsCompleted: true })
+        {
+            FinishWriting();
+            if (HasFailed)
+                mDue = Time.RealNow + LONG_DELAY;
+        }
+        // Clocks stand still while nobody sees the game, and systems like to end it then.
+        bool isDue = Time.RealNow >= mDue || Behaviours.ArePaused && !HasFailed;
+        if (mIsChanged && mWriting is null && isDue)
+            BeginWriting();
+    }
+
+    internal static void Reset()
+    {
+        Save();
+        mValues = null;
+        mAside = null;
+        mIsChanged = HasFailed = false;
+        mDue = 0;
+    }
+
+    private static void Put(string key, JToken value)
+    {
+        if (JToken.DeepEquals(Values[key], value))
+            return;
+        Values[key] = value;
+        Change();
+    }
+
+    private static void Change()
+    {
         if (!mIsChanged)
-            return true;
+            mDue = Math.Max(mDue, Time.RealNow + DELAY);
+        mIsChanged = true;
+    }
+
+    private static void BeginWriting()
+    {
+        string text = Values.ToString(Formatting.Indented);
+        mIsChanged = false;
+        mWriting = Task.Run(() => Write(text));
+    }
+
+    private static void FinishWriting()
+    {
+        if (mWriting is null)
+            return;
+        HasFailed = !mWriting.GetAwaiter().GetResult();
+        mIsChanged |= HasFailed;
+        mWriting = null;
+    }
+
+    private static bool Write(string text)
+    {
         try
         {
-            Files.Replace(File, Values.ToString(Formatting.Indented));
-            mIsChanged = false;
+            Files.Replace(File, text);
             return true;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -57,21 +143,9 @@ public static class Prefs
         }
     }
 
-    internal static void Reset()
-    {
-        Save();
-        mValues = null;
-    }
-
-    private static void Put(string key, JToken value)
-    {
-        Values[key] = value;
-        mIsChanged = true;
-    }
-
     private static JObject Read()
     {
-        if (!System.IO.File.Exists(File))
+        if (!Path.Exists(File))
             return [];
         try
         {
@@ -80,12 +154,29 @@ public static class Prefs
             reader.DateParseHandling = DateParseHandling.None;
             return JObject.Load(reader);
         }
-        catch (JsonException e)
+        catch (Exception e)
         {
-            string aside = File + ".broken";
-            System.IO.File.Move(File, aside, overwrite: true);
-            Log.Error($"{File} can't be read and was put aside as {aside}: {e.Message}");
+            mAside = PutAside();
+            Log.Error($"{File} can't be read and lies as {mAside} now: {e.Message}");
             return [];
+        }
+    }
+
+    /// <summary>Somebody may yet read it, so it never takes the place of an older one.</summary>
+    private static string PutAside()
+    {
+        string aside = File + ".broken";
+        for (int number = 2; Path.Exists(aside); number++)
+            aside = $"{File}.broken{number}";
+        try
+        {
+            Directory.Move(File, aside);
+            return aside;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            // Then nothing can take its place either.
+            return File;
         }
     }
 }

@@ -72,6 +72,35 @@ public sealed class AloneJourney : GameJourney
         Assert.Equal(ARCHER, Own.coreData.configID);
     }
 
+    /// <summary>What lies on the disk some seconds later is all that a power cut leaves.</summary>
+    [Fact]
+    public void Who_is_killed_has_his_level_his_things_and_his_place()
+    {
+        const int HOOD = 7;
+        HeroEntity hero = Enter();
+        Vector3 aim = hero.position + new Vector3(3, 0, 0);
+        hero.MoveToPoint(aim, false, false);
+        Assert.True(GlobalContext.luaManager.Machine!.Run($"""
+            require("heroes").learn(1000)
+            require("alone.wardrobe").putOn({HOOD})
+            """));
+        Until(() => hero.IsStateOn(State.RUN), "his way");
+        Until(() => hero.IsStateOn(State.STAND), "its end");
+        Vector3 last = hero.position;
+        string file = Path.Combine(App.PersistentPath, "prefs.json");
+        Step(5 * 30);
+        Until(() => File.ReadAllText(file).Contains($"{last.X}", StringComparison.Ordinal), "his place on the disk");
+        string kept = File.ReadAllText(file);
+
+        hero.UpdateToPoint(last - new Vector3(6, 0, 0));
+        QuitAndReturn();
+        File.WriteAllText(file, kept);
+        hero = Enter();
+        Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");
+        Assert.Contains(HOOD, Own.coreData.magicalList!);
+        Assert.True(GlobalContext.luaManager.Machine!.Run("assert(require('heroes').experience() == 1000)"));
+    }
+
     [Fact]
     public void Arrows_reach_whom_an_archer_aims_at_and_bring_back_what_he_had_stolen()
     {

@@ -11,7 +11,8 @@ internal static class StartNotice
     private const string PANEL = "PopupLayer/notice";
 
     /// <param name="again">What the player can try once he has seen to it; null when there is nothing but to leave.</param>
-    public static void Show(string text, Action? again = null)
+    /// <param name="againWord">Null for "Try again".</param>
+    public static void Show(string text, Action? again = null, string? againWord = null)
     {
         LogHelper.Error(text);
         SceneObject? panel = CommonHelper.GetLoadingUICameraGO().OrNull()?.Transform.Find(PANEL).OrNull()?.SceneObject;
@@ -25,7 +26,7 @@ internal static class StartNotice
         if (again is null)
             question.Ask(text, App.Quit, null, words.Quit, words.Cancel);
         else
-            question.Ask(text, TryAgain, App.Quit, words.Retry, words.Quit);
+            question.Ask(text, TryAgain, App.Quit, againWord ?? words.Retry, words.Quit);
 
         void TryAgain()
         {

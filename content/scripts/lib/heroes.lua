@@ -58,8 +58,6 @@ function heroes.enter(name, prof)
     if not own.isLast then change(all, own) end
     saved.set(ALONE, all)
     Kestrun.ConfigHelper.GetParamConfig():SetValue(LEVEL, tostring(levels.at(prefs.GetInt(EXPERIENCE .. name))))
-    -- He outlives the game also when that ends without a word.
-    prefs.Save()
 end
 
 local function key() return EXPERIENCE .. Kestrun.KxLuaHelper.GetConnectParam().rolename end

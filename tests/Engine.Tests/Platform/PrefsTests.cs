@@ -22,16 +22,53 @@ public sealed class PrefsTests : WorldTest
         Assert.False(Prefs.Has("count"));
     }
 
-    [Fact]
-    public void A_broken_file_is_put_aside()
+    [Theory]
+    [InlineData("{ \"count\": ")]
+    [InlineData("")]
+    [InlineData("[3]")]
+    [InlineData("\0\0\0\0")]
+    public void A_broken_file_is_put_aside_and_none_takes_its_place(string text)
     {
         string file = Path.Combine(App.PersistentPath, "prefs.json");
         Directory.CreateDirectory(App.PersistentPath);
-        File.WriteAllText(file, "{ \"count\": ");
-        Assert.Equal(0, Prefs.GetInt("count"));
-        Assert.Contains("put aside", Assert.Single(Errors));
-        Assert.True(File.Exists(file + ".broken"));
-        Prefs.RemoveAll();
+        for (int i = 0; i < 2; i++)
+        {
+            File.WriteAllText(file, text + i);
+            Assert.Equal(0, Prefs.GetInt("count"));
+            Assert.Equal(text + i, File.ReadAllText(Prefs.Aside!));
+            Assert.Contains(Prefs.Aside!, Errors[^1]);
+            Prefs.Set("count", 3);
+            QuitAndReturn();
+            Assert.Equal((3, null), (Prefs.GetInt("count"), Prefs.Aside));
+            QuitAndReturn();
+        }
+        Assert.Equal(2, Directory.GetFiles(App.PersistentPath, "*.broken*").Length);
+    }
+
+    /// <summary>Whatever ends the game then.</summary>
+    [Fact]
+    public void What_has_changed_is_on_the_disk_a_moment_later()
+    {
+        string file = Path.Combine(App.PersistentPath, "prefs.json");
+        Prefs.Set("count", 3);
+        Step(2, 0.9f);
+        Until(() => File.Exists(file));
+        DateTime written = File.GetLastWriteTimeUtc(file);
+        Prefs.Set("count", 3);
+        Step(5, 1);
+        Assert.Equal(written, File.GetLastWriteTimeUtc(file));
+        Assert.Contains("3", File.ReadAllText(file));
+
+        ExpectErrors("can't be written");
+        File.Delete(file);
+        Directory.CreateDirectory(file);
+        Prefs.Set("count", 4);
+        Step(2);
+        Until(() => Prefs.HasFailed);
+        Directory.Delete(file);
+        Step(31, 1);
+        Until(() => !Prefs.HasFailed);
+        Assert.Contains("4", File.ReadAllText(file));
     }
 
     [Theory]
