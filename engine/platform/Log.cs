@@ -5,13 +5,15 @@ namespace Engine;
 
 /// <summary>
 /// Takes lines from any thread. They reach the console at once, and <see cref="Received"/> on the main thread: at once
-/// from there, else early in the next frame. Without a host they wait for the next one.
+/// from there, else early in the next frame. Without a host they wait for the next one. One that comes again and again is
+/// mostly left out.
 /// </summary>
 public static class Log
 {
     // What nobody collects, for want of frames, must not fill the memory. The console had those lines.
     private const int MOST_WAITING = 10_000;
 
+    private static readonly Repetitions mRepetitions = new();
     private static readonly ConcurrentQueue<LogLine> mWaiting = new();
     private static bool mHandingOn;
     /// <summary>Of the main thread; 0 while no frames run.</summary>
@@ -19,12 +21,30 @@ public static class Log
 
     public static event Action<LogLine>? Received;
 
-    public static void Plain(string text) => Add(LogLevel.Plain, text, "");
-    public static void Warning(string text) => Add(LogLevel.Warning, text, "");
-    public static void Error(string text) => Add(LogLevel.Error, text, new StackTrace(1, true).ToString().TrimEnd());
+    public static void Plain(string text)
+    {
+        if (mRepetitions.Admit(ref text))
+            Add(LogLevel.Plain, text, "");
+    }
 
-    public static void Exception(Exception exception) =>
-        Add(LogLevel.Exception, $"{exception.GetType().Name}: {exception.Message}", exception.ToString());
+    public static void Warning(string text)
+    {
+        if (mRepetitions.Admit(ref text))
+            Add(LogLevel.Warning, text, "");
+    }
+
+    public static void Error(string text)
+    {
+        if (mRepetitions.Admit(ref text))
+            Add(LogLevel.Error, text, new StackTrace(1, true).ToString().TrimEnd());
+    }
+
+    public static void Exception(Exception exception)
+    {
+        string text = $"{exception.GetType().Name}: {exception.Message}";
+        if (mRepetitions.Admit(ref text))
+            Add(LogLevel.Exception, text, exception.ToString());
+    }
 
     /// <summary>A step of the frame, and so of the main thread.</summary>
     internal static void Advance()
@@ -39,6 +59,7 @@ public static class Log
         mMainThread = 0;
         Received = null;
         mWaiting.Clear();
+        mRepetitions.Clear();
     }
 
     /// <summary>

@@ -2,10 +2,20 @@ using Engine;
 
 namespace Kestrun;
 
-/// <summary>One open log file: of a day and a user.</summary>
+/// <summary>
+/// One open log file: of a day and a user. When it is full, it goes on from the start, and what was there lies beside it
+/// until that is full again. The oldest files go when there are too many.
+/// </summary>
 public sealed class KxLogWriter
 {
+    /// <summary>Bytes of one file.</summary>
+    public const int LARGEST = 8 << 20;
+    /// <summary>Bytes of all that are kept besides the new one.</summary>
+    public const int MOST_KEPT = 32 << 20;
+
     private const string LOG_NAME = "{0}/log_{1}_{2}.txt";
+    private const string ANY_LOG = "log_*.txt";
+    private const string EARLIER = "_earlier.txt";
 
     private readonly bool mCanClear;
     private StreamWriter? mStreamWriter;
@@ -19,9 +29,8 @@ public sealed class KxLogWriter
         Try(() =>
         {
             Directory.CreateDirectory(Folder);
-            var file = new FileStream(
-                FileName, rewrite ? FileMode.Create : FileMode.Append, FileAccess.Write, FileShare.ReadWrite);
-            mStreamWriter = new StreamWriter(file) { AutoFlush = true };
+            DeleteOldest();
+            Open(rewrite ? FileMode.Create : FileMode.Append);
         });
     }
 
@@ -31,7 +40,12 @@ public sealed class KxLogWriter
     private static string Folder =>
         GlobalContext.isMobilePlatform ? App.PersistentPath + "/Logs" : App.DataPath + "/../Logs";
 
-    public void WriteLog(string msg) => Try(() => mStreamWriter?.WriteLine(msg));
+    public void WriteLog(string msg) => Try(() =>
+    {
+        if (mStreamWriter?.BaseStream.Position > LARGEST && !mCanClear)
+            BeginAnew();
+        mStreamWriter?.WriteLine(msg);
+    });
 
     /// <summary>Empties a file that is rewritten as a whole.</summary>
     public void ClearLog()
@@ -44,6 +58,30 @@ public sealed class KxLogWriter
     {
         Try(() => mStreamWriter?.Dispose());
         mStreamWriter = null;
+    }
+
+    private void Open(FileMode mode)
+    {
+        var file = new FileStream(FileName, mode, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete);
+        mStreamWriter = new StreamWriter(file) { AutoFlush = true };
+    }
+
+    private void BeginAnew()
+    {
+        mStreamWriter?.Dispose();
+        mStreamWriter = null;
+        string earlier = Path.ChangeExtension(FileName, null) + EARLIER;
+        File.Move(FileName, earlier, overwrite: true);
+        Open(FileMode.Create);
+        mStreamWriter?.WriteLine($"(This file was full. What came before stands in {Path.GetFileName(earlier)}; still older lines are left out.)");
+    }
+
+    private static void DeleteOldest()
+    {
+        long kept = 0;
+        foreach (FileInfo log in new DirectoryInfo(Folder).GetFiles(ANY_LOG).OrderByDescending(log => log.LastWriteTimeUtc))
+            if ((kept += log.Length) > MOST_KEPT)
+                log.Delete();
     }
 
     /// <summary>The name comes from the player: whatever it is, the file stays in the log folder.</summary>

@@ -14,6 +14,7 @@ public sealed partial class LogManager : KxSingleton<LogManager>
 
     private readonly Queue<string> mWaiting = new();
     private int mWaitingLength;
+    private int mLeftOut;
     private KxLogWriter? mLogWriter;
     private bool mWriteLog;
     private bool mDelayWrite;
@@ -77,9 +78,11 @@ public sealed partial class LogManager : KxSingleton<LogManager>
     {
         if (mLogWriter is null || mWaiting.Count == 0)
             return;
+        if (mLeftOut > 0)
+            mLogWriter.WriteLog($"({mLeftOut} older lines are left out.)");
         mLogWriter.WriteLog(string.Join('\n', mWaiting));
         mWaiting.Clear();
-        mWaitingLength = 0;
+        mWaitingLength = mLeftOut = 0;
     }
 
     private void LogCallbackFunc(LogLine line)
@@ -105,7 +108,7 @@ public sealed partial class LogManager : KxSingleton<LogManager>
     {
         mWaiting.Enqueue(text);
         mWaitingLength += text.Length;
-        while (mWaitingLength > MOST_WAITING && mWaiting.Count > 1)
+        for (; mWaitingLength > MOST_WAITING && mWaiting.Count > 1; mLeftOut++)
             mWaitingLength -= mWaiting.Dequeue().Length;
     }
 }

@@ -45,6 +45,29 @@ public sealed class LogManagerTests : ClientTest
     }
 
     [Fact]
+    public void Logs_never_fill_the_disk()
+    {
+        Directory.CreateDirectory(Logs);
+        for (int day = 1; day <= 6; day++)
+        {
+            string old = $"{Logs}/log_2020010{day}_ann.txt";
+            File.WriteAllBytes(old, new byte[KxLogWriter.LARGEST]);
+            File.SetLastWriteTimeUtc(old, new DateTime(2020, 1, day, 0, 0, 0, DateTimeKind.Utc));
+        }
+        Step();
+        LogManager.Instance.InitLog("ann");
+        string rubbish = new('x', 100_000);
+        for (int i = 0; i < 250; i++)
+            LogHelper.Info($"{i} {rubbish}");
+        FileInfo[] files = new DirectoryInfo(Logs).GetFiles();
+        Assert.Equal(4, files.Count(file => file.Name.StartsWith("log_2020", StringComparison.Ordinal)));
+        Assert.True(files.Sum(file => file.Length) < KxLogWriter.MOST_KEPT + 2.1 * KxLogWriter.LARGEST);
+        string text = Read("ann");
+        Assert.StartsWith("(This file was full.", text);
+        Assert.Contains("[DEBUG]: 249 x", text);
+    }
+
+    [Fact]
     public void A_file_that_cannot_be_written_is_one_error_not_an_endless_one()
     {
         Directory.CreateDirectory(DataFolder);

@@ -38,4 +38,18 @@ public sealed class LogTests : WorldTest
         Step();
         Assert.Equal(2, calls);
     }
+
+    [Fact]
+    public void A_line_that_comes_without_end_comes_less_and_less_often()
+    {
+        Step();
+        var got = new List<string>();
+        Log.Received += line => got.Add(line.Text);
+        for (int i = 0; i < 100_000; i++)
+            Log.Warning("the same");
+        Log.Warning("another");
+        Assert.InRange(got.Count, 10, 50);
+        Assert.Contains("65536", got[^2]);
+        Assert.Equal("another", got[^1]);
+    }
 }
