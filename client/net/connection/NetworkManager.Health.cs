@@ -114,10 +114,10 @@ public partial class NetworkManager
         GiveUp();
     }
 
-    /// <summary>Ends a connection over which nothing comes any more, as if it had been cut.</summary>
+    /// <summary>Ends a connection over which nothing comes any more, or only nonsense, as if it had been cut.</summary>
     public void GiveUp()
     {
-        mConnection?.Disconnect();
+        Disconnect();
         ConnectHelper.ShowNetworkError();
     }
 

@@ -10,6 +10,8 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     private const float RECEIVE_PERIOD = 0.005f;
     /// <summary>Bytes that may wait for the main thread. A server that answers requests never comes near.</summary>
     private const int MOST_WAITING = 4 * 1024 * 1024;
+    /// <summary>Bytes that a message takes besides its own, so that empty ones count too.</summary>
+    private const int OVERHEAD = 64;
 
     private readonly Lock mDataQueueLock = new();
     private readonly Queue<byte[]> mDataQueue = new();
@@ -115,7 +117,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
             if (mWaitingLength > MOST_WAITING)
                 throw new InvalidDataException("the server sends more than anybody can read");
             mDataQueue.Enqueue(data);
-            mWaitingLength += data.Length;
+            mWaitingLength += data.Length + OVERHEAD;
         }
     }
 
@@ -133,7 +135,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
             {
                 if (!mDataQueue.TryDequeue(out data))
                     return;
-                mWaitingLength -= data.Length;
+                mWaitingLength -= data.Length + OVERHEAD;
             }
 
             mOnRecvDataEvent!(data);

@@ -12,6 +12,8 @@ public partial class ProtoManager
     private const int SHORTEST_FRAME = 7;
     private const int RECEIVE_SIZE = 65536;
     private const string REQUEST_EVENT = "requestEvent";
+    /// <summary>Replies in a row that nobody waits for. A server that is in its senses sends one at a time at most.</summary>
+    private const int MOST_UNASKED = 100;
     /// <summary>Events that may wait in the scene before the server is asked for more; a few frames' work.</summary>
     private const int MOST_WAITING = 2000;
 
@@ -22,6 +24,7 @@ public partial class ProtoManager
     private readonly List<int> mSessionList = [];
     private readonly List<int> mSessionLuaList = [];
     private readonly Queue<CacheResult> mCacheResults = new();
+    private int mUnasked;
     private bool mSpecialWaiting;
     private bool mSpecialPaused;
     /// <summary>The next request waits until the scene has kept up.</summary>
@@ -51,7 +54,15 @@ public partial class ProtoManager
         {
             LogHelper.Error("recv pack data error: " +
                 string.Concat(buff.Select(b => b.ToString("x2", CultureInfo.InvariantCulture) + " ")));
-            ConnectHelper.ShowNetworkError();
+            // Where one frame is wrong, nobody knows where the next one begins.
+            GlobalContext.networkManager.GiveUp();
+            return;
+        }
+
+        if (++mUnasked > MOST_UNASKED)
+        {
+            LogHelper.Error($"the server has sent {mUnasked} replies in a row that nobody waits for");
+            GlobalContext.networkManager.GiveUp();
             return;
         }
 
@@ -59,9 +70,13 @@ public partial class ProtoManager
         {
             (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(buff);
             if (mSessionList.Remove(session))
+            {
+                mUnasked = 0;
                 RecvEvents(body);
+            }
             else if (mSessionLuaList.Remove(session))
             {
+                mUnasked = 0;
                 string data = Convert.ToBase64String(body);
                 mCacheResults.Enqueue(new CacheResult(CacheResultType.LuaResult, null, session, data));
                 DispatchMsg();
@@ -190,10 +205,15 @@ public partial class ProtoManager
     private void RecvReply(ArraySegment<byte> body, int session)
     {
         Fill(mRecvDispatchStream, body);
-        if (mRpc!.Dispatch(mRecvDispatchStream, session, withHeader: false) is { } result)
-            DispatchAndReturn(result);
-        else
+        if (mRpc!.Dispatch(mRecvDispatchStream, session, withHeader: false) is not { } result)
+        {
             LogHelper.Error("sproto parse error: ");
+            return;
+        }
+
+        if (result.Op != SpRpcOp.Unknown)
+            mUnasked = 0;
+        DispatchAndReturn(result);
     }
 
     private static void Fill(SpStream stream, ArraySegment<byte> body) =>

@@ -41,6 +41,7 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
     {
         mAtomIndex = 0;
         mSessionId = 0;
+        mUnasked = 0;
         mSpecialWaiting = false;
         mSpecialPaused = false;
         mIsBehind = false;

@@ -125,10 +125,13 @@ public sealed class NetworkManagerTests : NetTest
         Assert.Equal([65], Assert.Single(received));
     }
 
-    [Fact]
-    public void A_server_that_sends_more_than_frames_can_read_is_given_up()
+    /// <summary>Also when there is nothing in its messages.</summary>
+    [Theory]
+    [InlineData(1, 60_000)]
+    [InlineData(30_000, 0)]
+    public void A_server_that_sends_more_than_frames_can_read_is_given_up(int count, int length)
     {
-        byte[] frame = LogicPacket.MakeFrame(new byte[60_000]);
+        byte[] frame = [.. Enumerable.Repeat(LogicPacket.MakeFrame(new byte[length]), count).SelectMany(part => part)];
         using var talker = new TcpService(0, async (stream, end) =>
         {
             while (true)

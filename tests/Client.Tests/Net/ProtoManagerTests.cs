@@ -75,6 +75,23 @@ public sealed class ProtoManagerTests : NetTest
         Assert.Equal(3, Errors.Count(error => error.StartsWith("uppack response error:", StringComparison.Ordinal)));
     }
 
+    [Theory]
+    [InlineData(0, 1)]
+    [InlineData(8, 101)]
+    [InlineData(20, 101)]
+    public void A_server_that_only_talks_nonsense_is_given_up(int length, int count)
+    {
+        ExpectErrors();
+        using var server = new SilentServer();
+        Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
+        for (int i = 0; i < count; i++)
+        {
+            Assert.True(Network.IsConnected());
+            Proto.RecvProto([.. Enumerable.Repeat((byte)7, length)]);
+        }
+        Assert.False(Network.IsConnected());
+    }
+
     [Fact]
     public void A_callback_that_fails_keeps_the_next_ones_from_nothing()
     {
