@@ -1,7 +1,27 @@
+using System.Collections;
+using Kestrun.Game;
+
 namespace Kestrun;
 
-/// <summary>Stands in the login scene and has the scripts open the login window.</summary>
+/// <summary>
+/// Stands in the login scene and has the scripts open the login window. Without it there is nothing that the player could do,
+/// so when they fail, he hears why, and can have them read anew.
+/// </summary>
 public sealed class LoginScript : ScriptBehaviour
 {
-    protected override void OnStart() => GlobalContext.eventDispatcher.Execute(KxEventType.OnLoginWindow, []);
+    protected override void OnStart()
+    {
+        LuaManager scripts = GlobalContext.luaManager;
+        int errors = scripts.ErrorCount;
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnLoginWindow, []);
+        if (scripts.IsBroken || scripts.ErrorCount > errors)
+            KxCoroutine.Execute(TryAgain());
+    }
+
+    private static IEnumerator TryAgain()
+    {
+        yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW));
+        LuaManager.RemoveLuaCaches();
+        GlobalContext.appMgr.Restart();
+    }
 }

@@ -29,6 +29,13 @@ public partial class LuaManager
         return key.StartsWith(LIBRARY_PREFIX, StringComparison.Ordinal) ? key.Replace(LIBRARY_PREFIX, "") : key;
     }
 
+    /// <summary>Forgets all modules' code: the next start of the scripts reads it anew.</summary>
+    public static void RemoveLuaCaches()
+    {
+        Chunks.Clear();
+        mChunksVersion = INCOMPLETE;
+    }
+
     /// <summary>Forgets a module's code. The next start of the scripts reads all of it anew.</summary>
     public void RemoveLuaCache(string name)
     {
@@ -48,8 +55,7 @@ public partial class LuaManager
             return;
         }
 
-        Chunks.Clear();
-        mChunksVersion = INCOMPLETE;
+        RemoveLuaCaches();
         KxCoroutine.Execute(LoadLua(BundleVersion));
     }
 
@@ -106,7 +112,8 @@ public partial class LuaManager
     /// <summary>Starts the machine with all that scripts may use, then the scripts.</summary>
     private void InitEnv()
     {
-        mLuaEnv = new LuaMachine(LogHelper.Error);
+        mLuaEnv = new LuaMachine(Report);
+        ErrorCount = 0;
         foreach (Action<LuaMachine> register in BindCustom.GetBindList())
             register(mLuaEnv);
         EngineTypes.Register(mLuaEnv);
@@ -118,11 +125,17 @@ public partial class LuaManager
     {
         mLuaEnv!.Loaders += Loader;
         LuaWarmUp.Prepare(Chunks.Values);
-        mLuaEnv.Run(MAIN_ENTRY);
+        IsBroken = !mLuaEnv.Run(MAIN_ENTRY);
         onStart?.Call();
         onInit?.Call();
         mInitComplete = true;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnLuaInitComplete, 0L);
+    }
+
+    private void Report(string error)
+    {
+        ErrorCount++;
+        LogHelper.Error(error);
     }
 
     private static byte[]? Loader(string module) => Chunks.GetValueOrDefault(ToKey(module));

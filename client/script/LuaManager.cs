@@ -34,6 +34,12 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
     /// <summary>The entry module has run, and the scripts have been told that they may start.</summary>
     public bool IsComplete => mInitComplete;
 
+    /// <summary>The entry module broke off, so the scripts hear of nothing.</summary>
+    public bool IsBroken { get; private set; }
+
+    /// <summary>Errors that no script has caught, since the scripts began.</summary>
+    public int ErrorCount { get; private set; }
+
     /// <summary>The scripts' machine, for measurements; null while they can't run.</summary>
     public LuaMachine? Machine => mLuaEnv;
 

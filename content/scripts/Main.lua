@@ -31,11 +31,11 @@ local sounds = require("sounds")
 local window = require("window")
 
 local Login = require("ui.login")
-local Question = require("ui.question")
 local Valley = require("ui.valley")
 local entering = require("ui.entering")
 local farewell = require("ui.farewell")
 local hint = require("ui.hint")
+local lost = require("ui.lost")
 local roles = require("ui.roles")
 local texts = require("texts")
 local waiting = require("ui.waiting")
@@ -46,7 +46,13 @@ local RECONNECTING = 18
 local alone = not Kestrun.GlobalConstant.IS_NETWORK and require("alone.world")
 if alone then alone.start() end
 
-core.onEvent = events.raise
+-- Of the first window the client has to hear when it doesn't open: then it asks the player itself.
+function core.onEvent(id, ...)
+    if events.raise(id, ...) or id ~= events.LOGIN_WINDOW then return end
+    window.closeAll()
+    error("the first window can't open", 0)
+end
+
 core.onData = data.raise
 
 function core.onLoop()
@@ -85,7 +91,10 @@ events.listen(events.LOGIN_WINDOW, enter(function()
     Login:open()
 end))
 events.listen(events.ROLE_WINDOW, enter(roles.open))
-events.listen(events.SCENE_OPENED, enter(function() Valley:open() end))
+events.listen(events.SCENE_OPENED, enter(function()
+    Valley:open()
+    lost.askAgain()
+end))
 events.listen(events.SCENE_CHANGE, function()
     window.closeAll()
     Valley:prepare()
@@ -100,7 +109,4 @@ events.listen(events.WAIT_CIRCLE, function(isShown, text)
 end)
 
 events.listen(events.QUIT_WINDOW, farewell.ask)
-events.listen(events.NET_ERROR, function()
-    local helper = Kestrun.KxLuaHelper
-    Question:open(texts.lost, { yes = texts.reconnect, no = texts.toLogin, confirmed = helper.Reconnect, refused = session.toLogin })
-end)
+events.listen(events.NET_ERROR, lost.ask)

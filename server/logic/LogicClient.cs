@@ -95,14 +95,20 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
             await stream.WriteAsync(frame, end);
             CountWaiting(-frame.Length);
         }
+        // Its server side then hears that it has gone.
+        stream.Close();
     }
 
-    /// <summary>Its server side then hears that it has gone.</summary>
-    public void Close() => stream.Close();
+    /// <summary>It still gets what it was told before.</summary>
+    public void Close()
+    {
+        SendEvents();
+        mFrames.Writer.TryComplete();
+    }
 
     private void CountWaiting(int bytes)
     {
         if (Interlocked.Add(ref mWaiting, bytes) > MOST_WAITING)
-            Close();
+            stream.Close();
     }
 }

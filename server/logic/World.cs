@@ -1,6 +1,7 @@
 using System.Numerics;
 using Kestrun.Config;
 using static Kestrun.Data.AoiMgr;
+using static Kestrun.Data.PushMgr;
 
 namespace Kestrun.Server;
 
@@ -17,6 +18,8 @@ internal sealed class World
     /// <summary>The client keeps the rest of the numbers for itself.</summary>
     private const long IDS = 100_000_000;
     private const int SAVE_PERIOD = 30;
+    /// <summary>Why a player is put out: his hero plays elsewhere.</summary>
+    private const int ELSEWHERE = 1;
 
     /// <summary>Open land, where everybody meets.</summary>
     private readonly Dictionary<int, Place> mPlaces;
@@ -86,9 +89,10 @@ internal sealed class World
     public void Join(IPlayer player, Role role)
     {
         Leave(player);
-        // A role plays once. Its older connection is mostly one that was lost.
-        if (mHeroes.Find(hero => hero.Role == role) is { Player: { } older })
+        // A role plays once. Its older connection is mostly one that was lost; otherwise somebody hears why it ends.
+        if (mHeroes.Find(hero => hero.Role == role) is { Player: { } older } hero)
         {
+            hero.Tell(PushType.KickOut, record => record.Insert("type", ELSEWHERE));
             Leave(older);
             older.Close();
         }

@@ -120,8 +120,8 @@ public abstract class GameJourney : Tests.WorldTest
         if (isAsked)
         {
             // Where he can press it.
-            Until(() => EventSystem.Current!.InputEnabled, "the player's answer");
-            KxLuaHelper.Reconnect();
+            Until(() => EventSystem.Current!.InputEnabled && SceneObject.Find("Windows/question") != null, "the question");
+            Press(Key.Enter);
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
         }
         if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
@@ -141,6 +141,9 @@ public abstract class GameJourney : Tests.WorldTest
 
     /// <summary>Another player comes to a place.</summary>
     private protected Tests.Net.Bot Invite(string name, int place) => new(mSessions, mLogicServer.Port, name, place);
+
+    /// <summary>Another connection of an account.</summary>
+    private protected Tests.Net.Bot Connect(string account) => new(mSessions, mLogicServer.Port, account);
 
     /// <summary>From the next login on, somebody changes what the logic server says.</summary>
     private protected Liar Deceive(int seed)

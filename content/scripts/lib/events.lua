@@ -54,10 +54,11 @@ function events.forget(id, listener)
     listeners[id] = #left > 0 and left or nil
 end
 
+-- False when a listener has failed. The others have heard of it all the same.
 function events.raise(id, ...)
-    for _, listener in ipairs(listeners[id] or {}) do
-        xpcall(listener, report, ...)
-    end
+    local fine = true
+    for _, listener in ipairs(listeners[id] or {}) do fine = xpcall(listener, report, ...) and fine end
+    return fine
 end
 
 return events

@@ -21,11 +21,11 @@ local isAlone = not Kestrun.GlobalConstant.IS_NETWORK
 
 local Login = window.kind("UI/Windows/login.prefab")
 
--- The one that was last used; for a new player the first that is open.
-local function findServer(servers)
-    local last, open = prefs.GetText(SERVER), nil
+-- The one of an id; for a new player the first that is open.
+local function findServer(servers, id)
+    local open
     for _, server in ipairs(servers) do
-        if server.id == last then return server end
+        if server.id == id then return server end
         if server.state ~= "closed" then open = open or server end
     end
     return open or servers[1]
@@ -50,7 +50,7 @@ end
 
 function Login:offerServers()
     self.servers = central.servers()
-    self:choose(findServer(self.servers))
+    self:choose(findServer(self.servers, prefs.GetText(SERVER)))
     self.account = self:part("panel/account", Engine.InputField)
     self.account.Value = prefs.GetText(ACCOUNT)
     if session.hurries() and self.account.Value == "" then self.account.Value = NEW_ACCOUNT end
@@ -80,7 +80,17 @@ end
 
 function Login:walk()
     if isAlone then return end
-    Servers:open(self.servers, self.server, function(server) self:choose(server) end)
+    local window = Servers:open(self.servers, self.server, function(server) self:choose(server) end)
+    self:run(function() self:renew(window) end)
+end
+
+-- Some may have opened or closed since the game began.
+function Login:renew(window)
+    local servers = central.newServers()
+    if not servers then return end
+    self.servers = servers
+    self:choose(findServer(servers, self.server and self.server.id))
+    if window.object then window:renew(servers, self.server) end
 end
 
 function Login:choose(server)

@@ -5,10 +5,15 @@ local window = require("window")
 local Servers = window.kind("UI/Windows/servers.prefab")
 
 function Servers:opened(servers, marked, chosen)
-    self.marked, self.chosen = marked, chosen
+    self.chosen = chosen
     self:click("panel/close", self.close)
-    self:show("panel/none", #servers == 0)
     self.rows = self:list("panel/servers", function(row, server) self:fill(row, server) end, self.choose)
+    self:renew(servers, marked)
+end
+
+function Servers:renew(servers, marked)
+    self.marked = marked
+    self:show("panel/none", #servers == 0)
     self.rows:set(servers)
 end
 

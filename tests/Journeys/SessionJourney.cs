@@ -1,0 +1,76 @@
+using Engine;
+
+namespace Kestrun.Journeys;
+
+/// <summary>What could shut a player out, and how he gets in all the same.</summary>
+public sealed class SessionJourney : GameJourney
+{
+    [Fact]
+    public void Who_plays_his_hero_elsewhere_hears_so_here_and_isnt_led_back()
+    {
+        Start();
+        EnterFromLogin();
+        using Tests.Net.Bot other = Connect("journey");
+        other.Ask("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
+        Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
+        Assert.Equal("Your hero is being played in another window now.", TextOf("question/panel/text"));
+        Press(Key.Enter);
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+        Until(() => SceneObject.Find("Windows/login") != null, "the login window");
+        Assert.Equal("", TextOf("login/panel/problem"));
+        // Nobody has thrown the other one out.
+        other.Ask("tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
+    }
+
+    [Fact]
+    public void Wrong_entries_in_the_server_list_are_left_out_and_those_that_open_again_are_seen()
+    {
+        ExpectErrors("is left out");
+        string open = Web.ServerList;
+        Web.ServerList = """[{ "id": "1" }, 3, "x", """ + open.Replace("smooth", "closed").Replace("busy", "closed").Trim()[1..];
+        Start();
+        Until(() => SceneObject.Find("Windows/notice") != null, "the news");
+        Press(Key.Enter);
+        Until(() => SceneObject.Find("Windows/notice") == null, "the login window");
+        Assert.Equal("Larchwood", TextOf("login/panel/server/label"));
+
+        Web.ServerList = open;
+        Press(Key.Down);
+        Until(() => SceneObject.Find("Windows/servers") != null, "the list");
+        Assert.Equal("Closed", TextOf("servers/panel/servers/view/rows/row/stateName"));
+        Until(() => TextOf("servers/panel/servers/view/rows/row/stateName") == "Open", "its news");
+        Press(Key.Enter);
+        Assert.Equal("Larchwood", TextOf("login/panel/server/label"));
+    }
+
+    [Theory]
+    [InlineData("opened = function() error('broken') end")]
+    [InlineData("template = 'UI/Windows/none.prefab'")]
+    public void A_first_window_that_cant_open_is_said_and_can_be_tried_again(string damage)
+    {
+        ExpectErrors("broken", "none.prefab", "the first window can't open");
+        Assert.True(Desktop.FirstScene.Open());
+        Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("require('ui.login')." + damage));
+        Assert.Contains("first window", UntilAsked());
+        Press(Key.Enter);
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        Until(() => SceneObject.Find("Windows/login") != null, "the login window");
+    }
+
+    [Fact]
+    public void Preferences_that_cant_be_read_are_said_with_where_they_lie_now()
+    {
+        ExpectErrors("can't be read", "can't read");
+        Directory.CreateDirectory(App.PersistentPath);
+        string file = Path.Combine(App.PersistentPath, "prefs.json");
+        File.WriteAllText(file, """{ "heroes_alone": "[{""");
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains(file + ".broken", UntilAsked());
+        Press(Key.Enter);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+    }
+
+    private static string TextOf(string part) => SceneObject.Find("Windows/" + part)!.GetComponent<Text>()!.Value;
+}
