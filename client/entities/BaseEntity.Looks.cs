@@ -74,6 +74,8 @@ public abstract partial class BaseEntity
             component.UpdateComponent(body);
         ScaleModel();
         CommonHelper.AddComponent<DataBehaviour>(body).id = id;
+        if (mEntityData.IsHideState())
+            Fade(isHidden: true);
         OnEquipEffectChange();
     }
 

@@ -9,10 +9,12 @@ public sealed partial class KxMaterial
 {
     /// <summary>Grows when the owner goes, so that nothing reaches whoever takes his place.</summary>
     private int mLife;
-    /// <summary>That of all surfaces, if they have one that isn't their own.</summary>
-    private (Shader Shader, string Value, Action<Material>? Write)? mLook;
+    /// <summary>That of all surfaces, until another one takes its place.</summary>
+    private Look? mLook;
     /// <summary>The owner is dead, and fades until nothing is left to see.</summary>
     private bool mIsVanishing;
+
+    private readonly record struct Look(Shader Shader, string Value, Action<Material>? Write, bool IsDefault);
 
     public static class EffectType
     {
@@ -88,16 +90,22 @@ public sealed partial class KxMaterial
     /// <returns>The materials that show it.</returns>
     private List<Material> Show(ShaderType type, Action<Material>? write = null, bool isDefault = false, string value = "")
     {
-        List<Material> looks = [];
         // Nobody misses a shader that nothing would have.
         Shader? shader = mSurfaces.Exists(surface => surface.Has(mFilters)) ? ShaderTypes.Load(type) : null;
         if (shader == null)
-            return looks;
-        foreach (Surface surface in mSurfaces)
-            surface.Show(mFilters, shader, value, write, isDefault, looks);
+            return [];
+        Look look = new(shader, value, write, isDefault);
         if (mFilters.Count == 0 && !isDefault)
-            mLook = (shader, value, write);
-        return looks;
+            mLook = look;
+        return Show(look, mSurfaces);
+    }
+
+    private List<Material> Show(in Look look, List<Surface> surfaces)
+    {
+        List<Material> shown = [];
+        foreach (Surface surface in surfaces)
+            surface.Show(mFilters, look.Shader, look.Value, look.Write, look.IsDefault, shown);
+        return shown;
     }
 
     private void Reset()
@@ -168,6 +176,7 @@ public sealed partial class KxMaterial
             look.Set("_RimPower", power);
             look.Set(RIM, intensity);
         }, value: RIM);
+        mLook = null;
         LetGo(looks, RIM, seconds - fading, fading, EaseType.Linear, () =>
         {
             foreach (Surface surface in mSurfaces)
@@ -179,7 +188,7 @@ public sealed partial class KxMaterial
     private void FadeAway(float seconds)
     {
         List<Material> looks = BecomeTransparent(1);
-        mIsVanishing = true;
+        (mLook, mIsVanishing) = (null, true);
         LetGo(looks, TRANSPARENCY, 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
     }
 

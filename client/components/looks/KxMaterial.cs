@@ -46,8 +46,18 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
 
     private void OnModelCreated(object?[] args) => UpdateComponent((SceneObject?)args[0]);
 
-    /// <summary>What is shown now is what the model came with. All that is still the same gives its look back first.</summary>
-    private void OnRenderChanged(long _) => Leave();
+    /// <summary>
+    /// What the model shows now is what it came with. Whoever has a look that lasts goes on with that, in other clothes, too.
+    /// </summary>
+    private void OnRenderChanged(long _)
+    {
+        Look? look = mLook;
+        Leave();
+        if (look is null)
+            return;
+        FindSurfaces();
+        Show(look.Value, mSurfaces);
+    }
 
     /// <summary>It came later than the look that its owner has, and takes part in that.</summary>
     private void OnShadowCreated(object?[] args)
@@ -57,10 +67,8 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
             return;
         int known = mSurfaces.Count;
         AddSurfaces((SceneObject)args[0]!);
-        if (mLook is not { } look)
-            return;
-        foreach (Surface surface in mSurfaces.Skip(known))
-            surface.Show(mFilters, look.Shader, look.Value, look.Write, false, []);
+        if (mLook is { } look)
+            Show(look, mSurfaces[known..]);
     }
 
     /// <summary>Somebody else gets the object out of the pool, and mustn't find our looks on it.</summary>

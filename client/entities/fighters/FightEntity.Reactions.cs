@@ -242,8 +242,8 @@ public abstract partial class FightEntity
         }
         if (model != mModelID)
         {
+            // Effects on him go over to it.
             mModelID = model;
-            mEffect?.RemoveAll();
             ChangeModel(model, true);
         }
         OnCreateFollowEntity();

@@ -54,6 +54,8 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         base.OnModelObjectChanged(args);
         scene.AddHeroPointLight(mModel.modelObject);
         SetMaterialEffectXray();
+        if (IsFaded)
+            Fade();
     }
 
     protected override void OnRenderChanged(long value)

@@ -35,6 +35,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         BeginComponents();
         mPlayerModel.SetAlwaysEffect();
         mEntityData.isInView = true;
+        mEntityData.isInHide = false;
         Watch(mEntityData.outlook, OnChangeOutLook);
         events.Listen(ComEvent.MODEL_CHANGE_EVENT, OnModelObjectChanged);
         events.Listen(ComEvent.LOAD_RIDE_COMPLETE, OnRideLoadComplete);

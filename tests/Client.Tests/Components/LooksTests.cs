@@ -8,6 +8,7 @@ public sealed class LooksTests : StageTest
     private const string RAM = "Prefab/Role/monster/Mossram/mossram.prefab";
     private const string CAIRN = "Prefab/Role/boss/Cairn/cairn.prefab";
     private const string DANCER = "Prefab/Role/Dancer/dancer.prefab";
+    private const string HAT = "Prefab/Role/Dancer/head_hat.glb";
 
     private static readonly Color mCyan = new(0.05f, 0.82f, 0.93f, 0.5f);
 
@@ -101,14 +102,22 @@ public sealed class LooksTests : StageTest
         Assert.Equal(0.5f, shadow.SharedMaterial!.GetFloat("_Transparency"));
 
         // He takes off something, and so has another mesh.
-        mListener.Post(ComEvent.MODEL_RENDER_EVENT, 0);
-        Assert.Equal(own, shadow.SharedMaterial);
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        Mesh before = Body().Mesh!;
+        hero.ChangePart(Part.HEAD, HAT);
+        Until(() =>
+        {
+            hero.Loop();
+            return Body().Mesh != before;
+        }, "his hat");
+        Assert.All((float[])[shadow.SharedMaterial.GetFloat("_Transparency"), Shown(hero)[0]!.GetFloat("_Transparency")],
+            transparency => Assert.Equal(0.5f, transparency));
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Default);
         Assert.Equal(own, shadow.SharedMaterial);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
         hero.ChangeModelByPath(CAIRN);
         Assert.Equal(own, shadow.SharedMaterial);
+
+        SkinnedMeshRenderer Body() => hero.transform!.GetComponent<SkinnedMeshRenderer>()!;
     }
 
     [Fact]

@@ -14,6 +14,8 @@ public sealed class GoodsTests : EntityTest
     private const int BARRIER = 1;
     /// <summary>An item that looks like a kestrel.</summary>
     private const int FEATHER = 3;
+    /// <summary>An effect.</summary>
+    private const int BLESSING = 6;
 
     /// <summary>While its model loads nobody sees it fall.</summary>
     [Theory]
@@ -83,12 +85,16 @@ public sealed class GoodsTests : EntityTest
     [Fact]
     public void A_figure_wears_and_rides_what_its_data_says()
     {
+        Open("resources_prefab*");
         long id = Scene.CreateEntity(new BaseCoreData { etype = EntityType.Outlook, prof = 1 });
         var figure = Scene.GetObjectById<OutlookEntity>(id)!;
         EntityData data = DataOf(figure);
         data.outlook.curModel = 1;
         Until(() => figure.isActive);
         Assert.Equal((false, false), (IsRiding(figure), IsPlaying(figure, "ride_stand")));
+        data.outlook.effectList.Add(BLESSING);
+        data.outlook.DirtyData();
+        Assert.True(CommonHelper.FindChild(figure.transform, "blessing")!.SceneObject.GetInChildren<ParticleSystem>()!.Enabled);
 
         data.coreProp.SetProp(PropDefine.rideId, 1);
         data.outlook.rideModelId = 51;

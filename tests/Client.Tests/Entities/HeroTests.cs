@@ -50,6 +50,26 @@ public sealed class HeroTests : FightTest
         Assert.Equal(1, ends);
     }
 
+    /// <summary>The player sees through him, whatever he looks like meanwhile.</summary>
+    [Fact]
+    public void Who_hides_does_so_in_each_of_his_shapes()
+    {
+        const int MIST_CLOAK = 104;
+        Open("resources_shader*");
+        Data.buffData.AddBuff(MIST_CLOAK);
+        foreach (int model in (int[])[MOSSRAM, DANCER])
+        {
+            Data.outlook.curModel = model;
+            Until(() => Hero.isActive, "his shape");
+            Step();
+            Assert.All(Body(), look => Assert.Equal(0.5f, look!.GetFloat("_Transparency")));
+        }
+        Data.buffData.RemoveBuff(MIST_CLOAK);
+        Assert.All(Body(), look => Assert.NotEqual(0.5f, look!.GetFloat("_Transparency")));
+
+        IEnumerable<Material?> Body() => Hero.transform!.GetComponent<SkinnedMeshRenderer>()!.SharedMaterials;
+    }
+
     [Fact]
     public void Whom_the_scripts_hold_neither_moves_nor_attacks()
     {

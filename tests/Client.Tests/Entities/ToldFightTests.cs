@@ -9,6 +9,9 @@ namespace Kestrun.Tests.Entities;
 public sealed class ToldFightTests : FightTest
 {
     private const int TAILWIND = 101;
+    private const int RAMS_COAT = 103;
+    private const int MARKER = 4;
+    private const int AIM = 46;
 
     private readonly PlayerEntity mDancer;
     private readonly MonsterEntity mRam;
@@ -119,6 +122,32 @@ public sealed class ToldFightTests : FightTest
         (int, int) Count(FightEntity being) => (Find(being, "tailwind"), Find(being, "bloom"));
         int Find(FightEntity being, string effect) => CommonHelper.FindChildList(being.transform, effect)!
             .Count(node => node.SceneObject.GetInChildren<ParticleSystem>()!.Enabled);
+    }
+
+    /// <summary>The cloud in which he changes, what he wears, and what somebody marked him with.</summary>
+    [Fact]
+    public void Effects_on_him_outlast_his_shape()
+    {
+        EntityData data = DataOf(mRam);
+        data.outlook.effectList.Add(MARKER);
+        data.outlook.curModel = KESTREL;
+        Until(() => mRam.isActive, "another model");
+        long mark = mRam.OnCreateEffectToEntity(AIM, 0);
+        Assert.Equal((1, 1), (Count("marker"), Count("aim")));
+        FighterOf(mRam).buffData.AddBuff(RAMS_COAT, 1, 0, 60_000, 0);
+        Assert.Equal(1, Count("ram_coat"));
+        Until(() => mRam.isActive, "his shape");
+        Step();
+        Assert.Equal((0, 1), (Count("marker"), Count("aim")));
+        FighterOf(mRam).buffData.RemoveBuff(RAMS_COAT);
+        Until(() => mRam.isActive, "himself");
+        Assert.Equal((1, 1), (Count("marker"), Count("aim")));
+        mRam.OnRemoveEffectToEntity(mark);
+        Step(2);
+        Assert.Equal(0, Count("aim"));
+
+        int Count(string effect) => CommonHelper.FindChildList(mRam.transform, effect)!.Count +
+            CommonHelper.FindChildList(GlobalContext.effectParent.Transform, effect)!.Count;
     }
 
     [Fact]
