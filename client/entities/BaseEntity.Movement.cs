@@ -248,6 +248,9 @@ public abstract partial class BaseEntity
         mPosTween.Execute();
     }
 
+    /// <summary>To the point before this one again, if need be.</summary>
+    protected void ForgetTweenEnd() => mTweenEndPos = new(float.NaN);
+
     private void OnPosTweenChange(Vector3 place)
     {
         if (!SetPosition(place) || MathHelper.Vector3EqualNoY(position, mTweenEndPos))

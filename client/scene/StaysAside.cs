@@ -21,11 +21,16 @@ public sealed class StaysAside : Behaviour
 
     private DataBehaviour? mOwner;
     private Transform? mBody;
+    private CapsuleCollider? mTouched;
     private Vector3 mAside;
     /// <summary>Where the clip has put the body, and where it was moved from there. Out of sight no clip moves it.</summary>
     private Vector3 mPosed, mShown;
 
-    protected override void OnStart() => mBody = Transform.Find("Bip001");
+    protected override void OnStart()
+    {
+        mBody = Transform.Find("Bip001");
+        mTouched = GetComponent<CapsuleCollider>();
+    }
 
     protected override void OnLate()
     {
@@ -37,6 +42,9 @@ public sealed class StaysAside : Behaviour
         mAside = Vector3.Lerp(FindWay(place), mAside, MathF.Exp(-SPEED * Time.Delta));
         mBody.Position = place + mAside;
         mShown = mBody.LocalPosition;
+        // Who taps where it isn't means somebody else.
+        if (mTouched != null)
+            mTouched.Center = Transform.InverseTransformPoint(mBody.Position);
     }
 
     private Vector3 FindWay(Vector3 place)

@@ -65,9 +65,20 @@ public abstract partial class FightEntity
     }
 
     /// <summary>The chain ends with the skill that runs.</summary>
-    public virtual void StopSkill() => mAutoNextSkill = false;
+    public virtual void StopSkill()
+    {
+        mAutoNextSkill = false;
+        mAttack.StopChain();
+    }
 
     public void StopAttack()
+    {
+        SetParamValue(ParamConst.B_LOCK_MOVE, false);
+        ForgetAttack();
+    }
+
+    /// <summary>Nothing of it is left for later.</summary>
+    private void ForgetAttack()
     {
         mSkillConfig = null;
         mAutoNextSkill = false;
@@ -76,12 +87,11 @@ public abstract partial class FightEntity
             fighter.ClearSpecialSkill();
             fighter.aoiSkillData.canMove = 0;
         }
-        SetParamValue(ParamConst.B_LOCK_MOVE, false);
         SetParamValue(ParamConst.B_ATTACK, false);
         mAttack.StopAttack();
     }
 
-    public virtual bool CanAttack() => mFightData is { buffData: var buffs } &&
+    public virtual bool CanAttack() => mFightData is { isDead: false, buffData: var buffs } &&
         !buffs.IsHaveEffect(BuffEffectType.Stun) && !buffs.IsHaveEffect(BuffEffectType.Frozen) && !IsStateOn(State.JUMP);
 
     /// <summary>That of whoever strikes; bullets strike for their owner.</summary>
@@ -156,9 +166,12 @@ public abstract partial class FightEntity
         SetParamValue(ParamConst.B_ATTACK, false);
         int next = mSkillConfig?.hitNextPartSkill ?? 0;
         mSkillConfig = null;
-        if (next > 0 && mAttack.IsHaveTarget())
+        if (next > 0 && mAttack.IsHaveTarget() && IsStillStriking)
             UseSkill(next, false);
     }
+
+    /// <summary>Who has left a skill for something else doesn't come back to what follows it.</summary>
+    protected bool IsStillStriking => mState is null || IsStateOn(State.SKILL);
 
     /// <summary>The next skill of a chain was asked for in time.</summary>
     protected virtual void OnAttackHitBack(long skillId) => UseSkill((int)skillId, true);
@@ -168,6 +181,11 @@ public abstract partial class FightEntity
         if (mFightData is not { } fighter || fighter.propertyData.GetLongProp(PropDefine.hp) <= 0)
         {
             StopAttack();
+            return;
+        }
+        if (!IsStillStriking)
+        {
+            ForgetAttack();
             return;
         }
         mSkillConfig = GetSkillConfig((int)skillId);
@@ -214,7 +232,7 @@ public abstract partial class FightEntity
             mMotionConfig = actions.GetActionCfg(skill.actionName ?? "");
         if (isLocal)
             CheckStep(skill, record.step);
-        if (isAnother)
+        if (isAnother && !fighter.isDead)
             UseSkill(skill.id, true);
     }
 

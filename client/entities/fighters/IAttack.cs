@@ -14,6 +14,8 @@ public interface IAttack : IComponent
 
     /// <summary>Ends the skill, and nobody hears of it.</summary>
     void StopAttack();
+    /// <summary>What was asked for already doesn't follow the skill that runs.</summary>
+    void StopChain();
     /// <param name="isCheckOneTime">Whom this skill has hit already, it doesn't hit again.</param>
     void ActiveBox(CheckBoxStruct box, bool isCheckOneTime);
     /// <param name="isRefresh">Whatever stands against it.</param>

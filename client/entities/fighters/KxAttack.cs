@@ -32,6 +32,8 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
         Rest();
     }
 
+    public void StopChain() => mRecordID = NONE;
+
     public void ActiveBox(CheckBoxStruct box, bool isCheckOneTime)
     {
         if (mHitCollider == null)

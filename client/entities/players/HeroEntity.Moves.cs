@@ -21,6 +21,8 @@ public sealed partial class HeroEntity
     /// <summary>His speed while he is faster than he would be by himself, and what it was before.</summary>
     private PropBaseData? mBoosted;
     private float mOldSpeed;
+    private float mBoost;
+    private bool mIsBoosting;
     /// <summary>0 while none plays.</summary>
     private int mRunAudioID;
     private int mRideSoundId;
@@ -47,15 +49,16 @@ public sealed partial class HeroEntity
         hero.preStickDirection = direction;
         if (isFree)
             StopMove();
-        else if (!IsAboutToStrike)
+        else if (!IsAboutToAct)
             MoveToDir(direction, Vector3.Zero, true);
     }
 
     /// <summary>
-    /// Between the order and the blow he stops for a moment. Walking on would make him forget it; with the stick still held
-    /// he does so afterwards.
+    /// Between the order and the blow or the roll he stops for a moment. Walking on would make him forget it; with the stick
+    /// still held he does so afterwards.
     /// </summary>
-    private bool IsAboutToStrike => GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL);
+    private bool IsAboutToAct => GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL) ||
+        GetBoolValue(ParamConst.B_ROLL) && !IsStateOn(State.SPRINT);
 
     /// <summary>The stick is free for him again: whoever holds it sees him go on at once.</summary>
     private void OnTriggerAction(long value)
@@ -63,6 +66,9 @@ public sealed partial class HeroEntity
         if (IsStateOn(State.SKILL) && !mAttack.IsAllowAllAction())
             return;
         SetParamValue(ParamConst.B_LOCK_MOVE, false);
+        // What the player has asked for meanwhile comes before the stick, and may hold him again.
+        if (IsStateOn(State.SKILL))
+            TellSkill(0);
         if (mHeroData is { } hero && hero.stickData.IsHaveDir())
             hero.stickData.DirtyData();
     }
@@ -111,9 +117,24 @@ public sealed partial class HeroEntity
 
     private void AddSpeed(float factor)
     {
+        mBoost = factor;
         mBoosted = mPlayerData.propertyData.GetProp(PropDefine.speed)!;
-        mOldSpeed = mBoosted.GetFloatValue();
-        mBoosted.value = mOldSpeed + mOldSpeed * factor;
+        BoostSpeed(mBoosted);
+    }
+
+    private void BoostSpeed(PropBaseData speed)
+    {
+        mOldSpeed = speed.GetFloatValue();
+        mIsBoosting = true;
+        speed.value = mOldSpeed + mOldSpeed * mBoost;
+        mIsBoosting = false;
+    }
+
+    /// <summary>Told meanwhile, it counts as that which he would have by himself.</summary>
+    private void OnSpeedTold(KxData data)
+    {
+        if (!mIsBoosting && mBoosted is { } speed && data == speed)
+            BoostSpeed(speed);
     }
 
     private void RevertSpeed()
@@ -168,6 +189,7 @@ public sealed partial class HeroEntity
         RollHandler roll = mPlayerData.rollHandler;
         (roll.forward, roll.pos, roll.type) = (direction, mModel.position, ROLLING);
         FaceToDirection(direction, false, TURN_SPEED);
+        ForgetTweenEnd();
         OnTweenPos(roll.pos + direction * ROLL_DIS, ROLL_TIME, EaseType.OutQuad, 0);
         if (mIsNetwork)
             ProtoHelper.SendSprintData(roll);

@@ -19,6 +19,8 @@ public sealed partial class HeroEntity
     {
         if (mSkillConfig is { } skill && mHeroData is { } hero)
         {
+            // Whoever leads him may turn him to somebody now.
+            TellSkill(skill.id);
             if (hero.skillHandler.skillData is { } running)
                 running.canMove = 0;
             if (mNeerTargetID < 0)
@@ -96,8 +98,18 @@ public sealed partial class HeroEntity
             next = skill.hitNextPartSkill;
         if (mHeroData is { } hero && hero.stickData.IsHaveDir())
             OnTriggerAction(0);
-        else if (next > 0)
+        else if (next > 0 && IsStillStriking)
             UseSkill(next, false);
+    }
+
+    /// <summary>The scripts hear which skill he can't leave now; 0 once he can.</summary>
+    private void TellSkill(int skillId)
+    {
+        KxListValue values = KxKeyValuePool.GetListValue();
+        values.UpdateID(id);
+        values.AddValue("skill", skillId);
+        scene.TellScripts(KxDataType.Hero, values.GetList());
+        values.Destory();
     }
 
     // Whom he aims at.

@@ -32,6 +32,8 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         mPlayerModel.SetAlwaysEffect();
         if (mHeroData is { } hero)
             Watch(hero.stickData, OnHeroStickChange);
+        Watch(mPlayerData.coreProp.GetProp(PropDefine.speed)!, OnSpeedTold);
+        Watch(mPlayerData.changeProp.GetProp(PropDefine.speed)!, OnSpeedTold);
         mPlayerData.coreProp.SetProp(PropDefine.isFobidSprint, false);
         mPlayerData.coreProp.SetProp(PropDefine.hideState, false);
         events.Listen(ComEvent.ATTACK_TRIGGER_ACTION, OnTriggerAction);

@@ -32,15 +32,12 @@ public partial class PlayerEntity
     protected override void OnStateChange(long state)
     {
         base.OnStateChange(state);
-        if (mPlayerData.isRide)
-        {
-            if (state == State.DIE)
-            {
-                UnRide();
-                return;
-            }
+        if (mMountsLater && state == State.STAND)
+            OnRideChange(mPlayerData.coreProp.GetProp(PropDefine.rideId)!);
+        else if (mPlayerData.isRide && IsBusy((int)state))
+            UnRide();
+        else if (mPlayerData.isRide)
             PlayMountMotion();
-        }
         switch ((int)state)
         {
             case State.SPRINT:
@@ -65,6 +62,7 @@ public partial class PlayerEntity
     {
         Vector3 target = mPlayerData.rollHandler.pos;
         FaceToPoint(target, false, TURN_SPEED);
+        ForgetTweenEnd();
         OnTweenPos(target, ROLL_TIME, EaseType.OutQuad, 0);
     }
 
@@ -115,6 +113,29 @@ public partial class PlayerEntity
         SetParamValue(param, isOn);
     }
 
+    /// <summary>
+    /// Nothing but their own end leads out of some of them. Who is thrown, stunned or killed meanwhile would feel it only
+    /// then.
+    /// </summary>
+    private void FeelWhatComes()
+    {
+        if (GetCurState() is State.COLLECT or State.MEDITATION or State.DANCEID &&
+            (GetBoolValue(ParamConst.B_FLOAT) || GetBoolValue(ParamConst.B_FLY) || OnStunCheck() || OnFrozenCheck() ||
+            mPlayerData.coreProp.GetLongProp(PropDefine.hp) <= 0 && OnDeadCheck()))
+            EndPastime();
+    }
+
+    /// <summary>He stands on his feet, free for something else.</summary>
+    private void EndPastime()
+    {
+        PropData props = mPlayerData.coreProp;
+        props.SetProp(PropDefine.collectState, false);
+        foreach (string pastime in (ReadOnlySpan<string>)[PropDefine.impart, PropDefine.danceId, PropDefine.emoji])
+            props.SetProp(pastime, 0);
+        if (IsStateOn(State.EMOJI))
+            SetCurState(State.STAND);
+    }
+
     // Jumps. Each part of the path is a state of its own, until he lands.
 
     protected virtual void OnJumpIDChange(KxData data)
@@ -132,6 +153,7 @@ public partial class PlayerEntity
         UnRide();
         StopMove();
         StopAttack();
+        EndPastime();
         SetParamValue(ParamConst.B_LOCK_MOVE, true);
         SetParamValue(ParamConst.B_JUMP, true);
         if (IsStateOn(State.JUMP))

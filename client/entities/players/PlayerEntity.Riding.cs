@@ -12,6 +12,8 @@ public partial class PlayerEntity
     private const int FIRST_PASSENGER = 2;
 
     private ModelConfig? mRideModelConfig;
+    /// <summary>He is to mount as soon as he stands again.</summary>
+    private bool mMountsLater;
 
     /// <summary>He sits on another player's mount, who shows him there.</summary>
     protected bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
@@ -22,7 +24,11 @@ public partial class PlayerEntity
         if (mPlayerData.isInHide && !isStory || mPlayerData.coreProp.GetIntProp(PropDefine.impart, true) != 0 ||
             data is not PropBaseData ride)
             return;
-        if (ride.GetIntTotal() == RIDING)
+        bool isRiding = ride.GetIntTotal() == RIDING;
+        mMountsLater = isRiding && IsBusy(GetCurState());
+        if (mMountsLater)
+            return;
+        if (isRiding)
             Ride();
         else
             UnRide();
@@ -61,6 +67,10 @@ public partial class PlayerEntity
     }
 
     private void OnRideLoadComplete(long value) => PlayMountMotion();
+
+    /// <summary>Nobody gets into a saddle in the middle of this, or stays in it.</summary>
+    private static bool IsBusy(int state) => state is State.SKILL or State.SPRINT or State.FLOAT or State.FLY or
+        State.FLOORDOWN or State.CLIMBUP or State.DIE or State.STUN or State.FROZEN or State.JUMP;
 
     /// <summary>On a mount he stands or runs, and does nothing else.</summary>
     private void PlayMountMotion()

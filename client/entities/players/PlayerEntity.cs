@@ -85,6 +85,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     public override void Loop()
     {
+        FeelWhatComes();
         base.Loop();
         TweenLoop(mJumpCurveTween);
         TweenLoop(mJumpStraightTween);
@@ -101,6 +102,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         mJumpCfg = null;
         mJumpPart = 0;
         mRideModelConfig = null;
+        mMountsLater = false;
     }
 
     // What he looks like.

@@ -19,8 +19,6 @@ public enum StateActs
     Release = 1 << 6,
     /// <summary>What blows did to it is forgotten, and so is a roll.</summary>
     ForgetBlows = 1 << 7,
-    /// <summary>A hero whose stick is still held walks on.</summary>
-    ResumeStick = 1 << 8,
 }
 
 /// <summary>
@@ -65,8 +63,6 @@ public abstract class EntityState(int name, StateActs entering = StateActs.None,
         foreach ((StateActs act, int param, bool value) in mParams)
             if (Has(acts, act))
                 fsm.SetParamValue(param, value);
-        if (Has(acts, StateActs.ResumeStick) && GetData(fsm) is HeroData hero && hero.stickData.IsHaveDir())
-            hero.stickData.DirtyData();
     }
 
     /// <summary>Enum.HasFlag makes an object of each side until the runtime knows the code to be hot.</summary>

@@ -36,6 +36,9 @@ public sealed class IdleState() : EntityState(State.STAND)
         fsm.SetParamValue(ParamConst.B_LOCK_MOVE, false);
         fsm.SetParamValue(ParamConst.B_RIGIDITY, false);
         fsm.SetParamValue(ParamConst.B_RIGIDITY_SLIGHT, false);
+        // Whatever held him before, a hero whose stick is still held walks on. Earlier he couldn't.
+        if (GetData(fsm) is HeroData hero && hero.stickData.IsHaveDir())
+            hero.stickData.DirtyData();
     }
 
     public override void Excute(StateMachine fsm)

@@ -121,6 +121,8 @@ public sealed class StateMachine
 
         // The new state is current already, so what the old one sets on leaving makes the new one test its transitions.
         LastState?.LeaveState(this);
+        // Before anybody hears of it: who goes on to another state then leaves this one like any other.
+        LastState = CurState;
         if (CurState != null)
         {
             CurState.EnterState(this);
@@ -130,7 +132,6 @@ public sealed class StateMachine
         {
             LogHelper.Error($"StateMachine:SetCurState() can't Find State{stateName}");
         }
-        LastState = CurState;
     }
 
     /// <summary>Forgets the current state without leaving it, and empties blackboard and parameters.</summary>
