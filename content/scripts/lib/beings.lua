@@ -8,7 +8,8 @@ local texts = require("texts")
 -- By the client's numbers: who somebody is ("kind"), and what he does ("state").
 local beings = {
     PLAYER = 1, MONSTER = 2, DOODAD = 4, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13, LOOT = 20,
-    STANDS = 1, RUNS = 2, STRIKES = 3, STAGGERS = 4, APPEARS = 14, BENDS = 17, SITS = 18,
+    STANDS = 1, RUNS = 2, STRIKES = 3, STAGGERS = 4, FLOATS = 6, FLIES = 7, LIES = 8, GETS_UP = 9, DIES = 10, STUNNED = 11, FROZEN = 12,
+    ROLLS = 13, APPEARS = 14, SHOWS = 15, BENDS = 17, SITS = 18, GESTURES = 19, SOARS = 20,
     all = {},
 }
 
@@ -17,6 +18,9 @@ function beings.hero() return beings.all[beings.heroId] end
 
 -- Defeated: he lies there, or walks as a shade until he gets up.
 function beings.isFallen(being) return being.isDead == true or being.isSoul == 1 end
+
+-- He sits behind another rider.
+function beings.isGuest(being) return (being.driverId or 0) ~= 0 and being.passengerId == 2 end
 
 function beings.distance(a, b)
     return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2)
@@ -58,7 +62,7 @@ events.listen(events.BEING_CAME, function(id)
     being.x, being.y, being.z = told.posX, told.posY, told.posZ
     being.row, being.speed, being.home = told.cfgId, told.speed, told.distId
     being.model, being.calling, being.level = told.modelId, told.profession, told.level
-    being.hpMax, being.owner = being.hpMax or told.hpMax, told.belongID
+    being.hpMax, being.owner, being.state = being.hpMax or told.hpMax, told.belongID, told.state
     being.guards = told.etype == beings.MONSTER and tables.row("monster", told.cfgId).monsterType == GUARDIAN
     beings.all[id] = being
     if told.etype == beings.HERO then

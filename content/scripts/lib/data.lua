@@ -4,8 +4,8 @@
 local data = { PLACE = 1, HERO = 2, ENTITY = 4, HERO_BUFFS = 5, POSITION = 6, FORWARD = 7 }
 
 local listeners = {}
--- The client writes every record into the same table.
-local record = {}
+-- The client writes its next record into the first. What a listener does may bring one on while others have still to hear of this.
+local record, spare = {}, {}
 
 function GetOnDataTable()
     for name in pairs(record) do record[name] = nil end
@@ -19,7 +19,10 @@ function data.listen(kind, listener)
 end
 
 function data.raise(kind)
-    for _, listener in ipairs(listeners[kind] or {}) do listener(record) end
+    local told = record
+    record, spare = spare or {}, nil
+    for _, listener in ipairs(listeners[kind] or {}) do listener(told) end
+    record, spare = told, record
 end
 
 return data

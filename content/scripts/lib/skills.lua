@@ -1,5 +1,5 @@
 -- What somebody can do, as the tables say it: each skill with its "id", its "name", the seconds that it "rests" after its
--- use, and its "reach" in metres. Those of heroes have an "icon".
+-- use, its "reach" in metres, and the "first" one of its chain. Those of heroes have an "icon".
 local tables = require("tables")
 
 local ICONS = {
@@ -8,16 +8,14 @@ local ICONS = {
     [311] = "ram",
 }
 
-local skills = {
-    -- Seconds from the call until the client has begun one.
-    BEGINNING = 0.2,
-}
+local skills = {}
 local known, ofCallings = {}, {}
 
 function skills.get(id)
     if not known[id] then
         local row = tables.row("expression_skill", id)
-        known[id] = { id = id, name = row.skillName, icon = ICONS[id], rests = row.skillCD, reach = row.triggerDistance[1] }
+        local first = row.headInputSkill > 0 and row.headInputSkill or id
+        known[id] = { id = id, name = row.skillName, icon = ICONS[id], rests = row.skillCD, reach = row.triggerDistance[1], first = first }
     end
     return known[id]
 end

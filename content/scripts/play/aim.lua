@@ -1,7 +1,6 @@
 -- Who draws a bow keeps it on whom he means until the arrow flies.
 local beings = require("beings")
 local routines = require("routines")
-local skills = require("skills")
 local tables = require("tables")
 
 -- Seconds from a skill's beginning until its first arrow flies; 0 without one.
@@ -12,6 +11,7 @@ local function drawing(own, skill)
     return arrows and #arrows > 0 and arrows[0].time or 0
 end
 
+-- As the skill begins.
 return function(skill, being)
     local own = beings.hero()
     local start, seconds = Engine.Time.ExactNow, drawing(own, skill)
@@ -19,7 +19,7 @@ return function(skill, being)
     routines.start(function()
         while Engine.Time.ExactNow - start < seconds do
             routines.wait()
-            if Engine.Time.ExactNow - start > skills.BEGINNING and own.state ~= beings.STRIKES or beings.all[being.id] ~= being then return end
+            if own.state ~= beings.STRIKES or beings.all[being.id] ~= being then return end
             Kestrun.KxLuaWrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
         end
     end)

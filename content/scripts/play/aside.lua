@@ -2,6 +2,7 @@
 local beings = require("beings")
 local data = require("data")
 local hero = require("play.hero")
+local press = require("play.press")
 local riding = require("play.riding")
 local room = require("room")
 local routines = require("routines")
@@ -19,7 +20,8 @@ local function posture(own) return beings.isFallen(own) and LIES or riding.isOn(
 function aside.step()
     local own = beings.hero()
     local width = riding.isOn(own) and riding.WIDTH or room.WIDTH
-    if own.state ~= beings.STANDS or beings.isFallen(own) or hero.isSteered() or riding.isGuest(own) or room.isFree(own, own, width) then return end
+    if own.state ~= beings.STANDS or press.isWaiting() or beings.isFallen(own) or hero.isSteered() or beings.isGuest(own) then return end
+    if room.isFree(own, own, width) then return end
     local place = room.near(own, width)
     if place then hero.walkTo(place.x, place.y, place.z) end
 end

@@ -2,6 +2,7 @@
 local beings = require("beings")
 local data = require("data")
 local events = require("events")
+local press = require("play.press")
 local server = require("server")
 local sounds = require("sounds")
 local tables = require("tables")
@@ -23,11 +24,15 @@ local SHAPES = { [103] = 311 }
 local blessings = { all = {}, version = 0 }
 
 function blessings.touch(stone)
-    local own = beings.hero()
-    wrapper.FaceToPoint(own.id, stone.x, own.y, stone.z, true, TURN)
-    server.ask("touch", { eid = stone.id }, function(reply)
-        if reply.retcode == 0 then sounds.play("blessing") end
-    end)
+    press.make({
+        from = press.STANDING,
+        try = function(own)
+            wrapper.FaceToPoint(own.id, stone.x, own.y, stone.z, true, TURN)
+            server.ask("touch", { eid = stone.id }, function(reply)
+                if reply.retcode == 0 then sounds.play("blessing") end
+            end)
+        end,
+    })
 end
 
 local function forget() blessings.all, blessings.version, blessings.skill = {}, blessings.version + 1, nil end

@@ -6,6 +6,7 @@ local events = require("events")
 local gates = require("play.gates")
 local gestures = require("play.gestures")
 local hero = require("play.hero")
+local press = require("play.press")
 local riding = require("play.riding")
 local things = require("play.things")
 
@@ -14,6 +15,7 @@ local MOUSE = -1
 -- Degrees in a second by which a running hero turns.
 local TURN = 720
 
+local WAYS = { key.W, key.A, key.S, key.D }
 local ACTIONS = {
     { key.D1, function() errand.strike(1) end },
     { key.D2, function() errand.strike(2) end },
@@ -22,15 +24,15 @@ local ACTIONS = {
     { key.D5, function() gestures.begin("wave") end },
     { key.D6, function() gestures.begin("dance") end },
     { key.D7, function() gestures.begin("sit") end },
-    { key.Space, hero.roll },
-    { key.R, riding.toggle },
+    { key.Space, function() if hero.roll() then errand.leaveFight() end end },
+    { key.R, function() if riding.toggle() then errand.leaveFight() end end },
     { key.E, function() errand.meet(gates.near()) end },
     { key.Tab, errand.turn },
 }
 
 local controls = {}
--- How far the player leans a stick to the right and up.
-local leanX, leanY = 0, 0
+-- How far the player leans a stick to the right and up, and whether he has just begun to.
+local leanX, leanY, isLeaning = 0, 0, false
 -- Degrees, while keys lead the hero.
 local heading
 
@@ -49,13 +51,25 @@ local function stand()
     hero.steer(0, 0)
 end
 
+-- Whether the player leads him anew, and not still.
+local function takesLead()
+    local isNew = isLeaning
+    isLeaning = false
+    for _, code in ipairs(WAYS) do isNew = isNew or input.GetKeyDown(code) end
+    return isNew
+end
+
 local function walk()
+    local isNew = takesLead()
     local right, up = isHeld(key.D) - isHeld(key.A) + leanX, isHeld(key.W) - isHeld(key.S) + leanY
     if right == 0 and up == 0 then
         stand()
         return
     end
+    -- What he was sent to do meanwhile comes before keys that are only still held.
+    if heading and not hero.isSteered() and not isNew then return end
     errand.stop()
+    press.lead()
     local x, z = camera.direction(right, up)
     heading = turnTo(math.deg(math.atan(x, z)))
     hero.steer(math.sin(math.rad(heading)), math.cos(math.rad(heading)))
@@ -63,7 +77,9 @@ end
 
 -- He arrives with the land before him, not the player.
 events.listen(events.BEING_CAME, function(id)
-    if id == beings.heroId then hero.face(Engine.Camera.Main.Transform.EulerAngles.Y) end
+    if id ~= beings.heroId then return end
+    heading = nil
+    hero.face(Engine.Camera.Main.Transform.EulerAngles.Y)
 end)
 
 events.listen(events.BEING_TOUCHED, function(id)
@@ -81,7 +97,10 @@ events.listen(events.GROUND_TOUCHED, function(x, y, z)
     errand.walkTo(x, y, z)
 end)
 
-function controls.lean(x, y) leanX, leanY = x, y end
+function controls.lean(x, y)
+    isLeaning = isLeaning or leanX == 0 and leanY == 0 and (x ~= 0 or y ~= 0)
+    leanX, leanY = x, y
+end
 
 -- What a key does, for whoever has none.
 function controls.press(code)

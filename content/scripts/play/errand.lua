@@ -1,14 +1,14 @@
--- The hero's way to somebody, and what he does there: he strikes foes until they fall, and talks with people.
+-- The hero's way to a place or to somebody, and what he does there: he strikes foes until they fall, and talks with people.
 local Talk = require("ui.talk")
 local beings = require("beings")
 local blessings = require("play.blessings")
 local events = require("events")
 local hero = require("play.hero")
 local kites = require("play.kites")
+local press = require("play.press")
 local reasons = require("play.reasons")
 local riding = require("play.riding")
 local room = require("room")
-local skills = require("skills")
 local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
@@ -26,90 +26,97 @@ local REACH, RUN, FINDS = 0.8, 12, 10
 local CLOSE = 0.9
 -- Metres to a guardian's middle within which nobody sees him between its feet, and seconds that he takes to step out.
 local FEET, STEPPING = 2, 0.35
+-- Metres from a place at which he is there.
+local THERE = 0.3
 -- The key of the skill that one uses again and again.
 local FIRST = 1
 
 local errand = {}
--- To whom he goes, from how near he acts, and the key of the skill with which he strikes next.
+-- To whom he goes, from how near he acts, and the key of the skill with which he strikes next; or only the place.
 local goal
--- Where that one was when the way was sought; nil while he doesn't walk.
+-- Where that one was when the way was sought, or he himself on his way to a place; nil while he doesn't walk.
 local sought
 -- The last conversation.
 local talk
 
 local function reach(key, foe) return hero.skill(key).reach * REACH + beings.girth(foe) end
 
+local function converse(being)
+    if talk then talk:close() end
+    talk = Talk:open(being)
+end
+
 local function act()
     local being = goal.being
     if target.isFoe(being) then
-        if hero.canUse(goal.key) then
-            hero.use(goal.key, being)
-            goal.begun = Engine.Time.ExactNow + skills.BEGINNING
-        end
-        -- The others rest afterwards. He fights on with the first.
-        goal.key, goal.near = FIRST, reach(FIRST, being)
+        if hero.canUse(goal.key) then hero.use(goal.key, being) end
+        -- The others rest afterwards. He fights on with the first, each time when a blow is over.
+        goal.key, goal.near, goal.isFighting = FIRST, reach(FIRST, being), true
         return
     end
     goal = nil
     if riding.hasSeat(being) then riding.join(being) end
     if TAKING[being.kind] then things.take(being) end
     if being.kind == beings.DOODAD and not kites.take(being) then blessings.touch(being) end
-    if being.kind ~= beings.NPC then return end
-    if talk then talk:close() end
-    talk = Talk:open(being)
+    if being.kind == beings.NPC then press.make({ from = press.STANDING, try = function() converse(being) end }) end
 end
 
 -- A shade has no hands: the window says so.
 local function isShade()
     local isFallen = beings.isFallen(beings.hero())
-    if isFallen then hero.refuse() end
+    if isFallen then press.refuse() end
     return isFallen
+end
+
+-- Comes before whatever he was about. Keys by which he is still led wait until he is done.
+local function begin(errands)
+    hero.steer(0, 0)
+    press.forget()
+    goal, sought = errands, nil
+    errand.step()
 end
 
 function errand.to(being)
     -- It is his in a moment.
     if things.isTaking(being) or isShade() then return end
-    things.stand()
     if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end
     local near = being.kind == beings.NPC and riding.isOn(beings.hero()) and riding.WIDTH / CLOSE or NEAR
-    goal = { being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near }
-    sought = nil
-    errand.step()
+    begin({ being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near })
 end
 
 -- At whom he strikes, or runs to do so; nil for nobody.
-function errand.foe() return goal and target.isFoe(goal.being) and goal.being or nil end
+function errand.foe() return goal and goal.being and target.isFoe(goal.being) and goal.being or nil end
 
-function errand.stop()
-    goal = nil
-    if beings.hero() then hero.rein() end
-    things.stand()
+function errand.stop() goal = nil end
+
+-- Whoever rolls out of a fight isn't to run back into it by himself.
+function errand.leaveFight()
+    if errand.foe() then goal = nil end
 end
 
 -- Uses the skill of a key against the foe whom he has in view, who may stand some steps away, and fights on until that one has
--- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air.
+-- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, and nobody
+-- gets off his horse for that when he means somebody.
 function errand.strike(key)
     if isShade() then return end
     -- What he is about goes on.
     if not hero.canUse(key) then
-        hero.refuse()
+        press.refuse()
         return
     end
-    goal = nil
-    if key ~= FIRST then hero.rein() end
     local isLed, skill = hero.isSteered(), hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
     local foe, isMet = target.foe(isLed and near or near + RUN, isLed and near or FINDS)
-    if isMet then
-        goal, sought = { being = foe, key = key, near = near + beings.girth(foe) }, nil
-        errand.step()
+    if isMet and not isLed then
+        begin({ being = foe, key = key, near = near + beings.girth(foe) })
         return
     end
-    if key == FIRST then hero.use(key) end
-    if foe then
+    goal = nil
+    if isMet or key == FIRST and not (foe and riding.isOn(beings.hero())) then hero.use(key, isMet and foe or nil) end
+    if foe and not isMet then
         reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name))
-    elseif key ~= FIRST then
-        hero.refuse()
+    elseif not isMet and key ~= FIRST then
+        press.refuse()
     end
 end
 
@@ -117,7 +124,7 @@ end
 function errand.turn()
     target.next()
     local foe = target.get()
-    if goal and target.isFoe(goal.being) and foe and foe ~= goal.being then errand.to(foe) end
+    if errand.foe() and foe and foe ~= goal.being then errand.to(foe) end
 end
 
 -- To whoever is nearest of those with whom one talks, or who can be picked up; what he has no need of comes last. Or into a
@@ -137,15 +144,12 @@ function errand.meet(gate, isBeside)
     elseif found then
         errand.to(found)
     else
-        hero.refuse()
+        press.refuse()
     end
 end
 
--- To a place, where he has nothing else to do.
-function errand.walkTo(x, y, z)
-    errand.stop()
-    hero.walkTo(x, y, z)
-end
+-- To a place, or as near as he gets, where he has nothing else to do.
+function errand.walkTo(x, y, z) begin({ place = { x = x, y = y, z = z } }) end
 
 -- Sets out for whom he wants to meet, or says that no way leads there.
 local function go(own, being)
@@ -164,16 +168,34 @@ local function go(own, being)
     hero.walkTo(place.x, place.y, place.z)
 end
 
+-- He goes on after whatever came in between, as long as that brings him on.
+local function walkOn(own)
+    if sought then
+        if own.state ~= beings.STANDS then return end
+        if beings.distance(own, sought) < MOVED or beings.distance(own, ways.find(own, goal.place)) < THERE then
+            goal = nil
+            return
+        end
+    end
+    sought = { x = own.x, z = own.z }
+    hero.walkTo(goal.place.x, goal.place.y, goal.place.z)
+end
+
 -- Each frame.
 function errand.step()
     local own, being = beings.hero(), goal and goal.being
-    if goal and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
+    if being and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
     -- His blows may meet others on the way.
-    if goal and target.isFoe(being) then target.choose(being) end
-    if not goal or own.state == beings.STRIKES or Engine.Time.ExactNow < (goal.begun or 0) then return end
+    if errand.foe() then target.choose(being) end
+    if not goal or press.isWaiting() or Engine.Time.ExactNow < (goal.rests or 0) then return end
+    if goal.place then
+        walkOn(own)
+        return
+    end
+    if goal.isFighting and own.state == beings.STRIKES then return end
     if not sought and beings.isGuardian(being) and beings.distance(own, being) < FEET then
         go(own, being)
-        if goal then goal.begun = Engine.Time.ExactNow + STEPPING end
+        if goal then goal.rests = Engine.Time.ExactNow + STEPPING end
     elseif ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end
         sought = nil

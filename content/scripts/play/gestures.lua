@@ -4,8 +4,8 @@ local beings = require("beings")
 local errand = require("play.errand")
 local events = require("events")
 local hero = require("play.hero")
+local press = require("play.press")
 local server = require("server")
-local sitting = require("play.sitting")
 
 -- By what the client knows them.
 local KINDS = { wave = { emoji = 1, impart = 0 }, dance = { emoji = 2, impart = 0 }, sit = { emoji = 0, impart = 1 } }
@@ -23,18 +23,16 @@ end
 
 -- Who is told to sit while he does gets up.
 function gestures.begin(kind)
-    local own = beings.hero()
-    if beings.isFallen(own) or hero.isSteered() then
-        hero.refuse()
+    if hero.isSteered() then
+        press.refuse()
         return
     end
-    errand.stop()
-    hero.stop()
-    show(kind == "sit" and sitting.isOn() and NONE or KINDS[kind])
+    local gesture = kind == "sit" and beings.hero().state == beings.SITS and NONE or KINDS[kind]
+    if press.make({ from = press.STANDING, try = function() show(gesture) end }) then errand.stop() end
 end
 
 events.listen(events.DAMAGE, function(_, struck)
-    if struck == beings.heroId then sitting.stop() end
+    if struck == beings.heroId then Kestrun.KxLuaWrapper.UpdateEntityProp(struck, "impart", 0) end
 end)
 
 return gestures

@@ -1,16 +1,17 @@
--- What the player lets his hero do. Whatever can't be done now is answered by a sound.
+-- What the player lets his hero do.
 local aim = require("play.aim")
 local beings = require("beings")
 local blessings = require("play.blessings")
 local data = require("data")
 local events = require("events")
 local misses = require("play.misses")
-local sitting = require("play.sitting")
+local press = require("play.press")
 local skills = require("skills")
-local sounds = require("sounds")
 
 local wrapper = Kestrun.KxLuaWrapper
 local ROLL, NOBODY = 1, -1
+-- Metres from a place at which he is there.
+local THERE = 0.1
 -- What has happened to a skill's rest: it begins, or all go by faster.
 local STARTS, HURRIES = 1, 2
 
@@ -20,17 +21,10 @@ local stickX, stickZ = 0, 0
 -- When skills have rested, by their ids, and how much faster than time that goes.
 local rested, pace = {}, 1
 
--- In a direction on the ground, as long as it isn't told otherwise; (0, 0) stops him.
+-- In a direction on the ground, as long as it isn't told otherwise; (0, 0) stops him. Whatever comes in between, the client goes on
+-- with it afterwards.
 function hero.steer(x, z)
-    -- Whom a blow has halted sets out again, though the key was never let go.
-    local own = beings.hero()
-    local isHalted = own and own.state == beings.STANDS and (x ~= 0 or z ~= 0)
-    if x == stickX and z == stickZ and not isHalted then return end
-    if sitting.isOn() then
-        -- It is asked again until he is on his feet.
-        sitting.stop()
-        return
-    end
+    if x == stickX and z == stickZ then return end
     stickX, stickZ = x, z
     wrapper.JoystickControl(x, 0, z)
 end
@@ -38,7 +32,12 @@ end
 function hero.isSteered() return stickX ~= 0 or stickZ ~= 0 end
 
 function hero.walkTo(x, y, z)
-    sitting.before(function() wrapper.RoleMove(beings.heroId, x, y, z, 0, false) end)
+    local place = { x = x, z = z }
+    return press.make({
+        isWay = true,
+        try = function(own) wrapper.RoleMove(own.id, x, y, z, 0, false) end,
+        shows = function(own) return own.state == beings.RUNS or beings.distance(own, place) < THERE end,
+    })
 end
 
 -- At once, by the degrees of the camera.
@@ -67,9 +66,6 @@ local function setPace(faster)
     pace = faster
 end
 
--- "Not yet."
-function hero.refuse() sounds.play("error") end
-
 function hero.canUse(number)
     local skill = hero.skill(number)
     return skill and not beings.isFallen(beings.hero()) and hero.rest(skill) == 0
@@ -78,25 +74,36 @@ end
 -- Strikes with the skill of a key, towards somebody or where he looks. Some have a second blow, which follows by itself while
 -- nobody leads him.
 function hero.use(number, being)
-    local own, skill = beings.hero(), hero.skill(number)
-    -- On his way to a foe he may have taken another shape.
-    if not skill then return end
-    local x, z = 0, 0
-    if being then x, z = being.x - own.x, being.z - own.z end
-    sitting.before(function()
-        if being then wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0) end
-        wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, being ~= nil and not hero.isSteered())
-        if not being then return end
-        aim(skill, being)
-        misses.watch(being)
-    end)
+    local skill
+    return press.make({
+        try = function(own)
+            -- Meanwhile he may have taken another shape.
+            skill = hero.skill(number)
+            if not skill then return end
+            local x, z = 0, 0
+            if being then x, z = being.x - own.x, being.z - own.z end
+            wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, being ~= nil and not hero.isSteered())
+        end,
+        shows = function(own) return skill and (own.skill or 0) ~= 0 and skills.get(own.skill).first == skill.id end,
+        begun = function(own)
+            if not being then return end
+            wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
+            aim(skill, being)
+            misses.watch(being)
+        end,
+    })
 end
 
--- The blow that runs is the last one.
-function hero.rein() wrapper.RoleStopSkill(beings.heroId) end
-
+-- No beast rolls.
 function hero.roll()
-    sitting.before(function() wrapper.RoleSlide(beings.heroId, ROLL) end)
+    if blessings.skill then
+        press.refuse()
+        return false
+    end
+    return press.make({
+        try = function(own) wrapper.RoleSlide(own.id, ROLL) end,
+        shows = function(own) return own.state == beings.ROLLS end,
+    })
 end
 
 -- The client tells when a skill begins to rest, but not for how long.
@@ -114,5 +121,9 @@ data.listen(data.HERO, function(record)
 end)
 
 events.listen(events.SCENE_CHANGE, function() setPace(1) end)
+-- Another one knows nothing of the stick yet.
+events.listen(events.BEING_CAME, function(id)
+    if id == beings.heroId then stickX, stickZ = 0, 0 end
+end)
 
 return hero

@@ -1,6 +1,7 @@
 -- Kites on their lines: whoever takes hold of one is lifted up to the ridge.
 local beings = require("beings")
 local place = require("place")
+local press = require("play.press")
 local riding = require("play.riding")
 local sounds = require("sounds")
 
@@ -15,10 +16,18 @@ local kites = {}
 function kites.take(thing)
     local home = place.inhabitants().doodad[tostring(thing.home)]
     if not home or home.type ~= KITE then return false end
-    if riding.isOn(beings.hero()) then riding.toggle() end
-    wrapper.AddEffectToScene(UPDRAFT, thing.x, thing.y, thing.z, UPDRAFT, true)
-    wrapper.RoleJump(beings.heroId, home.data.jumpId)
-    sounds.play("blessing")
+    press.make({
+        from = press.STANDING,
+        try = function(own)
+            riding.getOff(own)
+            wrapper.RoleJump(own.id, home.data.jumpId)
+        end,
+        shows = function(own) return own.state == beings.SOARS end,
+        begun = function()
+            wrapper.AddEffectToScene(UPDRAFT, thing.x, thing.y, thing.z, UPDRAFT, true)
+            sounds.play("blessing")
+        end,
+    })
     return true
 end
 

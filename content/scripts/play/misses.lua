@@ -3,7 +3,6 @@ local beings = require("beings")
 local events = require("events")
 local numbers = require("play.numbers")
 local routines = require("routines")
-local skills = require("skills")
 local texts = require("texts")
 
 -- Seconds from a skill's end until its arrow has flown and the server has told.
@@ -13,14 +12,12 @@ local misses = {}
 -- When the hero last hit somebody, and how many skills he has used.
 local met, used = 0, 0
 
--- The hero strikes at somebody.
+-- The hero begins to strike at somebody.
 function misses.watch(being)
     used = used + 1
     local start, number = Engine.Time.RealNow, used
     routines.start(function()
-        routines.wait(skills.BEGINNING)
         local own = beings.hero()
-        if not own or own.state ~= beings.STRIKES then return end
         while beings.hero() == own and own.state == beings.STRIKES and used == number do routines.wait() end
         routines.wait(FLIGHT)
         if met < start and beings.all[being.id] == being and not being.isDead and not beings.isFallen(own) then

@@ -5,6 +5,7 @@ local clicks = require("clicks")
 local data = require("data")
 local events = require("events")
 local messages = require("messages")
+local press = require("play.press")
 local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
@@ -34,11 +35,7 @@ local taken
 -- The small picture of a row of "goods_type".
 function things.picture(item) return PICTURES[item] end
 
--- He does something else.
-function things.stand()
-    if taken and beings.hero() then wrapper.OnUpdateCollectState(beings.heroId, false) end
-    taken = nil
-end
+local function stand() wrapper.OnUpdateCollectState(beings.heroId, false) end
 
 function things.isTaking(being) return taken == being end
 
@@ -54,16 +51,24 @@ function things.take(being)
         messages.add(texts.fresh:format(messages.picture("skybell"), being.name))
         return
     end
-    taken = being
-    wrapper.FaceToPoint(own.id, being.x, own.y, being.z, true, TURN)
-    wrapper.OnUpdateCollectState(own.id, true)
-    server.ask("take", { eid = being.id }, function(reply)
-        if reply.retcode ~= 0 and taken == being then things.stand() end
-    end)
-    routines.start(function()
-        routines.wait(BEND)
-        if taken == being then things.stand() end
-    end)
+    press.make({
+        from = press.STANDING,
+        try = function()
+            wrapper.FaceToPoint(own.id, being.x, own.y, being.z, true, TURN)
+            wrapper.OnUpdateCollectState(own.id, true)
+        end,
+        shows = function() return own.state == beings.BENDS end,
+        begun = function()
+            taken = being
+            server.ask("take", { eid = being.id }, function(reply)
+                if reply.retcode ~= 0 and taken == being then stand() end
+            end)
+            routines.start(function()
+                routines.wait(BEND)
+                if taken == being then stand() end
+            end)
+        end,
+    })
 end
 
 -- What lies where a click went that is heard from a place on the ground; nil for nothing.
@@ -101,6 +106,10 @@ events.listen(events.BEING_WENT, function(id)
     end
 end)
 events.listen(events.SCENE_CHANGE, function() places = {} end)
+
+data.listen(data.HERO, function(record)
+    if record.state and record.state ~= beings.BENDS then taken = nil end
+end)
 
 -- Others turn to what they bend down for; the server doesn't say where they look.
 data.listen(data.ENTITY, function(record)

@@ -1,0 +1,119 @@
+-- What the player presses happens now, or as soon as the hero may leave what he is about, or is refused with a sound: never much
+-- later, and never as something else. One press waits, the latest. It ends the chain of blows, and is tried anew in each frame
+-- until his state shows it, whatever comes in between.
+--
+--     press.make({ try = function(own) … end, shows = function(own) return own.state == beings.ROLLS end })
+--
+-- "try" asks the client for it. Without "shows" once is enough. "begun" hears when it has come to it. "from" are the states out of
+-- which the client lets it begin, if not all.
+local beings = require("beings")
+local data = require("data")
+local events = require("events")
+local sounds = require("sounds")
+
+local wrapper = Kestrun.KxLuaWrapper
+
+local function set(...)
+    local members = {}
+    for _, state in ipairs({ ... }) do members[state] = true end
+    return members
+end
+
+local press = {
+    STANDING = set(beings.STANDS, beings.SHOWS, beings.GESTURES),
+    MOVING = set(beings.STANDS, beings.SHOWS, beings.GESTURES, beings.RUNS),
+}
+
+-- What ends by itself, and not before; so does a blow until its skill says that he may leave it.
+local HOLDING = set(beings.FLOATS, beings.FLIES, beings.LIES, beings.GETS_UP, beings.DIES, beings.STUNNED, beings.FROZEN, beings.ROLLS,
+    beings.SOARS)
+-- What doesn't end by itself, and how he ends it.
+local RESTS = {
+    [beings.BENDS] = function(id) wrapper.OnUpdateCollectState(id, false) end,
+    [beings.SITS] = function(id) wrapper.UpdateEntityProp(id, "impart", 0) end,
+}
+-- Seconds after which it would surprise him. Nothing holds him for so long.
+local PATIENCE = 4
+
+local waiting
+
+local function isHeld(own)
+    return HOLDING[own.state] or own.state == beings.STRIKES and (own.skill or 0) ~= 0
+end
+
+local function rise(own)
+    local rest = RESTS[own.state]
+    if rest then rest(own.id) end
+    return rest ~= nil
+end
+
+-- "Not now."
+function press.refuse() sounds.play("error") end
+
+-- Whether it has come to what waits.
+local function settle(own)
+    local deed = waiting
+    if not deed.isTried or not deed.shows(own) then return end
+    waiting = nil
+    if deed.begun then deed.begun(own) end
+end
+
+-- False when it is refused. A shade does nothing but walk, and whom another rider carries can only get off.
+function press.make(deed)
+    local own = beings.hero()
+    if not own or beings.isFallen(own) and not deed.isWay or beings.isGuest(own) and not deed.isRide then
+        press.refuse()
+        return false
+    end
+    waiting, deed.due = deed, Engine.Time.ExactNow + PATIENCE
+    wrapper.RoleStopSkill(own.id)
+    press.step()
+    return true
+end
+
+function press.isWaiting() return waiting ~= nil end
+function press.forget() waiting = nil end
+
+-- The player leads him by hand: he gets up, and strikes, rolls or mounts on his way, but nothing else.
+function press.lead()
+    if waiting and (waiting.isWay or waiting.from == press.STANDING) then waiting = nil end
+    wrapper.RoleStopSkill(beings.heroId)
+    rise(beings.hero())
+end
+
+-- Each frame.
+function press.step()
+    local own = beings.hero()
+    if not own then waiting = nil end
+    if waiting and waiting.shows then settle(own) end
+    local deed = waiting
+    if not deed then return end
+    if Engine.Time.ExactNow > deed.due then
+        waiting = nil
+        press.refuse()
+        return
+    end
+    if isHeld(own) or rise(own) then return end
+    -- Nobody may have told yet what he does.
+    if deed.from and own.state and not deed.from[own.state] then
+        wrapper.RoleStop(own.id)
+        return
+    end
+    deed.isTried = true
+    if not deed.shows then waiting = nil end
+    deed.try(own)
+end
+
+-- The client tells at once what he does ("state"), and of a blow its skill, or 0 from when on he may leave it.
+data.listen(data.HERO, function(record)
+    local own = beings.hero()
+    if not own or not record.state and not record.skill then return end
+    -- A blow that was cut off says no more.
+    if record.state and record.state ~= beings.STRIKES then own.skill = 0 end
+    if waiting and waiting.shows then settle(own) end
+    if record.skill == 0 then press.step() end
+end)
+
+events.listen(events.SCENE_CHANGE, press.forget)
+
+return press

@@ -1,0 +1,215 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+using Doing = Kestrun.Data.State;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// The player's hands on a hero who plays alone. She stands in a quiet corner of the valley, with all about her that one can
+/// use: a ram that only stands there, a flower, a stone, a kite. Other beasts are gone.
+/// </summary>
+/// <param name="frame">Lets one pass.</param>
+internal sealed class Hands(Action frame)
+{
+    public const int LUNGE = 101, THRUST = 111, TURN = 102, DIVE = 103, UPDRAFT = 104, CHARGE = 311;
+    public const int RAM_COAT = 103, STUNNED = 201, FROZEN = 202;
+    private const int MOSSRAM = 21, FLOWER = 1, STONE = 2, KITE = 4, TRADER = 41;
+    private const int LIFE = 1_000_000;
+    /// <summary>Frames within which whatever runs must be over.</summary>
+    private const int LONGEST = 200;
+
+    private static readonly Key[] mKeys = [Key.W, Key.A, Key.S, Key.D];
+    private static readonly int[] mBuffs = [101, 102, 103, 104, 105, STUNNED, FROZEN];
+
+    private long mNear, mFar, mFlower, mStone;
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+
+    /// <summary>Where she stands at first.</summary>
+    public static Vector3 Home { get; } = new(10, 0, 1);
+    public static Vector3 Meadow { get; } = new(4, 0, 5);
+
+    public static HeroData Data => Scene.GetHeroData()!;
+    public static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
+    public static int State => Hero.GetCurState();
+
+    /// <summary>How often the player was told that something can't be done, or that she is blessed.</summary>
+    public static int Refusals => Ask("error");
+    public static int Blessings => Ask("blessing");
+    public int Rolls { get; private set; }
+    /// <summary>Something runs that can't be left yet.</summary>
+    public static bool IsHeld => State is Doing.SPRINT or Doing.FLOAT or Doing.FLY or Doing.FLOORDOWN or Doing.CLIMBUP or
+        Doing.STUN or Doing.FROZEN or Doing.JUMP || State == Doing.SKILL && Ask("free") == 0;
+    /// <summary>How many blows she has begun, and the skill of the last one.</summary>
+    public static int Blows => Ask("blows");
+    public static int Skill => Ask("skill");
+
+    public long Near => mNear;
+    public long Far => mFar;
+    public long Flower => mFlower;
+    public long Stone => mStone;
+    public long Kite { get; private set; }
+
+    /// <summary>Once, when she stands in the valley.</summary>
+    public void Prepare()
+    {
+        Run("""
+            local sounds, data = require("sounds"), require("data")
+            seen = { error = 0, blessing = 0, blows = 0, skill = 0, free = 0 }
+            -- However far she runs, she stays in the valley.
+            require("play.gates").step = function() end
+            local play = sounds.play
+            function sounds.play(name)
+                seen[name] = (seen[name] or 0) + 1
+                play(name)
+            end
+            data.listen(data.HERO, function(record)
+                if (record.skill or 0) ~= 0 then seen.blows, seen.skill = seen.blows + 1, record.skill end
+                if record.skill then seen.free = record.skill == 0 and 1 or 0 end
+            end)
+            """);
+        // Also those on the ridge, to which the kite leads.
+        foreach (Vector3 place in (ReadOnlySpan<Vector3>)[new(20, 3.6f, -2), new(-4, 0, 7), Home])
+        {
+            Hero.UpdateToPoint(place);
+            Frames(30);
+            foreach (long beast in Around<MonsterData>().Select(beast => beast.id).ToArray())
+                Scene.RemoveEntity(beast);
+        }
+        Kite = Around<DoodadData>().First(found => found.coreData.configID == KITE).id;
+        Data.stateData.Bind(_ => Rolls += Data.stateData.state == Doing.SPRINT ? 1 : 0);
+        Run("""require("alone.wardrobe").putOn(require("tables").parameter("lends41"))""");
+        mNear = Bring(EntityType.Monster, MOSSRAM, new(0.3f, 0, 1.7f));
+        mFar = Bring(EntityType.Monster, MOSSRAM, new(-4, 0, 3));
+        mStone = Bring(EntityType.Doodad, STONE, new(-1.4f, 0, -0.6f));
+        Calm();
+    }
+
+    /// <summary>Nothing of what was is left, and she stands at home again.</summary>
+    public void Calm()
+    {
+        Release();
+        HeroEntity hero = Hero;
+        PropData props = Data.coreProp;
+        Run("""require("play.errand").stop() require("play.press").forget()""");
+        foreach (int buff in mBuffs)
+            Data.buffData.RemoveBuff(buff);
+        GetUp();
+        foreach (string pastime in (string[])[PropDefine.rideId, PropDefine.emoji, PropDefine.impart])
+            props.SetProp(pastime, 0);
+        props.SetProp(PropDefine.collectState, false);
+        if (State == Doing.EMOJI)
+            hero.SetCurState(Doing.STAND);
+        hero.StopMove();
+        Until(() => State is Doing.STAND or Doing.SHOW, "peace");
+        Run("require('play.target').choose()");
+        foreach (int skill in (int[])[TURN, DIVE, UPDRAFT, CHARGE])
+            Data.skillCDData.Change(skill, CDHandleType.CLEAR);
+        props.SetProp(PropDefine.hpMax, LIFE);
+        props.SetProp(PropDefine.hp, LIFE / 2L);
+        hero.UpdateToPoint(Home);
+        hero.FaceToPoint(Home + Vector3.UnitZ);
+        foreach ((long ram, Vector3 place) in (ReadOnlySpan<(long, Vector3)>)[(mNear, new(0.3f, 0, 1.7f)), (mFar, new(-4, 0, 3))])
+        {
+            PropData its = Scene.GetEntityData(ram)!.coreProp;
+            its.SetProp(PropDefine.hpMax, LIFE);
+            its.SetProp(PropDefine.hp, (long)LIFE);
+            Scene.GetObjectById<MonsterEntity>(ram)?.UpdateToPoint(Home + place);
+        }
+        if (mFlower != 0)
+            Scene.RemoveEntity(mFlower);
+        mFlower = Bring(EntityType.Plant, FLOWER, new(1.3f, 0, 0.2f));
+        Frames(3);
+    }
+
+    // What the player does.
+
+    public static void Hold(Key key) => Input.Simulate.Press(key, down: true);
+
+    public void Tap(Key key)
+    {
+        Input.Simulate.Press(key, down: true);
+        frame();
+        Input.Simulate.Press(key, down: false);
+    }
+
+    public void Mount()
+    {
+        Tap(Key.R);
+        Until(() => Data.isRide, "her horse");
+    }
+
+    public static void Release()
+    {
+        foreach (Key key in mKeys)
+            Input.Simulate.Press(key, down: false);
+    }
+
+    public static void Touch(long being) => Scene.SendEvent(MgrEvent.OnTouchEntity, [being]);
+    public static void Touch(Vector3 ground) => Scene.SendEvent(MgrEvent.OnTouchGround, [ground.X, ground.Y, ground.Z]);
+
+    // What comes over her.
+
+    public static void Strike(string motion) => Data.coreData.behitBox.Damage(
+        99, 1, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Monster, false, true);
+
+    public static void Throw()
+    {
+        Data.flyHandler.duration = 0.4f;
+        Data.flyHandler.pos = Hero.position - 1.5f * Hero.forward;
+        Data.flyHandler.DirtyData();
+    }
+
+    public static void Fall() => Data.coreProp.SetProp(PropDefine.hp, 0L);
+
+    public static void GetUp()
+    {
+        Data.coreProp.SetProp(PropDefine.isSoul, 0);
+        KxLuaWrapper.RoleRevive(Data.id);
+    }
+
+    public static void Bless(int buff) => Data.buffData.AddBuff(buff);
+
+    public void Until(Func<bool> holds, string what)
+    {
+        for (int i = 0; !holds(); i++)
+        {
+            if (i == LONGEST)
+                throw new TimeoutException($"She {Doing.GetStateName(State)}s, and {what} doesn't come.");
+            frame();
+        }
+    }
+
+    public void Frames(int count)
+    {
+        for (int i = 0; i < count; i++)
+            frame();
+    }
+
+    public static void Run(string script)
+    {
+        if (!GlobalContext.luaManager.Machine!.Run(script))
+            throw new InvalidOperationException("The script failed: " + script);
+    }
+
+    private static int Ask(string name)
+    {
+        using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+        using var seen = (Lua.LuaTable)globals["seen"]!;
+        return Convert.ToInt32(seen[name], System.Globalization.CultureInfo.InvariantCulture);
+    }
+
+    private long Bring(int type, int row, Vector3 place)
+    {
+        Vector3 there = Home + place;
+        long id = KxLuaWrapper.CreateEntity(type, row, there.X, there.Y, there.Z);
+        Until(() => Scene.GetObjectById<BaseEntity>(id) is { isActive: true }, "somebody");
+        return id;
+    }
+
+    private static IEnumerable<T> Around<T>() where T : EntityData =>
+        Data.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<T>();
+}

@@ -1,0 +1,184 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// What the player presses happens now, or as soon as what runs may be left, or is refused with a sign. Here each press is tried
+/// in the midst of everything that his hero can be about.
+/// </summary>
+public sealed class PressJourney : GameJourney
+{
+    private const int DANCER = 1, ARCHER = 2, STORIES = 12;
+    /// <summary>Frames within which she obeys once nothing holds her, and within which she gets to something near.</summary>
+    private const int SOON = 8, THERE = 60;
+    private const int LONGEST = 200;
+
+    private const string LED = "runs, led by key", RIDDEN = "rides on, led by key", TURNS = "turns with her spear",
+        HUNTS = "runs to a foe", FLIES = "flies by a kite", RAM = "is a ram", CHARGES = "charges as a ram", SHADE = "is a shade";
+    private const string SECOND = "the second skill", FOURTH = "the fourth skill", STRIKE = "to strike", ROLL = "to roll",
+        MOUNT = "to mount or get off", WAVE = "to wave", SIT = "to sit down or get up", RUN = "to run", GO = "to go to a place";
+
+    private static readonly Activity[] mActivities =
+    [
+        new("stands", State.STAND, _ => { }),
+        new("looks about", State.SHOW, _ => Hands.Hero.SetParamValue(ParamConst.B_SHOW, true)),
+        new(LED, State.RUN, _ => Hands.Hold(Key.W), 8),
+        new("runs to a place", State.RUN, _ => Hands.Touch(Hands.Meadow), 8),
+        new(HUNTS, State.RUN, hands => Hands.Touch(hands.Far), 8),
+        new("begins to strike", State.SKILL, hands => hands.Tap(Key.D1)),
+        new("is about to strike again", State.SKILL, hands => hands.Tap(Key.D1), 20),
+        new(TURNS, State.SKILL, hands => hands.Tap(Key.D2)),
+        new("rolls", State.SPRINT, hands => hands.Tap(Key.Space)),
+        new("staggers", State.RIGIDITY, _ => Hands.Strike("hit")),
+        new("is lifted", State.FLOAT, _ => Hands.Strike("float")),
+        new("is thrown", State.FLY, _ => Hands.Throw()),
+        new("lies there", State.FLOORDOWN, _ => Hands.Throw()),
+        new("is stunned", State.STUN, _ => Hands.Bless(Hands.STUNNED)),
+        new("is frozen", State.FROZEN, _ => Hands.Bless(Hands.FROZEN)),
+        new("bends down", State.COLLECT, hands => Hands.Touch(hands.Flower)),
+        new("waves", State.EMOJI, hands => hands.Tap(Key.D5)),
+        new("sits", State.MEDITATION, hands => hands.Tap(Key.D7)),
+        new(FLIES, State.JUMP, hands => Hands.Touch(hands.Kite)),
+        new("rides", State.STAND, hands => hands.Mount(), 10),
+        new(RIDDEN, State.RUN, Ride, 10),
+        new(RAM, State.STAND, _ => Hands.Bless(Hands.RAM_COAT)),
+        new(CHARGES, State.SKILL, Charge),
+        new(SHADE, State.STAND, _ => Hands.Data.coreProp.SetProp(PropDefine.isSoul, 1)),
+    ];
+
+    private static readonly Wish[] mWishes =
+    [
+        new(RUN, _ => Hands.Hold(Key.W), then => Hands.State == State.RUN && Vector3.Distance(Hands.Hero.position, then.Place) > 0.2f),
+        new(GO, _ => Hands.Touch(Hands.Meadow), _ => Vector3.Distance(Hands.Hero.position, Hands.Meadow) < 0.5f, THERE),
+        new("to strike a foe", hands => Hands.Touch(hands.Near), then => then.HasStruck(), THERE),
+        new("to strike a foe far away", hands => Hands.Touch(hands.Far), then => then.HasStruck(), THERE),
+        new(STRIKE, hands => hands.Tap(Key.D1), then => then.HasStruck(Hands.LUNGE, Hands.THRUST, Hands.CHARGE)),
+        new(SECOND, hands => hands.Tap(Key.D2), then => then.HasStruck(Hands.TURN)),
+        new(FOURTH, hands => hands.Tap(Key.D4), then => then.HasStruck(Hands.UPDRAFT)),
+        new(ROLL, hands => hands.Tap(Key.Space), then => then.HasRolled),
+        new(MOUNT, hands => hands.Tap(Key.R), then => Hands.Data.isRide != then.Rides, IsStanding: true),
+        new(WAVE, hands => hands.Tap(Key.D5), _ => Hands.State == State.EMOJI, IsStanding: true),
+        new(SIT, hands => hands.Tap(Key.D7), then => Hands.State == State.MEDITATION != then.Sits, IsStanding: true),
+        new("a flower", hands => Hands.Touch(hands.Flower), _ => Hands.State == State.COLLECT, THERE, IsStanding: true),
+        new("a blessing", hands => Hands.Touch(hands.Stone), then => Hands.Blessings > then.Blessings, THERE, IsStanding: true),
+        new("to fly by a kite", hands => Hands.Touch(hands.Kite), _ => Hands.State == State.JUMP, THERE, IsStanding: true),
+    ];
+
+    /// <summary>What can't be had, with a sign at once. All else comes.</summary>
+    private static readonly Dictionary<string, Func<string, bool>> mRefused = new()
+    {
+        [LED] = wish => wish is WAVE or SIT,
+        [RIDDEN] = wish => wish is WAVE or SIT,
+        [TURNS] = wish => wish is SECOND,
+        [RAM] = wish => wish is SECOND or FOURTH or ROLL or MOUNT,
+        [CHARGES] = wish => wish is STRIKE or SECOND or FOURTH or ROLL or MOUNT,
+        [SHADE] = wish => wish is not (RUN or GO),
+    };
+
+    [Fact]
+    public void Each_press_is_obeyed_or_refused_in_the_midst_of_everything()
+    {
+        Hands hands = Enter(DANCER);
+        var lost = new List<string>();
+        foreach (Activity activity in mActivities)
+            foreach (Wish wish in mWishes)
+                // What stands about her is far from where these lead.
+                if ((activity.Name is not (FLIES or CHARGES) || wish.Frames == SOON) && Try(hands, activity, wish) is { } fault)
+                    lost.Add($"She {activity.Name}, and the player wants {wish.Name}: {fault}.");
+        Assert.True(lost.Count == 0, string.Join('\n', lost));
+    }
+
+    /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>
+    [Fact]
+    public void Whatever_came_before_she_walks_rolls_and_strikes()
+    {
+        Hands hands = Enter(ARCHER);
+        for (int seed = 1; seed <= STORIES; seed++)
+        {
+            var tale = new Tale(hands, seed);
+            string? fault = tale.Tell();
+            Assert.True(fault is null, $"At the end she {fault}. {tale}");
+        }
+    }
+
+    private Hands Enter(int calling)
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin(calling: calling);
+        Until(() => IsShown("valley") && GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id) is { isActive: true }, "the hero");
+        var hands = new Hands(() => Step());
+        hands.Prepare();
+        return hands;
+    }
+
+    /// <returns>Null when all is well.</returns>
+    private static string? Try(Hands hands, Activity activity, Wish wish)
+    {
+        hands.Calm();
+        activity.Begin(hands);
+        hands.Until(() => Hands.State == activity.State, $"who {activity.Name}");
+        hands.Frames(activity.Later);
+        var then = new Moment(hands);
+        wish.Press(hands);
+        // She goes on to whom she has in view.
+        int frames = activity.Name == HUNTS ? THERE : wish.Frames;
+        bool isRefused = mRefused.TryGetValue(activity.Name, out Func<string, bool>? refuses) && refuses(wish.Name);
+        for (int frame = 0, free = 0; frame < LONGEST; frame++)
+        {
+            if (Hands.Refusals > then.Refusals)
+                return isRefused ? null : "it is refused";
+            if (wish.Shows(then))
+                return isRefused ? "it happens" : null;
+            bool isHeld = Hands.IsHeld || wish.IsStanding && Hands.State is State.SKILL or State.RIGIDITY;
+            if (!isHeld && ++free > frames || isRefused)
+                return isRefused ? "there is no sign" : "it doesn't come";
+            hands.Frames(1);
+        }
+        return "it doesn't come at all";
+    }
+
+    private static void Ride(Hands hands)
+    {
+        hands.Mount();
+        Hands.Hold(Key.W);
+    }
+
+    private static void Charge(Hands hands)
+    {
+        Hands.Bless(Hands.RAM_COAT);
+        hands.Frames(3);
+        hands.Tap(Key.D1);
+    }
+
+    /// <summary>What she is about, and how it begins.</summary>
+    /// <param name="State">In which she is then.</param>
+    /// <param name="Later">So many frames later the player presses something else.</param>
+    private sealed record Activity(string Name, int State, Action<Hands> Begin, int Later = 3);
+
+    /// <summary>What the player wants, and how one sees that he gets it.</summary>
+    /// <param name="Frames">Within which she obeys.</param>
+    /// <param name="IsStanding">It begins only when a blow is over, also one that may be left before.</param>
+    private sealed record Wish(string Name, Action<Hands> Press, Func<Moment, bool> Shows, int Frames = SOON, bool IsStanding = false);
+
+    /// <summary>How things stand as he presses.</summary>
+    private sealed class Moment(Hands hands)
+    {
+        private readonly int mBlows = Hands.Blows;
+        private readonly int mRolls = hands.Rolls;
+
+        public int Refusals { get; } = Hands.Refusals;
+        public int Blessings { get; } = Hands.Blessings;
+        public Vector3 Place { get; } = Hands.Hero.position;
+        public bool Rides { get; } = Hands.Data.isRide;
+        public bool Sits { get; } = Hands.State == State.MEDITATION;
+
+        public bool HasRolled => hands.Rolls > mRolls;
+
+        /// <param name="skills">One of them; none for any.</param>
+        public bool HasStruck(params int[] skills) => Hands.Blows > mBlows && (skills.Length == 0 || skills.Contains(Hands.Skill));
+    }
+}
