@@ -16,6 +16,8 @@ internal sealed record Options
     public string? PackagePath { get; private init; }
     public string? CapturePath { get; private init; }
     public string? WebServer { get; private init; }
+    /// <summary>Starts this machine's servers; empty when they are none of the game's business.</summary>
+    public string[] Servers { get; private init; } = [];
     public string Case { get; private init; } = "";
     public string Scene { get; private init; } = GlobalConstant.SCENE_LOADING;
     /// <summary>In milliseconds.</summary>
@@ -53,6 +55,7 @@ internal sealed record Options
                 "--scene" => options with { Scene = Value(args, ref i) },
                 "--capture" => options with { CapturePath = MakeFolder(Value(args, ref i)) },
                 "--slow" => options with { LongestFrame = ToMilliseconds(Value(args, ref i)) },
+                "--servers" => options with { Servers = TakeRest(args, ref i) },
                 _ => throw new FormatException($"unknown option {args[i]}"),
             };
         }
@@ -61,6 +64,14 @@ internal sealed record Options
 
     private static string Value(string[] args, ref int i) =>
         ++i < args.Length ? args[i] : throw new FormatException($"{args[i - 1]} needs a value");
+
+    /// <summary>A program with its own options.</summary>
+    private static string[] TakeRest(string[] args, ref int i)
+    {
+        string[] rest = args[(i + 1)..];
+        i = args.Length;
+        return rest.Length > 0 ? rest : throw new FormatException("--servers needs a program to start");
+    }
 
     private static Options WithSize(Options options, string size)
     {

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Engine;
 
@@ -28,6 +29,7 @@ internal static class Program
         }
 
         Apply(options);
+        Task<Process?>? servers = options.Servers.Length > 0 ? LocalServers.Begin(options.Servers) : null;
         try
         {
             using var host = new Host(new HostOptions
@@ -42,6 +44,8 @@ internal static class Program
             });
             using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Quit);
             using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);
+            if (servers is not null)
+                LocalServers.Keep(options.Servers, servers);
             if (!FirstScene.Open(options.Scene))
                 return 1;
             if (options.CapturePath is not null)

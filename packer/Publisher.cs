@@ -23,6 +23,7 @@ public sealed class Publisher
 
     private const string BUNDLES = "bundles";
     private const string LOOSE_FILES = "package";
+    private const string CENTRAL = "central";
     private const string PLATFORM_FILE = "platform.txt";
 
     private readonly string mContent;
@@ -73,6 +74,8 @@ public sealed class Publisher
         WriteText(Path.Combine(web, "version.txt"), versionText);
         WriteArchive(Path.Combine(web, "version.7z"), Encoding.UTF8.GetBytes(versionText));
 
+        foreach (string file in CommonHelper.GetAllFileFullPaths(Path.Combine(mContent, CENTRAL)))
+            WriteText(Path.Combine(mOutput, WEB, CENTRAL, Path.GetFileName(file)), File.ReadAllText(file));
         WriteText(Path.Combine(mOutput, WEB, "versions.json"), ToJson(new
         {
             appVersion = mSettings.AppVersion,

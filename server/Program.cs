@@ -3,97 +3,110 @@ using System.Globalization;
 using System.Net;
 using System.Net.Sockets;
 using System.Runtime.InteropServices;
-using Microsoft.AspNetCore.Connections;
+using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Server;
 
-/// <summary>Runs the local servers until they are stopped. "./play" starts it beside the game.</summary>
+/// <summary>
+/// Runs the local servers until they are stopped. The game starts it. Its first line tells where they are, and which
+/// process runs them.
+/// </summary>
 internal static class Program
 {
-    private const string USAGE = """
-        kestrun-server --package DIR [--content DIR] [--data DIR] [--until PID]
-                       [--login PORT] [--logic PORT] [--web PORT] [--crowd N]
-          --package  the game's package; its platform.txt holds the signature that clients must send
-          --content  what the packer made for installed games to update from; without it there is no web server
-          --data     where the roles are kept; without it they are forgotten
-          --until    ends together with this process. If the servers run already, they stay for it too
-          --crowd    so many further players fill the valley, whom the server plays itself
-        """;
+    private const int LOGIN_PORT = 8001, LOGIC_PORT = 8888, WEB_PORT = 8010;
 
     /// <summary>For other servers to end, or to come up so far that they can be asked.</summary>
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(5);
+    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(10);
     private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
 
     private static async Task<int> Main(string[] args)
     {
         CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
-        var options = new Dictionary<string, string> { ["--login"] = "8001", ["--logic"] = "8888", ["--web"] = "8010", ["--crowd"] = "0" };
-        for (int i = 0; i + 1 < args.Length; i += 2)
-            options[args[i]] = args[i + 1];
-        if (args.Length % 2 != 0 || !options.ContainsKey("--package"))
+        try
         {
-            Console.Error.WriteLine(USAGE);
+            Options options = Options.Parse(args);
+            if (options.WantsHelp)
+                Console.WriteLine(Options.HELP);
+            else if (options.Data is null)
+                await Run(options, null);
+            else
+                await RunIn(options.Data, options);
+            return 0;
+        }
+        catch (FormatException e)
+        {
+            Console.Error.WriteLine($"kestrun-server: {e.Message}");
             return 2;
         }
-
-        int? game = options.ContainsKey("--until") ? Number(options, "--until") : null;
-        for (long start = Stopwatch.GetTimestamp(); ; await Task.Delay(mPause))
+        catch (Exception e) when (e is IOException or SocketException or InvalidDataException or UnauthorizedAccessException or JsonException)
         {
-            try
-            {
-                await Run(options, game);
-                return 0;
-            }
-            catch (Exception e) when (e is SocketException or IOException or InvalidDataException)
-            {
-                bool isTaken = e is SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse } ||
-                    e.InnerException is AddressInUseException;
-                if (isTaken && game is not null && await JoinOthers(Number(options, "--web"), game.Value))
-                {
-                    Console.WriteLine("The servers run already.");
-                    return 0;
-                }
-
-                if (!isTaken || game is null || Stopwatch.GetElapsedTime(start) > mPatience)
-                {
-                    string ports = $"{options["--login"]}, {options["--logic"]} and {options["--web"]}";
-                    string reason = isTaken ? $"another program has one of the ports {ports}" : e.Message;
-                    Console.Error.WriteLine($"The servers can't start: {reason}");
-                    return 1;
-                }
-            }
+            Console.Error.WriteLine($"The servers can't start: {e.Message}");
+            return 1;
         }
     }
 
-    /// <param name="game">The process for which they run; null for nobody in particular.</param>
-    private static async Task Run(Dictionary<string, string> options, int? game)
+    /// <summary>Plays with the heroes of a folder, or joins the servers that do so already.</summary>
+    private static async Task RunIn(string folder, Options options)
     {
-        string package = options["--package"];
-        JObject settings = JObject.Parse(File.ReadAllText(Path.Combine(package, "platform.txt")));
+        for (long start = Stopwatch.GetTimestamp(); ; await Task.Delay(mPause))
+        {
+            using (DataFolder? data = DataFolder.TryTake(folder))
+            {
+                if (data is not null)
+                {
+                    await Run(options, data);
+                    return;
+                }
+            }
+            if (options.Game is { } game && DataFolder.Find(folder) is { Web: { } web } others && await Join(web, game) is { } content)
+            {
+                Tell(web, others.Process);
+                if (content != Published.Open(options.Package, options.Content).Print)
+                    Console.Error.WriteLine("Somebody plays already: changed content counts online once all games are closed.");
+                return;
+            }
+            if (options.Game is null || Stopwatch.GetElapsedTime(start) > mPatience)
+                throw new IOException($"another server plays with the heroes in {folder}");
+        }
+    }
+
+    private static async Task Run(Options options, DataFolder? data)
+    {
+        JObject settings = JObject.Parse(File.ReadAllText(Path.Combine(options.Package, "platform.txt")));
         string sign = (string?)settings["defaultServerSign"] ??
             throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
-        string? roles = options.TryGetValue("--data", out string? data) ? Path.Combine(data, "roles.json") : null;
+        Published version = Published.Open(options.Package, options.Content);
+        Published.Choose(() => version);
 
+        // Games that lost their servers look for the new ones where the old ones were.
+        Whereabouts? last = options.Data is { } folder ? DataFolder.Find(folder) : null;
+        using Logbook? log = data is null ? null : new Logbook(data.Log);
         var games = new Games();
         var sessions = new Sessions();
-        using var login = new LoginServer(sessions, sign, Number(options, "--login"));
-        using var logic = new LogicServer(sessions, roles, Number(options, "--logic"));
-        using WebServer? web = options.TryGetValue("--content", out string? content)
-            ? new WebServer(content, Number(options, "--web")) { Games = games }
-            : null;
+        using var login = new LoginServer(sessions, sign, FindPort(options.LoginPort, last?.LoginPort ?? LOGIN_PORT));
+        using var logic = new LogicServer(sessions, data?.Roles, FindPort(options.LogicPort, last?.LogicPort ?? LOGIC_PORT));
+        using WebServer? web = options.Content is null
+            ? null
+            : new WebServer(options.Content, FindPort(options.WebPort, last?.WebPort ?? WEB_PORT)) { Games = games };
+        if (log is not null)
+            login.Report = logic.Report = log.Write;
         web?.ListServers(login, logic);
-        logic.Invite(Number(options, "--crowd"));
-        games.Join(game ?? Environment.ProcessId);
-        Console.WriteLine($"Login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
+        logic.Invite(options.Crowd);
+        games.Join(options.Game ?? Environment.ProcessId);
+        int webPort = web is null ? 0 : new Uri(web.Address).Port;
+        data?.Announce(new(Environment.ProcessId, web?.Address, webPort, login.Port, logic.Port));
+        log?.Write($"The servers begin: login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
+        Tell(web?.Address ?? $"ports {login.Port} and {logic.Port}", Environment.ProcessId);
 
         var stop = new TaskCompletionSource();
         using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Stop);
         // Closing the terminal of one game concerns the servers only if nobody else plays.
-        Action<PosixSignalContext> leave = game is null ? Stop : signal => signal.Cancel = true;
+        Action<PosixSignalContext> leave = options.Game is null ? Stop : signal => signal.Cancel = true;
         using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, leave);
         using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, leave);
         await Task.WhenAny(games.End, stop.Task);
+        log?.Write("The servers end");
 
         void Stop(PosixSignalContext signal)
         {
@@ -102,22 +115,36 @@ internal static class Program
         }
     }
 
-    /// <summary>Asks the servers that hold the port to stay for one more game.</summary>
-    private static async Task<bool> JoinOthers(int port, int game)
+    private static void Tell(string place, int process) => Console.WriteLine($"The servers are at {place}, process {process}");
+
+    /// <summary>The usual one, or any where another program has that. Who names one gets that or none.</summary>
+    private static int FindPort(int? named, int usual)
     {
-        using var client = new HttpClient { Timeout = mPatience / 2 };
         try
         {
-            using HttpResponseMessage answer =
-                await client.PostAsync($"http://{IPAddress.Loopback}:{port}/games/{game}", content: null);
-            return answer.IsSuccessStatusCode;
+            using var test = new TcpListener(IPAddress.Loopback, named ?? usual);
+            test.Start();
+            return named ?? usual;
         }
-        catch (Exception e) when (e is HttpRequestException or TaskCanceledException)
+        catch (SocketException e)
         {
-            return false;
+            return named is null ? 0 : throw new IOException($"port {named} can't be had ({e.Message})", e);
         }
     }
 
-    private static int Number(Dictionary<string, string> options, string name) =>
-        int.Parse(options[name], CultureInfo.InvariantCulture);
+    /// <summary>Asks running servers to stay for one more game.</summary>
+    /// <returns>Which content they play; null if they are about to end, or not there yet.</returns>
+    private static async Task<string?> Join(string web, int game)
+    {
+        using var client = new HttpClient { Timeout = mPatience / 5 };
+        try
+        {
+            using HttpResponseMessage answer = await client.PostAsync($"{web}games/{game}", content: null);
+            return answer.IsSuccessStatusCode ? await answer.Content.ReadAsStringAsync() : null;
+        }
+        catch (Exception e) when (e is HttpRequestException or TaskCanceledException)
+        {
+            return null;
+        }
+    }
 }

@@ -19,6 +19,10 @@ public sealed class TcpService : IDisposable
     private readonly CancellationTokenSource mEnd = new();
     /// <summary>The connections, and the service itself.</summary>
     private readonly CountdownEvent mRunning = new(1);
+    private readonly Lock mLock = new();
+    /// <summary>Those who haven't said yet who they are, in the order in which they came.</summary>
+    private readonly LinkedList<Socket> mStrangers = [];
+    private readonly HashSet<Socket> mGuests = [];
 
     /// <param name="port">0 for one that the system chooses.</param>
     /// <param name="serve">Talks with one client; the connection ends with it.</param>
@@ -32,6 +36,19 @@ public sealed class TcpService : IDisposable
     }
 
     public int Port { get; }
+
+    /// <summary>Hears why a client was sent away.</summary>
+    public Action<string> Report { get; set; } = Console.Error.WriteLine;
+
+    /// <summary>He has said who he is: from now on nobody takes his place, however many come.</summary>
+    public void Welcome(NetworkStream client)
+    {
+        lock (mLock)
+        {
+            if (mStrangers.Remove(client.Socket))
+                mGuests.Add(client.Socket);
+        }
+    }
 
     /// <summary>Waits until every talk has come to its end.</summary>
     public void Dispose()
@@ -51,7 +68,7 @@ public sealed class TcpService : IDisposable
             try
             {
                 Socket client = await mListener.AcceptSocketAsync(mEnd.Token);
-                if (mRunning.CurrentCount > MOST || !mRunning.TryAddCount())
+                if (!MakeRoom(client) || !mRunning.TryAddCount())
                     client.Dispose();
                 else
                     _ = Task.Run(() => Serve(client));
@@ -69,6 +86,23 @@ public sealed class TcpService : IDisposable
         }
     }
 
+    /// <summary>Where all places are taken, whoever has kept silent for longest goes.</summary>
+    private bool MakeRoom(Socket client)
+    {
+        lock (mLock)
+        {
+            if (mGuests.Count + mStrangers.Count >= MOST)
+            {
+                if (mStrangers.First is not { } oldest)
+                    return false;
+                mStrangers.Remove(oldest);
+                oldest.Value.Dispose();
+            }
+            mStrangers.AddLast(client);
+            return true;
+        }
+    }
+
     private async Task Serve(Socket client)
     {
         try
@@ -77,17 +111,22 @@ public sealed class TcpService : IDisposable
             await using var stream = new NetworkStream(client, ownsSocket: true);
             await mServe(stream, mEnd.Token);
         }
-        catch (Exception e) when (e is OperationCanceledException or IOException or ObjectDisposedException)
+        catch (Exception e) when (e is OperationCanceledException or IOException or ObjectDisposedException or SocketException)
         {
             // The client has gone, or the service ends.
         }
         catch (Exception e)
         {
             // What a client says wrong is no news of this program.
-            Console.Error.WriteLine($"A client was sent away: {(e is InvalidDataException or FormatException ? e.Message : e)}");
+            Report($"A client was sent away: {(e is InvalidDataException or FormatException ? e.Message : e)}");
         }
         finally
         {
+            lock (mLock)
+            {
+                mStrangers.Remove(client);
+                mGuests.Remove(client);
+            }
             mRunning.Signal();
         }
     }

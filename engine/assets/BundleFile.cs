@@ -27,8 +27,8 @@ public sealed record BundleInfo
     }
 }
 
-/// <summary>The archive behind a bundle. Any thread may read from it.</summary>
-internal sealed class BundleFile : IDisposable
+/// <summary>The archive behind a bundle. Any thread may read from it, also where no game runs.</summary>
+public sealed class BundleFile : IDisposable
 {
     private readonly ZipArchive mArchive;
     private readonly long mSize;

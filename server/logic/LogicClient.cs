@@ -15,13 +15,22 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>Bytes that may wait for the client. A crowd makes as many in about two minutes.</summary>
     private const int MOST_WAITING = 4 * 1024 * 1024;
     /// <summary>
-    /// Requests of which others hear: how many of them may come at once, and how many more with each step of the world. Who
-    /// plays needs a fifth of that.
+    /// Requests: how many of them may come at once, and how many more with each step of the world. Who plays needs half of
+    /// that at most.
     /// </summary>
     private const int MOST_TURNS = 100;
     private const int TURNS = 5;
+    /// <summary>
+    /// Ways into a place, where all see each other anew, which costs as much as hundreds of other requests: how many may follow
+    /// one another at once, and how many steps it takes until one more may.
+    /// </summary>
+    private const int MOST_VISITS = 3;
+    private const int VISIT_STEPS = 20;
+    /// <summary>Batches of events between two steps. What happens in a crowd waits for the next one.</summary>
+    private const int MOST_BATCHES = 2;
 
     private readonly SemaphoreSlim mTurns = new(MOST_TURNS, MOST_TURNS);
+    private readonly SemaphoreSlim mVisits = new(MOST_VISITS, MOST_VISITS);
     private readonly Channel<byte[]> mFrames = Channel.CreateUnbounded<byte[]>();
     private readonly Queue<byte[]> mEvents = new();
     /// <summary>The bytes in both.</summary>
@@ -29,6 +38,8 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>The session of the request for events that is out; 0 without one.</summary>
     private int mEventRequest;
     private int mLastIndex;
+    private int mBatches;
+    private int mSteps;
 
     public string User => session.User;
     public Hero? Hero { get; set; }
@@ -44,13 +55,18 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     }
 
     /// <summary>Who asks for more than he may isn't read until he may again, and so floods nobody.</summary>
-    public Task WaitForTurn(CancellationToken end) => mTurns.WaitAsync(end);
+    /// <param name="isVisit">He comes into a place.</param>
+    public Task WaitForTurn(bool isVisit, CancellationToken end) => (isVisit ? mVisits : mTurns).WaitAsync(end);
 
+    /// <summary>Another step of the world has passed.</summary>
     public void Grant()
     {
+        mBatches = 0;
         int missing = MOST_TURNS - mTurns.CurrentCount;
         if (missing > 0)
             mTurns.Release(Math.Min(TURNS, missing));
+        if (++mSteps % VISIT_STEPS == 0 && mVisits.CurrentCount < MOST_VISITS)
+            mVisits.Release();
     }
 
     public void Reply(int to, ReadOnlySpan<byte> body)
@@ -72,7 +88,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>Answers the request for events, if it is out and there are any.</summary>
     public void SendEvents()
     {
-        if (mEventRequest == 0 || mEvents.Count == 0)
+        if (mEventRequest == 0 || mEvents.Count == 0 || mBatches++ >= MOST_BATCHES)
             return;
         var batch = new List<byte> { 0 };
         while (batch[0] < MOST_RECORDS && mEvents.TryPeek(out byte[]? record) &&
@@ -102,6 +118,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// <summary>It still gets what it was told before.</summary>
     public void Close()
     {
+        mBatches = 0;
         SendEvents();
         mFrames.Writer.TryComplete();
     }

@@ -20,7 +20,7 @@ public sealed class LogicSchema
     public static string ReadText()
     {
         ResourceDefine.Init();
-        return string.Concat(ResourceDefine.protoDefines.Select(name => Resources.Read(name + ".txt")));
+        return string.Concat(ResourceDefine.protoDefines.Select(name => Published.Current.ReadText($"Proto/{name}.txt")));
     }
 
     public SpProtocol? Find(int tag) => mTypes.GetProtocolByTag(tag);

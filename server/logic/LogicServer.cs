@@ -19,8 +19,16 @@ public sealed class LogicServer : IDisposable
     /// <summary>Clients ask for the time every few seconds, and give themselves up after such a pause too.</summary>
     private static readonly TimeSpan mLongestSilence = TimeSpan.FromSeconds(160);
 
+    private const string TEST = "testReq", COME = "enterComplete", EVENTS = "requestEvent";
+
     /// <summary>Seconds.</summary>
     private const double MOST_MISSED = 2;
+
+    /// <summary>
+    /// Requests that only measure the way here: how many of all clients may come at once, and how many more with each step.
+    /// </summary>
+    private const int MOST_TESTS = 10_000;
+    private const int TESTS = 200;
 
     private readonly Sessions mSessions;
     private readonly LogicSchema mSchema = new();
@@ -29,16 +37,17 @@ public sealed class LogicServer : IDisposable
     private readonly World mWorld;
     private readonly RequestTable mRequests;
     private readonly TcpService mService;
+    private readonly SemaphoreSlim mTests = new(MOST_TESTS, MOST_TESTS);
     private readonly CancellationTokenSource mEnd = new();
     private readonly Task mTime;
 
-    /// <param name="rolesFile">Where the roles are kept; null to forget them.</param>
+    /// <param name="rolesFolder">Where the roles are kept; null to forget them.</param>
     /// <param name="port">0 for one that the system chooses.</param>
     /// <param name="hasClock">Otherwise time passes in the world only by <see cref="Step"/>.</param>
-    public LogicServer(Sessions sessions, string? rolesFile = null, int port = 0, bool hasClock = true)
+    public LogicServer(Sessions sessions, string? rolesFolder = null, int port = 0, bool hasClock = true)
     {
         mSessions = sessions;
-        mRoles = new Roles(rolesFile);
+        mRoles = new Roles(rolesFolder);
         mWorld = new World(mSchema, mRoles);
         mRequests = new RequestTable(mWorld);
         mService = new TcpService(port, Serve);
@@ -49,6 +58,9 @@ public sealed class LogicServer : IDisposable
 
     /// <summary>How long a new connection may take to say whose it is.</summary>
     public TimeSpan Patience { get; set; } = TimeSpan.FromSeconds(30);
+
+    /// <summary>Hears who comes and goes, and who is sent away.</summary>
+    public Action<string> Report { set => mWorld.Report = mService.Report = value; }
 
     /// <summary>Everybody leaves the world first, so that it is kept as it was.</summary>
     public void Dispose()
@@ -67,6 +79,9 @@ public sealed class LogicServer : IDisposable
     {
         foreach (LogicClient client in mClients)
             client.Grant();
+        int missing = MOST_TESTS - mTests.CurrentCount;
+        if (missing > 0)
+            mTests.Release(Math.Min(TESTS, missing));
         mWorld.Step();
     });
 
@@ -124,6 +139,7 @@ public sealed class LogicServer : IDisposable
             return;
         }
 
+        mService.Welcome(stream);
         await WriteLine("200 OK");
         var client = new LogicClient(stream, session, mSchema);
         Touch(() => mClients.Add(client));
@@ -133,10 +149,12 @@ public sealed class LogicServer : IDisposable
             while (true)
             {
                 byte[] packet = await ReadFrame(mLongestSilence);
-                bool isHeard = false;
-                Touch(() => isHeard = Handle(client, packet));
-                if (isHeard)
-                    await client.WaitForTurn(life.Token);
+                string request = "";
+                Touch(() => request = Handle(client, packet));
+                if (request == TEST)
+                    await mTests.WaitAsync(life.Token);
+                else
+                    await client.WaitForTurn(request == COME, life.Token);
             }
         }
         finally
@@ -197,22 +215,22 @@ public sealed class LogicServer : IDisposable
         }
     }
 
-    /// <returns>Whether others may hear of it.</returns>
-    private bool Handle(LogicClient client, byte[] packet)
+    /// <returns>The request's name.</returns>
+    private string Handle(LogicClient client, byte[] packet)
     {
         LogicPacket.Request request = client.Open(packet);
         SpProtocol protocol = mSchema.Find(request.Tag) ??
             throw new InvalidDataException($"nobody knows the request {request.Tag}");
-        if (protocol.Name == "requestEvent")
+        if (protocol.Name == EVENTS)
         {
             client.AskForEvents(request.Session);
-            return false;
+            return EVENTS;
         }
 
         SpObject args = mSchema.Read(protocol, request.Body);
         SpObject reply = mRequests.Answer(protocol.Name, client, args);
         args.DestroyObj();
         client.Reply(request.Session, mSchema.PackReply(protocol, reply));
-        return protocol.Name != "testReq";
+        return protocol.Name;
     }
 }

@@ -1,5 +1,3 @@
-using Engine;
-using Kestrun.Config;
 using Newtonsoft.Json;
 
 namespace Kestrun.Server;
@@ -26,74 +24,53 @@ public sealed class Role
     public int Level => Levels.At(Experience);
 }
 
-/// <summary>All roles by their owners. With a file they outlive the server.</summary>
+/// <summary>All roles by their owners. With a folder they outlive the server.</summary>
 public sealed class Roles : IDisposable
 {
     private const long FIRST_ID = 10_001;
 
-    private readonly string? mFile;
+    private readonly RoleFiles? mFiles;
     private readonly Dictionary<string, List<Role>> mByUser = [];
-    /// <summary>What is to be written next; null when that has begun.</summary>
-    private string? mNext;
-    private Task mWriting = Task.CompletedTask;
+    private readonly HashSet<string> mNames = new(StringComparer.OrdinalIgnoreCase);
+    private long mLastId = FIRST_ID - 1;
 
-    public Roles(string? file)
+    /// <exception cref="InvalidDataException">Some are damaged; says which.</exception>
+    public Roles(string? folder)
     {
-        mFile = file;
-        if (file is null || !File.Exists(file))
+        if (folder is null)
             return;
-        try
-        {
-            mByUser = JsonConvert.DeserializeObject<Dictionary<string, List<Role>>>(File.ReadAllText(file)) ?? [];
-            if (mByUser.FirstOrDefault(pair => pair.Value?.TrueForAll(IsSound) != true) is { Key: { } user })
-                throw new JsonException($"those of {user} are damaged");
-        }
-        catch (JsonException e)
-        {
-            throw new InvalidDataException($"the heroes in {file} can't be read: {e.Message}");
-        }
+        mFiles = new RoleFiles(folder);
+        mByUser = mFiles.ReadAll();
+        Role[] all = [.. mByUser.Values.SelectMany(roles => roles)];
+        mNames.UnionWith(all.Select(role => role.Name));
+        mLastId = all.Select(role => role.Id).Append(mLastId).Max();
+        // Those of two folders that became one may have the same numbers.
+        foreach (Role twin in all.GroupBy(role => role.Id).SelectMany(twins => twins.Skip(1)))
+            twin.Id = ++mLastId;
     }
 
     public IReadOnlyList<Role> Of(string user) => mByUser.GetValueOrDefault(user) ?? [];
 
     /// <summary>Names that differ only in small and capital letters would be taken for one another.</summary>
-    public bool IsTaken(string name) =>
-        mByUser.Values.Any(roles => roles.Exists(role => role.Name.Equals(name, StringComparison.OrdinalIgnoreCase)));
+    public bool IsTaken(string name) => mNames.Contains(name);
 
     public void Add(string user, Role role)
     {
-        role.Id = FIRST_ID + mByUser.Values.Sum(roles => roles.Count);
+        role.Id = ++mLastId;
         if (!mByUser.TryGetValue(user, out List<Role>? own))
             mByUser.Add(user, own = []);
         own.Add(role);
-        Save();
+        mNames.Add(role.Name);
+        Save(user);
     }
 
-    /// <summary>Takes them down as they are now. The disk may take its time; nobody waits for it.</summary>
-    public void Save()
+    /// <summary>Takes an account's down as they are now, if they have changed. Nobody waits for the disk.</summary>
+    public void Save(string user)
     {
-        if (mFile is not null && Interlocked.Exchange(ref mNext, JsonConvert.SerializeObject(mByUser, Formatting.Indented)) is null)
-            mWriting = mWriting.ContinueWith(_ => Write(mFile), TaskScheduler.Default);
+        if (mByUser.TryGetValue(user, out List<Role>? roles))
+            mFiles?.Write(user, roles);
     }
 
     /// <summary>Waits until all is written.</summary>
-    public void Dispose() => mWriting.Wait();
-
-    private static bool IsSound(Role? role) =>
-        role is { Name: not null, Worn: not null, Had: not null, Position: null or { Length: 3 } } &&
-        Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null;
-
-    /// <summary>Where there is no room for them the game goes on.</summary>
-    private void Write(string file)
-    {
-        string text = Interlocked.Exchange(ref mNext, null)!;
-        try
-        {
-            Files.Replace(file, text);
-        }
-        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
-        {
-            Console.Error.WriteLine($"The heroes can't be saved: {e.Message}");
-        }
-    }
+    public void Dispose() => mFiles?.Dispose();
 }

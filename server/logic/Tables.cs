@@ -1,9 +1,12 @@
+using System.Text;
+using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json.Linq;
+using Stream;
 
 namespace Kestrun.Server;
 
-/// <summary>The sample game's tables, in the records that the client makes of them.</summary>
+/// <summary>The published game's tables, in the records that the client makes of them.</summary>
 internal static class Tables
 {
     private static readonly Dictionary<string, Dictionary<string, KxConfig>> mTables = [];
@@ -20,8 +23,9 @@ internal static class Tables
     /// <summary>Whom a place has from the start, kind by kind; nobody where it has no file for that.</summary>
     /// <param name="part">One of <see cref="ResourceDefine.distributeDefines"/>.</param>
     public static IEnumerable<T> Inhabitants<T>(int place, string part) where T : BaseDistributeConfig =>
-        Resources.TryRead($"{place}.txt") is { } text && JObject.Parse(text)[part] is JObject rows
-            ? Parse(rows, typeof(T)).Values.Cast<T>()
+        Published.Current.TryRead($"{Bundle.RESOURCES_ROOT}Config/distribute/{place}.txt") is { } text &&
+        JObject.Parse(Encoding.UTF8.GetString(text))[part] is JObject rows
+            ? rows.Properties().Select(row => ConfigHelper.ParseConfig<T>(row.Value))
             : [];
 
     private static Dictionary<string, KxConfig> All(string table)
@@ -29,19 +33,18 @@ internal static class Tables
         lock (mLock)
         {
             if (!mTables.TryGetValue(table, out Dictionary<string, KxConfig>? rows))
-                mTables.Add(table, rows = Parse(JObject.Parse(Resources.Read(table + ".json")),
-                    KxConfig.FindClass(ResourceDefine.FindRecordClass(table)!)!));
+            {
+                byte[] bytes = Published.Current.Read($"Config/stream/{table}.bytes");
+                mTables.Add(table, rows = new StreamCfgData(bytes, ResourceDefine.FindRecordClass(table)!).GetAllConfig());
+            }
             return rows;
         }
     }
 
-    private static Dictionary<string, KxConfig> Parse(JObject rows, Type record) =>
-        rows.Properties().ToDictionary(row => row.Name, row => ConfigHelper.ParseConfig(record, row.Value));
-
     private static KeyValueConfig ReadParameters()
     {
         var parameters = new KeyValueConfig();
-        parameters.Merge(JObject.Parse(Resources.Read(ResourceDefine.ConfigCfg + ".txt")));
+        parameters.Merge(JObject.Parse(Published.Current.ReadText($"Config/{ResourceDefine.ConfigCfg}.txt")));
         return parameters;
     }
 }

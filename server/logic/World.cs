@@ -17,7 +17,8 @@ internal sealed class World
     private const long FIRST_ID = 2_000_000_000;
     /// <summary>The client keeps the rest of the numbers for itself.</summary>
     private const long IDS = 100_000_000;
-    private const int SAVE_PERIOD = 30;
+    /// <summary>Seconds of play that are lost at most when the server is killed, and some more for the disk.</summary>
+    private const int SAVE_PERIOD = 1;
     /// <summary>Why a player is put out: his hero plays elsewhere.</summary>
     private const int ELSEWHERE = 1;
 
@@ -42,6 +43,9 @@ internal sealed class World
     public Roles Roles { get; }
     public Random Random { get; }
     public Schedule Schedule { get; } = new();
+
+    /// <summary>Hears who comes and goes.</summary>
+    public Action<string> Report { get; set; } = _ => { };
 
     /// <summary>The heroes of players, wherever they are.</summary>
     public IEnumerable<Hero> Players => mHeroes.Where(hero => hero.Player is not null);
@@ -99,6 +103,7 @@ internal sealed class World
 
         player.Hero = new Hero(player, this, role);
         mHeroes.Add(player.Hero);
+        Report($"{role.Name} ({player.User}) comes");
     }
 
     public void Leave(IPlayer player)
@@ -110,7 +115,8 @@ internal sealed class World
         mHeroes.Remove(hero);
         player.Hero = null;
         hero.Keep();
-        Roles.Save();
+        Roles.Save(player.User);
+        Report($"{hero.Name} ({player.User}) goes");
     }
 
     /// <summary>Tells each player of something that concerns his own hero.</summary>
@@ -123,9 +129,11 @@ internal sealed class World
     /// <summary>Whatever ends the server, little is lost.</summary>
     private void SaveAgain()
     {
-        foreach (Hero hero in mHeroes)
+        foreach (Hero hero in Players)
+        {
             hero.Keep();
-        Roles.Save();
+            Roles.Save(hero.Player!.User);
+        }
         Schedule.After(SAVE_PERIOD, SaveAgain);
     }
 

@@ -33,6 +33,9 @@ public sealed class LoginServer : IDisposable
     /// <summary>Why a login is refused, as one of <see cref="LoginCode"/>; 0 to grant it.</summary>
     public Func<LoginToken, int> Refuse { get; set; } = _ => 0;
 
+    /// <summary>Hears who is sent away.</summary>
+    public Action<string> Report { set => mService.Report = value; }
+
     public void Dispose() => mService.Dispose();
 
     private async Task Serve(NetworkStream stream, CancellationToken end)

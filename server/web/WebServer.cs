@@ -53,8 +53,9 @@ public sealed class WebServer : IDisposable
         mApp.MapGet("/static/server/{channel}.json", () => Json(ServerList));
         mApp.MapGet("/static/notice/login/{channel}.json", () => Json(Notice));
         mApp.MapPost("/api/convert", () => Results.Ok());
-        mApp.MapPost("/games/{process:int}", (int process) =>
-            Results.StatusCode(Games?.Join(process) == true ? StatusCodes.Status200OK : StatusCodes.Status410Gone));
+        mApp.MapPost("/games/{process:int}", (int process) => Games?.Join(process) == true
+            ? Results.Text(Published.Current.Print)
+            : Results.StatusCode(StatusCodes.Status410Gone));
         mApp.StartAsync().GetAwaiter().GetResult();
         Address = mApp.Services.GetRequiredService<IServer>().Features
             .Get<IServerAddressesFeature>()!.Addresses.First() + "/";
@@ -82,7 +83,7 @@ public sealed class WebServer : IDisposable
     /// <summary>Offers the sample game's notice, and its servers, which all stand behind the same two doors.</summary>
     public void ListServers(LoginServer login, LogicServer logic)
     {
-        JArray servers = JArray.Parse(Resources.Read("server.json"));
+        JArray servers = JArray.Parse(ReadCentral("server.json"));
         foreach (JToken server in servers)
         {
             server["loginServer"] = server["logicServer"] = IPAddress.Loopback.ToString();
@@ -90,7 +91,7 @@ public sealed class WebServer : IDisposable
             server["logicServerPort"] = logic.Port;
         }
         ServerList = servers.ToString();
-        Notice = Resources.Read("notice.json");
+        Notice = ReadCentral("notice.json");
     }
 
     public void Dispose()
@@ -141,6 +142,8 @@ public sealed class WebServer : IDisposable
             other = new { },
         });
     }
+
+    private string ReadCentral(string name) => File.ReadAllText(Path.Combine(mFolder, "central", name));
 
     private static IResult Json(string text) => Results.Text(text, "application/json", Encoding.UTF8);
     private static string Md5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));

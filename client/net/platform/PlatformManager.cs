@@ -45,6 +45,13 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         }
     }
 
+    /// <summary>The central web server has gone to another address.</summary>
+    public void MoveServers(string address)
+    {
+        mServerKey = address;
+        mPlatformCfg.SetValue("serverKey", address);
+    }
+
     public override void Init()
     {
         mPlatformHandler = App.Platform == AppPlatform.Android

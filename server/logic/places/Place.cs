@@ -47,7 +47,7 @@ internal sealed class Place
     /// <summary>Whom its hero fights there, until he has won; null where there is nobody.</summary>
     public Guardian? Guardian { get; set; }
 
-    /// <summary>Baked in the background, so that nobody waits for it who only starts the server.</summary>
+    /// <summary>Read in the background, so that nobody waits for it who only starts the server.</summary>
     public NavMesh Ground => mGround.Result;
 
     /// <summary>Where those appear who haven't been here before.</summary>
@@ -72,8 +72,12 @@ internal sealed class Place
         being.Place?.Leave(being);
         mBeings.Add(being.Id, being);
         being.Place = this;
+        byte[]? description = null;
         foreach (Hero player in mPlayers)
-            player.Sight.Notice(being);
+        {
+            if (player.Sight.Notices(being))
+                player.Hear(description ??= Describe(being));
+        }
         if (being is not Hero { Player: not null } hero)
             return;
         mPlayers.Add(hero);
@@ -103,6 +107,9 @@ internal sealed class Place
         foreach (Hero player in mPlayers)
             player.Sight.Look(this);
     }
+
+    /// <summary>From this clients make it.</summary>
+    public byte[] Describe(Being being) => World.Schema.Around(AOIType.EntityAdd, being.Id, being.Describe);
 
     /// <summary>Tells all who see a being what happens to it, itself too.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>

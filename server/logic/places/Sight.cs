@@ -19,15 +19,15 @@ internal sealed class Sight(Hero hero)
         foreach (Being gone in mSeen.Where(being => hero.DistanceTo(being.Position) > GOES).ToArray())
             Lose(gone);
         foreach (Being being in place.Beings)
-            Notice(being);
+        {
+            if (Notices(being))
+                hero.Hear(place.Describe(being));
+        }
     }
 
-    /// <summary>Somebody is there, perhaps near enough.</summary>
-    public void Notice(Being being)
-    {
-        if (being != hero && hero.DistanceTo(being.Position) <= COMES && mSeen.Add(being))
-            hero.Hear(hero.World.Schema.Around(AOIType.EntityAdd, being.Id, being.Describe));
-    }
+    /// <summary>Somebody is there.</summary>
+    /// <returns>Whether he comes into sight by that, and has to be described.</returns>
+    public bool Notices(Being being) => being != hero && hero.DistanceTo(being.Position) <= COMES && mSeen.Add(being);
 
     public void Lose(Being being)
     {

@@ -58,13 +58,30 @@ public sealed class LogicServerTests : IDisposable
         using var other = new Bot(mSessions, server.Port, "Other", VALLEY);
         for (int i = 0; i < 1000; i++)
             busy.Post("getUp");
-        busy.Skip(97);
+        busy.Skip(98);
         other.Ask("getRoles", ("serverId", 7));
         Assert.False(busy.HasMail);
         server.Step();
         busy.Skip(5);
         other.Ask("getRoles", ("serverId", 7));
         Assert.False(busy.HasMail);
+    }
+
+    /// <summary>It costs all who are there far more than other requests.</summary>
+    [Fact]
+    public void Nobody_comes_into_a_place_again_and_again()
+    {
+        using var server = new LogicServer(mSessions, hasClock: false);
+        using var busy = new Bot(mSessions, server.Port, "Busy", VALLEY);
+        using var other = new Bot(mSessions, server.Port, "Other", VALLEY);
+        for (int i = 0; i < 10; i++)
+            busy.Post("enterComplete");
+        busy.Skip(3);
+        other.Ask("getRoles", ("serverId", 7));
+        Assert.False(busy.HasMail);
+        for (int i = 0; i < 20; i++)
+            server.Step();
+        busy.Skip(1);
     }
 
     [Fact]
@@ -89,25 +106,28 @@ public sealed class LogicServerTests : IDisposable
     }
 
     [Fact]
-    public void Who_opens_too_many_connections_gets_no_more_until_he_closes_some()
+    public void Silent_connections_make_room_for_newcomers_and_those_of_players_stay()
     {
-        using var service = new TcpService(0, async (stream, end) =>
-        {
-            stream.WriteByte(7);
-            await stream.ReadExactlyAsync(new byte[1], end);
-        });
-        TcpClient[] clients = [.. Enumerable.Range(0, TcpService.MOST).Select(_ => Connect())];
-        Assert.All(clients, client => Assert.Equal(7, client.GetStream().ReadByte()));
-        using (TcpClient refused = Connect())
-            Assert.Equal(-1, refused.GetStream().ReadByte());
-        Array.ForEach(clients, client => client.Dispose());
-        Patience.Until(() =>
-        {
-            using TcpClient next = Connect();
-            return next.GetStream().ReadByte() == 7;
-        }, "another chance");
+        using var player = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
+        var strangers = new List<TcpClient>();
+        for (int i = 0; i < TcpService.MOST + 50; i++)
+            strangers.Add(new TcpClient("127.0.0.1", mServer.Port) { ReceiveTimeout = 20_000 });
+        using var next = new Bot(mSessions, mServer.Port, "Next");
+        Assert.Equal(-1, ReadByte(strangers[0]));
+        player.Ask("getRoles", ("serverId", 7));
+        strangers.ForEach(stranger => stranger.Dispose());
 
-        TcpClient Connect() => new("127.0.0.1", service.Port) { ReceiveTimeout = 20_000 };
+        static int ReadByte(TcpClient client)
+        {
+            try
+            {
+                return client.GetStream().ReadByte();
+            }
+            catch (IOException)
+            {
+                return -1;
+            }
+        }
     }
 
     [Fact]
@@ -128,32 +148,65 @@ public sealed class LogicServerTests : IDisposable
     public void A_hero_and_his_place_outlive_the_server_also_when_it_ends_while_he_plays()
     {
         using var folder = new TestFolder();
-        string file = Path.Combine(folder, "roles.json");
         var place = new Vector3(-5.44f, 0.5f, 16.6f);
-        using (var server = new LogicServer(mSessions, file))
+        using (var server = new LogicServer(mSessions, folder))
         {
             using var wren = new Bot(mSessions, server.Port, "Wren", VALLEY);
             wren.Move(place, place);
             server.Dispose();
         }
 
-        using var next = new LogicServer(mSessions, file);
+        using var next = new LogicServer(mSessions, folder);
         using var again = new Bot(mSessions, next.Port, "Wren");
         SpObject role = again.Ask("getRoles", ("serverId", 7))["playerList"]!["0"]!;
         Vector3 found = again.Enter(role["id"]!.AsLong(), VALLEY);
         Assert.Equal(0, ((found - place) with { Y = 0 }).Length(), 0.02f);
     }
 
+    [Fact]
+    public void What_a_hero_does_is_on_the_disk_a_moment_later()
+    {
+        using var folder = new TestFolder();
+        using var server = new LogicServer(mSessions, folder, hasClock: false);
+        using var wren = new Bot(mSessions, server.Port, "Wren", VALLEY);
+        using var anna = new Bot(mSessions, server.Port, "Anna", VALLEY);
+        string[] files = [];
+        Patience.Until(() => (files = Directory.GetFiles(folder, "*.json")).Length == 2, "a file for each");
+        string[] before = [.. files.Select(File.ReadAllText)];
+        wren.Move(new(-5.44f, 0.5f, 16.6f), new(-5.44f, 0.5f, 16.6f));
+        for (float passed = 0; passed <= 1; passed += LogicServer.STEP)
+            server.Step();
+        Patience.Until(() => files.Where((file, i) => File.ReadAllText(file) != before[i]).Count() == 1, "his new place");
+    }
+
+    [Fact]
+    public void The_heroes_of_before_come_along_into_files_of_their_own()
+    {
+        using var folder = new TestFolder();
+        string old = folder.Write("roles.json", """
+            { "Wren": [ { "Id": 10001, "Name": "Wren", "Prof": 1 } ], "../Bo": [ { "Id": 10002, "Name": "Bo", "Prof": 2 } ] }
+            """);
+        using (var roles = new Roles(Path.Combine(folder, "roles")))
+            roles.Add("Wren", new Role { Name = "Anna", Prof = 1 });
+        Assert.False(File.Exists(old));
+        // Those of another folder may have the same numbers.
+        folder.Write("roles.json", """{ "Wren": [ { "Id": 10001, "Name": "Cy", "Prof": 1 }, { "Id": 10001, "Name": "Wren", "Prof": 1 } ] }""");
+        using var again = new Roles(Path.Combine(folder, "roles"));
+        Assert.Equal(["Wren", "Anna", "Cy"], again.Of("Wren").Select(role => role.Name));
+        Assert.Equal("Bo", Assert.Single(again.Of("../Bo")).Name);
+        Assert.Equal(4, again.Of("Wren").Concat(again.Of("../Bo")).Select(role => role.Id).Distinct().Count());
+    }
+
     [Theory]
+    [InlineData("")]
     [InlineData("{ \"Wren\": [")]
     [InlineData("{ \"Wren\": [ null ] }")]
     [InlineData("{ \"Wren\": [ { \"Name\": \"Wren\", \"Prof\": 99 } ] }")]
     public void Damaged_heroes_are_named_instead_of_lost(string text)
     {
         using var folder = new TestFolder();
-        string file = Path.Combine(folder, "roles.json");
-        File.WriteAllText(file, text);
-        Assert.Contains(file, Assert.Throws<InvalidDataException>(() => new Roles(file)).Message);
+        string file = folder.Write("roles.json", text);
+        Assert.Contains(file, Assert.Throws<InvalidDataException>(() => new Roles(Path.Combine(folder, "roles"))).Message);
         Assert.Equal(text, File.ReadAllText(file));
     }
 

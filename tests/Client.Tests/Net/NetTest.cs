@@ -1,4 +1,3 @@
-using System.Text;
 using Engine;
 using Kestrun.Game;
 using Kestrun.Server;
@@ -44,9 +43,9 @@ public abstract class NetTest : ClientTest
         return heard;
     }
 
-    /// <summary>The schemas were built into the server, from the files that the package holds.</summary>
+    /// <summary>The schemas that the server has too.</summary>
     private static EngineObject? LoadSchema(string path, Type type, bool keep) =>
         path.StartsWith("Proto/", StringComparison.Ordinal)
-            ? new TextAsset(path, Encoding.UTF8.GetBytes(Resources.Read(Path.GetFileName(path))))
+            ? new TextAsset(path, Published.Current.Read(path))
             : null;
 }

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Text.RegularExpressions;
+using Kestrun.Packer;
 using Kestrun.Server;
 
 namespace Kestrun.Tests.Net;
@@ -35,12 +36,11 @@ public sealed partial class SharedServersTests : IDisposable
     [Fact]
     public void A_second_start_finds_the_running_ones_and_they_end_by_themselves()
     {
-        mFolder.Write("platform.txt", """{ "defaultServerSign": "1" }""");
-        using Process servers = Start(mFirst, ["0", "0", "0"]);
-        string line = servers.StandardOutput.ReadLine()!;
-        string[] ports = [.. Port().Matches(line).Select(match => match.Value)];
-        using Process others = Start(mSecond, ports);
-        Assert.Equal("The servers run already.", others.StandardOutput.ReadLine());
+        using Process servers = Start(mFirst);
+        string place = servers.StandardOutput.ReadLine()!;
+        Assert.Contains($", process {servers.Id}", place);
+        using Process others = Start(mSecond);
+        Assert.Equal(place, others.StandardOutput.ReadLine());
         Assert.True(others.WaitForExit(Patience.LONGEST));
 
         End(mFirst);
@@ -49,15 +49,35 @@ public sealed partial class SharedServersTests : IDisposable
         Assert.Equal((0, 0), (servers.ExitCode, others.ExitCode));
     }
 
-    private Process Start(Process game, string[] ports)
+    [Fact]
+    public void Nobody_else_plays_with_their_heroes_and_taken_ports_are_no_obstacle_unless_somebody_names_them()
     {
-        string program = typeof(LogicServer).Assembly.Location;
-        return Process.Start(new ProcessStartInfo("dotnet",
+        using Process servers = Start(mFirst);
+        string place = servers.StandardOutput.ReadLine()!;
+        string port = Port().Match(place).Groups[1].Value;
+        using Process second = Start(null);
+        Assert.Contains($"another server plays with the heroes in {mFolder}", second.StandardError.ReadToEnd());
+        using Process third = Start(mSecond, "--data", mFolder + "/other", "--web", port);
+        Assert.Contains($"port {port} can't be had", third.StandardError.ReadToEnd());
+    }
+
+    [Theory]
+    [InlineData("--login wants a port, from 0 to 65535, not \"abc\"", "--login", "abc")]
+    [InlineData("there is no option \"--crowds\"; perhaps \"--crowd\" is meant", "--crowds", "3")]
+    [InlineData("--data needs a value", "--data")]
+    public void An_option_that_makes_no_sense_gets_one_clear_line(string answer, params string[] options) =>
+        Assert.Equal(answer, Assert.Throws<FormatException>(() => Options.Parse(["--package", "x", .. options])).Message);
+
+    /// <param name="game">For which they run.</param>
+    private Process Start(Process? game, params string[] options)
+    {
+        string[] whole =
         [
-            program, "--package", mFolder, "--content", mFolder, "--until", $"{game.Id}",
-            "--login", ports[0], "--logic", ports[1], "--web", ports[2],
-        ])
-        { RedirectStandardOutput = true })!;
+            typeof(LogicServer).Assembly.Location, "--package", Path.Combine(SamplePackage.Folder, Publisher.PACKAGE),
+            "--content", Path.Combine(SamplePackage.Folder, Publisher.WEB), "--data", mFolder,
+            .. game is null ? (string[])[] : ["--until", $"{game.Id}"], .. options,
+        ];
+        return Process.Start(new ProcessStartInfo("dotnet", whole) { RedirectStandardOutput = true, RedirectStandardError = true })!;
     }
 
     private static void End(Process game)
@@ -66,6 +86,6 @@ public sealed partial class SharedServersTests : IDisposable
         game.WaitForExit();
     }
 
-    [GeneratedRegex(@"\d{4,5}")]
+    [GeneratedRegex(@":(\d+)/")]
     private static partial Regex Port();
 }

@@ -1,0 +1,85 @@
+using System.Collections;
+using System.Diagnostics;
+using System.Text.RegularExpressions;
+using Engine;
+
+namespace Kestrun.Desktop;
+
+/// <summary>
+/// This machine's servers, as long as the game runs: it starts them, or joins those of another game, and does so again when
+/// they have ended. Heroes outlive them, so a reconnect finds all as it was.
+/// </summary>
+internal sealed partial class LocalServers : Behaviour
+{
+    /// <summary>Those that end again at once, so often in so many seconds, are given up.</summary>
+    private const int MOST_STARTS = 5;
+    private const float SOON = 30;
+
+    private string[] mCommand = [];
+
+    /// <summary>Begins to look for them. They may take a moment, in which the window opens.</summary>
+    /// <param name="command">Starts them, or finds those that run, and says where they are.</param>
+    public static Task<Process?> Begin(string[] command) => Task.Run(() => Find(command));
+
+    /// <summary>Waits for them, and looks after them from now on.</summary>
+    public static void Keep(string[] command, Task<Process?> servers)
+    {
+        Process? first = servers.Result;
+        var home = new SceneObject(nameof(LocalServers));
+        Persist(home);
+        var keeper = home.AddComponent<LocalServers>();
+        keeper.mCommand = command;
+        keeper.StartRoutine(keeper.Watch(first));
+    }
+
+    private IEnumerator Watch(Process? servers)
+    {
+        var starts = new Queue<double>();
+        while (servers is not null)
+        {
+            Task end = servers.WaitForExitAsync();
+            while (!end.IsCompleted)
+                yield return null;
+            servers.Dispose();
+            starts.Enqueue(Time.RealNow);
+            if (starts.Count > MOST_STARTS && Time.RealNow - starts.Dequeue() < SOON)
+                break;
+            Log.Warning("This machine's servers have ended. They are started again.");
+            Task<Process?> next = Begin(mCommand);
+            while (!next.IsCompleted)
+                yield return null;
+            servers = next.Result;
+            if (servers is not null && GlobalContext.platformManager.OrNull() is { } platform)
+                platform.MoveServers(GlobalContext.webServer!);
+        }
+        // What shows it comes with the first scene.
+        while (CommonHelper.ShowMsgPanel(GlobalContext.langManager.GetText(MessageCode.ERROR_START_SERVERS_ENDED), App.Quit,
+            dontDestroy: true, confirmWord: MessagePanel.words.Quit) == null)
+            yield return Wait.RealSeconds(1);
+    }
+
+    /// <returns>Whoever runs them; null when they can't start, which they explain in the terminal.</returns>
+    private static async Task<Process?> Find(string[] command)
+    {
+        try
+        {
+            var start = new ProcessStartInfo(command[0], [.. command[1..], "--until", $"{Environment.ProcessId}"])
+            {
+                RedirectStandardOutput = true,
+            };
+            using Process starter = Process.Start(start)!;
+            if (Place().Match(await starter.StandardOutput.ReadLineAsync() ?? "") is not { Success: true } place)
+                return null;
+            GlobalContext.webServer = place.Groups[1].Value;
+            return Process.GetProcessById(int.Parse(place.Groups[2].Value));
+        }
+        catch (Exception e) when (e is System.ComponentModel.Win32Exception or ArgumentException)
+        {
+            Log.Warning($"This machine's servers can't be started: {e.Message}");
+            return null;
+        }
+    }
+
+    [GeneratedRegex(@"(http://\S+), process (\d+)")]
+    private static partial Regex Place();
+}

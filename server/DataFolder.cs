@@ -1,0 +1,61 @@
+using Engine;
+using Newtonsoft.Json;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// Where servers keep what outlives them. One at a time has the folder, for two would overwrite each other's heroes; it
+/// says in there how others reach it.
+/// </summary>
+internal sealed class DataFolder : IDisposable
+{
+    private readonly string mPath;
+    private readonly FileStream mLock;
+
+    private DataFolder(string path, FileStream taken)
+    {
+        mPath = path;
+        mLock = taken;
+    }
+
+    public string Roles => Path.Combine(mPath, "roles");
+    public string Log => Path.Combine(mPath, "server.log");
+
+    /// <summary>Null while another server has it.</summary>
+    public static DataFolder? TryTake(string path)
+    {
+        Directory.CreateDirectory(path);
+        try
+        {
+            return new(path, new FileStream(Path.Combine(path, "lock"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None));
+        }
+        catch (IOException)
+        {
+            return null;
+        }
+    }
+
+    /// <summary>Where the server is that has the folder, or had it last; null if none has said so.</summary>
+    public static Whereabouts? Find(string path)
+    {
+        string file = FileOf(path);
+        try
+        {
+            return File.Exists(file) ? JsonConvert.DeserializeObject<Whereabouts>(File.ReadAllText(file)) : null;
+        }
+        catch (JsonException)
+        {
+            return null;
+        }
+    }
+
+    public void Announce(Whereabouts place) => Files.Replace(FileOf(mPath), JsonConvert.SerializeObject(place));
+
+    public void Dispose() => mLock.Dispose();
+
+    private static string FileOf(string path) => Path.Combine(path, "running.json");
+}
+
+/// <summary>Where a server is.</summary>
+/// <param name="Web">The address of its web side; null without one.</param>
+internal sealed record Whereabouts(int Process, string? Web, int WebPort, int LoginPort, int LogicPort);

@@ -1,0 +1,136 @@
+using System.Collections.Concurrent;
+using System.Security.Cryptography;
+using System.Text;
+using Engine;
+using Kestrun.Config;
+using Newtonsoft.Json;
+
+namespace Kestrun.Server;
+
+/// <summary>The roles of each account in a file of its own, written in the background whenever they have changed.</summary>
+internal sealed class RoleFiles(string folder) : IDisposable
+{
+    private const string ENDING = ".json";
+
+    /// <summary>What stands in the files, or will in a moment.</summary>
+    private readonly ConcurrentDictionary<string, string> mKnown = [];
+    private readonly ConcurrentDictionary<string, string> mWaiting = [];
+    private readonly SemaphoreSlim mNews = new(0);
+    private readonly CancellationTokenSource mEnd = new();
+    private Task mWriting = Task.CompletedTask;
+    private string mProblem = "";
+
+    /// <summary>The file in which the roles of all accounts once stood.</summary>
+    private string OldFile => folder + ENDING;
+
+    /// <exception cref="InvalidDataException">One of the files is damaged; says which.</exception>
+    public Dictionary<string, List<Role>> ReadAll()
+    {
+        Directory.CreateDirectory(folder);
+        var all = new Dictionary<string, List<Role>>();
+        foreach (string file in Directory.EnumerateFiles(folder, "*" + ENDING))
+        {
+            Account account = Read<Account>(file, account => account.User is not null && AreSound(account.Roles));
+            // Somebody may keep copies there.
+            if (file == PathOf(account.User))
+                all.Add(account.User, account.Roles);
+        }
+        TakeOver(all);
+        mWriting = Task.Run(WriteAll);
+        return all;
+    }
+
+    public void Write(string user, List<Role> roles)
+    {
+        string text = JsonConvert.SerializeObject(new Account(user, roles), Formatting.Indented);
+        if (mKnown.GetValueOrDefault(user) == text)
+            return;
+        mKnown[user] = mWaiting[user] = text;
+        mNews.Release();
+    }
+
+    public void Dispose()
+    {
+        mEnd.Cancel();
+        mWriting.Wait();
+        WriteWaiting();
+    }
+
+    /// <summary>A server that was killed meanwhile has brought some of them over already.</summary>
+    private void TakeOver(Dictionary<string, List<Role>> all)
+    {
+        if (!File.Exists(OldFile))
+            return;
+        var old = Read<Dictionary<string, List<Role>>>(OldFile, roles => roles.Values.All(AreSound));
+        foreach ((string user, List<Role> roles) in old)
+        {
+            if (!all.TryGetValue(user, out List<Role>? own))
+                all.Add(user, own = []);
+            own.AddRange(roles.Where(role => !own.Exists(known => known.Name == role.Name)));
+            Write(user, own);
+        }
+        WriteWaiting();
+        if (mProblem == "")
+            File.Move(OldFile, OldFile + ".old", overwrite: true);
+    }
+
+    private static T Read<T>(string file, Predicate<T> isSound) where T : class
+    {
+        try
+        {
+            // A file that says nothing isn't one of somebody without roles.
+            return JsonConvert.DeserializeObject<T>(File.ReadAllText(file)) is { } read && isSound(read)
+                ? read
+                : throw new JsonException("it is damaged");
+        }
+        catch (JsonException e)
+        {
+            throw new InvalidDataException($"the heroes in {file} can't be read: {e.Message}");
+        }
+    }
+
+    private static bool AreSound(List<Role> roles) => roles?.TrueForAll(role =>
+        role is { Name: not null, Worn: not null, Had: not null, Position: null or { Length: 3 } } &&
+        Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null) == true;
+
+    private async Task WriteAll()
+    {
+        while (!mEnd.IsCancellationRequested)
+        {
+            await mNews.WaitAsync(mEnd.Token).ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+            WriteWaiting();
+        }
+    }
+
+    private void WriteWaiting()
+    {
+        foreach (string user in mWaiting.Keys)
+        {
+            if (mWaiting.TryRemove(user, out string? text))
+                Write(user, text);
+        }
+    }
+
+    /// <summary>Where there is no room for them the game goes on, and the next change tries again.</summary>
+    private void Write(string user, string text)
+    {
+        try
+        {
+            Files.Replace(PathOf(user), text);
+            mProblem = "";
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            mKnown.TryRemove(user, out _);
+            if (mProblem != e.Message)
+                Console.Error.WriteLine($"The heroes can't be saved: {e.Message}");
+            mProblem = e.Message;
+        }
+    }
+
+    /// <summary>Accounts may have any name, and files not.</summary>
+    private string PathOf(string user) =>
+        Path.Combine(folder, Convert.ToHexStringLower(SHA256.HashData(Encoding.UTF8.GetBytes(user)), 0, 16) + ENDING);
+
+    private sealed record Account(string User, List<Role> Roles);
+}
