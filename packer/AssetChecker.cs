@@ -9,7 +9,7 @@ internal sealed class AssetChecker : IDisposable
     private readonly Dictionary<string, PackFile> mFiles = new(StringComparer.OrdinalIgnoreCase);
     /// <summary>Null while a file is being read.</summary>
     private readonly Dictionary<PackFile, CheckedAsset?> mRead = [];
-    private readonly Dictionary<string, HashSet<string>?> mKeys = [];
+    private readonly Dictionary<string, JObject?> mTables = [];
 
     public AssetChecker(IEnumerable<PackFile> files)
     {
@@ -19,17 +19,19 @@ internal sealed class AssetChecker : IDisposable
 
     public PackFile? Find(string name) => mFiles.GetValueOrDefault(name);
 
+    public IEnumerable<PackFile> Files => mFiles.Values;
+
     /// <summary>The end of a message about a path that there isn't.</summary>
     /// <param name="user">Who names it, and never means himself.</param>
     public string Meant(string path, CheckedAsset user) =>
         Advice.Meant(path, mFiles.Keys.Select(PathOf).Where(known => known != user.Path));
 
-    /// <summary>The keys of a table's rows; none without such a table, null for one that is malformed.</summary>
-    public HashSet<string>? KeysOf(string table)
+    /// <summary>A table's rows by their keys; none without such a table, null for one that is malformed.</summary>
+    public JObject? RowsOf(string table)
     {
-        if (!mKeys.TryGetValue(table, out HashSet<string>? keys))
-            mKeys[table] = keys = Find(ContentTree.TableName(table)) is { } file ? ReadKeys(file) : [];
-        return keys;
+        if (!mTables.TryGetValue(table, out JObject? rows))
+            mTables[table] = rows = Find(ContentTree.TableName(table)) is { } file ? ReadRows(file) : [];
+        return rows;
     }
 
     /// <summary>Null for a file that is being read: it needs itself, by way of others.</summary>
@@ -69,7 +71,7 @@ internal sealed class AssetChecker : IDisposable
             else if (file.IsConfig)
                 ConfigChecker.Check(this, asset);
             else if (file.IsScript)
-                ScriptChecker.Check(asset);
+                ScriptChecker.Check(asset, this);
             else if (file.IsNavMesh)
                 asset.Parts.UnionWith(NavMeshCompiler.FindParts(file));
         }
@@ -99,11 +101,11 @@ internal sealed class AssetChecker : IDisposable
 
     private static JObject JsonOf(PackFile file) => JsonAsset.Parse(file.Path, File.ReadAllBytes(file.Path));
 
-    private static HashSet<string>? ReadKeys(PackFile table)
+    private static JObject? ReadRows(PackFile table)
     {
         try
         {
-            return [.. JsonOf(table).Properties().Select(row => row.Name)];
+            return JsonOf(table);
         }
         catch (AssetException)
         {

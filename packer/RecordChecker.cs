@@ -33,6 +33,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             foreach (RowOfAttribute rule in column.Rules)
                 if (rule.Where is null || Equals(row.GetType().GetField(rule.Where)!.GetValue(row), rule.Is))
                     CheckRows(key, column, value, rule.Tables);
+            if (row is EntityConfig being && column.Rules.Any(rule => rule.Tables.Contains(ResourceDefine.ExpreCfg)))
+                CheckMotions(key, column, value, being.modelId);
             if (column.HasRows)
                 foreach (object? inner in ItemsOf(value))
                     if (inner is not null)
@@ -58,8 +60,24 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             string row = ToText(item);
             bool isNone = row == "" || long.TryParse(row, CultureInfo.InvariantCulture, out long number) && number <= 0;
             // What a malformed table holds nobody knows; its own problem is reported.
-            if (!isNone && !Array.Exists(tables, table => all.KeysOf(table)?.Contains(row) ?? true))
+            if (!isNone && !Array.Exists(tables, table => all.RowsOf(table)?.ContainsKey(row) ?? true))
                 Report(key, column, row, $"there is no {row} in the table \"{string.Join("\" or \"", tables)}\"");
+        }
+    }
+
+    /// <summary>A being's model has to say what the motions of its skills strike, or nobody could use them.</summary>
+    private void CheckMotions(string key, RecordColumn column, object skills, int model)
+    {
+        file.Mention(ContentTree.TableName(ResourceDefine.ActionCfg));
+        if (all.RowsOf(ResourceDefine.ExpreCfg) is not { } known || all.RowsOf(ResourceDefine.ActionCfg) is not { } models)
+            return;
+        foreach (string skill in ItemsOf(skills).Cast<object>().Select(ToText))
+        {
+            string? motion = (string?)(known[skill] as JObject)?["actionName"];
+            IEnumerable<JToken> motions = models[$"{model}"] as JArray ?? [];
+            if (motion is not null && !motions.Any(row => (string?)(row as JObject)?["name"] == motion))
+                Report(key, column, skill,
+                    $"skill {skill} plays \"{motion}\", which model {model} hasn't got in the table \"{ResourceDefine.ActionCfg}\"");
         }
     }
 

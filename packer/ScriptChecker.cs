@@ -7,7 +7,7 @@ namespace Kestrun.Packer;
 /// <summary>Finds what would keep a script from starting: the player would only see that no window comes.</summary>
 internal static partial class ScriptChecker
 {
-    public static void Check(CheckedAsset script)
+    public static void Check(CheckedAsset script, AssetChecker all)
     {
         if (LuaSyntax.FindError(script.Bytes) is var (line, problem))
         {
@@ -15,6 +15,8 @@ internal static partial class ScriptChecker
             return;
         }
 
+        if (TextsChecker.IsIn(script.File.Name))
+            TextsChecker.Check(script, all);
         string text = Encoding.UTF8.GetString(script.Bytes);
         foreach (Match require in Require().Matches(text))
         {

@@ -108,12 +108,19 @@ function beasts.struck(id, hitter)
     if foe and foe.kind == beings.PET then foe = beings.hero() end
     if not mind or not foe or mind.foe then return end
     local beast = beings.all[id]
+    if not mind.skill then
+        setUpset(beast, mind, true)
+        rest(mind)
+        return
+    end
     mind.foe, mind.follows, mind.rested = foe, math.max(LEASH, beings.distance(beast, mind) + ANSWER), now() + HESITATION
     setUpset(beast, mind, true)
 end
 
 function beasts.enter(beast)
-    local skill = skills.get(tables.row("monster", beast.row).skillIds[0])
+    -- One without skills never strikes.
+    local blows = tables.row("monster", beast.row).skillIds
+    local skill = blows and #blows > 0 and skills.get(blows[0]) or nil
     local mind = { x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, circle = tables.parameter("circles" .. beast.row) }
     minds[beast.id] = mind
     rest(mind)

@@ -39,7 +39,8 @@ internal sealed class Beast : Fighter
     private readonly MonsterDistributeConfig mHome;
     private readonly Vector3 mHomePlace;
     private readonly Walk mWalk;
-    private readonly Skill mSkill;
+    /// <summary>Null for one that never strikes.</summary>
+    private readonly Skill? mSkill;
     private readonly float mUsualSpeed;
     /// <summary>Metres from its foe at which it circles; 0 for never.</summary>
     private readonly float mCircle;
@@ -58,7 +59,7 @@ internal sealed class Beast : Fighter
         mHome = home;
         mRow = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!;
         mWalk = new Walk(this);
-        mSkill = new Skill(mRow.skillIds![0], Model);
+        mSkill = mRow.skillIds is [var first, ..] ? new Skill(first, Model) : null;
         mCircle = Tables.Parameters.GetFloat($"circles{Number}");
         Features = new FeatureBook(this, mRow.featureId ?? []);
         MostLife = Compute(mRow.base_hpMax);
@@ -130,8 +131,8 @@ internal sealed class Beast : Fighter
         }
         mWalk.Step(seconds);
         Features.Trigger(FeaTriggerType.TIME_UP);
-        if (mFoe is not null)
-            Fight(mFoe);
+        if (mFoe is not null && mSkill is not null)
+            Fight(mFoe, mSkill);
         else
             Graze();
     }
@@ -140,8 +141,15 @@ internal sealed class Beast : Fighter
     {
         (hitter.Leader as Hero)?.Recovery.Interrupt();
         base.Suffer(hitter.Leader, damage);
-        if (!IsDead && mFoe is null)
+        if (IsDead || mFoe is not null)
+            return;
+        if (mSkill is not null)
+        {
             TurnOn(hitter.Leader);
+            return;
+        }
+        SetUpset(true);
+        Rest();
     }
 
     protected override void Die(Fighter killer)
@@ -174,7 +182,7 @@ internal sealed class Beast : Fighter
         TellAttributes(("fightState", isUpset ? 1 : 0));
     }
 
-    private void Fight(Fighter foe)
+    private void Fight(Fighter foe, Skill skill)
     {
         if (!foe.IsTarget || foe.Buffs.IsHidden || foe.Place != Place || DistanceTo(mHomePlace) > mReach)
         {
@@ -184,24 +192,24 @@ internal sealed class Beast : Fighter
         }
         if (World.Schedule.Now < mRested)
         {
-            Circle(foe);
+            Circle(foe, skill);
             return;
         }
         float distance = DistanceTo(foe.Position);
-        if (distance > mSkill.Reach * NEAR || distance < Room.WIDTH && World.Schedule.Now < mRested + Room.PATIENCE)
+        if (distance > skill.Reach * NEAR || distance < Room.WIDTH && World.Schedule.Now < mRested + Room.PATIENCE)
         {
-            mWalk.To(Room.Before(this, foe, mSkill.Reach * CLOSE), Speed);
+            mWalk.To(Room.Before(this, foe, skill.Reach * CLOSE), Speed);
             return;
         }
         mWalk.Stop();
-        Blows.Use(this, mSkill, foe);
-        mRested = World.Schedule.Now + Math.Max(mSkill.Rest, mSkill.Length);
+        Blows.Use(this, skill, foe);
+        mRested = World.Schedule.Now + Math.Max(skill.Rest, skill.Length);
     }
 
     /// <summary>Some don't stand still between two blows.</summary>
-    private void Circle(Fighter foe)
+    private void Circle(Fighter foe, Skill skill)
     {
-        if (mCircle == 0 || mWalk.IsGoing || World.Schedule.Now < mRested - mSkill.Rest + STRIKING)
+        if (mCircle == 0 || mWalk.IsGoing || World.Schedule.Now < mRested - skill.Rest + STRIKING)
             return;
         Vector3 way = (Position - foe.Position) with { Y = 0 };
         Vector3 next = Vector3.Transform(Vector3.Normalize(way + new Vector3(0.01f, 0, 0)), Quaternion.CreateFromAxisAngle(Vector3.UnitY, STEP));

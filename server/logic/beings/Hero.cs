@@ -52,7 +52,7 @@ internal class Hero : Fighter
     public Sight Sight { get; }
 
     /// <summary>In another shape he does what its beasts can do.</summary>
-    public SkillBook Skills => Buffs.Shape is { } beast ? mShapeSkills ??= new(beast.skillIds!, beast.modelId) : mSkills;
+    public SkillBook Skills => Buffs.Shape is { } beast ? mShapeSkills ??= new(beast.skillIds ?? [], beast.modelId) : mSkills;
 
     public override FeatureBook Features { get; }
     public Steps Steps { get; }

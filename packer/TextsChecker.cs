@@ -1,0 +1,63 @@
+using System.Text;
+using Lua;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// Compares the languages of the scripts' texts: a window that asks for one that its language lacks doesn't open. Names of
+/// beings and things are no part of that, for the tables have them.
+/// </summary>
+internal static class TextsChecker
+{
+    private const string FOLDER = "texts_", NAMES = "names";
+
+    /// <param name="name">A script's full one.</param>
+    public static bool IsIn(string name) => name.StartsWith(FOLDER, StringComparison.Ordinal);
+
+    public static void Check(CheckedAsset file, AssetChecker all)
+    {
+        HashSet<string> own = ReadKeys(file.Bytes);
+        foreach (PackFile other in all.Files.Where(other => IsIn(other.Name) && other != file.File))
+        {
+            file.Mention(other.Name);
+            foreach (string missing in ReadKeys(File.ReadAllBytes(other.Path)).Except(own))
+                file.Report("", $"there is no text \"{missing}\", which {Path.GetFileName(other.Path)} has");
+        }
+    }
+
+    /// <summary>Texts within others are named by the way to them: "places.1001". A script that can't run has none.</summary>
+    private static HashSet<string> ReadKeys(byte[] script)
+    {
+        var keys = new HashSet<string>();
+        var machine = new LuaMachine(_ => { });
+        try
+        {
+            machine.Run($"texts = (function() {Encoding.UTF8.GetString(script)}\nend)()");
+            using LuaTable globals = machine.GetGlobals();
+            if (globals["texts"] is LuaTable texts)
+                AddKeys(texts, "", keys);
+        }
+        finally
+        {
+            machine.Close();
+        }
+        return keys;
+    }
+
+    private static void AddKeys(LuaTable texts, string way, HashSet<string> keys)
+    {
+        using (texts)
+        {
+            foreach ((object key, object text) in texts.GetPairs<object, object>())
+            {
+                string name = $"{way}{key}";
+                if (name == NAMES)
+                    continue;
+                if (text is LuaTable inner)
+                    AddKeys(inner, name + ".", keys);
+                else
+                    keys.Add(name);
+            }
+        }
+    }
+}
