@@ -68,7 +68,7 @@ public static class Prefs
         FinishWriting();
         if (mIsChanged)
         {
-            HasFailed = !Write(Values.ToString(Formatting.Indented));
+            HasFailed = !Write(Copy());
             mIsChanged = HasFailed;
         }
         return !HasFailed;
@@ -115,9 +115,18 @@ public static class Prefs
 
     private static void BeginWriting()
     {
-        string text = Values.ToString(Formatting.Indented);
+        List<(string, JToken?)> values = Copy();
         mIsChanged = false;
-        mWriting = Task.Run(() => Write(text));
+        mWriting = Task.Run(() => Write(values));
+    }
+
+    /// <summary>Making a text of them takes longer, the first time several frames.</summary>
+    private static List<(string, JToken?)> Copy()
+    {
+        var values = new List<(string, JToken?)>(Values.Count);
+        foreach (var (key, value) in Values)
+            values.Add((key, value));
+        return values;
     }
 
     private static void FinishWriting()
@@ -129,11 +138,14 @@ public static class Prefs
         mWriting = null;
     }
 
-    private static bool Write(string text)
+    private static bool Write(List<(string Key, JToken? Value)> values)
     {
         try
         {
-            Files.Replace(File, text);
+            var all = new JObject();
+            foreach (var (key, value) in values)
+                all[key] = value;
+            Files.Replace(File, all.ToString(Formatting.Indented));
             return true;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)

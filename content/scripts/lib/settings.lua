@@ -1,9 +1,12 @@
 -- What the player has set. A value counts at once, and again with every start.
 local events = require("events")
+local routines = require("routines")
 local sounds = require("sounds")
 local texts = require("texts")
 
 local LOW = 0
+-- Seconds between two looks at whether all could be saved.
+local LOOKS = 2
 -- By these numbers the client knows what it looks after itself.
 local QUALITY, PLAYERS, SHOW_EFFECTS, LOCK, SHOW_PETS, SHOW_NAMES = 5, 6, 10, 11, 13, 14
 
@@ -67,15 +70,20 @@ function settings.set(name, value)
     rows[name].apply(value)
 end
 
--- On the disk. Where that can't be, the player hears of it and plays on.
-function settings.save()
-    if not Engine.Prefs.Save() then events.raise(events.SHOW_MESSAGE, texts.notSaved) end
-end
-
 -- Each scene has a sun of its own, and the client sets its frame rate when it starts.
 function settings.apply()
     changed = {}
     for name, row in pairs(rows) do row.apply(chosen(name)) end
 end
+
+-- All that the player changes and gains is on the disk a moment later. Where that can't be, he hears of it once and plays on.
+routines.start(function()
+    local hasFailed = false
+    while true do
+        routines.wait(LOOKS)
+        if Engine.Prefs.HasFailed and not hasFailed then events.raise(events.SHOW_MESSAGE, texts.notSaved) end
+        hasFailed = Engine.Prefs.HasFailed
+    end
+end)
 
 return settings

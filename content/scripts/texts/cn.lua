@@ -133,7 +133,7 @@ return {
     quitGame = "退出",
     quit = "要离开游戏吗？",
     quitYes = "离开",
-    notSaved = "无法保存设置，磁盘是否已满？",
+    notSaved = "现在什么都无法保存，磁盘是否已满？",
     notRead = "你的部分存档已无法读取，原内容仍保留在prefs.json中。",
     lost = "连接已断开。",
     elsewhere = "你的英雄正在另一个窗口中游戏。",

@@ -133,7 +133,7 @@ return {
     quitGame = "Quit",
     quit = "Leave the game?",
     quitYes = "Leave",
-    notSaved = "Your settings can't be saved. Is the disk full?",
+    notSaved = "Nothing can be saved right now. Is the disk full?",
     notRead = "Some of what you had can't be read any more. The old text is still in prefs.json.",
     lost = "The connection was lost.",
     elsewhere = "Your hero is being played in another window now.",

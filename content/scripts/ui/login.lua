@@ -6,7 +6,6 @@ local central = require("central")
 local events = require("events")
 local farewell = require("ui.farewell")
 local session = require("session")
-local settings = require("settings")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 local window = require("window")
@@ -118,7 +117,6 @@ end
 function Login:logIn(account, server)
     prefs.Set(ACCOUNT, account)
     prefs.Set(SERVER, server.id)
-    settings.save()
 
     local connection = helper.GetConnectParam()
     connection.user = account

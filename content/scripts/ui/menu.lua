@@ -5,7 +5,6 @@ local farewell = require("ui.farewell")
 local figure = require("ui.figure")
 local plates = require("play.plates")
 local session = require("session")
-local settings = require("settings")
 local window = require("window")
 
 local Menu = window.kind("UI/Windows/menu.prefab")
@@ -40,11 +39,7 @@ end
 function Menu:covered() self:show("panel", false) end
 function Menu:uncovered() self:show("panel", true) end
 
-function Menu:escape()
-    settings.save()
-    self:close()
-end
-
-Menu.enter = Menu.escape
+Menu.enter = Menu.close
+Menu.escape = Menu.close
 
 return Menu

@@ -1,20 +1,15 @@
 -- Sound and picture.
 local choices = require("ui.choices")
-local settings = require("settings")
 local window = require("window")
 
 local Settings = window.kind("UI/Windows/settings.prefab")
 
 function Settings:opened()
     choices.bind(self, "panel/choices", { "music", "effects", "quality", "frames" })
-    self:click("panel/close", self.escape)
+    self:click("panel/close", self.close)
 end
 
-function Settings:escape()
-    settings.save()
-    self:close()
-end
-
-Settings.enter = Settings.escape
+Settings.enter = Settings.close
+Settings.escape = Settings.close
 
 return Settings
