@@ -18,6 +18,7 @@ public sealed partial class SceneManager
     public bool IsHero(long id) => mDataMgr is not null && mDataMgr.IsHero(id);
     public EntityData? GetEntityData(long id) => mDataMgr?.GetEntityData(id);
     public int GetEntityCount() => mDataMgr?.GetEntityCount() ?? 0;
+    public int GetPendingCount() => mDataMgr?.GetPendingCount() ?? 0;
     public int GetInViewCount() => mDataMgr?.GetInViewCount() ?? 0;
     public int GetInViewPlayerCount() => mDataMgr?.GetInViewPlayerCount() ?? 0;
     public int GetEntityCacheCount() => entities?.GetCacheCount() ?? 0;

@@ -20,6 +20,8 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
 
     public bool IsHero(long id) => id == mHeroID;
     public int GetEntityCount() => mEntityDatas.Count;
+    /// <summary>Those whose entities don't stand yet.</summary>
+    public int GetPendingCount() => mRegDatas.Count;
 
     public override void OnInit()
     {

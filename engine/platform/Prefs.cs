@@ -5,7 +5,8 @@ namespace Engine;
 
 /// <summary>
 /// What the game remembers of its player between runs. A change is on the disk a moment later, without a frame that waits
-/// for it. The file is replaced in one step, so that a crash leaves the old one or the new one.
+/// for it. The file is replaced in one step, so that a crash leaves the old one or the new one. What another game has
+/// written there meanwhile stays.
 /// </summary>
 public static class Prefs
 {
@@ -15,9 +16,12 @@ public static class Prefs
     private const double LONG_DELAY = 30;
 
     private static JObject? mValues;
-    private static bool mIsChanged;
+    /// <summary>The names of values that aren't written yet.</summary>
+    private static HashSet<string> mChanged = [];
     /// <summary>Says whether all went well.</summary>
     private static Task<bool>? mWriting;
+    /// <summary>What is being written.</summary>
+    private static HashSet<string> mLeaving = [];
     private static double mDue;
     private static string? mAside;
 
@@ -52,13 +56,13 @@ public static class Prefs
     public static void Remove(string key)
     {
         if (Values.Remove(key))
-            Change();
+            Change(key);
     }
 
     public static void RemoveAll()
     {
-        Values.RemoveAll();
-        Change();
+        foreach (string key in Values.Properties().Select(value => value.Name).ToArray())
+            Remove(key);
     }
 
     /// <summary>At once, for what mustn't wait.</summary>
@@ -66,10 +70,10 @@ public static class Prefs
     public static bool Save()
     {
         FinishWriting();
-        if (mIsChanged)
+        if (mChanged.Count > 0)
         {
-            HasFailed = !Write(Copy());
-            mIsChanged = HasFailed;
+            BeginWriting();
+            FinishWriting();
         }
         return !HasFailed;
     }
@@ -85,7 +89,7 @@ public static class Prefs
         }
         // Clocks stand still while nobody sees the game, and systems like to end it then.
         bool isDue = Time.RealNow >= mDue || Behaviours.ArePaused && !HasFailed;
-        if (mIsChanged && mWriting is null && isDue)
+        if (mChanged.Count > 0 && mWriting is null && isDue)
             BeginWriting();
     }
 
@@ -94,7 +98,8 @@ public static class Prefs
         Save();
         mValues = null;
         mAside = null;
-        mIsChanged = HasFailed = false;
+        mChanged.Clear();
+        HasFailed = false;
         mDue = 0;
     }
 
@@ -103,30 +108,25 @@ public static class Prefs
         if (JToken.DeepEquals(Values[key], value))
             return;
         Values[key] = value;
-        Change();
+        Change(key);
     }
 
-    private static void Change()
+    private static void Change(string key)
     {
-        if (!mIsChanged)
+        if (mChanged.Count == 0)
             mDue = Math.Max(mDue, Time.RealNow + DELAY);
-        mIsChanged = true;
+        mChanged.Add(key);
     }
 
+    /// <summary>Making a text of the values takes longer than a frame has, the first time.</summary>
     private static void BeginWriting()
-    {
-        List<(string, JToken?)> values = Copy();
-        mIsChanged = false;
-        mWriting = Task.Run(() => Write(values));
-    }
-
-    /// <summary>Making a text of them takes longer, the first time several frames.</summary>
-    private static List<(string, JToken?)> Copy()
     {
         var values = new List<(string, JToken?)>(Values.Count);
         foreach (var (key, value) in Values)
             values.Add((key, value));
-        return values;
+        HashSet<string> changed = mChanged;
+        (mLeaving, mChanged) = (changed, []);
+        mWriting = Task.Run(() => Write(values, changed));
     }
 
     private static void FinishWriting()
@@ -134,17 +134,22 @@ public static class Prefs
         if (mWriting is null)
             return;
         HasFailed = !mWriting.GetAwaiter().GetResult();
-        mIsChanged |= HasFailed;
+        if (HasFailed)
+            mChanged.UnionWith(mLeaving);
         mWriting = null;
     }
 
-    private static bool Write(List<(string Key, JToken? Value)> values)
+    private static bool Write(List<(string Key, JToken? Value)> values, HashSet<string> changed)
     {
         try
         {
-            var all = new JObject();
+            JObject? there = ReadAgain();
+            JObject all = there ?? [];
+            foreach (string key in changed)
+                all.Remove(key);
             foreach (var (key, value) in values)
-                all[key] = value;
+                if (there is null || changed.Contains(key))
+                    all[key] = value;
             Files.Replace(File, all.ToString(Formatting.Indented));
             return true;
         }
@@ -155,16 +160,34 @@ public static class Prefs
         }
     }
 
+    private static JObject? ReadAgain()
+    {
+        try
+        {
+            return Load();
+        }
+        catch (Exception)
+        {
+            // It has gone, or is no more to be read: then all that is known here makes a new one.
+            return null;
+        }
+    }
+
+    private static JObject Load()
+    {
+        // Texts that look like dates stay texts.
+        using var reader = new JsonTextReader(new StreamReader(File));
+        reader.DateParseHandling = DateParseHandling.None;
+        return JObject.Load(reader);
+    }
+
     private static JObject Read()
     {
         if (!Path.Exists(File))
             return [];
         try
         {
-            // Texts that look like dates stay texts.
-            using var reader = new JsonTextReader(new StreamReader(File));
-            reader.DateParseHandling = DateParseHandling.None;
-            return JObject.Load(reader);
+            return Load();
         }
         catch (Exception e)
         {

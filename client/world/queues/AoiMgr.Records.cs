@@ -9,6 +9,8 @@ namespace Kestrun.Data;
 public sealed partial class AoiMgr
 {
     private const int ROLL = 1;
+    /// <summary>Entities around the hero. A server that is in its senses tells of some hundreds.</summary>
+    private const int MOST_ENTITIES = 3000;
 
     /// <summary>What the server tells of a fighter's life, each maximum before what it limits.</summary>
     private static readonly string[] mVitals =
@@ -35,6 +37,11 @@ public sealed partial class AoiMgr
 
     private void AddEntity(SpObject record, long id)
     {
+        if (mScene.GetEntityCount() + mScene.GetPendingCount() >= MOST_ENTITIES)
+        {
+            LogHelper.Warning($"There is no room for more than {MOST_ENTITIES} entities.");
+            return;
+        }
         Expect(id);
         int etype = record.Need("etype").AsInt();
         if (BaseCoreData.ForType(etype) is not { } core)

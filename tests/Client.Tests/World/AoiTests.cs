@@ -25,6 +25,17 @@ public sealed class AoiTests : EventTest
         Assert.Equal((0, 300), (Scene.GetAOICacheCount(), fighter.coreProp.GetLongProp(PropDefine.hp)));
     }
 
+    [Fact]
+    public void A_server_that_tells_of_more_and_more_entities_fills_no_memory()
+    {
+        for (int id = 1; id <= 3500; id++)
+            Server.Add(1000 + id, EntityType.Drop, default);
+        Server.Send();
+        Pass(20);
+        Assert.Equal(0, Scene.GetAOICacheCount());
+        Assert.Equal(3000, Scene.GetEntityCount() + Scene.GetPendingCount());
+    }
+
     /// <summary>A: he comes, D: he goes, G: he joins a guild, M: he moves. The last guild counts.</summary>
     [Theory]
     [InlineData("", "AD", false)]

@@ -45,6 +45,20 @@ public sealed class PrefsTests : WorldTest
         Assert.Equal(2, Directory.GetFiles(App.PersistentPath, "*.broken*").Length);
     }
 
+    [Fact]
+    public void What_another_game_has_written_meanwhile_stays()
+    {
+        string file = Path.Combine(App.PersistentPath, "prefs.json");
+        Prefs.Set("mine", 1);
+        Prefs.Set("old", 1);
+        Assert.True(Prefs.Save());
+        File.WriteAllText(file, """{ "mine": 1, "old": 1, "theirs": 2 }""");
+        Prefs.Set("mine", 3);
+        Prefs.Remove("old");
+        QuitAndReturn();
+        Assert.Equal((3, 2, false), (Prefs.GetInt("mine"), Prefs.GetInt("theirs"), Prefs.Has("old")));
+    }
+
     /// <summary>Whatever ends the game then.</summary>
     [Fact]
     public void What_has_changed_is_on_the_disk_a_moment_later()
