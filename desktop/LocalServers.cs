@@ -53,7 +53,7 @@ internal sealed partial class LocalServers : Behaviour
                 platform.MoveServers(GlobalContext.webServer!);
         }
         // What shows it comes with the first scene.
-        while (CommonHelper.ShowMsgPanel(GlobalContext.langManager.GetText(MessageCode.ERROR_START_SERVERS_ENDED), App.Quit,
+        while (GlobalContext.langManager == null || CommonHelper.ShowMsgPanel(GlobalContext.langManager.GetText(MessageCode.ERROR_START_SERVERS_ENDED), App.Quit,
             dontDestroy: true, confirmWord: MessagePanel.words.Quit) == null)
             yield return Wait.RealSeconds(1);
     }

@@ -3,15 +3,25 @@ namespace Kestrun.Packer;
 internal static class Program
 {
     private const string USAGE = """
-        usage: packer [--update] CONTENT OUT
+        usage: packer [--update] [--keys DIR] CONTENT OUT
         Makes the game's package and the content server's folder below OUT.
           --update  leave the package as it is, so that it can bring itself up to date
+          --keys    where the keys of all versions lie, if not in the user's data
         """;
+
+    private static string UsualKeys => Path.Combine(
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
+        "kestrun-server", "keys");
 
     private static int Main(string[] args)
     {
         bool isUpdate = args is ["--update", ..];
-        if ((isUpdate ? args[1..] : args) is not [var content, var output])
+        if (isUpdate)
+            args = args[1..];
+        string keys = UsualKeys;
+        if (args is ["--keys", var folder, ..])
+            (keys, args) = (folder, args[2..]);
+        if (args is not [var content, var output])
         {
             Console.Error.WriteLine(USAGE);
             return 2;
@@ -19,7 +29,7 @@ internal static class Program
         PackResult result;
         try
         {
-            result = Publisher.Publish(content, output, isUpdate);
+            result = Publisher.Publish(content, output, isUpdate, keys);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {

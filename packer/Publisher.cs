@@ -32,12 +32,12 @@ public sealed class Publisher
     private readonly PublishKeys mKeys;
     private readonly PublishIndex mIndex;
 
-    private Publisher(string content, string output, PublishSettings settings)
+    private Publisher(string content, string output, PublishSettings settings, string keys)
     {
         mContent = content;
         mOutput = output;
         mSettings = settings;
-        mKeys = new PublishKeys(output);
+        mKeys = new PublishKeys(output, keys);
         mIndex = PublishIndex.Load(output);
     }
 
@@ -45,7 +45,8 @@ public sealed class Publisher
     private static string Platform => ResourceHelper.GetPlatformFolderName(App.Platform);
 
     /// <param name="isUpdate">Leave the package alone: installed games shall fetch what is new.</param>
-    public static PackResult Publish(string content, string output, bool isUpdate = false)
+    /// <param name="keys">The folder of the keys; null for the output itself.</param>
+    public static PackResult Publish(string content, string output, bool isUpdate = false, string? keys = null)
     {
         PublishSettings settings;
         try
@@ -58,7 +59,7 @@ public sealed class Publisher
         }
         PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
         if (packed.Problems.Count == 0)
-            new Publisher(content, output, settings).Publish([.. packed.Bundles], isUpdate);
+            new Publisher(content, output, settings, keys ?? output).Publish([.. packed.Bundles], isUpdate);
         return packed;
     }
 

@@ -65,6 +65,8 @@ public sealed partial class AppMgr
         GlobalContext.loginManager.isRolesFetched = false;
         ShowWaitCircle(true);
         isReconnecting = true;
+        // Nobody is beaten while he waits.
+        isPauseLoop = true;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [NodeDefine.ReConnect]);
     }
 
@@ -73,7 +75,7 @@ public sealed partial class AppMgr
     {
         if (!isReconnecting)
             return;
-        isReconnecting = false;
+        isReconnecting = isPauseLoop = false;
         if (!isSuccess)
             Relogin(false);
         else if (GlobalContext.sceneManager != null)

@@ -27,6 +27,9 @@ internal sealed class RoleFiles(string folder) : IDisposable
     public Dictionary<string, List<Role>> ReadAll()
     {
         Directory.CreateDirectory(folder);
+        // A server was killed while it wrote them.
+        foreach (string unfinished in Directory.EnumerateFiles(folder, "*.part"))
+            File.Delete(unfinished);
         var all = new Dictionary<string, List<Role>>();
         foreach (string file in Directory.EnumerateFiles(folder, "*" + ENDING))
         {

@@ -120,7 +120,7 @@ public sealed class CairnJourney : GameJourney
         // Who comes back stands at the entrance, and it lies there again.
         if (GlobalConstant.IS_NETWORK && !isCareful)
         {
-            LoseConnection();
+            LoseConnection(SeeItRest);
             Until(() => CanLeave && !IsShown("valley/guardian"), "peace");
             WakeIt();
         }
@@ -137,6 +137,15 @@ public sealed class CairnJourney : GameJourney
         Assert.True(isHeard, "its steps");
         Run(Vector2.Zero);
         Strike(1);
+    }
+
+    /// <summary>Nobody can fight behind a question.</summary>
+    private void SeeItRest()
+    {
+        const int LONG = 600;
+        long life = Data.propertyData.GetLongProp(PropDefine.hp);
+        Step(LONG);
+        Assert.Equal(life, Data.propertyData.GetLongProp(PropDefine.hp));
     }
 
     /// <summary>By itself it needn't go anywhere in a whole fight, so it is led to the hero whenever it stands.</summary>

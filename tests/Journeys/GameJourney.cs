@@ -109,7 +109,8 @@ public abstract class GameJourney : Tests.WorldTest
         $"the place {place}");
 
     /// <summary>Breaks the connection. The player wants to go on, and is in a place again afterwards.</summary>
-    protected void LoseConnection()
+    /// <param name="meanwhile">Happens behind the question.</param>
+    protected void LoseConnection(Action? meanwhile = null)
     {
         bool isAsked = false;
         Listeners<KxEventType> events = EventDispatcher.NewListeners();
@@ -121,6 +122,7 @@ public abstract class GameJourney : Tests.WorldTest
         {
             // Where he can press it.
             Until(() => EventSystem.Current!.InputEnabled && SceneObject.Find("Windows/question") != null, "the question");
+            meanwhile?.Invoke();
             Press(Key.Enter);
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
         }

@@ -43,10 +43,11 @@ public sealed class SessionTests : ClientTest
         App.Reconnect();
         Step(3);
         Assert.Equal(["circle True", "reconnect"], mHeard);
+        Assert.True(App.isPauseLoop);
         Step(2, 31);
         Step();
         Assert.Equal("relogin", mHeard[^1]);
-        Assert.False(App.isReconnecting);
+        Assert.False(App.isReconnecting || App.isPauseLoop);
     }
 
     [Fact]

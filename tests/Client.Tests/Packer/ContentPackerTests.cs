@@ -102,6 +102,37 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
+    public void A_skill_that_its_beings_model_has_no_motion_for_is_named_with_its_row()
+    {
+        Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
+        Put("tables/expression_skill.json", """{ "301": { "id": 301, "actionName": "bite" }, "302": { "id": 302, "actionName": "run" } }""");
+        Put("tables/frame_action.json", """{ "1": [ { "name": "bite" }, { "name": "run" } ] }""");
+        Put("tables/monster.json", """
+            { "21": { "configId": 21, "modelId": 1, "skillIds": [302, 301] },
+              "22": { "configId": 22, "modelId": 1 } }
+            """);
+        Assert.Empty(Pack().Problems);
+        Put("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
+        Assert.Equal(
+            ["monster.json (line 1, record 21): skillIds: skill 301 plays \"bite\", which model 1 hasn't got in the table \"frame_action\""],
+            ProblemsOf(Pack()));
+    }
+
+    [Fact]
+    public void A_text_that_one_language_lacks_is_named_but_names_may_stay_as_they_are()
+    {
+        Put("scripts/texts/en.lua", """return { back = "Back", places = { [1] = "Valley", [2] = "Hollow" }, names = {} }""");
+        Put("scripts/texts/cn.lua", """return { back = "返回", places = { [1] = "山谷", [2] = "洞" }, names = { Ram = "羊" } }""");
+        Assert.Empty(Pack().Problems);
+        Put("scripts/texts/cn.lua", """return { back = "返回", places = { [1] = "山谷" }, only = "只" }""");
+        Assert.Equal(
+        [
+            "cn.lua: there is no text \"places.2\", which en.lua has",
+            "en.lua: there is no text \"only\", which cn.lua has",
+        ], ProblemsOf(Pack()));
+    }
+
+    [Fact]
     public void Scripts_that_could_not_start_are_refused()
     {
         Put("scripts/ui/login.lua", "return 1");

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Kestrun.Config;
 using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
@@ -49,6 +50,25 @@ public sealed class BeastTests : ValleyTest
         Beast next = World.Home.Beings.OfType<Beast>().MaxBy(beast => beast.Id)!;
         Assert.True(next.DistanceTo(wren.Hero!.Position) > 8, $"it came {next.DistanceTo(wren.Hero.Position)} m away");
         Until(() => next.DistanceTo(home) < 4);
+    }
+
+    [Fact]
+    public void One_without_skills_lives_and_never_strikes()
+    {
+        MonsterDistributeConfig home = Tables.Inhabitants<MonsterDistributeConfig>(VALLEY, "monster").First(row => row.configId == 21);
+        MonsterConfig row = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!;
+        int[]? skills = row.skillIds;
+        row.skillIds = null;
+        var hare = new Beast(World, home);
+        row.skillIds = skills;
+        World.Home.Enter(hare);
+        Listener wren = Enter("Wren", place: hare.Position + new Vector3(0, 0, 1.5f));
+        Strike(wren, hare);
+        Pass(0.5);
+        Assert.True(hare.Life < hare.MostLife);
+        // It gets over that, as others do.
+        Until(() => hare.Life == hare.MostLife);
+        Assert.DoesNotContain(wren.All("EntitySkillNew"), told => told["eid"]!.AsLong() == hare.Id);
     }
 
     [Fact]

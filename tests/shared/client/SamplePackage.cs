@@ -21,7 +21,7 @@ internal static class SamplePackage
     private static string Pack()
     {
         string output = Path.Combine(AppContext.BaseDirectory, "game");
-        var start = new ProcessStartInfo("dotnet", [typeof(Publisher).Assembly.Location, SampleContent.Folder, output])
+        var start = new ProcessStartInfo("dotnet", [typeof(Publisher).Assembly.Location, "--keys", output, SampleContent.Folder, output])
         {
             RedirectStandardError = true,
             RedirectStandardOutput = true,
