@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun;
 
 /// <summary>
 /// Makes a camera's picture brighter, harder or more colourful, and lets it stream away from its middle: for trying out how
@@ -31,8 +32,14 @@ public sealed class PostEffect : Behaviour
 
     protected override void OnStart()
     {
-        mMaterialBCS = new Material(Shader.Find("Kestrun/ImageEffect/EditorBCS"));
-        mMaterialRadialBlur = new Material(Shader.Find("Kestrun/ImageEffect/EditorRadialBlur"));
+        mMaterialBCS = Load("Shader/Kestrun/ImageEffect/EditorBCS.shader");
+        mMaterialRadialBlur = Load("Shader/Kestrun/ImageEffect/EditorRadialBlur.shader");
+
+        static Material? Load(string path)
+        {
+            Shader? shader = ResourceHelper.LoadResource<Shader>(path);
+            return shader == null ? null : new Material(shader);
+        }
     }
 
     protected override void OnImage(RenderTexture source, RenderTexture? destination)

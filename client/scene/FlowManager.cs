@@ -46,23 +46,27 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     public void LoginFlow()
     {
         isFirstChangeScene = true;
-        foreach (IKxFlow flow in mFlowObjs)
-            flow.DoLogin();
+        TellAll(static flow => flow.DoLogin());
         Scenes.Loaded -= OnSceneLoaded;
         Scenes.Loaded += OnSceneLoaded;
     }
 
+    /// <summary>By index: somebody may end the session, and all others are let go then.</summary>
+    private void TellAll(Action<IKxFlow> tell)
+    {
+        for (int i = 0; i < mFlowObjs.Count; i++)
+            tell(mFlowObjs[i]);
+    }
+
     public void LogoutFlow()
     {
-        foreach (IKxFlow flow in mFlowObjs)
-            flow.DoLogout();
+        TellAll(static flow => flow.DoLogout());
         Scenes.Loaded -= OnSceneLoaded;
     }
 
     public void DailyFlow()
     {
-        foreach (IKxFlow flow in mFlowObjs)
-            flow.DoDaily();
+        TellAll(static flow => flow.DoDaily());
     }
 
     /// <summary>Takes the hero to another scene.</summary>
@@ -127,8 +131,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         GlobalContext.progressInfo.Clear();
         CommonHelper.SetEventSystemInputEnabled(false);
         GlobalContext.protoManager.specialPaused = true;
-        foreach (IKxFlow flow in mFlowObjs)
-            flow.DoPauseLoop(true);
+        TellAll(static flow => flow.DoPauseLoop(true));
         mIsPaused = true;
         return true;
     }
@@ -136,8 +139,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     /// <summary>Everybody lets go of what belongs to the old scene.</summary>
     public void BeforeChangeScene()
     {
-        foreach (IKxFlow flow in mFlowObjs)
-            flow.DoChangeBefore();
+        TellAll(static flow => flow.DoChangeBefore());
     }
 
     /// <summary>The new scene is open: the hero comes into it, and everybody goes on.</summary>
@@ -149,8 +151,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         if (SceneHelper.IsBanInScene(KxBanType.NoMount))
             player.UpdateProp("rideId", 0);
         Scene.CreateHero();
-        foreach (IKxFlow flow in mFlowObjs)
-            flow.DoChangeAfter();
+        TellAll(static flow => flow.DoChangeAfter());
         ResumeLoops();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnSceneLoaded, player.mapX, player.mapY, player.mapZ);
         if (GlobalConstant.IS_NETWORK)
@@ -296,7 +297,8 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     {
         mIsPaused = false;
         for (int i = mFlowObjs.Count - 1; i >= 0; i--)
-            mFlowObjs[i].DoPauseLoop(false);
+            if (i < mFlowObjs.Count)
+                mFlowObjs[i].DoPauseLoop(false);
     }
 
     private void ChangeReset()

@@ -25,6 +25,9 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
         UpdateHeroPointLight();
     }
 
+    /// <summary>Where there is no hero, there is no lantern. After a reconnect he has it again.</summary>
+    public override void OnUninit() => HeroPointLight.Show(null);
+
     /// <summary>The ground's own light is in the scene's colours already.</summary>
     public void InitSceneLights()
     {

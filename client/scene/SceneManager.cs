@@ -102,8 +102,8 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     {
         const string PLATES = "UICamera/ModelLayer/ScreenSpriteWindow/TitleSprite";
         GlobalContext.nameParent = CommonHelper.TransformFind(SceneObject.Find("UICamera"), PLATES);
-        mManagers.ForEach(manager => manager.OnAfter());
-        mBeforeMgr.ForEach(manager => manager.OnAfter());
+        Forwards(mManagers, static manager => manager.OnAfter());
+        Forwards(mBeforeMgr, static manager => manager.OnAfter());
     }
 
     /// <summary>A lost connection is back: everybody forgets what he knew.</summary>
@@ -136,16 +136,20 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
         base.Uninit();
     }
 
-    /// <summary>By index: a manager may bring about the end of the session, which empties the lists.</summary>
-    private static void Step(List<BaseMgr> managers)
+    // By index: a manager may bring about the end of the session, which empties the lists.
+
+    private static void Step(List<BaseMgr> managers) => Forwards(managers, static manager => manager.OnLoop());
+
+    private static void Forwards(List<BaseMgr> managers, Action<BaseMgr> action)
     {
         for (int i = 0; i < managers.Count; i++)
-            managers[i].OnLoop();
+            action(managers[i]);
     }
 
     private static void Backwards(List<BaseMgr> managers, Action<BaseMgr> action)
     {
         for (int i = managers.Count - 1; i >= 0; i--)
-            action(managers[i]);
+            if (i < managers.Count)
+                action(managers[i]);
     }
 }

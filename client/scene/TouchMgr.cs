@@ -117,11 +117,11 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
             ClearTouchFinger();
         if (mTouchFinger1 == NO_FINGER)
             FindFirst();
-        else if (mTouchFinger2 == NO_FINGER && FindNew(mTouchFinger1) is { } second)
-            (mTouchFinger2, mLastTouchPos2) = (second.Id, second.Position);
-
         if (mTouchFinger1 == NO_FINGER)
             return;
+        // It may have come down in the same frame.
+        if (mTouchFinger2 == NO_FINGER && FindNew(mTouchFinger1) is { } second)
+            (mTouchFinger2, mLastTouchPos2) = (second.Id, second.Position);
         if (mTouchFinger2 == NO_FINGER)
             Drag();
         else

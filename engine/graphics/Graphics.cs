@@ -81,6 +81,7 @@ public static class Graphics
     public static void SetGlobal(string name, Matrix4x4 value) => Globals.Set(PropertyIds.Of(name), value);
     public static void SetGlobal(string name, Texture? value) => Globals.Set(PropertyIds.Of(name), value);
     public static void SetGlobalKeyword(string keyword, bool on) => Keywords.Set(keyword, on);
+    public static bool HasGlobalKeyword(string keyword) => Keywords.Has(keyword);
 
     /// <summary>Draws a texture over all of another (null: the window), through one pass or all of them.</summary>
     /// <param name="material">Finds the source as "_MainTex"; null copies, and so does one that can't be drawn with.</param>

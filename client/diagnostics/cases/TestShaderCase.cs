@@ -25,14 +25,18 @@ public sealed class TestShaderCase : CostCase
     {
         base.Enter(param);
         int monster = ToInt(param, 2);
-        mCurPath = param.ElementAtOrDefault(3) ?? "";
+        string name = param.ElementAtOrDefault(3) ?? "";
+        // Whether or not somebody has needed it by now.
+        Shader[] shaders = [.. ResMgr.Instance.LoadAllResources<Shader>().Where(shader => name == "" || shader.Name == name)];
+        if (shaders.Length == 0)
+            throw new FormatException($"there is no shader \"{name}\"");
         if (ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, monster) is { } row &&
             ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, row.modelId) is { modelPath: { } path })
             mTemplate = ResourceHelper.LoadGoInstance(path);
         if (mTemplate != null)
         {
             mTemplate.SetActive(false);
-            foreach (Shader shader in FindShaders())
+            foreach (Shader shader in shaders)
                 mShaders.Enqueue(shader);
         }
         WriteLine(LOG_FILE, "Path", "PassCount", "Time(ms)", "DarwCall", "Score");
@@ -77,13 +81,6 @@ public sealed class TestShaderCase : CostCase
         if (mCurPath != "")
             WriteLine(LOG_FILE, mCurPath, mPassCount, time, 0, 5 * mPassCount + time);
         mCurPath = "";
-    }
-
-    private Shader[] FindShaders()
-    {
-        if (mCurPath == "")
-            return ResMgr.Instance.LoadAllResources<Shader>();
-        return Shader.Find(mCurPath).OrNull() is { } shader ? [shader] : [];
     }
 
     private void Paint(Renderer skin, Shader shader)

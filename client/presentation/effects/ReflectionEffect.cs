@@ -16,6 +16,8 @@ public sealed class ReflectionEffect(SceneManager scene)
     private const float RFLECTION_PLANE_OFFSET = 0.1f;
     private const float AUTO_ENABLE_DIST = 20;
     private const float AUTO_DISABLE_DIST = 40;
+    /// <summary>Frames. Water may come while the hero walks.</summary>
+    private const int LOOK_PERIOD = 30;
 
     private readonly PlanarMirror mMirror = new();
     private SceneObject? mReflectionGO;
@@ -61,6 +63,8 @@ public sealed class ReflectionEffect(SceneManager scene)
     /// <summary>Between the two distances it stays as it is. The simplest pictures have no mirrors.</summary>
     private void UpdateAutoEnable()
     {
+        if (mReflectionGO == null && Time.Frame % LOOK_PERIOD == 0)
+            CheckReflectionGO();
         if (mReflectionGO == null || scene.GetHeroData() is not { } hero)
             return;
         float distance = GlobalContext.performManager.CanShowMirror()

@@ -14,6 +14,8 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     private bool mHasDragged;
     private double mTimePressStarted;
     private PointerEvent? mPointDownEventData;
+    /// <summary>Who got a press that went through, by the pointer. He hears of its end, wherever that happens.</summary>
+    private readonly Dictionary<PointerEvent, SceneObject> mPassedOn = [];
     private int mHeldFrame;
 
     /// <summary>Seconds after which a press without a drag counts as a long one.</summary>
@@ -35,22 +37,28 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
 
     public void OnPointerDown(PointerEvent e)
     {
-        mOnDown?.Invoke(e);
+        // First of all, for whoever hears of it may hide the element, which ends the press.
         mIsDown = true;
         mTimePressStarted = Time.RealNow;
         mLongPressTriggered = false;
         mHasDragged = false;
         mPointDownEventData = e;
-        if (CanPass(passClickArea, e))
-            PassEvent<IPointerDown>(e, (handler, data) => handler.OnPointerDown(data));
+        mOnDown?.Invoke(e);
+        SceneObject? below = CanPass(passClickArea, e)
+            ? PassEvent<IPointerDown>(e, (handler, data) => handler.OnPointerDown(data))
+            : null;
+        if (below == null)
+            return;
+        mPassedOn[e] = below;
+        if (!IsActiveAndEnabled)
+            EndPassedOn(e);
     }
 
     public void OnPointerUp(PointerEvent e)
     {
         mOnUp?.Invoke(e);
         mIsDown = false;
-        if (CanPass(passClickArea, e))
-            PassEvent<IPointerUp>(e, (handler, data) => handler.OnPointerUp(data));
+        EndPassedOn(e);
     }
 
     public void OnPointerClick(PointerEvent e)
@@ -73,7 +81,7 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     public void OnPointerExit(PointerEvent e) => mOnExit?.Invoke(e);
     public void OnBeginDrag(PointerEvent e) => mOnBeginDrag?.Invoke(e);
     public void OnDrop(PointerEvent e) => mOnDrop?.Invoke(e);
-    public void OnSelected() => mOnSelect?.Invoke(null);
+    public void OnSelected() => mOnSelect?.Invoke(EventSystem.Current.OrNull()?.SelectedBy);
 
     public void OnDrag(PointerEvent e)
     {
@@ -91,7 +99,7 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     {
         if (mIsDown)
             Hold();
-        mOnUpdateSelect?.Invoke(null);
+        mOnUpdateSelect?.Invoke(EventSystem.Current.OrNull()?.SelectedBy);
     }
 
     /// <summary>A press goes on when another finger selects something else.</summary>
@@ -102,7 +110,12 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
     }
 
     /// <summary>Nobody tells a hidden element that it was let go.</summary>
-    protected override void OnDisabled() => mIsDown = false;
+    protected override void OnDisabled()
+    {
+        mIsDown = false;
+        foreach (PointerEvent press in mPassedOn.Keys.ToArray())
+            EndPassedOn(press);
+    }
 
     public bool CanPass(Rect area, PointerEvent e)
     {
@@ -124,10 +137,17 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
         onLongPress.Invoke(mPointDownEventData);
     }
 
-    private void PassEvent<T>(PointerEvent e, Action<T, PointerEvent> call) where T : class
+    private void EndPassedOn(PointerEvent e)
+    {
+        if (mPassedOn.Remove(e, out SceneObject? below) && below != null)
+            EventSystem.Send<IPointerUp>(below, e, (handler, data) => handler.OnPointerUp(data));
+    }
+
+    /// <returns>Who got it, if there is anybody.</returns>
+    private SceneObject? PassEvent<T>(PointerEvent e, Action<T, PointerEvent> call) where T : class
     {
         if (EventSystem.Current.OrNull() is not { } events)
-            return;
+            return null;
         var hits = new List<SceneObject>();
         events.RaycastAll(e.Position, hits);
         int own = hits.IndexOf(SceneObject);
@@ -136,5 +156,6 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
         SceneObject? below = hits.Skip(own + 1).FirstOrDefault(hit => hit != null);
         if (below != null)
             EventSystem.Send(below, e, call);
+        return below;
     }
 }

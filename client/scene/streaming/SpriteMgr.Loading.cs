@@ -128,7 +128,7 @@ public sealed partial class SpriteMgr
     {
         for (int i = 0; i < mSceneGOLoadList.Count; i++)
             if (mSceneGOLoadList[i].go != null ||
-                mTemplateLoads.GetValueOrDefault(mSceneGOLoadList[i].info.prefab ?? "") is not { IsDone: false })
+                mTemplateLoads.GetValueOrDefault(mSceneGOLoadList[i].prefab) is not { IsDone: false })
                 return i;
         return -1;
     }
@@ -162,7 +162,7 @@ public sealed partial class SpriteMgr
     /// </summary>
     private Template? FindTemplate(SceneGOInfoExt thing)
     {
-        string path = thing.info.prefab ?? "";
+        string path = thing.prefab;
         if (GlobalContext.resMgr.GetCacheObj(path) is Template template)
             return template;
         if (!mTemplateLoads.TryGetValue(path, out Routine? load))

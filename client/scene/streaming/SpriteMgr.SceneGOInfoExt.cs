@@ -17,6 +17,8 @@ public sealed partial class SpriteMgr
 
         public readonly SceneGoInfo info = info;
         public readonly string goPath = goPath;
+        /// <summary>As files are called here, whoever wrote the list.</summary>
+        public readonly string prefab = CommonHelper.StandardizePath(info.prefab ?? "");
         public readonly QualityType quality =
             goPath.Contains(HIGH_GO_PREFIX) ? QualityType.High :
             goPath.Contains(MID_GO_PREFIX) ? QualityType.Mid : QualityType.Low;

@@ -20,6 +20,8 @@ public sealed class EventSystem : Behaviour
     public static EventSystem? Current => mEnabled.Count > 0 ? mEnabled[^1] : null;
 
     public SceneObject? Selected { get; private set; }
+    /// <summary>The press that chose it; an empty one where nobody pressed.</summary>
+    public PointerEvent SelectedBy { get; private set; } = new();
     /// <summary>Pixels that a press may move before it is a drag.</summary>
     public float DragThreshold { get; set; } = 5;
 
@@ -38,7 +40,9 @@ public sealed class EventSystem : Behaviour
     internal static void ProcessInput() => Current?.Process();
     internal static void Reset() => mEnabled.Clear();
 
-    public void Select(SceneObject? element)
+    public void Select(SceneObject? element) => Select(element, null);
+
+    private void Select(SceneObject? element, PointerEvent? press)
     {
         if (element == null)
             element = null;
@@ -46,6 +50,7 @@ public sealed class EventSystem : Behaviour
             return;
         SceneObject? before = Selected;
         Selected = element;
+        SelectedBy = press ?? new();
         if (before != null)
             Send<IDeselected>(before, null, (handler, _) => handler.OnDeselected());
         if (element != null && Selected == element)
@@ -256,7 +261,7 @@ public sealed class EventSystem : Behaviour
         e.EligibleForClick = true;
 
         SceneObject? selectable = FindHandler<ISelected>(hit);
-        Select(selectable == null ? FindHandler<IUpdateSelected>(hit) : selectable);
+        Select(selectable == null ? FindHandler<IUpdateSelected>(hit) : selectable, e);
 
         bool isAgain = isNear && Time.RealNow - e.PressTime < DOUBLE_CLICK_SECONDS;
         e.ClickCount = isAgain ? e.ClickCount + 1 : 1;

@@ -71,6 +71,16 @@ public sealed class HeroTests : FightTest
     }
 
     [Fact]
+    public void His_lantern_goes_out_with_the_scene()
+    {
+        const string LANTERN = "HERO_POINT_LIGHT";
+        Step();
+        Assert.True(Graphics.HasGlobalKeyword(LANTERN));
+        Scene.DoClean();
+        Assert.False(Graphics.HasGlobalKeyword(LANTERN));
+    }
+
+    [Fact]
     public void Whom_the_scripts_hold_neither_moves_nor_attacks()
     {
         Data.isLocked = true;

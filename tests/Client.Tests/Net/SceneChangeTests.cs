@@ -61,6 +61,34 @@ public sealed class SceneChangeTests : NetTest
         Assert.False(Proto.specialPaused);
     }
 
+    /// <summary>Somebody finds that he can't go on when the scene changes.</summary>
+    [Fact]
+    public void Who_ends_the_session_in_the_middle_of_a_change_stops_nobody()
+    {
+        Flow.DoClean();
+        Flow.AddFlowMgr(new Quitter());
+        Flow.AddFlowMgr(new Quitter());
+        Flow.BeforeChangeScene();
+        Assert.Equal(1, Quitter.Count);
+    }
+
+    private sealed class Quitter : IKxFlow
+    {
+        public static int Count { get; private set; }
+
+        public void DoLogin() { }
+        public void DoLogout() { }
+        public void DoDaily() { }
+        public void DoChangeAfter() { }
+        public void DoPauseLoop(bool bFlag) { }
+
+        public void DoChangeBefore()
+        {
+            Count++;
+            Flow.DoClean();
+        }
+    }
+
     [Fact]
     public void A_refused_change_shows_the_servers_code()
     {

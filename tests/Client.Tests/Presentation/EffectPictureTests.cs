@@ -45,8 +45,6 @@ public sealed class EffectPictureTests : PictureTest
         effects.Clear();
         With<RapidBlurEffect>();
         With<RadialBlurEffect>();
-        ResourceHelper.LoadResource<Shader>("Shader/Kestrun/ImageEffect/EditorBCS.shader");
-        ResourceHelper.LoadResource<Shader>("Shader/Kestrun/ImageEffect/EditorRadialBlur.shader");
         With<PostEffect>(both => (both.enableBCS, both.enableRadialBlur, both.saturation) = (true, true, 0));
 
         // Only the lamp glows now, as far as the stone doesn't hide it.

@@ -48,6 +48,10 @@ public sealed class MirrorTests : CastTest
         Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
         Step();
         Assert.True(Reflection == null);
+
+        // Some comes only when the hero is there.
+        _ = new SceneObject("pool") { Tag = "Reflection" };
+        Until(() => Reflection != null);
     }
 
     [Fact]

@@ -46,6 +46,65 @@ public sealed class UIEventTriggerTests : WorldTest
         Assert.Equal(["end", "over"], mHeard);
     }
 
+    [Fact]
+    public void A_press_that_hides_its_element_is_over_when_that_is_shown_again()
+    {
+        UIEventTrigger door = Add("door", mLeft);
+        door.onDown.AddListener(_ => door.SceneObject.SetActive(false));
+        door.onLongPress.AddListener(_ => mHeard.Add("long"));
+        door.onDowning.AddListener(_ => mHeard.Add("down"));
+        Input.Simulate.Mouse(mLeft);
+        Input.Simulate.Button(0, true);
+        Step();
+        Input.Simulate.Button(0, false);
+        door.SceneObject.SetActive(true);
+        Step(5, 0.5f);
+        Assert.Empty(mHeard);
+    }
+
+    /// <summary>Wherever the pointer is by then, and also when the overlay is gone.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Who_got_a_press_through_an_overlay_hears_of_its_end(bool isHidden)
+    {
+        UIEventTrigger below = Add("below", mLeft), other = Add("other", mRight);
+        below.onUp.AddListener(_ => mHeard.Add("below"));
+        below.onLongPress.AddListener(_ => mHeard.Add("long"));
+        other.onUp.AddListener(_ => mHeard.Add("other"));
+        UIEventTrigger overlay = Add("overlay", mLeft);
+        overlay.passClickEvent = true;
+        ((RectTransform)overlay.Transform).SetSize(new Vector2(2000, 2000));
+        Input.Simulate.Mouse(mLeft);
+        Input.Simulate.Button(0, true);
+        Step();
+        Input.Simulate.Mouse(mRight);
+        Step();
+        if (isHidden)
+            overlay.SceneObject.SetActive(false);
+        Input.Simulate.Button(0, false);
+        Step(5, 0.5f);
+        Assert.Equal(["below"], mHeard);
+    }
+
+    [Fact]
+    public void Who_hears_of_a_choice_knows_the_press_that_made_it()
+    {
+        UIEventTrigger trigger = Add("chosen", mLeft);
+        List<object?> told = [];
+        trigger.onSelect.AddListener(told.Add);
+        trigger.onUpdateSelect.AddListener(told.Add);
+        Input.Simulate.Mouse(mLeft);
+        Input.Simulate.Button(0, true);
+        Step();
+        Assert.Equal(2, told.Count);
+        Assert.All(told, press => Assert.Equal(mLeft, ((PointerEvent)press!).PressPosition));
+
+        EventSystem.Current!.Select(null);
+        EventSystem.Current.Select(trigger.SceneObject);
+        Assert.NotNull(told[^1]);
+    }
+
     [Theory]
     [InlineData(false, 0, false, "")]
     [InlineData(true, 0, true, "down up click")]

@@ -171,6 +171,16 @@ public sealed class SightTests : FighterTest
         Assert.Equal(["drag <10, 0>"], mHeard);
     }
 
+    [Fact]
+    public void Fingers_that_come_down_together_zoom_too()
+    {
+        Input.Simulate.Finger(1, new(100, 50), TouchPhase.Began);
+        Finger(2, 200, TouchPhase.Began);
+        mHeard.Clear();
+        Finger(2, 230, TouchPhase.Moved);
+        Assert.Equal(["zoom 30"], mHeard);
+    }
+
     private void Finger(int id, float x, TouchPhase phase)
     {
         Input.Simulate.Finger(id, new Vector2(x, 50), phase);

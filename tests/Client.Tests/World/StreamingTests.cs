@@ -102,7 +102,8 @@ public sealed class StreamingTests : PackedTest
     {
         for (int i = 0; i < 8; i++)
             Add($"missing{i}", 0, 0, $"Land/missing{i}.prefab");
-        Add("tree", 0, 0);
+        // Whoever wrote the list may have had another system.
+        Add("tree", 0, 0, @"Land\tree.prefab");
         Begin();
         Until(() => Shown is ["tree"], "the tree");
         Step(10);

@@ -9,7 +9,7 @@ public sealed class HeroPointLight : Behaviour
     /// <param name="light">None, or one that is off, for no such light.</param>
     public static void Show(Light? light)
     {
-        bool isLit = light != null && light.Enabled;
+        bool isLit = light != null && light.Enabled && light.SceneObject.ActiveInHierarchy;
         if (isLit)
         {
             Graphics.SetGlobal("_HeroLightPos", new Vector4(light!.Transform.Position, 0));
