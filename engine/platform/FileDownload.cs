@@ -1,3 +1,5 @@
+using System.Security.Cryptography;
+
 namespace Engine;
 
 /// <summary>
@@ -12,12 +14,16 @@ public sealed class FileDownload : IDisposable
     /// <summary>The error, or null; and whether it was cancelled. The next download may start from here.</summary>
     public event Action<Exception?, bool>? Completed;
 
-    /// <summary>For the answer, and for each further piece of it.</summary>
+    /// <summary>For the answer, and for each further part of it.</summary>
     public float TimeoutSeconds { get; set; } = 30;
+    /// <summary>Bytes a second below which a sender counts as silent.</summary>
+    public int LowestSpeed { get; set; }
     /// <summary>Bytes after which the sender can't mean this file any more.</summary>
     public long Most { get; set; } = long.MaxValue;
     /// <summary>Off, each download has a connection of its own.</summary>
     public bool KeepAlive { get; set; } = true;
+    /// <summary>The checksum of what has come, in hexadecimal; null until it is whole.</summary>
+    public string? Md5 { get; private set; }
     public bool IsBusy => mTransfer is not null;
 
     /// <summary>The most connections to one server at a time, of all transfers that start from now on.</summary>
@@ -28,6 +34,7 @@ public sealed class FileDownload : IDisposable
         var transfer = new Transfer(address)
         {
             Patience = TimeSpan.FromSeconds(TimeoutSeconds),
+            Part = Math.Max(1, (long)(LowestSpeed * TimeoutSeconds)),
             KeepAlive = KeepAlive,
             Most = Most,
         };
@@ -43,11 +50,15 @@ public sealed class FileDownload : IDisposable
     private async Task Run(Transfer transfer, string file)
     {
         Exception? error = null;
+        Md5 = null;
         try
         {
+            using var checksum = IncrementalHash.CreateHash(HashAlgorithmName.MD5);
+            transfer.Checksum = checksum;
             Stream from = await transfer.Open();
             transfer.Answer!.EnsureSuccessStatusCode();
             await transfer.Save(from, file);
+            Md5 = Convert.ToHexString(checksum.GetHashAndReset());
         }
         catch (Exception e)
         {

@@ -1,17 +1,20 @@
 using System.Buffers;
+using System.Diagnostics;
 using System.Net;
+using System.Security.Cryptography;
 
 namespace Engine;
 
 /// <summary>
-/// Fetches one address, over http, https or from a file. Both for the answer and for each further piece of it the
-/// sender has <see cref="Patience"/>.
+/// Fetches one address, over http, https or from a file. The sender has <see cref="Patience"/> for the beginning of the
+/// answer, and again for each further part of it.
 /// </summary>
 internal sealed class Transfer(string address) : IDisposable
 {
     private static HttpClient mClient = MakeClient(int.MaxValue);
 
     private readonly CancellationTokenSource mStop = new();
+    private readonly long mStart = Stopwatch.GetTimestamp();
     private CancellationTokenSource? mPatience;
     private long mReceived;
 
@@ -21,6 +24,10 @@ internal sealed class Transfer(string address) : IDisposable
     public bool KeepAlive { get; set; } = true;
     /// <summary>Never without end: a server can take a connection and then forget about it.</summary>
     public TimeSpan Patience { get; set; } = TimeSpan.FromSeconds(30);
+    /// <summary>So many bytes make such a part: a server can also keep an answer going with a byte now and then.</summary>
+    public long Part { get; set; } = 1;
+    /// <summary>For all of it.</summary>
+    public TimeSpan Longest { get; set; } = TimeSpan.MaxValue;
     public HttpMethod Method { get; set; } = HttpMethod.Get;
     public HttpContent? Body { get; set; }
     public List<(string Name, string Value)> Headers { get; } = [];
@@ -33,6 +40,8 @@ internal sealed class Transfer(string address) : IDisposable
     public Action? Progressed { get; set; }
     /// <summary>Bytes that may come; a server can send without end, and a small answer can unpack into a huge one.</summary>
     public long Most { get; set; } = long.MaxValue;
+    /// <summary>Takes in what comes, if somebody wants a checksum.</summary>
+    public IncrementalHash? Checksum { get; set; }
     public bool IsStopped => mStop.IsCancellationRequested;
 
     public void Stop() => mStop.Cancel();
@@ -50,7 +59,7 @@ internal sealed class Transfer(string address) : IDisposable
     {
         Uri uri = Parse();
         mPatience = CancellationTokenSource.CreateLinkedTokenSource(mStop.Token);
-        mPatience.CancelAfter(Patience);
+        mPatience.CancelAfter(Shorter(Patience));
         Answer = uri.IsFile ? OpenFile(uri.LocalPath) : await mClient.SendAsync(
             Request(uri), HttpCompletionOption.ResponseHeadersRead, mPatience.Token);
         Total = Answer.Content.Headers.ContentLength ?? -1;
@@ -61,18 +70,28 @@ internal sealed class Transfer(string address) : IDisposable
     public async Task Copy(Stream from, Stream to)
     {
         byte[] piece = ArrayPool<byte>.Shared.Rent(256 * 1024);
+        TimeSpan left = Patience;
+        long part = 0;
         try
         {
             while (true)
             {
-                mPatience!.CancelAfter(Patience);
+                long start = Stopwatch.GetTimestamp();
+                mPatience!.CancelAfter(Shorter(left));
                 int count = await from.ReadAsync(piece, mPatience.Token);
+                // What is done with it here costs the sender no time.
+                mPatience.CancelAfter(Timeout.InfiniteTimeSpan);
                 if (count == 0)
                     return;
+                part += count;
+                left -= Stopwatch.GetElapsedTime(start);
+                if (part >= Part)
+                    (part, left) = (0, Patience);
                 if (Received + count > Most)
                     throw new HttpRequestException($"more than {Most} bytes came");
                 // Handing a piece to yet another thread costs more than writing it.
                 to.Write(piece.AsSpan(0, count));
+                Checksum?.AppendData(piece, 0, count);
                 Interlocked.Add(ref mReceived, count);
                 Progressed?.Invoke();
             }
@@ -104,9 +123,18 @@ internal sealed class Transfer(string address) : IDisposable
     public string Describe(Exception e) => e switch
     {
         OperationCanceledException when IsStopped => "aborted",
+        OperationCanceledException when Received > 0 => $"it came too slowly: {Received} bytes in " +
+            $"{Stopwatch.GetElapsedTime(mStart).TotalSeconds:0.#} seconds",
         OperationCanceledException => $"nothing came for {Patience.TotalSeconds:0.#} seconds",
         _ => e.Message,
     };
+
+    /// <summary>A time, or what is left for the whole.</summary>
+    private TimeSpan Shorter(TimeSpan time)
+    {
+        TimeSpan left = Longest - Stopwatch.GetElapsedTime(mStart);
+        return TimeSpan.FromTicks(Math.Max(0, Math.Min(time.Ticks, left.Ticks)));
+    }
 
     private static HttpClient MakeClient(int connectionLimit) => new(new SocketsHttpHandler
     {

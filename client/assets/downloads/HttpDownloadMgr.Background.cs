@@ -9,11 +9,9 @@ namespace Kestrun.Game;
 /// </content>
 public sealed partial class HttpDownloadMgr
 {
-    private readonly List<FileInfoStruct> mDownTaskList = [];
     private readonly ManualResetEventSlim mRelease = new(false);
     private CancellationTokenSource mEndOfThreads = new();
     private Thread[]? mRunDonwloadThreads;
-    private volatile bool mNeedStop = true;
     private Routine? mPass;
     private long mPassId;
     private bool mIsDownloadingAllABs;
@@ -40,7 +38,7 @@ public sealed partial class HttpDownloadMgr
 
     public void RecoverDownloadMissingABs()
     {
-        if (mNeedStop)
+        if (mTable.IsResting)
             DownloadMissingABs(0);
     }
 
@@ -50,15 +48,15 @@ public sealed partial class HttpDownloadMgr
         if (files is not { Count: > 0 })
             yield break;
         PutDownloadTask(files, false, downloadId);
-        for (int i = 1; i < mStartDownloadWaitFrameCount && mNeedStop && mMainThreadBatch is null; i++)
+        for (int i = 1; i < mStartDownloadWaitFrameCount && mTable.IsResting && mMainThreadBatch is null; i++)
             yield return null;
         if (mMainThreadBatch is not null)
             yield break;
-        if (mNeedStop)
+        if (mTable.IsResting)
         {
-            mNeedStop = false;
+            mTable.IsResting = false;
             mRelease.Set();
-            LogHelper.Info($"================recover thread download：{mNeedStop}");
+            LogHelper.Info($"================recover thread download：{mTable.IsResting}");
         }
         mChildThreadException = ShowThreadException;
         mRunDonwloadThreads ??= new Thread[MAX_DOWNLOAD_THREAD];
@@ -72,71 +70,35 @@ public sealed partial class HttpDownloadMgr
     /// </summary>
     public void PutDownloadTask(List<FileInfoStruct> files, bool isforceFirst, long downloadId)
     {
-        lock (mLock)
-        {
-            // A pass that begins again takes the last one's place.
-            mBatches.Remove(mPassId);
-            mPassId = downloadId;
-            AddBatch(new DownloadBatch(downloadId, files));
-            foreach (FileInfoStruct file in files)
-                file.downloadId = downloadId;
-            Dictionary<string, FileInfoStruct> wanted = files.ToDictionary(file => file.name);
-            for (int i = 0; i < mDownTaskList.Count; i++)
-                if (wanted.Remove(mDownTaskList[i].name, out FileInfoStruct? file))
-                    mDownTaskList[i] = file;
-            mDownTaskList.InsertRange(
-                isforceFirst ? 0 : mDownTaskList.Count, files.Where(file => wanted.ContainsKey(file.name)));
-        }
+        // A pass that begins again takes the last one's place.
+        mTable.AddTasks(new DownloadBatch(downloadId, files), files, isforceFirst, mPassId);
+        mPassId = downloadId;
+        ShowNews();
     }
 
     /// <summary>Puts a file before all others.</summary>
-    public void PutDownloadTask(FileInfoStruct file, bool isforceFirst, long downloadId)
-    {
-        lock (mLock)
-            mDownTaskList.Insert(0, file);
-    }
+    public void PutDownloadTask(FileInfoStruct file, bool isforceFirst, long downloadId) => mTable.AddTask(file);
 
     /// <summary>The next file that is still wanted; null when there is none now.</summary>
-    public FileInfoStruct? GetDownloadTask()
-    {
-        lock (mLock)
-        {
-            while (TakeNext(mDownTaskList) is { } file)
-                if (GlobalContext.verMgr.IsMissingResourceFile(file.name))
-                    return file;
-            return null;
-        }
-    }
+    public FileInfoStruct? GetDownloadTask() => mTable.TakeTask();
 
     /// <summary>Stops the workers and drops their transfers. Nothing happens while they rest.</summary>
     /// <param name="isNeedClearDownloadAB">Drop the lists that wait, too.</param>
     public void PauseThreadDownlaod(bool isNeedClearDownloadAB)
     {
-        if (mNeedStop)
+        if (mTable.IsResting)
             return;
         mRelease.Reset();
-        mNeedStop = true;
+        mTable.IsResting = true;
         ClearLastDownloadInfo(isNeedClearDownloadAB);
-        LogHelper.Info($"================pause thread download：{mNeedStop}");
+        LogHelper.Info($"================pause thread download：{mTable.IsResting}");
         mIsDownloadingAllABs = false;
     }
 
     /// <summary>Drops every transfer and the batch that waits for them. The workers' list stays.</summary>
     public void ClearLastDownloadInfo(bool isClearDownloadAB)
     {
-        lock (mLock)
-        {
-            foreach (SWebClient client in mSWebClientList)
-            {
-                mDownloadTimesDic.Remove(client.fileInfo.name);
-                client.Dispose();
-            }
-            mSWebClientList.Clear();
-            mDowningFileSet.Clear();
-            mNeedDownloadQueue.Clear();
-            mCurDownloadingList.Clear();
-            mTrouble = null;
-        }
+        mTable.Drop();
         if (isClearDownloadAB)
         {
             mDownloadQueue.Clear();
@@ -170,10 +132,10 @@ public sealed partial class HttpDownloadMgr
     {
         try
         {
-            while (!mNeedStop)
+            while (!mTable.IsResting)
             {
                 mRelease.Wait(end);
-                if (!StartNextTask(end))
+                if (!mTable.StartTask(MAX_DOWNLOAD_COUNT, end))
                     end.WaitHandle.WaitOne(mThreadSleepMilSec);
             }
         }
@@ -185,19 +147,6 @@ public sealed partial class HttpDownloadMgr
         {
             // The next pass replaces this worker.
             mChildThreadException?.Invoke(e);
-        }
-    }
-
-    /// <returns>False when there is nothing to start now.</returns>
-    private bool StartNextTask(CancellationToken end)
-    {
-        lock (mLock)
-        {
-            if (mNeedStop || end.IsCancellationRequested || mDowningFileSet.Count >= MAX_DOWNLOAD_COUNT ||
-                GetDownloadTask() is not { } file)
-                return false;
-            DownFileAsync(file, true);
-            return true;
         }
     }
 }

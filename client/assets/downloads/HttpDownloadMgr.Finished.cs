@@ -20,15 +20,7 @@ public sealed partial class HttpDownloadMgr
     private void HandleFileDownloadSuccess(FileInfoStruct file)
     {
         GlobalContext.verMgr.UpdateMissingResourceFile(file);
-        lock (mLock)
-        {
-            foreach (DownloadBatch batch in mBatches.Values)
-                if (batch.Finish(file.name))
-                    mEndedBatches.Enqueue(batch.Id);
-            foreach (long id in mEndedBatches)
-                mBatches.Remove(id);
-            mHasNews = true;
-        }
+        mTable.Finish(file.name).ForEach(mEndedBatches.Enqueue);
         GlobalContext.verMgr.CheckIsFinishDownloadAllAB();
     }
 

@@ -11,11 +11,10 @@ public sealed partial class HttpDownloadMgr
     /// <summary>Seconds. A server needs some time to answer, however small the update is.</summary>
     private const float SHORTEST_HOT_UPDATE = 60;
 
-    private volatile bool mIsHotUpdateing;
     private bool mIsAsking;
     private float mHotUpdateLimit = SHORTEST_HOT_UPDATE;
 
-    public bool isHotUpdate { set => mIsHotUpdateing = value; }
+    public bool isHotUpdate { set => mTable.IsHotUpdate = value; }
 
     /// <summary>A routine that fetches files as one batch, and ends when all have come whole.</summary>
     /// <param name="silent">Don't ask, however large it is.</param>
@@ -58,7 +57,7 @@ public sealed partial class HttpDownloadMgr
     /// <summary>It takes too long: begins again with what is still missing.</summary>
     public void ForceRestartHotUpdate()
     {
-        if (!mIsHotUpdateing)
+        if (!mTable.IsHotUpdate)
             return;
         ClearLastDownloadInfo(true);
         List<FileInfoStruct> files = GlobalContext.verMgr.GetCoreUpdateList();

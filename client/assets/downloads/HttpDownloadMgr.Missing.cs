@@ -39,7 +39,7 @@ public sealed partial class HttpDownloadMgr
     /// <summary>After a batch for which the workers had to rest.</summary>
     private void ResumeMissingABs()
     {
-        if (!mNeedStop)
+        if (!mTable.IsResting)
             return;
         ResourceDownloadTrigger? trigger = Trigger;
         if (trigger == null)

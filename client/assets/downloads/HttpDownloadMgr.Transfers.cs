@@ -6,19 +6,6 @@ namespace Kestrun.Game;
 /// <content>A file's way from the server into the writable copy, on download threads.</content>
 public sealed partial class HttpDownloadMgr
 {
-    /// <summary>So many tries may fail before anybody hears of it.</summary>
-    private const int QUIET_TRIES = 3;
-
-    private readonly HashSet<string> mDowningFileSet = [];
-    private readonly List<SWebClient> mSWebClientList = [];
-    /// <summary>Failed tries, and when the next one may come.</summary>
-    private readonly Dictionary<string, (int Count, double Due)> mDownloadTimesDic = [];
-    /// <summary>In their place, and waiting for the main thread.</summary>
-    private readonly Queue<FileInfoStruct> mDownloadCompleteQueue = [];
-    /// <summary>A file that the player waits for and that doesn't come, and the text that says so.</summary>
-    private (string File, int Message)? mTrouble;
-    private int mCountOverSpeedTimes;
-
     private static string GetTemporaryPath(FileInfoStruct file) =>
         $"{GlobalContext.appMgr.updatePath}/{file.localFilePath}";
 
@@ -39,10 +26,9 @@ public sealed partial class HttpDownloadMgr
         };
         client.Start(GetAddress(file), GetTemporaryPath(file));
         hasEnded.Wait();
-        if (error is null && HasRightContent(file) && TryPutInPlace(file, ref error))
+        if (error is null && HasRightContent(client) && TryPutInPlace(file, ref error))
         {
-            lock (mLock)
-                mDownloadCompleteQueue.Enqueue(file);
+            mTable.AddDone(file);
             return 0;
         }
         LogHelper.Error($"download failed fileName:{file.name} error:{error}");
@@ -50,49 +36,34 @@ public sealed partial class HttpDownloadMgr
         return -1;
     }
 
-    /// <summary>Starts a transfer, under the lock; none for a file that is on its way already.</summary>
-    private void DownFileAsync(FileInfoStruct file, bool isInChildThread)
+    private SWebClient DownFileAsync(FileInfoStruct file, bool isInChildThread)
     {
-        if (!mDowningFileSet.Add(file.name))
-            return;
         var client = new SWebClient(DOWNLOAD_TIME_OUT, file, isInChildThread);
         client.ProgressChanged += client_DownloadProgressChanged;
         client.Completed += client_DownloadFileCompleted;
-        mSWebClientList.Add(client);
         client.Start(GetAddress(file), GetTemporaryPath(file));
-    }
-
-    /// <summary>The first file, under the lock, that hasn't failed just now.</summary>
-    private FileInfoStruct? TakeNext(List<FileInfoStruct> files)
-    {
-        int index = files.FindIndex(file =>
-            !mDownloadTimesDic.TryGetValue(file.name, out (int Count, double Due) tries) || tries.Due <= Time.RealNow);
-        if (index < 0)
-            return null;
-        FileInfoStruct next = files[index];
-        files.RemoveAt(index);
-        return next;
+        return client;
     }
 
     private void client_DownloadFileCompleted(SWebClient client, Exception? error, bool isCancelled)
     {
+        // Whoever dropped the transfer has cleaned up behind it.
+        if (!mTable.Claim(client))
+            return;
         FileInfoStruct file = client.fileInfo;
-        // Reading a large file takes its time, so that happens before the others have to wait.
-        bool isGood = !isCancelled && error is null && HasRightContent(file);
-        lock (mLock)
+        if (!isCancelled && error is null && HasRightContent(client) && TryPutInPlace(file, ref error))
         {
-            // Whoever dropped the transfer has cleaned up behind it.
-            if (!mSWebClientList.Remove(client))
-                return;
-            if (isGood && TryPutInPlace(file, ref error))
-                OnFileVerified(file);
-            else
-                OnFileFailed(client, error);
+            mTable.Succeed(client);
+            LogHelper.Info("下载完成：==============" + file.name);
+            return;
         }
+        GlobalContext.verMgr.DeleteFileRecordInSd(file);
+        if (mTable.Fail(client, MAX_RETRY_DOWNLOAD_COUNT, Explain(error)))
+            LogHelper.Error($"download failed fileName:{file.name};error:{error}");
     }
 
-    private static bool HasRightContent(FileInfoStruct file) =>
-        GlobalContext.verMgr.CheckMD5(CommonHelper.GetFileMD5(GetTemporaryPath(file)), file.md5);
+    private static bool HasRightContent(SWebClient client) =>
+        GlobalContext.verMgr.CheckMD5(client.Md5, client.fileInfo.md5);
 
     private static bool TryPutInPlace(FileInfoStruct file, ref Exception? error)
     {
@@ -109,41 +80,6 @@ public sealed partial class HttpDownloadMgr
         }
     }
 
-    private void OnFileVerified(FileInfoStruct file)
-    {
-        mDownloadCompleteQueue.Enqueue(file);
-        mDowningFileSet.Remove(file.name);
-        mDownloadTimesDic.Remove(file.name);
-        if (mTrouble?.File == file.name)
-            mTrouble = null;
-        if (mCurDownloadingList.Remove(file) && mCurDownloadingList.Count == 0)
-            mIsHotUpdateing = false;
-        LogHelper.Info("下载完成：==============" + file.name);
-    }
-
-    private void OnFileFailed(SWebClient client, Exception? error)
-    {
-        FileInfoStruct file = client.fileInfo;
-        int tries = mDownloadTimesDic.GetValueOrDefault(file.name).Count;
-        bool isGivenUp = tries >= MAX_RETRY_DOWNLOAD_COUNT;
-        if (!isGivenUp)
-        {
-            tries++;
-            mDownloadTimesDic[file.name] = (tries, Time.RealNow + RetryDelay.After(tries));
-            mDowningFileSet.Remove(file.name);
-            if (client.isInChildThread)
-                mDownTaskList.Insert(0, file);
-            else
-                mNeedDownloadQueue.Add(file);
-        }
-        GlobalContext.verMgr.DeleteFileRecordInSd(file);
-        if (tries <= QUIET_TRIES)
-            return;
-        LogHelper.Error($"download failed fileName:{file.name};error:{error}");
-        if (isGivenUp || !client.isInChildThread)
-            mTrouble = (file.name, Explain(error));
-    }
-
     private static int Explain(Exception? error) =>
         IsDiskError(error) ? MessageCode.ERROR_RESOURCES_SAVE_AB
         : App.Reachability == Reachability.None ? MessageCode.ERROR_RESOURCES_DOWNLOAD_AB_NETERROR
@@ -155,20 +91,7 @@ public sealed partial class HttpDownloadMgr
 
     private void client_DownloadProgressChanged(SWebClient client, long bytes)
     {
-        FileInfoStruct file = client.fileInfo;
-        long received = Math.Min(bytes, file.size);
-        lock (mLock)
-        {
-            if (client.isInChildThread || file.downloadId == mShownBatch?.Id)
-            {
-                mDownloadSpeed = received / Math.Max(client.Seconds, 0.001);
-                // Another try begins anew, but nobody wants to see the bar go back.
-                long known = mDownloadProgressDic.GetValueOrDefault(file.name);
-                mTotalDownSize += Math.Max(received - known, 0);
-                mDownloadProgressDic[file.name] = Math.Max(received, known);
-                mHasNews = true;
-            }
-        }
+        mTable.Note(client, bytes);
         if (client.isInChildThread)
             GiveWay();
     }
@@ -177,12 +100,9 @@ public sealed partial class HttpDownloadMgr
     private void GiveWay()
     {
         int allowance = GlobalContext.protoManager == null ? 0 : GlobalContext.protoManager.downSpeed;
-        if (!GlobalContext.performManager.IsLowFps() && mDownloadSpeed <= allowance)
-        {
-            mCountOverSpeedTimes = 0;
-            return;
-        }
-        mCountOverSpeedTimes = Math.Min(mCountOverSpeedTimes + 1, mMaxOverSpeedTimes);
-        Thread.Sleep(mCountOverSpeedTimes * mThreadSleepMilSec);
+        bool isBusy = GlobalContext.performManager.IsLowFps();
+        int times = mTable.CountTooFast(isBusy ? -1 : allowance, mMaxOverSpeedTimes);
+        if (times > 0)
+            Thread.Sleep(times * mThreadSleepMilSec);
     }
 }

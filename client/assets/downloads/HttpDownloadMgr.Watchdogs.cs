@@ -16,7 +16,7 @@ public sealed partial class HttpDownloadMgr
         if (mSceneClock.IsOver(mIsDownloadingSceneAB, mDownloadSceneTimeOut))
             ForceRestartDownloadScene();
         // A player who thinks the question over costs no time.
-        if (mHotUpdateClock.IsOver(mIsHotUpdateing && !mIsAsking, mHotUpdateLimit))
+        if (mHotUpdateClock.IsOver(mTable.IsHotUpdate && !mIsAsking, mHotUpdateLimit))
             ForceRestartHotUpdate();
     }
 

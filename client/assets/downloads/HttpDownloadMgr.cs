@@ -9,23 +9,15 @@ namespace Kestrun.Game;
 /// </summary>
 /// <remarks>
 /// There are two ways. What the player waits for comes in batches that the main thread starts. What may come while
-/// playing lies on a task list, from which worker threads take it, and gives way to the game. One lock guards all that
-/// the threads share, and is never held while anybody waits.
+/// playing lies on a task list, from which worker threads take it, and gives way to the game. All that the threads share
+/// lies in <see cref="DownloadTable"/>; the rest belongs to the main thread.
 /// </remarks>
 public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
 {
     private const int CONNECTION_LIMIT = 200;
 
-    private readonly Lock mLock = new();
-    private readonly Dictionary<long, DownloadBatch> mBatches = [];
-    /// <summary>Bytes received of each file of the batch that is shown.</summary>
-    private readonly Dictionary<string, long> mDownloadProgressDic = [];
-    private DownloadBatch? mShownBatch;
-    private long mTotalDownSize;
+    private readonly DownloadTable mTable;
     private long mdownloadId;
-    private double mDownloadSpeed;
-    /// <summary>What windows show isn't what is known any more.</summary>
-    private bool mHasNews;
     private string? mShownError;
 
     // Tunables of the parameter table.
@@ -44,6 +36,8 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     private int mHotUpdateTimeOut = 18;
     private int mStartDownloadWaitFrameCount = 60;
 
+    public HttpDownloadMgr() => mTable = new DownloadTable(DownFileAsync);
+
     public override void Init()
     {
         base.Init();
@@ -52,10 +46,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
 
     public override void Loop()
     {
-        FileInfoStruct? file;
-        lock (mLock)
-            mDownloadCompleteQueue.TryDequeue(out file);
-        if (file is not null)
+        if (mTable.TryTakeDone(out FileInfoStruct? file))
             OnFileDownloadSuccess(file);
         ShowNews();
         Watch();
@@ -80,14 +71,9 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         base.DoClean();
         StopAllDownload();
         ClearLastDownloadInfo(true);
-        mIsDownloadingSceneAB = mIsHotUpdateing = mNeedRecover = false;
+        mIsDownloadingSceneAB = mNeedRecover = false;
         mEndedBatches.Clear();
-        lock (mLock)
-        {
-            mDownTaskList.Clear();
-            mBatches.Clear();
-            mDownloadTimesDic.Clear();
-        }
+        mTable.Clear();
     }
 
     /// <summary>Takes the tunables, once the parameter table has been loaded.</summary>
@@ -133,9 +119,8 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     /// <summary>How far the latest batch is; the speed in bytes a second.</summary>
     public void GetDownloadedInfo(out long downloadedSize, out long totalSize, out double speed)
     {
-        lock (mLock)
-            (downloadedSize, totalSize, speed) =
-                (mTotalDownSize, mShownBatch?.Size ?? 0, mDownloadSpeed);
+        DownloadTable.Progress progress = mTable.Look();
+        (downloadedSize, totalSize, speed) = (progress.Received, progress.Size, progress.Speed);
     }
 
     /// <summary>Stops the workers, and the download of all missing files with them.</summary>
@@ -145,19 +130,6 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         PauseThreadDownlaod(false);
     }
 
-    /// <summary>Takes in a batch and shows its progress from now on.</summary>
-    private void AddBatch(DownloadBatch batch)
-    {
-        lock (mLock)
-        {
-            mBatches[batch.Id] = mShownBatch = batch;
-            mDownloadProgressDic.Clear();
-            mTotalDownSize = 0;
-            mHasNews = true;
-        }
-        ShowNews();
-    }
-
     /// <summary>
     /// Copies what is known into the progress record, which belongs to the main thread: download threads only leave
     /// their news.
@@ -165,18 +137,13 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     private void ShowNews()
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
-        (string File, int Message)? trouble;
-        lock (mLock)
+        DownloadTable.Progress progress = mTable.TakeNews();
+        if (progress.IsNew)
         {
-            trouble = mTrouble;
-            if (mHasNews)
-            {
-                info.SetCount(mShownBatch?.Done ?? 0, mShownBatch?.Count ?? 0);
-                info.SetDownloadedInfo(mTotalDownSize, mShownBatch?.Size ?? 0, (long)mDownloadSpeed);
-            }
-            mHasNews = false;
+            info.SetCount(progress.Done, progress.Count);
+            info.SetDownloadedInfo(progress.Received, progress.Size, (long)progress.Speed);
         }
-        string? error = trouble is { } wrong
+        string? error = progress.Trouble is { } wrong
             ? GlobalContext.langManager.GetTextFormat(wrong.Message, wrong.File)
             : null;
         // Others report there too: only the own error is taken back.

@@ -9,6 +9,8 @@ public sealed class SWebClient : IDisposable
     /// <summary>Versions may tell a file's size when packed, so it can be larger than they say; but not without end.</summary>
     private const int MOST_GROWTH = 20;
     private const long SMALL = 1 << 20;
+    /// <summary>Bytes a second. Slower ones than this are dropped, for another try may be luckier.</summary>
+    private const int LOWEST_SPEED = 512;
 
     private readonly FileDownload mDownload;
     private readonly long mStart = Stopwatch.GetTimestamp();
@@ -23,6 +25,7 @@ public sealed class SWebClient : IDisposable
         {
             TimeoutSeconds = timeout / 1000f,
             KeepAlive = false,
+            LowestSpeed = LOWEST_SPEED,
             Most = Math.Max(fileInfo.size, 0) * MOST_GROWTH + SMALL,
         };
         mDownload.ProgressChanged += (received, _) => ProgressChanged?.Invoke(this, received);
@@ -35,6 +38,8 @@ public sealed class SWebClient : IDisposable
 
     public VersionFile.FileInfoStruct fileInfo { get; }
     public bool isInChildThread { get; }
+    /// <summary>The checksum of what has come, once it is whole.</summary>
+    public string? Md5 => mDownload.Md5;
     public double Seconds => Stopwatch.GetElapsedTime(mStart).TotalSeconds;
 
     public void Start(string address, string file) => mDownload.Start(address, file);
