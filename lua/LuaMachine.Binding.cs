@@ -1,3 +1,4 @@
+using System.Collections;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 
@@ -118,7 +119,8 @@ public partial class LuaMachine
         PushFunction(L, &LoadModule);
         PushFunction(L, &IsNull);
         PushFunction(L, &ReportError);
-        if (Native.lua_pcallk(L, 6, 4, 0, 0, 0) != 0)
+        PushFunction(L, &ItemsOf);
+        if (Native.lua_pcallk(L, 7, 4, 0, 0, 0) != 0)
             throw new InvalidOperationException(Values.ToText(L, -1));
         mExport = Native.luaL_ref(L, Native.REGISTRY);
         mNewClass = Native.luaL_ref(L, Native.REGISTRY);
@@ -214,5 +216,40 @@ public partial class LuaMachine
         }
 
         return 0;
+    }
+
+    /// <summary>
+    /// (collection) → a table of what it holds now, each key before its value; nothing for a list, which scripts go
+    /// through by its numbers.
+    /// </summary>
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    private static int ItemsOf(nint L)
+    {
+        try
+        {
+            if (Values.To<object>(L, 1) is not IEnumerable collection || collection is IList)
+                return 0;
+            Native.lua_createtable(L, 0, 0);
+            int count = 0;
+            if (collection is IDictionary dictionary)
+                foreach (DictionaryEntry entry in dictionary)
+                    Add(entry.Key, entry.Value);
+            else
+                foreach (object? item in collection)
+                    Add(count / 2, item);
+            return 1;
+
+            void Add(object key, object? value)
+            {
+                Values.PushObject(L, key);
+                Native.lua_rawseti(L, -2, ++count);
+                Values.PushObject(L, value);
+                Native.lua_rawseti(L, -2, ++count);
+            }
+        }
+        catch (Exception e)
+        {
+            return Of(L).Fail(L, e.Message, e);
+        }
     }
 }

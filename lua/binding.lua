@@ -1,6 +1,6 @@
 -- The Lua half of the binding. Errors are raised here alone: the client's functions give back FAILED and a text
 -- instead, since a raised error would jump over its frames.
-local FAILED, findMember, release, loadModule, isNull, report = ...
+local FAILED, findMember, release, loadModule, isNull, report, itemsOf = ...
 
 local GETTER, SETTER, METHOD = 0, 1, 2
 local error, type, rawget, rawset, select = error, type, rawget, rawset, select
@@ -109,7 +109,14 @@ local function newClass(class, name, isValue)
     end
     if meta.__len then
         function meta.__pairs(list)
-            local i, count = -1, #list
+            local items, i, count = itemsOf(list), -1, #list
+            if items == FAILED then error("its items can't be read", 2) end
+            if items then
+                return function()
+                    i = i + 2
+                    return items[i], items[i + 1]
+                end
+            end
             return function()
                 i = i + 1
                 if i < count then return i, list[i] end

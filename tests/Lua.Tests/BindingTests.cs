@@ -37,6 +37,8 @@ public class BindingTests : ScriptTest
     [InlineData("local l, s = ListInt({3, 4}), 0 for i, v in pairs(l) do s = s + i * 10 + v end return s", "17")]
     [InlineData("local l = ListInt({1, 5, 9}) return l:Find(function(x) return x > 2 end)", "5")]
     [InlineData("local d = DictIntStr() d:Add(4, 'four') return d[4]", "four")]
+    [InlineData("local d, s = DictIntStr(), '' d:Add(4, 'four') d:Add(7, 'seven') for k, v in pairs(d) do s = s .. k .. v d[k] = 'x' end return s .. d[7]", "4four7sevenx")]
+    [InlineData("local d, s = DictIntStr(), 0 d:Add(4, 'four') d:Add(7, 'seven') for i, k in pairs(d.Keys) do s = s + i * 100 + k end return s", "111")]
     [InlineData("select(2, DictIntStr():TryGetValue(1)) == nil", "true")]
     public void Scripts_call_the_client(string code, string expected) =>
         Assert.Equal(expected, Ask<string>(

@@ -31,7 +31,7 @@ public sealed class PositionTween() : BaseTween(TweenType.Position)
 
     /// <summary>
     /// Makes it a throw that rises so high above the start and lands on the end. An end above that height is the top of
-    /// the throw.
+    /// the throw; with a height below the start it only falls.
     /// </summary>
     public void SetDropTweenParam(float height)
     {
@@ -41,6 +41,12 @@ public sealed class PositionTween() : BaseTween(TweenType.Position)
         float rise = mTo.Y - mFrom.Y;
         height = MathF.Max(height, rise);
         mIsDropTween = true;
+        if (height <= 0)
+        {
+            mStartVel = 0;
+            mGravity = 2 * rise / (mTime * mTime);
+            return;
+        }
         mStartVel = 2 * height / mTime * (MathF.Sqrt(1 - rise / height) + 1);
         mGravity = -mStartVel * mStartVel / (2 * height);
     }

@@ -48,6 +48,8 @@ public class TweenTests : WorldTest
     [InlineData(-2, 3)]
     [InlineData(2, 3)]
     [InlineData(5, 3)]
+    [InlineData(-2, -1)]
+    [InlineData(0, -1)]
     public void A_throw_rises_to_its_height_and_lands_on_its_end(float endY, float height)
     {
         PositionTween tween = Create<PositionTween>(TweenType.Position);
@@ -60,7 +62,7 @@ public class TweenTests : WorldTest
             Pass(0.00999f);
 
         Assert.Equal(10 + endY, points[^1].Y, 0.1f);
-        Assert.Equal(10 + Math.Max(height, endY), points.Max(p => p.Y), 0.01f);
+        Assert.Equal(10 + Math.Max(0, Math.Max(height, endY)), points.Max(p => p.Y), 0.01f);
         Pass();
         Assert.Equal(new(4, 10 + endY, 0), points[^1]);
     }
