@@ -41,9 +41,10 @@ public static class Files
             }
             File.Move(unfinished, file, overwrite: true);
         }
-        finally
+        catch
         {
             File.Delete(unfinished);
+            throw;
         }
     }
 

@@ -11,7 +11,6 @@ public sealed partial class ResMgr
     /// <summary>A scene bundle may still be on its way from the server.</summary>
     private const int LEVEL_TRIES = 10;
 
-    private readonly HashSet<string> mABsPreloading = [];
     private bool mIsLoadABsing;
     private long mLoadABsUId = 1;
     private Bundle? mCurrLevelAB;
@@ -101,13 +100,15 @@ public sealed partial class ResMgr
         try
         {
             Queue<string> waiting = ToRecordNames(abNames);
-            mABsPreloading.Clear();
-            while (waiting.Count > 0 || mABsPreloading.Count > 0)
+            var loading = new List<Routine?>();
+            while (waiting.Count > 0 || loading.Count > 0)
             {
-                while (mABsPreloading.Count < AB_MAX_LOADING_COUNT && waiting.TryDequeue(out string? name))
-                    if (!IsAbLoaded(name) && mABsPreloading.Add(name))
-                        KxCoroutine.Execute(LoadOfBatch(name, isDependency, isSync, isLoadDependencyAB));
+                while (loading.Count < AB_MAX_LOADING_COUNT && waiting.TryDequeue(out string? name))
+                    if (!IsAbLoaded(name))
+                        loading.Add(KxCoroutine.Execute(LoadGameAB(name, isDependency, isSync, isLoadDependencyAB)));
                 yield return null;
+                // However a load ends, the batch doesn't wait for it any longer.
+                loading.RemoveAll(load => load is not { IsDone: false });
             }
             finished?.Invoke();
         }
@@ -117,23 +118,10 @@ public sealed partial class ResMgr
         }
     }
 
-    /// <summary>However the load ends, the batch doesn't wait for it any longer.</summary>
-    private IEnumerator LoadOfBatch(string abName, bool isDependency, bool isSync, bool isLoadDependencyAB)
-    {
-        try
-        {
-            yield return LoadGameAB(abName, isDependency, isSync, isLoadDependencyAB);
-        }
-        finally
-        {
-            mABsPreloading.Remove(abName);
-        }
-    }
-
     private static Queue<string> ToRecordNames(string[] abNames)
     {
         var names = new Queue<string>();
-        foreach (string name in abNames)
+        foreach (string name in abNames.Distinct())
         {
             if (GlobalContext.verMgr.GetFileVerInfo(name) is { } record)
                 names.Enqueue(record.name);

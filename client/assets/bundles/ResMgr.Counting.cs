@@ -15,7 +15,6 @@ public sealed partial class ResMgr
     /// Loaded for their own sake, not because another one needs them. Count once however often asked for.
     /// </summary>
     private readonly HashSet<string> mTopLevelABNames = [];
-    private readonly HashSet<string> mGameABsLoading = [];
     /// <summary>The uses that a bundle has of others.</summary>
     private readonly Dictionary<string, List<string>> mNeededABs = [];
 
@@ -25,9 +24,8 @@ public sealed partial class ResMgr
         if (GlobalContext.verMgr.GetFileVerInfo(abName) is not { } record)
             yield break;
         abName = record.name;
-        bool isUnderWay = mGameABsLoading.Contains(abName);
-        while (mGameABsLoading.Contains(abName))
-            yield return null;
+        bool isUnderWay = mLoads.ContainsKey(abName);
+        yield return WaitForLoad(abName);
         // For its own sake it counts once, for whoever came first.
         if (!isDependency && (isUnderWay || IsAbLoaded(abName)))
             yield break;
@@ -99,7 +97,7 @@ public sealed partial class ResMgr
 
     private IEnumerator Open(VersionFile.FileInfoStruct record, bool isSync, bool isLoadDependencyAB)
     {
-        mGameABsLoading.Add(record.name);
+        BundleLoad load = Begin(record.name);
         try
         {
             if (isLoadDependencyAB)
@@ -108,11 +106,11 @@ public sealed partial class ResMgr
             if (isSync && !record.confidential)
                 LoadABSync(record);
             else
-                yield return KxCoroutine.Execute(LoadAB(record));
+                yield return OpenFile(record, load);
         }
         finally
         {
-            mGameABsLoading.Remove(record.name);
+            End(record.name, load);
         }
     }
 
@@ -138,7 +136,13 @@ public sealed partial class ResMgr
     /// <param name="needed">Gets it, if it can be opened and whoever needs it hasn't been closed meanwhile.</param>
     private IEnumerator OpenDependency(string user, List<string> needed, string abName, bool isSync)
     {
+        // Two that need each other would wait for ever.
+        if (IsWaitingFor(abName, user))
+            yield break;
+        List<string>? awaited = mLoads.GetValueOrDefault(user)?.Awaited;
+        awaited?.Add(abName);
         yield return LoadGameAB(abName, true, isSync, true);
+        awaited?.Remove(abName);
         if (!IsAbLoaded(abName))
             yield break;
         if (mNeededABs.GetValueOrDefault(user) == needed && !needed.Contains(abName))

@@ -6,21 +6,24 @@ namespace Kestrun.Game;
 public sealed partial class ResMgr
 {
     private readonly Dictionary<string, ABLoadedCallback> mABCallbackDic = [];
-    private readonly HashSet<string> mLoadingABSet = [];
     private readonly Queue<string> mDelayLoadABQueue = [];
 
     public delegate void ABLoadedCallback(string abName);
 
-    /// <summary>Calls back when the bundle is open, or can't be opened; at once if it is open.</summary>
+    /// <summary>
+    /// Opens a bundle again that was closed for its new file, and calls back when it is open or can't be opened; at once
+    /// if it is open. Its uses are still counted.
+    /// </summary>
     public void LoadAB(string abName, ABLoadedCallback? callback, bool isDependency, bool isLoadDependencyAB)
     {
+        string name = GetFullABName(abName);
         if (callback is not null)
-            mABCallbackDic[abName] = callback;
-        if (IsAbLoaded(abName))
-            CallBack(abName);
-        else if (mLoadingABSet.Contains(abName))
+            mABCallbackDic[name] = _ => callback(abName);
+        if (IsAbLoaded(name))
+            CallBack(name);
+        else if (mLoads.ContainsKey(name))
             return;
-        else if (mLoadingABSet.Count >= AB_MAX_LOADING_COUNT)
+        else if (mLoads.Count >= AB_MAX_LOADING_COUNT)
             mDelayLoadABQueue.Enqueue(abName);
         else
             StartRoutine(LoadABNew(abName, isLoadDependencyAB));
@@ -31,23 +34,26 @@ public sealed partial class ResMgr
         if (GlobalContext.verMgr.GetFileVerInfo(abName) is not { } record)
         {
             LogHelper.Error($"Can not get load info of AB:{abName}.");
-            CallBack(abName);
+            CallBack(GetFullABName(abName));
             yield break;
         }
-        mLoadingABSet.Add(abName);
-        // The new file may need other bundles than the old one.
-        if (isLoadDependencyAB || mNeededABs.ContainsKey(record.name))
-            KxCoroutine.Execute(OpenDependencies(record.name, isSync: false));
-        var opening = new Opening(record);
-        yield return opening.Run();
-        mLoadingABSet.Remove(abName);
-        OnABLoaded(opening.Error, opening.Bundle, record.name);
-        CallBack(abName);
+        BundleLoad load = Begin(record.name);
+        try
+        {
+            // The new file may need other bundles than the old one.
+            if (isLoadDependencyAB || mNeededABs.ContainsKey(record.name))
+                KxCoroutine.Execute(OpenDependencies(record.name, isSync: false));
+            yield return OpenFile(record, load);
+        }
+        finally
+        {
+            End(record.name, load);
+        }
     }
 
     private void StartDelayedReload()
     {
-        if (mLoadingABSet.Count < AB_MAX_LOADING_COUNT && mDelayLoadABQueue.TryDequeue(out string? abName))
+        if (mLoads.Count < AB_MAX_LOADING_COUNT && mDelayLoadABQueue.TryDequeue(out string? abName))
             LoadAB(abName, null, false, true);
     }
 

@@ -69,11 +69,9 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         mResourcesABCache.Clear();
         mABUseCount.Clear();
         mTopLevelABNames.Clear();
-        mABsLoading.Clear();
-        mGameABsLoading.Clear();
+        mLoads.Clear();
         mNeededABs.Clear();
         mABCallbackDic.Clear();
-        mLoadingABSet.Clear();
         mDelayLoadABQueue.Clear();
         mLoadedSubAssetsDic.Clear();
         ClearNotifyDatas();

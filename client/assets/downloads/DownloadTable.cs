@@ -122,7 +122,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
     {
         lock (mLock)
         {
-            if (mIsResting || end.IsCancellationRequested || mUnderWay.Count >= most || TakeTask() is not { } file)
+            if (mIsResting || end.IsCancellationRequested || mClients.Count >= most || TakeTask() is not { } file)
                 return false;
             Start(file, true);
             return true;
@@ -135,7 +135,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
     {
         lock (mLock)
         {
-            if (mUnderWay.Count >= most)
+            if (mClients.Count >= most)
                 return true;
             // A file that a worker was fetching may have gone back to the workers' list.
             if (mQueue.Count == 0 && mUnderWay.Count == 0)
