@@ -77,25 +77,31 @@ public sealed class Publisher
 
         foreach (string file in CommonHelper.GetAllFileFullPaths(Path.Combine(mContent, CENTRAL)))
             WriteText(Path.Combine(mOutput, WEB, CENTRAL, Path.GetFileName(file)), File.ReadAllText(file));
-        WriteText(Path.Combine(mOutput, WEB, "versions.json"), ToJson(new
+        bool isNews = WriteText(Path.Combine(mOutput, WEB, "versions.json"), ToJson(new
         {
             appVersion = mSettings.AppVersion,
             resVersion = mSettings.ResVersion,
         }));
         if (!isUpdate)
-            WritePackage(version, versionText);
+            WritePackage(version, versionText, isNews);
         mIndex.Save(mOutput);
     }
 
-    private void WritePackage(VersionFile version, string versionText)
+    /// <param name="isNews">The newest version was another one. Installed games go by the date then.</param>
+    private void WritePackage(VersionFile version, string versionText, bool isNews)
     {
         string package = Path.Combine(mOutput, PACKAGE, Platform);
         List<string> names = WriteBundles(
             package, version, name => !PublishSettings.IsOneOf(name, mSettings.NotInPackage));
-        WriteText(Path.Combine(package, "version.txt"), versionText);
+        isNews |= WriteText(Path.Combine(package, "version.txt"), versionText);
         WriteText(Path.Combine(package, "record.txt"), string.Join('\n', names));
-        WriteText(Path.Combine(package, "publish.txt"), ToJson(new PublishFile
+        string publish = Path.Combine(package, "publish.txt");
+        PublishFile? last = File.Exists(publish) && !isNews
+            ? JsonConvert.DeserializeObject<PublishFile>(File.ReadAllText(publish))
+            : null;
+        WriteText(publish, ToJson(new PublishFile
         {
+            date = last?.date ?? DateTime.UtcNow.ToString("yyyy-MM-dd HH:mm:ss"),
             appVersion = mSettings.AppVersion,
             resVersion = mSettings.ResVersion,
             isAllResPacked = names.Count == version.lua!.Length + version.resources!.Length,
@@ -219,12 +225,14 @@ public sealed class Publisher
         }
     }
 
-    private static void WriteText(string file, string text)
+    /// <returns>Whether it was another one.</returns>
+    private static bool WriteText(string file, string text)
     {
         if (File.Exists(file) && File.ReadAllText(file) == text)
-            return;
+            return false;
         // A server may be reading it.
         Files.Replace(file, text);
+        return true;
     }
 
     private static string ToJson(object value) =>

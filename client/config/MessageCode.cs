@@ -69,6 +69,8 @@ public static class MessageCode
     public static readonly int ERROR_RESOURCES_LOAD_AB = 132;
     public static readonly int ERROR_COMMON_DOWNLOAD_RETRY = 133;
     public static readonly int ERROR_COMMON_NETWORK_NOT_REACHABLE = 134;
+    public static readonly int ERROR_RESOURCES_DAMAGED_AB = 135;
+    public static readonly int ERROR_RESOURCES_DAMAGED_PACK = 136;
     public static readonly int ERROR_FIRST_WINDOW = 138;
     public static readonly int AUDIT_CHECK_UPDATE = 140;
     public static readonly int AUDIT_DECOMPRESS = 141;

@@ -59,6 +59,6 @@ public sealed partial class AppMgr
             Directory.CreateDirectory(CommonHelper.PathCombine(folder, "Lua"));
             Directory.CreateDirectory(CommonHelper.PathCombine(folder, "Resources"));
         }
-        Files.DeleteUnfinished(updatePath);
+        Files.DeleteUnfinished(App.PersistentPath);
     }
 }

@@ -13,6 +13,14 @@ public sealed partial class AppMgr
     private bool mIsLoadComplete;
     /// <summary>A lost connection is being handled, until the player is in a scene again.</summary>
     private bool mIsTrying;
+    /// <summary>Another login has begun, and hasn't led into the game yet.</summary>
+    private bool mHasLeft;
+
+    /// <summary>
+    /// In the game, on the last steps into it, or on the way back after a lost connection. The context alone doesn't say
+    /// so: it stays that of the game during another login.
+    /// </summary>
+    public bool isPlaying => GlobalContext.currContextType == GlobalContext.ContextType.Game && !mHasLeft;
 
     /// <summary>The server has confirmed that the player is in the scene.</summary>
     public bool isLoadComplete
@@ -21,7 +29,7 @@ public sealed partial class AppMgr
         set
         {
             mIsLoadComplete = value;
-            mIsTrying = false;
+            mIsTrying = mHasLeft = false;
         }
     }
 
@@ -39,6 +47,7 @@ public sealed partial class AppMgr
             Logout(true);
         Stop();
         isReconnecting = false;
+        mHasLeft = true;
         GlobalContext.Relogin(true);
         GlobalContext.chainNodeMgr.Relogin();
     }

@@ -99,6 +99,7 @@ internal sealed class AssetFetch(Bundle bundle, string name)
         {
             Log.Error(AssetException.Describe(path, "", $"{e.GetType().Name}: {e.Message}"));
         }
+        bundle.TellUnreadable();
         return AssetFile.None;
     }
 }

@@ -26,6 +26,9 @@ public sealed class Bundle : EngineObject
         mOpen.Add(this);
     }
 
+    /// <summary>Something in a bundle can't be read, which may be the fault of its file.</summary>
+    public static event Action<Bundle>? Unreadable;
+
     public bool IsScene { get; }
     public IReadOnlyList<string> AssetNames { get; }
     internal static IReadOnlyList<Bundle> AllOpen => mOpen;
@@ -174,8 +177,11 @@ public sealed class Bundle : EngineObject
         mFile.Dispose();
     }
 
+    internal void TellUnreadable() => Guard.Run(Unreadable, this);
+
     internal static void CloseAll()
     {
+        Unreadable = null;
         foreach (Bundle bundle in mOpen.ToArray())
             bundle.Close(withObjects: true);
     }

@@ -69,6 +69,8 @@ public sealed class BundleFile : IDisposable
             stream.CopyTo(content);
             if (content.Length != entry.Length)
                 throw new InvalidDataException($"it has {content.Length} bytes instead of {entry.Length}");
+            if (Crc32.Compute(content.GetBuffer().AsSpan(0, (int)content.Length)) != entry.Crc32)
+                throw new InvalidDataException("it is damaged");
             return content.Length == content.Capacity ? content.GetBuffer() : content.ToArray();
         }
     }

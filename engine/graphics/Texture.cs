@@ -9,6 +9,10 @@ public enum TextureWrap { Repeat, Clamp }
 /// <summary>A picture. Row 0 of its pixels is the lowest. Reaches the GPU when it is first drawn.</summary>
 public class Texture : EngineObject
 {
+    /// <summary>Graphics cards draw no larger ones, and a damaged file may say that it needs all memory.</summary>
+    private const int LARGEST_SIDE = 16384;
+    private const long MOST_PIXELS = 64 << 20;
+
     private static Texture? mWhite, mBlack, mBump;
 
     private Color32[] mPixels = [];
@@ -83,7 +87,9 @@ public class Texture : EngineObject
     {
         try
         {
-            return ImageResult.FromStream(new ImageStream(file), StbImageSharp.ColorComponents.RedGreenBlueAlpha);
+            return ImageInfo.FromStream(new ImageStream(file)) is { } info && CanBe(info.Width, info.Height)
+                ? ImageResult.FromStream(new ImageStream(file), StbImageSharp.ColorComponents.RedGreenBlueAlpha)
+                : null;
         }
         // The decoder says so in exceptions of many types, for a damaged file also in that of a wrong index.
         catch (Exception)
@@ -91,6 +97,9 @@ public class Texture : EngineObject
             return null;
         }
     }
+
+    private static bool CanBe(long width, long height) =>
+        Math.Max(width, height) <= LARGEST_SIDE && width * height <= MOST_PIXELS;
 
     internal static Texture FromImage(ImageResult image, bool mipmaps)
     {

@@ -123,8 +123,8 @@ internal sealed class Transfer(string address) : IDisposable
     public string Describe(Exception e) => e switch
     {
         OperationCanceledException when IsStopped => "aborted",
-        OperationCanceledException when Received > 0 => $"it came too slowly: {Received} bytes in " +
-            $"{Stopwatch.GetElapsedTime(mStart).TotalSeconds:0.#} seconds",
+        OperationCanceledException when Received > 0 && Part > 1 =>
+            $"only {Received} bytes came in {Stopwatch.GetElapsedTime(mStart).TotalSeconds:0.#} seconds",
         OperationCanceledException => $"nothing came for {Patience.TotalSeconds:0.#} seconds",
         _ => e.Message,
     };

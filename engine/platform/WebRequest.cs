@@ -11,7 +11,7 @@ namespace Engine;
 public sealed class WebRequest : AsyncRequest, IDisposable
 {
     /// <summary>Bytes of an answer of the web that is kept in memory. Larger ones go into files.</summary>
-    private const long MOST_IN_MEMORY = 256 << 20;
+    private const long MOST_IN_MEMORY = 16 << 20;
 
     private readonly Transfer mTransfer;
     private string? mFile;
@@ -89,6 +89,16 @@ public sealed class WebRequest : AsyncRequest, IDisposable
         return this;
     }
 
+    /// <summary>For an answer that is known to be small: what comes of it at all, and how long that may take.</summary>
+    /// <param name="part">Bytes that have to come within each time-out.</param>
+    public WebRequest AtMost(long bytes, float seconds, int part)
+    {
+        mTransfer.Most = bytes;
+        mTransfer.Longest = TimeSpan.FromSeconds(seconds);
+        mTransfer.Part = part;
+        return this;
+    }
+
     /// <summary>Begins the transfer.</summary>
     public WebRequest Send()
     {
@@ -124,7 +134,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
             else
             {
                 if (!new Uri(Address).IsFile)
-                    mTransfer.Most = MOST_IN_MEMORY;
+                    mTransfer.Most = Math.Min(mTransfer.Most, MOST_IN_MEMORY);
                 await mTransfer.Copy(from, bytes);
             }
             End(isGood ? null : $"{(int)mTransfer.Answer.StatusCode} {mTransfer.Answer.ReasonPhrase}", bytes.ToArray());

@@ -47,6 +47,8 @@ public sealed partial class ResMgr
         Bundle? bundle = Bundle.Open(record.loadPath);
         if (bundle == null && GlobalContext.verMgr.ForgetDamagedFile(record))
             bundle = Bundle.Open(record.loadPath);
+        if (bundle == null)
+            CheckFile(record);
         OnABLoaded(null, bundle, record.name);
     }
 

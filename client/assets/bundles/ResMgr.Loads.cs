@@ -50,6 +50,8 @@ public sealed partial class ResMgr
         yield return opening.Run();
         if (opening.Bundle != null && opening.Bundle.Name == "")
             opening.Bundle.Name = record.name;
+        if (opening.Bundle == null)
+            CheckFile(record);
         if (mLoads.GetValueOrDefault(record.name) == load)
             OnABLoaded(opening.Error, opening.Bundle, record.name);
         else if (opening.Bundle != null && opening.Bundle != GetABByName(record.name))

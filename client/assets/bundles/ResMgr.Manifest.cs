@@ -27,6 +27,9 @@ public sealed partial class ResMgr
         Bundle? bundle = GetABByName(AB_MANIFEST_NAME);
         mABManifest = bundle == null ? null : bundle.Read(Manifest.ASSET_NAME) as Manifest;
         UnloadAB(bundle, false, false, true);
+        // The package may have another one.
+        if (mABManifest == null && GlobalContext.verMgr.ForgetDamagedFile(record))
+            return LoadABManifest();
         if (mABManifest == null)
         {
             LogHelper.Error($"The bundles' manifest can't be loaded from {record.loadPath}.");

@@ -29,6 +29,16 @@ public sealed partial class ResMgr
             StartRoutine(LoadABNew(abName, isLoadDependencyAB));
     }
 
+    /// <summary>A routine that opens those bundles again which are open, out of the files that count now.</summary>
+    public IEnumerator ReopenABs(List<string> abNames)
+    {
+        List<string> waiting = abNames.FindAll(RemoveCacheAB);
+        foreach (string name in waiting.ToArray())
+            LoadAB(name, done => waiting.Remove(done), false, false);
+        while (waiting.Count > 0)
+            yield return null;
+    }
+
     public IEnumerator LoadABNew(string abName, bool isLoadDependencyAB)
     {
         if (GlobalContext.verMgr.GetFileVerInfo(abName) is not { } record)

@@ -30,13 +30,18 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
     /// <summary>Pooled objects rest inactive, instead of out of sight.</summary>
     public bool IsNewLoadAssetFlag => mNewLoadAssetFlag == 1;
 
-    public override void Init() => Scenes.Loaded += OnSceneLoaded;
+    public override void Init()
+    {
+        Scenes.Loaded += OnSceneLoaded;
+        Bundle.Unreadable += OnUnreadable;
+    }
 
     public override void Loop() => StartDelayedReload();
 
     public override void Uninit()
     {
         Scenes.Loaded -= OnSceneLoaded;
+        Bundle.Unreadable -= OnUnreadable;
         DoClean();
         ClearResources();
     }
@@ -53,6 +58,7 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
     {
         base.DoClean();
         mLevelUId = 0;
+        mCheckedABs.Clear();
         ClearError();
     }
 
@@ -60,6 +66,13 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
 
     /// <summary>Closes every bundle and forgets every asset; those in use live on.</summary>
     public void ClearResources()
+    {
+        DestroyExtraTextures();
+        CloseAll();
+    }
+
+    /// <summary>The same, but for the pictures of the first screens.</summary>
+    public void CloseAll()
     {
         mNeedRemovePaths.Clear();
         mNeedRemovePaths.AddRange(mObjCaches.Keys);
@@ -77,7 +90,6 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         ClearNotifyDatas();
         mCurrLevelAB = null;
         ReleaseManifest();
-        DestroyExtraTextures();
         UnloadUnusedAssets();
     }
 

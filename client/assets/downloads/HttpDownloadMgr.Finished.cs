@@ -11,7 +11,10 @@ public sealed partial class HttpDownloadMgr
     /// <summary>A bundle that is open is opened again out of its new file.</summary>
     private void OnFileDownloadSuccess(FileInfoStruct file)
     {
-        if (GlobalContext.resMgr.RemoveCacheAB(file.name))
+        // A fetch that the last login began may end after the next one has, which doesn't know of the update yet.
+        VersionMgr versions = GlobalContext.verMgr;
+        bool isCurrent = versions.CheckMD5(versions.GetFileVerInfo(file.name)?.md5, file.md5);
+        if (isCurrent && GlobalContext.resMgr.RemoveCacheAB(file.name))
             GlobalContext.resMgr.LoadAB(file.name, _ => HandleFileDownloadSuccess(file), false, false);
         else
             HandleFileDownloadSuccess(file);

@@ -58,13 +58,17 @@ public sealed partial class HttpDownloadMgr
     /// <summary>A routine that fetches a list's files, unless they came in the meantime.</summary>
     public IEnumerator StartLoadAbList(List<FileInfoStruct> files, long downloadId)
     {
+        int session = mSession;
         yield return null;
+        if (session != mSession)
+            yield break;
         files.RemoveAll(file => GlobalContext.verMgr.IsFileInSd(file, true));
         if (files.Count > 0)
         {
             PauseThreadDownlaod(false);
             yield return null;
-            yield return StartDownloadInMainThread(files, downloadId);
+            if (session == mSession)
+                yield return StartDownloadInMainThread(files, downloadId);
         }
         else if (mNeedLoadAfterDownDic.Remove(downloadId, out List<string>? names))
             yield return OnDwonloadAbListFinish(names, downloadId, true);
@@ -73,6 +77,8 @@ public sealed partial class HttpDownloadMgr
     /// <summary>A routine that loads a list's bundles and then tells of the list's end.</summary>
     public IEnumerator OnDwonloadAbListFinish(List<string> names, long uid, bool isNeedRecoverDownloadMisssAB)
     {
+        // Whoever asked for the list has to know its number before he hears of its end.
+        yield return null;
         ResMgr bundles = GlobalContext.resMgr;
         yield return KxCoroutine.Execute(bundles.LoadABs([.. names], bundles.loadABsUId, false, false, true));
         OnLoadAbListFinish(uid, isNeedRecoverDownloadMisssAB);

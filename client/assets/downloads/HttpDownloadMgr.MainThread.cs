@@ -15,8 +15,11 @@ public sealed partial class HttpDownloadMgr
     {
         if (files is not { Count: > 0 })
             yield break;
+        int session = mSession;
         while (mMainThreadBatch is not null)
             yield return null;
+        if (session != mSession)
+            yield break;
 
         var batch = new DownloadBatch(downloadId, files);
         mMainThreadBatch = batch;

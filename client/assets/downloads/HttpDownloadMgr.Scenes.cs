@@ -37,8 +37,10 @@ public sealed partial class HttpDownloadMgr
         string tips = GlobalContext.langManager.GetText(MessageCode.UPDATE_DOWNLOAD_FILES);
         GlobalContext.progressInfo.Set(tips, 0, GlobalContext.ProgressType.DownloadRes, 1);
         StopAllDownload();
+        int session = mSession;
         yield return null;
-        yield return DownloadFiles(uid, files, true, false);
+        if (session == mSession)
+            yield return DownloadFiles(uid, files, true, false);
     }
 
     /// <summary>It takes too long: begins again with what is still missing.</summary>

@@ -18,6 +18,8 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
 
     private readonly DownloadTable mTable;
     private long mdownloadId;
+    /// <summary>Grows with each login: what an earlier one waited for isn't begun any more.</summary>
+    private int mSession;
     private string? mShownError;
 
     // Tunables of the parameter table.
@@ -69,6 +71,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     public override void DoClean()
     {
         base.DoClean();
+        mSession++;
         StopAllDownload();
         ClearLastDownloadInfo(true);
         mIsDownloadingSceneAB = mNeedRecover = false;

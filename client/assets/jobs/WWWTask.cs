@@ -7,9 +7,14 @@ namespace Kestrun;
 /// Fetches one address, with several tries in a row, and can ask the player whether to go on trying. The fetched
 /// request belongs to the task: read it before disposing of that.
 /// </summary>
-/// <param name="patience">Seconds that the server has for its answer, and for each further piece of it.</param>
+/// <param name="patience">Seconds that the server has for its answer, and for each further kilobyte of it.</param>
 public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFailed, float patience = 30) : IDisposable
 {
+    // What is fetched like this are lists and texts. A server that sends them without end, or hardly at all, has failed.
+    private const long LARGEST = 8 << 20;
+    private const float LONGEST = 60;
+    private const int PART = 1024;
+
     private readonly int mTryCount = Math.Max(1, tryCount);
     private WebRequest? mWWW;
     private WebRequest? mCurWWW;
@@ -39,7 +44,8 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
             {
                 mCurWWW?.Dispose();
                 mStartTime = Time.RealNow;
-                mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url)).Timeout(patience).Send();
+                mCurWWW = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url))
+                    .Timeout(patience).AtMost(LARGEST, Math.Max(LONGEST, patience), PART).Send();
                 yield return mCurWWW;
                 if (mCurWWW?.Error is null)
                     break;

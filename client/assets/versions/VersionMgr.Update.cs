@@ -17,6 +17,10 @@ public sealed partial class VersionMgr
     private ulong mUpdateResVersion;
     /// <summary>The version file in the update folder is the one of this table, and waits for its files.</summary>
     private bool mIsUpdateOpen;
+    /// <summary>Changed files that an earlier start has fetched: who has one open may have the old one.</summary>
+    private readonly List<string> mFetchedBefore = [];
+    /// <summary>Counts the starts of this run.</summary>
+    private int mStart;
 
     private static string UnpackFolder => CommonHelper.PathCombine(Places.updatePath, "version");
     private static string DownloadedVersionFile => CommonHelper.PathCombine(Places.updatePath, VERSION_FILE_NAME);
@@ -27,11 +31,14 @@ public sealed partial class VersionMgr
     /// </summary>
     public IEnumerator LoadUpdateVersionFile(ulong serverResVer)
     {
+        int start = mStart;
         ulong resVersion = GetUseResVersion();
         string url = CommonHelper.PathCombine(Places.serverResFilesRootUrl, COMPRESS_VERSION_FILE_NAME);
         LogHelper.Info("Downloading updated version file...\n" + url);
         using var fetch = new WWWTask(url, TRY_COUNT, false, PATIENCE);
         yield return KxCoroutine.Execute(fetch.Execute());
+        if (start != mStart)
+            yield break;
         if (fetch.www is not { Error: null } answer)
         {
             ShowError(MessageCode.ERROR_RESOURCES_DOWNLOAD_VERSION);
@@ -49,6 +56,8 @@ public sealed partial class VersionMgr
         CommonHelper.ClearDirectory(UnpackFolder, makeSureExists: true);
         var unpack = new DecompressJob(UnpackFolder, [archive], true);
         yield return KxCoroutine.Execute(unpack.Execute());
+        if (start != mStart)
+            yield break;
         if (unpack.Error is not null)
         {
             string text = GlobalContext.langManager.GetTextFormat(
@@ -102,19 +111,25 @@ public sealed partial class VersionMgr
             // Another login may find a still newer version, while files of the last one are missing.
             mCoreUpdateDic.Clear();
             mAfterUpdateDic.Clear();
+            mFetchedBefore.Clear();
             foreach (VersionFile.FileInfoStruct file in mUpdateVersionFile!.Values)
             {
                 if (IsUnchanged(file))
                     continue;
                 file.loadPath = file.sdFilePath;
                 // An update that was cut off may have fetched it already.
-                if (!CheckMD5(mRecordFileInSd!.GetValueOrDefault(file.name), file.md5))
+                if (CheckMD5(mRecordFileInSd!.GetValueOrDefault(file.name), file.md5))
+                    mFetchedBefore.Add(file.name);
+                else
                     AddMissingResourceFile(file);
             }
             LogHelper.Info($"find mCoreUpdateDic count = {mCoreUpdateDic.Files.Count} size = {mCoreUpdateDic.Size}");
             LogHelper.Info($"find mAfterUpdateDic count = {mAfterUpdateDic.Files.Count} size = {mAfterUpdateDic.Size}");
         }
     }
+
+    /// <summary>The changed files that needn't be fetched any more.</summary>
+    public List<string> GetFetchedBefore() => mFetchedBefore;
 
     /// <summary>There is nothing new on the server. Finds the files of the current version that aren't here.</summary>
     public void InitMissResourceFiles()
@@ -153,6 +168,22 @@ public sealed partial class VersionMgr
         File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
         mIsUpdateOpen = false;
         SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
+    }
+
+    /// <summary>Its files are those of the disk, but not yet those that count.</summary>
+    private void DropUpdate()
+    {
+        mStart++;
+        mUpdateVersionFile = null;
+        mFetchedBefore.Clear();
+        lock (mLock)
+        {
+            mCoreUpdateDic.Clear();
+            mAfterUpdateDic.Clear();
+        }
+        if (mIsUpdateOpen)
+            GlobalContext.resMgr.CloseAll();
+        mIsUpdateOpen = false;
     }
 
     /// <returns>Null, and the update folder as it was, when it can't be used.</returns>

@@ -13,6 +13,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     private const string PUBLISH_FILE_NAME = "publish.txt";
     private const string SD_RESVERSION = "sd_version";
     private const string ABFIX_FILE_NAME = "abfix.txt";
+    private const string PACKAGE_MARK_NAME = "package.txt";
 
     /// <summary>Keeps the order of the version file, as all its tables do.</summary>
     private OrderedDictionary<string, VersionFile.FileInfoStruct>? mCurVersionFile;
@@ -22,6 +23,8 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     private Dictionary<string, string> mPackedContent = [];
     private Dictionary<string, string>? mMixAbCfg;
     private ulong mResVersionInSD;
+    /// <summary>The writable copy was filled for the package that is installed now.</summary>
+    private bool mIsOfThisPackage;
     private ulong mServerAppVersion;
     private ulong mServerResVersion;
 
@@ -36,10 +39,15 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     public PublishFile? ParsePublishFiles(string publishPath) =>
         CommonHelper.ReadJson<PublishFile>(CommonHelper.ReadTxtFile(publishPath));
 
+    /// <summary>
+    /// Versions count only together with the package that they are an update of: another one can have the same number,
+    /// and its own keys.
+    /// </summary>
     public void LoadPublishInSD()
     {
-        if (ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version))
-            mResVersionInSD = version;
+        mIsOfThisPackage = File.Exists(PackageMark) && File.ReadAllText(PackageMark) == DescribePackage();
+        mResVersionInSD =
+            mIsOfThisPackage && ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version) ? version : 0;
     }
 
     public void SetServerVersion(ulong app, ulong res)
@@ -65,8 +73,12 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// <summary>The writable copy has no publish record.</summary>
     public string GetPublishDate() => "";
 
+    /// <summary>
+    /// Begins with what is on the disk. An update that the last login has left unfinished is found again by this one.
+    /// </summary>
     public void LoadCurVersionFile()
     {
+        DropUpdate();
         string path = GetCurVersionFilePath();
         VersionFile? file = CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(path));
         if (file is null)
@@ -78,10 +90,10 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         mPackedContent = path == WritableVersionFile ? ReadPackedContent() : [];
     }
 
-    /// <summary>That of the writable copy, unless a newer package was installed since.</summary>
+    /// <summary>That of the writable copy, unless another package was installed since.</summary>
     public string GetCurVersionFilePath()
     {
-        if (mResVersionInSD >= GetResVersionInPack() && File.Exists(WritableVersionFile))
+        if (mIsOfThisPackage && mResVersionInSD >= GetResVersionInPack() && File.Exists(WritableVersionFile))
             return WritableVersionFile;
         LogHelper.Info("use pack's version file...");
         return PackedVersionFile;
@@ -114,16 +126,19 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     }
 
     /// <summary>
-    /// A newer package was installed: its version file counts from now on. What was downloaded before stays, and is
+    /// Another package was installed: its version file counts from now on. What was downloaded before stays, and is
     /// used where the package wants the same content.
     /// </summary>
     public void UpdateResVersionInSd()
     {
-        if (mResVersionInSD >= GetResVersionInPack())
+        if (mIsOfThisPackage && mResVersionInSD >= GetResVersionInPack())
             return;
         File.Delete(WritableVersionFile);
         mResVersionInSD = GetResVersionInPack();
         SaveResVersion(mResVersionInSD);
+        // The last step: whoever is killed before does all of it again.
+        Files.Replace(PackageMark, DescribePackage());
+        mIsOfThisPackage = true;
     }
 
     /// <summary>Reads, once, what the package holds and what was downloaded.</summary>
@@ -187,7 +202,10 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     }
 
     private static string PackedVersionFile => CommonHelper.PathCombine(Places.appAbPath, VERSION_FILE_NAME);
+    private static string PackageMark => CommonHelper.PathCombine(Places.sdAbPath, PACKAGE_MARK_NAME);
     private string WritableVersionFile => CommonHelper.PathCombine(Places.sdAbPath, VERSION_FILE_NAME);
+
+    private string DescribePackage() => $"{CommonHelper.GetFileMD5(PackedVersionFile)} {publishDate}";
 
     private static Dictionary<string, string> ReadPackedContent()
     {

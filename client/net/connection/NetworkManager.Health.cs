@@ -55,8 +55,7 @@ public partial class NetworkManager
 
     private void CheckNet()
     {
-        bool isPlaying = GlobalContext.currContextType == GlobalContext.ContextType.Game;
-        if (GlobalConstant.IS_NETWORK && isPlaying && !mOverTime && CheckPhysicalNet())
+        if (GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime && CheckPhysicalNet())
             CheckVirtualNet();
     }
 
@@ -108,7 +107,7 @@ public partial class NetworkManager
 
     private void OnResume(object?[] args)
     {
-        if (mPauseTime == 0 || TimerHelper.GetCurrSeconds() - mPauseTime < MAX_PAUSE_TIME)
+        if (mPauseTime == 0 || !GlobalContext.appMgr.isPlaying || TimerHelper.GetCurrSeconds() - mPauseTime < MAX_PAUSE_TIME)
             return;
         mOverTime = true;
         GiveUp();

@@ -58,12 +58,14 @@ public sealed class HttpManager : KxSingleton<HttpManager>
         using WebRequest web = request.param is null
             ? WebRequest.Get(request.url)
             : WebRequest.Post(request.url, request.param);
+        object scripts = GlobalContext.luaManager;
         yield return web.Send();
         if (web.Error is not null)
             LogHelper.Warning(request.param is null ? $"{request.url}      {web.Error}" : web.Error);
         else if (request.callbackFunc is not null)
             request.callbackFunc(web.Text);
-        else
+        // Those that another login has started have asked for nothing, but may use the same numbers.
+        else if (ReferenceEquals(scripts, GlobalContext.luaManager))
             AddResponseData(request.callbackId, web.Text);
     }
 }

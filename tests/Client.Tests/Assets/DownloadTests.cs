@@ -59,6 +59,16 @@ public sealed class DownloadTests : PackedTest
     }
 
     [Fact]
+    public void Whoever_asks_for_a_list_knows_its_number_before_he_hears_of_its_end()
+    {
+        ExpectErrors("Can not get load info");
+        long id = Downloads.DownLoadAbList(["nothing"], 0);
+        Assert.Empty(Heard);
+        Until(() => Ids(KxEventType.OnAllAbListDownloaded).Any());
+        Assert.Equal([id], Ids(KxEventType.OnAllAbListDownloaded));
+    }
+
+    [Fact]
     public void A_scene_brings_what_it_needs_and_ends_at_once_when_it_is_there()
     {
         Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));

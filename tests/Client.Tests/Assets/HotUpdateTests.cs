@@ -183,6 +183,78 @@ public sealed class HotUpdateTests : WorldTest
         }
     }
 
+    /// <summary>As after the build's output was deleted: the keys are others, the number is the same.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Another_package_goes_before_downloads_for_the_last_one_also_when_its_number_is_no_higher(bool hasNewKeys)
+    {
+        mGame.PublishUpdate();
+        StartClient();
+        CheckVersion2();
+        for (int i = 0; i < 4; i++)
+            mGame.Put($"resources/Part{i}/part.txt", $"part {i} of version 1");
+        if (hasNewKeys)
+            Directory.Delete(mGame.Output, recursive: true);
+        mGame.Publish(1);
+        for (int i = 0; i < 2; i++)
+        {
+            Restart();
+            Assert.Equal("part 0 of version 1", ResourceHelper.LoadTxt("Part0/part.txt"));
+            Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
+            Assert.Empty(FetchedFiles());
+        }
+    }
+
+    [Theory]
+    [InlineData("static/md5")]
+    [InlineData("version.7z")]
+    [InlineData("resources_config.assets")]
+    [InlineData("lua.assets")]
+    [InlineData("part3.assets")]
+    public void Another_login_during_an_update_goes_on_with_it(string answer)
+    {
+        mGame.PublishUpdate();
+        var hold = new WebFault(WebTrouble.Hold, answer, 1) { Byte = 1 };
+        mGame.Server.Faults.Add(hold);
+        GlobalContext.Init(ContextType.Start);
+        GlobalContext.chainNodeMgr.Run();
+        Until(() => hold.Held.IsCompleted, "the answer that doesn't come");
+        GlobalContext.appMgr.Relogin(false);
+        UntilLoaded();
+        CheckVersion2();
+    }
+
+    /// <summary>One bit is enough, wherever it lies.</summary>
+    [Fact]
+    public void A_download_with_a_damaged_asset_is_fetched_again_with_the_next_login()
+    {
+        ExpectErrors("damaged", "UI camera", "Nobody could be asked");
+        mGame.PublishUpdate();
+        StartClient();
+        string file = FlipBit(Path.Combine(mGame.Writable, "Resources/resources_part3.assets"), "part 3");
+        Restart();
+        Assert.Equal("", ResourceHelper.LoadTxt("Part3/part.txt"));
+        Until(() => Scenes.ActiveName == "loading" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "another login");
+        GlobalContext.chainNodeMgr.Run();
+        Until(() => FetchedFiles().Any(), "another download");
+        UntilLoaded();
+        Until(() => ResourceHelper.LoadTxt("Part3/part.txt") != "", "the text");
+        Assert.Equal(["resources_part3.assets"], FetchedFiles());
+        CheckVersion2();
+        Assert.Contains(Errors, error => error.Contains(file));
+    }
+
+    [Fact]
+    public void A_damaged_file_of_the_package_is_named()
+    {
+        ExpectErrors("damaged", "UI camera", "Nobody could be asked");
+        string file = FlipBit(Path.Combine(mGame.Package, "Linux/Resources/resources_part4.assets"), "part 4");
+        StartClient();
+        Assert.Equal("", ResourceHelper.LoadTxt("Part4/part.txt"));
+        Until(() => Errors.Exists(error => error.Contains(file) && error.Contains("install the game again")), "the name");
+    }
+
     public override void Dispose()
     {
         base.Dispose();
@@ -203,11 +275,21 @@ public sealed class HotUpdateTests : WorldTest
         mAskedBefore = mGame.Server.Asked.Count;
         GlobalContext.Init(ContextType.Start);
         GlobalContext.chainNodeMgr.Run();
-        Until(() =>
+        UntilLoaded(eachFrame);
+    }
+
+    private void UntilLoaded(Action? eachFrame = null) => Until(() =>
         {
             eachFrame?.Invoke();
             return Enumerable.Range(0, 6).All(i => GlobalContext.resMgr.IsAbLoaded($"resources_part{i}"));
         }, "the login's bundles");
+
+    private static string FlipBit(string file, string text)
+    {
+        byte[] bytes = File.ReadAllBytes(file);
+        bytes[bytes.AsSpan().IndexOf(System.Text.Encoding.UTF8.GetBytes(text))] ^= 4;
+        File.WriteAllBytes(file, bytes);
+        return file;
     }
 
     private IEnumerable<string> FetchedFiles() => mGame.Server.Asked.Skip(mAskedBefore)

@@ -90,6 +90,20 @@ public sealed class WebRequestTests : IDisposable
     }
 
     [Fact]
+    public void A_small_answer_has_a_size_and_a_time()
+    {
+        using var slow = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
+        using WebRequest late = Finished(WebRequest.Get(slow.Address).AtMost(1000, 0.1f, 1));
+        Assert.NotNull(late.Error);
+        using var thin = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
+        using WebRequest little = Finished(WebRequest.Get(thin.Address).Timeout(0.1f).AtMost(1000, 60, 100));
+        Assert.StartsWith("only 5 bytes came", little.Error);
+        using var endless = new AnswerServer(OK + "\r\n" + new string('x', 5000), held: "x");
+        using WebRequest large = Finished(WebRequest.Get(endless.Address).AtMost(1000, 60, 1));
+        Assert.Equal("more than 1000 bytes came", large.Error);
+    }
+
+    [Fact]
     public void An_aborted_request_is_over_at_once()
     {
         using var server = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");

@@ -60,20 +60,22 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     {
         mIsListKnown = true;
         List<FileInfoStruct> files = Versions.GetCoreUpdateList();
+        // What an earlier start has fetched is as new as what comes now.
+        string[] changed = [.. files.Select(file => file.name), .. Versions.GetFetchedBefore()];
+        isReloadManifest = changed.Contains(GlobalContext.resMgr.manifestName);
+        isReloadConfig = Array.Exists(changed, name => name.Contains("config", StringComparison.Ordinal));
         if (files.Count == 0)
         {
             Finish();
             return;
         }
-        isReloadManifest = files.Exists(file => file.name == GlobalContext.resMgr.manifestName);
-        isReloadConfig = files.Exists(file => file.name.Contains("config", StringComparison.Ordinal));
 
         GlobalContext.progressInfo.Set(GlobalContext.langManager.GetText(MessageCode.UPDATE_DOWNLOAD_FILES), 0,
             GlobalContext.ProgressType.DownloadRes, nextProgress: 1);
         HttpDownloadMgr downloads = GlobalContext.downloadMgr;
         mDownloadId = downloads.GetDownloadId(0);
         downloads.isHotUpdate = true;
-        KxCoroutine.Execute(downloads.DownloadFiles(mDownloadId, files, silent: false, isHotFix: true));
+        Work(downloads.DownloadFiles(mDownloadId, files, silent: false, isHotFix: true));
     }
 
     /// <summary>Others download too, and their end says nothing about the update.</summary>
@@ -83,28 +85,20 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
             Finish();
     }
 
-    private void Finish()
+    private void Finish() => Work(UseNewFiles());
+
+    private IEnumerator UseNewFiles()
     {
+        ResMgr bundles = GlobalContext.resMgr;
+        yield return bundles.ReopenABs(Versions.GetFetchedBefore());
         if (isReloadManifest)
-            GlobalContext.resMgr.LoadABManifest();
+            bundles.LoadABManifest();
         Versions.currentResVersion = Versions.GetServerResVersion();
         if (isReloadConfig)
-            Work(ReLoadConfig());
-        else
-            UseNewParameters();
+            yield return LoadClientConfigNode.LoadAll(isFirst: false);
         isReloadManifest = isReloadConfig = false;
-    }
-
-    private IEnumerator ReLoadConfig()
-    {
-        yield return LoadClientConfigNode.LoadAll(isFirst: false);
-        UseNewParameters();
-    }
-
-    private void UseNewParameters()
-    {
         GlobalContext.downloadMgr.InitDownloadParam();
-        GlobalContext.resMgr.InitAssetLoadParam();
+        bundles.InitAssetLoadParam();
         Done();
     }
 }

@@ -6,13 +6,13 @@ namespace Kestrun.Node;
 /// <summary>Loads what everything else needs: settings, the loading window, its font.</summary>
 public sealed class FirstPreloadNode() : BundlesNode(NodeDefine.FirstPreload)
 {
-    private const string BROKEN = "The game's files can't be read. Please install the game again.";
+    private const string BROKEN = "The game's list of files, \"{0}\", can't be read.\nPlease install the game again.";
 
     protected override IEnumerator? Load(long uid)
     {
         if (GlobalContext.resMgr.LoadABManifest())
             return LoadABs(GlobalContext.verMgr.GetInitPreloadList(), uid);
-        StartNotice.Show(BROKEN);
+        StartNotice.Show(string.Format(BROKEN, ResMgr.AB_MANIFEST_NAME));
         return null;
     }
 

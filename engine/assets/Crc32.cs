@@ -1,0 +1,49 @@
+using System.Buffers.Binary;
+
+namespace Engine;
+
+/// <summary>
+/// The checksum that zip archives keep of each file, and that the platform's own reader doesn't compare. Eight bytes at a
+/// time.
+/// </summary>
+internal static class Crc32
+{
+    private const uint POLYNOMIAL = 0xEDB88320;
+    private const int STEP = 8;
+
+    /// <summary>For each place of a byte within a step, and each value of it.</summary>
+    private static readonly uint[] mTable = MakeTable();
+
+    public static uint Compute(ReadOnlySpan<byte> bytes)
+    {
+        uint sum = uint.MaxValue;
+        uint[] table = mTable;
+        for (; bytes.Length >= STEP; bytes = bytes[STEP..])
+        {
+            uint low = BinaryPrimitives.ReadUInt32LittleEndian(bytes) ^ sum;
+            uint high = BinaryPrimitives.ReadUInt32LittleEndian(bytes[4..]);
+            sum = table[0x700 + (byte)low] ^ table[0x600 + (byte)(low >> 8)] ^
+                table[0x500 + (byte)(low >> 16)] ^ table[0x400 + (low >> 24)] ^
+                table[0x300 + (byte)high] ^ table[0x200 + (byte)(high >> 8)] ^
+                table[0x100 + (byte)(high >> 16)] ^ table[high >> 24];
+        }
+        foreach (byte value in bytes)
+            sum = table[(byte)(sum ^ value)] ^ (sum >> 8);
+        return ~sum;
+    }
+
+    private static uint[] MakeTable()
+    {
+        var table = new uint[STEP * 256];
+        for (uint value = 0; value < 256; value++)
+        {
+            uint sum = value;
+            for (int bit = 0; bit < 8; bit++)
+                sum = (sum & 1) != 0 ? (sum >> 1) ^ POLYNOMIAL : sum >> 1;
+            table[value] = sum;
+        }
+        for (int i = 256; i < table.Length; i++)
+            table[i] = table[(byte)table[i - 256]] ^ (table[i - 256] >> 8);
+        return table;
+    }
+}
