@@ -59,6 +59,8 @@ local function takesLead()
     return isNew
 end
 
+local function isBusy() return errand.isOn() or press.isWaiting() or beings.hero().state ~= beings.STANDS end
+
 local function walk()
     local isNew = takesLead()
     local right, up = isHeld(key.D) - isHeld(key.A) + leanX, isHeld(key.W) - isHeld(key.S) + leanY
@@ -67,7 +69,7 @@ local function walk()
         return
     end
     -- What he was sent to do meanwhile comes before keys that are only still held.
-    if heading and not hero.isSteered() and not isNew then return end
+    if heading and not hero.isSteered() and not isNew and isBusy() then return end
     errand.stop()
     press.lead()
     local x, z = camera.direction(right, up)

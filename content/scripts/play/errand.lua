@@ -32,7 +32,8 @@ local THERE = 0.3
 local FIRST = 1
 
 local errand = {}
--- To whom he goes, from how near he acts, and the key of the skill with which he strikes next; or only the place.
+-- To whom he goes, from how near he acts, and the keys of the skills with which he strikes next and has struck last; or only the
+-- place.
 local goal
 -- Where that one was when the way was sought, or he himself on his way to a place; nil while he doesn't walk.
 local sought
@@ -51,7 +52,7 @@ local function act()
     if target.isFoe(being) then
         if hero.canUse(goal.key) then hero.use(goal.key, being) end
         -- The others rest afterwards. He fights on with the first, each time when a blow is over.
-        goal.key, goal.near, goal.isFighting = FIRST, reach(FIRST, being), true
+        goal.last, goal.key, goal.near = goal.key, FIRST, reach(FIRST, being)
         return
     end
     goal = nil
@@ -87,6 +88,7 @@ end
 -- At whom he strikes, or runs to do so; nil for nobody.
 function errand.foe() return goal and goal.being and target.isFoe(goal.being) and goal.being or nil end
 
+function errand.isOn() return goal ~= nil end
 function errand.stop() goal = nil end
 
 -- Whoever rolls out of a fight isn't to run back into it by himself.
@@ -104,6 +106,8 @@ function errand.strike(key)
         press.refuse()
         return
     end
+    -- He strikes on by himself, as quickly as he can.
+    if key == FIRST and errand.foe() and goal.last == FIRST and not press.isWaiting() then return end
     local isLed, skill = hero.isSteered(), hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
     local foe, isMet = target.foe(isLed and near or near + RUN, isLed and near or FINDS)
@@ -192,7 +196,7 @@ function errand.step()
         walkOn(own)
         return
     end
-    if goal.isFighting and own.state == beings.STRIKES then return end
+    if goal.last and own.state == beings.STRIKES then return end
     if not sought and beings.isGuardian(being) and beings.distance(own, being) < FEET then
         go(own, being)
         if goal then goal.rests = Engine.Time.ExactNow + STEPPING end

@@ -1,0 +1,177 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Data;
+using Kestrun.Entity;
+
+namespace Kestrun.Tests.Entities;
+
+/// <summary>Whatever cuts off what somebody does leaves nothing behind that would hold or surprise him later.</summary>
+public sealed class LeftoverTests : FightTest
+{
+    private const int LUNGE = 101, REAPING_TURN = 102, HORSE = 4, STUNNED = 201, FROZEN = 202;
+
+    /// <summary>He plays alone.</summary>
+    public LeftoverTests()
+    {
+        Until(() => Hero is { isActive: true }, "the hero");
+        Data.SetMode(EntityMode.SINGLE);
+        GiveLife(Data, LIFE);
+    }
+
+    private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(HERO)!;
+    private HeroData Data => Scene.GetHeroData()!;
+    private PropData Props => Data.coreProp;
+
+    /// <summary>Nor does what would follow a hit.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Who_runs_out_of_a_skill_doesnt_come_back_to_its_next_part(bool isAfterHit)
+    {
+        EnterRam(new(0, 0, 1.5f));
+        ExpreSkillConfig skill = SkillRow(REAPING_TURN);
+        if (isAfterHit)
+            skill.hitNextPartSkill = LUNGE;
+        else
+            skill.nextPartSkill = LUNGE;
+        Begin(Hero, REAPING_TURN);
+        Scene.JoystickControl(-Vector3.UnitZ);
+        Until(() => Hero.IsStateOn(State.RUN), "his way");
+        Scene.JoystickControl(Vector3.Zero);
+        for (int i = 0; i < 30; i++)
+        {
+            Step();
+            Assert.False(Hero.IsStateOn(State.SKILL));
+        }
+    }
+
+    /// <summary>Whoever asks for that in time, and then wants something else.</summary>
+    [Fact]
+    public void No_other_blow_follows_once_the_chain_is_stopped()
+    {
+        Begin(Hero, LUNGE);
+        Until(() => !Hero.IsStateOn(State.SKILL) || MotionOf(Hero, "attack").Time > 0.67f);
+        Hero.UseSkill(LUNGE, 1, -1, false);
+        Hero.StopSkill();
+        Until(() => Hero.IsStateOn(State.STAND), "its end");
+        Assert.False(MotionOf(Hero, "attack5").Enabled);
+    }
+
+    [Theory]
+    [InlineData(PropDefine.collectState, State.FLOAT)]
+    [InlineData(PropDefine.impart, State.FLOAT)]
+    [InlineData(PropDefine.danceId, State.FLY)]
+    [InlineData(PropDefine.impart, State.STUN)]
+    [InlineData(PropDefine.impart, State.DIE)]
+    public void What_comes_over_him_while_he_rests_does_so_at_once(string pastime, int state)
+    {
+        Props.SetProp(pastime, pastime == PropDefine.collectState ? true : 1);
+        Step(5);
+        Assert.False(Hero.IsStateOn(State.STAND));
+        if (state == State.FLOAT)
+            Data.coreData.behitBox.Damage(
+                9, 1, false, false, false, 0, true, new() { targetMotion = "float" }, EntityType.Monster, false, true);
+        else if (state == State.FLY)
+            Data.flyHandler.DirtyData();
+        else if (state == State.STUN)
+            Data.buffData.AddBuff(STUNNED);
+        else
+            Props.SetProp(PropDefine.hp, 0L);
+        Step(3);
+        Assert.Equal(state, Hero.GetCurState());
+    }
+
+    [Fact]
+    public void The_dead_begin_no_blow_for_when_they_live_again()
+    {
+        PlayerEntity dancer = EnterPlayer(DANCER, new(3, 0, 0));
+        FightData data = FighterOf(dancer);
+        GiveLife(data, 0);
+        Until(() => dancer.IsStateOn(State.DIE), "his death");
+        Assert.False(dancer.UseSkill(LUNGE, 1, -1, false));
+        data.skillHandler.skillData = new() { skillID = LUNGE, skillLvl = 1, forward = Vector3.UnitZ, pos = dancer.position };
+        data.skillHandler.UseSkill();
+        GiveLife(data, LIFE);
+        Until(() => dancer.IsStateOn(State.STAND), "his new life");
+        Step(5);
+        Assert.True(dancer.IsStateOn(State.STAND));
+    }
+
+    [Theory]
+    [InlineData(PropDefine.emoji)]
+    [InlineData(PropDefine.impart)]
+    [InlineData(PropDefine.danceId)]
+    public void He_jumps_out_of_whatever_he_passes_the_time_with(string pastime)
+    {
+        Props.SetProp(pastime, 1);
+        Step(5);
+        Props.SetProp(PropDefine.jumpId, 1);
+        Until(() => Hero.IsStateOn(State.JUMP), "his jump");
+        Until(() => Hero.IsStateOn(State.STAND), "its end");
+        Assert.True(Hero.CanMove(false));
+    }
+
+    /// <summary>He mounts when he stands again, and can ride then.</summary>
+    [Theory]
+    [InlineData(STUNNED)]
+    [InlineData(FROZEN)]
+    [InlineData(0)]
+    public void Who_is_to_mount_while_something_holds_him_does_so_afterwards(int buff)
+    {
+        Data.magicalList = [HORSE];
+        if (buff == 0)
+            Data.flyHandler.DirtyData();
+        else
+            Data.buffData.AddBuff(buff);
+        Step(3);
+        int state = Hero.GetCurState();
+        Props.SetProp(PropDefine.rideId, 1);
+        Step(5);
+        Assert.Equal((false, state), (Data.isRide, Hero.GetCurState()));
+        Until(() => Data.isRide, "his horse");
+        Scene.JoystickControl(Vector3.UnitX);
+        Until(() => Hero.position.X > 1, "his ride");
+    }
+
+    /// <summary>He didn't let go of the stick.</summary>
+    [Theory]
+    [InlineData(STUNNED)]
+    [InlineData(FROZEN)]
+    public void Who_is_held_runs_on_by_himself_afterwards(int buff)
+    {
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(3);
+        Data.buffData.AddBuff(buff);
+        Until(() => !Hero.IsStateOn(State.RUN), "what holds him");
+        Until(() => Hero.IsStateOn(State.RUN), "his way on");
+    }
+
+    [Fact]
+    public void A_speed_that_is_told_during_a_quick_run_is_his_afterwards()
+    {
+        const int QUICK = 2, USUAL = 3;
+        KxLuaWrapper.RoleSlide(HERO, QUICK);
+        float boost = Props.GetFloatProp(PropDefine.speed, true);
+        Props.SetProp(PropDefine.speed, 6f);
+        Assert.True(Props.GetFloatProp(PropDefine.speed, true) > boost);
+        KxLuaWrapper.RoleSlide(HERO, USUAL);
+        Assert.Equal(6, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+    }
+
+    /// <summary>Against a wall, or after he was put back.</summary>
+    [Fact]
+    public void A_roll_may_end_where_the_last_one_did()
+    {
+        PlayerEntity dancer = EnterPlayer(DANCER, new(3, 0, 0));
+        RollHandler roll = ((PlayerData)DataOf(dancer)).rollHandler;
+        roll.pos = new(3, 0, 3);
+        for (int i = 0; i < 2; i++)
+        {
+            dancer.UpdateToPoint(new(3, 0, 0));
+            roll.DirtyData();
+            Until(() => dancer.IsStateOn(State.SPRINT), "his roll");
+            Until(() => dancer.IsStateOn(State.STAND), "its end");
+            Assert.Equal(3, dancer.position.Z, 0.1f);
+        }
+    }
+}
