@@ -22,11 +22,11 @@ public sealed class LeftoverTests : FightTest
     private HeroData Data => Scene.GetHeroData()!;
     private PropData Props => Data.coreProp;
 
-    /// <summary>Nor does what would follow a hit.</summary>
+    /// <summary>Nor to what would follow a hit.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_runs_out_of_a_skill_doesnt_come_back_to_its_next_part(bool isAfterHit)
+    public void Who_rolls_out_of_a_skill_doesnt_come_back_to_its_next_part(bool isAfterHit)
     {
         EnterRam(new(0, 0, 1.5f));
         ExpreSkillConfig skill = SkillRow(REAPING_TURN);
@@ -35,10 +35,12 @@ public sealed class LeftoverTests : FightTest
         else
             skill.nextPartSkill = LUNGE;
         Begin(Hero, REAPING_TURN);
-        Scene.JoystickControl(-Vector3.UnitZ);
-        Until(() => Hero.IsStateOn(State.RUN), "his way");
-        Scene.JoystickControl(Vector3.Zero);
-        for (int i = 0; i < 30; i++)
+        Until(() =>
+        {
+            Data.rollHandler.DirtyData();
+            return Hero.IsStateOn(State.SPRINT);
+        }, "his roll");
+        for (int i = 0; i < 40; i++)
         {
             Step();
             Assert.False(Hero.IsStateOn(State.SKILL));
@@ -53,8 +55,11 @@ public sealed class LeftoverTests : FightTest
         Until(() => !Hero.IsStateOn(State.SKILL) || MotionOf(Hero, "attack").Time > 0.67f);
         Hero.UseSkill(LUNGE, 1, -1, false);
         Hero.StopSkill();
-        Until(() => Hero.IsStateOn(State.STAND), "its end");
-        Assert.False(MotionOf(Hero, "attack5").Enabled);
+        Until(() =>
+        {
+            Assert.False(MotionOf(Hero, "attack5").Enabled);
+            return Hero.IsStateOn(State.STAND);
+        }, "its end");
     }
 
     [Theory]
