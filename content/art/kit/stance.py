@@ -49,7 +49,9 @@ def stand(figures, time):
     for side in ("L", "R"):
         swivel(pose, side)
     whirl = turn(0, 0, f("whirl"))
-    pose.set("Bip001", whirl @ pose.turns["Bip001"], whirl @ pose.places["Bip001"])
+    # What has a place of its own, as the spear in her hand, comes along.
+    pose.places = {bone: whirl @ place for bone, place in pose.places.items()}
+    pose.set("Bip001", whirl @ pose.turns["Bip001"])
     return pose
 
 
