@@ -2,6 +2,7 @@
 
 import math
 
+import numpy
 from mathutils import Vector
 from mathutils.geometry import delaunay_2d_cdt
 
@@ -85,19 +86,23 @@ def _area(line):
     return sum(a[0] * b[1] - a[1] * b[0] for a, b in zip(line, [*line[1:], line[0]])) / 2
 
 
-def footing(can_stand, height, low, high, cell, holes):
-    """The mesh for navigation: few large triangles over all that one can stand on. Holes are outlines to walk around."""
+def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=()):
+    """
+    The mesh for navigation: few large triangles over all that one can stand on. Holes are outlines to walk around. Where these and
+    other borders leave a notch, wide as it may be, they are joined, so that whoever runs along them isn't caught.
+    """
+    holds = without_notches(can_stand, low, high, holes, notch, kept) if notch else can_stand
     sheet = Sheet()
     sheet.lattice(cell, low, high)
-    for outline in contours(can_stand, low, high):
+    for outline in contours(holds, low, high, *((0.25, 0.04) if notch else ())):
         sheet.line(outline, True)
-    for hole in holes:
+    for hole in [] if notch else holes:
         sheet.area("hole", hole)
     flat, triangles = sheet.triangles()
     shape, shared = Solid(), {}
     for face, kinds in triangles:
         middle = sum((flat[i] for i in face), Vector((0, 0))) / 3
-        if "hole" in kinds or not can_stand(*middle):
+        if "hole" in kinds or not holds(*middle):
             continue
         for i in face:
             if i not in shared:
@@ -106,6 +111,57 @@ def footing(can_stand, height, low, high, cell, holes):
         shape.faces.append([shared[i] for i in face])
         shape.colours.append([(1.0, 1.0, 1.0)] * 3)
     return shape
+
+
+def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
+    """
+    Where one can stand and a disc as wide as that fits, too. Ways that are narrower stay if they lead on. Returns a function like
+    the one it got.
+    """
+    from scipy import ndimage
+
+    columns, rows = (round((high[i] - low[i]) / cell) + 1 for i in (0, 1))
+    free = numpy.array([[0 < i < columns - 1 and 0 < j < rows - 1 and bool(can_stand(low[0] + i * cell, low[1] + j * cell)) for j in range(rows)]
+                        for i in range(columns)])
+    for hole in holes:
+        (a, b), (c, d) = ([pick(p[k] for p in hole) for k in (0, 1)] for pick in (min, max))
+        for i in range(max(0, math.floor((a - low[0]) / cell)), min(columns, math.ceil((c - low[0]) / cell) + 1)):
+            for j in range(max(0, math.floor((b - low[1]) / cell)), min(rows, math.ceil((d - low[1]) / cell) + 1)):
+                if free[i, j] and is_in(low[0] + i * cell, low[1] + j * cell, hole):
+                    free[i, j] = False
+    # Metres to what is in the way, and from there back to the room that is left.
+    roomy = ndimage.distance_transform_edt(free) * cell >= notch / 2
+    inside = notch / 2 - ndimage.distance_transform_edt(~roomy) * cell
+    narrow = free & (inside <= 0)
+    pieces, _ = ndimage.label(narrow)
+    for piece, where in enumerate(ndimage.find_objects(pieces), 1):
+        where = tuple(slice(max(0, part.start - 2), part.stop + 2) for part in where)
+        own = pieces[where] == piece
+        beside = ndimage.binary_dilation(own, numpy.ones((3, 3))) & free[where] & ~own
+        if ndimage.label(beside, numpy.ones((3, 3)))[1] > 1:
+            inside[where][own] = cell / 2
+    # What stands by itself is round, or one would have to turn back from its hollows.
+    blocks, _ = ndimage.label(inside <= 0)
+    for block, where in enumerate(ndimage.find_objects(blocks), 1):
+        if min(part.start for part in where) < 2 or where[0].stop > columns - 2 or where[1].stop > rows - 2:
+            continue
+        spots = numpy.argwhere(blocks == block)
+        corners = [(low[0] + i * cell, low[1] + j * cell) for i, j in hull(spots)]
+        if len(corners) < 3 or any(is_in(*spot, corners) for spot in kept):
+            continue
+        for i in range(where[0].start, where[0].stop):
+            for j in range(where[1].start, where[1].stop):
+                if inside[i, j] > 0 and is_in(low[0] + i * cell, low[1] + j * cell, corners):
+                    inside[i, j] = -cell / 2
+
+    inside = ndimage.gaussian_filter(inside, 1.0)
+
+    def holds(x, y):
+        u, v = (x - low[0]) / cell, (y - low[1]) / cell
+        i, j = min(max(int(u), 0), columns - 2), min(max(int(v), 0), rows - 2)
+        u, v = u - i, v - j
+        return (inside[i, j] * (1 - u) + inside[i + 1, j] * u) * (1 - v) + (inside[i, j + 1] * (1 - u) + inside[i + 1, j + 1] * u) * v > 0
+    return holds
 
 
 def contours(holds, low, high, cell=0.5, near=0.12):

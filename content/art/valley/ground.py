@@ -4,8 +4,8 @@ import math
 import random
 
 from land import (
-    CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor, from_brook, height, into_ridge, pool,
-    ridge_top, rim,
+    CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor,
+    from_brook, from_stream, height, into_ridge, pool, ridge_top, rim,
 )
 from mathutils import Vector, noise
 
@@ -21,7 +21,7 @@ CLOUDS = [
     (-8.9, -3.3, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
 ]
 PIECES = 5  # of each of the cliff's planes
-EDGE = 0.6  # so wide is the edge of a cloud's shadow
+EDGE = 1.2  # so wide is the edge of a cloud's shadow
 
 
 def crowd(x, y):
@@ -100,7 +100,9 @@ class Shade:
             t = i / (tiers - 1)
             r, low, rise = (tall * v * size for v in (0.21 * (1 - t) ** 0.9 + 0.035, 0.17 + 0.68 * t, 0.26 - 0.07 * t))
             hem, tip = foot + along * (low - 0.1 * rise), foot + along * (low + rise)
-            self.outlines.append([tip] + [hem + (way * c + across * s) * r for c, s in ((0.4, 0.92), (-0.45, 0.89), (-1, 0), (-0.45, -0.89), (0.4, -0.92))])
+            # Its hem has teeth.
+            around = [(math.radians(66 + 19 * k), r * (0.84 if k % 2 else 1)) for k in range(13)]
+            self.outlines.append([tip] + [hem + (way * math.cos(a) + across * math.sin(a)) * far for a, far in around])
 
     def cliff(self, tops):
         for (a, b), (low, high) in zip(zip(FOOT, FOOT[1:]), zip(tops, tops[1:])):
@@ -121,6 +123,8 @@ def colour(p, slope):
         # Banks are of sand and stone.
         band = noise.noise(Vector((p.x * 1.1, p.y * 1.1, p.z * 0.25)))
         return mix(mix(STONE, GOLD, 0.2), PARCHMENT if band > 0 else NIGHT, min(0.3, abs(band) * 0.9))
+    if into_ridge(p.x, p.y) > 0.3 and from_stream(p.x, p.y) < STREAM_WIDE + 0.2:
+        return mix(mix(STONE, GOLD, 0.2), PARCHMENT, 0.25 + 0.5 * noise.noise(Vector((p.x * 1.3, p.y * 1.3, 2))))
     if slope < 0.62:
         return mix(STONE, NIGHT, 0.22 + 0.2 * noise.noise(Vector((p.x * 0.5, p.y * 0.5, p.z * 0.25))))
     c = meadow_colour(p.x, p.y)
@@ -131,7 +135,7 @@ def colour(p, slope):
 
 def is_carved(x, y):
     """Whether water, the ridge or the edge of the land comes near a place."""
-    return y - rim(x) > -3.5 or x < 3 and (abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27 or from_brook(x, y) < 4 or pool(x, y) < 1.9)
+    return y - rim(x) > -3.5 or x < -11 and from_stream(x, y) < 1.6 or x < 3 and (abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27 or from_brook(x, y) < 4 or pool(x, y) < 1.9)
 
 
 def cut(outline):
@@ -165,6 +169,9 @@ def ground(shade):
                 sheet.point(x, y)
     for depth in (CREST - 0.04, CREST):
         sheet.line(crest(depth))
+    for more in (STREAM_WIDE - 0.1, STREAM_WIDE + 0.2, STREAM_WIDE + 0.3):
+        for side in (-more, more):
+            sheet.line([stream_side(i, side) for i in range(len(STREAM_LINE) - 6)])
     count = range(0, len(PATH_LINE), 4)
     for kind, more in (("lip", 0.11), ("path", 0)):
         for i, j in zip(count, count[1:]):
@@ -257,21 +264,37 @@ def water():
 
 
 def falls():
-    """The fall from the ridge into the pool, and the brook's over the edge of the land, in ribbons of light and blue."""
+    """
+    The stream on the ridge and its fall into the pool, and the brook's over the edge of the land, in ribbons of light and blue.
+    """
     edge = min(rim(-2.9), 14.6)
+    last = len(STREAM_LINE) - 10
+
+    def stream(t, s):
+        i = round(t * last)
+        p, middle = stream_side(i, s * (STREAM_WIDE + 0.05) * min(1, 0.3 + 3 * t)), STREAM_LINE[i]
+        return Vector((p.x, p.y, height(*middle) + STREAM_DEEP * 0.6))
+
+    top = stream(1, 0)
     return [
-        # It wells up out of the ridge.
-        ribbons(lambda t, s: Vector((-13.3 + 1.9 * t**0.5, 12.2 - 0.5 * t + s * (0.55 + 0.25 * t if t else 0.1), 3.15 - 3.7 * t**1.8))),
+        ribbons(stream, 20, 0.45),
+        ribbons(lambda t, s: Vector((top.x + (-11.4 - top.x) * t**0.5, top.y + (11.7 - top.y) * t + s * (STREAM_WIDE + 0.05 + 0.15 * t), top.z - (top.z + 0.55) * t**1.8))),
         ribbons(lambda t, s: Vector((-2.9 - s * (0.9 + 0.3 * t), edge + 0.2 + 3.4 * t**0.5, WATER + 0.02 - 15 * t**1.6))),
     ]
 
 
-def ribbons(at):
+def stream_side(i, aside):
+    line = STREAM_LINE
+    way = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
+    return line[i] + Vector((-way.y, way.x)) * aside
+
+
+def ribbons(at, count=7, white=1.0):
     sheet = Solid()
-    for i in range(7):
-        t, u = i / 7, (i + 1) / 7
+    for i in range(count):
+        t, u = i / count, (i + 1) / count
         for k, (a, b) in enumerate(((-1, -0.62), (-0.62, -0.1), (-0.1, 0.16), (0.16, 0.66), (0.66, 1))):
-            sheet.add([at(t, a), at(t, b), at(u, b), at(u, a)], [(0, 1, 2, 3)], mix(SKY, "FFFFFF", (0.30, 0.78, 0.45, 0.88, 0.55)[k]))
+            sheet.add([at(t, a), at(t, b), at(u, b), at(u, a)], [(0, 1, 2, 3)], mix(SKY, "FFFFFF", (0.30, 0.78, 0.45, 0.88, 0.55)[k] * white))
     return sheet
 
 
@@ -285,6 +308,6 @@ def foam():
     return heap
 
 
-def walkable(holes):
-    """The mesh for navigation. Holes are outlines to walk around."""
-    return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes)
+def walkable(holes, gates):
+    """The mesh for navigation. Holes are outlines to walk around, gates places that one must get to between them."""
+    return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes, 3.5, gates)

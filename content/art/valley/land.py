@@ -18,6 +18,9 @@ PATH = [
     (7.4, 8.9), (4.0, 11.3), (3.2, 13.9), (5.2, 17.2), (7.8, 20.2), (9.6, 24), (10.5, 30), (13, 38), (18, 46),
 ]
 BROOK = [(-11.6, 11.6), (-9.0, 9.6), (-5.6, 8.3), (-3.2, 10.4), (-2.4, 12.8), (-2.9, 15.5), (-3, 20)]
+# It comes down from the ridge, where it springs up between rocks.
+STREAM = [(-22.0, 9.7), (-20.4, 10.5), (-18.2, 10.3), (-16.2, 11.2), (-14.8, 11.9), (-13.8, 12.2), (-12.4, 12.2)]
+STREAM_DEEP, STREAM_WIDE = 0.16, 0.62  # how deep its bed is, and half its width
 # The foot of the ridge from south to north, great planes folded like a screen; it rises out of the meadow at the first one.
 FOOT = [
     (-21.0, -25.0), (-17.5, -20.5), (-15.2, -15.5), (-14.2, -10.5), (-15.6, -6.5), (-13.6, -2.5), (-14.2, 1.0), (-12.9, 4.6),
@@ -42,8 +45,8 @@ def spline(points, pieces=24):
     return [*line, Vector(points[-1])]
 
 
-PATH_LINE, BROOK_LINE = spline(PATH), spline(BROOK)
-_path, _brook = (numpy.array([tuple(p) for p in line]) for line in (PATH_LINE, BROOK_LINE))
+PATH_LINE, BROOK_LINE, STREAM_LINE = spline(PATH), spline(BROOK), spline(STREAM, 6)
+_path, _brook, _stream = (numpy.array([tuple(p) for p in line]) for line in (PATH_LINE, BROOK_LINE, STREAM_LINE))
 
 
 def away(x, y, line):
@@ -56,6 +59,10 @@ def from_path(x, y):
 
 def from_brook(x, y):
     return away(x, y, _brook)
+
+
+def from_stream(x, y):
+    return away(x, y, _stream)
 
 
 def pool(x, y):
@@ -172,7 +179,7 @@ def height(x, y):
     """The height of the ground."""
     z, is_high = _flat(_meadow, x, y), is_on_ridge(x, y)
     if is_high:
-        z += _flat(_ridge_floor, x, y) + _crest_rise(x, y)
+        z += _flat(_ridge_floor, x, y) + _crest_rise(x, y) - STREAM_DEEP * step(STREAM_WIDE + 0.3, STREAM_WIDE - 0.1, from_stream(x, y))
     wet = step(1.12, 0.80, pool(x, y)) if abs(x + 5.6) < 8 and abs(y - 8) < 6 and not is_high else 0
     if not is_high and x < 0:
         wet = max(wet, step(1.25, 0.5, from_brook(x, y)))

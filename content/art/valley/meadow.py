@@ -283,14 +283,26 @@ def plant(meadow):
                 sow(greenery.reeds, dice.randrange(3), x + dice.gauss(0, 0.25), y + dice.gauss(0, 0.12), dice.uniform(0.8, 1.2), sink=0.05)
 
 
+def spring(meadow):
+    """Rocks between which the stream wells up, and no grass in it."""
+    meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(("grass", "flowers", "clover"))
+                      or land.from_stream(*thing.location[:2]) > land.STREAM_WIDE + 0.35]
+    x, y = land.STREAM_LINE[0]
+    for i, (dx, dy, size) in enumerate(((-0.7, 0.1, 0.75), (-0.1, 0.9, 0.5), (0.1, -0.85, 0.42), (1.5, -1.0, 0.25), (2.9, 0.95, 0.22))):
+        kind = f"rock{i % 4}" + ("" if meadow.shade.sun(x + dx, y + dy) > 0.5 else "shade")
+        mesh = next(thing.data for thing in meadow.objects if thing.data.name == kind)
+        meadow.put(mesh, x + dx, y + dy, i * 70, size, radius=1.05 if size > 0.3 else 0, sink=-0.12 * size)
+
+
 def build():
     """The things on the meadow, and the mesh for navigation."""
     meadow = Meadow()
     meadow.shade.cliff(ground.cliff_tops())
     furnish(meadow)
     plant(meadow)
+    spring(meadow)
     sheet = ground.ground(meadow.shade)
-    walkable = place(ground.walkable(meadow.holes).mesh("walkable", smooth=True))
+    walkable = place(ground.walkable(meadow.holes, [(20.6, 3.1)]).mesh("walkable", smooth=True))
     things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
     return [*things, *meadow.objects], walkable
 
