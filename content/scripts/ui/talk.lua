@@ -14,6 +14,9 @@ local Talk = window.kind("UI/Windows/talk.prefab")
 local APART = 4
 -- Degrees a second by which the two turn to each other.
 local TURN = 300
+-- The hero makes so short a step towards whom he speaks with, in metres, unless he is as near as this: his friends only see him turn
+-- when he goes somewhere, and his horse with him.
+local STEP, CLOSE = 0.3, 1.3
 
 -- What people say, by their model: a text, and answers with what follows from them. An answer may also "ask" the server for
 -- something, and is left out once the hero has it. Who has beaten the Old Cairn hears the text "toVictor".
@@ -30,10 +33,17 @@ local function face(being, other)
     Kestrun.KxLuaWrapper.FaceToPoint(being.id, other.x, being.y, other.z, true, TURN)
 end
 
+local function stepUp(hero, being)
+    local distance = beings.distance(hero, being)
+    if distance < CLOSE then return face(hero, being) end
+    local place = beings.before(hero, being, distance - STEP)
+    Kestrun.KxLuaWrapper.RoleMove(hero.id, place.x, hero.y, place.z, 0, false)
+end
+
 function Talk:opened(being)
     self.being = being
     face(being, beings.hero())
-    face(beings.hero(), being)
+    stepUp(beings.hero(), being)
     camera.meet(being)
     self:write("panel/name", being.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
