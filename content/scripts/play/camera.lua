@@ -6,15 +6,14 @@ local events = require("events")
 local face = require("play.hero").face
 local ground = require("ground")
 local riding = require("play.riding")
-local rock = require("hollow.rock")
+local thicket = require("play.thicket")
 local ways = require("ways")
 
 -- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
 local NEAR_AIM, FAR_AIM = 1.4, 2.9
 local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
--- Where a wall leaves it no room: how far it stays away at least, how steeply it looks down at most, and how much lower, to see
--- all of him.
-local ABOVE, SLOPE, WHOLE = 3.8, math.rad(30), 0.7
+-- Where it would stand in a tree or a rock it comes nearer, by steps of so many metres, and goes back slowly: as quickly as this.
+local STEP, BACK = 0.6, 1.2
 -- Where it sees so many degrees from top to bottom; where it sees less, it stays farther away.
 local USUAL_VIEW = 47
 -- Degrees that it looks down.
@@ -26,7 +25,7 @@ local TURN, ZOOM = 0.25, 0.12
 -- What it follows, and how quickly: a second divided by this later, a third of the way is left.
 local WALK, CLIMB = 9, 5
 local SPEEDS = {
-    yaw = 20, pitch = 20, distance = 6, room = 9, over = 4, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2,
+    yaw = 20, pitch = 20, distance = 6, room = 10, over = 4, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2,
 }
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
@@ -120,23 +119,28 @@ local function findEdge(distance, turn, tilt)
     return math.min(math.deg(steepest), OVER)
 end
 
+-- Where it stands so far away from what it looks at, and how high that is.
+local function stand(distance, turn, tilt)
+    local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
+    local height = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER - now.lying * LYING
+    local back = distance * math.cos(tilt)
+    local x, z = now.x - math.sin(turn) * back, now.z - math.cos(turn) * back
+    return x + (partner.x - now.x) * now.meeting / 2, height + distance * math.sin(tilt), z + (partner.z - now.z) * now.meeting / 2, height, back
+end
+
+-- Which part of the way it can be away.
+local function findRoom(distance, turn, tilt)
+    for away = distance, NEAREST, -STEP do
+        if not thicket.holds(stand(away, turn, tilt)) then return away / distance end
+    end
+    return NEAREST / distance
+end
+
 local function place()
     local distance, turn, tilt = aim()
     tilt = math.max(tilt, math.rad(now.over))
-    local squeezed, free = 1 - now.room, now.room * distance
-    if squeezed > 0.001 then
-        -- With a wall at his back the hero is seen from above.
-        distance = math.max(free, math.min(distance, ABOVE))
-        tilt = math.max(tilt, math.min(math.acos(math.min(1, free * math.cos(tilt) / distance)), SLOPE))
-    end
-    local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
-    local height = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * LOWER + now.riding * HIGHER -
-        now.lying * LYING - squeezed * WHOLE
-    local back = distance * math.cos(tilt)
-    local y = height + distance * math.sin(tilt)
-    local x, z = now.x - math.sin(turn) * back, now.z - math.cos(turn) * back
-    x, z = x + (partner.x - now.x) * now.meeting / 2, z + (partner.z - now.z) * now.meeting / 2
-    local lowest = (ground.height(x, y, z) or y) + CLEARANCE
+    local x, y, z, height, back = stand(distance * now.room, turn, tilt)
+    local lowest = (ground.height(x, y, z) or y - CLEARANCE) + CLEARANCE
     if y < lowest then
         -- From higher up it looks at the same place.
         y, tilt = lowest, math.atan(lowest - height, back)
@@ -148,7 +152,9 @@ end
 local function update()
     local hero = beings.hero()
     if not hero or not before.x or isFilming then return end
-    for name, speed in pairs(SPEEDS) do now[name] = approach(before[name], wanted[name], speed) end
+    for name, speed in pairs(SPEEDS) do
+        now[name] = approach(before[name], wanted[name], name == "room" and wanted.room > before.room and BACK or speed)
+    end
     if beings.distance(last, hero) > LEAP then
         now.x, now.y, now.z = hero.x, hero.y, hero.z
     else
@@ -197,8 +203,8 @@ function camera.step(struck)
     if foe or lost then watch(hero, foe or lost) end
     if now.x then
         local distance, turn, tilt = aim()
-        wanted.room = rock.reach(now.x, now.y + NEAR_AIM, now.z, turn, tilt, distance) / distance
         wanted.over = findEdge(distance, turn, tilt)
+        wanted.room = findRoom(distance, turn, math.max(tilt, math.rad(now.over)))
     end
     wanted.fighting = foe and 1 or 0
     wanted.riding = riding.isOn(hero) and 1 or 0

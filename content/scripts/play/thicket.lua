@@ -1,0 +1,34 @@
+-- What the camera mustn't stand in: trees, rocks, and whatever else is solid. What only stands before the hero goes by itself.
+local DOWN = Engine.Vector3(0, -1, 0)
+-- Nothing is so many metres higher than the camera, and no more than so many crowns are one above the other.
+local ABOVE, MOST = 14, 4
+-- A tree's crown, for a tree of the usual size: how wide it would be at the ground, and how high its tip is.
+local WIDE, HIGH = 2.7, 9.6
+local TREES = { larch = true, wood = true }
+local HAIR = 0.01
+
+local thicket = {}
+local layers = 1 << Engine.Layers.IndexOf("Default") | 1 << Engine.Layers.IndexOf("ModelNormal")
+
+local function isInCrown(tree, x, y, z)
+    local foot, size = tree.Position, tree.LocalScale.X
+    local wide = WIDE * (size - (y - foot.Y) / HIGH)
+    return (x - foot.X) ^ 2 + (z - foot.Z) ^ 2 < math.max(0, wide) ^ 2
+end
+
+-- Whether a place is inside something.
+function thicket.holds(x, y, z)
+    local top = y + ABOVE
+    for _ = 1, MOST do
+        local ray = Engine.Ray(Engine.Vector3(x, top, z), DOWN)
+        if Engine.Physics.Reach(ray, top - y, layers) == math.huge then return false end
+        local _, hit = Engine.Physics.Raycast(ray, top - y, layers)
+        local thing = hit.Transform
+        if not TREES[thing.SceneObject.Name:match("^%a+")] or isInCrown(thing, x, y, z) then return true end
+        -- A ray doesn't meet what it begins in.
+        top = hit.Point.Y - HAIR
+    end
+    return false
+end
+
+return thicket
