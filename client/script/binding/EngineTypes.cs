@@ -17,7 +17,7 @@ internal static class EngineTypes
         typeof(Selectable), typeof(Button), typeof(Toggle), typeof(Slider), typeof(InputField), typeof(ScrollView),
         typeof(RowLayout), typeof(ColumnLayout), typeof(GridLayout), typeof(LayoutElement),
         typeof(EventSystem), typeof(PointerEvent), typeof(Camera), typeof(Light), typeof(AnimationPlayer),
-        typeof(MeshRenderer), typeof(Material),
+        typeof(MeshRenderer), typeof(Material), typeof(Graphics),
         typeof(AudioSource), typeof(AudioClip), typeof(AudioListener),
         typeof(Physics), typeof(Ray), typeof(RayHit), typeof(Layers),
         typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion), typeof(Rect), typeof(Color), typeof(Color32),

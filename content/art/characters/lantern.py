@@ -43,7 +43,7 @@ def main():
         made.set("lantern", turn(track("lean", time), track("lean", time + 0.6), 0), (0, 0, HIGH + track("high", time)))
         return made
     bake(armature, "stand", 3.0, pose, loop=True)
-    glb.save("Prefab/Role/things/lantern.glb", objects, look=glb.CREATURE, looks={"glass": "Prefab/Effect/Shapes/bright.mat"})
+    glb.save("Prefab/Role/things/lantern.glb", objects, look="Prefab/Role/things/lantern.mat", looks={"glass": "Prefab/Effect/Shapes/bright.mat"})
 
 
 main()

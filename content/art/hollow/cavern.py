@@ -1,4 +1,7 @@
-"""The rock of the hollow: a round chamber under a vault, the tunnel that leads into it, and the way up to the evening."""
+"""
+The rock of the hollow: a round chamber under a vault, the hall that leads into it, and the way up to the evening. Each is wide
+and high enough for a camera that looks in from outside to see nothing but its inside.
+"""
 
 import math
 import random
@@ -15,13 +18,15 @@ JOINT = mix(SLAB, INK, 0.42)
 DARK = mix(NIGHT, INK, 0.35)
 
 CENTRE, RADIUS = Vector((0, 4, 0)), 16.0
-# Openings in the chamber's wall, in its far side towards the evening and in the near one to the tunnel: half their width,
+# Openings in the chamber's wall, in its far side towards the evening and in the near one to the hall: half their width,
 # and the height at which they become round.
 ARCH, ARCH_R, ARCH_Z = 20.0, 6.3, 3.3
 MOUTH, MOUTH_R, MOUTH_Z = -12.0, 4.2, 3.4
-# Round gates: out into the evening at the top of the stairs, and back into the valley at the tunnel's end.
+# Round gates: out into the evening at the top of the stairs, and back into the valley at the hall's end.
 EVENING, EVENING_R = Vector((-4.5, 46, 7.8)), 3.1
 BACK, BACK_R = Vector((0, -37, 1.8)), 1.9
+HALL, HIGH = 9.0, 10.5  # half the hall's width, and its height
+DOOR = MOUTH - 1.3  # where it begins, behind the chamber's wall
 STAIRS, RISE = 12, 1.05  # how many there are, and how deep each is
 FOOT = EVENING.y - 1.2 - STAIRS * RISE  # where they begin
 LOW = EVENING.z - EVENING_R  # how high they lead
@@ -51,8 +56,22 @@ def rockface(points, dice, dim=lambda p: 0.0):
 
 
 def slabs():
-    """The chamber's floor: slabs laid in rings, with dark joints between them."""
+    """
+    The floor: slabs laid in rings in the chamber and in rows in the hall, with dark joints between them. It goes on a little beyond
+    the walls, for whoever looks in from there.
+    """
     dice, shape = random.Random(3), Solid()
+    for colour, x, start, end in ((JOINT, 20, BACK.y - 14, DOOR + 1), (SLAB, 16, ARCH - 2, EVENING.y + 14)):
+        shape.add([(-x, start, -0.02), (x, start, -0.02), (x, end, -0.02), (-x, end, -0.02)], [(0, 1, 2, 3)], colour)
+    y, end = BACK.y - 14.0, DOOR + 0.9
+    while y < end - 0.1:
+        far = min(end, y + dice.uniform(1.5, 2.2))
+        x = -20 + dice.uniform(-1, 1)
+        while x < 20:
+            wide = dice.uniform(1.7, 3.4)
+            shape.add([(x, y, 0), (x + wide - 0.07, y, 0), (x + wide - 0.07, far - 0.07, 0), (x, far - 0.07, 0)], [(0, 1, 2, 3)], shade(SLAB, dice.uniform(-0.10, 0.07)))
+            x += wide
+        y = far
     radii = [0, 1.5, 3.1, 4.9, 6.8, 8.9, 11.0, 13.2, 15.4, 17.8]
     for inner, outer in zip(radii, radii[1:]):
         count = max(6, round(math.tau * (inner + outer) / 2 / 2.6))
@@ -95,7 +114,8 @@ def on_wall(t, z, rough=True):
     r = RADIUS + 0.6 - 0.05 * max(0, z - 5) ** 1.75
     p = Vector((math.cos(t) * 5, math.sin(t) * 5, z * 0.3))
     if rough:
-        r += 2.2 * noise.noise(p * 0.55) + 1.1 * noise.noise(p * 1.4 + Vector((9, 1, 4)))
+        # Nobody gets behind a bulge.
+        r += max(-1.4, 2.2 * noise.noise(p * 0.55) + 1.1 * noise.noise(p * 1.4 + Vector((9, 1, 4))))
         z += 0.7 * noise.noise(p * 1.7)
     return CENTRE + Vector((r * math.cos(t), r * math.sin(t), z))
 
@@ -116,7 +136,7 @@ def arch(radius, spring, deep=1.2):
             part.add([front[i], front[j], face[j], face[i]], [(0, 1, 2, 3)], shade(colour, 0.10))
             part.add([back[i], back[j], front[j], front[i]], [(0, 1, 2, 3)], shade(colour, -0.04))
         # All of it is seen from before it.
-        shape.put(inward(part, lambda p: 2 * p - middle - Vector((0, (deep - out) / 2, 0))))
+        shape.put(inward(part, lambda p: 2 * p - middle - Vector((0, (deep + out) / 2, 0))))
 
     for side in (-1, 1):
         z = -0.3
@@ -135,10 +155,10 @@ def arch(radius, spring, deep=1.2):
     return shape
 
 
-def above(radius, spring):
-    """Rock from an arch up to the vault."""
+def above(radius, spring, bent=0.5, more=0):
+    """Rock from an arch up to the vault, and so much more of it. Beside the opening it bends to the wall that it stands in."""
     dice, grid, outer = random.Random(6), [], radius + 0.6 + 0.1 * radius
-    rows = 6 if radius > 4 else 8
+    rows = (6 if radius > 4 else 8) + more
     for i in range(17):
         t = math.pi * i / 16
         column = []
@@ -146,10 +166,11 @@ def above(radius, spring):
             r = outer + j * 1.9
             x, z = r * math.cos(t), spring + r * math.sin(t)
             jag = 1.1 * noise.noise(Vector((x * 0.3, z * 0.3, 3))) if j else 0
-            # Beside the opening it bends to the chamber's wall.
-            bend = 0.5 * max(0, abs(x) - radius - 1) ** 1.1
-            column.append(Vector((x, 0.2 - 0.06 * j * j * math.sin(t) + jag - bend, max(z, -0.5))))
+            bend = bent * max(0, abs(x) - radius - 1) ** 1.1
+            column.append(Vector((x, 0.2 - 0.06 * min(j, 7) ** 2 * math.sin(t) + jag - bend, max(z, -0.5))))
         grid.append(column)
+    # Down to the ground beside it.
+    grid = [[Vector((p.x, p.y, -0.5)) for p in grid[0]], *grid, [Vector((p.x, p.y, -0.5)) for p in grid[-1]]]
     return inward(rockface(grid, dice, vault), Vector((0, -30, 4)))
 
 
@@ -157,7 +178,6 @@ def evening_way():
     """From the arch to the stairs, and up to the round gate that lets the evening in."""
     dice, parts = random.Random(21), Solid()
     start, end = ARCH + 0.5, EVENING.y
-    parts.add([(-16, start - 2.4, -0.02), (12, start - 2.4, -0.02), (12, end, -0.02), (-16, end, -0.02)], [(0, 1, 2, 3)], SLAB)
     grid = []
     for i in range(12):
         share = i / 11
@@ -170,10 +190,39 @@ def evening_way():
         grid.append(column)
     parts.put(inward(rockface(grid, dice), lambda p: Vector((EVENING.x * (p.y - start) / (end - start), p.y, 3))))
     parts.put(around(EVENING, EVENING_R, 30))
-    for i in range(STAIRS):
-        wide = 2.6 + i * 0.18
-        parts.box((EVENING.x - wide, end - 1.2 - (i + 1) * RISE, -0.2), (EVENING.x + wide, end, LOW * (1 - i / STAIRS)), shade(SLAB, 0.05 * (i % 2)))
     return parts
+
+
+def stairs():
+    """
+    Broad steps between two low walls. They rise a little on their way, as horses like them, so that feet that go straight from edge
+    to edge neither float nor sink in.
+    """
+    dice, shape = random.Random(9), Solid()
+    lip, wide, worn = 0.1, 3.1, mix(SLAB, PARCHMENT, 0.36)
+    low, high = EVENING.x - wide, EVENING.x + wide
+    for i in range(STAIRS):
+        near = FOOT + i * RISE
+        edge, far = near + 0.17, near + RISE if i < STAIRS - 1 else EVENING.y
+        front, back = LOW * i / STAIRS, LOW * (i + 1) / STAIRS - lip
+        level = front + (back - front) * 0.17 / RISE
+        cuts = [low, *(EVENING.x + wide * (side + dice.uniform(-0.2, 0.2)) for side in (-0.5, 0.1, 0.6)), high]
+        for a, b in zip(cuts, cuts[1:]):
+            slab = shade(SLAB, dice.uniform(-0.1, 0.08))
+            shape.add([(a, near, front), (b, near, front), (b, edge, level), (a, edge, level)], [(0, 1, 2, 3)], shade(worn, dice.uniform(-0.06, 0.04)))
+            shape.add([(a, edge, level), (b, edge, level), (b, far, back), (a, far, back)], [(0, 1, 2, 3)], slab)
+        shape.add([(low, near, front - lip - 0.1), (high, near, front - lip - 0.1), (high, near, front), (low, near, front)], [(0, 1, 2, 3)], shade(SLAB, -0.22))
+    for inner, outer in ((low, low - 0.55), (high, high + 0.55)):
+        a, b = min(inner, outer), max(inner, outer)
+        ends = [(y, z + 0.42) for y, z in ((FOOT - 0.5, 0), (FOOT, 0.05), (FOOT + STAIRS * RISE, LOW), (EVENING.y, LOW))]
+        for (y, z), (far, up) in zip(ends, ends[1:]):
+            tone = shade(SLAB, 0.1)
+            shape.add([(a, y, z), (b, y, z), (b, far, up), (a, far, up)], [(0, 1, 2, 3)], tone)
+            shape.add([(a, y, -0.2), (a, far, -0.2), (a, far, up), (a, y, z)], [(3, 2, 1, 0)], shade(SLAB, -0.2))
+            shape.add([(b, y, -0.2), (b, far, -0.2), (b, far, up), (b, y, z)], [(0, 1, 2, 3)], shade(SLAB, -0.2))
+        y, z = ends[0]
+        shape.add([(a, y, -0.2), (b, y, -0.2), (b, y, z), (a, y, z)], [(0, 1, 2, 3)], shade(SLAB, -0.1))
+    return shape
 
 
 def around(gate, radius, far):
@@ -190,23 +239,25 @@ def around(gate, radius, far):
     return wall.put(ring(radius, ROCK, 3), gate)
 
 
-def tunnel():
-    """From the valley's gate to the chamber."""
+def hall():
+    """From the valley's gate to the chamber: upright walls under a low vault."""
     dice, parts, grid = random.Random(27), Solid(), []
-    start, end = BACK.y, MOUTH - 0.3
-    parts.add([(-6, start, -0.02), (6, start, -0.02), (6, end + 1.6, -0.02), (-6, end + 1.6, -0.02)], [(0, 1, 2, 3)], SLAB)
-    for i in range(10):
-        share = i / 9
+    start, end, columns = BACK.y, DOOR + 0.1, 12
+    for i in range(columns):
+        share = i / (columns - 1)
         column = []
-        for j in range(11):
-            t = math.pi * j / 10
-            r = 4.6 + (1.3 * noise.noise(Vector((share * 4, t * 2.2, 17))) if 0 < i < 9 else 0)
-            column.append(Vector((r * math.cos(t), start + (end - start) * share, -0.4 + r * 1.4 * math.sin(t))))
+        for j in range(15):
+            t = math.pi * j / 14
+            c, s = math.cos(t), math.sin(t)
+            rough = 1 + (0.24 * noise.noise(Vector((share * 6, t * 2.6, 17))) if 0 < i < columns - 1 else 0)
+            # Wider than it is rough, so that whoever walks along the wall doesn't walk into it.
+            wide = (HALL + 0.5) * math.copysign(abs(c) ** 0.45, c) * max(rough, 0.93)
+            column.append(Vector((wide, start + (end - start) * share, -0.5 + HIGH * s ** 0.8 * rough)))
         grid.append(column)
-    parts.put(inward(rockface(grid, dice), lambda p: Vector((0, p.y, 1.5))))
-    # Its end looks the other way than the evening's.
-    wall = around(Vector((0, 0, BACK.z)), BACK_R, 9)
-    return parts.put(wall, (0, BACK.y, 0), 180)
+    parts.put(inward(rockface(grid, dice, lambda p: 0.3 * step(3, 11, p.z)), lambda p: Vector((0, p.y, 3))))
+    # Its ends look at each other.
+    parts.put(around(Vector((0, 0, BACK.z)), BACK_R, 26), (0, BACK.y, 0), 180)
+    return parts.put(arch(MOUTH_R, MOUTH_Z, 0.2).put(above(MOUTH_R, MOUTH_Z, 0, 4)), (0, DOOR, 0))
 
 
 def spikes():
@@ -222,13 +273,31 @@ def spikes():
     return shape
 
 
+def mountain():
+    """
+    What a camera outside sees beside the room into which it looks: more of the same rock, far enough away to stand behind any camera.
+    """
+    dice, grid, columns = random.Random(41), [], 40
+    for i in range(columns + 1):
+        t = math.tau * i / columns
+        column = []
+        for j in range(8):
+            r = 1 - 0.012 * j * j + (0.07 * noise.noise(Vector((math.cos(t) * 4, math.sin(t) * 4, j * 0.7))))
+            column.append(Vector((36 * r * math.cos(t), 4 + 66 * r * math.sin(t), -0.5 + 4.5 * j)))
+        grid.append(column)
+    floor = Solid().add([(-45, -75, -0.06), (45, -75, -0.06), (45, 80, -0.06), (-45, 80, -0.06)], [(0, 1, 2, 3)], SLAB)
+    return floor.put(inward(rockface(grid, dice, vault), CENTRE + Vector((0, 0, 9))))
+
+
 def height(x, y):
     """Where feet go: level ground, and the stairs as a slope."""
     return LOW * min(1, max(0, (y - FOOT) / (STAIRS * RISE)))
 
 
 def can_stand(x, y):
-    if math.hypot(x - CENTRE.x, y - CENTRE.y) < RADIUS - 1.6 or y < CENTRE.y and abs(x) < MOUTH_R - 0.2 and y > BACK.y + 0.5:
+    if math.hypot(x - CENTRE.x, y - CENTRE.y) < RADIUS - 1.6:
+        return True
+    if BACK.y + 0.5 < y < CENTRE.y and abs(x) < (HALL - 1.8 if y < DOOR - 0.9 else MOUTH_R - 0.2):
         return True
     if y < CENTRE.y or y > EVENING.y - 0.2:
         return False

@@ -28,6 +28,7 @@ LOOKS = {
     "halo": "Scene/Hollow/shine.mat",
     "beam": "Scene/Hollow/shine.mat",
     "mist": "Scene/Hollow/mist.mat",
+    "mountain": "Scene/Hollow/mountain.mat",
     "view": "Scene/Hollow/view.mat",
     "veil": "Scene/Hollow/veil.mat",
 }
@@ -40,6 +41,8 @@ STONES = (
     (124, 5.0, 1.9, 0), (144, 6.3, 2.2, 0.3), (161, 4.7, 1.9, 0), (181, 5.8, 2.1, 0.4), (202, 4.6, 1.8, 0), (226, 5.6, 2.0, 0.2), (246, 4.8, 1.8, 0),
     (56, 5.4, 2.0, 0), (40, 4.6, 1.8, 0.2), (23.5, 6.0, 2.2, 0.5), (2, 4.9, 1.9, 0), (-20, 5.4, 2.0, 0), (-43, 5.9, 2.1, 0.3), (-64, 4.7, 1.8, 0),
 )
+# And in the hall: how far along it, on which side, height and width.
+HALL_STONES = ((-18.5, 1, 4.9, 1.9), (-18.0, -1, 5.3, 2.0), (-29.5, 1, 5.2, 1.9), (-30.2, -1, 4.6, 1.8))
 
 
 def way_stone(seed, tall, wide, signs):
@@ -88,11 +91,14 @@ def disc(radius, colour, sides=10):
 
 
 def way_stones():
-    """All around the chamber; returns them, and outlines to walk around."""
+    """All around the chamber, and along the hall; returns them, and outlines to walk around."""
     things, holes = [], []
-    for seed, (angle, tall, wide, off) in enumerate(STONES):
+    places = []
+    for angle, tall, wide, off in STONES:
         t, r = math.radians(angle), RADIUS - 2.4 - off
-        spot = CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0))
+        places.append((CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0)), angle, tall, wide))
+    places += [(Vector((side * (cavern.HALL - 1.4), y, 0)), 90 - 90 * side, tall, wide) for y, side, tall, wide in HALL_STONES]
+    for seed, (spot, angle, tall, wide) in enumerate(places):
         for kind, part in zip(("stone", "sign", "halo"), way_stone(seed + 11, tall, wide, COLUMNS[seed % len(COLUMNS)])):
             thing = place(part.mesh(f"{kind}{seed}"), spot, angle - 90)
             thing.rotation_euler = (math.radians(2), math.radians((seed * 37 % 7) - 3), math.radians(angle - 90))
@@ -112,6 +118,10 @@ def rubble():
             continue
         r, size = RADIUS - dice.uniform(-0.2, 1.4), dice.uniform(0.2, 0.95)
         things.append(place(dice.choice(meshes), CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.1 * size)), dice.uniform(0, 360), size))
+    for i in range(34):
+        side, size = 1 - 2 * (i % 2), dice.uniform(0.2, 0.9)
+        spot = side * (cavern.HALL - dice.uniform(-0.2, 0.9)), dice.uniform(BACK.y + 1, cavern.DOOR - 1), 0.1 * size
+        things.append(place(dice.choice(meshes), spot, dice.uniform(0, 360), size))
     return things
 
 
@@ -168,8 +178,8 @@ def mist():
 
 def build():
     stones, holes = way_stones()
-    rock = [cavern.slabs(), cavern.walls(), cavern.evening_way(), cavern.tunnel(), cavern.spikes()]
-    things = [place(part.mesh(name)) for name, part in zip(("floor", "walls", "evening", "tunnel", "spikes"), rock)]
+    rock = [cavern.slabs(), cavern.walls(), cavern.evening_way(), cavern.stairs(), cavern.hall(), cavern.spikes(), cavern.mountain()]
+    things = [place(part.mesh(name)) for name, part in zip(("floor", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
     for name, (radius, spring), at, turn in (("arch", (cavern.ARCH_R, cavern.ARCH_Z), ARCH, 0), ("mouth", (cavern.MOUTH_R, cavern.MOUTH_Z), cavern.MOUTH, 180)):
         things.append(place(cavern.arch(radius, spring).put(cavern.above(radius, spring)).mesh(name), (0, at, 0), turn))
     things += [view(), place(veil(cavern.BACK_R, SKY).mesh("veil"), BACK, 180), *rubble(), *stones]
@@ -180,7 +190,7 @@ def build():
 def ground():
     """What one clicks on, and what the camera keeps above."""
     shape = Solid()
-    xs, ys = (-18, 18), (BACK.y, cavern.FOOT, cavern.FOOT + cavern.STAIRS * cavern.RISE, EVENING.y + 4)
+    xs, ys = (-45, 45), (BACK.y - 25, cavern.FOOT, cavern.FOOT + cavern.STAIRS * cavern.RISE, EVENING.y + 25)
     for a, b in zip(ys, ys[1:]):
         shape.add([(xs[0], a, cavern.height(0, a)), (xs[1], a, cavern.height(0, a)), (xs[1], b, cavern.height(0, b)), (xs[0], b, cavern.height(0, b))], [(0, 1, 2, 3)], ROCK)
     return place(shape.mesh("ground"))

@@ -4,7 +4,7 @@ local events = require("events")
 local routines = require("routines")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Their keys in the file of the place: in the arch, and in the tunnel's mouth.
+-- Their keys in the file of the place: in the arch, and in the opening to the hall.
 local KEYS = { "61", "62" }
 local SINKS, SINKING = "disappear", 1.6
 

@@ -15,15 +15,6 @@ bool IsLeftOut(float part)
     return part < (float(order[p.y * 4 + p.x]) + 0.5) / 16.0;
 }
 
-// What stands before the middle of the picture opens there in a round window with a soft rim, the wider the less solid it is;
-// at 0 nothing is left.
-bool IsOpen(float solid)
-{
-    float away = length((gl_FragCoord.xy - _Screen.xy * vec2(0.5, 0.37)) * vec2(1.0, 0.78)) / _Screen.y;
-    float wide = 0.56 * Ramp(1.0, 0.35, solid) + 0.85 * Ramp(0.35, 0.0, solid);
-    return IsLeftOut(Ramp(wide - 0.08, wide, away));
-}
-
 // What hides somebody fades whole: so much less of it is left, and nothing before it isn't solid at all.
 bool IsFaded(float solid)
 {

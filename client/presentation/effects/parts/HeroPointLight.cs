@@ -1,7 +1,7 @@
 using System.Numerics;
 using Engine;
 
-/// <summary>Makes the light on its object the one that the hero carries, which shaders know by name.</summary>
+/// <summary>Makes the light on its object the one that the hero carries, which shaders know by name, as they do his place.</summary>
 public sealed class HeroPointLight : Behaviour
 {
     private Light? mLight;
@@ -12,7 +12,9 @@ public sealed class HeroPointLight : Behaviour
         bool isLit = light != null && light.Enabled && light.SceneObject.ActiveInHierarchy;
         if (isLit)
         {
-            Graphics.SetGlobal("_HeroLightPos", new Vector4(light!.Transform.Position, 0));
+            Transform place = light!.Transform;
+            Graphics.SetGlobal("_HeroLightPos", new Vector4(place.Position, 0));
+            Graphics.SetGlobal("_HeroPos", new Vector4((place.Parent.OrNull() ?? place).Position, 0));
             Graphics.SetGlobal("_HeroLightCol", light.Color);
             Graphics.SetGlobal("_HeroLightRangeSq", light.Range * light.Range);
             Graphics.SetGlobal("_HeroLightIntensity", light.Intensity);

@@ -7,7 +7,7 @@ property color _Evening F4E2CC          // the air beyond the arch, where the ev
 property color _Dusk 6C7590             // and away from it
 property vector _Gate 3.4 3 11 0        // where that is, and how far its light reaches
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
-property float _Mouth 11                // where the tunnel ends
+property vector _Mouth 12 4.2 3.4 0      // the same of the opening to the hall
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
 pass
 
@@ -15,27 +15,65 @@ shared
 varying float vSolid;
 #ifdef VERTEX
 #ifdef HERO_POINT_LIGHT
-uniform vec4 _HeroLightPos;
+uniform vec4 _HeroPos;
 #endif
 
-// What stands between the camera and the hero goes whole, with the signs on it. Rock that has no place of its own stays.
+// A stone between the camera and the hero goes whole, with the signs on it.
 void Stand()
 {
     Place(0.0);
     vSolid = 1.0;
 #ifdef HERO_POINT_LIGHT
     mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
-    vec2 hero = _HeroLightPos.xz, place = vec2(matrix[0].w, matrix[2].w), way = _CameraPosition.xz - hero;
-    float before = dot(place - hero, normalize(way));
-    // Who stands in an arch is seen from its sides too.
-    if (place.x == 0.0)
-        before += clamp(3.0 - abs(place.y - hero.y), 0.0, 1.0) * abs(normalize(way).x);
-    if (place != vec2(0.0))
-        vSolid = clamp(max(0.4 - before, before - length(way)), 0.0, 1.0);
+    vec2 hero = _HeroPos.xz, place = vec2(matrix[0].w, matrix[2].w), way = _CameraPosition.xz - hero;
+    if (place.x == 0.0) return;
+    float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
+    // It is wide, as he is.
+    vSolid = clamp(max(0.4 - clamp(1.8 - beside, 0.0, 0.9) - before, before - length(way) - 1.2) * 8.0, 0.0, 1.0);
     // While he fights the stones beside him hide neither his foe nor the ground.
-    if (place.x != 0.0)
-        vSolid *= mix(1.0, clamp(distance(place, hero) - 5.0, 0.0, 1.0), _Bars);
+    vSolid *= mix(1.0, clamp((distance(place, hero) - 5.0) * 8.0, 0.0, 1.0), _Bars);
 #endif
+}
+#else
+// The hero's room: between which values of z it lies, its middle, and half its width.
+// Then the room that he has just left, and how much of that is still there.
+uniform vec4 _HeroRoom, _LeftRoom;
+uniform float _LeftShare;
+
+// How far from an opening's middle a way leads past it: within it as long as that is less than half its width.
+float Past(vec4 opening, vec3 way)
+{
+    vec3 past = vWorld + way * ((opening.x - vWorld.z) / way.z);
+    return length(vec2(past.x, max(past.y - opening.z, 0.0)));
+}
+
+// Whether this is in a room, or seen from there through the opening at its end. A camera that stands outside looks past all that
+// is before the room, its own wall too.
+bool IsSeenFrom(vec4 room)
+{
+    const float WALL = 3.0, CHAMBER = -4.0;
+    vec3 eye = _CameraPosition.xyz;
+    if (vWorld.y < 0.05 || room.x == room.y) return true;
+    if (vWorld.z > room.x && vWorld.z < room.y)
+    {
+        // The chamber is round; the others go on along z.
+        bool isRound = room.x < CHAMBER && room.y > CHAMBER;
+        vec2 middle = vec2(room.z, CHAMBER), here = vWorld.xz - middle, from = eye.xz - middle;
+        if (!isRound) here.y = from.y = 0.0;
+        float wide = room.w * room.w;
+        return dot(here, here) < wide || dot(here, from) < wide;
+    }
+    bool isFar = vWorld.z < room.x;
+    float end = isFar ? room.x : room.y;
+    if (isFar == eye.z < end) return false;
+    return abs(vWorld.z - end) < WALL || Past(end < 0.0 ? _Arch : _Mouth, eye - vWorld) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3;
+}
+
+bool IsHidden()
+{
+    float seen = float(IsSeenFrom(_HeroRoom));
+    if (_LeftShare > 0.0) seen = mix(seen, float(IsSeenFrom(_LeftRoom)), _LeftShare);
+    return IsLeftOut(min(seen, vSolid));
 }
 #endif
 
@@ -46,37 +84,22 @@ void main()
 }
 
 fragment
-// How far from the arch's middle a way leads past it: within its opening as long as that is less than half its width.
-float PastArch(vec3 way)
-{
-    vec3 past = vWorld + way * ((_Arch.x - vWorld.z) / way.z);
-    return length(vec2(past.x, max(past.y - _Arch.z, 0.0)));
-}
-
-// How much of the sun gets past the arch, and past the bars in it. Their shades grow softer on their way.
+// How much of the sun gets past the arch, the bars in it, and the opening to the hall. Their shades grow softer on their way.
 float Evening()
 {
     const float GAP = 0.95, THICK = 0.11;
     vec3 toSun = _Suns[0].xyz;
+    if (vWorld.z < _Arch.x) return 1.0;
     float soft = 0.03 + 0.007 * (vWorld.z - _Arch.x), x = vWorld.x + toSun.x * ((_Arch.x - vWorld.z) / toSun.z);
     float gap = abs(fract(x / GAP + 0.5) - 0.5) * GAP;
-    float through = Ramp(_Arch.y + 0.5, _Arch.y - 0.5, PastArch(toSun)) * (1.0 - 0.8 * _Bars * Ramp(THICK + soft, THICK - soft, gap));
-    return vWorld.z < _Arch.x ? 1.0 : through;
+    float through = Ramp(_Arch.y + 0.5, _Arch.y - 0.5, Past(_Arch, toSun)) * (1.0 - 0.8 * _Bars * Ramp(THICK + soft, THICK - soft, gap));
+    return vWorld.z < _Mouth.x ? through : through * Ramp(_Mouth.y + 0.2, _Mouth.y - 0.2, Past(_Mouth, toSun));
 }
 
 void main()
 {
-    if (IsLeftOut(vSolid)) discard;
+    if (IsHidden()) discard;
     vec3 normal = normalize(vNormal);
-#ifdef HERO_POINT_LIGHT
-    // Neither the ways out of the chamber hide him who is in it, nor the gate's stones him who stands before them.
-    vec3 eye = _CameraPosition.xyz, hero = _HeroLightPos.xyz;
-    float solid = Ramp(_Mouth - 2.5, _Mouth - 0.5, hero.z) * Ramp(_Mouth + 23.0, _Mouth + 21.0, hero.z);
-    bool isWay = (vWorld.z > _Mouth || vWorld.z < _Arch.x) && vWorld.y > 0.1;
-    if (isWay && distance(vWorld, eye) < distance(hero, eye) - 1.5 && IsLeftOut(solid)) discard;
-    // Through the chamber's wall one sees him, but not on through it what lies beyond.
-    if (vWorld.z < _Arch.x - 1.0 && min(eye.z, hero.z) > _Arch.x && PastArch(eye - vWorld) > _Arch.y + 1.5) discard;
-#endif
     float evening = Evening();
     vec3 light = GatherLight(vWorld, normal, evening);
     // The floor before the arch is bright with it.
@@ -87,5 +110,7 @@ void main()
     float behind = Ramp(_Arch.x, _Arch.x - 14.0, vWorld.z);
     vec3 beyond = mix(_Evening.rgb, _Dusk.rgb, Ramp(0.0, _Gate.z, length(vWorld.xy - _Gate.xy)));
     vec3 air = mix(_FogColor.rgb, beyond, behind);
-    oColor = vec4(mix(Soften(vColor.rgb * light), air, max(FogAmount(vWorld), 0.8 * behind)), 1.0);
+    // Whoever stands in it sees what is near him as it is.
+    float haze = 0.8 * behind * Ramp(6.0, 24.0, distance(vWorld, _CameraPosition.xyz));
+    oColor = vec4(mix(Soften(vColor.rgb * light), air, max(FogAmount(vWorld), haze)), 1.0);
 }

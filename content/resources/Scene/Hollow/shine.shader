@@ -19,5 +19,6 @@ void main()
 fragment
 void main()
 {
+    if (IsHidden()) discard;
     oColor = vColor;
 }

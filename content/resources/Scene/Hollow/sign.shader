@@ -14,6 +14,6 @@ void main()
 fragment
 void main()
 {
-    if (IsLeftOut(vSolid)) discard;
+    if (IsHidden()) discard;
     oColor = vec4(Fog(vColor.rgb, vWorld), 1.0);
 }

@@ -12,7 +12,7 @@ property float _RimIntensity 1
 property float _RimDir 0.4              // how much of it comes from above
 property float _Cull 2
 property float _ZWrite 1
-keyword HERO_POINT_LIGHT OPENS          // a window where it stands between the hero and the camera
+keyword HERO_POINT_LIGHT
 pass
   cull _Cull
   write _ZWrite
@@ -71,7 +71,8 @@ vec4 Body(vec3 normal)
     base.rgb *= mix(_RampDarkCol.rgb, _RampLightCol.rgb, LightSteps(dot(normal, _Suns[0].xyz)));
     vec3 color = Paint(base.rgb, vWorld, normal) + _EmissiveCol.rgb;
 #ifdef HERO_POINT_LIGHT
-    color += base.rgb * HeroLight(normal);
+    // A lantern is bright in the dark: whom the sun reaches doesn't burn out.
+    color += base.rgb * HeroLight(normal) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
 #endif
     color += _RimColor.rgb * (_RimIntensity * Outline(normal, _RimPower) * (1.0 - _RimDir + _RimDir * normal.y));
     return vec4(color, base.a);
@@ -102,9 +103,5 @@ void main()
 fragment
 void main()
 {
-#if defined(OPENS) && defined(HERO_POINT_LIGHT)
-    float before = distance(_HeroLightPos.xyz, _CameraPosition.xyz) - distance(vWorld, _CameraPosition.xyz);
-    if (IsOpen(mix(1.0, 0.65, Ramp(1.0, 2.5, before)))) discard;
-#endif
     oColor = Seen(Body(Normal()));
 }

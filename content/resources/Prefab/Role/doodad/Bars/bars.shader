@@ -6,7 +6,7 @@ pass
 fragment
 void main()
 {
-    if (IsLeftOut(vSolid)) discard;
+    if (IsHidden()) discard;
     vec3 light = GatherLight(vWorld, normalize(vNormal), 1.0);
     oColor = vec4(Fog(Soften(vColor.rgb * light), vWorld), 1.0);
 }

@@ -1,0 +1,130 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>What the player sees of himself and of his foe in the hollow, wherever he stands and however he turns the camera.</summary>
+public sealed class SightJourney : WindowJourney
+{
+    private const int TURN = 60;
+    /// <summary>By so much a colour may differ where nothing stands before it.</summary>
+    private const int NEAR = 24;
+    /// <summary>Such a part of somebody is seen at least: the rest are the shades that he throws on walls.</summary>
+    private const float WHOLE = 0.9f;
+
+    /// <summary>Along the walls of the chamber.</summary>
+    private static readonly Vector3[] mRound =
+        [.. Enumerable.Range(0, 8).Select(i => new Vector3(MathF.Sin(i * MathF.PI / 4 + 0.4f), 0, MathF.Cos(i * MathF.PI / 4 + 0.4f)) * 14.2f - 4 * Vector3.UnitZ)];
+
+    /// <summary>Along those of the hall, in both openings, and on the way up to the evening.</summary>
+    private static readonly Vector3[] mOthers =
+    [
+        new(7, 0, 34), new(7, 0, 23.5f), new(6, 0, 15.6f), new(-7, 0, 15.8f), new(-7, 0, 23.5f), new(-6, 0, 35), new(0, 0, 34), new(0, 0, 12.5f),
+        new(0, 0, -20), new(-4, 0, -24), new(6.8f, 1.5f, -36), new(4.5f, 4, -42.5f),
+    ];
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+
+    protected override HostOptions Options => base.Options with { Width = 480, Height = 270 };
+
+    [WindowFact]
+    public void Nothing_stands_before_him_or_his_foe_along_the_walls_of_the_hollow()
+    {
+        EnterValley(isOnline: false);
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        Until(() => GlobalContext.flowManager.isRunning, "the way");
+        UntilThere(HOLLOW);
+        UntilOpen("valley");
+        Step(60);
+        Run("for id in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId) end");
+        LookAround([.. mOthers, .. mRound]);
+
+        GoTo(new(0, 0, 0));
+        Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
+        Step(90);
+        Run("for id, being in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId and not being.guards) end");
+        LookAround(mRound);
+    }
+
+    private static void Run(string script) =>
+        Assert.True(GlobalContext.luaManager.Machine!.Run($"local beings = require('beings') {script}"));
+
+    private static void GoTo(Vector3 spot) => KxLuaWrapper.RolePosition(Scene.GetHeroID(), spot.X, spot.Y, spot.Z);
+
+    private void LookAround(Vector3[] spots)
+    {
+        Transform eye = Camera.Main!.Transform;
+        var hidden = new List<string>();
+        Engine.Picture.Every = int.MaxValue;
+        foreach (Vector3 spot in spots)
+        {
+            GoTo(spot);
+            for (int turn = 0; turn < 360; turn += TURN)
+            {
+                // Whoever fights there mustn't end it.
+                Scene.GetHeroData()!.coreProp.SetProp(Data.PropDefine.hp, 1000);
+                Run($"require('play.camera').turn({TURN} * 4, 0)");
+                Step(3, 0.3f);
+                float part = FindSeenPart();
+                if (part >= WHOLE)
+                    continue;
+                hidden.Add($"{part:P0} at {spot}, looking to {eye.LocalEulerAngles.Y:F0} degrees");
+                Draw();
+                Picture($"hidden {hidden.Count}");
+                Engine.Picture.Every = int.MaxValue;
+            }
+        }
+        Assert.True(hidden.Count == 0, string.Join("\n", hidden));
+    }
+
+    /// <summary>Of all beings in the picture, compared with a picture in which only the ground is there besides.</summary>
+    private float FindSeenPart()
+    {
+        Camera eye = Camera.Main!;
+        int layers = eye.CullingMask;
+        Transform rock = SceneObject.Find("map/hollow")!.Transform;
+        Color32[] seen = Draw();
+        Show(rock, false);
+        Color32[] bare = Draw();
+        eye.CullingMask &= ~(1 << Layers.IndexOf("Entity"));
+        Color32[] empty = Draw();
+        eye.CullingMask = layers;
+        Show(rock, true);
+
+        int all = 0, same = 0, width = Screen.Width;
+        for (int i = width; i < seen.Length - width; i++)
+        {
+            // Edges are smoothed.
+            if (!IsBody(i - 1) || !IsBody(i) || !IsBody(i + 1) || !IsBody(i - width) || !IsBody(i + width))
+                continue;
+            all++;
+            if (Differ(seen[i], bare[i]) < NEAR)
+                same++;
+        }
+        return (float)same / all;
+
+        bool IsBody(int i) => Differ(bare[i], empty[i]) > NEAR;
+    }
+
+    private static void Show(Transform rock, bool isShown)
+    {
+        for (int i = 0; i < rock.ChildCount; i++)
+        {
+            SceneObject part = rock.GetChild(i).SceneObject;
+            if (part.Name is not ("floor" or "stairs" or "mountain"))
+                part.SetActive(isShown);
+        }
+    }
+
+    private Color32[] Draw()
+    {
+        Engine.Picture.Every = 1;
+        Host.Step(0);
+        Engine.Picture.Every = int.MaxValue;
+        return Screen.ReadPixels();
+    }
+
+    private static int Differ(Color32 a, Color32 b) => Math.Max(Math.Abs(a.R - b.R), Math.Max(Math.Abs(a.G - b.G), Math.Abs(a.B - b.B)));
+}
