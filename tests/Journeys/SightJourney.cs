@@ -44,6 +44,12 @@ public sealed class SightJourney : WindowJourney
         GoTo(new(0, 0, 0));
         Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
         Step(90);
+        // The fight stands still, so that each picture shows the same.
+        Run("""
+            require('hollow.cairn').step = function() end
+            require('hollow.squire').step = function() end
+            """);
+        Step(150);
         Run("for id, being in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId and not being.guards) end");
         LookAround(mRound);
     }

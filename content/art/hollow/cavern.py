@@ -61,8 +61,6 @@ def slabs():
     the walls, for whoever looks in from there.
     """
     dice, shape = random.Random(3), Solid()
-    for colour, x, start, end in ((JOINT, 20, BACK.y - 14, DOOR + 1), (SLAB, 16, ARCH - 2, EVENING.y + 14)):
-        shape.add([(-x, start, -0.02), (x, start, -0.02), (x, end, -0.02), (-x, end, -0.02)], [(0, 1, 2, 3)], colour)
     y, end = BACK.y - 14.0, DOOR + 0.9
     while y < end - 0.1:
         far = min(end, y + dice.uniform(1.5, 2.2))
@@ -89,6 +87,9 @@ def slabs():
             size = len(top)
             shape.add(top, [tuple(range(size))], shade(SLAB, dice.uniform(-0.10, 0.07)))
             shape.add(border + top, [(i, (i + 1) % size, size + (i + 1) % size, size + i) for i in range(size)], JOINT)
+    # What lies below them comes last: then it is drawn only where it shows.
+    for colour, x, start, end in ((JOINT, 20, BACK.y - 14, DOOR + 1), (SLAB, 16, ARCH - 2, EVENING.y + 14)):
+        shape.add([(-x, start, -0.02), (x, start, -0.02), (x, end, -0.02), (-x, end, -0.02)], [(0, 1, 2, 3)], colour)
     return shape
 
 

@@ -51,8 +51,11 @@ class Sheet:
         return points, [(face, [self.kinds[i] for i in origin]) for face, origin in zip(faces, origins)]
 
 
-def union(outlines, near=0.05):
-    """The borders of all that lies in any of the outlines. Holes have borders of their own: who is in two is outside."""
+def union(outlines, near=0.05, hole=0.0):
+    """
+    The borders of all that lies in any of the outlines. Holes have borders of their own, if they are as large as that: who is in two
+    is outside.
+    """
     sheet = Sheet()
     for outline in outlines:
         sheet.area("", outline)
@@ -79,7 +82,7 @@ def union(outlines, near=0.05):
             if at == first:
                 break
         lines.append(simplify(line, near))
-    return [line for line in lines if len(line) > 2 and abs(_area(line)) > 0.02]
+    return [line for line in lines if len(line) > 2 and not -max(hole, 0.02) < _area(line) < 0.02]
 
 
 def _area(line):
@@ -115,8 +118,8 @@ def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=()):
 
 def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
     """
-    Where one can stand and a disc as wide as that fits, too. Ways that are narrower stay if they lead on. Returns a function like
-    the one it got.
+    Where one can stand and a disc as wide as that fits, too. Ways that are narrower stay if they lead on, or to a place that is kept.
+    Returns a function like the one it got.
     """
     from scipy import ndimage
 
@@ -154,6 +157,10 @@ def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
                 if inside[i, j] > 0 and is_in(low[0] + i * cell, low[1] + j * cell, corners):
                     inside[i, j] = -cell / 2
 
+    for x, y in kept:
+        for i, j in numpy.argwhere(free):
+            if math.hypot(low[0] + i * cell - x, low[1] + j * cell - y) < 1.4:
+                inside[i, j] = max(inside[i, j], 5 * cell)
     inside = ndimage.gaussian_filter(inside, 1.0)
 
     def holds(x, y):

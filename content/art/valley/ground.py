@@ -101,7 +101,7 @@ class Shade:
             r, low, rise = (tall * v * size for v in (0.21 * (1 - t) ** 0.9 + 0.035, 0.17 + 0.68 * t, 0.26 - 0.07 * t))
             hem, tip = foot + along * (low - 0.1 * rise), foot + along * (low + rise)
             # Its hem has teeth.
-            around = [(math.radians(66 + 19 * k), r * (0.84 if k % 2 else 1)) for k in range(13)]
+            around = [(math.radians(66 + 19 * k), r * (0.68 if k % 2 else 1.04)) for k in range(13)]
             self.outlines.append([tip] + [hem + (way * math.cos(a) + across * math.sin(a)) * far for a, far in around])
 
     def cliff(self, tops):
@@ -176,7 +176,8 @@ def ground(shade):
     for kind, more in (("lip", 0.11), ("path", 0)):
         for i, j in zip(count, count[1:]):
             sheet.area(kind, [path_side(i, -1, more), path_side(i, 1, more), path_side(j, 1, more), path_side(j, -1, more)])
-    for outline in union(shade.outlines):
+    # Between two trees no sliver of light stays.
+    for outline in union(shade.outlines, 0.05, 3.0):
         sheet.area("shade", cut(outline))
     for cloud in CLOUDS:
         for more in (0, EDGE):
@@ -308,6 +309,6 @@ def foam():
     return heap
 
 
-def walkable(holes, gates):
-    """The mesh for navigation. Holes are outlines to walk around, gates places that one must get to between them."""
-    return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes, 3.5, gates)
+def walkable(holes, kept):
+    """The mesh for navigation. Holes are outlines to walk around; kept are places that one must get to between them."""
+    return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes, 3.5, kept)

@@ -288,7 +288,7 @@ def spring(meadow):
     meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(("grass", "flowers", "clover"))
                       or land.from_stream(*thing.location[:2]) > land.STREAM_WIDE + 0.35]
     x, y = land.STREAM_LINE[0]
-    for i, (dx, dy, size) in enumerate(((-0.7, 0.1, 0.75), (-0.1, 0.9, 0.5), (0.1, -0.85, 0.42), (1.5, -1.0, 0.25), (2.9, 0.95, 0.22))):
+    for i, (dx, dy, size) in enumerate(((-0.7, 0.1, 0.75), (0.5, 0.85, 0.3), (0.1, -0.85, 0.42), (1.5, -1.0, 0.25), (2.9, 0.95, 0.22))):
         kind = f"rock{i % 4}" + ("" if meadow.shade.sun(x + dx, y + dy) > 0.5 else "shade")
         mesh = next(thing.data for thing in meadow.objects if thing.data.name == kind)
         meadow.put(mesh, x + dx, y + dy, i * 70, size, radius=1.05 if size > 0.3 else 0, sink=-0.12 * size)
@@ -302,7 +302,7 @@ def build():
     plant(meadow)
     spring(meadow)
     sheet = ground.ground(meadow.shade)
-    walkable = place(ground.walkable(meadow.holes, [(20.6, 3.1)]).mesh("walkable", smooth=True))
+    walkable = place(ground.walkable(meadow.holes, [(20.6, 3.1), (-22.5, 11.1)]).mesh("walkable", smooth=True))
     things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
     return [*things, *meadow.objects], walkable
 

@@ -1,6 +1,7 @@
 -- The hollow's rock has only an inside, so that the camera looks in from everywhere. Of all other rooms than the hero's one sees
--- only what shows through the openings between them; this tells the rock where he is.
+-- only what shows through the openings between them; this tells the rock where he is, and where his foe.
 local beings = require("beings")
+local cairn = require("hollow.cairn")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
@@ -26,8 +27,12 @@ local watching
 
 -- Each frame.
 local function watch()
-    local room, since
+    local room, since, foe
     while true do
+        if foe or cairn.foe() then
+            foe = cairn.foe()
+            tell("_FoePos", foe and { foe.x, foe.y, foe.z, 1 } or NOWHERE)
+        end
         local hero = beings.hero()
         local now = hero and find(hero, room or ROOMS[3]) or room
         if now ~= room then
@@ -49,6 +54,7 @@ local function leave()
     routines.stop(watching)
     watching = nil
     tell("_HeroRoom", NOWHERE)
+    tell("_FoePos", NOWHERE)
 end
 
 events.listen(events.SCENE_OPENED, function()

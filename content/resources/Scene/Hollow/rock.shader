@@ -13,28 +13,7 @@ pass
 
 shared
 varying float vSolid;
-#ifdef VERTEX
-#ifdef HERO_POINT_LIGHT
-uniform vec4 _HeroPos;
-#endif
 
-// A stone between the camera and the hero goes whole, with the signs on it.
-void Stand()
-{
-    Place(0.0);
-    vSolid = 1.0;
-#ifdef HERO_POINT_LIGHT
-    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
-    vec2 hero = _HeroPos.xz, place = vec2(matrix[0].w, matrix[2].w), way = _CameraPosition.xz - hero;
-    if (place.x == 0.0) return;
-    float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
-    // It is wide, as he is.
-    vSolid = clamp(max(0.4 - clamp(1.8 - beside, 0.0, 0.9) - before, before - length(way) - 1.2) * 8.0, 0.0, 1.0);
-    // While he fights the stones beside him hide neither his foe nor the ground.
-    vSolid *= mix(1.0, clamp((distance(place, hero) - 5.0) * 8.0, 0.0, 1.0), _Bars);
-#endif
-}
-#else
 // The hero's room: between which values of z it lies, its middle, and half its width.
 // Then the room that he has just left, and how much of that is still there.
 uniform vec4 _HeroRoom, _LeftRoom;
@@ -53,7 +32,7 @@ bool IsSeenFrom(vec4 room)
 {
     const float WALL = 3.0, CHAMBER = -4.0;
     vec3 eye = _CameraPosition.xyz;
-    if (vWorld.y < 0.05 || room.x == room.y) return true;
+    if (vWorld.y < 0.05 && (vWorld.z > _Arch.x || room.y < _Arch.x) || room.x == room.y) return true;
     if (vWorld.z > room.x && vWorld.z < room.y)
     {
         // The chamber is round; the others go on along z.
@@ -69,11 +48,40 @@ bool IsSeenFrom(vec4 room)
     return abs(vWorld.z - end) < WALL || Past(end < 0.0 ? _Arch : _Mouth, eye - vWorld) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3;
 }
 
+#ifdef VERTEX
+#ifdef HERO_POINT_LIGHT
+uniform vec4 _HeroPos;
+uniform vec4 _FoePos;       // w is 0 while there is none
+#endif
+
+// A stone between the camera and the hero goes whole, with the signs on it, and so does one before his foe.
+void Stand()
+{
+    Place(0.0);
+    vSolid = 1.0;
+#ifdef HERO_POINT_LIGHT
+    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    vec2 hero = _HeroPos.xz, place = vec2(matrix[0].w, matrix[2].w), way = _CameraPosition.xz - hero;
+    if (place.x == 0.0) return;
+    float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
+    // It is wide, as he is.
+    vSolid = clamp(max(0.4 - clamp(1.8 - beside, 0.0, 0.9) - before, before - length(way) - 1.2) * 8.0, 0.0, 1.0);
+    if (_FoePos.w == 0.0) return;
+    // Nor does one beside him hide the ground where he fights.
+    vSolid *= clamp((distance(place, hero) - 5.0) * 8.0, 0.0, 1.0);
+    way = _CameraPosition.xz - _FoePos.xz;
+    before = dot(place - _FoePos.xz, normalize(way));
+    beside = length(place - _FoePos.xz - normalize(way) * before);
+    vSolid *= clamp(max(beside - 3.4, -before) * 8.0, 0.0, 1.0);
+#endif
+}
+#else
 bool IsHidden()
 {
     float seen = float(IsSeenFrom(_HeroRoom));
     if (_LeftShare > 0.0) seen = mix(seen, float(IsSeenFrom(_LeftRoom)), _LeftShare);
-    return IsLeftOut(min(seen, vSolid));
+    seen = min(seen, vSolid);
+    return seen < 1.0 && IsLeftOut(seen);
 }
 #endif
 

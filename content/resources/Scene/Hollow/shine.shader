@@ -13,12 +13,11 @@ vertex
 void main()
 {
     Stand();
-    vColor.a *= vSolid * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
+    vColor.a *= float(IsSeenFrom(_HeroRoom)) * vSolid * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
 }
 
 fragment
 void main()
 {
-    if (IsHidden()) discard;
     oColor = vColor;
 }
