@@ -284,11 +284,11 @@ def plant(meadow):
 
 
 def spring(meadow):
-    """Rocks between which the stream wells up, and no grass in it."""
+    """The stream wells up beside a rock; no grass grows in it."""
     meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(("grass", "flowers", "clover"))
                       or land.from_stream(*thing.location[:2]) > land.STREAM_WIDE + 0.35]
     x, y = land.STREAM_LINE[0]
-    for i, (dx, dy, size) in enumerate(((-0.7, 0.1, 0.75), (0.5, 0.85, 0.3), (0.1, -0.85, 0.42), (1.5, -1.0, 0.25), (2.9, 0.95, 0.22))):
+    for i, (dx, dy, size) in enumerate(((0.5, 0.8, 0.28), (0.1, -0.85, 0.42), (1.5, -1.0, 0.25), (2.9, 0.95, 0.22))):
         kind = f"rock{i % 4}" + ("" if meadow.shade.sun(x + dx, y + dy) > 0.5 else "shade")
         mesh = next(thing.data for thing in meadow.objects if thing.data.name == kind)
         meadow.put(mesh, x + dx, y + dy, i * 70, size, radius=1.05 if size > 0.3 else 0, sink=-0.12 * size)

@@ -14,9 +14,8 @@ local Talk = window.kind("UI/Windows/talk.prefab")
 local APART = 4
 -- Degrees a second by which the two turn to each other.
 local TURN = 300
--- The hero makes so short a step towards whom he speaks with, in metres, unless he is as near as this: his friends only see him turn
--- when he goes somewhere, and his horse with him.
-local STEP, CLOSE = 0.3, 1.3
+-- Others see a hero turn, and his horse with him, when he goes somewhere: for so many seconds he is said to go so many metres on.
+local GOING, STEP = 0.1, 0.1
 
 -- What people say, by their model: a text, and answers with what follows from them. An answer may also "ask" the server for
 -- something, and is left out once the hero has it. Who has beaten the Old Cairn hears the text "toVictor".
@@ -33,22 +32,32 @@ local function face(being, other)
     Kestrun.KxLuaWrapper.FaceToPoint(being.id, other.x, being.y, other.z, true, TURN)
 end
 
-local function stepUp(hero, being)
-    local distance = beings.distance(hero, being)
-    if distance < CLOSE then return face(hero, being) end
-    local place = beings.before(hero, being, distance - STEP)
-    Kestrun.KxLuaWrapper.RoleMove(hero.id, place.x, hero.y, place.z, 0, false)
+local function hundredths(place)
+    local function whole(value) return math.floor(value * 100 + 0.5) end
+    return { x = whole(place.x), y = whole(place.y), z = whole(place.z) }
+end
+
+-- Within a routine.
+local function tellTurn(hero, being)
+    if not Kestrun.GlobalConstant.IS_NETWORK then return end
+    local here, on = hundredths(hero), hundredths(beings.before(hero, being, beings.distance(hero, being) - STEP))
+    on.y = here.y
+    for _, place in ipairs({ on, here }) do
+        server.ask("move", { curpos = here, tarpos = place, skilling = 0 })
+        routines.wait(GOING)
+    end
 end
 
 function Talk:opened(being)
     self.being = being
     face(being, beings.hero())
-    stepUp(beings.hero(), being)
+    face(beings.hero(), being)
     camera.meet(being)
     self:write("panel/name", being.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
     self:say(LINES[being.model])
     self:run(function()
+        tellTurn(beings.hero(), being)
         while beings.hero() and beings.distance(beings.hero(), being) < APART do routines.wait() end
         self:close()
     end)
