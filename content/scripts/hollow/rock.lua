@@ -13,6 +13,15 @@ local ROOMS = { { -45, -21.3, 3.5, 7.5 }, { -19, 11, 0, 14.8 }, { 14.4, 36, 0, 8
 local FADING = 0.35
 local NOWHERE = { 0, 0, 0, 0 }
 
+-- The chamber is round, the others go on along z.
+local CHAMBER, MIDDLE = ROOMS[2], -4
+
+local function isIn(room, place)
+    local away = math.abs(place.X - room[3])
+    if room == CHAMBER then away = math.sqrt(away ^ 2 + (place.Z - MIDDLE) ^ 2) end
+    return place.Z > room[1] and place.Z < room[2] and away < room[4]
+end
+
 -- Who stands in an opening is still where he was.
 local function find(hero, last)
     for _, room in ipairs(ROOMS) do
@@ -28,6 +37,7 @@ local watching
 -- Each frame.
 local function watch()
     local room, since, foe
+    local isOutside
     while true do
         if foe or cairn.foe() then
             foe = cairn.foe()
@@ -45,6 +55,12 @@ local function watch()
             Engine.Graphics.SetGlobal("_LeftShare", share)
             if share == 0 then since = nil end
         end
+        -- Only then the rock looks what there is to hide, which takes time.
+        local isNow = since ~= nil or room ~= nil and not isIn(room, Engine.Camera.Main.Transform.Position)
+        if isNow ~= isOutside then
+            isOutside = isNow
+            Engine.Graphics.SetGlobalKeyword("OUTSIDE", isOutside)
+        end
         routines.wait()
     end
 end
@@ -53,6 +69,7 @@ local function leave()
     if not watching then return end
     routines.stop(watching)
     watching = nil
+    Engine.Graphics.SetGlobalKeyword("OUTSIDE", false)
     tell("_HeroRoom", NOWHERE)
     tell("_FoePos", NOWHERE)
 end

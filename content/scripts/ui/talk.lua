@@ -15,7 +15,7 @@ local APART = 4
 -- Degrees a second by which the two turn to each other.
 local TURN = 300
 -- Others see a hero turn, and his horse with him, when he goes somewhere: for so many seconds he is said to go so many metres on.
-local GOING, STEP = 0.1, 0.1
+local GOING, STEP = 0.2, 0.3
 
 -- What people say, by their model: a text, and answers with what follows from them. An answer may also "ask" the server for
 -- something, and is left out once the hero has it. Who has beaten the Old Cairn hears the text "toVictor".

@@ -8,6 +8,7 @@ property color _Dusk 6C7590             // and away from it
 property vector _Gate 3.4 3 11 0        // where that is, and how far its light reaches
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
 property vector _Mouth 12 4.2 3.4 0      // the same of the opening to the hall
+keyword OUTSIDE                         // the camera stands outside of the hero's room, or he has just left another
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
 pass
 
@@ -78,10 +79,11 @@ void Stand()
 #else
 bool IsHidden()
 {
-    float seen = float(IsSeenFrom(_HeroRoom));
-    if (_LeftShare > 0.0) seen = mix(seen, float(IsSeenFrom(_LeftRoom)), _LeftShare);
-    seen = min(seen, vSolid);
-    return seen < 1.0 && IsLeftOut(seen);
+    float seen = vSolid;
+#ifdef OUTSIDE
+    seen = min(seen, mix(float(IsSeenFrom(_HeroRoom)), float(IsSeenFrom(_LeftRoom)), _LeftShare));
+#endif
+    return IsLeftOut(seen);
 }
 #endif
 
@@ -101,7 +103,8 @@ float Evening()
     float soft = 0.03 + 0.007 * (vWorld.z - _Arch.x), x = vWorld.x + toSun.x * ((_Arch.x - vWorld.z) / toSun.z);
     float gap = abs(fract(x / GAP + 0.5) - 0.5) * GAP;
     float through = Ramp(_Arch.y + 0.5, _Arch.y - 0.5, Past(_Arch, toSun)) * (1.0 - 0.8 * _Bars * Ramp(THICK + soft, THICK - soft, gap));
-    return vWorld.z < _Mouth.x ? through : through * Ramp(_Mouth.y + 0.2, _Mouth.y - 0.2, Past(_Mouth, toSun));
+    float beside = abs(vWorld.x + toSun.x / toSun.z * (_Mouth.x - vWorld.z));
+    return vWorld.z < _Mouth.x ? through : through * Ramp(_Mouth.y + 0.2, _Mouth.y - 0.2, beside);
 }
 
 void main()
