@@ -32,12 +32,19 @@ end
 
 local function tell(name, room) Engine.Graphics.SetGlobal(name, Engine.Vector4(table.unpack(room))) end
 
+local isOn = {}
+
+local function switch(keyword, on)
+    if isOn[keyword] == on then return end
+    isOn[keyword] = on
+    Engine.Graphics.SetGlobalKeyword(keyword, on)
+end
+
 local watching
 
 -- Each frame.
 local function watch()
     local room, since, foe
-    local isOutside
     while true do
         if foe or cairn.foe() then
             foe = cairn.foe()
@@ -56,11 +63,8 @@ local function watch()
             if share == 0 then since = nil end
         end
         -- Only then the rock looks what there is to hide, which takes time.
-        local isNow = since ~= nil or room ~= nil and not isIn(room, Engine.Camera.Main.Transform.Position)
-        if isNow ~= isOutside then
-            isOutside = isNow
-            Engine.Graphics.SetGlobalKeyword("OUTSIDE", isOutside)
-        end
+        switch("LEAVES", since ~= nil)
+        switch("OUTSIDE", room ~= nil and not isIn(room, Engine.Camera.Main.Transform.Position))
         routines.wait()
     end
 end
@@ -69,7 +73,8 @@ local function leave()
     if not watching then return end
     routines.stop(watching)
     watching = nil
-    Engine.Graphics.SetGlobalKeyword("OUTSIDE", false)
+    switch("LEAVES", false)
+    switch("OUTSIDE", false)
     tell("_HeroRoom", NOWHERE)
     tell("_FoePos", NOWHERE)
 end

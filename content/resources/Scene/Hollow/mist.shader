@@ -10,7 +10,7 @@ pass
 fragment
 void main()
 {
-#ifdef OUTSIDE
+#if defined(OUTSIDE) || defined(LEAVES)
     if (IsHidden()) discard;
 #endif
     vec2 place = vWorld.xz + vec2(vWorld.y * 7.0, _Time.x * 0.25);

@@ -8,7 +8,7 @@ property color _Dusk 6C7590             // and away from it
 property vector _Gate 3.4 3 11 0        // where that is, and how far its light reaches
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
 property vector _Mouth 12 4.2 3.4 0      // the same of the opening to the hall
-keyword OUTSIDE                         // the camera stands outside of the hero's room, or he has just left another
+keyword OUTSIDE LEAVES                  // the camera stands outside of the hero's room; he has just left another
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
 pass
 
@@ -80,8 +80,10 @@ void Stand()
 bool IsHidden()
 {
     float seen = vSolid;
-#ifdef OUTSIDE
+#ifdef LEAVES
     seen = min(seen, mix(float(IsSeenFrom(_HeroRoom)), float(IsSeenFrom(_LeftRoom)), _LeftShare));
+#elif defined(OUTSIDE)
+    seen = min(seen, float(IsSeenFrom(_HeroRoom)));
 #endif
     return IsLeftOut(seen);
 }
