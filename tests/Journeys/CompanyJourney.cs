@@ -48,6 +48,7 @@ public sealed class CompanyJourney : GameJourney
         // She turns on the spot, as who speaks with somebody does.
         anna.Move(next, next + new Vector3(0.3f, 0, 0));
         Until(() => other.IsStateOn(State.RUN), "her turn");
+        Step(5);
         anna.Move(next, next);
         Until(() => other.IsStateOn(State.STAND) && other.forward.X > 0.7f && Vector3.Distance(other.position, next) < 1.2f, "its end");
         anna.Ask("skill", ("skill", LUNGE), ("pos", ProtoHelper.Vector3ToSpObj(next)), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),

@@ -1,4 +1,6 @@
 -- What the camera mustn't stand in: trees, rocks, and whatever else is solid. What only stands before the hero goes by itself.
+local place = require("place")
+
 local DOWN = Engine.Vector3(0, -1, 0)
 -- Nothing is so many metres higher than the camera, and no more than so many crowns are one above the other.
 local ABOVE, MOST = 14, 4
@@ -16,8 +18,9 @@ local function isInCrown(tree, x, y, z)
     return (x - foot.X) ^ 2 + (z - foot.Z) ^ 2 < math.max(0, wide) ^ 2
 end
 
--- Whether a place is inside something.
+-- Whether a place is inside something. In the hollow the camera looks through all rock.
 function thicket.holds(x, y, z)
+    if place.id == place.HOLLOW then return false end
     local top = y + ABOVE
     for _ = 1, MOST do
         local ray = Engine.Ray(Engine.Vector3(x, top, z), DOWN)
