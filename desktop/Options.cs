@@ -12,6 +12,7 @@ internal sealed record Options
 
     public int Width { get; private init; } = 1136;
     public int Height { get; private init; } = 640;
+    public bool HasSize { get; private init; }
     public string? DataPath { get; private init; }
     public string? PackagePath { get; private init; }
     public string? CapturePath { get; private init; }
@@ -76,7 +77,7 @@ internal sealed record Options
     private static Options WithSize(Options options, string size)
     {
         if (size.Split('x') is [var w, var h] && TryLength(w, out int width) && TryLength(h, out int height))
-            return options with { Width = width, Height = height };
+            return options with { Width = width, Height = height, HasSize = true };
         throw new FormatException($"--size wants something like 1280x720, not {size}");
     }
 

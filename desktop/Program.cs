@@ -7,6 +7,8 @@ namespace Kestrun.Desktop;
 internal static class Program
 {
     private const string TITLE = "Kestrun";
+    /// <summary>Among the player's preferences.</summary>
+    private const string FULL_SCREEN = "full_screen";
 
     private static int Main(string[] args)
     {
@@ -36,6 +38,7 @@ internal static class Program
             {
                 Title = TITLE,
                 Window = true,
+                IsResizable = true,
                 Width = options.Width,
                 Height = options.Height,
                 DataPath = options.DataPath,
@@ -50,7 +53,12 @@ internal static class Program
                 return 1;
             if (options.CapturePath is not null)
                 PictureSeries.Start(options.CapturePath);
+            // Who asks for a size wants to see it.
+            if (!options.HasSize)
+                Screen.FullScreen = Prefs.GetInt(FULL_SCREEN) == 1;
             host.Run();
+            if (!options.HasSize)
+                Prefs.Set(FULL_SCREEN, Screen.FullScreen ? 1 : 0);
             return 0;
         }
         catch (InvalidOperationException e)

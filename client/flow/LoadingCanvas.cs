@@ -25,14 +25,23 @@ public sealed class LoadingCanvas : Behaviour
         mLoadingWindow!.UpdateBg();
     }
 
+    protected override void OnCreated() => Screen.Resized += OnResized;
     protected override void OnStart() => InitLoadingWindow();
     protected override void OnFrame() => mLoadingWindow?.Loop();
     protected override void OnDisabled() => mLoadingWindow?.ResetLoading();
 
     protected override void OnDestroyed()
     {
+        Screen.Resized -= OnResized;
         mLoadingWindow?.Uninit();
         mLoadingWindow = null;
+    }
+
+    /// <summary>Also while it is hidden.</summary>
+    private void OnResized()
+    {
+        FitBackground(SceneObject);
+        mLoadingWindow?.Fit();
     }
 
     private void InitLoadingWindow()
@@ -44,11 +53,14 @@ public sealed class LoadingCanvas : Behaviour
         mLoadingWindow.Init();
     }
 
+    private static void FitBackground(SceneObject canvas) =>
+        CommonHelper.FitBackground(canvas.Transform.Find($"{CAMERA}/bg") as RectTransform);
+
     private static LoadingCanvas Create()
     {
         SceneObject canvas = ResourceHelper.LoadGoInstance(PREFAB).OrNull() ?? new SceneObject(NAME);
         canvas.Name = NAME;
-        CommonHelper.FitBackground(canvas.Transform.Find($"{CAMERA}/bg") as RectTransform);
+        FitBackground(canvas);
         canvas.SetActive(false);
         EngineObject.Persist(canvas);
         return canvas.AddComponent<LoadingCanvas>();

@@ -18,6 +18,7 @@ public sealed class LoadingScript : ScriptBehaviour
 
     /// <summary>The player has heard that his preferences are gone.</summary>
     private bool mKnowsOfLoss;
+    private Texture? mLaunchPicture;
 
     /// <summary>This is the first start of the process.</summary>
     public bool bShowRes { get; private set; }
@@ -54,6 +55,7 @@ public sealed class LoadingScript : ScriptBehaviour
         }
         Time.TargetRate = LOADING_RATE;
         SetBgSizeFitScreen();
+        Screen.Resized += OnResized;
         bShowRes = GlobalContext.currContextType == ContextType.Start;
         if (bShowRes)
             events.Listen(KxEventType.OnShowLoadingWindow, ShowWindow);
@@ -80,6 +82,7 @@ public sealed class LoadingScript : ScriptBehaviour
     protected override void OnDestroyed()
     {
         base.OnDestroyed();
+        Screen.Resized -= OnResized;
         loading?.Uninit();
         Time.TargetRate = FRAME_RATE;
         // While a store reviews the game, its film is shown at each start.
@@ -108,19 +111,33 @@ public sealed class LoadingScript : ScriptBehaviour
     }
 
     /// <summary>The picture lies in the package as a plain file, so that it shows before any bundle is open.</summary>
-    private static void SetLanuchBG()
+    private void SetLanuchBG()
     {
         string file = Path.Combine(App.PackagePath, LAUNCH_PICTURE);
         if (FindBackground().OrNull() is not { } background || !File.Exists(file))
             return;
-        Texture? picture = Texture.Decode(File.ReadAllBytes(file));
-        Image? image = background.GetComponent<Image>();
-        if (picture == null || image == null)
+        mLaunchPicture = Texture.Decode(File.ReadAllBytes(file));
+        if (mLaunchPicture == null)
             return;
-        image.Sprite = new Sprite(picture, CropToScreen(picture));
+        ShowLaunchPicture(background, mLaunchPicture);
         Transform? tips = background.Find("tips");
         if (tips != null)
             tips.SceneObject.SetActive(false);
+    }
+
+    private static void ShowLaunchPicture(RectTransform background, Texture picture)
+    {
+        Image? image = background.GetComponent<Image>();
+        if (image != null)
+            image.Sprite = new Sprite(picture, CropToScreen(picture));
+    }
+
+    private void OnResized()
+    {
+        SetBgSizeFitScreen();
+        if (mLaunchPicture != null && FindBackground().OrNull() is { } background)
+            ShowLaunchPicture(background, mLaunchPicture);
+        loading?.Fit();
     }
 
     /// <summary>

@@ -33,11 +33,16 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
     public float unitPerPixel { get; private set; }
     public float pixelScale { get; private set; } = 1;
 
-    public override void OnInit() => Font.Rebuilt += OnFontRebuilt;
+    public override void OnInit()
+    {
+        Font.Rebuilt += OnFontRebuilt;
+        Screen.Resized += OnScreenResized;
+    }
 
     public override void OnUninit()
     {
         Font.Rebuilt -= OnFontRebuilt;
+        Screen.Resized -= OnScreenResized;
         Clear();
     }
 
@@ -115,7 +120,11 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         if (main != null)
             main.CullingMask &= ~mHudCamera.CullingMask;
         mWallLayers = Layers.Mask("Default", "ModelNormal", "GroundNormal");
+        Measure();
+    }
 
+    private void Measure()
+    {
         float aspect = (float)Screen.Width / Screen.Height;
         float height = aspect >= DESIGN_ASPECT ? WindowHelper.DesignHeight : WindowHelper.DesignWidth / aspect;
         unitPerPixel = 2 * hudCameraSize / height;
@@ -132,6 +141,14 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
             mesh.Loop();
         Look();
         MakeRoom();
+    }
+
+    /// <summary>Letters are sharp in the size in which they are seen.</summary>
+    private void OnScreenResized()
+    {
+        Measure();
+        foreach (KxHudMesh mesh in mHudMeshes.Values)
+            mesh.MarkMeshDirty();
     }
 
     private void OnFontRebuilt(Font font)

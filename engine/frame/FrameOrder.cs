@@ -11,6 +11,7 @@ internal static class FrameOrder
     [
         // what comes from outside
         Window.Poll,
+        Screen.NoticeSize,
         Input.Advance,
         SoundDevice.Watch,
         Behaviours.NoticePause,

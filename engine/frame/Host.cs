@@ -9,6 +9,8 @@ public sealed record HostOptions
     public int Height { get; init; } = 640;
     /// <summary>Without a window drawing is skipped and everything else is the same.</summary>
     public bool Window { get; init; }
+    /// <summary>The player may give the window another size, and covers the monitor with it by F11 or Alt+Enter.</summary>
+    public bool IsResizable { get; init; }
     /// <summary>Where <see cref="App.DataPath"/> and the like lie; null for the platform's own places.</summary>
     public string? PackagePath { get; init; }
     public string? DataPath { get; init; }
@@ -44,6 +46,7 @@ public sealed class Host : IDisposable
         Options = options;
         mWatch = options.LongestFrame is { } longest ? new FrameWatch(longest) : null;
         Current = this;
+        Screen.Begin(options.Width, options.Height);
         if (!options.Window)
             return;
         try

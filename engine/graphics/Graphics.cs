@@ -9,6 +9,8 @@ public static class Graphics
     /// Pixels of the largest picture that a processor, for want of a graphics card, draws with several samples each.
     /// </summary>
     private const int LARGEST_SAMPLED = 1 << 18;
+    /// <summary>Pixels of the world for which a processor has time in a frame.</summary>
+    private const int LARGEST_DRAWN = 1136 * 640;
 
     private static readonly DrawList mList = new();
     private static Material? mBlit, mShrink, mSmooth, mLines, mSky;
@@ -56,10 +58,23 @@ public static class Graphics
     }
 
     /// <summary>
-    /// Pixels in a row that cameras draw for each of the window's, up to 1, where a processor draws a large picture. The
-    /// interface keeps all of its own.
+    /// Pixels in a row that cameras draw for each of the window's, up to 1, where a processor draws a large picture. Very
+    /// large ones have fewer anyway. The interface keeps all of its own.
     /// </summary>
     public static float Fineness { get; set; } = 1;
+
+    /// <summary>
+    /// The size in which the world is to be drawn for a picture that the player sees in another one. They differ where a
+    /// processor draws a very large picture.
+    /// </summary>
+    public static (int Width, int Height) Bearable(int width, int height)
+    {
+        float fineness = Gpu.IsSoftware ? BearableFineness(width, height) : 1;
+        return ((int)(width * fineness), (int)(height * fineness));
+    }
+
+    internal static float BearableFineness(float width, float height) =>
+        MathF.Min(1, MathF.Sqrt(LARGEST_DRAWN / (width * height)));
 
     /// <summary>Values that shaders see where a material has none of that name.</summary>
     internal static PropertySheet Globals { get; } = new();

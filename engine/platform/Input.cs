@@ -115,6 +115,8 @@ public static class Input
         {
             case InputEventKind.Button:
                 return mButtons.Set(e.Code, e.Down);
+            case InputEventKind.Key when e.Down && Window.Takes((Key)e.Code):
+                return true;
             case InputEventKind.Key:
                 return mKeys.Set(e.Code, e.Down);
             case InputEventKind.Finger:

@@ -2,11 +2,23 @@ using Raylib_cs;
 
 namespace Engine;
 
-/// <summary>The window's inside, in pixels; fixed from the start on.</summary>
+/// <summary>The window's inside, in pixels. The player changes it between two frames.</summary>
 public static class Screen
 {
-    public static int Width => Host.Current?.Options.Width ?? 0;
-    public static int Height => Host.Current?.Options.Height ?? 0;
+    private static (int Width, int Height) mNoticed;
+
+    public static int Width { get; private set; }
+    public static int Height { get; private set; }
+
+    /// <summary>It has another size than in the last frame. Whatever was computed from that asks again.</summary>
+    public static event Action? Resized;
+
+    /// <summary>
+    /// The window covers all of its monitor. The player may have said so to the system as well, and counts as heard before
+    /// the window has followed.
+    /// </summary>
+    public static bool FullScreen { get => Window.IsFullScreen; set => Window.IsFullScreen = value; }
+
     /// <summary>Pixels in an inch of the monitor; 0 when it doesn't say.</summary>
     public static float Density => Window.Density;
 
@@ -24,7 +36,40 @@ public static class Screen
         }
     }
 
-    internal static void Reset() => VerticalSync = false;
+    /// <summary>Asks for a window of another size; the system may have the last word.</summary>
+    public static void Resize(int width, int height)
+    {
+        if (Window.IsOpen)
+            Window.Resize(width, height);
+        else
+            TakeSize(width, height);
+    }
+
+    /// <summary>Nobody draws at the moment. A window that lies in the task bar may have no size.</summary>
+    internal static void TakeSize(int width, int height)
+    {
+        if (width > 0 && height > 0)
+            (Width, Height) = (width, height);
+    }
+
+    /// <summary>Tells of a new size, once for all that happened to the window since the last frame.</summary>
+    internal static void NoticeSize()
+    {
+        if ((Width, Height) == mNoticed)
+            return;
+        mNoticed = (Width, Height);
+        foreach (Action listener in Delegate.EnumerateInvocationList(Resized))
+            Guard.Run(listener);
+    }
+
+    internal static void Begin(int width, int height) => (Width, Height) = mNoticed = (width, height);
+
+    internal static void Reset()
+    {
+        VerticalSync = false;
+        Resized = null;
+        Begin(0, 0);
+    }
 
     /// <summary>Writes the finished frame as a .png; false without a window.</summary>
     /// <remarks>A frame is finished when a routine's <see cref="Wait.FrameEnd"/> is over.</remarks>

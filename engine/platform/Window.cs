@@ -10,8 +10,27 @@ internal static unsafe class Window
     private const string ICON = "icon.png";
     /// <summary>From 256 pixels down to 16.</summary>
     private const int ICON_SIZES = 5;
+    /// <summary>Each side of a window that the player makes smaller.</summary>
+    private const int SMALLEST = 320;
+
+    /// <summary>What was asked for and hasn't reached the system yet.</summary>
+    private static bool? mWantsFullScreen;
+    private static bool mIsResizable;
 
     public static bool IsOpen { get; private set; }
+
+    /// <summary>Window managers do it best, and have keys of their own for it. Without one the window covers the monitor by itself.</summary>
+    public static bool IsFullScreen
+    {
+        get => mWantsFullScreen ?? (IsOpen && (XManager.KnowsFullScreen ? XManager.IsFullScreen : CoversMonitor));
+        set
+        {
+            if (IsOpen)
+                mWantsFullScreen = value;
+        }
+    }
+
+    private static bool CoversMonitor => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
 
     /// <summary>The window lies in the task bar; the game pauses then. Losing the focus doesn't count.</summary>
     public static bool IsMinimized => IsOpen && Raylib.IsWindowMinimized();
@@ -44,6 +63,13 @@ internal static unsafe class Window
         Raylib.SetExitKey(KeyboardKey.Null);
         ShowIcon(Path.Combine(App.PackagePath, ICON));
         IsOpen = true;
+        mWantsFullScreen = null;
+        mIsResizable = options.IsResizable;
+        if (mIsResizable)
+        {
+            Raylib.SetWindowState(ConfigFlags.ResizableWindow);
+            Raylib.SetWindowMinSize(SMALLEST, SMALLEST);
+        }
         DeviceInput.Start();
     }
 
@@ -73,7 +99,21 @@ internal static unsafe class Window
         if (!IsOpen)
             return;
         IsOpen = false;
+        mWantsFullScreen = null;
+        XManager.Forget();
         Raylib.CloseWindow();
+    }
+
+    public static void Resize(int width, int height) => Raylib.SetWindowSize(width, height);
+
+    /// <summary>Whether a key is meant for the window. Nobody else hears of it then, so that it does one thing only.</summary>
+    public static bool Takes(Key key)
+    {
+        bool isMeant = mIsResizable && (key == Key.F11
+            || key == Key.Enter && (Input.GetKey(Key.LeftAlt) || Input.GetKey(Key.RightAlt)));
+        if (isMeant)
+            IsFullScreen = !IsFullScreen;
+        return isMeant;
     }
 
     public static void SetVerticalSync(bool on)
@@ -92,10 +132,38 @@ internal static unsafe class Window
         if (!IsOpen)
             return;
         XButtons.Look();
+        ChangeFullScreen();
         Raylib.PollInputEvents();
+        FollowSize();
         if (Raylib.WindowShouldClose())
             App.Quit();
         DeviceInput.Pump();
+    }
+
+    private static void ChangeFullScreen()
+    {
+        if (mWantsFullScreen is not { } wanted)
+            return;
+        if (!XManager.KnowsFullScreen)
+        {
+            if (wanted != CoversMonitor)
+                Raylib.ToggleBorderlessWindowed();
+        }
+        else if (!XManager.TryAsk(wanted))
+        {
+            return;
+        }
+        mWantsFullScreen = null;
+    }
+
+    private static void FollowSize()
+    {
+        (int width, int height) = (Raylib.GetScreenWidth(), Raylib.GetScreenHeight());
+        if ((width, height) == (Screen.Width, Screen.Height))
+            return;
+        Screen.TakeSize(width, height);
+        // The window library has fitted its own view.
+        Gpu.Forget();
     }
 
     /// <summary>

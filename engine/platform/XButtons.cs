@@ -11,6 +11,8 @@ namespace Engine;
 internal static unsafe partial class XButtons
 {
     private const int PRESS = 4, RELEASE = 5;
+    /// <summary>Those of keys and mouse, the focus, and what has to be drawn again.</summary>
+    private const int FIRST_OF_WINDOW = 2, LAST_OF_WINDOW = 10, EXPOSED = 12;
     private const int EVENT_SIZE = 192;
 
     /// <summary>Button by button, in their order; positions from the upper left.</summary>
@@ -36,6 +38,8 @@ internal static unsafe partial class XButtons
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int Note(nint display, ButtonEvent* e, nint argument)
     {
+        if (e->Type is >= FIRST_OF_WINDOW and <= LAST_OF_WINDOW or EXPOSED)
+            XManager.Window = e->Window;
         if (e->Type is not (PRESS or RELEASE))
             return 0;
         bool down = e->Type == PRESS;
@@ -70,7 +74,9 @@ internal static unsafe partial class XButtons
         public readonly int Type;
         private readonly nint mSerial;
         private readonly int mIsSent;
-        private readonly nint mDisplay, mWindow, mRoot, mSubwindow, mTime;
+        private readonly nint mDisplay;
+        public readonly nint Window;
+        private readonly nint mRoot, mSubwindow, mTime;
         public readonly int X, Y;
         private readonly int mRootX, mRootY;
         private readonly uint mState;

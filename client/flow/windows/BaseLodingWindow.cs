@@ -30,6 +30,9 @@ public abstract class BaseLodingWindow
     private float mDownloadStart;
     private SceneObject? mWindow;
 
+    /// <summary>Those that are as wide as the screen, by their names.</summary>
+    protected virtual string[] WideParts => [];
+
     public virtual void Init()
     {
         GlobalContext.progressInfo.progress = 0;
@@ -40,6 +43,17 @@ public abstract class BaseLodingWindow
     public virtual void Uninit() => EngineObject.Destroy(mWindow);
 
     public virtual void Loop() { }
+
+    /// <summary>Spreads it over the screen: when it is made, and whenever the screen has another size.</summary>
+    public void Fit()
+    {
+        if (mWindow == null)
+            return;
+        CommonHelper.SetSizeFitScreen(mWindow.Transform.Find("bar") as RectTransform);
+        CommonHelper.SetSameRateScreenBg(Find<RectTransform>(mWindow, "bg"));
+        foreach (string child in WideParts)
+            CommonHelper.SetAssemblyLengthAdaptScreen(Find<RectTransform>(mWindow, child));
+    }
 
     /// <summary>What is being done, how much has been downloaded, and what went wrong.</summary>
     public virtual string GetProgressTips(StringBuilder text, bool switchTips, bool showLoadingInfo)
@@ -89,11 +103,9 @@ public abstract class BaseLodingWindow
         window.Transform.SetParent(camera!.Transform, keepWorld: false);
         window.Transform.LocalScale = Vector3.One;
         window.Transform.LocalRotation = Quaternion.Identity;
-        if (window.Transform.Find("bar") is RectTransform bar)
-        {
+        Transform? bar = window.Transform.Find("bar");
+        if (bar != null)
             bar.SceneObject.SetActive(true);
-            CommonHelper.SetSizeFitScreen(bar);
-        }
         mWindow = window;
         return window;
     }
@@ -102,12 +114,6 @@ public abstract class BaseLodingWindow
     {
         Transform? found = CommonHelper.FindChild(window.Transform, child);
         return found == null ? null : found.GetComponent<T>();
-    }
-
-    protected static void StretchToScreen(SceneObject window, params ReadOnlySpan<string> children)
-    {
-        foreach (string child in children)
-            CommonHelper.SetAssemblyLengthAdaptScreen(Find<RectTransform>(window, child));
     }
 
     protected static void SetText(Text? view, string text)

@@ -16,6 +16,8 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
     private Image? imgBg;
     private Slider? slider;
 
+    protected override string[] WideParts => ["bar_mask", "Slider", "bar_bg"];
+
     public override void Init()
     {
         base.Init();
@@ -45,7 +47,7 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
         SetText(txtProgress, "");
         UpdateBg();
         TryLoadTipsDuration();
-        StretchToScreen(window, "bar_mask", "Slider", "bar_bg");
+        Fit();
     }
 
     public override void Loop()

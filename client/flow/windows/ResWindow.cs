@@ -26,6 +26,8 @@ public sealed class ResWindow : BaseLodingWindow
     private List<string> loadingSpritePath = [];
     private int loadingSpriteIndex;
 
+    protected override string[] WideParts => ["bar_mask", "sl_progress", "bar_bg"];
+
     public override void Init()
     {
         base.Init();
@@ -44,8 +46,7 @@ public sealed class ResWindow : BaseLodingWindow
         ShowBar(false);
         SetPicture(GetBgSprite());
         loadingSpritePath = GetLoadingSpritesPath();
-        CommonHelper.SetSameRateScreenBg(Find<RectTransform>(window, "bg"));
-        StretchToScreen(window, "bar_mask", "sl_progress", "bar_bg");
+        Fit();
     }
 
     /// <summary>A plain file of the package, so that it doesn't wait for any bundle.</summary>

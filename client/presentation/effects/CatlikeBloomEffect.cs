@@ -89,6 +89,9 @@ public sealed class CatlikeBloomEffect : PostEffect
     {
         Camera? main = Camera.Main;
         RenderTexture? picture = main == null ? null : main.Target;
+        // The window and the quality change it.
+        if (picture != null && mBloomCamera != null && picture != mCameraRT)
+            DestroyBloomCamera();
         if (mBloomCamera != null || picture == null)
             return;
         mCameraRT = picture;

@@ -93,8 +93,16 @@ public sealed partial class KxPostEffect : Behaviour
 
     protected override void OnBeforeRender(Camera camera)
     {
-        if (mCameraRT != null)
-            camera.Target = mCameraRT;
+        if (mCameraRT == null)
+            return;
+        // Its own has the screen's size.
+        if (mIsBlitToScreen && !mIsExternalRT && (mCameraRT.Width, mCameraRT.Height) != (camera.PixelWidth, camera.PixelHeight))
+        {
+            mCameraRT.Release();
+            mCameraRT = null;
+            GetOrCreateCameraRT();
+        }
+        camera.Target = mCameraRT;
     }
 
     protected override void OnAfterRender(Camera camera)

@@ -62,8 +62,11 @@ public sealed class PlanarMirror
 
     public void CheckCameraAndRenderTex()
     {
+        (int width, int height) = Graphics.Bearable(Screen.Width, Screen.Height);
         if (mRenderTexture == null)
             CreateRenderTexture();
+        else if ((mRenderTexture.Width, mRenderTexture.Height) != (width, height))
+            ReplaceRenderTexture(width, height);
         CheckCamera();
     }
 
@@ -71,7 +74,15 @@ public sealed class PlanarMirror
     public void CreateRenderTexture()
     {
         DestroyRenderTexture();
-        mRenderTexture = new RenderTexture(Screen.Width, Screen.Height) { Name = "ReflectionEffect RT" };
+        (int width, int height) = Graphics.Bearable(Screen.Width, Screen.Height);
+        ReplaceRenderTexture(width, height);
+    }
+
+    /// <summary>What it mirrors doesn't come out of nothing again.</summary>
+    private void ReplaceRenderTexture(int width, int height)
+    {
+        EngineObject.Destroy(mRenderTexture);
+        mRenderTexture = new RenderTexture(width, height) { Name = "ReflectionEffect RT" };
     }
 
     public void CheckCamera()

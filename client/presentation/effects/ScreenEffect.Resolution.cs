@@ -16,7 +16,9 @@ public sealed partial class ScreenEffect
 
     private RenderTexture mRenderTexture = null!;
 
-    /// <summary>What the world is drawn into while there is a cover. A change of quality makes a new one.</summary>
+    /// <summary>
+    /// What the world is drawn into while there is a cover. A change of quality makes a new one, and so does the window's.
+    /// </summary>
     public RenderTexture GetRenderTexture() => mRenderTexture;
 
     public static float GetDeviceDPI() => Screen.Density > 0 ? Screen.Density : USUAL_DPI;
@@ -25,7 +27,7 @@ public sealed partial class ScreenEffect
     {
         float density = quality switch { 0 => LOW_DPI, 1 => MID_DPI, _ => HIGH_DPI };
         float ratio = Math.Clamp(density / GetDeviceDPI(), MIN_RESOLUTION_RATIO, 1);
-        (width, height) = ((int)(ratio * Screen.Width), (int)(ratio * Screen.Height));
+        (width, height) = Graphics.Bearable((int)(ratio * Screen.Width), (int)(ratio * Screen.Height));
     }
 
     public void CreateRenderTexture(int quality)
@@ -35,6 +37,8 @@ public sealed partial class ScreenEffect
         {
             mRenderTexture.OrNull()?.Release();
             mRenderTexture = new RenderTexture(width, height) { Name = "ScreenEffect RT" };
+            if (mHideMainCamera)
+                HoldNext();
         }
         Camera? camera = MainCamera;
         if (camera != null && camera.Target != null)
@@ -46,4 +50,5 @@ public sealed partial class ScreenEffect
     }
 
     private void OnQualityyChange(long quality) => CreateRenderTexture((int)quality);
+    private void OnResized() => CreateRenderTexture(GlobalContext.performManager.GetQuality());
 }

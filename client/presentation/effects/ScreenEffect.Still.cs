@@ -17,18 +17,30 @@ public sealed partial class ScreenEffect
     public void SetCustomEnable(bool enable, bool hideMainCamera)
     {
         mCustomEnable = enable;
-        if (enable)
+        hideMainCamera &= enable;
+        if (!hideMainCamera)
         {
-            EnableImageEffectCover(true);
-            mHideMainCamera = hideMainCamera;
-            if (hideMainCamera)
-                KxCoroutine.Execute(CaptureAndHideMainCamera());
-            return;
+            mHideMainCamera = false;
+            RestoreCullingMask();
         }
-        mHideMainCamera = false;
-        RestoreCullingMask();
-        if (CurType == ScreenEffectType.None)
+        if (enable)
+            EnableImageEffectCover(true);
+        else if (CurType == ScreenEffectType.None)
             DisableImageEffect();
+        // A picture that is held already stays.
+        if (hideMainCamera && !mHideMainCamera)
+            HoldNext();
+    }
+
+    /// <summary>The world is drawn once more, and that picture stays.</summary>
+    private void HoldNext()
+    {
+        mHideMainCamera = true;
+        RestoreCullingMask();
+        Camera? camera = MainCamera;
+        if (camera != null && mCameraGO != null)
+            camera.Target = mRenderTexture;
+        KxCoroutine.Execute(CaptureAndHideMainCamera());
     }
 
     /// <summary>A routine: this frame is the last one that is drawn.</summary>

@@ -20,7 +20,11 @@ public sealed partial class ScreenEffect
     private bool mAffectUI;
     private Camera? mUiCamera;
 
-    public ScreenEffect() => CreateRenderTexture(GlobalContext.performManager.GetQuality());
+    public ScreenEffect()
+    {
+        CreateRenderTexture(GlobalContext.performManager.GetQuality());
+        Screen.Resized += OnResized;
+    }
 
     public ScreenEffectType CurType { get; private set; }
 
@@ -37,6 +41,7 @@ public sealed partial class ScreenEffect
     public void Uninit()
     {
         mEvents.End();
+        Screen.Resized -= OnResized;
         mEffectScripts.Clear();
         mRenderTexture.Release();
     }
@@ -145,10 +150,10 @@ public sealed partial class ScreenEffect
         SceneObject? cover = ResourceHelper.LoadGoInstance(ResourceDefine.imageEffectCameraPath);
         if (cover == null)
             return;
-        // The quality may have been read since.
-        CreateRenderTexture(GlobalContext.performManager.GetQuality());
         mCameraGO = cover;
         mCoverRenderer = cover.GetInChildren<Renderer>(inactive: true);
+        // The quality may have been read since.
+        CreateRenderTexture(GlobalContext.performManager.GetQuality());
         cover.SetActive(false);
         mEffectScripts.Clear();
         Add<BloomEffect>(ScreenEffectType.Bloom);

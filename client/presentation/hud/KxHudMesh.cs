@@ -20,6 +20,7 @@ public abstract class KxHudMesh
     private readonly HudRenderer mRenderer;
     private Vector3 mAnchorPos;
     private Vector3 mAnchorOffset;
+    private Vector2 mPixelOffset;
     private TextAlign mAnchorType = TextAlign.LowerCenter;
     private Color mColor = Color.White;
     private Color mOutlineCol = Color.Black;
@@ -133,6 +134,7 @@ public abstract class KxHudMesh
     /// <param name="offset">In units of the design.</param>
     public void SetPixelOffset(Vector2 offset)
     {
+        mPixelOffset = offset;
         if (mRenderer != null)
             mRenderer.Offset = offset * Space.unitPerPixel;
     }
@@ -267,6 +269,7 @@ public abstract class KxHudMesh
         if (EffectType == HudEffectType.Outline)
             Draw(mOutlineCol with { A = mColor.A }, mOutlineSize);
         Draw(mColor, 0);
+        mRenderer.Offset = mPixelOffset * Space.unitPerPixel;
         mRenderer.Settle();
     }
 }

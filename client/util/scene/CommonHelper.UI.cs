@@ -140,8 +140,11 @@ public static partial class CommonHelper
         if (parent == null)
             return null;
         var mask = new SceneObject("clickableMask", typeof(RectTransform), typeof(Image), typeof(Button));
-        mask.Transform.SetParent(parent.Transform, false);
-        SetSizeFullScreen((RectTransform)mask.Transform);
+        var rect = (RectTransform)mask.Transform;
+        rect.SetParent(parent.Transform, false);
+        // So that it grows with the window.
+        (rect.AnchorMin, rect.AnchorMax) = (Vector2.Zero, Vector2.One);
+        SetSizeFullScreen(rect);
         mask.GetComponent<Image>()!.Color = Color.Clear;
         mask.GetComponent<Button>()!.Clicked += () => action?.Invoke();
         return mask;

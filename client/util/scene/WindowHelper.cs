@@ -28,8 +28,11 @@ public static class WindowHelper
     public static int ViewportWidth { get; private set; }
     public static int ViewportHeight { get; private set; }
 
+    /// <summary>From now on it follows the window.</summary>
     public static void InitResolution()
     {
+        Screen.Resized -= InitSceen;
+        Screen.Resized += InitSceen;
         InitSceen();
         LogHelper.Info($"InitResolution width = {Screen.Width} ,height = {Screen.Height}");
     }

@@ -28,11 +28,9 @@ internal static class CameraRenderer
         mCameras.Clear();
         Camera.FindEnabled(mCameras);
         SortByDepth(mCameras);
-        if (mCameras.Count == 0)
-        {
-            DrawTarget.Set(null);
-            DrawTarget.Clear(true, true, Color.Black);
-        }
+        // A window that has grown holds any depth, which what lies on the screen would be hidden by.
+        DrawTarget.Set(null);
+        DrawTarget.Clear(true, mCameras.Count == 0, Color.Black);
         foreach (Camera camera in mCameras)
             if (camera.IsActiveAndEnabled)
                 Draw(camera);
@@ -124,8 +122,11 @@ internal static class CameraRenderer
         bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
         bool isSmoothedLast = isSmoothed && Graphics.SmoothsLast((int)area.Width, (int)area.Height);
-        float fineness = isChanged ? 1f / Math.Max(camera.Coarseness, 1)
-            : isSmoothedLast && target is null ? Graphics.Fineness : 1;
+        bool isBlurred = isChanged && camera.Coarseness > 1;
+        float fineness = isSmoothedLast && target is null
+            ? Graphics.Fineness * Graphics.BearableFineness(area.Width, area.Height) : 1;
+        if (isBlurred)
+            fineness = Math.Min(fineness, 1f / camera.Coarseness);
         (int width, int height) = ((int)(area.Width * fineness), (int)(area.Height * fineness));
         Matrix4x4 view = camera.View, projection = camera.Projection;
         Light? sun = Gpu.IsReady && replacement is null ? ShadowMap.FindLight(camera) : null;
@@ -138,7 +139,7 @@ internal static class CameraRenderer
         // that shows a finished picture: it needs neither.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
         // What is blurred has no edges.
-        isSmoothedLast &= needsDepth && (!isChanged || fineness == 1);
+        isSmoothedLast &= needsDepth && !isBlurred;
         bool isDetour = isChanged || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
         RenderTexture? canvas = target;
         Rect canvasArea = area;
@@ -159,17 +160,19 @@ internal static class CameraRenderer
             DrawList(camera, canvas, canvasArea);
 
         Behaviours.AfterScene();
-        if (isSmoothedLast && (isChanged || !isDetour))
+        // On the way to the screen no other pass smoothes it, or it is stretched there, which wants smooth edges.
+        bool isSmoothedNow = isSmoothedLast && (isChanged || !isDetour || fineness < 1);
+        if (isSmoothedNow)
             SmoothInPlace(canvas!, canvasArea);
         // What comes next may draw over the finished picture, where that lies.
         if (isDetour && !isChanged)
-            Finish(hooks, canvas!, target, area, isSmoothedLast ? Graphics.Smoothing : null);
+            Finish(hooks, canvas!, target, area, isSmoothedLast && !isSmoothedNow ? Graphics.Smoothing : null);
         Call(hooks, HookKind.AfterRender, camera);
         if (isChanged)
             Finish(hooks, canvas!, target, area);
     }
 
-    /// <summary>For pictures on whose way to the screen no other pass could do it. Parts of a picture stay as they are.</summary>
+    /// <summary>Parts of a picture stay as they are.</summary>
     private static void SmoothInPlace(RenderTexture picture, Rect area)
     {
         if (area.Size != new Vector2(picture.Width, picture.Height))

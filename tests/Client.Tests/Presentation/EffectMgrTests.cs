@@ -172,11 +172,48 @@ public sealed class EffectMgrTests : StageTest
         mEffects.SetCustomScreenEffect(false, false);
         Assert.Equal((6, Picture.GetRenderTexture()), (mCamera.CullingMask, mCamera.Target));
 
+        // The cover shows the first one too, and lets the world in again.
+        mEffects.OnBefore();
+        mEffects.SetCustomScreenEffect(true, true);
+        Assert.Equal(Picture.GetRenderTexture(), Picture.GetImageEffectMaterial()!.MainTexture);
+        Step();
+        mEffects.SetCustomScreenEffect(true, false);
+        Step();
+        Assert.Equal((6, Picture.GetRenderTexture()), (mCamera.CullingMask, mCamera.Target));
+
         // Back within a frame: nothing was hidden yet.
         mEffects.SetCustomScreenEffect(true, true);
         mEffects.SetCustomScreenEffect(false, false);
         Step();
         Assert.Equal(6, mCamera.CullingMask);
+    }
+
+    [Fact]
+    public void A_still_picture_is_taken_again_in_a_window_of_another_size()
+    {
+        mCamera.CullingMask = 6;
+        mEffects.SetCustomScreenEffect(true, true);
+        Step();
+        RenderTexture old = Picture.GetRenderTexture();
+        int drawnInto = 0;
+        mCamera.SceneObject.AddComponent<Watcher>().Seen = camera =>
+            drawnInto = camera.CullingMask == 6 ? camera.PixelWidth : 0;
+        Engine.Screen.Resize(800, 600);
+        Step();
+        Assert.NotSame(old, Picture.GetRenderTexture());
+        Assert.Equal((Picture.GetRenderTexture().Width, 0, null), (drawnInto, mCamera.CullingMask, mCamera.Target));
+        Assert.Equal(Picture.GetRenderTexture(), Picture.GetImageEffectMaterial()!.MainTexture);
+        Step();
+        Assert.Equal(0, drawnInto);
+        mEffects.SetCustomScreenEffect(false, false);
+        Assert.Equal(6, mCamera.CullingMask);
+    }
+
+    private sealed class Watcher : Behaviour
+    {
+        public Action<Camera>? Seen;
+
+        protected override void OnBeforeRender(Camera camera) => Seen?.Invoke(camera);
     }
 
     [Fact]

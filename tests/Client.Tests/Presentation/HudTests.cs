@@ -51,6 +51,29 @@ public sealed class HudTests : SceneTest
         Assert.Equal(size, text.hudSize);
     }
 
+    [Theory]
+    [InlineData(2272, 1280, 2)]
+    [InlineData(1136, 1280, 1)]
+    public void Its_letters_are_drawn_for_the_window_as_it_is_now(int width, int height, float scale)
+    {
+        KxTextMesh text = Write("gap");
+        text.SetPixelOffset(new(30, 40));
+        Step();
+        Vector2 size = text.hudSize, corner = CornerOf("text");
+        float letter = LetterWidth();
+        Engine.Screen.Resize(width, height);
+        Step();
+        Assert.Equal(size.X, text.hudSize.X, 2f);
+        Assert.InRange(Vector2.Distance(corner, CornerOf("text")), 0, 2);
+        Assert.Equal(letter * scale, LetterWidth(), 2f);
+
+        static float LetterWidth()
+        {
+            List<UIVertex> corners = Drawn("text").Shape.Vertices;
+            return (corners.Take(4).Max(corner => corner.Coordinates.X) - corners[0].Coordinates.X) * Font.Default.Texture.Width;
+        }
+    }
+
     [Fact]
     public void A_bar_keeps_its_ends_and_shows_a_part_of_its_width()
     {

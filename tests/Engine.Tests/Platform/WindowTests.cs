@@ -33,6 +33,33 @@ public sealed class WindowTests : IDisposable
     }
 
     [WindowFact]
+    public void What_is_shown_follows_a_window_that_grows()
+    {
+        using var host = new Host(new HostOptions { Window = true, IsResizable = true, Width = 400, Height = 320, Title = "grows" });
+        var canvas = new SceneObject("canvas", typeof(Canvas), typeof(CanvasScaler));
+        var corner = new SceneObject("corner", typeof(Image)).GetComponent<Image>()!;
+        corner.Rect.SetParent(canvas.Transform, false);
+        corner.Rect.AnchorMin = corner.Rect.AnchorMax = corner.Rect.Pivot = Vector2.One;
+        // Whose picture takes a detour.
+        new SceneObject("camera").AddComponent<Camera>().DepthTexture = true;
+        int told = 0;
+        Screen.Resized += () => told++;
+        host.Step();
+        Assert.Equal(new Color32(255, 255, 255), Screen.ReadPixels()[^1]);
+
+        Screen.Resize(600, 400);
+        Patience.Until(() =>
+        {
+            host.Step();
+            return Screen.Width == 600;
+        }, "the new size");
+        host.Step();
+        Assert.Equal((400, 1), (Screen.Height, told));
+        Color32[] pixels = Screen.ReadPixels();
+        Assert.Equal((600 * 400, new Color32(255, 255, 255), new Color32(0, 0, 0)), (pixels.Length, pixels[^1], pixels[0]));
+    }
+
+    [WindowFact]
     public void Taps_and_turns_of_the_wheel_between_two_frames_all_count()
     {
         if (!OperatingSystem.IsLinux())
