@@ -2,7 +2,7 @@
 python3-fonttools.
 
 The display face is Averia Serif Bold as it is. The text face joins Averia's Latin with the Chinese of LXGW WenKai, cut down
-to the characters of GB 2312. Changed fonts must not carry the names of their sources, so this one has a name of its own.
+to the characters of GB 2312, and with its other letters: players have names of all kinds. Changed fonts must not carry the names of their sources, so this one has a name of its own.
 """
 
 import os
@@ -27,7 +27,7 @@ SIGNS = (
             chr,
             [
                 *range(0x20, 0x7F),
-                *range(0xA0, 0x180),
+                *range(0xA0, 0x250),
                 *range(0x2010, 0x2040),
                 *range(0x2190, 0x21A0),
                 *range(0x3000, 0x3020),
@@ -37,6 +37,9 @@ SIGNS = (
     )
     + "€™−×÷≤≥≈∞■□▲△▶▼◀◆◇○●★☆♥✓"
 )
+
+# Greek, Cyrillic, Vietnamese, and what Japanese adds to Chinese.
+LETTERS = "".join(map(chr, [*range(0x370, 0x530), *range(0x1E00, 0x2000), *range(0x3040, 0x3100)]))
 
 
 def chinese_characters():
@@ -94,7 +97,7 @@ def text_face():
     options.layout_features, options.hinting, options.notdef_outline, options.name_IDs = [], False, True, ["*"]
     options.drop_tables += ["GSUB", "GPOS", "GDEF", "vhea", "vmtx", "VORG", "BASE"]
     subsetter = Subsetter(options)
-    subsetter.populate(text=SIGNS + chinese_characters())
+    subsetter.populate(text=SIGNS + LETTERS + chinese_characters())
     subsetter.subset(font)
     take_glyphs(font, TTFont(LATIN), SIGNS)
     rename(font, "Kestrun Text")

@@ -1,7 +1,6 @@
 -- The game's own texts in the player's language: read as fields by scripts, and named with an "@" by templates.
 -- Messages of the client and the server have codes, see "message".
--- The display face has no Chinese.
-local LATIN_FACE, TEXT_FACE = "AveriaSerif-Bold", "Fonts/WRYH.ttf"
+local TITLE_FACE, TEXT_FACE = "AveriaSerif-Bold", "Fonts/WRYH.ttf"
 
 local language = Kestrun.GlobalConstant.LANG_ID
 local known = require("texts." .. language)
@@ -26,9 +25,10 @@ end
 local function write(text)
     local key = text.Value:match("^@(.+)")
     if key then text.Value = find(key) end
-    if language ~= "en" and text.Font.Name == LATIN_FACE then
-        text.Font = Kestrun.KxLuaHelper.LoadResource(TEXT_FACE, Engine.Font)
-        text.Style = Engine.FontStyle.Bold
+    -- The face of titles has Latin letters only; names can have any.
+    local face = text.Font
+    if face.Name == TITLE_FACE and not face.Fallback then
+        face.Fallback = Kestrun.KxLuaHelper.LoadResource(TEXT_FACE, Engine.Font)
     end
 end
 
