@@ -173,6 +173,12 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     /// <summary>The player wants to see pets.</summary>
     public bool CanShowPet() => mIsShowPet;
 
+    /// <summary>Names hang above those who have one.</summary>
+    public bool CanShowTittle() => mIsShowTittle;
+
+    /// <summary>Other players who are shown, at most.</summary>
+    public int GetMaxPlayer() => mMaxPlayer;
+
     /// <summary>The picture can bear another effect.</summary>
     public bool CanShowEffect() => effectCount <= MAX_EFFECT;
 

@@ -66,6 +66,7 @@ function core.onLoop()
     gates.step()
     beasts.step()
     recovery.step()
+    smoothness.step()
     roadblock.step()
     if alone then alone.step() end
     numbers.step()

@@ -23,7 +23,7 @@ public abstract class WindowJourney : GameJourney
         get
         {
             int[] sides = [.. mSize.Split('x').Select(side => int.Parse(side, CultureInfo.InvariantCulture))];
-            return base.Options with { Window = true, Width = sides[0], Height = sides[1] };
+            return base.Options with { Window = true, IsResizable = true, Width = sides[0], Height = sides[1] };
         }
     }
 

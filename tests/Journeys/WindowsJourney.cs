@@ -50,9 +50,7 @@ public sealed class WindowsJourney : WindowJourney
         Click("create/panel/create");
         UntilOpen("valley");
         Picture("valley");
-        Click("valley/menu");
-        UntilOpen("menu");
-        Picture("menu");
+        CoverScreen();
         Click("menu/panel/quit");
         UntilOpen("question");
         Picture("quit");
@@ -77,6 +75,26 @@ public sealed class WindowsJourney : WindowJourney
         UntilOpen("login");
         Picture("thrown out");
         Assert.NotEmpty(TextOf("login/panel/problem"));
+    }
+
+    /// <summary>The keys for it do nothing else, and clicks go on finding what they mean.</summary>
+    private void CoverScreen()
+    {
+        (int Width, int Height) before = (Screen.Width, Screen.Height);
+        Input.Simulate.Press(Key.LeftAlt, down: true);
+        Press(Key.Enter);
+        Input.Simulate.Press(Key.LeftAlt, down: false);
+        Until(() => Screen.Width > before.Width, "a larger window");
+        Step();
+        Assert.False(Part("valley/say").SceneObject.ActiveSelf);
+        Assert.Equal((float)Screen.Width / Screen.Height, Camera.Main!.Aspect, 0.01f);
+        Picture("valley on the whole screen");
+        Click("valley/menu");
+        UntilOpen("menu");
+        Picture("menu on the whole screen");
+        Click("menu/panel/choices/fullScreen");
+        Until(() => (Screen.Width, Screen.Height) == before, "the window as it was");
+        Picture("menu");
     }
 
     [WindowFact]

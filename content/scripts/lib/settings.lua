@@ -1,4 +1,5 @@
--- What the player has set. A value counts at once, and again with every start.
+-- What the player has set. A value counts at once, and again with every start. While frames take too long, the client lowers
+-- some of them by itself, see "play.smoothness".
 local events = require("events")
 local routines = require("routines")
 local sounds = require("sounds")
@@ -15,20 +16,23 @@ local function showShadows(quality)
     if sun then sun:GetComponent(Engine.Light).Shadows = quality > LOW end
 end
 
--- What the client has changed by itself, by the names below, until the player chooses or comes elsewhere.
-local changed = {}
-
--- The client lowers it while frames take too long.
-events.listen(events.QUALITY, function(quality)
-    changed.quality = quality
-    showShadows(quality)
-end)
+events.listen(events.QUALITY, showShadows)
 
 local function tell(number)
     return function(value) Kestrun.KxLuaWrapper.UpdateSetting(number, value) end
 end
 
--- "key" is the name among the preferences. The client reads what it looks after under the same ones.
+-- What the client shows at the moment, by the name of its question.
+local function ask(question)
+    return function()
+        local governor = Kestrun.Game.PerformManager.Instance
+        local answer = governor[question](governor)
+        return answer == true and 1 or answer or 0
+    end
+end
+
+-- "key" is the name among the preferences. The client reads what it looks after under the same ones. "now" tells what counts
+-- of a setting that others change, too.
 local rows = {
     music = { key = "music_volume", default = 60, apply = sounds.setMusicVolume },
     effects = { key = "effects_volume", default = 80, apply = sounds.setEffectsVolume },
@@ -40,10 +44,11 @@ local rows = {
             Kestrun.KxLuaWrapper.UpdateSetting(QUALITY, value)
             showShadows(value)
         end,
+        now = ask("GetQuality"),
     },
-    players = { key = "role_info_screen_players", default = 15, apply = tell(PLAYERS) },
-    showEffects = { key = "IsShowEffect", default = 1, apply = tell(SHOW_EFFECTS) },
-    showPets = { key = "IsShowpet", default = 1, apply = tell(SHOW_PETS) },
+    players = { key = "role_info_screen_players", default = 15, apply = tell(PLAYERS), now = ask("GetMaxPlayer") },
+    showEffects = { key = "IsShowEffect", default = 1, apply = tell(SHOW_EFFECTS), now = ask("CanShowPlayerEffect") },
+    showPets = { key = "IsShowpet", default = 1, apply = tell(SHOW_PETS), now = ask("CanShowPet") },
     showNames = {
         key = "IsShowTittle",
         default = 1,
@@ -51,29 +56,57 @@ local rows = {
             Kestrun.KxLuaWrapper.UpdateSetting(SHOW_NAMES, value)
             events.raise(events.NAMES, value)
         end,
+        now = ask("CanShowTittle"),
     },
     lock = { key = "isSkillLock", default = 1, apply = tell(LOCK) },
+    -- The window's own: the program remembers it, for the player also changes it without the game.
+    fullScreen = {
+        apply = function(value) Engine.Screen.FullScreen = value == 1 end,
+        now = function() return Engine.Screen.FullScreen and 1 or 0 end,
+    },
 }
 
 local settings = {}
 
-local function chosen(name) return Engine.Prefs.GetInt(rows[name].key, rows[name].default) end
+local function chosen(row) return row.key and Engine.Prefs.GetInt(row.key, row.default) or row.now() end
 
 -- What counts now.
-function settings.get(name) return changed[name] or chosen(name) end
+function settings.get(name)
+    local row = rows[name]
+    return row.now and row.now() or chosen(row)
+end
 
 function settings.set(name, value)
     value = math.floor(value + 0.5)
     if value == settings.get(name) then return end
-    Engine.Prefs.Set(rows[name].key, value)
-    changed[name] = nil
-    rows[name].apply(value)
+    local row = rows[name]
+    if row.key then Engine.Prefs.Set(row.key, value) end
+    row.apply(value)
+end
+
+-- Whether the client shows less than the player has chosen.
+function settings.isLowered(name)
+    local row = rows[name]
+    return row.now ~= nil and row.now() < chosen(row)
+end
+
+-- Shows all that the player has chosen again. False when that is so already.
+function settings.restore()
+    local isAny = false
+    for name, row in pairs(rows) do
+        if settings.isLowered(name) then
+            isAny = true
+            row.apply(chosen(row))
+        end
+    end
+    return isAny
 end
 
 -- Each scene has a sun of its own, and the client sets its frame rate when it starts.
 function settings.apply()
-    changed = {}
-    for name, row in pairs(rows) do row.apply(chosen(name)) end
+    for _, row in pairs(rows) do
+        if row.key then row.apply(chosen(row)) end
+    end
 end
 
 -- All that the player changes and gains is on the disk a moment later. Where that can't be, he hears of it once and plays on.

@@ -1,24 +1,45 @@
 -- While frames take too long, the client leaves out more and more of the picture, and each time says so by a code, as if it
--- were an error.
+-- were an error. Nothing of that comes back by itself: after a smooth minute the player gets again what he has chosen.
 local beings = require("beings")
+local events = require("events")
 local messages = require("messages")
+local settings = require("settings")
 local texts = require("texts")
 
 local SIMPLER_PICTURE = -99
 -- Seconds that suffice to read it.
 local READING = 8
+-- Frames in a second that is smooth, and how many such seconds in a row it takes.
+local SMOOTH, PATIENCE = 24, 60
+-- How often in a scene. Where it becomes slow again and again, the simpler picture is the better one.
+local MOST = 2
 
 local smoothness = {}
-local isTold = false
+local restored, smooth = 0, 0
+local frames, second = 0, 0
 
--- Whether a code means that. The player reads of it once, at the edge of the game.
+-- Whether a code means that. The player reads of it at the edge of the game.
 function smoothness.hears(code)
     if code ~= SIMPLER_PICTURE then return false end
-    if beings.hero() and not isTold then
-        isTold = true
-        messages.add(texts.message(code), READING)
-    end
+    smooth = 0
+    if beings.hero() then messages.add(texts.message(code), READING) end
     return true
+end
+
+events.listen(events.SCENE_OPENED, function() restored, smooth = 0, 0 end)
+
+-- Each frame.
+function smoothness.step()
+    local now = Engine.Time.RealNow
+    frames = frames + 1
+    if now - second < 1 then return end
+    smooth = frames >= SMOOTH * (now - second) and smooth + 1 or 0
+    frames, second = 0, now
+    if smooth < PATIENCE or restored == MOST or not beings.hero() then return end
+    smooth = 0
+    if not settings.restore() then return end
+    restored = restored + 1
+    messages.add(texts.richer, READING)
 end
 
 return smoothness

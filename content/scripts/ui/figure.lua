@@ -30,13 +30,23 @@ end
 function figure.show(window, path)
     if not beings.hero() then return end
     local image = window:part(path, Engine.RawImage)
-    local camera = makeCamera(image)
     local id = wrapper.CreateRoleOutlookEntity(beings.heroId, {}, 0, true, 0)
-    local model
-    table.insert(window.endings, function()
-        wrapper.RemoveEntity(id)
+    local model, camera, scale
+    local function endCamera()
         camera.Target:Release()
         Engine.EngineObject.Destroy(camera.SceneObject)
+    end
+    -- He is as sharp as the screen, which the player can make larger.
+    local function fit()
+        if image.Rect.LossyScale.X == scale then return end
+        if camera then endCamera() end
+        scale, camera = image.Rect.LossyScale.X, makeCamera(image)
+        image.Texture = camera.Target
+    end
+    fit()
+    table.insert(window.endings, function()
+        wrapper.RemoveEntity(id)
+        endCamera()
     end)
     window:run(function()
         repeat
@@ -45,8 +55,11 @@ function figure.show(window, path)
         until model
         model.Transform.Position = PLACE
         wrapper.SetEntityMaterialEffect(id, SHOWN, SHEEN)
-        image.Texture = camera.Target
         window:show(path, true)
+        while true do
+            routines.wait()
+            fit()
+        end
     end)
     window:listen(Kestrun.UIEventTrigger.Get(image.SceneObject).onDrag, function(pointer)
         if not IsNull(model) then model.Transform:Rotate(Engine.Vector3(0, 1, 0), -pointer.Delta.X * TURN) end

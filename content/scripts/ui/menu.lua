@@ -10,8 +10,16 @@ local window = require("window")
 local Menu = window.kind("UI/Windows/menu.prefab")
 
 function Menu:opened()
-    choices.bind(self, "panel/choices", { "music", "effects", "quality", "frames" })
-    choices.bind(self, "panel/sight", { "players", "showEffects", "showPets", "showNames", "lock" })
+    local isLowered = {}
+    -- Under one mark for all of them stands what it means.
+    local function note(part)
+        return function(isAny)
+            isLowered[part] = isAny
+            self:show("panel/lowered", isLowered.choices or isLowered.sight or false)
+        end
+    end
+    choices.bind(self, "panel/choices", { "music", "effects", "quality", "frames", "fullScreen" }, note("choices"))
+    choices.bind(self, "panel/sight", { "players", "showEffects", "showPets", "showNames", "lock" }, note("sight"))
     local players = self:part("panel/sight/players", Engine.Slider)
     local function count(number) self:write("panel/sight/playersCount", ("%d"):format(number)) end
     self:listen(players.Changed, count)

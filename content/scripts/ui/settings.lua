@@ -5,7 +5,7 @@ local window = require("window")
 local Settings = window.kind("UI/Windows/settings.prefab")
 
 function Settings:opened()
-    choices.bind(self, "panel/choices", { "music", "effects", "quality", "frames" })
+    choices.bind(self, "panel/choices", { "music", "effects", "quality", "frames", "fullScreen" })
     self:click("panel/close", self.close)
 end
 
