@@ -22,6 +22,15 @@ public sealed class Role
 
     [JsonIgnore]
     public int Level => Levels.At(Experience);
+
+    /// <summary>What he wears, as messages have it.</summary>
+    public SpObject DescribeLooks()
+    {
+        SpObject list = ProtoHelper.GetObj();
+        foreach (int item in Worn)
+            list.Append(item);
+        return list;
+    }
 }
 
 /// <summary>All roles by their owners. With a folder they outlive the server.</summary>

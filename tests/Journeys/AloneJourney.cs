@@ -55,6 +55,27 @@ public sealed class AloneJourney : GameJourney
         }, what);
     }
 
+    /// <summary>Where it becomes slow again and again, the simpler picture stays.</summary>
+    [Fact]
+    public void What_slow_frames_have_left_out_comes_back_after_a_smooth_minute_twice()
+    {
+        Enter();
+        PerformManager governor = GlobalContext.performManager;
+        for (int time = 1; time <= 3; time++)
+        {
+            int players = governor.GetMaxPlayer();
+            Until(() =>
+            {
+                Step(1, 0.1f);
+                return governor.GetQuality() == PerformManager.LOW && governor.GetMaxPlayer() < players;
+            }, "a simpler picture");
+            Step(62 * 25, 1 / 25f);
+            bool isBack = time <= 2;
+            Assert.Equal((isBack, isBack, isBack),
+                (governor.GetQuality() == PerformManager.MID, governor.GetMaxPlayer() == players, governor.CanShowPet()));
+        }
+    }
+
     [Fact]
     public void Who_comes_again_another_day_is_who_and_where_he_was()
     {

@@ -12,6 +12,8 @@ public struct PlayerBrief
     public int createSrvId;
     /// <summary>When it was created; 0 when the server doesn't say.</summary>
     public long registTime;
+    /// <summary>What it wears, by the rows of "magical_list"; null when the server doesn't say.</summary>
+    public int[]? magicalList;
 
     public static PlayerBrief Read(SpObject role) => new()
     {
@@ -22,6 +24,7 @@ public struct PlayerBrief
         sceneId = role["sceneId"]!.AsInt(),
         createSrvId = role["createSrvId"]!.AsInt(),
         registTime = role["registTime"]?.AsLong() ?? 0,
+        magicalList = role["magicalList"] is { } worn ? ProtoHelper.ToIntArray(worn) : null,
     };
 }
 

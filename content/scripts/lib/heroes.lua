@@ -1,10 +1,11 @@
 -- The player's heroes. The server knows them; those of a player who plays alone stand among the preferences.
 local levels = require("levels")
+local looks = require("looks")
 local saved = require("saved")
 
 local ALONE = "heroes_alone"
--- And with the name of one of them, what he has gained by defeating beasts.
-local EXPERIENCE = "experience_alone_"
+-- And with the name of one of them, what he has gained by defeating beasts, and what he wears.
+local EXPERIENCE, WORN = "experience_alone_", "worn_alone_"
 -- The client looks there for the level of a player who plays alone.
 local LEVEL = "level"
 -- Under these the client keeps where a player who plays alone was last.
@@ -14,15 +15,20 @@ local prefs = Engine.Prefs
 local wrapper = Kestrun.KxLuaWrapper
 local heroes = {}
 
--- In the order in which they were made, each with name, prof and level.
+-- In the order in which they were made, each with name, prof, level, and what he wears by the rows of "magical_list".
 function heroes.all()
     local all = {}
     if not Kestrun.GlobalConstant.IS_NETWORK then
-        all = saved.get(ALONE)
-        for _, hero in ipairs(all) do hero.level = levels.at(prefs.GetInt(EXPERIENCE .. hero.name)) end
+        for place, hero in ipairs(saved.get(ALONE)) do
+            local level = levels.at(prefs.GetInt(EXPERIENCE .. hero.name))
+            all[place] = { name = hero.name, prof = hero.prof, level = level, worn = saved.get(WORN .. hero.name) }
+        end
         return all
     end
-    for place = 0, wrapper.GetPlayerBriefsCount() - 1 do all[place + 1] = wrapper.GetPlayerBrief(place) end
+    for place = 0, wrapper.GetPlayerBriefsCount() - 1 do
+        local hero = wrapper.GetPlayerBrief(place)
+        all[place + 1] = { name = hero.name, prof = hero.prof, level = hero.level, worn = looks.list(hero.magicalList) }
+    end
     return all
 end
 
@@ -49,7 +55,7 @@ end
 -- He goes into the valley. A server makes a new one by itself, and knows where everybody was.
 function heroes.enter(name, prof)
     if Kestrun.GlobalConstant.IS_NETWORK then return end
-    local all = heroes.all()
+    local all = saved.get(ALONE)
     local own = find(all, name)
     if not own then
         own = { name = name, prof = prof }

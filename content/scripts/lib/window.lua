@@ -169,6 +169,21 @@ function window:run(work)
     table.insert(self.endings, function() routines.stop(routine) end)
 end
 
+-- Covers the window with a picture, however large the player makes it.
+function window:backdrop(path, texture)
+    self:run(function()
+        local width, height
+        while true do
+            local room = self.root.Rect
+            if room.Width ~= width or room.Height ~= height then
+                width, height = room.Width, room.Height
+                self:cover(path, texture)
+            end
+            routines.wait()
+        end
+    end)
+end
+
 -- A list at the scroll view of a path, see the module "list".
 function window:list(path, fill, choose)
     return list.new(self, path, fill, choose)

@@ -20,6 +20,7 @@ return {
     level = "%d级",
     newRole = "新的英雄",
     freePlaces = "空位：%d",
+    noPlaces = "%d个位置都已占用。",
     enterGame = "进入山谷",
     entering = "正在进入山谷…",
     back = "返回",
@@ -71,6 +72,14 @@ return {
         arrow = "远远射中一个敌人，随时可用。",
         rune = "强力的一箭，贯穿好几个敌人，适合他们排成一线时。",
         ram = "冲锋！撞倒挡路的一切。",
+    },
+
+    -- The first steps: the keys, or the mouse's button, and what they do.
+    lessons = {
+        walk = { "W", "A", "S", "D", text = "行走，或点击要去的地方" },
+        look = { mouse = "right", text = "按住并拖动，环顾四周" },
+        strike = { mouse = "left", text = "点击苔羊，发起攻击" },
+        roll = { "空格", text = "翻滚，躲开红圈" },
     },
 
     -- The menu

@@ -20,6 +20,7 @@ return {
     level = "Level %d",
     newRole = "New hero",
     freePlaces = "Free places: %d",
+    noPlaces = "All %d places are taken.",
     enterGame = "Into the valley",
     entering = "Entering the valley…",
     back = "Back",
@@ -73,6 +74,14 @@ return {
         ram = "Charge! Runs down whoever is in your way.",
     },
 
+    -- The first steps: the keys, or the mouse's button, and what they do.
+    lessons = {
+        walk = { "W", "A", "S", "D", text = "Walk, or click where to go" },
+        look = { mouse = "right", text = "Hold and drag to look around" },
+        strike = { mouse = "left", text = "Click a mossram to strike it" },
+        roll = { "Space", text = "Roll out of red circles" },
+    },
+
     -- The menu
     menu = "Menu",
     sight = "In sight",
@@ -82,7 +91,7 @@ return {
     showNames = "Names",
     fight = "Fights",
     lock = "Turn to the target",
-    lowered = "* less for now, so that the game stays smooth",
+    lowered = "* less for now, to keep the game smooth",
     richer = "The game runs smoothly: the picture is as you chose it again.",
     playOn = "Play on",
     toHeroes = "Back to your heroes",

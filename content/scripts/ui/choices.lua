@@ -9,7 +9,7 @@ local BUTTONS = {
     frames = { frames30 = 30, frames60 = 60 },
 }
 -- At the name of what the client has lowered.
-local MARK = " *"
+local MARK = "*"
 
 local choices = {}
 

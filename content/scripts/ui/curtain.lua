@@ -3,6 +3,7 @@ local aside = require("play.aside")
 local beings = require("beings")
 local place = require("place")
 local routines = require("routines")
+local view = require("view")
 
 -- Seconds that it stays closed at least and at most: a missing file holds nobody.
 local CLOSED, LONGEST = 0.2, 6
@@ -16,8 +17,13 @@ local BEHIND, ROUND = 0.15, 0.9
 -- Below all windows, over the scene's own names.
 local ORDER = 4
 
+-- What covers the way to another place.
+local LOADING = "Canvas/LoadingUICamera/loading/bg"
+
 local curtain = {}
 local look = USUAL
+local picture
+local isClosed = false
 
 -- By the place's row, what is seen of the hero's arrival. Others may have come here before him.
 local function arrive()
@@ -29,17 +35,49 @@ end
 -- The next view comes out of bright light.
 function curtain.dazzle() look = DAZZLING end
 
-function curtain.open()
-    local canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
-    canvas:GetComponent(Engine.Canvas).Order = ORDER
-    local sheet = Engine.SceneObject("sheet", Engine.RectTransform, Engine.Image)
+-- From now on until the view opens it keeps the picture that covers the way there, to go on showing that.
+function curtain.prepare()
+    picture = nil
+    routines.start(function()
+        local waited = 0
+        repeat
+            local ground = Engine.SceneObject.Find(LOADING)
+            local sprite = ground and ground:GetComponent(Engine.Image).Sprite
+            picture = sprite and sprite.Texture
+            waited = waited + Engine.Time.RealDelta
+            routines.wait()
+        until picture or waited > LONGEST
+    end)
+end
+
+-- Within a routine: goes on when the player can see the place.
+function curtain.wait()
+    while isClosed do routines.wait() end
+end
+
+local function makeSheet(canvas, color)
+    local sheet = Engine.SceneObject("sheet", Engine.RectTransform, Engine.Image, Engine.CanvasGroup)
     local rect, image = sheet.Transform, sheet:GetComponent(Engine.Image)
     rect:SetParent(canvas.Transform, false)
     rect.AnchorMin, rect.AnchorMax, rect.SizeDelta = Engine.Vector2(0, 0), Engine.Vector2(1, 1), Engine.Vector2(0, 0)
-    image.RaycastTarget = false
-    local color, opening = Engine.Color(look[1], look[2], look[3], 1), look.opening
-    look = USUAL
-    image.Color = color
+    image.RaycastTarget, image.Color = false, color
+    return sheet
+end
+
+function curtain.open()
+    local canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
+    canvas:GetComponent(Engine.Canvas).Order = ORDER
+    local sheet, opening = makeSheet(canvas, Engine.Color(look[1], look[2], look[3], 1)), look.opening
+    local cover, texture = view.at(sheet.Transform), look == USUAL and not IsNull(picture) and picture or nil
+    look, picture, isClosed = USUAL, nil, true
+    if texture then
+        local object = Engine.SceneObject("picture", Engine.RectTransform, Engine.RawImage)
+        object.Transform:SetParent(sheet.Transform, false)
+        object:GetComponent(Engine.RawImage).RaycastTarget = false
+        Engine.Canvas.UpdateAll()
+        cover:cover("picture", texture)
+    end
+    local group = sheet:GetComponent(Engine.CanvasGroup)
     routines.start(function()
         local start, frames = Engine.Time.RealNow, 0
         local closed = 0
@@ -48,14 +86,14 @@ function curtain.open()
             closed, frames = Engine.Time.RealNow - start, frames + 1
         end
         if beings.hero() then arrive() end
+        isClosed = false
         if place.id == place.HOLLOW then
             Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, BEHIND, ROUND)
             routines.wait()
-            color.A = 0
+            group.Alpha = 0
         end
-        while color.A > 0 and not IsNull(image) do
-            color.A = math.max(0, color.A - Engine.Time.RealDelta / opening)
-            image.Color = color
+        while not IsNull(group) and group.Alpha > 0 do
+            group.Alpha = math.max(0, group.Alpha - Engine.Time.RealDelta / opening)
             routines.wait()
         end
         if not IsNull(canvas) then Engine.EngineObject.Destroy(canvas) end

@@ -5,6 +5,7 @@ local Settings = require("ui.settings")
 local central = require("central")
 local events = require("events")
 local farewell = require("ui.farewell")
+local routines = require("routines")
 local session = require("session")
 local texts = require("texts")
 local waiting = require("ui.waiting")
@@ -32,7 +33,7 @@ end
 
 function Login:opened()
     local picture = helper.GetLoginBgTexture()
-    if picture then self:cover("backdrop", picture) end
+    if picture then self:backdrop("backdrop", picture) end
 
     if isAlone then self:offerSolitude() else self:offerServers() end
     self:click("panel/enter", self.enter)
@@ -44,7 +45,19 @@ function Login:opened()
         self:complain(texts.message(code))
     end)
     if session.wasLost() then self:complain(texts.lost) end
-    if session.goesToHeroes() or session.hurries() then self:enter() else self:tellNews() end
+    self.isPassing = session.goesToHeroes() or session.hurries()
+    if self.isPassing then self:enter() else self:tellNews() end
+end
+
+-- Who only passes on his way to the heroes sees it when something holds him up.
+function Login:appear()
+    while self.isPassing do routines.wait() end
+    window.appear(self)
+end
+
+function Login:complain(text)
+    if text ~= "" then self.isPassing = false end
+    window.complain(self, text)
 end
 
 function Login:offerServers()

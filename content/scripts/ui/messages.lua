@@ -50,6 +50,9 @@ function view:write(to)
     self.field:Focus()
 end
 
+-- Another window takes the keys. What he has begun to write stays for the next time.
+function view:rest() self:show(false) end
+
 function view:send()
     local text = self.field.Value:match("^%s*(.-)%s*$")
     self.field.Value = ""

@@ -9,13 +9,15 @@ local texts = require("texts")
 local window = require("window")
 
 local MOST = 4
+-- How much is seen of the way to a new hero when there is no place for one.
+local PALE = 0.45
 
 local Roles = window.kind("UI/Windows/roles.prefab")
 local roles = {}
 
 function Roles:opened(all)
     self.all, self.rows = all, table.move(all, 1, #all, 1, {})
-    if #all < MOST then self.rows[#self.rows + 1] = Create end
+    self.rows[#self.rows + 1] = Create
     self.heroes = self:list("panel/roles", function(row, role) self:fill(row, role) end, self.choose)
     self:mark(all[#all])
     stage.turnBy(self, "turn")
@@ -25,13 +27,16 @@ function Roles:opened(all)
     if session.hurries() then self:enter() end
 end
 
--- The last row can be the way to a new hero.
+function Roles:isFull() return #self.all >= MOST end
+
+-- The last row is the way to a new hero.
 function Roles:fill(row, role)
+    row.root.SceneObject:GetOrAdd(Engine.CanvasGroup).Alpha = role == Create and self:isFull() and PALE or 1
     row:draw("", role == self.marked and "row_chosen" or "row")
     if role == Create then
         row:draw("icon", "arrow_right")
         row:write("name", texts.newRole)
-        row:write("about", texts.freePlaces:format(MOST - #self.all))
+        row:write("about", self:isFull() and texts.noPlaces:format(MOST) or texts.freePlaces:format(MOST - #self.all))
     else
         row:draw("icon", "person")
         row:write("name", role.name)
@@ -40,20 +45,22 @@ function Roles:fill(row, role)
 end
 
 function Roles:choose(role)
+    if role == Create and self:isFull() then return self:complain(texts.noPlaces:format(MOST)) end
     self:mark(role)
     if role == Create then self:enter() end
 end
 
 function Roles:mark(role)
     self.marked = role
-    if role ~= Create then stage.show(role.prof, role.name) end
+    if role ~= Create then stage.show(role.prof, role.worn) end
     self:write("panel/enter/label", role == Create and texts.newRole or texts.enterGame)
     self:complain("")
     self.heroes:set(self.rows)
 end
 
 function Roles:walk(way)
-    self:mark(self.heroes:beside(self.marked, way))
+    local next = self.heroes:beside(self.marked, way)
+    if next ~= Create or not self:isFull() then self:mark(next) end
 end
 
 function Roles:enter()

@@ -37,10 +37,10 @@ local function greet(path)
     moves:CrossFade("stand", FADE)
 end
 
--- Somebody of a calling; of a hero, by his name, also what he wears.
-function stage.show(prof, name)
+-- Somebody of a calling, in what he wears.
+function stage.show(prof, worn)
     kestrel.wake()
-    local path = ("%s%s.prefab"):format(callings[prof].model, name and looks.of(name) or "")
+    local path = ("%s%s.prefab"):format(callings[prof].model, looks.of(worn or {}))
     if shown == path and not IsNull(models[path]) then return end
     if greeting then routines.stop(greeting) end
     if not IsNull(models[shown]) then models[shown]:SetActive(false) end

@@ -7,6 +7,7 @@ local controls = require("play.controls")
 local curtain = require("ui.curtain")
 local defeat = require("ui.defeat")
 local events = require("events")
+local lessons = require("ui.lessons")
 local life = require("ui.life")
 local messages = require("ui.messages")
 local place = require("place")
@@ -44,13 +45,25 @@ function Valley:opened()
     self:click("menu", self.escape)
     self:run(self.follow)
     self:run(function()
+        curtain.wait()
         sounds.play("arrival")
         self:announce(texts.places[place.id] or "")
+    end)
+    self:run(function()
+        curtain.wait()
+        lessons.give(self)
     end)
     self:on(events.VICTORY, function()
         sounds.play("blessing")
         self:run(function() self:announce(texts.victory) end)
     end)
+end
+
+-- Together with the place.
+function Valley:appear()
+    curtain.wait()
+    window.appear(self)
+    if self.isBare then self.group.Alpha = 0 end
 end
 
 -- Shows how things stand, in every frame.
@@ -109,10 +122,13 @@ function Valley:covered()
     self:show("skills", false)
     self:show("blessings", false)
     self:show("messages", false)
+    self.messages:rest()
+    if self.isBare then self.group.Alpha = 0 end
 end
 
 function Valley:uncovered()
     self.isBare, self.isCovered = false, false
+    self.group.Alpha = 1
     self:show("menu", true)
     self:show("skills", true)
     self:show("blessings", true)

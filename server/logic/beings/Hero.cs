@@ -94,7 +94,7 @@ internal class Hero : Fighter
         base.Describe(record);
         record.Insert("prof", Role.Prof);
         SpObject extra = ProtoHelper.GetObj();
-        extra.Insert("magicalList", DescribeLooks());
+        extra.Insert("magicalList", Role.DescribeLooks());
         extra.Insert("extraAttr", DescribeStrength());
         record.Insert("extra", World.Schema.ToText("PlayerExtraInfo", extra));
     }
@@ -113,21 +113,12 @@ internal class Hero : Fighter
         return attributes;
     }
 
-    /// <summary>What he wears, as messages have it.</summary>
-    public SpObject DescribeLooks()
-    {
-        SpObject list = ProtoHelper.GetObj();
-        foreach (int item in Role.Worn)
-            list.Append(item);
-        return list;
-    }
-
     /// <summary>Puts something on, by its row in "magical_list". Everybody sees it, today and whenever he comes again.</summary>
     public void Wear(int item)
     {
         Role.Had = [.. Role.Had.Union(Role.Worn).Union([item])];
         Role.Worn = Goods.PutOn(Role.Worn, item);
-        Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", DescribeLooks()));
+        Place?.Tell(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", Role.DescribeLooks()));
     }
 
     /// <summary>

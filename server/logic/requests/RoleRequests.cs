@@ -82,6 +82,7 @@ internal sealed class RoleRequests(World world)
         record.Insert("sceneId", role.SceneId);
         record.Insert("createSrvId", role.ServerId);
         record.Insert("registTime", role.Created);
+        record.Insert("magicalList", role.DescribeLooks());
         return record;
     }
 }

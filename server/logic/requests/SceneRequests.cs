@@ -47,7 +47,7 @@ internal sealed class SceneRequests(World world)
     {
         SpObject attributes = hero.DescribeStrength();
         attributes.Insert("name", hero.Role.Name);
-        reply.Insert("magicalList", hero.DescribeLooks());
+        reply.Insert("magicalList", hero.Role.DescribeLooks());
         reply.Insert("extraAttr", attributes);
         return ClockRequests.TellTime(reply);
     }
