@@ -69,7 +69,7 @@ public sealed class AloneJourney : GameJourney
                 Step(1, 0.1f);
                 return governor.GetQuality() == PerformManager.LOW && governor.GetMaxPlayer() < players;
             }, "a simpler picture");
-            Step(62 * 25, 1 / 25f);
+            Step(66 * 25, 1 / 25f);
             bool isBack = time <= 2;
             Assert.Equal((isBack, isBack, isBack),
                 (governor.GetQuality() == PerformManager.MID, governor.GetMaxPlayer() == players, governor.CanShowPet()));

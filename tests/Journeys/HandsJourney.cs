@@ -46,6 +46,7 @@ public sealed class HandsJourney : WindowJourney
         Until(() => GlobalContext.sceneManager.GetObjectById<MonsterEntity>(ram.id)!.IsStateOn(State.SKILL), "the ram's answer");
         Picture($"struck {isOnline}");
         Until(() => ram.isDead, "its end");
+        Assert.True(Prefs.Has("learned_strike") && Prefs.Has("learned_roll") && !Prefs.Has("learned_look"));
         Until(() => Around<DropData>().Any(), "what it leaves behind");
         Picture($"won {isOnline}");
 
@@ -62,6 +63,7 @@ public sealed class HandsJourney : WindowJourney
         UntilOpen("menu");
         Click("menu/panel/heroes");
         UntilOpen("roles");
+        Until(() => SceneObject.Find("stage/dancer_hat") != null, "her figure with it");
         Press(Key.Enter);
         UntilOpen("valley");
         Until(() => GlobalContext.sceneManager.GetHeroData()?.outlook.headID == HAT, "the hat of yesterday");

@@ -87,7 +87,7 @@ end
 -- Whether the client shows less than the player has chosen.
 function settings.isLowered(name)
     local row = rows[name]
-    return row.now ~= nil and row.now() < chosen(row)
+    return row.key ~= nil and row.now ~= nil and row.now() < chosen(row)
 end
 
 -- Shows all that the player has chosen again. False when that is so already.

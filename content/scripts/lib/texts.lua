@@ -27,7 +27,7 @@ local function write(text)
     if key then text.Value = find(key) end
     -- The face of titles has Latin letters only; names can have any.
     local face = text.Font
-    if face.Name == TITLE_FACE and not face.Fallback then
+    if face.Name == TITLE_FACE then
         face.Fallback = Kestrun.KxLuaHelper.LoadResource(TEXT_FACE, Engine.Font)
     end
 end

@@ -37,12 +37,11 @@ function view:draw(path, name, sheet)
     self:part(path, Engine.Image).Sprite = Kestrun.KxLuaHelper.LoadSubResource(file, name, Engine.Sprite)
 end
 
--- Covers the whole piece with a picture, whatever their proportions.
-function view:cover(path, texture)
-    local image, room = self:part(path, Engine.RawImage), self.root.Rect
-    local scale = math.max(room.Width / texture.Width, room.Height / texture.Height)
-    image.Texture = texture
-    image.Rect.SizeDelta = Engine.Vector2(texture.Width * scale, texture.Height * scale)
+-- Covers the whole piece with something of these proportions, whatever its own are.
+function view:cover(path, width, height)
+    local room = self.root.Rect
+    local scale = math.max(room.Width / width, room.Height / height)
+    self:part(path).SizeDelta = Engine.Vector2(width * scale, height * scale)
 end
 
 return view

@@ -171,14 +171,11 @@ end
 
 -- Covers the window with a picture, however large the player makes it.
 function window:backdrop(path, texture)
+    self:part(path, Engine.RawImage).Texture = texture
+    local width, height = texture.Width, texture.Height
     self:run(function()
-        local width, height
         while true do
-            local room = self.root.Rect
-            if room.Width ~= width or room.Height ~= height then
-                width, height = room.Width, room.Height
-                self:cover(path, texture)
-            end
+            self:cover(path, width, height)
             routines.wait()
         end
     end)

@@ -22,7 +22,9 @@ local LOADING = "Canvas/LoadingUICamera/loading/bg"
 
 local curtain = {}
 local look = USUAL
-local picture
+local picture, watcher
+-- What lies before the view, the work that takes it away, and whether one sees nothing yet.
+local canvas, work
 local isClosed = false
 
 -- By the place's row, what is seen of the hero's arrival. Others may have come here before him.
@@ -35,24 +37,38 @@ end
 -- The next view comes out of bright light.
 function curtain.dazzle() look = DAZZLING end
 
--- From now on until the view opens it keeps the picture that covers the way there, to go on showing that.
+local function finish()
+    if watcher then routines.stop(watcher) end
+    if work then routines.stop(work) end
+    if canvas and not IsNull(canvas) then Engine.EngineObject.Destroy(canvas) end
+    canvas, work, watcher, isClosed = nil, nil, nil, false
+end
+
+-- The hero goes elsewhere. From now on it watches the picture that covers the way, to go on showing that until the view opens.
 function curtain.prepare()
-    picture = nil
-    routines.start(function()
-        local waited = 0
-        repeat
+    finish()
+    watcher = routines.start(function()
+        while true do
             local ground = Engine.SceneObject.Find(LOADING)
             local sprite = ground and ground:GetComponent(Engine.Image).Sprite
-            picture = sprite and sprite.Texture
-            waited = waited + Engine.Time.RealDelta
+            picture = sprite and sprite.Texture or picture
             routines.wait()
-        until picture or waited > LONGEST
+        end
     end)
 end
 
 -- Within a routine: goes on when the player can see the place.
 function curtain.wait()
     while isClosed do routines.wait() end
+end
+
+-- Gives its proportions.
+local function showPicture(sheet, texture)
+    local object = Engine.SceneObject("picture", Engine.RectTransform, Engine.RawImage)
+    local image = object:GetComponent(Engine.RawImage)
+    image.RaycastTarget, image.Texture = false, texture
+    object.Transform:SetParent(sheet.Transform, false)
+    return texture.Width, texture.Height
 end
 
 local function makeSheet(canvas, color)
@@ -65,38 +81,41 @@ local function makeSheet(canvas, color)
 end
 
 function curtain.open()
-    local canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
+    finish()
+    canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
     canvas:GetComponent(Engine.Canvas).Order = ORDER
     local sheet, opening = makeSheet(canvas, Engine.Color(look[1], look[2], look[3], 1)), look.opening
-    local cover, texture = view.at(sheet.Transform), look == USUAL and not IsNull(picture) and picture or nil
-    look, picture, isClosed = USUAL, nil, true
-    if texture then
-        local object = Engine.SceneObject("picture", Engine.RectTransform, Engine.RawImage)
-        object.Transform:SetParent(sheet.Transform, false)
-        object:GetComponent(Engine.RawImage).RaycastTarget = false
-        Engine.Canvas.UpdateAll()
-        cover:cover("picture", texture)
+    local ground, group = view.at(sheet.Transform), sheet:GetComponent(Engine.CanvasGroup)
+    local width, height
+    if look == USUAL and not IsNull(picture) then width, height = showPicture(sheet, picture) end
+    local function fit()
+        if width and not IsNull(sheet) then ground:cover("picture", width, height) end
     end
-    local group = sheet:GetComponent(Engine.CanvasGroup)
-    routines.start(function()
+    look, picture, isClosed = USUAL, nil, true
+    -- What scripts still hold of the last place would stay in memory. Here nobody sees how long it takes.
+    collectgarbage()
+    Engine.Canvas.UpdateAll()
+    fit()
+    work = routines.start(function()
         local start, frames = Engine.Time.RealNow, 0
-        local closed = 0
-        while closed < CLOSED or closed < LONGEST and (frames < FIRST or not Kestrun.SceneHelper.IsComplete()) do
+        local passed = 0
+        while passed < CLOSED or passed < LONGEST and (frames < FIRST or not Kestrun.SceneHelper.IsComplete()) do
             routines.wait()
-            closed, frames = Engine.Time.RealNow - start, frames + 1
+            fit()
+            passed, frames = Engine.Time.RealNow - start, frames + 1
         end
         if beings.hero() then arrive() end
         isClosed = false
         if place.id == place.HOLLOW then
             Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, BEHIND, ROUND)
             routines.wait()
-            group.Alpha = 0
+            if not IsNull(group) then group.Alpha = 0 end
         end
         while not IsNull(group) and group.Alpha > 0 do
             group.Alpha = math.max(0, group.Alpha - Engine.Time.RealDelta / opening)
             routines.wait()
         end
-        if not IsNull(canvas) then Engine.EngineObject.Destroy(canvas) end
+        finish()
     end)
 end
 

@@ -9,12 +9,13 @@ local input, prefs = Engine.Input, Engine.Prefs
 local RIGHT = 1
 -- Among the preferences, with the lesson's name.
 local DONE = "learned_"
--- Metres to walk, and degrees to turn the view.
+-- Metres to walk, and degrees to turn the view. More metres or degrees than these in a frame are a leap.
 local FAR, ROUND = 4, 25
+local LEAP, JERK = 5, 90
 -- Seconds before the first one, between two, and in which one comes or goes.
 local BEFORE, BETWEEN, FADING = 2.5, 1.2, 0.3
 
--- Somebody who moves or turns, by how much altogether. A leap isn't a step.
+-- By how much something has changed altogether.
 local function sum(measure, most)
     local total, last = 0, nil
     return function()
@@ -39,7 +40,7 @@ end
 local LESSONS = {
     { name = "walk", watch = function()
         local function along(axis)
-            return sum(function() return beings.hero() and beings.hero()[axis] end, 1)
+            return sum(function() return beings.hero() and beings.hero()[axis] end, LEAP)
         end
         local x, z = along("x"), along("z")
         return function() return x() + z() > FAR end
@@ -47,7 +48,7 @@ local LESSONS = {
     { name = "look", watch = function()
         local turned = sum(function()
             return input.GetMouseButton(RIGHT) and Engine.Camera.Main.Transform.EulerAngles.Y or nil
-        end, 90)
+        end, JERK)
         return function() return turned() > ROUND end
     end },
     { name = "strike", watch = function() return isIn(beings.STRIKES) end },
@@ -89,19 +90,36 @@ local function draw(window, lesson)
     end
 end
 
+-- Who does something before he reads of it knows it.
+local function watch()
+    local watches = {}
+    for _, lesson in ipairs(LESSONS) do
+        if isOpen(lesson) then watches[lesson] = lesson.watch() end
+    end
+    while next(watches) do
+        routines.wait()
+        for lesson, isDone in pairs(watches) do
+            if isDone() then
+                prefs.Set(DONE .. lesson.name, 1)
+                watches[lesson] = nil
+            end
+        end
+    end
+end
+
 -- For a window with the part "lesson", within a routine.
 function lessons.give(window)
+    window:run(watch)
     local group = window:part("lesson", Engine.CanvasGroup)
     routines.wait(BEFORE)
+    -- Fingers have a stick and buttons that say it themselves.
+    local function isTouched() return window:part("touch").SceneObject.ActiveSelf end
     local lesson = find()
-    while lesson do
-        local isDone = lesson.watch()
+    while lesson and not isTouched() do
         draw(window, lesson)
         window:show("lesson", true)
         fade(group, 1)
-        -- Fingers have a stick and buttons that say it themselves.
-        while not isDone() and not window:part("touch").SceneObject.ActiveSelf do routines.wait() end
-        prefs.Set(DONE .. lesson.name, 1)
+        while isOpen(lesson) and not isTouched() do routines.wait() end
         fade(group, 0)
         window:show("lesson", false)
         routines.wait(BETWEEN)

@@ -61,7 +61,9 @@ end
 
 -- Together with the place.
 function Valley:appear()
+    self.group.BlocksPointer = false
     curtain.wait()
+    self.group.BlocksPointer = true
     window.appear(self)
     if self.isBare then self.group.Alpha = 0 end
 end
