@@ -20,6 +20,10 @@ if (args is ["stories", var stories, var calling])
         int.Parse(stories, CultureInfo.InvariantCulture), int.Parse(calling, CultureInfo.InvariantCulture));
 if (args is ["crossing"])
     return Crossing.Run();
+if (args is ["onlookers", var span])
+    return Onlookers.Run(int.Parse(span, CultureInfo.InvariantCulture));
+if (args is ["friends", var days])
+    return Companions.Run(int.Parse(days, CultureInfo.InvariantCulture));
 if (args is ["hour", var length])
     return Hour.Run(int.Parse(length, CultureInfo.InvariantCulture));
 

@@ -60,6 +60,8 @@ public abstract partial class BaseEntity
                 PlayMotion(usual, true);
         }
         mEntityData.stateData.state = id;
+        if (id == State.STAND)
+            ComeToRest();
         if (id != State.DISAPPEAR)
             return;
         mEntityData.fadeHandler.faded = false;

@@ -42,10 +42,10 @@ public abstract partial class BaseEntity
     /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
     public virtual void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
+        mRest = null;
         if (!inView)
         {
-            SetPosition(targetPos);
-            StopMove();
+            BePlaced(targetPos);
             return;
         }
         if (!CanMove(isForce) || MathHelper.Vector3EqualNoY(position, targetPos))
@@ -65,6 +65,7 @@ public abstract partial class BaseEntity
     {
         if (!CanMove(false))
             return;
+        mRest = null;
         SetParamValue(ParamConst.B_MOVE, true);
         mMoveData = new() { moveType = MoveType.DIR, moveDir = moveDir, targetPos = targetPosi, faceOn = faceOn };
         if (IsStateOn(State.RUN))
@@ -89,7 +90,7 @@ public abstract partial class BaseEntity
         switch (mMoveData.moveType)
         {
             case MoveType.POINT:
-                mMove?.MoveToPoint(mMoveData.targetPos, speed);
+                mMove?.MoveToPoint(mMoveData.targetPos, speed * mHaste);
                 break;
             case MoveType.DIR:
                 mMove?.MoveToDir(mMoveData.moveDir, speed, mMoveData.targetPos);
@@ -119,7 +120,12 @@ public abstract partial class BaseEntity
             PlayMotion(wanted, true);
     }
 
-    protected virtual void OnMovePointEnd(long value) => StopMove();
+    protected virtual void OnMovePointEnd(long value)
+    {
+        StopMove();
+        LookAsAtRest();
+    }
+
     protected virtual void OnMoveDirEnd(long value) => StopMove();
 
     private void MoveStraight(float speed)
@@ -227,12 +233,13 @@ public abstract partial class BaseEntity
             UpdateToPoint(mMoveData.targetPos);
     }
 
-    /// <summary>Takes it to a point, as far as the ground allows. The point before this one again is no order.</summary>
+    /// <summary>Takes it straight to a point, or to the wall before it. The same one again on the way there is no order.</summary>
     /// <param name="dropTweenHeight">How high it is thrown; 0 for a way along the ground.</param>
     protected virtual void OnTweenPos(Vector3 endPos, float roll_time, EaseType type, float dropTweenHeight)
     {
-        if (roll_time == 0 || MathHelper.Vector3EqualNoY(endPos, mTweenEndPos) ||
-            MathHelper.Vector3EqualNoY(position, endPos))
+        endPos = mMove?.Reach(endPos) ?? endPos;
+        bool isOnWay = mPosTween is { started: true, finished: false } && MathHelper.Vector3EqualNoY(endPos, mTweenEndPos);
+        if (roll_time == 0 || isOnWay || MathHelper.Vector3EqualNoY(position, endPos))
             return;
         if (!inView)
         {
@@ -322,5 +329,7 @@ public abstract partial class BaseEntity
     {
         StopMoveTween();
         mTweenEndPos = default;
+        mRest = null;
+        mHaste = 1;
     }
 }

@@ -66,13 +66,14 @@ public sealed partial class DataMgr
         LastPlace.Save(place);
     }
 
-    /// <summary>From time to time decides anew which players are shown.</summary>
+    /// <summary>Decides from time to time anew whom to hide. Where there is room, somebody who comes into view is shown at once.</summary>
     public void CalcPlayerInView()
     {
-        if (++mCalcCount < GlobalConstant.MAX_CALC_FRAME)
-            return;
-        mCalcCount = 0;
-        HideSurplus();
+        if (++mCalcCount >= GlobalConstant.MAX_CALC_FRAME)
+        {
+            mCalcCount = 0;
+            HideSurplus();
+        }
         int free = Math.Min(mMaxPlayer - mInViewPlayerList.Count, mInHidePlayerList.Count);
         if (free <= 0)
             return;
@@ -105,7 +106,7 @@ public sealed partial class DataMgr
         {
             case EntityType.Player:
                 isTeam = hero.IsTeamMember(data);
-                if (data.isInView && data.isInHide)
+                if (data.isInView && data.isInHide && !data.isLeaving)
                     mInHidePlayerList.Add(data);
                 break;
             case EntityType.Bullet or EntityType.Pet or EntityType.Follow:
@@ -141,6 +142,15 @@ public sealed partial class DataMgr
                 data.isInHide = true;
             mInViewPlayerList.RemoveAt(shown);
         }
+    }
+
+    /// <summary>Who was sent away makes room for another one at once, be it he himself who comes again.</summary>
+    private void OnUnregEntity(long id)
+    {
+        if (!mEntityDatas.TryGetValue(id, out EntityData? data))
+            return;
+        data.isLeaving = true;
+        mInViewPlayerList.Remove(id);
     }
 
     /// <summary>How many players are shown at most: the game sets a limit, the player another.</summary>

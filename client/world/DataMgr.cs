@@ -25,6 +25,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
 
     public override void OnInit()
     {
+        sceneEvents.Listen(MgrEvent.OnUnregEntity, OnUnregEntity);
         sceneEvents.Listen(MgrEvent.OnShowPetChange, OnShowPetChange);
         sceneEvents.Listen(MgrEvent.OnEffectChange, OnPlayerEffectChange);
         sceneEvents.Listen(MgrEvent.OnMaxPlayerChange, OnMaxPlayerChange);

@@ -22,6 +22,12 @@ public interface ISceneEntity
     /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
     void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct);
 
+    /// <summary>It comes to stand there and looks in that direction, as soon as what it does allows it.</summary>
+    void StandAt(Vector3 place, Vector3 forward);
+
+    /// <summary>On the ways that it is sent from now on it is by so much faster than its speed.</summary>
+    void Hurry(float haste);
+
     /// <summary>Shows the entity, if it is to be seen at all, or hides it.</summary>
     void UpdateVisible(bool visible);
 }

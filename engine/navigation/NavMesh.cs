@@ -80,6 +80,15 @@ public sealed class NavMesh : EngineObject
         return isBlocked;
     }
 
+    /// <summary>How far somebody comes who goes straight to a point, and along the walls that are in his way.</summary>
+    public static Vector3 Slide(Vector3 from, Vector3 to, int areas)
+    {
+        if (SurfaceOf(areas) is not { } surface || Find(surface, from) is not { } walker)
+            return from;
+        walker.Slide(NavMap.Flat(to));
+        return walker.Position;
+    }
+
     // The same for a mesh that belongs to no scene, as servers have it. One thread at a time may ask it.
 
     /// <summary>The nearest point of this surface.</summary>
@@ -94,6 +103,14 @@ public sealed class NavMesh : EngineObject
     {
         NavWalker walker = Find(Surface, from)!.Value;
         walker.Slide(NavMap.Flat(to));
+        return walker.Position;
+    }
+
+    /// <summary>How far somebody comes who goes straight to a point and stops at the first wall.</summary>
+    public Vector3 Reach(Vector3 from, Vector3 to)
+    {
+        NavWalker walker = Find(Surface, from)!.Value;
+        walker.Walk(NavMap.Flat(to), out _);
         return walker.Position;
     }
 

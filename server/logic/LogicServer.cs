@@ -44,11 +44,12 @@ public sealed class LogicServer : IDisposable
     /// <param name="rolesFolder">Where the roles are kept; null to forget them.</param>
     /// <param name="port">0 for one that the system chooses.</param>
     /// <param name="hasClock">Otherwise time passes in the world only by <see cref="Step"/>.</param>
-    public LogicServer(Sessions sessions, string? rolesFolder = null, int port = 0, bool hasClock = true)
+    /// <param name="seed">Of all that chance decides in the world.</param>
+    public LogicServer(Sessions sessions, string? rolesFolder = null, int port = 0, bool hasClock = true, int? seed = null)
     {
         mSessions = sessions;
         mRoles = new Roles(rolesFolder);
-        mWorld = new World(mSchema, mRoles);
+        mWorld = new World(mSchema, mRoles, seed);
         mRequests = new RequestTable(mWorld);
         mService = new TcpService(port, Serve);
         mTime = hasClock ? Task.Run(KeepTime) : Task.CompletedTask;
@@ -88,6 +89,9 @@ public sealed class LogicServer : IDisposable
     /// <summary>Tells every player in the game of something, as if it had happened around him.</summary>
     /// <param name="fill">Fills the record, which has the type of the kind's name.</param>
     public void Tell(AOIType kind, Action<SpObject> fill) => Touch(() => mWorld.TellAll(kind, fill));
+
+    /// <summary>Does something in the world, of which everybody hears.</summary>
+    internal void Touch(Action<World> change) => Touch(() => change(mWorld));
 
     /// <summary>What a busy machine has missed is made up for, but not a night in which it slept.</summary>
     private async Task KeepTime()

@@ -13,6 +13,8 @@ public interface IMove : IComponent
     /// <returns>The path's corners; null when there is none.</returns>
     Vector3[]? CalculatePath(Vector3 target);
     bool CanReach(Vector3 target);
+    /// <summary>How far it gets straight towards a point, before the first wall. Who can't walk gets everywhere.</summary>
+    Vector3 Reach(Vector3 target);
     /// <summary>Makes it a box that stands in others' way.</summary>
     void UpdateToObstruct(Vector3 center, Vector3 size);
     /// <returns>False when it can't walk.</returns>

@@ -80,6 +80,9 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
     /// <summary>Heights don't count.</summary>
     public bool CanReach(Vector3 target) => FindPath(target) && mPath.Status == NavPathStatus.Complete;
 
+    public Vector3 Reach(Vector3 target) =>
+        CanWalk && NavMesh.Raycast(mTransform!.Position, target, NavMesh.ALL_AREAS, out NavHit wall) ? wall.Position : target;
+
     public void UpdateToObstruct(Vector3 center, Vector3 size)
     {
         if (mOriginObject == null)

@@ -92,7 +92,14 @@ public abstract partial class FightEntity
         _ => DamageType.HURT,
     };
 
-    protected override void OnFly(KxData data) => SetParamValue(ParamConst.B_FLY, true);
+    /// <summary>Who flies already is thrown anew.</summary>
+    protected override void OnFly(KxData data)
+    {
+        if (IsStateOn(State.FLY))
+            OnStateChange(State.FLY);
+        else
+            SetParamValue(ParamConst.B_FLY, true);
+    }
 
     /// <summary>He flies backwards.</summary>
     protected virtual void OnFlyHandler()
@@ -216,7 +223,7 @@ public abstract partial class FightEntity
     private void OnSpeedChange(KxData data)
     {
         if (data is PropBaseData speed && mMove is { } move && move.IsMove())
-            move.SetSpeed(Math.Max(0, speed.GetFloatTotal()));
+            move.SetSpeed(Math.Max(0, speed.GetFloatTotal()) * mHaste);
     }
 
     /// <summary>He takes on the model of what he wears.</summary>

@@ -14,6 +14,10 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
 {
     /// <summary>Real seconds between two reports of a way.</summary>
     private const float MOVE_SEND_INTERVAL = 0.2f;
+    /// <summary>Real seconds after which who hasn't moved has come to rest, and metres and degrees that are worth a word then.</summary>
+    private const float REST_TIME = 0.3f;
+    private const float REST_DISTANCE = 0.1f;
+    private const float REST_TURN = 5;
     /// <summary>Seconds in which a refused skill can't be used again.</summary>
     private const float REFUSED_CD = 1;
 
@@ -26,6 +30,12 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     private Vector3 mCurFace;
     private Vector3 mPreSendFaceDir;
     private double mAsynTime;
+    /// <summary>Where he was and looked when the server heard of him last, and where he does since when.</summary>
+    private (Vector3 Place, Vector3 Forward) mTold;
+    private (Vector3 Place, Vector3 Forward) mRest;
+    private double mRestTime;
+    /// <summary>Whether he rode at his last rest. Blows and orders that the server refuses throw him off, too.</summary>
+    private bool mToldRide;
     private bool isClick;
     /// <summary>He walks to a place, and still turns to the first corner of his way.</summary>
     private bool isTurnAround;
@@ -59,6 +69,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         if (isClick && mHeroData is { } data && mHero is { } hero)
             FollowWay(data.clickData, hero);
         TickSendMove(false);
+        TellRest();
         if (GlobalConstant.IS_CHECK_FIGHT)
             EntityUtil.TickToCheckDamage(mScene);
     }
@@ -165,14 +176,44 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             isStanding && MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero))
             return;
         float speed = data.propertyData.GetFloatProp(PropDefine.speed, true);
-        Vector3 place = hero.position, target = place;
-        if (!isStanding &&
-            CommonHelper.CanReach(place, place + mCurFace * (MOVE_SEND_INTERVAL * speed), 0, out Vector3 last))
-            target = last;
-        ProtoHelper.SendMoveData(place, target, speed, data.aoiSkillData.canMove);
+        Vector3 place = hero.position;
+        if (isStanding)
+            ProtoHelper.SendMoveData(place, place, speed, data.aoiSkillData.canMove, hero.forward);
+        else
+            ProtoHelper.SendMoveData(place, NavMesh.Slide(place, place + mCurFace * (MOVE_SEND_INTERVAL * speed), NavMesh.ALL_AREAS),
+                speed, data.aoiSkillData.canMove);
+        mTold = (place, hero.forward);
         mPreSendFaceDir = mCurFace;
         mAsynTime = Time.RealNow;
     }
+
+    /// <summary>
+    /// A moment after he has come to rest, by whatever way, the server hears of it, unless it knows: a roll, a throw or a turn may
+    /// have ended elsewhere than there.
+    /// </summary>
+    private void TellRest()
+    {
+        if (mHero is not { } hero || mHeroData is not { isLocked: false, isDead: false } data || data.IsSingleMode() || !IsOnline ||
+            hero.GetCurState() is not (State.STAND or State.SHOW or State.EMOJI or State.MEDITATION) || hero.IsPassenger ||
+            !IsSame(mRest, hero))
+        {
+            mRestTime = Time.RealNow;
+            mRest = mHero is { } moving ? (moving.position, moving.forward) : default;
+            // How a roll, a blow or a throw ended, the server can only guess.
+            if (mHero is { } busy && busy.GetCurState() is not (State.STAND or State.SHOW or State.EMOJI or State.MEDITATION or State.RUN))
+                mTold = default;
+            return;
+        }
+        if (Time.RealNow - mRestTime < REST_TIME || IsSame(mTold, hero) && mToldRide == data.isRide)
+            return;
+        mTold = mRest;
+        mToldRide = data.isRide;
+        ProtoHelper.SendMoveData(hero.position, hero.position, data.propertyData.GetFloatProp(PropDefine.speed, true), 0,
+            hero.forward, isOnFoot: !data.isRide);
+    }
+
+    private static bool IsSame((Vector3 Place, Vector3 Forward) known, HeroEntity hero) =>
+        Vector3.Distance(known.Place, hero.position) < REST_DISTANCE && Angles.Between(known.Forward, hero.forward) < REST_TURN;
 
     // His skills.
 

@@ -60,10 +60,13 @@ public partial class PlayerEntity
     /// <summary>Others roll to where the server says.</summary>
     protected virtual void OnRollHandler()
     {
-        Vector3 target = mPlayerData.rollHandler.pos;
-        FaceToPoint(target, false, TURN_SPEED);
+        RollHandler roll = mPlayerData.rollHandler;
+        if (roll.forward == Vector3.Zero)
+            FaceToPoint(roll.pos, false, TURN_SPEED);
+        else
+            FaceToDirection(roll.forward, false, TURN_SPEED);
         ForgetTweenEnd();
-        OnTweenPos(target, ROLL_TIME, EaseType.OutQuad, 0);
+        OnTweenPos(roll.pos, ROLL_TIME, EaseType.OutQuad, 0);
     }
 
     private void Meditate()

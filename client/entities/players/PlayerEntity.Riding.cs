@@ -16,7 +16,7 @@ public partial class PlayerEntity
     private bool mMountsLater;
 
     /// <summary>He sits on another player's mount, who shows him there.</summary>
-    protected bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
+    public bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
         mPlayerData.coreProp.GetIntProp(PropDefine.passengerId, false) >= FIRST_PASSENGER;
 
     private void OnRideChange(KxData data)

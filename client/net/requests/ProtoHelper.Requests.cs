@@ -44,13 +44,20 @@ public static partial class ProtoHelper
     public static void Logout() => SendProto("logout", null);
 
     /// <param name="skilling">1 while the hero uses a skill.</param>
-    public static void SendMoveData(Vector3 pos, Vector3 tpos, float speed, int skilling)
+    /// <param name="forward">Where he looks, if he stands.</param>
+    /// <param name="isOnFoot">He rests on his own feet, whatever the server knows of a horse.</param>
+    public static void SendMoveData(
+        Vector3 pos, Vector3 tpos, float speed, int skilling, Vector3? forward = null, bool isOnFoot = false)
     {
         SpObject args = GetObj();
         args.Insert("curpos", Vector3ToSpObj(pos));
         args.Insert("tarpos", Vector3ToSpObj(tpos));
         args.Insert("speed", ToSpObjFloat(speed));
         args.Insert("skilling", skilling);
+        if (forward is { } direction)
+            args.Insert("forward", Vector3ToSpObj(direction));
+        if (isOnFoot)
+            args.Insert("isOnFoot", true);
         SendProto("move", args);
     }
 

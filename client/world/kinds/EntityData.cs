@@ -29,6 +29,8 @@ public partial class EntityData : KxData
     public bool isDead;
     /// <summary>As of the last data loop.</summary>
     public bool isInView;
+    /// <summary>It was sent away, and goes in one of the next frames.</summary>
+    public bool isLeaving;
 
     private readonly Dictionary<int, string> mMotionDic = [];
     private readonly Dictionary<int, string> mMotionPathDic = [];
@@ -180,10 +182,19 @@ public partial class EntityData : KxData
     /// <summary>It hides from others, or shows itself again, and fades while it does.</summary>
     public void SetHideState(bool isHidden)
     {
-        coreProp.SetProp(PropDefine.hideState, isHidden);
         coreProp.SetProp(PropDefine.visibleFlag, !isHidden);
+        UpdateHideState();
+    }
+
+    /// <summary>It may hide for several reasons at once, and shows itself again when there is none left.</summary>
+    public void UpdateHideState()
+    {
+        bool isHidden = !IsVisibleFlag() || hidesByBuff;
+        coreProp.SetProp(PropDefine.hideState, isHidden);
         effect.Trigger(SpecialEffect.Fade, id, id, isHidden);
     }
+
+    protected virtual bool hidesByBuff => false;
 
     public bool IsVisibleFlag() => coreProp.GetBoolProp(PropDefine.visibleFlag);
 

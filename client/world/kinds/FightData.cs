@@ -60,6 +60,8 @@ public class FightData(
         changeProp.SetUseLocal(true);
     }
 
+    protected override bool hidesByBuff => buffData.IsHaveEffect(BuffEffectType.Hide);
+
     public override void ParseProp(Dictionary<string, object?>? props)
     {
         base.ParseProp(props);

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 
 namespace Kestrun.Data;
 
@@ -14,6 +15,10 @@ public sealed partial class AoiMgr
     /// <summary>Seconds of its way by which an entity can come too far: players tell of theirs 0.2 seconds before.</summary>
     private const float LATE = 0.2f + AHEAD;
 
+    /// <summary>Metres by which somebody may walk behind, and by how much he is faster until he has caught up.</summary>
+    private const float BEHIND = 0.2f;
+    private const float HASTE = 1.15f;
+
     /// <summary>The speed told last, as properties hold it: most walk equally fast.</summary>
     private object mSpeed = 0f;
 
@@ -23,16 +28,28 @@ public sealed partial class AoiMgr
         Vector3 target = ProtoHelper.ToVector3(record, "tarx", "tary", "tarz");
         float speed = ProtoHelper.ToFloat(record.Need(PropDefine.speed));
         bool isSkilling = record["isSkilling"]?.AsInt() == 1;
+        Vector3? forward = ReadForward(record);
 
         if (mScene.GetObjectById<ISceneEntity>(data.id) is not { } entity)
         {
-            data.coreData.position = current;
+            Await(data.coreData, forward is null ? current : target, forward);
             return;
         }
         PropData props = data.propertyData;
         if (MathHelper.Vector3EqualNoY(entity.position, target))
         {
             props.SetProp(PropDefine.speed, 0);
+            // It may have begun to go on.
+            entity.StandAt(target, forward ?? data.coreData.forward);
+            return;
+        }
+        entity.Hurry(IsBehind(entity.position, current, target) ? HASTE : 1);
+        if (forward is { } direction)
+        {
+            SetSpeed(props, speed);
+            if (IsTooFar(entity.position, current, speed))
+                entity.position = current;
+            entity.StandAt(target, direction);
             return;
         }
         bool isStop = MathHelper.Vector3EqualNoY(current, target);
@@ -44,10 +61,7 @@ public sealed partial class AoiMgr
         }
         if (!isStop)
             target += Vector3.Normalize(target - current) * speed * AHEAD;
-        props.ClearVar(PropDefine.speed);
-        if ((float)mSpeed != speed)
-            mSpeed = speed;
-        props.SetProp(PropDefine.speed, mSpeed);
+        SetSpeed(props, speed);
         if (isSkilling)
         {
             entity.position = current;
@@ -57,6 +71,26 @@ public sealed partial class AoiMgr
         if (IsTooFar(entity.position, current, speed))
             entity.position = current;
         entity.MoveToPoint(target, true, false);
+    }
+
+    /// <summary>It goes there, and isn't where the server has it yet.</summary>
+    private static bool IsBehind(Vector3 position, Vector3 current, Vector3 target) =>
+        Vector3.Dot(current - position, Vectors.Unit((target - position) with { Y = 0 })) > BEHIND;
+
+    /// <summary>It doesn't stand yet.</summary>
+    private static void Await(BaseCoreData core, Vector3 place, Vector3? forward)
+    {
+        core.position = place;
+        if (forward is { } direction)
+            core.Face(direction);
+    }
+
+    private void SetSpeed(PropData props, float speed)
+    {
+        props.ClearVar(PropDefine.speed);
+        if ((float)mSpeed != speed)
+            mSpeed = speed;
+        props.SetProp(PropDefine.speed, mSpeed);
     }
 
     /// <summary>Height doesn't count: the ground decides it.</summary>

@@ -58,7 +58,9 @@ public sealed partial class AoiMgr
 
     private void Roll(SpObject record, EntityData data)
     {
-        data.rollHandler.pos = ToPosition(record);
+        Vector3 place = ToPosition(record);
+        data.rollHandler.forward = ReadForward(record) ?? Vector3.Zero;
+        data.rollHandler.pos = place;
         data.rollHandler.type = ROLL;
         data.rollHandler.DirtyData();
     }
@@ -205,6 +207,10 @@ public sealed partial class AoiMgr
         if (GlobalConstant.IS_DEBUG_FIGHT)
             LogHelper.Info($"{data.id} aoi {what} {buffId}");
     }
+
+    /// <summary>Not every server tells it.</summary>
+    private static Vector3? ReadForward(SpObject record) =>
+        record["forwardx"] is null ? null : ProtoHelper.ToVector3(record, "forwardx", "forwardy", "forwardz");
 
     private static Vector3 ToPosition(SpObject record) => ProtoHelper.ToVector3(record, "posx", "posy", "posz");
 }

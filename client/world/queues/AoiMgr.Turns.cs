@@ -56,10 +56,31 @@ public sealed partial class AoiMgr
     }
 
     /// <summary>
-    /// Nobody has to leave who isn't even on his way. For all else he may be one whom the client brings in, as the hero.
+    /// Nobody has to leave who isn't even on his way, and who is needn't come first. For all else he may be one whom the client
+    /// brings in, as the hero.
     /// </summary>
-    private Turn GetTurnOfAbsent(AOIType type, long id, EntityData? data) =>
-        data is null && (type == AOIType.EntityDel || mComing.Contains(id)) ? Turn.Never : Turn.Later;
+    private Turn GetTurnOfAbsent(AOIType type, long id, EntityData? data)
+    {
+        bool isComing = mComing.Contains(id);
+        if (data is null)
+            return type == AOIType.EntityDel || isComing ? Turn.Never : Turn.Later;
+        return type == AOIType.EntityDel && isComing ? Turn.Now : Turn.Later;
+    }
+
+    /// <summary>Who has left before he came has nothing to hear of what was said of him until then.</summary>
+    private void ForgetEarlier(long id, int end)
+    {
+        mWaiting.RemoveWhere(waiting => waiting.Item2 == id);
+        for (int i = 0; i < end; i++)
+        {
+            AoiMsgStruct entry = mMsgCaches[i];
+            if (entry.bClear || entry.data?["eid"]?.AsLong() != id)
+                continue;
+            entry.bClear = true;
+            entry.data.DestroyObj();
+            mMsgCaches[i] = entry;
+        }
+    }
 
     private void Expect(long id)
     {

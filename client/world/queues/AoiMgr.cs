@@ -121,6 +121,8 @@ public sealed partial class AoiMgr : BaseMgr
             long id = ReadId(ref entry);
             EntityData? data = mScene.GetEntityData(id);
             Turn turn = id == 0 ? Turn.Never : GetTurn((AOIType)entry.type, id, data);
+            if (turn == Turn.Now && entry.type == (int)AOIType.EntityDel && !mScene.IsEntityExist(id))
+                ForgetEarlier(id, i);
             entry.bClear = turn != Turn.Later || ++entry.waitCount > PACK_TIME_OUT;
             mMsgCaches[i] = entry;
             if (turn == Turn.Now)

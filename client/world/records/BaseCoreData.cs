@@ -113,7 +113,7 @@ public class BaseCoreData() : KxData(DataDefine.Core, true, false)
     }
 
     /// <summary>Without a direction it stays turned as it is.</summary>
-    protected void Face(Vector3 direction)
+    public void Face(Vector3 direction)
     {
         forward = direction;
         if (forward != default)

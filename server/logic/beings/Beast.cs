@@ -80,7 +80,7 @@ internal sealed class Beast : Fighter
     public override bool IsFighting => mFoe is not null;
     public override FeatureBook Features { get; }
 
-    private float Speed => mUsualSpeed + Buffs.SumOf(PropDefine.speed);
+    public override float Speed => mUsualSpeed + Buffs.SumOf(PropDefine.speed);
 
     public override int Model => mRow.modelId;
     public override int MostLife { get; }

@@ -1,5 +1,6 @@
 using System.Numerics;
 using Kestrun.Config;
+using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
 
@@ -61,6 +62,24 @@ internal abstract class Being(long id)
         if (way.LengthSquared() > 1e-4f)
             Forward = Vector3.Normalize(way);
     }
+
+    /// <summary>Others see it go.</summary>
+    /// <param name="speed">Metres a second.</param>
+    /// <param name="forward">Where it will look when it stands there; null if it goes on.</param>
+    /// <param name="isSkilling">It does so in the course of a skill.</param>
+    public void TellWay(Vector3 target, float speed, Vector3? forward = null, bool isSkilling = false) =>
+        Place?.TellOthers(this, AOIType.EntityMove, record =>
+        {
+            record.InsertVector("cur", Position);
+            record.InsertVector("tar", target);
+            record.Insert("speed", Hundredths.From(speed));
+            record.Insert("isSkilling", isSkilling ? 1 : 0);
+            if (forward is { } direction)
+                record.InsertVector("forward", direction);
+        });
+
+    /// <summary>Others see it stand where it is, and look as it does.</summary>
+    public void TellRest(float speed) => TellWay(Position, speed, Forward);
 
     /// <summary>Fills the record of type "EntityAdd" from which clients make it.</summary>
     public virtual void Describe(SpObject record)

@@ -12,10 +12,12 @@ internal abstract class Fighter : Being
     {
         World = world;
         Buffs = new BuffBook(this);
+        Standing = new Standing(this);
     }
 
     public World World { get; }
     public BuffBook Buffs { get; }
+    public Standing Standing { get; }
     public abstract FeatureBook Features { get; }
 
     /// <summary>The row of the model whose motions he has.</summary>
@@ -32,6 +34,9 @@ internal abstract class Fighter : Being
     public bool IsDead => Life == 0;
 
     public virtual bool IsFighting => true;
+
+    /// <summary>Metres a second at which he walks; 0 for whom clients lead.</summary>
+    public virtual float Speed => 0;
 
     /// <summary>Who answers for what he does.</summary>
     public virtual Fighter Leader => this;

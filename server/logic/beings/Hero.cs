@@ -74,8 +74,7 @@ internal class Hero : Fighter
     public override string Name => Role.Name;
     public override int Level => Role.Level;
 
-    /// <summary>Metres a second.</summary>
-    public float Speed => Buffs.IsStill ? 0 : mCalling.base_speed * Saddle.Haste + Buffs.SumOf(PropDefine.speed);
+    public override float Speed => Buffs.IsStill ? 0 : mCalling.base_speed * Saddle.Haste + Buffs.SumOf(PropDefine.speed);
 
     public override bool IsTarget => base.IsTarget && !mIsShade;
 
@@ -101,15 +100,22 @@ internal class Hero : Fighter
 
     public override SpObject DescribeStrength()
     {
+        SpObject attributes = DescribeLevel();
+        attributes.Insert("isSoul", mIsShade ? 1 : 0);
+        attributes.Insert("pkMode", (int)PkMode.Peace);
+        Saddle.Describe(attributes);
+        Pastime.Describe(attributes);
+        return attributes;
+    }
+
+    /// <summary>What he owes to his level.</summary>
+    private SpObject DescribeLevel()
+    {
         SpObject attributes = base.DescribeStrength();
         attributes.Insert("exp", Role.Experience);
         attributes.Insert("atk", mStrength.base_atk);
         attributes.Insert("def", mStrength.base_def);
         attributes.Insert("sunder", mStrength.base_sunder);
-        attributes.Insert("isSoul", mIsShade ? 1 : 0);
-        attributes.Insert("pkMode", (int)PkMode.Peace);
-        Saddle.Describe(attributes);
-        Pastime.Describe(attributes);
         return attributes;
     }
 
@@ -140,8 +146,8 @@ internal class Hero : Fighter
         if (IsTarget)
             Life = MostLife;
         TellAttributes(("level", Level), ("hpMax", MostLife), ("hp", Life));
-        // By this his client knows that it is something to report.
-        Tell(PushType.PropsSync, record => record.Insert("extraAttr", DescribeStrength()));
+        // By this his client knows that it is something to report. It takes all that it hears for what he begins the next place with.
+        Tell(PushType.PropsSync, record => record.Insert("extraAttr", DescribeLevel()));
         Place?.Tell(this, ScriptEvent.Risen, record =>
         {
             record.Insert("eid", Id);
@@ -196,7 +202,7 @@ internal class Hero : Fighter
         Saddle.GetOff();
         Position = mThrows
             .Select(turn => Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn)) * way.dis)
-            .Select(flight => Place!.Ground.Walk(Position, Position + flight))
+            .Select(flight => Place!.Ground.Reach(Position, Position + flight))
             .FirstOrDefault(end => DistanceTo(end) > Math.Abs(way.dis) / 2, Position);
         Place!.Tell(this, AOIType.EntityFly, record =>
         {

@@ -38,6 +38,8 @@ internal sealed class Saddle(Hero hero)
             return false;
         if (!mIsMounted)
         {
+            // Nobody sees who sits on the ground mount.
+            hero.Pastime.End();
             mIsMounted = true;
             Tell();
         }
@@ -51,6 +53,7 @@ internal sealed class Saddle(Hero hero)
             hero.DistanceTo(rider.Position) > NEAR)
             return false;
         GetOff();
+        hero.Pastime.End();
         mRider = rider;
         saddle.mGuest = hero;
         Step();

@@ -1,22 +1,27 @@
 using System.Numerics;
 using Engine;
-using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Server;
 
 /// <summary>
-/// The way of somebody whom the server leads. Clients let him walk by themselves, so they only hear of each turn.
+/// The way of somebody whom the server leads. Clients let him walk by themselves, and find the same way on the same ground. They
+/// hear of it in pieces, so that nobody who looks only now sees him far away from where he is.
 /// </summary>
 internal sealed class Walk(Being walker)
 {
     /// <summary>Whoever is followed may move by so much before it is another way.</summary>
     private const float SAME_WAY = 0.7f;
+    /// <summary>Seconds that a piece takes, and how many of them are left when the next one is told.</summary>
+    private const float PIECE = 1;
+    private const float AHEAD = 0.4f;
 
     private readonly NavPath mPath = new();
     /// <summary>The corner that he goes to; behind the last one he has arrived.</summary>
     private int mNext;
     private Vector3 mTarget;
     private float mSpeed;
+    /// <summary>Metres of the way before him that have been told.</summary>
+    private float mTold;
 
     public bool IsGoing => mNext < mPath.Corners.Count;
 
@@ -31,7 +36,7 @@ internal sealed class Walk(Being walker)
         mNext = 1;
         walker.Aim = IsGoing ? mPath.Corners[^1] : null;
         if (IsGoing)
-            Tell(mPath.Corners[mNext]);
+            TellPiece();
     }
 
     public void Stop()
@@ -40,12 +45,16 @@ internal sealed class Walk(Being walker)
             return;
         mPath.Corners.Clear();
         walker.Aim = null;
-        Tell(walker.Position);
+        walker.TellRest(mSpeed);
     }
 
     public void Step(float seconds)
     {
-        for (float left = mSpeed * seconds; left > 0 && IsGoing;)
+        if (!IsGoing)
+            return;
+        float left = mSpeed * seconds;
+        mTold -= left;
+        while (left > 0 && IsGoing)
         {
             Vector3 corner = mPath.Corners[mNext];
             float distance = walker.DistanceTo(corner);
@@ -53,25 +62,38 @@ internal sealed class Walk(Being walker)
             if (distance > left)
             {
                 walker.Position = walker.Place!.Ground.FindNearest(Vector3.Lerp(walker.Position, corner, left / distance));
-                return;
+                break;
             }
             left -= distance;
             walker.Position = corner;
-            if (++mNext < mPath.Corners.Count)
-                Tell(mPath.Corners[mNext]);
-            else
-            {
-                walker.Aim = null;
-                Tell(corner);
-            }
+            mNext++;
         }
+        if (!IsGoing)
+            walker.Aim = null;
+        else if (mTold < AHEAD * mSpeed)
+            TellPiece();
     }
 
-    private void Tell(Vector3 target) => walker.Place?.Tell(walker, AOIType.EntityMove, record =>
+    private void TellPiece()
     {
-        record.InsertVector("cur", walker.Position);
-        record.InsertVector("tar", target);
-        record.Insert("speed", Hundredths.From(mSpeed));
-        record.Insert("isSkilling", 0);
-    });
+        Vector3 end = walker.Position, way = walker.Forward;
+        mTold = 0;
+        for (int i = mNext; i < mPath.Corners.Count; i++)
+        {
+            Vector3 corner = mPath.Corners[i], step = (corner - end) with { Y = 0 };
+            float length = step.Length(), rest = PIECE * mSpeed - mTold;
+            way = length > 0 ? step : way;
+            if (length > rest)
+            {
+                mTold += rest;
+                walker.TellWay(Vector3.Lerp(end, corner, rest / length), mSpeed);
+                return;
+            }
+            mTold += length;
+            end = corner;
+        }
+        // He will stand there, which nobody has to hear then.
+        mTold = float.PositiveInfinity;
+        walker.TellWay(end, mSpeed, Vector3.Normalize(way));
+    }
 }

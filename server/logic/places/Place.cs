@@ -103,7 +103,12 @@ internal sealed class Place
     {
         // Some come and go meanwhile.
         foreach (Being being in mBeings.Values.ToArray())
+        {
             being.Step(seconds);
+            // Who sits behind a rider is where that one is.
+            if (being is Fighter fighter and not Hero { Saddle.IsGuest: true })
+                fighter.Standing.Step();
+        }
         foreach (Hero player in mPlayers)
             player.Sight.Look(this);
     }

@@ -22,9 +22,12 @@ internal static class FightRequests
         reply.Insert("time", args.Need("time").AsInt());
         if (!hero.CanAct)
             return Refusal.NOT_NOW;
-        // Where he can't be he strikes from where he is.
-        hero.Steps.TryGo(args.Need("pos").ReadVector());
-        hero.Face(hero.Position + args.Need("forward").ReadVector());
+        // Where he can't be he strikes from where he is. An arrow is elsewhere than he.
+        if (bullet == 0)
+        {
+            hero.Steps.TryGo(args.Need("pos").ReadVector());
+            hero.Face(hero.Position + args.Need("forward").ReadVector());
+        }
         if (step == 1 && bullet == 0)
         {
             if (hero.Skills.Begin(id, hero.World.Schedule.Now, hero.Buffs.Gained) is not { } skill)

@@ -7,6 +7,9 @@ namespace Kestrun.Server;
 /// <summary>How a hero moves, for the others there to see. What he can't have done is taken back.</summary>
 internal static class MotionRequests
 {
+    /// <summary>Metres. Hundredths and the ground make so much of none.</summary>
+    private const float STANDING = 0.05f;
+
     private static readonly float mRoll = Tables.Parameters.GetFloat("rollDis");
 
     public static void AddTo(RequestTable table)
@@ -25,16 +28,18 @@ internal static class MotionRequests
         if (!isThere || hero.DistanceTo(target) > hero.Speed)
             target = hero.Position;
         target.Y = Math.Clamp(target.Y, hero.Position.Y - hero.Speed, hero.Position.Y + hero.Speed);
-        if (hero.DistanceTo(target) > 0)
-            hero.Pastime.End();
-        hero.Face(target);
-        hero.Place?.TellOthers(hero, AOIType.EntityMove, record =>
+        // Who has just sat down behind somebody may not know it yet.
+        if (args["isOnFoot"]?.AsBoolean() == true && !hero.Saddle.IsGuest)
+            hero.Saddle.GetOff();
+        bool isGoing = hero.DistanceTo(target) > STANDING;
+        if (isGoing)
         {
-            record.InsertVector("cur", hero.Position);
-            record.InsertVector("tar", target);
-            record.Insert("speed", Hundredths.From(hero.Speed));
-            record.Insert("isSkilling", args.Need("skilling").AsInt() == 0 ? 0 : 1);
-        });
+            hero.Pastime.End();
+            hero.Face(target);
+        }
+        else if (args["forward"] is { } forward)
+            hero.Face(hero.Position + forward.ReadVector());
+        hero.TellWay(target, hero.Speed, isGoing ? null : hero.Forward, args.Need("skilling").AsInt() != 0);
         return 0;
     }
 
@@ -60,8 +65,12 @@ internal static class MotionRequests
             hero.Saddle.GetOff();
             hero.Pastime.End();
             hero.Face(hero.Position + args.Need("forward").ReadVector());
-            hero.Position = hero.Place!.Ground.Walk(hero.Position, hero.Position + hero.Forward * mRoll);
-            hero.Place.TellOthers(hero, AOIType.EntityRoll, record => record.InsertVector("pos", hero.Position));
+            hero.Position = hero.Place!.Ground.Reach(hero.Position, hero.Position + hero.Forward * mRoll);
+            hero.Place.TellOthers(hero, AOIType.EntityRoll, record =>
+            {
+                record.InsertVector("pos", hero.Position);
+                record.InsertVector("forward", hero.Forward);
+            });
         }
         reply.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position));
         return isTrue ? 0 : Refusal.NOT_NOW;

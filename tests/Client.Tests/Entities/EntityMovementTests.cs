@@ -122,11 +122,15 @@ public sealed class EntityMovementTests : EntityTest
         Step(12);
         Assert.True(MathHelper.Vector3Equal(new(4, 0, 0), mTrader.position));
 
-        // The same point again is no order, not even from elsewhere.
+        // On the way the same point again is no order, from elsewhere it is.
         mTrader.position = default;
         Fly(new(4, 0, 0));
-        Step(20);
-        Assert.Equal(default, mTrader.position);
+        Step(8);
+        mData.moveHandler.SetTween(new(4, 0, 0));
+        Step(2);
+        Assert.InRange(mTrader.position.X, 2, 3.9f);
+        Step(12);
+        Assert.Equal(4, mTrader.position.X, 2);
         mTrader.position = new(18, 0, 0);
         Fly(new(25, 0, 0));
         Step(20);

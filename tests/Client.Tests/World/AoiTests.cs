@@ -80,6 +80,32 @@ public sealed class AoiTests : EventTest
         }
     }
 
+    [Fact]
+    public void Those_who_have_left_before_they_came_hold_nobody_up()
+    {
+        for (long id = 100; id < 700; id++)
+            Server.Add(id, EntityType.Player, default);
+        for (long id = 100; id < 700; id++)
+            Server.Around(AOIType.EntityDel, id);
+        Server.Around(AOIType.EntityHp, HERO, ("hpMax", 1000), ("hp", 7));
+        Server.Send();
+        // Meanwhile nobody has the time to come.
+        for (int frame = 0; frame < 6; frame++)
+            Scene.Loop();
+        Assert.Equal((0, 7), (Scene.GetAOICacheCount(), Get<HeroData>(HERO).coreProp.GetLongProp(PropDefine.hp)));
+    }
+
+    /// <summary>He looks along x, and is to look along z where he stands.</summary>
+    [Fact]
+    public void Who_is_told_where_he_looks_comes_to_stand_there_and_no_farther()
+    {
+        Stand<PlayerData>(ID, EntityType.Player);
+        Server.Around(AOIType.EntityMove, ID, ("cur", default(Vector3)), ("tar", new Vector3(3, 0, 0)), ("speed", 500L), ("isSkilling", 0),
+            ("forward", Vector3.UnitZ));
+        Pass();
+        Assert.Equal((new Vector3(3, 0, 0), Vector3.UnitZ), Cast[ID].StandsAt);
+    }
+
     /// <summary>He stands in the middle.</summary>
     [Theory]
     [InlineData("where he is already", 0, 3, 0, 9, 5, 0, 0f, float.NaN)]

@@ -93,10 +93,18 @@ internal sealed class StandIn(EntityData data) : ISceneEntity
 
     public Vector3? WalksTo { get; private set; }
 
+    public (Vector3 Place, Vector3 Forward)? StandsAt { get; private set; }
+
     /// <summary>How often it was asked whether it is to be seen.</summary>
     public int Looks { get; private set; }
 
     public void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct) => WalksTo = targetPos;
+
+    public void StandAt(Vector3 place, Vector3 forward) => StandsAt = (place, forward);
+
+    public void Hurry(float haste)
+    {
+    }
 
     public void UpdateVisible(bool visible) => Looks++;
 }

@@ -27,6 +27,27 @@ public sealed class ViewTests : CastTest
         Assert.Equal(Enumerable.Range(15 - most, most).Select(id => (long)id), Shown());
     }
 
+    /// <summary>He isn't shown again on his way out, and neither is his place kept for him.</summary>
+    [Fact]
+    public void Who_is_sent_away_makes_room_at_once_and_is_shown_again_when_he_returns()
+    {
+        Limit(1);
+        EnterPlayer(10);
+        EnterPlayer(11);
+        Scene.Loop();
+        Assert.Equal([10], Shown());
+        Scene.RemoveEntity(10);
+        Scene.Loop();
+        Assert.Contains(11, Shown());
+        Assert.False(Scene.IsEntityVisible(10, true));
+
+        Scene.RemoveEntity(11);
+        Cast.Step();
+        EnterPlayer(10);
+        Scene.Loop();
+        Assert.Equal([10], Shown());
+    }
+
     [Fact]
     public void A_game_without_a_limit_for_players_shows_none()
     {

@@ -17,9 +17,6 @@ public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig conf
                 mSelfData.coreProp.SetProp(PropDefine.rideId, 0);
                 mSelfData.skillHandler.StopAttack();
                 break;
-            case BuffEffectType.Hide:
-                SetHidden(true);
-                break;
             case BuffEffectType.LockMove:
                 mSelfData.coreProp.SetProp(PropDefine.isFobidSprint, true);
                 mSelfData.moveHandler.StopMove();
@@ -29,6 +26,8 @@ public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig conf
                 break;
         }
         mSelfData.buffData.AddState(effectType);
+        if (effectType == BuffEffectType.Hide)
+            mSelfData.UpdateHideState();
     }
 
     public override void Destroy()
@@ -40,7 +39,7 @@ public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig conf
         switch (effectType)
         {
             case BuffEffectType.Hide:
-                SetHidden(false);
+                mSelfData.UpdateHideState();
                 break;
             case BuffEffectType.LockMove:
                 AllowSprint();
@@ -50,12 +49,6 @@ public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig conf
                 AllowSprint();
                 break;
         }
-    }
-
-    private void SetHidden(bool state)
-    {
-        mSelfData.effect.Trigger(SpecialEffect.Fade, mSelfData.id, mSelfData.id, state);
-        mSelfData.coreProp.SetProp(PropDefine.hideState, state);
     }
 
     /// <summary>Both kinds forbid it.</summary>

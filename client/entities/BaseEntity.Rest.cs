@@ -1,0 +1,87 @@
+using System.Numerics;
+using Kestrun.Data;
+
+namespace Kestrun.Entity;
+
+/// <content>
+/// How it comes to rest where others know it to stand. Whatever went astray on the way there is put right, but nobody turns
+/// round for half a step.
+/// </content>
+public abstract partial class BaseEntity
+{
+    /// <summary>Metres by which it may stand beside its place.</summary>
+    private const float HALF_STEP = 0.4f;
+    /// <summary>Who is moved by less hasn't gone anywhere.</summary>
+    private const float MOVED = 0.05f;
+
+    /// <summary>Where it is to stand, and to look then; null once it does.</summary>
+    private (Vector3 Place, Vector3 Forward)? mRest;
+
+    /// <summary>By so much faster than its speed it walks.</summary>
+    protected float mHaste = 1;
+
+    public void Hurry(float haste) => mHaste = haste;
+
+    public void StandAt(Vector3 place, Vector3 forward)
+    {
+        mRest = (place, forward);
+        ComeToRest();
+    }
+
+    /// <summary>Whoever is busy with something else does so afterwards.</summary>
+    private void ComeToRest()
+    {
+        if (mRest is not { } rest)
+            return;
+        Vector3 way = (rest.Place - position) with { Y = 0 };
+        if (!inView)
+        {
+            BePlaced(rest.Place);
+            LookAsAtRest();
+            return;
+        }
+        switch (GetCurState())
+        {
+            case State.STAND or State.RUN or State.SHOW or State.EMOJI:
+                bool isWalking = GetBoolValue(ParamConst.B_MOVE);
+                bool isAhead = isWalking && Vector3.Dot(way, forward) > 0;
+                if (way.Length() > (isAhead ? MOVED : HALF_STEP))
+                {
+                    MoveToPoint(rest.Place, true, false);
+                    mRest = rest;
+                    return;
+                }
+                if (isWalking)
+                    StopMove();
+                break;
+            case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE:
+                if (way.Length() > HALF_STEP)
+                    SetPosition(rest.Place);
+                break;
+            default:
+                return;
+        }
+        LookAsAtRest();
+    }
+
+    private void LookAsAtRest()
+    {
+        if (mRest is not { } rest)
+            return;
+        mRest = null;
+        FaceToDirection(rest.Forward, inView, TURN_SPEED);
+    }
+
+    /// <summary>Whom nobody sees is there at once, and looks as if he had gone there, which also ends a gesture.</summary>
+    private void BePlaced(Vector3 place)
+    {
+        Vector3 way = (place - position) with { Y = 0 };
+        SetPosition(place);
+        StopMove();
+        if (way.Length() < MOVED)
+            return;
+        FaceToDirection(way);
+        if (IsStateOn(State.EMOJI))
+            SetCurState(State.STAND);
+    }
+}

@@ -1,0 +1,33 @@
+using System.Numerics;
+
+namespace Kestrun.Server;
+
+/// <summary>
+/// A moment after somebody has come to rest, others hear once more where he stands and looks. Whatever went astray on the way
+/// there is healed by that.
+/// </summary>
+internal sealed class Standing(Fighter fighter)
+{
+    /// <summary>Seconds.</summary>
+    private const double MOMENT = 0.5;
+
+    private Vector3 mPlace;
+    private Vector3 mForward;
+    /// <summary>When he will have rested for a moment; null once that is told.</summary>
+    private double? mDue;
+
+    public void Step()
+    {
+        double now = fighter.World.Schedule.Now;
+        if (fighter.Position != mPlace || fighter.Forward != mForward)
+        {
+            (mPlace, mForward) = (fighter.Position, fighter.Forward);
+            mDue = now + MOMENT;
+        }
+        else if (now >= mDue && fighter.Speed > 0)
+        {
+            mDue = null;
+            fighter.TellRest(fighter.Speed);
+        }
+    }
+}

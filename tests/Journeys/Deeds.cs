@@ -1,0 +1,145 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Config;
+using Kestrun.Server;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// What friends do, mostly by keys. Each deed is a row of steps, after which he goes on like that for so many frames.
+/// </summary>
+internal sealed class Deeds
+{
+    private const int PONY = 4, HOOD = 1;
+    private const int TAILWIND = 101, RAM = 103, MIST = 104;
+    private static readonly BeHitFlyParams mThrow = new() { dis = -4, duration = 0.5f };
+
+    private readonly Friends mFriends;
+
+    public Deeds(Friends friends)
+    {
+        mFriends = friends;
+        Alone = new()
+        {
+            ["walks"] = friend => Hold(friend, 30, Key.W),
+            ["takes half a step"] = friend => Hold(friend, 2, Key.W),
+            ["steps back"] = friend => One(Hold(friend, 20, Key.W), Hold(friend, 5, Key.S)),
+            ["turns about"] = friend => One(Hold(friend, 20, Key.W), Hold(friend, 20, Key.S)),
+            ["wanders"] = friend => One(Hold(friend, 10, Key.W), Hold(friend, 10, Key.A), Hold(friend, 12, Key.D), Hold(friend, 3, Key.S)),
+            ["walks to a place"] = friend => Run(friend, "require('play.hero').walkTo(-4, 0, 2)", 60),
+            ["rolls"] = friend => Press(friend, Key.Space, 20),
+            ["rolls on his way"] = friend => One(Hold(friend, 15, Key.A), Press(friend, Key.Space, 20)),
+            ["strikes"] = friend => Press(friend, Key.D1, 50),
+            ["uses his second skill"] = friend => Run(friend, "require('play.hero').use(2)", 70),
+            ["uses his third skill"] = friend => Run(friend, "require('play.hero').use(3)", 90),
+            ["uses his fourth skill"] = friend => Run(friend, "require('play.hero').use(4)", 90),
+            ["waves"] = friend => Press(friend, Key.D5, 30),
+            ["dances and walks on"] = friend => One(Press(friend, Key.D6, 40), Hold(friend, 15, Key.W)),
+            ["sits down"] = friend => Press(friend, Key.D7, 30),
+            ["sits and walks on"] = friend => One(Press(friend, Key.D7, 40), Hold(friend, 25, Key.W)),
+            ["rides"] = friend => One(Mount(friend), Hold(friend, 30, Key.W)),
+            ["rides and gets off"] = friend => One(Mount(friend), Hold(friend, 30, Key.W), Press(friend, Key.R, 20)),
+            ["sits and mounts"] = friend => One(Press(friend, Key.D7, 30), Mount(friend)),
+            ["dances and rides off"] = friend => One(Press(friend, Key.D6, 30), Mount(friend), Hold(friend, 20, Key.W)),
+            ["hides and shows himself"] = friend => One(Touch(friend, hero => hero.Buffs.Give(MIST, hero), 30), Touch(friend, hero => hero.Buffs.Give(TAILWIND, hero), 30)),
+            ["becomes a ram"] = friend => Touch(friend, hero => hero.Buffs.Give(RAM, hero), 30),
+            ["is himself again"] = friend => One(Touch(friend, hero => hero.Buffs.Give(RAM, hero), 30), Touch(friend, hero => hero.Buffs.Take(RAM), 30)),
+            ["puts on a hood"] = friend => Touch(friend, hero => hero.Wear(HOOD), 30),
+            ["is thrown"] = friend => Touch(friend, hero => hero.Throw(mThrow), 90),
+            ["is thrown again"] = friend => One(Touch(friend, hero => hero.Throw(mThrow), 12), Touch(friend, hero => hero.Throw(mThrow), 90)),
+            ["is thrown where he lies"] = friend => One(Touch(friend, hero => hero.Throw(mThrow), 30), Touch(friend, hero => hero.Throw(mThrow), 90)),
+            ["rises"] = friend => Touch(friend, hero => hero.Gain(10), 30),
+            ["falls and gets up"] = friend => One(Touch(friend, hero => hero.Suffer(hero, hero.MostLife), 120), Touch(friend, hero => hero.GetUp(), 60)),
+        };
+    }
+
+    /// <summary>What one can do by himself.</summary>
+    public Dictionary<string, Func<Friend, IEnumerable<int>>> Alone { get; }
+
+    /// <summary>Until it is done; time passes for everybody.</summary>
+    public void Do(IEnumerable<int> deed)
+    {
+        foreach (int frames in deed)
+            mFriends.Step(frames);
+    }
+
+    /// <summary>He stands on his own feet, in his own shape, and nobody disturbs him.</summary>
+    public IEnumerable<int> Rest(Friend friend)
+    {
+        friend.Run("require('play.errand').stop()");
+        Hero hero = mFriends.HeroOf(friend);
+        while (!hero.IsTarget)
+        {
+            mFriends.Touch(_ => hero.GetUp());
+            yield return 10;
+        }
+        mFriends.Touch(_ => hero.Buffs.TakeAll(_ => true));
+        if (friend.See(friend.Hero).Traits["seat"] != "")
+            foreach (int frames in Press(friend, Key.R, 20))
+                yield return frames;
+        yield return 20;
+    }
+
+    /// <summary>Several at once, until the last one is done.</summary>
+    public void DoAll(IEnumerable<IEnumerable<int>> deeds)
+    {
+        (IEnumerator<int> Steps, int Left)[] all = [.. deeds.Select(deed => (deed.GetEnumerator(), 0))];
+        for (bool isGoing = true; isGoing; mFriends.Step())
+        {
+            isGoing = false;
+            for (int i = 0; i < all.Length; i++)
+            {
+                while (all[i].Left == 0 && all[i].Steps.MoveNext())
+                    all[i].Left = all[i].Steps.Current;
+                isGoing |= all[i].Left > 0;
+                all[i].Left = Math.Max(0, all[i].Left - 1);
+            }
+        }
+    }
+
+    /// <summary>Up behind somebody who rides.</summary>
+    public IEnumerable<int> SitBehind(Friend guest, Friend rider) =>
+        Run(guest, $"require('play.riding').join({{ id = {rider.Hero} }})", 30);
+
+    public IEnumerable<int> GoTo(Friend friend, int place)
+    {
+        friend.Run($"Kestrun.KxLuaHelper.DoSchemeChangeScene({place}, 0, 0, 0, 0)");
+        yield return 10;
+        while (!friend.IsThere || friend.Place != place)
+            yield return 1;
+    }
+
+    /// <summary>One after the other, and nothing before its turn.</summary>
+    private static IEnumerable<int> One(params IEnumerable<int>[] deeds) => deeds.SelectMany(steps => steps);
+
+    private static IEnumerable<int> Hold(Friend friend, int frames, Key key)
+    {
+        friend.Press(key, down: true);
+        yield return frames;
+        friend.Press(key, down: false);
+        yield return 1;
+    }
+
+    private static IEnumerable<int> Press(Friend friend, Key key, int frames) => Hold(friend, 2, key).Append(frames);
+
+    private IEnumerable<int> Mount(Friend friend) =>
+        One(Touch(friend, hero => hero.Wear(PONY), 10), Press(friend, Key.R, 30));
+
+    private static IEnumerable<int> Run(Friend friend, string script, int frames)
+    {
+        friend.Run(script);
+        yield return frames;
+    }
+
+    /// <summary>What happens to him.</summary>
+    private IEnumerable<int> Touch(Friend friend, Action<Hero> happens, int frames)
+    {
+        Hero hero = mFriends.HeroOf(friend);
+        mFriends.Touch(_ =>
+        {
+            if (hero.Place is not null)
+                happens(hero);
+        });
+        yield return frames;
+    }
+}

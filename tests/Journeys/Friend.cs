@@ -1,0 +1,62 @@
+using System.Numerics;
+using System.Reflection;
+using System.Runtime.Loader;
+using Engine;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// One of several whole clients in this process. Engine and client keep much for the whole process, so each friend has both for
+/// himself, and a <see cref="Seat"/> in there.
+/// </summary>
+internal sealed class Friend : IDisposable
+{
+    private readonly object mSeat;
+
+    public Friend(string name, string package, string data, string web)
+    {
+        Name = name;
+        Type seat = new OwnWorld().LoadFromAssemblyName(typeof(Seat).Assembly.GetName()).GetType(typeof(Seat).FullName!)!;
+        mSeat = Activator.CreateInstance(seat, package, data, web)!;
+    }
+
+    public string Name { get; }
+    public string Stage => Tell<string>("get_Stage");
+    public string Errors => Tell<string>("get_Errors");
+    public long Hero => Tell<long>("get_Hero");
+    public int Place => Tell<int>("get_Place");
+    public bool IsThere => Tell<bool>("get_IsThere");
+    public int Answered => Tell<int>("get_Answered");
+
+    public void Dispose() => ((IDisposable)mSeat).Dispose();
+    public void Step(float seconds) => Tell(nameof(Seat.Step), seconds);
+    public void LogIn(int loginPort, int logicPort, int calling) => Tell(nameof(Seat.LogIn), loginPort, logicPort, Name, calling);
+    public void Enter() => Tell(nameof(Seat.Enter));
+    public void Ask() => Tell(nameof(Seat.Ask));
+    public void Press(Key key, bool down) => Tell(nameof(Seat.Press), (int)key, down);
+    public void Run(string script) => Tell(nameof(Seat.Run), script);
+
+    /// <inheritdoc cref="Seat.Look"/>
+    public List<(long Id, Vector3 Place, int State, bool IsShown)> Look(long[] players) =>
+        Tell<List<(long, Vector3, int, bool)>>(nameof(Seat.Look), players);
+
+    /// <inheritdoc cref="Seat.See"/>
+    public (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) See(long id) =>
+        Tell<(Vector3, Vector3, Dictionary<string, string>)>(nameof(Seat.See), id);
+
+    private void Tell(string what, params object[] values) => Tell<object?>(what, values);
+
+    private T Tell<T>(string what, params object[] values) => (T)mSeat.GetType().InvokeMember(what,
+        BindingFlags.InvokeMethod | BindingFlags.Public | BindingFlags.Instance | BindingFlags.DoNotWrapExceptions, null, mSeat, values, null)!;
+
+    /// <summary>All else is the same for everybody.</summary>
+    private sealed class OwnWorld() : AssemblyLoadContext("friend")
+    {
+        private static readonly HashSet<string> mOwn = [.. new[] { typeof(Seat), typeof(Host), typeof(GlobalContext), typeof(Desktop.FirstScene), typeof(Server.LogicServer) }
+            .Select(type => type.Assembly.GetName().Name!), "Lua"];
+
+        protected override Assembly? Load(AssemblyName name) => mOwn.Contains(name.Name!)
+            ? LoadFromAssemblyPath(Path.Combine(AppContext.BaseDirectory, name.Name + ".dll"))
+            : null;
+    }
+}

@@ -1,0 +1,187 @@
+using System.Diagnostics;
+using System.Numerics;
+using Engine;
+using Engine.Tests;
+using Kestrun.Data;
+using Kestrun.Server;
+using Kestrun.Tests;
+using Newtonsoft.Json.Linq;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// Whole clients in one world, and its servers. All keep pace with one another, however busy the machine is.
+/// </summary>
+internal sealed class Friends : IDisposable
+{
+    private const float FRAME = 1 / 30f;
+    /// <summary>Clients bear no long silence on the way in, and a busy machine's servers need their time.</summary>
+    private const float SHORT_FRAME = 0.01f;
+    /// <summary>Metres and degrees by which somebody may stand elsewhere on another's screen.</summary>
+    private const float MOST_AWAY = 0.5f;
+    private const float MOST_TURNED = 15;
+    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(60);
+
+    private readonly TestFolder mFolder = new();
+    private readonly Sessions mSessions = new();
+    private readonly LoginServer mLogin;
+    private readonly LogicServer mLogic;
+    private readonly WebServer mWeb;
+    private readonly List<Friend> mAll = [];
+    /// <summary>Those who were sent away.</summary>
+    private readonly List<Beast> mBeasts = [];
+    private float mFrame = FRAME;
+    private float mOwed;
+
+    /// <param name="seed">Of all that chance decides on the server.</param>
+    public Friends(int? seed = null)
+    {
+        string sign = (string)JObject.Parse(File.ReadAllText(Path.Combine(Stage.Package, "platform.txt")))["defaultServerSign"]!;
+        mLogin = new LoginServer(mSessions, sign);
+        mLogic = new LogicServer(mSessions, hasClock: false, seed: seed);
+        mWeb = new WebServer(Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB));
+        mWeb.ListServers(mLogin, mLogic);
+    }
+
+    public IReadOnlyList<Friend> All => mAll;
+
+    /// <summary>Looks on in each frame.</summary>
+    public Action? EachFrame { get; set; }
+
+    public void Dispose()
+    {
+        mAll.ForEach(friend => friend.Dispose());
+        mLogic.Dispose();
+        mLogin.Dispose();
+        mWeb.Dispose();
+        mFolder.Dispose();
+    }
+
+    /// <summary>Somebody new comes into the valley.</summary>
+    public Friend Invite(string name, int calling = 1)
+    {
+        var friend = new Friend(name, Stage.Package, Path.Combine(mFolder, name), mWeb.Address);
+        mAll.Add(friend);
+        mFrame = SHORT_FRAME;
+        Until(() => friend.Stage == GlobalConstant.SCENE_LOGIN, "the login");
+        friend.LogIn(mLogin.Port, mLogic.Port, calling);
+        Until(() => friend.Stage == GlobalConstant.SCENE_LEVEL_CREATE, "the roles");
+        friend.Enter();
+        Until(() => friend.IsThere, "the valley");
+        mFrame = FRAME;
+        return friend;
+    }
+
+    /// <summary>So many further players come, whom the server plays itself.</summary>
+    public void Invite(int guests) => mLogic.Invite(guests);
+
+    /// <summary>Does something in the server's world.</summary>
+    public void Touch(Action<World> change) => mLogic.Touch(change);
+
+    /// <summary>Somebody's hero, as the server has him.</summary>
+    public Hero HeroOf(Friend friend)
+    {
+        Hero? hero = null;
+        mLogic.Touch(world => hero = world.Players.Single(player => player.Name == friend.Name));
+        return hero!;
+    }
+
+    /// <summary>The beasts of the valley are there, or leave everybody in peace.</summary>
+    public void LetBeasts(bool areThere) => Touch(world =>
+    {
+        if (!areThere)
+            mBeasts.AddRange(world.Home.Beings.OfType<Beast>());
+        foreach (Beast beast in mBeasts)
+        {
+            if (areThere)
+                world.Home.Enter(beast);
+            else
+                world.Home.Leave(beast);
+        }
+        if (areThere)
+            mBeasts.Clear();
+    });
+
+    /// <summary>Puts somebody there, on his feet and well, as he came.</summary>
+    public void Put(Friend friend, Vector3 place)
+    {
+        friend.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({friend.Hero}, 'impart', 0)");
+        Step();
+        Hero hero = HeroOf(friend);
+        Touch(_ =>
+        {
+            hero.Saddle.GetOff();
+            hero.Pastime.End();
+            hero.Buffs.TakeAll(_ => true);
+            if (hero.TryRise())
+                hero.Place!.Tell(hero, AoiMgr.AOIType.EntityRevive, _ => { });
+            hero.Position = hero.Place!.Ground.FindNearest(place);
+            hero.Place.Tell(hero, AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
+        });
+        Settle();
+        Step(5);
+        friend.Run("require('play.hero').face(180)");
+    }
+
+    /// <summary>In what somebody as others have him differs from how he has himself; nothing when all is the same.</summary>
+    /// <param name="other">Null for the server.</param>
+    public string Compare(Friend friend, Friend? other)
+    {
+        var own = friend.See(friend.Hero);
+        Hero hero = HeroOf(friend);
+        var seen = other?.See(friend.Hero) ?? (hero.Position, hero.Forward, own.Traits);
+        // Somebody else has him on his horse, or he hides.
+        bool isShown = !own.Traits["seat"].StartsWith("behind", StringComparison.Ordinal) && own.Traits["hidden"] == $"{false}";
+        List<string> wrong = [];
+        float away = ((own.Place - seen.Place) with { Y = 0 }).Length(), turn = Angles.Between(own.Forward with { Y = 0 }, seen.Forward with { Y = 0 });
+        if (isShown && seen.Traits.Count == 0)
+            wrong.Add("isn't seen");
+        if (away > MOST_AWAY && isShown)
+            wrong.Add($"is {away:F2} m away");
+        if (turn > MOST_TURNED && isShown)
+            wrong.Add($"is turned by {turn:F0}°");
+        foreach ((string name, string value) in seen.Traits)
+            if (own.Traits[name] != value)
+                wrong.Add($"{name}: {value} and not {own.Traits[name]}");
+        return wrong.Count == 0 ? "" : $"For {other?.Name ?? "the server"} {friend.Name} {string.Join(", ", wrong)}";
+    }
+
+    public void Step(int frames = 1)
+    {
+        for (int i = 0; i < frames; i++)
+        {
+            foreach (Friend friend in mAll)
+                friend.Step(mFrame);
+            for (mOwed += mFrame; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
+                mLogic.Step();
+            EachFrame?.Invoke();
+        }
+    }
+
+    public void Until(Func<bool> holds, string what)
+    {
+        for (long start = Stopwatch.GetTimestamp(); !holds(); Thread.Yield())
+        {
+            Step();
+            if (mAll.Find(friend => friend.Errors != "") is { } unhappy)
+                throw new InvalidOperationException($"While {unhappy.Name} waited for {what}: {unhappy.Errors}");
+            if (Stopwatch.GetElapsedTime(start) > mPatience)
+                throw new TimeoutException($"still waiting for {what}");
+        }
+    }
+
+    /// <summary>All that anybody has done so far is known to everybody, however long threads take.</summary>
+    public void Settle()
+    {
+        Hear();
+        mLogic.Step();
+        Hear();
+
+        void Hear()
+        {
+            int[] heard = [.. mAll.Select(friend => friend.Answered)];
+            mAll.ForEach(friend => friend.Ask());
+            Until(() => mAll.Zip(heard).All(pair => pair.First.Answered > pair.Second), "the servers");
+        }
+    }
+}

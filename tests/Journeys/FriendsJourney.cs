@@ -1,0 +1,129 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Server;
+
+namespace Kestrun.Journeys;
+
+/// <summary>Two players and their two whole clients: what one does, the other sees.</summary>
+[Collection(NAME)]
+public sealed class FriendsJourney : IDisposable
+{
+    private const string NAME = WorldTest.NAME;
+    private const int SECOND = 30;
+    private const int STORIES = 3;
+    /// <summary>Pixels that the player drags to look behind himself.</summary>
+    private const int ROUND = 720;
+
+    private static readonly Vector3 mMeadow = new(-2, 0, 5);
+
+    private readonly Friends mFriends = new(seed: 1);
+    private readonly List<string> mWrong = [];
+
+    public void Dispose() => mFriends.Dispose();
+
+    [Fact]
+    public void Whatever_a_friend_does_others_see_the_same_whether_they_look_or_not()
+    {
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna", calling: 2);
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(anna, mMeadow + new Vector3(-3, 0, 6));
+        var deeds = new Deeds(mFriends);
+        foreach ((string name, Func<Friend, IEnumerable<int>> deed) in deeds.Alone)
+            foreach (bool isSeen in (bool[])[true, false])
+                Try(isSeen ? name : $"{name} unseen", mMeadow, deed(wren), isSeen);
+        foreach ((string wall, Vector3 place) in FindWalls())
+            foreach (string name in (string[])["walks", "rolls", "is thrown"])
+                Try($"{name} before {wall}", place, deeds.Alone[name](wren), isSeen: true);
+        RideTogether(deeds, anna, wren);
+        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+
+        void Try(string what, Vector3 place, IEnumerable<int> deed, bool isSeen)
+        {
+            mFriends.Put(wren, place);
+            mFriends.Until(() => mFriends.Compare(wren, anna) == "", $"Wren, as she was before she {what}");
+            Look(anna, isSeen);
+            deeds.Do(deed);
+            mFriends.Settle();
+            mFriends.Step(SECOND);
+            Look(anna, isSeen);
+            Compare(wren, anna, what);
+        }
+    }
+
+    /// <summary>What happens to a guest on horseback leaves nothing behind: she gets off, and goes wherever she likes.</summary>
+    private void RideTogether(Deeds deeds, Friend rider, Friend guest)
+    {
+        mFriends.Put(rider, mMeadow);
+        mFriends.Put(guest, mMeadow + Vector3.UnitX);
+        deeds.Do(deeds.Alone["rides"](rider).SkipLast(2));
+        deeds.Do(deeds.SitBehind(guest, rider));
+        Compare(guest, rider, "sits down behind Anna");
+        deeds.Do(deeds.Alone["hides and shows himself"](guest));
+        Compare(guest, rider, "leaves the mist on horseback");
+        mFriends.Touch(_ => mFriends.HeroOf(guest).Gain(100));
+        deeds.Do(deeds.Alone["rolls"](guest));
+        mFriends.Step(SECOND);
+        Compare(guest, rider, "rolls off the horse");
+        foreach (int place in (int[])[5001, 1001])
+        {
+            deeds.Do(deeds.GoTo(guest, place));
+            Vector3 start = guest.See(guest.Hero).Place;
+            deeds.Do(deeds.Alone["walks"](guest));
+            mFriends.Step(SECOND);
+            if (Vector3.Distance(start, guest.See(guest.Hero).Place) < 2)
+                mWrong.Add($"She can't walk in {place}, where she came after a ride.");
+        }
+        Compare(guest, rider, "comes back");
+    }
+
+    private void Compare(Friend friend, Friend other, string what)
+    {
+        foreach (Friend? witness in (Friend?[])[other, null])
+            if (mFriends.Compare(friend, witness) is { Length: > 0 } difference)
+                mWrong.Add($"She {what}. {difference}.");
+    }
+
+    /// <summary>As "benchmarks -- friends 100" makes them.</summary>
+    [Fact]
+    public void Whatever_three_friends_do_at_once_all_know_where_everybody_is_and_can_go_on()
+    {
+        foreach (string name in (string[])["Wren", "Anna", "Mira"])
+            mFriends.Invite(name);
+        for (int seed = 1; seed <= STORIES; seed++)
+        {
+            var story = new Story(mFriends, seed);
+            if (story.Play() is { Length: > 0 } wrong)
+                mWrong.Add($"{seed}: {wrong}After {story.Told}.");
+        }
+        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+    }
+
+    /// <summary>Places with a wall half a second ahead: one that stops who goes on, and one that leads him aside.</summary>
+    private (string Name, Vector3 Place)[] FindWalls()
+    {
+        Vector3 ahead = -Vector3.UnitZ, straight = default, slanting = default;
+        mFriends.Touch(world =>
+        {
+            NavMesh ground = world.Home.Ground;
+            for (float x = -15; x < 15; x += 0.5f)
+            {
+                Vector3 start = ground.FindNearest(new(x, 0, 5)), wall = ground.Reach(start, start + ahead * 40);
+                float aside = Vector3.Distance(ground.Walk(wall, wall + ahead * 3), wall);
+                if (aside < 0.1f)
+                    straight = wall - 2 * ahead;
+                else if (aside is > 1 and < 2.5f)
+                    slanting = wall - 2 * ahead;
+            }
+        });
+        Assert.True(straight != default && slanting != default);
+        return [("a wall", straight), ("a slanting wall", slanting)];
+    }
+
+    private void Look(Friend friend, bool isSeen)
+    {
+        if (isSeen)
+            return;
+        friend.Run($"require('play.camera').turn({ROUND}, 0)");
+        mFriends.Step(SECOND / 2);
+    }
+}

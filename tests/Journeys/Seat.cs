@@ -1,0 +1,127 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Desktop;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// A whole client as one of several friends plays it. Whoever is outside calls its public operations, see <see cref="Friend"/>:
+/// they take and give only types of the platform.
+/// </summary>
+public sealed class Seat : IDisposable
+{
+    private readonly Host mHost;
+    private readonly List<string> mErrors = [];
+    private int mAnswered;
+
+    /// <param name="web">The address of the web server.</param>
+    public Seat(string package, string data, string web)
+    {
+        GlobalContext.webServer = web;
+        mHost = new Host(new HostOptions { PackagePath = package, DataPath = data });
+        Log.Received += line =>
+        {
+            if (line.Level is LogLevel.Error or LogLevel.Exception)
+                mErrors.Add(line.Level is LogLevel.Exception ? line.Stack : line.Text);
+        };
+        // Nobody plays alone for slow frames, which show nothing here.
+        PerformManager.LOW_FPS = -1;
+        if (!FirstScene.Open())
+            throw new InvalidDataException("The package isn't whole.");
+    }
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+
+    /// <summary>The scene that shows, by its name.</summary>
+    public string Stage => Scenes.ActiveName;
+
+    /// <summary>What has gone wrong here so far.</summary>
+    public string Errors => string.Join('\n', mErrors);
+
+    /// <summary>The hero's number on all clients; 0 before he stands.</summary>
+    public long Hero => IsThere ? Scene.GetHeroID() : 0;
+
+    /// <summary>The place where the hero is.</summary>
+    public int Place => Scene.OrNull()?.GetSceneData().levelId ?? 0;
+
+    public bool IsThere => Scene.OrNull()?.GetHeroData() is { } hero && Scene.GetObjectById<HeroEntity>(hero.id) is { isActive: true } &&
+        !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any();
+
+    /// <summary>How many of its questions the server has answered.</summary>
+    public int Answered => mAnswered;
+
+    public void Dispose() => mHost.Dispose();
+
+    public void Step(float seconds) => mHost.Step(seconds);
+
+    public void LogIn(int loginPort, int logicPort, string name, int calling)
+    {
+        ConnectParams connection = KxLuaHelper.GetConnectParam();
+        connection.loginServerPort = loginPort;
+        connection.logicServerPort = logicPort;
+        connection.user = connection.rolename = name;
+        connection.prof = calling;
+        KxLuaHelper.SetConnectParam(connection);
+        KxLuaHelper.DoSchemeLoginGame();
+    }
+
+    public void Enter()
+    {
+        KxLuaHelper.DoSchemeEnterGame();
+        ProtoHelper.RegProto("testReq", _ => mAnswered++);
+    }
+
+    /// <summary>Its answer comes after all that the server has told before.</summary>
+    public void Ask() => ProtoHelper.SendTestProto(0, 0, "");
+
+    public void Press(int key, bool down) => Input.Simulate.Press((Key)key, down);
+
+    public void Run(string script)
+    {
+        if (!GlobalContext.luaManager.Machine!.Run(script))
+            throw new InvalidOperationException($"The script fails: {script}");
+    }
+
+    /// <summary>Those players who are to be in the picture now: who, where, in which state, and whether he is really there.</summary>
+    public List<(long Id, Vector3 Place, int State, bool IsShown)> Look(long[] players)
+    {
+        List<(long, Vector3, int, bool)> seen = [];
+        foreach (long id in players)
+            if (!Scene.IsHero(id) && Scene.GetEntityData(id) is PlayerData { isDead: false } data && !data.IsSoulState() &&
+                Scene.GetObjectById<PlayerEntity>(id) is { } being && WindowHelper.IsInScreen(being.position))
+                seen.Add((id, being.position, being.GetCurState(), being.isActive));
+        return seen;
+    }
+
+    /// <summary>Somebody as this client has him.</summary>
+    /// <returns>Where he stands and looks, and all else by its name; no traits when he isn't to be seen.</returns>
+    public (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) See(long id)
+    {
+        var traits = new Dictionary<string, string>();
+        if (Scene.GetEntityData(id) is not PlayerData data || Scene.GetObjectById<PlayerEntity>(id) is not { } being)
+            return (default, default, traits);
+        PropData props = data.coreProp;
+        bool isGuest = props.GetLongProp(PropDefine.driverId) != 0 && props.GetIntProp(PropDefine.passengerId, false) > 1;
+        // Who isn't in the picture gets on and off when he comes into it.
+        bool isRiding = data.isInHide ? props.GetIntProp(PropDefine.rideId, true) != 0 : data.isRide;
+        traits["seat"] = isGuest ? $"behind {props.GetLongProp(PropDefine.driverId)}" : isRiding ? "horse" : "";
+        if (isGuest)
+        {
+            // Whoever rides shows him.
+            traits["stands there too"] = $"{being.isActive}";
+            return (being.position, being.forward, traits);
+        }
+        if (!being.isActive && WindowHelper.IsInScreen(being.position))
+            return (being.position, being.forward, []);
+        // Who stands about plays with something now and then, each time another one.
+        traits["does"] = $"{(being.IsStateOn(State.SHOW) ? State.STAND : being.GetCurState())}";
+        traits["wears"] = string.Join(' ', data.outlook.headID, data.outlook.bodyID, data.outlook.rightWeaponID, data.outlook.curModel);
+        traits["life"] = $"{props.GetLongProp(PropDefine.hp)} of {props.GetLongProp(PropDefine.hpMax)}{(data.isDead ? ", dead" : "")}";
+        traits["blessings"] = string.Join(' ', Enumerable.Range(1, 999).Where(buff => data.buffData.IsHaveBuff(buff, 0)));
+        traits["hidden"] = $"{data.IsHideState()}";
+        return (being.position, being.forward, traits);
+    }
+}
