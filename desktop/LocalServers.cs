@@ -52,10 +52,10 @@ internal sealed partial class LocalServers : Behaviour
             if (servers is not null && GlobalContext.platformManager.OrNull() is { } platform)
                 platform.MoveServers(GlobalContext.webServer!);
         }
-        // What shows it comes with the first scene.
-        while (GlobalContext.langManager == null || CommonHelper.ShowMsgPanel(GlobalContext.langManager.GetText(MessageCode.ERROR_START_SERVERS_ENDED), App.Quit,
-            dontDestroy: true, confirmWord: MessagePanel.words.Quit) == null)
-            yield return Wait.RealSeconds(1);
+        // Whoever looks for them in vain tells the player.
+        while (GlobalContext.platformManager == null)
+            yield return null;
+        GlobalContext.platformManager.areServersGone = true;
     }
 
     /// <returns>Whoever runs them; null when they can't start, which they explain in the terminal.</returns>

@@ -24,6 +24,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         foreach (RecordColumn column in RecordColumn.Of(row.GetType()))
         {
             object? value = column.Field is null ? key : column.Field.GetValue(row);
+            if (column.IsNeeded && (value is null or 0 or "" or ICollection { Count: 0 }))
+                Report(key, column, "", "is missing");
             if (value is null)
                 continue;
             if (column.IsOwnKey && isWhole && ToText(value) != key)

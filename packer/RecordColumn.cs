@@ -6,11 +6,12 @@ namespace Kestrun.Packer;
 
 /// <summary>A column whose values must fit to other files or records, as its record class declares.</summary>
 /// <param name="Field">Null for the key of the record.</param>
+/// <param name="IsNeeded">A record can't leave it out.</param>
 /// <param name="IsAsset">It holds the path of one.</param>
 /// <param name="HasRows">It holds rows of its own, one or many.</param>
 /// <param name="Rules">The tables whose rows it names.</param>
 internal sealed record RecordColumn(
-    FieldInfo? Field, bool IsOwnKey, bool IsAsset, bool HasRows, RowOfAttribute[] Rules)
+    FieldInfo? Field, bool IsOwnKey, bool IsNeeded, bool IsAsset, bool HasRows, RowOfAttribute[] Rules)
 {
     private static readonly ConcurrentDictionary<Type, RecordColumn[]> mByClass = new();
 
@@ -20,11 +21,11 @@ internal sealed record RecordColumn(
     {
         RowOfAttribute[] ofClass = [.. type.GetCustomAttributes<RowOfAttribute>()];
         var columns = type.GetFields(BindingFlags.Public | BindingFlags.Instance).Select(field => new RecordColumn(
-            field, field.IsDefined(typeof(OwnKeyAttribute)), IsPath(field), IsRecord(field.FieldType),
+            field, field.IsDefined(typeof(OwnKeyAttribute)), field.IsDefined(typeof(NeededAttribute)), IsPath(field), IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
-        var key = new RecordColumn(null, false, false, false, [.. ofClass.Where(rule => rule.Column is null)]);
+        var key = new RecordColumn(null, false, false, false, false, [.. ofClass.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column is not
-            { IsOwnKey: false, IsAsset: false, HasRows: false, Rules: [] })];
+            { IsOwnKey: false, IsNeeded: false, IsAsset: false, HasRows: false, Rules: [] })];
     }
 
     private static bool IsPath(FieldInfo field) => field.FieldType == typeof(string) &&

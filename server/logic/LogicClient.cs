@@ -24,7 +24,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// Ways into a place, where all see each other anew, which costs as much as hundreds of other requests: how many may follow
     /// one another at once, and how many steps it takes until one more may.
     /// </summary>
-    private const int MOST_VISITS = 3;
+    private const int MOST_VISITS = 2;
     private const int VISIT_STEPS = 20;
     /// <summary>Batches of events between two steps. What happens in a crowd waits for the next one.</summary>
     private const int MOST_BATCHES = 2;

@@ -20,7 +20,7 @@ public sealed class PlantConfig : EntityConfig;
 public sealed class PetConfig : EntityConfig
 {
     public int id;
-    [RowOf(ResourceDefine.ExpreCfg)]
+    [Needed, RowOf(ResourceDefine.ExpreCfg)]
     public int normalSkill;
     [RowOf(ResourceDefine.ExpreCfg)]
     public int skillId;

@@ -9,7 +9,9 @@ public sealed class ExpreSkillConfig : KxConfig
     public int id;
     public string? skillName;
     public SelectType selectType;
+    [Needed]
     public string? actionName;
+    [Needed]
     public float[]? triggerDistance;
     public int targetQuantity;
     public string? skillMultiple;

@@ -3,7 +3,7 @@ namespace Kestrun.Config;
 /// <summary>A place to play: a scene with the rules that hold in it.</summary>
 public class MapConfig : KxConfig
 {
-    [RowOf(ResourceDefine.SceneCfg)]
+    [Needed, RowOf(ResourceDefine.SceneCfg)]
     public int sceneId;
     public string? mapName;
     [RowOf(ResourceDefine.SoundCfg)]

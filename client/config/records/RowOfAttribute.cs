@@ -23,3 +23,7 @@ public sealed class RowOfAttribute(params string[] tables) : Attribute
 /// <summary>The column repeats the key of its record, for whoever has the record alone.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class OwnKeyAttribute : Attribute;
+
+/// <summary>Nobody can do anything with a record that leaves the column out, so the packer refuses it.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class NeededAttribute : Attribute;

@@ -45,6 +45,9 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         }
     }
 
+    /// <summary>They ran on this machine, and can't be started again.</summary>
+    public bool areServersGone { get; set; }
+
     /// <summary>The central web server has gone to another address.</summary>
     public void MoveServers(string address)
     {

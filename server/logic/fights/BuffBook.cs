@@ -127,6 +127,6 @@ internal sealed class BuffBook(Fighter owner)
         /// <summary>By the names of the properties.</summary>
         public readonly Dictionary<string, float> Changes = [];
         public readonly BuffLayerEffectConfig[] Effects =
-            [.. Tables.Find<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, row.buffEffectId)!.GetLayerConfig(1) ?? []];
+            [.. Tables.Find<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, row.buffEffectId)?.GetLayerConfig(1) ?? []];
     }
 }

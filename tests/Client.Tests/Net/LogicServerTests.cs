@@ -76,7 +76,7 @@ public sealed class LogicServerTests : IDisposable
         using var other = new Bot(mSessions, server.Port, "Other", VALLEY);
         for (int i = 0; i < 10; i++)
             busy.Post("enterComplete");
-        busy.Skip(3);
+        busy.Skip(2);
         other.Ask("getRoles", ("serverId", 7));
         Assert.False(busy.HasMail);
         for (int i = 0; i < 20; i++)

@@ -105,7 +105,10 @@ public sealed class ContentPackerTests : WorldTest
     public void A_skill_that_its_beings_model_has_no_motion_for_is_named_with_its_row()
     {
         Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
-        Put("tables/expression_skill.json", """{ "301": { "id": 301, "actionName": "bite" }, "302": { "id": 302, "actionName": "run" } }""");
+        Put("tables/expression_skill.json", """
+            { "301": { "id": 301, "actionName": "bite", "triggerDistance": [0, 2] },
+              "302": { "id": 302, "actionName": "run", "triggerDistance": [0, 2] } }
+            """);
         Put("tables/frame_action.json", """{ "1": [ { "name": "bite" }, { "name": "run" } ] }""");
         Put("tables/monster.json", """
             { "21": { "configId": 21, "modelId": 1, "skillIds": [302, 301] },
@@ -113,9 +116,15 @@ public sealed class ContentPackerTests : WorldTest
             """);
         Assert.Empty(Pack().Problems);
         Put("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
+        Put("tables/expression_skill.json", """
+            { "301": { "id": 301, "actionName": "bite", "triggerDistance": [0, 2] },
+              "302": { "id": 302, "actionName": "run" } }
+            """);
         Assert.Equal(
-            ["monster.json (line 1, record 21): skillIds: skill 301 plays \"bite\", which model 1 hasn't got in the table \"frame_action\""],
-            ProblemsOf(Pack()));
+        [
+            "expression_skill.json (line 2, record 302): triggerDistance: is missing",
+            "monster.json (line 1, record 21): skillIds: skill 301 plays \"bite\", which model 1 hasn't got in the table \"frame_action\"",
+        ], ProblemsOf(Pack()));
     }
 
     [Fact]

@@ -1,4 +1,5 @@
 using Kestrun.Packer;
+using Kestrun.Server;
 
 namespace Kestrun.Tests.Packer;
 
@@ -38,6 +39,10 @@ public sealed class PublisherTests : WorldTest
         VersionFile version = CommonHelper.GetVersionFile(File.ReadAllText(Path.Combine(update, "version.txt")))!;
         foreach (VersionFile.FileInfoStruct file in version.resources!)
             Assert.Equal(file.md5, CommonHelper.GetFileMD5(Path.Combine(update, file.localFilePath)));
+        // Servers play the newest version that there is.
+        string package = Path.Combine(Output, Publisher.PACKAGE);
+        Assert.Equal("a new", Published.Open(package, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
+        Assert.Equal("a", Published.Open(package, null).ReadText("a/a.txt"));
 
         // The package was left behind; now it catches up.
         Publish();

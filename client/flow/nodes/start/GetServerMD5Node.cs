@@ -43,8 +43,9 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             yield return fetch.Execute();
             if (fetch.www is not { Error: null } answer)
             {
-                yield return CommonHelper.WaitForRetry(
-                    texts.GetTextFormat(MessageCode.ERROR_START_NO_ANSWER, GetServerName()));
+                yield return CommonHelper.WaitForRetry(platform.areServersGone
+                    ? texts.GetText(MessageCode.ERROR_START_SERVERS_ENDED)
+                    : texts.GetTextFormat(MessageCode.ERROR_START_NO_ANSWER, GetServerName()));
                 continue;
             }
             if (TryTake(answer.Text))
