@@ -57,6 +57,7 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
             return;
         FindSurfaces();
         Show(look.Value, mSurfaces);
+        mLook = look;
     }
 
     /// <summary>It came later than the look that its owner has, and takes part in that.</summary>

@@ -9,6 +9,7 @@ public sealed class LooksTests : StageTest
     private const string CAIRN = "Prefab/Role/boss/Cairn/cairn.prefab";
     private const string DANCER = "Prefab/Role/Dancer/dancer.prefab";
     private const string HAT = "Prefab/Role/Dancer/head_hat.glb";
+    private const string SQUIRE = "Prefab/Role/Dancer/head_squire.glb";
 
     private static readonly Color mCyan = new(0.05f, 0.82f, 0.93f, 0.5f);
 
@@ -102,15 +103,18 @@ public sealed class LooksTests : StageTest
         Assert.Equal(0.5f, shadow.SharedMaterial!.GetFloat("_Transparency"));
 
         // He takes off something, and so has another mesh.
-        Mesh before = Body().Mesh!;
-        hero.ChangePart(Part.HEAD, HAT);
-        Until(() =>
+        foreach (string head in (string[])[HAT, SQUIRE])
         {
-            hero.Loop();
-            return Body().Mesh != before;
-        }, "his hat");
-        Assert.All((float[])[shadow.SharedMaterial.GetFloat("_Transparency"), Shown(hero)[0]!.GetFloat("_Transparency")],
-            transparency => Assert.Equal(0.5f, transparency));
+            Mesh before = Body().Mesh!;
+            hero.ChangePart(Part.HEAD, head);
+            Until(() =>
+            {
+                hero.Loop();
+                return Body().Mesh != before;
+            }, "another head");
+            Assert.All((Material?[])[shadow.SharedMaterial, Shown(hero)[0]],
+                look => Assert.Equal(0.5f, look!.GetFloat("_Transparency")));
+        }
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Default);
         Assert.Equal(own, shadow.SharedMaterial);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);

@@ -209,6 +209,42 @@ public sealed class BuffEffectTests : FighterTest
         };
     }
 
+    /// <summary>Whatever came, went or came again in between.</summary>
+    [Fact]
+    public void After_his_last_buff_a_fighter_is_as_he_was()
+    {
+        int[] buffs = [.. mEffects.Keys.Except([BuffEffectType.PropChange, NOBODY, POISON])];
+        for (int seed = 0; seed < 100; seed++)
+        {
+            var random = new Random(seed);
+            MonsterData ram = NewRam();
+            ram.outlook.curModel = 77;
+            for (int i = 0; i < 30; i++)
+            {
+                int buff = buffs[random.Next(buffs.Length)];
+                if (random.Next(3) == 0)
+                    ram.buffData.RemoveBuff(buff);
+                else
+                    ram.buffData.AddBuff(buff);
+                if (random.Next(3) > 0)
+                    continue;
+                Step(1, 0.7f);
+                ram.buffData.Loop();
+            }
+            foreach (int buff in buffs.OrderBy(_ => random.Next()))
+                ram.buffData.RemoveBuff(buff);
+            PropData props = ram.coreProp;
+            Assert.Equal((seed, 0, 0, 0), (seed, props.GetVar("atk"), props.GetVar("hpMax"), ram.changeProp.GetVar("atk")));
+            Assert.Equal((seed, 1000, true), (seed, props.GetLongProp("hpMax"), props.GetLongProp("hp") is > 0 and <= 1000));
+            Assert.Equal((seed, 77, 0), (seed, ram.outlook.curModel, ram.cosPlayData.monsterID));
+            Assert.Equal((seed, -1, 0f), (seed, ram.gestData.GetSkill(101), ram.gestData.GetSkillPower(101, 1)));
+            Assert.Equal((seed, false, false), (seed, ram.IsHideState(), props.GetBoolProp("isFobidSprint")));
+            Assert.True(ram.skillCDData.speed is 0 or 1, $"{seed}: cooldowns run at {ram.skillCDData.speed}");
+            Assert.Same(props, ram.mCurProp);
+            Assert.DoesNotContain(Enumerable.Range(1, 22), ram.buffData.IsHaveEffect);
+        }
+    }
+
     [Fact]
     public void More_life_than_usual_outlasts_scratches_and_cures_but_not_the_buff()
     {

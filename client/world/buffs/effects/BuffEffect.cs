@@ -79,15 +79,15 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     /// </summary>
     /// <param name="isRival">It wants the same to be different.</param>
     /// <returns>False when there is none left.</returns>
-    protected bool LetNewestCount(Predicate<BuffEffect> isRival)
+    protected bool LetNewestPrevail(Predicate<BuffEffect> isRival)
     {
         BuffEffect? newest = mSelfData.buffData.FindNewest(isRival);
-        newest?.Count();
+        newest?.Prevail();
         return newest is not null;
     }
 
     /// <summary>It is the newest one that is at work.</summary>
-    protected virtual void Count() { }
+    protected virtual void Prevail() { }
 
     /// <summary>The fighter may go again. If the player has held the stick all the while, his hero walks on.</summary>
     protected void WalkOn()

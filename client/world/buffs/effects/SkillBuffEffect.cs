@@ -16,7 +16,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
-                LetNewestCount(IsRival);
+                LetNewestPrevail(IsRival);
                 break;
             case BuffEffectType.AddSkillPower:
                 mSelfData.gestData.AddSkillPower(mGestSkill, mPower);
@@ -32,7 +32,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
-                if (!LetNewestCount(IsRival))
+                if (!LetNewestPrevail(IsRival))
                     mSelfData.gestData.RemoveSkill(mGestSkill);
                 break;
             case BuffEffectType.AddSkillPower:
@@ -44,7 +44,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         }
     }
 
-    protected override void Count() => mSelfData.gestData.ChangeSkill(mGestSkill, ToInt(mConfig.effectValue2));
+    protected override void Prevail() => mSelfData.gestData.ChangeSkill(mGestSkill, ToInt(mConfig.effectValue2));
 
     /// <summary>It puts a skill in the same place.</summary>
     private bool IsRival(BuffEffect other) =>

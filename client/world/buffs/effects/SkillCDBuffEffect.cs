@@ -11,18 +11,18 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
     {
         base.Excute();
         if (effectType == BuffEffectType.SpeedUpCD)
-            LetNewestCount(IsRival);
+            LetNewestPrevail(IsRival);
         else
             mSelfData.skillCDData.Change(ToInt(effectValue), CDHandleType.CLEAR);
     }
 
     public override void Destroy()
     {
-        if (effectType == BuffEffectType.SpeedUpCD && !LetNewestCount(IsRival))
+        if (effectType == BuffEffectType.SpeedUpCD && !LetNewestPrevail(IsRival))
             mSelfData.skillCDData.SpeedUp(1, CDHandleType.SPEED);
     }
 
-    protected override void Count() =>
+    protected override void Prevail() =>
         mSelfData.skillCDData.SpeedUp(mConfig.heartbeat / ToFloat(effectValue), CDHandleType.SPEED);
 
     private static bool IsRival(BuffEffect other) => other.effectType == BuffEffectType.SpeedUpCD;
