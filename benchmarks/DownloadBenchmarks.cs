@@ -115,14 +115,21 @@ public class DownloadBenchmarks
     /// <summary>In a process of its own, so that both sides find it the same.</summary>
     private void StartServer()
     {
-        File.WriteAllText(Path.Combine(Package, "platform.txt"), """{ "defaultServerSign": "0" }""");
-        mServer = Process.Start(new ProcessStartInfo("dotnet",
-        [
-            typeof(WebServer).Assembly.Location, "--package", Package, "--content", Web,
-            "--login", "0", "--logic", "0", "--web", "0",
-        ])
-        { RedirectStandardOutput = true })!;
-        mAddress = mServer.StandardOutput.ReadLine()!.Split(' ')[^1];
+        var start = new ProcessStartInfo("dotnet", [typeof(DownloadBenchmarks).Assembly.Location, "web", Web])
+        {
+            RedirectStandardOutput = true,
+        };
+        mServer = Process.Start(start)!;
+        mAddress = mServer.StandardOutput.ReadLine()!;
+    }
+
+    /// <summary>What that process does, until it is killed.</summary>
+    public static int Serve(string folder)
+    {
+        using var server = new WebServer(folder);
+        Console.WriteLine(server.Address);
+        Thread.Sleep(Timeout.Infinite);
+        return 0;
     }
 
     private void WriteFiles(string kind, int count, int size)

@@ -24,6 +24,8 @@ if (args is ["onlookers", var span])
     return Onlookers.Run(int.Parse(span, CultureInfo.InvariantCulture));
 if (args is ["friends", var days])
     return Companions.Run(int.Parse(days, CultureInfo.InvariantCulture));
+if (args is ["web", var folder])
+    return DownloadBenchmarks.Serve(folder);
 if (args is ["hour", var length])
     return Hour.Run(int.Parse(length, CultureInfo.InvariantCulture));
 

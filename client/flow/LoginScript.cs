@@ -15,11 +15,14 @@ public sealed class LoginScript : ScriptBehaviour
         int errors = scripts.ErrorCount;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnLoginWindow, []);
         if (scripts.IsBroken || scripts.ErrorCount > errors)
-            KxCoroutine.Execute(TryAgain());
+            StartRoutine(TryAgain());
     }
 
     private static IEnumerator TryAgain()
     {
+        // A damaged file has a question of its own, which may lead to another login.
+        while (GlobalContext.resMgr.isCheckingFiles)
+            yield return null;
         yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW));
         LuaManager.RemoveLuaCaches();
         GlobalContext.appMgr.Restart();

@@ -45,7 +45,7 @@ public sealed partial class ResMgr
             return;
         }
         Bundle? bundle = Bundle.Open(record.loadPath);
-        if (bundle == null && GlobalContext.verMgr.ForgetDamagedFile(record))
+        if (bundle == null && HasOtherPlace(record))
             bundle = Bundle.Open(record.loadPath);
         if (bundle == null)
             CheckFile(record);

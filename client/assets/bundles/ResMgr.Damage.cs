@@ -12,6 +12,10 @@ public sealed partial class ResMgr
     /// <summary>Since the last login.</summary>
     private readonly HashSet<string> mCheckedABs = [];
     private bool mIsAskingForRepair;
+    private int mChecks;
+
+    /// <summary>It isn't known yet whether a file is damaged, or the player is just hearing of it.</summary>
+    public bool isCheckingFiles => mChecks > 0;
 
     private void OnUnreadable(Bundle bundle)
     {
@@ -23,7 +27,36 @@ public sealed partial class ResMgr
     private void CheckFile(VersionFile.FileInfoStruct record)
     {
         if (mCheckedABs.Add(record.name))
-            KxCoroutine.Execute(Check(record, record.loadPath));
+            KxCoroutine.Execute(Count(Check(record, record.loadPath)));
+    }
+
+    /// <summary>
+    /// A bundle can't be opened. Where the package has it too, that one serves: for good if it is the same, otherwise until
+    /// the update has brought the right one again.
+    /// </summary>
+    /// <returns>Whether another try is worth it.</returns>
+    private bool HasOtherPlace(VersionFile.FileInfoStruct record)
+    {
+        VersionMgr versions = GlobalContext.verMgr;
+        string path = record.loadPath;
+        if (!versions.ForgetDamagedFile(record))
+            return false;
+        if (versions.currentResVersion != 0 && !versions.IsContentInApp(record) && mCheckedABs.Add(record.name))
+            KxCoroutine.Execute(Count(TellOfDamage(record, path, isDownload: true)));
+        return true;
+    }
+
+    private IEnumerator Count(IEnumerator check)
+    {
+        mChecks++;
+        try
+        {
+            yield return check;
+        }
+        finally
+        {
+            mChecks--;
+        }
     }
 
     private IEnumerator Check(VersionFile.FileInfoStruct record, string path)
@@ -36,13 +69,19 @@ public sealed partial class ResMgr
         // What hasn't been downloaded yet isn't damaged, and for what is wrong with the content itself the log has a line.
         if (md5.Result is null && isDownload || versions.CheckMD5(md5.Result, record.md5))
             yield break;
+        yield return TellOfDamage(record, path, isDownload);
+    }
+
+    private IEnumerator TellOfDamage(VersionFile.FileInfoStruct record, string path, bool isDownload)
+    {
         string text = GlobalContext.langManager.GetTextFormat(
             isDownload ? MessageCode.ERROR_RESOURCES_DAMAGED_AB : MessageCode.ERROR_RESOURCES_DAMAGED_PACK, record.name);
         LogHelper.Error($"The file {path} is damaged. {text}");
         if (isDownload)
         {
-            versions.ForgetDamagedFile(record);
+            GlobalContext.verMgr.ForgetDamagedFile(record);
             RemoveCacheAB(record.name);
+            luaCaches.Clear();
         }
         if (mIsAskingForRepair)
             yield break;

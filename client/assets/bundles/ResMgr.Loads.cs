@@ -46,7 +46,7 @@ public sealed partial class ResMgr
 
     private IEnumerator OpenFile(VersionFile.FileInfoStruct record, BundleLoad load)
     {
-        var opening = new Opening(record);
+        var opening = new Opening(this, record);
         yield return opening.Run();
         if (opening.Bundle != null && opening.Bundle.Name == "")
             opening.Bundle.Name = record.name;
@@ -80,7 +80,7 @@ public sealed partial class ResMgr
     }
 
     /// <summary>One bundle file, deciphered if need be.</summary>
-    private sealed class Opening(VersionFile.FileInfoStruct record)
+    private sealed class Opening(ResMgr loader, VersionFile.FileInfoStruct record)
     {
         public Bundle? Bundle { get; private set; }
         public string? Error => Bundle == null ? $"The bundle can't be opened: {record.loadPath}" : null;
@@ -88,7 +88,7 @@ public sealed partial class ResMgr
         public IEnumerator Run()
         {
             yield return Open();
-            if (Bundle == null && GlobalContext.verMgr.ForgetDamagedFile(record))
+            if (Bundle == null && loader.HasOtherPlace(record))
                 yield return Open();
         }
 

@@ -174,6 +174,7 @@ public sealed partial class VersionMgr
     private void DropUpdate()
     {
         mStart++;
+        currentResVersion = 0;
         mUpdateVersionFile = null;
         mFetchedBefore.Clear();
         lock (mLock)

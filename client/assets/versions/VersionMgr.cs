@@ -19,7 +19,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     private OrderedDictionary<string, VersionFile.FileInfoStruct>? mCurVersionFile;
     private PublishFile? mAppPublishFile;
     private HashSet<string>? mRecordFileInApp;
-    /// <summary>The checksums of the package's files, while a later version file than its own is in use.</summary>
+    /// <summary>The checksums of the package's files.</summary>
     private Dictionary<string, string> mPackedContent = [];
     private Dictionary<string, string>? mMixAbCfg;
     private ulong mResVersionInSD;
@@ -87,7 +87,9 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
             TakePreloadLists(file);
         // Beside the package's own version file, older downloads may lie: only their content tells.
         mCurVersionFile = GetDictsByVersionFiles(file, path != WritableVersionFile);
-        mPackedContent = path == WritableVersionFile ? ReadPackedContent() : [];
+        mPackedContent = ReadPackedContent(path == WritableVersionFile
+            ? CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(PackedVersionFile))
+            : file);
     }
 
     /// <summary>That of the writable copy, unless another package was installed since.</summary>
@@ -171,7 +173,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// The package has a file of this name, and nothing says that it is an older one. The record of downloads can get
     /// lost, and a server can go back to an earlier version.
     /// </summary>
-    private bool IsContentInApp(VersionFile.FileInfoStruct file) =>
+    public bool IsContentInApp(VersionFile.FileInfoStruct file) =>
         IsFileInApp(file.name) &&
         (!mPackedContent.TryGetValue(file.name, out string? md5) || CheckMD5(md5, file.md5));
 
@@ -207,10 +209,9 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
 
     private string DescribePackage() => $"{CommonHelper.GetFileMD5(PackedVersionFile)} {publishDate}";
 
-    private static Dictionary<string, string> ReadPackedContent()
+    private static Dictionary<string, string> ReadPackedContent(VersionFile? packed)
     {
         var content = new Dictionary<string, string>();
-        VersionFile? packed = CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(PackedVersionFile));
         foreach (VersionFile.FileInfoStruct? file in (packed?.lua ?? []).Take(1).Concat(packed?.resources ?? []))
             if (file?.name is { } name)
                 content[name] = file.md5;

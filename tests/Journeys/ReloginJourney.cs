@@ -1,0 +1,67 @@
+using Engine;
+
+namespace Kestrun.Journeys;
+
+/// <summary>Updates that come to an end, whatever comes between.</summary>
+public sealed class ReloginJourney : GameJourney
+{
+    private const int TIMES = 10;
+
+    private static string Copy => GlobalContext.appMgr.sdAbPath;
+
+    protected override string MakeWebFolder(string folder) => Package.MakeUpdate(folder, "news.lua");
+
+    [Fact]
+    public void Another_login_at_any_moment_of_an_update_ends_with_the_new_version()
+    {
+        int frames = 0;
+        Start(() => frames++);
+        CheckNews();
+        var random = new Random(31);
+        for (int i = 0; i < TIMES; i++)
+        {
+            string copy = Copy;
+            GlobalContext.Clean();
+            Step();
+            Directory.Delete(copy, recursive: true);
+
+            int left = random.Next(1, frames);
+            int asked = Web.Asked.Count;
+            Start(() =>
+            {
+                if (--left == 0)
+                    GlobalContext.appMgr.Relogin(false);
+            });
+            CheckNews();
+            Assert.Contains(Web.Asked.Skip(asked), path => path.EndsWith("lua.assets", StringComparison.Ordinal));
+        }
+    }
+
+    [Fact]
+    public void A_download_that_the_disk_has_damaged_is_fetched_again_when_the_player_wants_it()
+    {
+        ExpectErrors();
+        Start();
+        CheckNews();
+        string scripts = Path.Combine(Copy, "Lua/lua.assets");
+        GlobalContext.Clean();
+        Step();
+        byte[] bytes = File.ReadAllBytes(scripts);
+        bytes[bytes.Length / 2] ^= 1;
+        File.WriteAllBytes(scripts, bytes);
+
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains("lua.assets", UntilAsked());
+        Click(SceneObject.Find("sureBtn")!);
+        Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN && GlobalContext.resMgr.luaCaches.ContainsKey("news"),
+            "the login");
+        CheckNews();
+    }
+
+    private static void CheckNews()
+    {
+        Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
+        Assert.Equal(GlobalContext.verMgr.GetServerResVersion(), GlobalContext.verMgr.currentResVersion);
+        Assert.Empty(GlobalContext.verMgr.GetCoreUpdateList());
+    }
+}
