@@ -103,7 +103,11 @@ def walls():
             t = math.pi / 2 + side * (far + (math.pi - far - near) * i / (columns - 1))
             grid.append([on_wall(t, -0.5 + j * 1.75, 0 < i < columns - 1) for j in range(13)])
         shape.put(rockface(grid, dice, vault))
-    return inward(shape, CENTRE + Vector((0, 0, 4)))
+    inward(shape, CENTRE + Vector((0, 0, 4)))
+    # One mesh with what is around its openings: it is drawn before what they hide.
+    for radius, spring, at, turn in ((ARCH_R, ARCH_Z, ARCH, 0), (MOUTH_R, MOUTH_Z, MOUTH, 180)):
+        shape.put(arch(radius, spring).put(above(radius, spring)), (0, at, 0), turn)
+    return shape
 
 
 def vault(p):

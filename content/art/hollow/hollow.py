@@ -24,6 +24,8 @@ from signs import SIGNS
 
 GLOW = mix(MANA, SKY, 0.55)
 LOOKS = {
+    "stone": "Scene/Hollow/stone.mat",
+    "rubble": "Scene/Hollow/stone.mat",
     "sign": "Scene/Hollow/sign.mat",
     "halo": "Scene/Hollow/shine.mat",
     "beam": "Scene/Hollow/shine.mat",
@@ -180,8 +182,6 @@ def build():
     stones, holes = way_stones()
     rock = [cavern.slabs(), cavern.walls(), cavern.evening_way(), cavern.stairs(), cavern.hall(), cavern.spikes(), cavern.mountain()]
     things = [place(part.mesh(name)) for name, part in zip(("floor", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
-    for name, (radius, spring), at, turn in (("arch", (cavern.ARCH_R, cavern.ARCH_Z), ARCH, 0), ("mouth", (cavern.MOUTH_R, cavern.MOUTH_Z), cavern.MOUTH, 180)):
-        things.append(place(cavern.arch(radius, spring).put(cavern.above(radius, spring)).mesh(name), (0, at, 0), turn))
     things += [view(), place(veil(cavern.BACK_R, SKY).mesh("veil"), BACK, 180), *rubble(), *stones]
     walkable = footing(cavern.can_stand, cavern.height, (-18, BACK.y), (18, EVENING.y), 4, holes)
     return things, place(walkable.mesh("walkable", smooth=True))

@@ -7,12 +7,16 @@ pass
   write off
   blend alpha
 
+vertex
+void main()
+{
+    Place(0.0);
+    vColor.a *= float(IsSeenFrom(_HeroRoom));
+}
+
 fragment
 void main()
 {
-#if defined(OUTSIDE) || defined(LEAVES)
-    if (IsHidden()) discard;
-#endif
     vec2 place = vWorld.xz + vec2(vWorld.y * 7.0, _Time.x * 0.25);
     float swell = sin(place.x * 0.5 + 1.4 * sin(place.y * 0.67 + _Time.x * 0.1)) + sin(place.y * 1.3 + 1.3 * sin(place.x * 0.61));
     float thick = Ramp(-0.9, 0.9, swell) * Ramp(5.0, 13.0, distance(vWorld, _CameraPosition.xyz));

@@ -8,6 +8,7 @@ property color _Dusk 6C7590             // and away from it
 property vector _Gate 3.4 3 11 0        // where that is, and how far its light reaches
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
 property vector _Mouth 12 4.2 3.4 0      // the same of the opening to the hall
+keyword STANDS                          // single stones, which go when they stand before the hero
 keyword OUTSIDE LEAVES                  // the camera stands outside of the hero's room; he has just left another
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
 pass
@@ -79,6 +80,7 @@ void Stand()
 #else
 bool IsHidden()
 {
+#if defined(STANDS) || defined(OUTSIDE) || defined(LEAVES)
     float seen = vSolid;
 #ifdef LEAVES
     seen = min(seen, mix(float(IsSeenFrom(_HeroRoom)), float(IsSeenFrom(_LeftRoom)), _LeftShare));
@@ -86,6 +88,9 @@ bool IsHidden()
     seen = min(seen, float(IsSeenFrom(_HeroRoom)));
 #endif
     return IsLeftOut(seen);
+#else
+    return false;
+#endif
 }
 #endif
 
