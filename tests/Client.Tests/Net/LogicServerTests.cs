@@ -170,13 +170,23 @@ public sealed class LogicServerTests : IDisposable
         using var server = new LogicServer(mSessions, folder, hasClock: false);
         using var wren = new Bot(mSessions, server.Port, "Wren", VALLEY);
         using var anna = new Bot(mSessions, server.Port, "Anna", VALLEY);
-        string[] files = [];
-        Patience.Until(() => (files = Directory.GetFiles(folder, "*.json")).Length == 2, "a file for each");
-        string[] before = [.. files.Select(File.ReadAllText)];
+        PassSecond();
+        string[] files = [], before = [];
+        Patience.Until(() =>
+        {
+            files = Directory.GetFiles(folder, "*.json");
+            before = [.. files.Select(File.ReadAllText)];
+            return files.Length == 2 && !before.Any(text => text.Contains("\"Position\": null"));
+        }, "a file for each");
         wren.Move(new(-5.44f, 0.5f, 16.6f), new(-5.44f, 0.5f, 16.6f));
-        for (float passed = 0; passed <= 1; passed += LogicServer.STEP)
-            server.Step();
+        PassSecond();
         Patience.Until(() => files.Where((file, i) => File.ReadAllText(file) != before[i]).Count() == 1, "his new place");
+
+        void PassSecond()
+        {
+            for (float passed = 0; passed <= 1; passed += LogicServer.STEP)
+                server.Step();
+        }
     }
 
     [Fact]
