@@ -54,6 +54,30 @@ public sealed class SceneLookTests : StageTest
         bool IsBright(float x, float y) => At(new(x, y, 0)).R > 200;
     }
 
+    [WindowFact]
+    public void A_still_picture_shows_the_world_as_it_was_and_is_taken_again_in_a_window_of_another_size()
+    {
+        Open("resources_prefab*");
+        Scene.effectMgr!.OnAfter();
+        Look(new(1, 0, 0));
+        Scene.effectMgr.SetCustomScreenEffect(true, true);
+        Step();
+        Assert.Equal(new Color32(255, 0, 0), Look(new(0, 1, 0)));
+        Screen.Resize(480, 300);
+        Until(() => Screen.Width == 480, "the other size");
+        Assert.Equal(new Color32(0, 255, 0), Look(new(0, 0, 1)));
+        Scene.effectMgr.SetCustomScreenEffect(true, false);
+        Assert.Equal(new Color32(0, 0, 255), Look(new(0, 0, 1)));
+
+        // What the window shows while the world has a colour.
+        Color32 Look(Color world)
+        {
+            mCamera.Background = world;
+            Step(2);
+            return At(new(0.5f, 0.5f, 0));
+        }
+    }
+
     private static SceneObject Sheet(string name, string shader, Vector3 place, Vector3 turn, Vector2 size)
     {
         SceneObject sheet = new(name);
