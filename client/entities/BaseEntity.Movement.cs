@@ -76,6 +76,8 @@ public abstract partial class BaseEntity
     {
         mMove?.StopMove();
         SetParamValue(ParamConst.B_MOVE, false);
+        // Whoever is to do something else doesn't go on there afterwards.
+        mRest = null;
     }
 
     public virtual bool CanMove(bool isForce) => isForce || !GetBoolValue(ParamConst.B_LOCK_MOVE);
@@ -122,8 +124,9 @@ public abstract partial class BaseEntity
 
     protected virtual void OnMovePointEnd(long value)
     {
+        var rest = mRest;
         StopMove();
-        LookAsAtRest();
+        LookAsAt(rest);
     }
 
     protected virtual void OnMoveDirEnd(long value) => StopMove();

@@ -37,7 +37,7 @@ public abstract partial class BaseEntity
         if (!inView)
         {
             BePlaced(rest.Place);
-            LookAsAtRest();
+            LookAsAt(rest);
             return;
         }
         switch (GetCurState())
@@ -61,15 +61,14 @@ public abstract partial class BaseEntity
             default:
                 return;
         }
-        LookAsAtRest();
+        LookAsAt(rest);
     }
 
-    private void LookAsAtRest()
+    private void LookAsAt((Vector3 Place, Vector3 Forward)? rest)
     {
-        if (mRest is not { } rest)
-            return;
         mRest = null;
-        FaceToDirection(rest.Forward, inView, TURN_SPEED);
+        if (rest is { } there)
+            FaceToDirection(there.Forward, inView, TURN_SPEED);
     }
 
     /// <summary>Whom nobody sees is there at once, and looks as if he had gone there, which also ends a gesture.</summary>
