@@ -173,6 +173,12 @@ internal sealed class Hands(Action frame)
 
     public static void Bless(int buff) => Data.buffData.AddBuff(buff);
 
+    public static void Free()
+    {
+        foreach (int buff in (int[])[STUNNED, FROZEN])
+            Data.buffData.RemoveBuff(buff);
+    }
+
     public void Until(Func<bool> holds, string what)
     {
         for (int i = 0; !holds(); i++)

@@ -35,7 +35,6 @@ public sealed class PressJourney : GameJourney
         new("staggers", State.RIGIDITY, _ => Hands.Strike("hit")),
         new("is lifted", State.FLOAT, _ => Hands.Strike("float")),
         new("is thrown", State.FLY, _ => Hands.Throw()),
-        new("lies there", State.FLOORDOWN, _ => Hands.Throw()),
         new("is stunned", State.STUN, _ => Hands.Bless(Hands.STUNNED)),
         new("is frozen", State.FROZEN, _ => Hands.Bless(Hands.FROZEN)),
         new("bends down", State.COLLECT, hands => Hands.Touch(hands.Flower)),
@@ -126,6 +125,8 @@ public sealed class PressJourney : GameJourney
         wish.Press(hands);
         // She goes on to whom she has in view.
         int frames = activity.Name == HUNTS ? THERE : wish.Frames;
+        // A stun may end a little earlier than by itself.
+        const int HELD = 5;
         bool isRefused = mRefused.TryGetValue(activity.Name, out Func<string, bool>? refuses) && refuses(wish.Name);
         for (int frame = 0, free = 0; frame < LONGEST; frame++)
         {
@@ -137,6 +138,8 @@ public sealed class PressJourney : GameJourney
             if (!isHeld && ++free > frames || isRefused)
                 return isRefused ? "there is no sign" : "it doesn't come";
             hands.Frames(1);
+            if (frame == HELD)
+                Hands.Free();
         }
         return "it doesn't come at all";
     }

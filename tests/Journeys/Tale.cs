@@ -88,8 +88,8 @@ internal sealed class Tale(Hands hands, int seed)
         Hands.Release();
         hands.Frames(1);
         Hands.GetUp();
-        foreach (int buff in (int[])[Hands.RAM_COAT, Hands.STUNNED, Hands.FROZEN])
-            Hands.Data.buffData.RemoveBuff(buff);
+        Hands.Free();
+        Hands.Data.buffData.RemoveBuff(Hands.RAM_COAT);
         hands.Frames(1);
         if (!mWays.Any(Walks))
             return "doesn't walk";

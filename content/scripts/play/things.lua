@@ -6,6 +6,7 @@ local data = require("data")
 local events = require("events")
 local messages = require("messages")
 local press = require("play.press")
+local riding = require("play.riding")
 local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
@@ -54,6 +55,7 @@ function things.take(being)
     press.make({
         from = press.STANDING,
         try = function()
+            riding.getOff(own)
             wrapper.FaceToPoint(own.id, being.x, own.y, being.z, true, TURN)
             wrapper.OnUpdateCollectState(own.id, true)
         end,
