@@ -50,9 +50,10 @@ end
 local function act()
     local being = goal.being
     if target.isFoe(being) then
-        if hero.canUse(goal.key) then hero.use(goal.key, being) end
         -- The others rest afterwards. He fights on with the first, each time when a blow is over.
-        goal.last, goal.key, goal.near = goal.key, FIRST, reach(FIRST, being)
+        local key = goal.key
+        goal.last, goal.key, goal.near = key, FIRST, reach(FIRST, being)
+        if hero.canUse(key) and not hero.use(key, being) then goal = nil end
         return
     end
     goal = nil
@@ -169,7 +170,7 @@ local function go(own, being)
     local place = room.before(own, being, goal.near * CLOSE)
     last = ways.find(own, place)
     if not ways.areNear(last, place, MOVED) or not ways.areNear(last, being, goal.near) then place = being end
-    hero.walkTo(place.x, place.y, place.z)
+    if not hero.walkTo(place.x, place.y, place.z) then goal = nil end
 end
 
 -- He goes on after whatever came in between, as long as that brings him on.
