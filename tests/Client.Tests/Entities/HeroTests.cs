@@ -70,6 +70,74 @@ public sealed class HeroTests : FightTest
         IEnumerable<Material?> Body() => Hero.transform!.GetComponent<SkinnedMeshRenderer>()!.SharedMaterials;
     }
 
+    /// <summary>He and a stranger are blessed, hidden, struck, dressed and sent out of sight, in any order.</summary>
+    [Fact]
+    public void After_all_that_happened_to_them_people_look_as_before()
+    {
+        Open("resources_shader*");
+        PlayerEntity stranger = EnterPlayer(ARCHER, new(3, 0, 0), 10);
+        Step(30);
+        PlayerEntity[] people = [Hero, stranger];
+        string[] before = [.. people.Select(Describe)];
+        int[] buffs = [101, 102, 103, 104, 105, 202, 301];
+        for (int seed = 0; seed < 10; seed++)
+        {
+            var random = new Random(seed);
+            for (int i = 0; i < 25; i++)
+            {
+                PlayerEntity one = people[random.Next(2)];
+                FightData data = FighterOf(one);
+                int buff = buffs[random.Next(buffs.Length)];
+                switch (random.Next(7))
+                {
+                    case 0 or 1 when one == Hero:
+                        data.buffData.AddBuff(buff);
+                        break;
+                    case 0 or 1:
+                        data.buffData.AddBuff(buff, 1, 0, 60_000, 0);
+                        break;
+                    case 2:
+                        data.buffData.RemoveBuff(buff);
+                        break;
+                    case 3:
+                        data.effect.Trigger(SpecialEffect.BehitColor, one.id, Color.White, 0.3f);
+                        break;
+                    case 4 when one != Hero:
+                        data.isInHide = !data.isInHide;
+                        break;
+                    case 5:
+                        data.outlook.UpdateMagic([one == Hero ? 1 : 5], true);
+                        break;
+                    default:
+                        data.coreProp.SetProp(PropDefine.rideId, random.Next(2));
+                        break;
+                }
+                Step(random.Next(6));
+            }
+            foreach (PlayerEntity one in people)
+            {
+                foreach (int buff in buffs)
+                    FighterOf(one).buffData.RemoveBuff(buff);
+                FighterOf(one).isInHide = false;
+                FighterOf(one).coreProp.SetProp(PropDefine.rideId, 0);
+                FighterOf(one).magicalList = [];
+            }
+            Step(70);
+            for (int i = 0; i < people.Length; i++)
+                Assert.True(before[i] == Describe(people[i]), $"{seed}:\n{before[i]}\n{Describe(people[i])}");
+        }
+
+        static string Describe(PlayerEntity one)
+        {
+            List<Renderer> parts = [];
+            one.transform!.SceneObject.GetInChildren(parts);
+            return $"{one.isActive} {one.transform.Name}: " + string.Join(", ", parts
+                .Select(part => $"{part.SceneObject.Name} {part.Enabled} {string.Join(' ', part.SharedMaterials.Select(look =>
+                    $"{look!.Name} {look.Shader!.Name} {look.GetFloat("_Transparency")} {look.GetFloat("_RimIntensity")}"))}")
+                .Order());
+        }
+    }
+
     [Fact]
     public void His_lantern_goes_out_with_the_scene()
     {

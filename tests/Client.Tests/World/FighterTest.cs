@@ -15,7 +15,7 @@ public abstract class FighterTest : SceneTest
     {
         var ram = (MonsterData)Scene.CreateEntityAndData(new MonsterCoreData { id = id, etype = EntityType.Monster })!;
         ram.coreProp.SetUseLocal(true);
-        ram.coreProp.Parse(new() { ["hpMax"] = 1000, ["hp"] = 500L, ["atk"] = 1234, ["speed"] = 3f });
+        ram.coreProp.Parse(new() { ["hpMax"] = 1000, ["hp"] = 500L, ["atk"] = 1234, ["speed"] = 3f, ["visibleFlag"] = true });
         return ram;
     }
 }
