@@ -60,6 +60,18 @@ public sealed class SessionJourney : GameJourney
     }
 
     [Fact]
+    public void A_version_that_has_gone_from_the_server_holds_nobody()
+    {
+        ExpectErrors("Checking the MD5", "can't be downloaded", "can't be fetched");
+        Web.Central = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 99 }""";
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains("list of changes", UntilAsked());
+        Web.Central = null;
+        Press(Key.Enter);
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+    }
+
+    [Fact]
     public void Preferences_that_cant_be_read_are_said_with_where_they_lie_now()
     {
         ExpectErrors("can't be read", "can't read");

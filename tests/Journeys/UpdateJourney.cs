@@ -40,6 +40,19 @@ public sealed class UpdateJourney : GameJourney
         Assert.DoesNotContain(Web.Asked.Skip(asked), path => path.Contains("/Resources/"));
     }
 
+    /// <summary>The server has taken the version back meanwhile.</summary>
+    [WindowFact]
+    public void Who_waits_for_files_that_have_gone_gets_what_the_server_has_now()
+    {
+        ExpectErrors();
+        Web.Faults.Add(new Server.WebFault(Server.WebTrouble.Refuse, "lua.assets"));
+        Assert.True(Desktop.FirstScene.Open());
+        Until(() => GlobalContext.progressInfo.error is not null, "the file that can't be had");
+        Web.Central = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 1 }""";
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+        Assert.DoesNotContain("news", GlobalContext.resMgr.luaCaches.Keys);
+    }
+
     /// <summary>They come on the way, on which nobody can turn round.</summary>
     private void GoWhereFilesAreMissing()
     {

@@ -10,7 +10,7 @@ public sealed partial class AoiMgr
 {
     private const int ROLL = 1;
     /// <summary>Entities around the hero. A server that is in its senses tells of some hundreds.</summary>
-    private const int MOST_ENTITIES = 3000;
+    private const int MOST_ENTITIES = 2000;
 
     /// <summary>What the server tells of a fighter's life, each maximum before what it limits.</summary>
     private static readonly string[] mVitals =

@@ -28,12 +28,12 @@ public sealed class AoiTests : EventTest
     [Fact]
     public void A_server_that_tells_of_more_and_more_entities_fills_no_memory()
     {
-        for (int id = 1; id <= 3500; id++)
+        for (int id = 1; id <= 2500; id++)
             Server.Add(1000 + id, EntityType.Drop, default);
         Server.Send();
         Pass(20);
         Assert.Equal(0, Scene.GetAOICacheCount());
-        Assert.Equal(3000, Scene.GetEntityCount() + Scene.GetPendingCount());
+        Assert.Equal(2000, Scene.GetEntityCount() + Scene.GetPendingCount());
     }
 
     /// <summary>A: he comes, D: he goes, G: he joins a guild, M: he moves. The last guild counts.</summary>

@@ -1,4 +1,5 @@
 using System.Collections;
+using Engine;
 using Kestrun.Game;
 using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
@@ -12,6 +13,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
 {
     private long mDownloadId;
     private bool mIsListKnown;
+    private Routine? mWatch;
     private bool isReloadManifest;
     private bool isReloadConfig;
 
@@ -34,6 +36,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         }
         if (Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion())
         {
+            mWatch = KxCoroutine.Execute(FollowServer());
             Work(LoadList());
             return;
         }
@@ -41,18 +44,32 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         OnUpdateFileComplete(0);
     }
 
-    /// <summary>Ends when the server's list of files is here, however often the player has to try.</summary>
+    public override void Exit()
+    {
+        base.Exit();
+        KxCoroutine.Instance.StopRoutine(mWatch);
+        mWatch = null;
+    }
+
+    /// <summary>Files of a version that the server has taken back never come.</summary>
+    private static IEnumerator FollowServer()
+    {
+        yield return GetServerMD5Node.WaitForOtherVersion();
+        GlobalContext.appMgr.Relogin(false);
+    }
+
+    /// <summary>Fetches the server's list of files.</summary>
     private IEnumerator LoadList()
     {
         mIsListKnown = false;
-        while (true)
-        {
-            yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
-            if (mIsListKnown)
-                yield break;
-            yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
-            GlobalContext.progressInfo.SetError(null);
-        }
+        yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
+        if (mIsListKnown)
+            yield break;
+        // Meanwhile that would take the question away.
+        KxCoroutine.Instance.StopRoutine(mWatch);
+        yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
+        // The server may want another version by now.
+        GlobalContext.appMgr.Relogin(false);
     }
 
     /// <summary>It is known what is missing.</summary>

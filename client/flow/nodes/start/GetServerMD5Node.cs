@@ -14,6 +14,11 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     private const int TRY_COUNT = 2;
     /// <summary>Seconds for the first tries. A player who waits longer believes that nothing happens.</summary>
     private const float FIRST_PATIENCE = 2;
+    /// <summary>Seconds.</summary>
+    private const float LOOK_PERIOD = 10;
+
+    private static string Address =>
+        $"{GlobalContext.platformManager.serverKey}static/md5/{GlobalContext.platformManager.GetChannelKey()}.json";
 
     public override void Enter() => GlobalContext.platformManager.DoLoad();
 
@@ -28,18 +33,30 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             Done();
     }
 
+    /// <summary>A routine that ends when the server wants players to have another version than it told us of.</summary>
+    public static IEnumerator WaitForOtherVersion()
+    {
+        while (true)
+        {
+            yield return Wait.RealSeconds(LOOK_PERIOD);
+            using var fetch = new WWWTask(Address, 1, false, LOOK_PERIOD);
+            yield return fetch.Execute();
+            if (fetch.www is { Error: null } answer && Read(answer.Text) is { } info &&
+                info.resource_version != GlobalContext.verMgr.GetServerResVersion())
+                yield break;
+        }
+    }
+
     private IEnumerator GetServerMD5()
     {
         LangManager texts = GlobalContext.langManager;
         while (App.Reachability == Reachability.None)
             yield return CommonHelper.WaitForRetry(texts.GetText(MessageCode.ERROR_COMMON_NETWORK_NOT_REACHABLE));
 
-        PlatformManager platform = GlobalContext.platformManager;
-        string url = $"{platform.serverKey}static/md5/{platform.GetChannelKey()}.json";
         // Who plays over a slow line gets there in the end.
         for (float patience = FIRST_PATIENCE; ; patience *= 2)
         {
-            using var fetch = new WWWTask(url, TRY_COUNT, false, patience);
+            using var fetch = new WWWTask(Address, TRY_COUNT, false, patience);
             yield return fetch.Execute();
             if (fetch.www is not { Error: null } answer)
             {
@@ -72,11 +89,11 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
 
     private bool TryTake(string text)
     {
+        if (Read(text) is not { } info)
+            return false;
         AppMgr app = GlobalContext.appMgr;
         try
         {
-            if (JsonConvert.DeserializeObject<MD5Info>(text) is not { cdn.Length: > 0 } info)
-                return false;
             GlobalContext.verMgr.SetServerVersion(info.version, info.resource_version);
             app.cdnUrl = info.cdn;
             app.customUrl = info.custom ?? "";
@@ -93,6 +110,20 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         return true;
     }
 
+    /// <returns>Null for a text that says nothing of use.</returns>
+    private static MD5Info? Read(string text)
+    {
+        try
+        {
+            return JsonConvert.DeserializeObject<MD5Info>(text) is { cdn.Length: > 0 } info ? info : null;
+        }
+        catch (JsonException e)
+        {
+            LogHelper.Error($"The server information can't be read: {e.Message}");
+            return null;
+        }
+    }
+
     /// <summary>The file's keys.</summary>
     private sealed class MD5Info
     {
@@ -100,7 +131,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         public string? notice = null;
         public ulong version = 0;
         public ulong resource_version = 0;
-        public string? cdn = null;
+        public string cdn = "";
         public string? custom = null;
     }
 }
