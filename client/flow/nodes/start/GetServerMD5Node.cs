@@ -60,7 +60,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             yield return fetch.Execute();
             if (fetch.www is not { Error: null } answer)
             {
-                yield return CommonHelper.WaitForRetry(platform.areServersGone
+                yield return CommonHelper.WaitForRetry(GlobalContext.platformManager.areServersGone
                     ? texts.GetText(MessageCode.ERROR_START_SERVERS_ENDED)
                     : texts.GetTextFormat(MessageCode.ERROR_START_NO_ANSWER, GetServerName()));
                 continue;
