@@ -37,6 +37,7 @@ public partial class EntityData : KxData
     private readonly Camp mOwnCamp;
     private Camp mCamp;
     private bool mIsInHide = true;
+    private bool mIsToldToHide;
     private bool mIsShowEffect = true;
     private PropBaseData mHideState = null!;
     private PropBaseData mSoul = null!;
@@ -182,6 +183,7 @@ public partial class EntityData : KxData
     /// <summary>It hides from others, or shows itself again, and fades while it does.</summary>
     public void SetHideState(bool isHidden)
     {
+        mIsToldToHide = isHidden;
         coreProp.SetProp(PropDefine.visibleFlag, !isHidden);
         UpdateHideState();
     }
@@ -189,7 +191,7 @@ public partial class EntityData : KxData
     /// <summary>It may hide for several reasons at once, and shows itself again when there is none left.</summary>
     public void UpdateHideState()
     {
-        bool isHidden = !IsVisibleFlag() || hidesByBuff;
+        bool isHidden = mIsToldToHide || hidesByBuff;
         coreProp.SetProp(PropDefine.hideState, isHidden);
         effect.Trigger(SpecialEffect.Fade, id, id, isHidden);
     }

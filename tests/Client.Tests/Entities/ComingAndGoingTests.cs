@@ -40,6 +40,7 @@ public sealed class ComingAndGoingTests : EntityTest
     [Theory]
     [InlineData("+-", 0)]
     [InlineData("++-", 1)]
+    [InlineData("+-+", 2)]
     [InlineData("+|-+", 2)]
     [InlineData("+|-+-", 0)]
     [InlineData("+|--+", 2)]

@@ -20,7 +20,7 @@ internal sealed class StandIns : IEntityRegistry
         scene.entities = this;
         Listeners<MgrEvent> events = scene.NewListeners();
         events.Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => Come(id, isLook));
-        events.Listen(MgrEvent.OnUnregEntity, id => mWaiting.Enqueue((id, false)));
+        events.Listen(MgrEvent.OnUnregEntity, SendAway);
     }
 
     public StandIn this[long id] => mEntities[id];
@@ -59,6 +59,21 @@ internal sealed class StandIns : IEntityRegistry
             mScene.RegEntityData(id);
         else
             mWaiting.Enqueue((id, true));
+    }
+
+    /// <summary>Who doesn't stand yet never comes, as with the real ones.</summary>
+    private void SendAway(long id)
+    {
+        if (mEntities.ContainsKey(id) || !mWaiting.Contains((id, true)))
+        {
+            mWaiting.Enqueue((id, false));
+            return;
+        }
+        (long, bool)[] others = [.. mWaiting.Where(waiting => waiting != (id, true))];
+        mWaiting.Clear();
+        foreach ((long, bool) other in others)
+            mWaiting.Enqueue(other);
+        mScene.CancelEntityData(id);
     }
 
     private void Enter(long id)
