@@ -22,7 +22,6 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
     private const string PROPERTY = "_Dither";
 
     private static readonly int mProperty = Shader.PropertyId(PROPERTY);
-    private static readonly int mLayers = 1 << Layers.IndexOf("Default") | 1 << Layers.IndexOf("ModelNormal");
 
     private readonly SceneManager mScene = scene;
     /// <summary>The last fade of each one that was ever in the way.</summary>
@@ -34,6 +33,8 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
     private List<MeshRenderer> mLastRenderers = [];
 
     public enum DitherFadeType { FadeIn = 0, FadeOut = 1 }
+
+    private static int Walls => Layers.Mask("Default", "ModelNormal");
 
     public override void OnUninit() => Clear();
     public override void OnLoop() => UpdateCameraRaycast();
@@ -51,7 +52,7 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         // Both ways, for walls may have only one side.
         Find(eye, place);
         Find(place, eye);
-        Physics.CapsuleSweepAll(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE, default, mHits, layers: mLayers);
+        Physics.CapsuleSweepAll(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE, default, mHits, layers: Walls);
         TakeHits();
         foreach (MeshRenderer renderer in mCameraRaycastRenderers)
             if (!mLastRenderers.Contains(renderer))
@@ -101,7 +102,7 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         float distance = Vector3.Distance(from, to);
         if (distance == 0)
             return;
-        Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, mLayers);
+        Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, Walls);
         TakeHits();
     }
 

@@ -16,9 +16,6 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     private const int LEFT = 0;
     private const int RIGHT = 1;
 
-    private static readonly int mEntities = 1 << Layers.IndexOf("Entity");
-    private static readonly int mGround = 1 << Layers.IndexOf("GroundNormal");
-
     private readonly SceneManager mScene = scene;
     private readonly List<RayHit> mHits = [];
     private readonly List<SceneObject> mElements = [];
@@ -63,7 +60,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         if (mIsLocked || camera == null)
             return;
         Ray ray = RayThrough(camera, place);
-        Physics.RaycastAll(ray, mHits, layers: mEntities);
+        Physics.RaycastAll(ray, mHits, layers: Layers.Mask("Entity"));
         foreach (RayHit hit in mHits)
         {
             // Boxes are for fights.
@@ -74,7 +71,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
             mScene.SendEvent(MgrEvent.OnTouchEntity, who.id);
             return;
         }
-        if (Physics.Raycast(ray, out RayHit ground, layers: mGround))
+        if (Physics.Raycast(ray, out RayHit ground, layers: Layers.Mask("GroundNormal")))
             mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point.X, ground.Point.Y, ground.Point.Z]);
     }
 

@@ -14,7 +14,6 @@ public sealed class SightTests : FighterTest
 
     public SightTests()
     {
-        GameLayers.Define();
         mEntities = new StandIns(Scene);
         mCamera = new SceneObject("eye") { Tag = "MainCamera" }.AddComponent<Camera>();
         mCamera.Transform.Position = new Vector3(0, 0, -10);
@@ -23,6 +22,9 @@ public sealed class SightTests : FighterTest
         Scene.CreateHero();
         mEntities.Step();
         Assert.True(Scene.IsHero(7) && Scene.GetHeroData() is not null);
+        // What looked about before the layers had their names finds them all the same.
+        Tap();
+        GameLayers.Define();
 
         Listeners<MgrEvent> events = Scene.NewListeners();
         events.Listen(MgrEvent.OnTouchEntity, (long id) => mHeard.Add($"touch {id}"));
