@@ -54,7 +54,7 @@ public sealed class NetworkManagerTests : NetTest
     {
         using TcpService server = Connect();
         mCut.SetResult();
-        Until(() => !Network.IsConnected(), "the cut");
+        Until(Network.HasFailed, "the cut");
         mErrors.Clear();
         GlobalContext.appMgr.isLoadComplete = true;
         Check(8);
@@ -139,7 +139,7 @@ public sealed class NetworkManagerTests : NetTest
         });
         Assert.True(Network.Connect("127.0.0.1", talker.Port, _ => { }, bLogin: false));
         // No frame passes meanwhile.
-        Patience.Until(() => !Network.IsConnected());
+        Patience.Until(Network.HasFailed);
         Check(6);
         Assert.Single(mErrors);
     }
