@@ -42,8 +42,10 @@ public static class Log
     public static void Exception(Exception exception)
     {
         string text = $"{exception.GetType().Name}: {exception.Message}";
-        if (mRepetitions.Admit(ref text))
-            Add(LogLevel.Exception, text, exception.ToString());
+        string stack = exception.ToString();
+        // Most say the same wherever they come from.
+        if (mRepetitions.Admit(ref text, stack))
+            Add(LogLevel.Exception, text, stack);
     }
 
     /// <summary>A step of the frame, and so of the main thread.</summary>

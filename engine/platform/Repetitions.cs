@@ -16,8 +16,9 @@ internal sealed class Repetitions
     private long mStart;
 
     /// <param name="text">May get the number added.</param>
+    /// <param name="identity">What tells the line from others, where its text alone doesn't.</param>
     /// <returns>False for one that is left out.</returns>
-    public bool Admit(ref string text)
+    public bool Admit(ref string text, string? identity = null)
     {
         int count;
         lock (mCounts)
@@ -29,7 +30,8 @@ internal sealed class Repetitions
                 mStart = now;
             }
 
-            var key = (text.Length, text.GetHashCode());
+            identity ??= text;
+            var key = (identity.Length, identity.GetHashCode());
             mCounts[key] = count = mCounts.GetValueOrDefault(key) + 1;
         }
 
@@ -37,7 +39,7 @@ internal sealed class Repetitions
             return true;
         if (!int.IsPow2(count))
             return false;
-        text += $" (for the {count}th time within a minute; others are left out)";
+        text += $" ({count} times within a minute; most are left out)";
         return true;
     }
 

@@ -52,4 +52,32 @@ public sealed class LogTests : WorldTest
         Assert.Contains("65536", got[^2]);
         Assert.Equal("another", got[^1]);
     }
+
+    [Fact]
+    public void An_exception_that_comes_without_end_hides_none_from_elsewhere()
+    {
+        ExpectErrors();
+        Step();
+        var stacks = new List<string>();
+        Log.Received += line => stacks.Add(line.Stack);
+        for (int i = 0; i < 100; i++)
+            Catch(() => throw new InvalidOperationException());
+        Assert.InRange(stacks.Count, 10, 50);
+        Catch(FailElsewhere);
+        Assert.Contains(nameof(FailElsewhere), stacks[^1]);
+
+        static void FailElsewhere() => throw new InvalidOperationException();
+
+        static void Catch(Action action)
+        {
+            try
+            {
+                action();
+            }
+            catch (InvalidOperationException e)
+            {
+                Log.Exception(e);
+            }
+        }
+    }
 }
