@@ -18,11 +18,11 @@ public sealed partial class HeroEntity
     private const int RIDES_ALONG = 2;
     private const int RIDES_ALONE = 3;
 
-    /// <summary>His speed while he is faster than he would be by himself, and what it was before.</summary>
+    /// <summary>His speed while he is faster than he would be by himself, what it was before, and what became of it.</summary>
     private PropBaseData? mBoosted;
     private float mOldSpeed;
+    private float mQuickSpeed;
     private float mBoost;
-    private bool mIsBoosting;
     /// <summary>0 while none plays.</summary>
     private int mRunAudioID;
     private int mRideSoundId;
@@ -125,15 +125,14 @@ public sealed partial class HeroEntity
     private void BoostSpeed(PropBaseData speed)
     {
         mOldSpeed = speed.GetFloatValue();
-        mIsBoosting = true;
-        speed.value = mOldSpeed + mOldSpeed * mBoost;
-        mIsBoosting = false;
+        mQuickSpeed = mOldSpeed + mOldSpeed * mBoost;
+        speed.value = mQuickSpeed;
     }
 
-    /// <summary>Told meanwhile, it counts as that which he would have by himself.</summary>
+    /// <summary>Told meanwhile, it counts as that which he would have by himself. What buffs add to it is no other speed.</summary>
     private void OnSpeedTold(KxData data)
     {
-        if (!mIsBoosting && mBoosted is { } speed && data == speed)
+        if (mBoosted is { } speed && data == speed && speed.GetFloatValue() != mQuickSpeed)
             BoostSpeed(speed);
     }
 

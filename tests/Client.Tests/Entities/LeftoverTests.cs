@@ -163,6 +163,24 @@ public sealed class LeftoverTests : FightTest
         Assert.Equal(6, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
     }
 
+    [Fact]
+    public void Wind_that_comes_and_goes_while_he_rides_doesnt_make_his_horse_faster()
+    {
+        const int TAILWIND = 101;
+        Data.magicalList = [HORSE];
+        float usual = Props.GetFloatProp(PropDefine.speed, true);
+        Props.SetProp(PropDefine.rideId, 1);
+        Until(() => Data.isRide, "his horse");
+        float riding = Props.GetFloatProp(PropDefine.speed, true);
+        Data.buffData.AddBuff(TAILWIND);
+        Assert.Equal(riding + 3, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+        Data.buffData.RemoveBuff(TAILWIND);
+        Assert.Equal(riding, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+        Props.SetProp(PropDefine.rideId, 0);
+        Until(() => !Data.isRide, "his feet");
+        Assert.Equal(usual, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+    }
+
     /// <summary>Against a wall, or after he was put back.</summary>
     [Fact]
     public void A_roll_may_end_where_the_last_one_did()
