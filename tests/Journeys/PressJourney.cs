@@ -88,6 +88,17 @@ public sealed class PressJourney : GameJourney
                 if ((activity.Name is not (FLIES or CHARGES) || wish.Frames == SOON) && Try(hands, activity, wish) is { } fault)
                     lost.Add($"She {activity.Name}, and the player wants {wish.Name}: {fault}.");
         Assert.True(lost.Count == 0, string.Join('\n', lost));
+
+        // What waits may be beyond her by the time that it could begin.
+        hands.Calm();
+        Hands.Throw();
+        hands.Until(() => Hands.State == State.FLY, "her flight");
+        hands.Tap(Key.D2);
+        int refusals = Hands.Refusals;
+        Hands.Bless(Hands.RAM_COAT);
+        hands.Until(() => !Hands.IsHeld, "her feet");
+        hands.Frames(SOON);
+        Assert.Equal(refusals + 1, Hands.Refusals);
     }
 
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>

@@ -79,12 +79,16 @@ function hero.use(number, being)
         try = function(own)
             -- Meanwhile he may have taken another shape.
             skill = hero.skill(number)
-            if not skill then return end
+            if not skill then
+                press.forget()
+                press.refuse()
+                return
+            end
             local x, z = 0, 0
             if being then x, z = being.x - own.x, being.z - own.z end
             wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, being ~= nil and not hero.isSteered())
         end,
-        shows = function(own) return skill and (own.skill or 0) ~= 0 and skills.get(own.skill).first == skill.id end,
+        shows = function(own) return (own.skill or 0) ~= 0 and skills.get(own.skill).first == skill.id end,
         begun = function(own)
             if not being then return end
             wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
