@@ -46,11 +46,9 @@ public sealed class CompanyJourney : GameJourney
         anna.Move(next, next);
         Until(() => other.IsStateOn(State.STAND) && Vector3.Distance(other.position, next) < 0.5f, "her last step");
         // She turns on the spot, as who speaks with somebody does.
-        anna.Move(next, next + new Vector3(0.3f, 0, 0));
-        Until(() => other.IsStateOn(State.RUN), "her turn");
-        Step(5);
-        anna.Move(next, next);
-        Until(() => other.IsStateOn(State.STAND) && other.forward.X > 0.7f && Vector3.Distance(other.position, next) < 1.2f, "its end");
+        SpObject here = ProtoHelper.Vector3ToSpObj(next);
+        anna.Ask("move", ("curpos", here), ("tarpos", here), ("skilling", 0), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitX)));
+        Until(() => other.IsStateOn(State.STAND) && other.forward.X > 0.7f && Vector3.Distance(other.position, next) < 0.5f, "her turn");
         anna.Ask("skill", ("skill", LUNGE), ("pos", ProtoHelper.Vector3ToSpObj(next)), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
             ("time", 7), ("tars", ProtoHelper.GetObj()), ("step", 1), ("bullet", 0), ("eids", ProtoHelper.GetObj()));
         Until(() => other.IsStateOn(State.SKILL), "her lunge");

@@ -33,6 +33,8 @@ internal sealed class Deeds
             ["uses his second skill"] = friend => Run(friend, "require('play.hero').use(2)", 70),
             ["uses his third skill"] = friend => Run(friend, "require('play.hero').use(3)", 90),
             ["uses his fourth skill"] = friend => Run(friend, "require('play.hero').use(4)", 90),
+            ["speaks with Odo"] = friend => SpeakWithOdo(friend),
+            ["speaks with Odo on horseback"] = friend => One(Mount(friend), SpeakWithOdo(friend)),
             ["waves"] = friend => Press(friend, Key.D5, 30),
             ["dances and walks on"] = friend => One(Press(friend, Key.D6, 40), Hold(friend, 15, Key.W)),
             ["sits down"] = friend => Press(friend, Key.D7, 30),
@@ -124,6 +126,15 @@ internal sealed class Deeds
 
     private IEnumerable<int> Mount(Friend friend) =>
         One(Touch(friend, hero => hero.Wear(PONY), 10), Press(friend, Key.R, 30));
+
+    /// <summary>He turns to him. From far away the talk is over at once.</summary>
+    private static IEnumerable<int> SpeakWithOdo(Friend friend) => Run(friend, """
+        local beings, odo = require("beings"), nil
+        for _, being in pairs(beings.all) do
+            if being.kind == beings.NPC then odo = being end
+        end
+        require("ui.talk"):open(odo)
+        """, 30);
 
     private static IEnumerable<int> Run(Friend friend, string script, int frames)
     {

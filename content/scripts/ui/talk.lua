@@ -14,8 +14,6 @@ local Talk = window.kind("UI/Windows/talk.prefab")
 local APART = 4
 -- Degrees a second by which the two turn to each other.
 local TURN = 300
--- Others see a hero turn, and his horse with him, when he goes somewhere: for so many seconds he is said to go so many metres on.
-local GOING, STEP = 0.2, 0.3
 
 -- What people say, by their model: a text, and answers with what follows from them. An answer may also "ask" the server for
 -- something, and is left out once the hero has it. Who has beaten the Old Cairn hears the text "toVictor".
@@ -32,22 +30,6 @@ local function face(being, other)
     Kestrun.KxLuaWrapper.FaceToPoint(being.id, other.x, being.y, other.z, true, TURN)
 end
 
-local function hundredths(place)
-    local function whole(value) return math.floor(value * 100 + 0.5) end
-    return { x = whole(place.x), y = whole(place.y), z = whole(place.z) }
-end
-
--- Within a routine.
-local function tellTurn(hero, being)
-    if not Kestrun.GlobalConstant.IS_NETWORK then return end
-    local here, on = hundredths(hero), hundredths(beings.before(hero, being, beings.distance(hero, being) - STEP))
-    on.y = here.y
-    for _, place in ipairs({ on, here }) do
-        server.ask("move", { curpos = here, tarpos = place, skilling = 0 })
-        routines.wait(GOING)
-    end
-end
-
 function Talk:opened(being)
     self.being = being
     face(being, beings.hero())
@@ -57,8 +39,7 @@ function Talk:opened(being)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
     self:say(LINES[being.model])
     self:run(function()
-        tellTurn(beings.hero(), being)
-        while beings.hero() and beings.distance(beings.hero(), being) < APART do routines.wait() end
+        repeat routines.wait() until not beings.hero() or beings.distance(beings.hero(), being) >= APART
         self:close()
     end)
 end
