@@ -44,11 +44,7 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
         DebugLines.Instance.Draw(edges, KxColor.white, 0, isOverAll: false);
     }
 
-    protected override void UnInit()
-    {
-        CleanLocalDrawLine();
-        mServerPathLineVerts = mBoxVerts = [];
-    }
+    protected override void UnInit() => CleanLocalDrawLine();
 
     private static void DrawPath(Vector3[] places, Color color)
     {
