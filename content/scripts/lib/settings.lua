@@ -71,10 +71,13 @@ local settings = {}
 local function chosen(row) return row.key and Engine.Prefs.GetInt(row.key, row.default) or row.now() end
 
 -- What counts now.
-function settings.get(name)
+-- What counts at the moment of one that others change, too; nil for those that only the player does.
+function settings.now(name)
     local row = rows[name]
-    return row.now and row.now() or chosen(row)
+    return row.now and row.now()
 end
+
+function settings.get(name) return settings.now(name) or chosen(rows[name]) end
 
 function settings.set(name, value)
     value = math.floor(value + 0.5)

@@ -174,8 +174,13 @@ function window:backdrop(path, texture)
     self:part(path, Engine.RawImage).Texture = texture
     local width, height = texture.Width, texture.Height
     self:run(function()
+        local wide, high
         while true do
-            self:cover(path, width, height)
+            local room = self.root.Rect
+            if room.Width ~= wide or room.Height ~= high then
+                wide, high = room.Width, room.Height
+                self:cover(path, width, height)
+            end
             routines.wait()
         end
     end)

@@ -54,29 +54,40 @@ local function marker(window, path)
     return function(isLowered) text.Value = isLowered and name .. MARK or name end
 end
 
--- "lowered" hears whether any of them is, whenever that changes.
+-- "lowered" hears whether any of them is, whenever that may have changed.
 function choices.bind(window, path, names, lowered)
     local rows = {}
     for place, name in ipairs(names) do
         local own = path .. "/" .. name
         rows[place] = { name = name, show = bind(window, own, name), mark = marker(window, own) }
     end
-    local function look()
+    local function refresh(row)
+        row.show(settings.get(row.name))
+        row.isLowered = settings.isLowered(row.name)
+        row.mark(row.isLowered)
+    end
+    local function tell()
         local isAny = false
-        for _, row in ipairs(rows) do
-            local value, isLowered = settings.get(row.name), settings.isLowered(row.name)
-            if value ~= row.value then row.show(value) end
-            if isLowered ~= row.isLowered then row.mark(isLowered) end
-            row.value, row.isLowered = value, isLowered
-            isAny = isAny or isLowered
-        end
+        for _, row in ipairs(rows) do isAny = isAny or row.isLowered end
         if lowered then lowered(isAny) end
     end
-    look()
+    for _, row in ipairs(rows) do
+        row.now = settings.now(row.name)
+        refresh(row)
+    end
+    tell()
     window:run(function()
         while true do
             routines.wait()
-            look()
+            local isChanged = false
+            for _, row in ipairs(rows) do
+                local now = settings.now(row.name)
+                if now ~= row.now then
+                    row.now, isChanged = now, true
+                    refresh(row)
+                end
+            end
+            if isChanged then tell() end
         end
     end)
 end
