@@ -130,6 +130,9 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     public void StopAllDownload()
     {
         DestroyNow(Trigger);
+        // It may not have set the workers going yet.
+        StopRoutine(mPass);
+        mIsDownloadingAllABs = false;
         PauseThreadDownlaod(false);
     }
 

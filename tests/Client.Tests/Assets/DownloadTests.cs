@@ -102,6 +102,20 @@ public sealed class DownloadTests : PackedTest
     }
 
     [Fact]
+    public void Who_stops_the_download_before_it_has_begun_is_heard()
+    {
+        Downloads.DownloadAllMissingABs();
+        Step();
+        Downloads.StopAllDownload();
+        Assert.False(Downloads.IsDownloadingAllMissingABs());
+        Step(100);
+        // Workers that had been set going would rest now, which shows.
+        Downloads.RecoverDownloadMissingABs();
+        Assert.True(Downloads.IsDownloadingAllMissingABs());
+        Assert.Empty(Fetched);
+    }
+
+    [Fact]
     public void A_single_file_can_be_waited_for()
     {
         VersionFile.FileInfoStruct file = Versions.GetFileVerInfo("resources_far1")!;
