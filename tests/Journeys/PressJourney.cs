@@ -99,6 +99,20 @@ public sealed class PressJourney : GameJourney
         hands.Until(() => !Hands.IsHeld, "her feet");
         hands.Frames(SOON);
         Assert.Equal(refusals + 1, Hands.Refusals);
+
+        // Where she was going before she fell, she doesn't go by herself afterwards.
+        hands.Calm();
+        Hands.Touch(Hands.Meadow);
+        hands.Until(() => Hands.State == State.RUN, "her way");
+        hands.Frames(SOON);
+        Hands.Fall();
+        hands.Until(() => Hands.State == State.DIE, "her fall");
+        hands.Frames(SOON);
+        Hands.GetUp();
+        hands.Until(() => Hands.State == State.STAND, "her feet");
+        Vector3 place = Hands.Hero.position;
+        hands.Frames(THERE);
+        Assert.True(Vector3.Distance(place, Hands.Hero.position) < 0.2f, "She walks on.");
     }
 
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>

@@ -211,5 +211,11 @@ function errand.step()
 end
 
 events.listen(events.SCENE_CHANGE, errand.stop)
+-- Who gets up again begins anew.
+events.listen(events.FALL, function(id)
+    if id ~= beings.heroId then return end
+    errand.stop()
+    press.forget()
+end)
 
 return errand
