@@ -32,6 +32,12 @@ need_output() {
         echo "Nothing can be written to $out. This puts it elsewhere: KESTRUN_OUT=~/kestrun $0" >&2
         return 1
     fi
+    # The SDK, packages, keys and heroes want a home. Where there is none to write to, as on some build servers, they get one.
+    export HOME=${HOME:-~}
+    if [ ! -w "$HOME" ]; then
+        export HOME=$out/home
+        mkdir -p "$HOME"
+    fi
 }
 
 need_sdk() {
