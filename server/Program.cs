@@ -63,7 +63,7 @@ internal static class Program
             {
                 Tell(web, others.Process);
                 if (content != Published.Open(options.Package, options.Content).Print)
-                    Console.Error.WriteLine("Somebody plays already: changed content counts online once all games are closed.");
+                    Console.Error.WriteLine("Somebody plays already: changed content and servers count online once all games are closed.");
                 return;
             }
             if (options.Game is null || Stopwatch.GetElapsedTime(start) > mPatience)

@@ -26,7 +26,7 @@ public sealed class Published
         string list = File.ReadAllText(Path.Combine(folder, VERSION_FILE));
         VersionFile version = CommonHelper.GetVersionFile(list) ??
             throw new InvalidDataException($"{Path.Combine(folder, VERSION_FILE)} can't be read");
-        Print = Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(list)));
+        Print = Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes($"{typeof(Published).Module.ModuleVersionId}{list}")));
         foreach (VersionFile.FileInfoStruct file in version.resources ?? [])
         {
             string path = Path.Combine(folder, file.localFilePath);
@@ -42,7 +42,7 @@ public sealed class Published
     /// <summary>What this process plays.</summary>
     public static Published Current => mCurrent?.Value ?? throw new InvalidOperationException("no version of the game was chosen");
 
-    /// <summary>Differs from that of any other content.</summary>
+    /// <summary>Differs from that of any other content, and from what another build of the servers says of this one.</summary>
     public string Print { get; }
 
     /// <summary>Many take their figures from it once and for all, so it is chosen before anything begins.</summary>
