@@ -155,6 +155,9 @@ internal sealed class Friends : IDisposable
             for (mOwed += mFrame; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
                 mLogic.Step();
             EachFrame?.Invoke();
+            // On the way in, threads give the answers, for which a client waits only so many of its own seconds.
+            if (mFrame == SHORT_FRAME)
+                Thread.Sleep(TimeSpan.FromSeconds(SHORT_FRAME));
         }
     }
 
