@@ -32,6 +32,7 @@ internal sealed class CheckedAsset : AssetSource
     /// <summary>Files that are part of this asset, not assets themselves; those that may come yet included.</summary>
     public HashSet<string> Parts { get; } = [];
     public List<PackProblem> Problems { get; } = [];
+    public List<PackProblem> Warnings { get; } = [];
 
     public override byte[]? Beside(string suffix)
     {
@@ -77,6 +78,9 @@ internal sealed class CheckedAsset : AssetSource
     }
 
     public override void Report(string place, string problem) => Problems.Add(new(File.Path, place, problem));
+
+    /// <summary>Of what can be packed all the same.</summary>
+    public void Warn(string place, string problem) => Warnings.Add(new(File.Path, place, problem));
 
     public override void Add(EngineObject asset)
     {

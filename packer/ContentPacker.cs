@@ -63,7 +63,7 @@ public sealed class ContentPacker
         foreach (string gone in mBefore.Bundles.Keys.Except(mNow.Bundles.Keys))
             File.Delete(PathOf(gone));
         mNow.Save(mOutput);
-        return new([], [.. mNow.Bundles.Keys], mWritten);
+        return new([], [.. mNow.Bundles.Keys], mWritten) { Warnings = FindWarnings() };
     }
 
     /// <summary>Files that are new, changed or gone, and those that need one of them.</summary>
@@ -99,8 +99,10 @@ public sealed class ContentPacker
                 mNow.Bundles[bundle] = print;
             mNow.Save(mOutput);
         }
-        return new([], [.. mBefore.Bundles.Keys], []);
+        return new([], [.. mBefore.Bundles.Keys], []) { Warnings = FindWarnings() };
     }
+
+    private PackProblem[] FindWarnings() => [.. mNow.Files.Values.SelectMany(file => file.Warnings)];
 
     private List<PackProblem> CheckAssets(HashSet<string> changed)
     {
@@ -120,6 +122,7 @@ public sealed class ContentPacker
                 Needs = [.. asset.Needs.Order(StringComparer.Ordinal)],
                 Mentions = [.. asset.Mentions.Order(StringComparer.Ordinal)],
                 Parts = [.. asset.Parts.Order(StringComparer.Ordinal)],
+                Warnings = [.. asset.Warnings],
             };
         }
         return problems;

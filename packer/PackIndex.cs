@@ -19,6 +19,8 @@ public sealed record PackedFile
     public string[] Mentions { get; init; } = [];
     /// <summary>The files beside it that belong to it, or would if they were there.</summary>
     public string[] Parts { get; init; } = [];
+    /// <summary>They are said again until somebody mends them.</summary>
+    public PackProblem[] Warnings { get; init; } = [];
 }
 
 /// <summary>

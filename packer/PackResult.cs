@@ -6,5 +6,8 @@ namespace Kestrun.Packer;
 public sealed record PackResult(
     IReadOnlyList<PackProblem> Problems, IReadOnlyList<string> Bundles, IReadOnlyList<string> Written)
 {
+    /// <summary>What can be packed, but hardly does what was meant.</summary>
+    public IReadOnlyList<PackProblem> Warnings { get; init; } = [];
+
     public static PackResult Refuse(params IReadOnlyList<PackProblem> problems) => new(problems, [], []);
 }

@@ -39,6 +39,8 @@ internal static class Program
             Console.Error.WriteLine(problem);
         if (result.Problems.Count > 0)
             return 1;
+        foreach (PackProblem warning in result.Warnings)
+            Console.Error.WriteLine($"Warning: {warning}");
         Console.WriteLine($"{result.Bundles.Count} bundles, {result.Written.Count} written");
         return 0;
     }
