@@ -8,7 +8,8 @@ namespace Kestrun.Benchmarks;
 [MemoryDiagnoser]
 public class LinkTextBenchmarks
 {
-    private const string USUAL = "Mira: Who has a <a color=#ffcc00 data=item:12>Crescent</a>? It costs <quad name=horn size=20 width=1 /> two horns.";
+    private const string USUAL =
+        "Mira: Who has a <a color=#ffcc00 data=item:12>Crescent</a>? It costs <quad name=horn size=20 width=1 /> two horns.";
 
     private Host mHost = null!;
     private KxLinkText mText = null!;

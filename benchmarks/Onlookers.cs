@@ -45,7 +45,8 @@ internal sealed class Onlookers
                 all[i].Press(held[i], down: false);
         }
         run.mAway.Sort();
-        Console.WriteLine($"{minutes} minutes, {run.mAway.Count} looks; {string.Join(", ", run.mFaults.Select(fault => $"{fault.Key} {fault.Value}"))}");
+        IEnumerable<string> faults = run.mFaults.Select(fault => $"{fault.Key} {fault.Value}");
+        Console.WriteLine($"{minutes} minutes, {run.mAway.Count} looks; {string.Join(", ", faults)}");
         Console.WriteLine($"away from where the server had him: half of the time {run.mAway[run.mAway.Count / 2]:F2} m, " +
             $"one time in a hundred {run.mAway[^(run.mAway.Count / 100 + 1)]:F2} m, at most {run.mAway[^1]:F2} m");
         return run.mFaults.Count;

@@ -81,7 +81,8 @@ internal sealed record Options
         throw new FormatException($"--size wants something like 1280x720, not {size}");
     }
 
-    private static int ToMilliseconds(string time) => int.TryParse(time, NumberStyles.None, CultureInfo.InvariantCulture, out int milliseconds)
+    private static int ToMilliseconds(string time) =>
+        int.TryParse(time, NumberStyles.None, CultureInfo.InvariantCulture, out int milliseconds)
         ? milliseconds
         : throw new FormatException($"--slow wants milliseconds, not {time}");
 

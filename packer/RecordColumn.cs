@@ -21,7 +21,11 @@ internal sealed record RecordColumn(
     {
         RowOfAttribute[] ofClass = [.. type.GetCustomAttributes<RowOfAttribute>()];
         var columns = type.GetFields(BindingFlags.Public | BindingFlags.Instance).Select(field => new RecordColumn(
-            field, field.IsDefined(typeof(OwnKeyAttribute)), field.IsDefined(typeof(NeededAttribute)), IsPath(field), IsRecord(field.FieldType),
+            field,
+            field.IsDefined(typeof(OwnKeyAttribute)),
+            field.IsDefined(typeof(NeededAttribute)),
+            IsPath(field),
+            IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
         var key = new RecordColumn(null, false, false, false, false, [.. ofClass.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column is not

@@ -39,7 +39,8 @@ internal static class Program
             Console.Error.WriteLine($"kestrun-server: {e.Message}");
             return 2;
         }
-        catch (Exception e) when (e is IOException or SocketException or InvalidDataException or UnauthorizedAccessException or JsonException)
+        catch (Exception e) when (
+            e is IOException or SocketException or InvalidDataException or UnauthorizedAccessException or JsonException)
         {
             Console.Error.WriteLine($"The servers can't start: {e.Message}");
             return 1;

@@ -19,7 +19,9 @@ internal static unsafe class Window
 
     public static bool IsOpen { get; private set; }
 
-    /// <summary>Window managers do it best, and have keys of their own for it. Without one the window covers the monitor by itself.</summary>
+    /// <summary>
+    /// Window managers do it best, and have keys of their own for it. Without one the window covers the monitor by itself.
+    /// </summary>
     public static bool IsFullScreen
     {
         get => mWantsFullScreen ?? (IsOpen && (XManager.KnowsFullScreen ? XManager.IsFullScreen : CoversMonitor));

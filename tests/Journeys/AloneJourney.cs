@@ -46,7 +46,8 @@ public sealed class AloneJourney : GameJourney
         Until(() => Find<DropData>().Any(), "what it leaves behind");
         Assert.True(Vector3.Distance(Find<DropData>().First().coreData.position, ram.coreData.position) < 2);
         Until(() => Scene.GetEntityData(ram.id) is null, "its end");
-        Until(() => Find<MonsterData>().Any(other => other.id > ram.id && Vector3.Distance(other.coreData.position, home) < 4), "another one");
+        bool IsAnother(MonsterData other) => other.id > ram.id && Vector3.Distance(other.coreData.position, home) < 4;
+        Until(() => Find<MonsterData>().Any(IsAnother), "another one");
 
         void FightUntil(Func<bool> isDone, string what) => Until(() =>
         {

@@ -134,7 +134,8 @@ public sealed class BadNetworkJourney : GameJourney
         foreach (long id in Hero.GetPosData().GetAroundList(0))
         {
             // Who flies or jumps may be anywhere.
-            if (Scene.GetObjectById<PlayerEntity>(id) is not { isActive: true } being || !being.IsStateOn(State.STAND) && !being.IsStateOn(State.RUN))
+            if (Scene.GetObjectById<PlayerEntity>(id) is not { isActive: true } being ||
+                !being.IsStateOn(State.STAND) && !being.IsStateOn(State.RUN))
                 continue;
             Vector3 place = being.position;
             bool isThere = NavMesh.Sample(place, 3, -1, out NavHit ground);

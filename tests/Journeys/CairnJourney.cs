@@ -89,11 +89,14 @@ public sealed class CairnJourney : GameJourney
         Until(() => IsShown("valley") && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
     }
 
+    private static IEnumerable<T> Near<T>() where T : EntityData =>
+        Data.GetPosData().GetAroundList(0).Select(Scene.GetEntityData).OfType<T>();
+
     /// <summary>He puts on what it has left behind, and keeps his lantern.</summary>
     private void TakeLoot()
     {
         DropData? thing = null;
-        Until(() => (thing = Data.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        Until(() => (thing = Near<DropData>().FirstOrDefault()) is not null, "what it leaves");
         Vector3 place = thing!.coreData.position;
         KxLuaWrapper.RoleMove(Hero.id, place.X, place.Y, place.Z, 0, false);
         Until(() => Vector3.Distance(Hero.position, place) < 2, "his way to what lies there");
@@ -105,7 +108,7 @@ public sealed class CairnJourney : GameJourney
     private void BePraised()
     {
         NpcData? odo = null;
-        Until(() => (odo = Data.GetPosData().GetAroundList(0).Select(Scene.GetEntityData).OfType<NpcData>().SingleOrDefault()) is not null, "Odo");
+        Until(() => (odo = Near<NpcData>().SingleOrDefault()) is not null, "Odo");
         Scene.SendEvent(MgrEvent.OnTouchEntity, [odo!.id]);
         Until(() => IsShown("talk"), "his talk with Odo");
         Assert.Contains("Old Cairn", SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
@@ -151,11 +154,14 @@ public sealed class CairnJourney : GameJourney
     /// <summary>By itself it needn't go anywhere in a whole fight, so it is led to the hero whenever it stands.</summary>
     private static bool IsStepping()
     {
-        MonsterEntity? giant = Data.GetPosData().GetAroundList(0).Select(Scene.GetObjectById<MonsterEntity>).FirstOrDefault(being => being is { isActive: true });
+        MonsterEntity? giant = Data.GetPosData().GetAroundList(0)
+            .Select(Scene.GetObjectById<MonsterEntity>)
+            .FirstOrDefault(being => being is { isActive: true });
         if (giant?.IsStateOn(State.STAND) == true)
             KxLuaWrapper.RoleMove(giant.id, Hero.position.X, Hero.position.Y, Hero.position.Z, 0, false);
         return giant?.IsStateOn(State.RUN) == true &&
-            giant.transform!.SceneObject.GetComponents<AudioSource>().Any(source => source.IsPlaying && source.Clip!.Name.Contains("tread"));
+            giant.transform!.SceneObject.GetComponents<AudioSource>()
+                .Any(source => source.IsPlaying && source.Clip!.Name.Contains("tread"));
     }
 
     /// <summary>He runs into its chamber.</summary>
@@ -165,7 +171,8 @@ public sealed class CairnJourney : GameJourney
         bool isHeard = false;
         Until(() =>
         {
-            isHeard |= Hero.transform!.SceneObject.GetComponents<AudioSource>().Any(source => source.Clip.OrNull()?.Name.Contains("stone") == true);
+            isHeard |= Hero.transform!.SceneObject.GetComponents<AudioSource>()
+                .Any(source => source.Clip.OrNull()?.Name.Contains("stone") == true);
             return IsShown("valley/guardian");
         }, "the Old Cairn");
         Assert.True(isHeard, "steps on stone");
@@ -205,7 +212,8 @@ public sealed class CairnJourney : GameJourney
     private static Vector2 WayOut(Vector2 here, Func<Vector2, bool> isHit)
     {
         var chamber = new Vector2(0, -4);
-        Vector2[] ways = [.. Enumerable.Range(0, 8).Select(way => new Vector2(MathF.Sin(way * MathF.PI / 4), MathF.Cos(way * MathF.PI / 4)))];
+        IEnumerable<float> turns = Enumerable.Range(0, 8).Select(way => way * MathF.PI / 4);
+        Vector2[] ways = [.. turns.Select(turn => new Vector2(MathF.Sin(turn), MathF.Cos(turn)))];
         for (float away = 0.5f; away < 10; away += 0.5f)
         {
             foreach (Vector2 way in ways)

@@ -49,7 +49,7 @@ public sealed class CompanyJourney : GameJourney
         SpObject here = ProtoHelper.Vector3ToSpObj(next);
         anna.Ask("move", ("curpos", here), ("tarpos", here), ("skilling", 0), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitX)));
         Until(() => other.IsStateOn(State.STAND) && other.forward.X > 0.7f && Vector3.Distance(other.position, next) < 0.5f, "her turn");
-        anna.Ask("skill", ("skill", LUNGE), ("pos", ProtoHelper.Vector3ToSpObj(next)), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
+        anna.Ask("skill", ("skill", LUNGE), ("pos", here), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
             ("time", 7), ("tars", ProtoHelper.GetObj()), ("step", 1), ("bullet", 0), ("eids", ProtoHelper.GetObj()));
         Until(() => other.IsStateOn(State.SKILL), "her lunge");
 
@@ -64,7 +64,8 @@ public sealed class CompanyJourney : GameJourney
         Run("require('server').ask('lendHorse', { eid = require('play.target').get().id })");
         Until(() => Scene.GetHeroData()!.outlook.rideModelId > 0, "the horse");
         Run("require('play.riding').toggle()");
-        Vector3 odo = Scene.GetHeroData()!.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<NpcData>().Single().coreData.position;
+        Vector3 odo = Scene.GetHeroData()!.GetPosData().GetAroundList(0)
+            .Select(id => Scene.GetEntityData(id)).OfType<NpcData>().Single().coreData.position;
         Until(() => hero!.IsStateOn(State.STAND) && Vector3.Distance(hero.position, odo) > 2.1f, "room for the horse beside Odo");
         Until(() =>
         {
@@ -75,8 +76,9 @@ public sealed class CompanyJourney : GameJourney
             anna.Move(next, next);
             return false;
         }, "a seat for Anna");
-        Until(() => CommonHelper.FindChild(hero!.transform, "multi_mount_1").OrNull()?.SceneObject.GetInChildren<SkinnedMeshRenderer>() != null,
-            "her on the horse");
+        bool HasHorse() => CommonHelper.FindChild(hero!.transform, "multi_mount_1").OrNull()
+            ?.SceneObject.GetInChildren<SkinnedMeshRenderer>() != null;
+        Until(HasHorse, "her on the horse");
         Assert.False(data.IsVisibleFlag());
 
         // It ends when he gets off.

@@ -43,15 +43,25 @@ internal sealed class Deeds
             ["rides and gets off"] = friend => One(Mount(friend), Hold(friend, 30, Key.W), Press(friend, Key.R, 20)),
             ["sits and mounts"] = friend => One(Press(friend, Key.D7, 30), Mount(friend)),
             ["dances and rides off"] = friend => One(Press(friend, Key.D6, 30), Mount(friend), Hold(friend, 20, Key.W)),
-            ["hides and shows himself"] = friend => One(Touch(friend, hero => hero.Buffs.Give(MIST, hero), 30), Touch(friend, hero => hero.Buffs.Give(TAILWIND, hero), 30)),
+            ["hides and shows himself"] = friend => One(
+                Touch(friend, hero => hero.Buffs.Give(MIST, hero), 30),
+                Touch(friend, hero => hero.Buffs.Give(TAILWIND, hero), 30)),
             ["becomes a ram"] = friend => Touch(friend, hero => hero.Buffs.Give(RAM, hero), 30),
-            ["is himself again"] = friend => One(Touch(friend, hero => hero.Buffs.Give(RAM, hero), 30), Touch(friend, hero => hero.Buffs.Take(RAM), 30)),
+            ["is himself again"] = friend => One(
+                Touch(friend, hero => hero.Buffs.Give(RAM, hero), 30),
+                Touch(friend, hero => hero.Buffs.Take(RAM), 30)),
             ["puts on a hood"] = friend => Touch(friend, hero => hero.Wear(HOOD), 30),
             ["is thrown"] = friend => Touch(friend, hero => hero.Throw(mThrow), 90),
-            ["is thrown again"] = friend => One(Touch(friend, hero => hero.Throw(mThrow), 12), Touch(friend, hero => hero.Throw(mThrow), 90)),
-            ["is thrown where he lies"] = friend => One(Touch(friend, hero => hero.Throw(mThrow), 30), Touch(friend, hero => hero.Throw(mThrow), 90)),
+            ["is thrown again"] = friend => One(
+                Touch(friend, hero => hero.Throw(mThrow), 12),
+                Touch(friend, hero => hero.Throw(mThrow), 90)),
+            ["is thrown where he lies"] = friend => One(
+                Touch(friend, hero => hero.Throw(mThrow), 30),
+                Touch(friend, hero => hero.Throw(mThrow), 90)),
             ["rises"] = friend => Touch(friend, hero => hero.Gain(10), 30),
-            ["falls and gets up"] = friend => One(Touch(friend, hero => hero.Suffer(hero, hero.MostLife), 120), Touch(friend, hero => hero.GetUp(), 60)),
+            ["falls and gets up"] = friend => One(
+                Touch(friend, hero => hero.Suffer(hero, hero.MostLife), 120),
+                Touch(friend, hero => hero.GetUp(), 60)),
         };
     }
 

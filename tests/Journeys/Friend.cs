@@ -47,12 +47,16 @@ internal sealed class Friend : IDisposable
     private void Tell(string what, params object[] values) => Tell<object?>(what, values);
 
     private T Tell<T>(string what, params object[] values) => (T)mSeat.GetType().InvokeMember(what,
-        BindingFlags.InvokeMethod | BindingFlags.Public | BindingFlags.Instance | BindingFlags.DoNotWrapExceptions, null, mSeat, values, null)!;
+        BindingFlags.InvokeMethod | BindingFlags.Public | BindingFlags.Instance | BindingFlags.DoNotWrapExceptions,
+        null, mSeat, values, null)!;
 
     /// <summary>All else is the same for everybody.</summary>
     private sealed class OwnWorld() : AssemblyLoadContext("friend")
     {
-        private static readonly HashSet<string> mOwn = [.. new[] { typeof(Seat), typeof(Host), typeof(GlobalContext), typeof(Desktop.FirstScene), typeof(Server.LogicServer) }
+        private static readonly Type[] mTypes =
+            [typeof(Seat), typeof(Host), typeof(GlobalContext), typeof(Desktop.FirstScene), typeof(Server.LogicServer)];
+
+        private static readonly HashSet<string> mOwn = [.. mTypes
             .Select(type => type.Assembly.GetName().Name!), "Lua"];
 
         protected override Assembly? Load(AssemblyName name) => mOwn.Contains(name.Name!)

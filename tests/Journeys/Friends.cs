@@ -133,7 +133,8 @@ internal sealed class Friends : IDisposable
         // Somebody else has him on his horse, or he hides.
         bool isShown = !own.Traits["seat"].StartsWith("behind", StringComparison.Ordinal) && own.Traits["hidden"] == $"{false}";
         List<string> wrong = [];
-        float away = ((own.Place - seen.Place) with { Y = 0 }).Length(), turn = Angles.Between(own.Forward with { Y = 0 }, seen.Forward with { Y = 0 });
+        float away = ((own.Place - seen.Place) with { Y = 0 }).Length();
+        float turn = Angles.Between(own.Forward with { Y = 0 }, seen.Forward with { Y = 0 });
         if (isShown && seen.Traits.Count == 0)
             wrong.Add("isn't seen");
         if (away > MOST_AWAY && isShown)

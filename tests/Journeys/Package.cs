@@ -31,7 +31,10 @@ internal static class Package
         return folder;
     }
 
-    /// <summary>The same game with one more script, and a text and a place that may come later, as a newer version that only the server has.</summary>
+    /// <summary>
+    /// The same game with one more script, and a text and a place that may come later, as a newer version that only the
+    /// server has.
+    /// </summary>
     /// <returns>What installed games update from.</returns>
     public static string MakeUpdate(string folder, string script)
     {

@@ -19,7 +19,8 @@ public sealed class PlatesJourney : WindowJourney
     public void Names_life_and_numbers_are_seen_above_those_whom_they_belong_to()
     {
         mHero = EnterValley(isOnline: false);
-        long wren = Enter(EntityType.Player, ARCHER, new(2.5f, 0, 1), "Wren"), far = Enter(EntityType.Player, DANCER, new(-3, 0, 9), "Ilka of the Hills");
+        long wren = Enter(EntityType.Player, ARCHER, new(2.5f, 0, 1), "Wren");
+        long far = Enter(EntityType.Player, DANCER, new(-3, 0, 9), "Ilka of the Hills");
         long ram = Enter(EntityType.Monster, MOSSRAM, new(1, 0, 3)), other = Enter(EntityType.Monster, MOSSRAM, new(-3, 0, 2));
         long windling = Enter(EntityType.Monster, WINDLING, new(4, 0, 7)), odo = Enter(EntityType.Npc, TRADER, new(-1.5f, 0, 5));
         long[] all = [wren, far, ram, other, windling, odo, mHero.id];

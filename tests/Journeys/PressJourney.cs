@@ -133,7 +133,8 @@ public sealed class PressJourney : GameJourney
         GlobalConstant.IS_NETWORK = false;
         Start();
         EnterFromLogin(calling: calling);
-        Until(() => IsShown("valley") && GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id) is { isActive: true }, "the hero");
+        HeroEntity? Own() => GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id);
+        Until(() => IsShown("valley") && Own() is { isActive: true }, "the hero");
         var hands = new Hands(() => Step());
         hands.Prepare();
         return hands;

@@ -16,12 +16,14 @@ public sealed class SightJourney : WindowJourney
 
     /// <summary>Along the walls of the chamber.</summary>
     private static readonly Vector3[] mRound =
-        [.. Enumerable.Range(0, 8).Select(i => new Vector3(MathF.Sin(i * MathF.PI / 4 + 0.4f), 0, MathF.Cos(i * MathF.PI / 4 + 0.4f)) * 14.2f - 4 * Vector3.UnitZ)];
+        [.. Enumerable.Range(0, 8).Select(i => i * MathF.PI / 4 + 0.4f)
+            .Select(turn => new Vector3(MathF.Sin(turn), 0, MathF.Cos(turn)) * 14.2f - 4 * Vector3.UnitZ)];
 
     /// <summary>Along those of the hall, in both openings, and on the way up to the evening.</summary>
     private static readonly Vector3[] mOthers =
     [
-        new(7, 0, 34), new(7, 0, 23.5f), new(6, 0, 15.6f), new(-7, 0, 15.8f), new(-7, 0, 23.5f), new(-6, 0, 35), new(0, 0, 34), new(0, 0, 12.5f),
+        new(7, 0, 34), new(7, 0, 23.5f), new(6, 0, 15.6f), new(-7, 0, 15.8f), new(-7, 0, 23.5f), new(-6, 0, 35),
+        new(0, 0, 34), new(0, 0, 12.5f),
         new(0, 0, -20), new(-4, 0, -24), new(6.8f, 1.5f, -36), new(4.5f, 4, -42.5f),
     ];
 

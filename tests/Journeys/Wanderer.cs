@@ -23,7 +23,8 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     private static readonly Key[] mWays = [Key.W, Key.A, Key.S, Key.D];
     private static readonly Key[] mSkills = [Key.D1, Key.D1, Key.D2, Key.D3, Key.D4];
     private static readonly Key[] mGestures = [Key.D5, Key.D6, Key.D7, Key.Space];
-    private static readonly string[] mWords = ["Good day to you.", "Where does the path lead?", "<b>Well met!</b>", "Has anybody seen my hat?"];
+    private static readonly string[] mWords =
+        ["Good day to you.", "Where does the path lead?", "<b>Well met!</b>", "Has anybody seen my hat?"];
 
     private readonly Random mDice = new(seed);
     private int mNext;

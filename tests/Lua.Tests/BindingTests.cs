@@ -37,8 +37,13 @@ public class BindingTests : ScriptTest
     [InlineData("local l, s = ListInt({3, 4}), 0 for i, v in pairs(l) do s = s + i * 10 + v end return s", "17")]
     [InlineData("local l = ListInt({1, 5, 9}) return l:Find(function(x) return x > 2 end)", "5")]
     [InlineData("local d = DictIntStr() d:Add(4, 'four') return d[4]", "four")]
-    [InlineData("local d, s = DictIntStr(), '' d:Add(4, 'four') d:Add(7, 'seven') for k, v in pairs(d) do s = s .. k .. v d[k] = 'x' end return s .. d[7]", "4four7sevenx")]
-    [InlineData("local d, s = DictIntStr(), 0 d:Add(4, 'four') d:Add(7, 'seven') for i, k in pairs(d.Keys) do s = s + i * 100 + k end return s", "111")]
+    [InlineData(
+        "local d, s = DictIntStr(), '' d:Add(4, 'four') d:Add(7, 'seven') " +
+        "for k, v in pairs(d) do s = s .. k .. v d[k] = 'x' end return s .. d[7]",
+        "4four7sevenx")]
+    [InlineData(
+        "local d, s = DictIntStr(), 0 d:Add(4, 'four') d:Add(7, 'seven') for i, k in pairs(d.Keys) do s = s + i * 100 + k end return s",
+        "111")]
     [InlineData("select(2, DictIntStr():TryGetValue(1)) == nil", "true")]
     public void Scripts_call_the_client(string code, string expected) =>
         Assert.Equal(expected, Ask<string>(
@@ -157,7 +162,9 @@ public class BindingTests : ScriptTest
     [Theory]
     [InlineData("function f(x) return Test.Sample.Apply(f, x) end f(1)", "stack overflow")]
     [InlineData("coroutine.wrap(function() Test.Sample.Apply(coroutine.yield, 1) end)()", "attempt to yield across a C-call boundary")]
-    [InlineData("local t = setmetatable({}, {__gc = function() Test.Sample():Throw('x') end}) t = nil ", "Sample.Throw: InvalidOperationException: x")]
+    [InlineData(
+        "local t = setmetatable({}, {__gc = function() Test.Sample():Throw('x') end}) t = nil ",
+        "Sample.Throw: InvalidOperationException: x")]
     public void What_a_machine_cant_do_is_an_error_too(string code, string error)
     {
         mMachine.Run(code, "test");

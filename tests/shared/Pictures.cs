@@ -9,7 +9,9 @@ namespace Engine.Tests;
 /// </summary>
 internal static class Pictures
 {
-    /// <summary>Drivers round differently, above all at edges: so much of a channel may differ, and so many pixels more than that.</summary>
+    /// <summary>
+    /// Drivers round differently, above all at edges: so much of a channel may differ, and so many pixels more than that.
+    /// </summary>
     private const int CHANNEL_TOLERANCE = 12;
     private const float PIXEL_TOLERANCE = 0.02f;
 

@@ -73,7 +73,8 @@ public sealed class KxLogWriter
         string earlier = Path.ChangeExtension(FileName, null) + EARLIER;
         File.Move(FileName, earlier, overwrite: true);
         Open(FileMode.Create);
-        mStreamWriter?.WriteLine($"(This file was full. What came before stands in {Path.GetFileName(earlier)}; still older lines are left out.)");
+        mStreamWriter?.WriteLine(
+            $"(This file was full. What came before stands in {Path.GetFileName(earlier)}; still older lines are left out.)");
     }
 
     private static void DeleteOldest()

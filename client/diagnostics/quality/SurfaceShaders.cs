@@ -23,7 +23,8 @@ public sealed class SurfaceShaders
         [.. Enumerable.Range(0, 4).SelectMany(n => Bumps($"_SplatNormal{n}", n.ToString()))],
         [50, 50, 50, 50]);
 
-    public static SurfaceShaders LightMapped { get; } = new("Scene/Lightmap", [.. Textures("_MainTex")], [.. Bumps("_NormalTex", "")], null);
+    public static SurfaceShaders LightMapped { get; } =
+        new("Scene/Lightmap", [.. Textures("_MainTex")], [.. Bumps("_NormalTex", "")], null);
 
     private readonly Value[][] mValues;
     /// <summary>How often the plain one repeats its pictures.</summary>

@@ -212,7 +212,8 @@ internal sealed class Beast : Fighter
         if (mCircle == 0 || mWalk.IsGoing || World.Schedule.Now < mRested - skill.Rest + STRIKING)
             return;
         Vector3 way = (Position - foe.Position) with { Y = 0 };
-        Vector3 next = Vector3.Transform(Vector3.Normalize(way + new Vector3(0.01f, 0, 0)), Quaternion.CreateFromAxisAngle(Vector3.UnitY, STEP));
+        var step = Quaternion.CreateFromAxisAngle(Vector3.UnitY, STEP);
+        Vector3 next = Vector3.Transform(Vector3.Normalize(way + new Vector3(0.01f, 0, 0)), step);
         mWalk.To(foe.Position + next * mCircle, Speed);
     }
 

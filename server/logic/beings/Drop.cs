@@ -30,7 +30,8 @@ internal sealed class Drop : Thing
 
     /// <summary>What a beast leaves behind for its killer.</summary>
     /// <param name="row">
-    /// The parameter "drops" with this number lists its things: the first that he can wear, never has, and needn't only fetch; or else the last.
+    /// The parameter "drops" with this number lists its things: the first that he can wear, never has, and needn't only
+    /// fetch; or else the last.
     /// </param>
     public static void Scatter(Beast beast, int row, Fighter killer)
     {

@@ -16,7 +16,8 @@ internal static class Room
     public static bool IsFree(Being being, Place place, Vector3 spot)
     {
         foreach (Being other in place.Beings)
-            if (other != being && other is Hero or Beast { IsDead: false } or Person && Vector2.DistanceSquared(Flat(other.Stop), Flat(spot)) < WIDTH * WIDTH)
+            if (other != being && other is Hero or Beast { IsDead: false } or Person &&
+                Vector2.DistanceSquared(Flat(other.Stop), Flat(spot)) < WIDTH * WIDTH)
                 return false;
         return true;
     }

@@ -42,7 +42,9 @@ internal sealed class Skill
     public CheckBoxStruct[] BoxesOf(int bullet) =>
         (bullet == 0 ? mMotion.checkBox : FindBullet(bullet)?.checkBox) ?? [];
 
-    /// <summary>Seconds from a box to each blow that follows it, which part of the damage that one does, and how it throws people.</summary>
+    /// <summary>
+    /// Seconds from a box to each blow that follows it, which part of the damage that one does, and how it throws people.
+    /// </summary>
     /// <param name="step">The number of the box, from 1.</param>
     public IEnumerable<(float Delay, float Part, BeHitFlyParams? Throw)> BlowsAfter(int step, int bullet)
     {

@@ -28,7 +28,9 @@ internal static class BlessingRequests
         int way = args.Need("jumpId").AsInt();
         if (!hero.CanAct)
             return Refusal.NOT_NOW;
-        if (hero.Place!.Beings.OfType<Kite>().FirstOrDefault(kite => kite.Way == way && hero.DistanceTo(kite.Position) <= REACH) is not { } near)
+        Kite? near = hero.Place!.Beings.OfType<Kite>()
+            .FirstOrDefault(kite => kite.Way == way && hero.DistanceTo(kite.Position) <= REACH);
+        if (near is null)
             return Refusal.TOO_FAR;
         near.Lift(hero);
         return 0;

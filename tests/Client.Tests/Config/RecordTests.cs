@@ -25,7 +25,8 @@ public class RecordTests
     public void Every_reference_to_a_table_names_one_and_columns_that_exist()
     {
         foreach (Type type in typeof(KxConfig).Assembly.GetTypes().Where(type => type.Namespace == typeof(KxConfig).Namespace))
-            foreach (RowOfAttribute rule in type.GetFields().Cast<MemberInfo>().Append(type).SelectMany(own => own.GetCustomAttributes<RowOfAttribute>(false)))
+            foreach (RowOfAttribute rule in type.GetFields().Cast<MemberInfo>().Append(type)
+                .SelectMany(own => own.GetCustomAttributes<RowOfAttribute>(false)))
             {
                 Assert.All(rule.Tables, table => Assert.NotNull(ResourceDefine.FindRecordClass(table)));
                 Assert.True(rule.Column is null || type.GetField(rule.Column) is not null, $"{type.Name}: {rule.Column}");

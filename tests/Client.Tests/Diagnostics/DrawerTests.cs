@@ -37,7 +37,8 @@ public sealed class DrawerTests : WorldTest
         drawer.points = [default, new(0, 0, 0), new(0, 3, 0), new(5, 3, 0), new(5, 0, 0)];
         drawer.Trace(mEnds);
         Assert.Empty(mEnds);
-        drawer.points = [default, new(0, 0, 0), new(0, 3, 0), new(5, 3, 0), new(5, 0, 0), new(5, -3, 0), new(9, -3, 0), new(9, 0, 0), default];
+        drawer.points =
+            [default, new(0, 0, 0), new(0, 3, 0), new(5, 3, 0), new(5, 0, 0), new(5, -3, 0), new(9, -3, 0), new(9, 0, 0), default];
         drawer.Trace(mEnds);
         Assert.Equal((20, new(0, 0, 0), new(5, 0, 0), new(9, 0, 0)), (mEnds.Count, mEnds[0], drawer.GetPoint(0.5f), mEnds[^1]));
         Assert.Equal(2.25f, drawer.GetPoint(0.25f).Y, 4);

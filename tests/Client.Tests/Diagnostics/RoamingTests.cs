@@ -107,5 +107,6 @@ public sealed class RoamingTests : WorldTest
         Step();
     }
 
-    private static void Near(Vector3 wanted, Vector3 place) => Assert.True(Vector3.Distance(wanted, place) < 0.02f, $"{place}, not {wanted}");
+    private static void Near(Vector3 wanted, Vector3 place) =>
+        Assert.True(Vector3.Distance(wanted, place) < 0.02f, $"{place}, not {wanted}");
 }

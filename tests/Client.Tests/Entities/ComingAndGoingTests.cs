@@ -130,7 +130,9 @@ public sealed class ComingAndGoingTests : EntityTest
     public void A_crowd_that_stands_about_allocates_nothing()
     {
         for (int i = 0; i < 12; i++)
-            Bring<BaseEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = i % 2 == 0 ? MOSSRAM : WINDLING }, new(i, 0, i % 2 * 3));
+            Bring<BaseEntity>(
+                new MonsterCoreData { etype = EntityType.Monster, configID = i % 2 == 0 ? MOSSRAM : WINDLING },
+                new(i, 0, i % 2 * 3));
         // A hero at leisure shows after a while what he can, nobody knows when.
         Scene.GetEntityData(HERO)!.coreProp.SetProp(PropDefine.fightState, 1);
         Step(14);

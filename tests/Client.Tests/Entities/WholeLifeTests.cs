@@ -115,7 +115,10 @@ public sealed class WholeLifeTests : FightTest
             _ => new BulletCoreData
             {
                 // The hero's own arrows are his; another archer sends the others.
-                belongID = type == EntityType.HeroBullet ? HERO : mVictims[1].id, skillID = 201, skillLvl = 1, skillData = new() { skillID = 201, skillLvl = 1 },
+                belongID = type == EntityType.HeroBullet ? HERO : mVictims[1].id,
+                skillID = 201,
+                skillLvl = 1,
+                skillData = new() { skillID = 201, skillLvl = 1 },
             },
         };
         (core.etype, core.configID) = (type, row);

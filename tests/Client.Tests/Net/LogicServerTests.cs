@@ -200,7 +200,9 @@ public sealed class LogicServerTests : IDisposable
             roles.Add("Wren", new Role { Name = "Anna", Prof = 1 });
         Assert.False(File.Exists(old));
         // Those of another folder may have the same numbers.
-        folder.Write("roles.json", """{ "Wren": [ { "Id": 10001, "Name": "Cy", "Prof": 1 }, { "Id": 10001, "Name": "Wren", "Prof": 1 } ] }""");
+        folder.Write(
+            "roles.json",
+            """{ "Wren": [ { "Id": 10001, "Name": "Cy", "Prof": 1 }, { "Id": 10001, "Name": "Wren", "Prof": 1 } ] }""");
         using var again = new Roles(Path.Combine(folder, "roles"));
         Assert.Equal(["Wren", "Anna", "Cy"], again.Of("Wren").Select(role => role.Name));
         Assert.Equal("Bo", Assert.Single(again.Of("../Bo")).Name);

@@ -34,7 +34,9 @@ public sealed class ContentPackerTests : WorldTest
             Assert.Equal(name, Open(name).Name);
         var manifest = (Manifest)Open("Resources").Read(Manifest.ASSET_NAME)!;
         Assert.Equal(["resources_prefab.assets"], manifest.Direct("scene_valley.assets"));
-        Assert.Equal(["resources_prefab.assets", "resources_material.assets", "resources_ui_icon.assets"], manifest.All("scene_valley.assets"));
+        Assert.Equal(
+            ["resources_prefab.assets", "resources_material.assets", "resources_ui_icon.assets"],
+            manifest.All("scene_valley.assets"));
         Assert.Equal("return 1", Assert.Single(Open("lua.assets").ReadAll<TextAsset>(), text => text.Name == "ui_login").Text);
         // The settings of a picture are part of it.
         Assert.Equal(["Assets/Resources/UI/Icon/Item01.png"], Open("resources_ui_icon.assets").AssetNames);
@@ -198,7 +200,9 @@ public sealed class ContentPackerTests : WorldTest
         Assert.Equal("c.prefab (line 1): names \"b/b.prefab\", which doesn't exist", ProblemOf(Pack()));
         File.Delete(Path.Combine(Folder, "resources/c/c.prefab"));
         Assert.Equal(["Resources"], Pack().Written);
-        Assert.Equal(["Resources", "resources_a.assets"], Directory.GetFiles(Output).Select(Path.GetFileName).Where(f => f![0] != '.').Order());
+        Assert.Equal(
+            ["Resources", "resources_a.assets"],
+            Directory.GetFiles(Output).Select(Path.GetFileName).Where(f => f![0] != '.').Order());
     }
 
     [Theory]
@@ -206,8 +210,12 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("x.prefab", "{ \"from\": \"ok.txt\" }", "x.prefab (line 1): names \"ok.txt\", which has no such Template")]
     [InlineData("x.prefab", "{ \"from\": \"x.prefab\" }", "x.prefab (line 1): names \"x.prefab\", which needs this file in turn")]
     [InlineData("x.prefab", "{ \"components\": [\n\n { \"type\": \"Ghost\" } ] }", "x.prefab (line 3): there is no component \"Ghost\"")]
-    [InlineData("x.mat", "{ \"shader\": \"Engine/Unlit\",\n \"values\": { \"_MainTex\": \"no.png\" } }", "x.mat (line 2): names \"no.png\", which doesn't exist")]
-    [InlineData("x.mat", "{ \"shader\": \"Engine/Unlit\",\n \"values\": { \"_MainTexture\": 1 } }", "x.mat (line 2): Engine/Unlit has no value \"_MainTexture\"; perhaps \"_MainTex\" is meant")]
+    [InlineData(
+        "x.mat", "{ \"shader\": \"Engine/Unlit\",\n \"values\": { \"_MainTex\": \"no.png\" } }",
+        "x.mat (line 2): names \"no.png\", which doesn't exist")]
+    [InlineData(
+        "x.mat", "{ \"shader\": \"Engine/Unlit\",\n \"values\": { \"_MainTexture\": 1 } }",
+        "x.mat (line 2): Engine/Unlit has no value \"_MainTexture\"; perhaps \"_MainTex\" is meant")]
     [InlineData("Config/x.txt", "{ \"a\": 1\n \"b\": 2 }", "x.txt (line 2): a comma or a bracket is missing before this")]
     [InlineData("x.png", "no picture", "x.png: the file is no .png or .jpg, or it is damaged")]
     [InlineData("x.xyz", "?", "x.xyz: nothing reads such files")]

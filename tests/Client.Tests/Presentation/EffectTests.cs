@@ -38,7 +38,8 @@ public sealed class EffectTests : StageTest
         strike.SetPlayEndCall(() => hasEnded = true);
         SceneObject thing = strike.transform!.SceneObject;
         Pass(3);
-        Assert.Equal((2147483648, true, true), (strike.id, strike.IsPlaying(), Particles(thing).Exists(system => system.ParticleCount > 0)));
+        bool isSeen = Particles(thing).Exists(system => system.ParticleCount > 0);
+        Assert.Equal((2147483648, true, true), (strike.id, strike.IsPlaying(), isSeen));
         Assert.Equal(seen + 1, GlobalContext.performManager.effectCount);
         Pass(7);
         Assert.Equal((true, true, seen), (strike.IsDestory(), hasEnded, GlobalContext.performManager.effectCount));

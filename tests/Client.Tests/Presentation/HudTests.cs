@@ -180,7 +180,8 @@ public sealed class HudTests : SceneTest
         KxSpriteMesh life = mHuds.CreateSpriteMesh("life", RAM);
         var wall = new SceneObject("wall", typeof(BoxCollider));
         wall.Transform.Position = new(10, 0, 5);
-        foreach ((float distance, float wallX, float expected) in new[] { (12, 10, 1), (12, 0, 0), (12, 10, 1), (60, 10, 0), (12f, 10f, 1f) })
+        (float, float, float)[] cases = [(12, 10, 1), (12, 0, 0), (12, 10, 1), (60, 10, 0), (12, 10, 1)];
+        foreach ((float distance, float wallX, float expected) in cases)
         {
             wall.Transform.Position = new(wallX, 0, 5);
             foreach (KxHudMesh mesh in (KxHudMesh[])[name, life, blow])

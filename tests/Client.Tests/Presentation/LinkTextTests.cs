@@ -64,7 +64,9 @@ public sealed class LinkTextTests : StageTest
         mText.Value = $"a{HORN}b<quad name=#7 size=10 width=1 /><quad name=? size=10 width=1 />";
         Step();
         UIVertex[][] pictures = [.. mPictures.Vertices.Chunk(4)];
-        Assert.Equal([new(30, 20), new(10, 10), new(10, 10)], pictures.Select(corners => Around(corners, v => v.Position.AsVector2()).Size));
+        Assert.Equal(
+            [new(30, 20), new(10, 10), new(10, 10)],
+            pictures.Select(corners => Around(corners, v => v.Position.AsVector2()).Size));
         Vector2 size = new(mSprites.mainTexture!.Width, mSprites.mainTexture.Height);
         Assert.Equal(["horn", "feather", "lunge"], pictures.Select(corners =>
         {

@@ -57,10 +57,15 @@ internal static partial class OperationPage
     private static string Join(string comment) =>
         Spaces().Replace(Reference().Replace(comment.Replace("///", ""), "$1"), " ").Trim();
 
-    [GeneratedRegex("""<(summary|content)>(?<text>(.(?!</\1>))*.)</\1>\s*public static (partial )?class (?<type>\w+)""", RegexOptions.Singleline)]
+    [GeneratedRegex(
+        """<(summary|content)>(?<text>(.(?!</\1>))*.)</\1>\s*public static (partial )?class (?<type>\w+)""",
+        RegexOptions.Singleline)]
     private static partial Regex Theme();
 
-    [GeneratedRegex("""    (/// <summary>(?<text>((?!</summary>).)*)</summary>\n(    ///[^\n]*\n)*    )?public static [^\n=({]+ (?<name>\w+)\((?<arguments>[^)]*)\)""", RegexOptions.Singleline)]
+    [GeneratedRegex(
+        """    (/// <summary>(?<text>((?!</summary>).)*)</summary>\n(    ///[^\n]*\n)*    )?""" +
+        """public static [^\n=({]+ (?<name>\w+)\((?<arguments>[^)]*)\)""",
+        RegexOptions.Singleline)]
     private static partial Regex Operation();
 
     [GeneratedRegex("""<see cref="(?:\w+\.)*(\w+)"/>""")]

@@ -8,7 +8,8 @@ namespace Kestrun.Tests.Script;
 /// <summary>What scripts can ask of the client.</summary>
 public sealed class ScriptOperationTests : ScriptHostTest
 {
-    private const string HELPER = "local H, R, P = Kestrun.KxLuaHelper, Kestrun.KxLuaResource, Kestrun.KxLuaPlatform\nlocal L = ListInt()\n";
+    private const string HELPER =
+        "local H, R, P = Kestrun.KxLuaHelper, Kestrun.KxLuaResource, Kestrun.KxLuaPlatform\nlocal L = ListInt()\n";
 
     [Theory]
     [InlineData("H.GetMD5('')", "D41D8CD98F00B204E9800998ECF8427E")]

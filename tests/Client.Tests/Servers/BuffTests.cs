@@ -129,7 +129,9 @@ public sealed class BuffTests : ValleyTest
         Use(wren, LUNGE, 2, ram.Id);
         Pass(0.5);
         int wound = (int)MathF.Floor(15 + ram.MostLife * 0.02f);
-        Assert.Contains(wren.All("EntityDamage"), told => ProtoHelper.ToRecords(told["list"]).Any(blow => blow["revenge"]?.AsInt() == -wound));
+        Assert.Contains(
+            wren.All("EntityDamage"),
+            told => ProtoHelper.ToRecords(told["list"]).Any(blow => blow["revenge"]?.AsInt() == -wound));
 
         Pass(1);
         hero.Buffs.Give(HANDS, hero);

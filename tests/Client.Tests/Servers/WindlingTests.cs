@@ -35,7 +35,8 @@ public sealed class WindlingTests : ValleyTest
         thief.Loot.Add(1);
         thief.Suffer(hero, thief.MostLife);
         hero.Suffer(thief, hero.MostLife);
-        Until(() => World.Home.Beings.OfType<Drop>().Any(drop => drop.Item == 1 && drop.IsFor(hero) && drop.DistanceTo(thief.Position) < 2), 3);
+        bool IsItsLoot(Drop drop) => drop.Item == 1 && drop.IsFor(hero) && drop.DistanceTo(thief.Position) < 2;
+        Until(() => World.Home.Beings.OfType<Drop>().Any(IsItsLoot), 3);
     }
 
     [Fact]

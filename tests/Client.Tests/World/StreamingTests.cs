@@ -157,7 +157,9 @@ public sealed class StreamingTests : PackedTest
         Put("tables/scene.json", """{ "1": { "sceneName": "land", "scenePath": "Assets/Scene/land.scene", "enableChunkLoad": true } }""");
         Put("tables/world.json", $$"""{ "{{LAND}}": { "id": {{LAND}}, "sceneId": 1 } }""");
         Install();
-        foreach (string bundle in new[] { "resources_config", "resources_config_scene", "resources_config_stream", "scene_land", "resources_land" })
+        string[] bundles =
+            ["resources_config", "resources_config_scene", "resources_config_stream", "scene_land", "resources_land"];
+        foreach (string bundle in bundles)
             Run(Bundles.LoadGameAB(bundle, false, true, true));
         Run(StreamManager.Instance.DoLoad());
         Run(StreamManager.Instance.ReLoad());

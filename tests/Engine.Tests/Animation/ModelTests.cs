@@ -57,12 +57,14 @@ public sealed class ModelTests : WorldTest
             { "from": "Prefab/Role/Dancer/dancer.glb",
               "children": [ { "name": "head", "components": [ { "type": "SkinnedMeshRenderer", "mesh": "Prefab/Role/@" } ] } ] }
             """;
-        SceneObject hooded = mContent.Parse<Template>("hooded.prefab", TEMPLATE.Replace("@", "Dancer/head_traveller.glb#head")).Instantiate();
+        string source = TEMPLATE.Replace("@", "Dancer/head_traveller.glb#head");
+        SceneObject hooded = mContent.Parse<Template>("hooded.prefab", source).Instantiate();
         var head = hooded.Transform.Find("head")!.GetComponent<SkinnedMeshRenderer>()!;
         Assert.Equal(head.Mesh!.BoneNames, head.Bones.Select(bone => bone!.Name));
         Assert.All(head.Bones, bone => Assert.True(bone!.IsChildOf(hooded.Transform)));
 
-        var error = Assert.Throws<AssetException>(() => mContent.Parse<Template>("x.prefab", TEMPLATE.Replace("@", "mount/Pony/pony.glb#body")));
+        string wrong = TEMPLATE.Replace("@", "mount/Pony/pony.glb#body");
+        var error = Assert.Throws<AssetException>(() => mContent.Parse<Template>("x.prefab", wrong));
         Assert.StartsWith("the mesh \"body\" needs bones that aren't here: Bip002, ", error.Problem);
     }
 
@@ -96,7 +98,10 @@ public sealed class ModelTests : WorldTest
     {
         Mesh[] parts = [.. mContent.Read("Prefab/Role/Dancer/dancer.glb").OfType<Mesh>()];
         var whole = new Mesh();
-        whole.Combine([.. parts.Select(part => new CombineEntry(part, 0, Matrix4x4.Identity))], mergeSubmeshes: false, useTransforms: false);
+        whole.Combine(
+            [.. parts.Select(part => new CombineEntry(part, 0, Matrix4x4.Identity))],
+            mergeSubmeshes: false,
+            useTransforms: false);
         Assert.Equal(parts.Length, whole.SubmeshCount);
         Assert.Equal(parts.SelectMany(part => part.BindPoses), whole.BindPoses);
         Assert.Equal(parts[^1].BoneWeights[^1].Bone0 + parts[..^1].Sum(part => part.BindPoses.Length), whole.BoneWeights[^1].Bone0);

@@ -15,7 +15,9 @@ public abstract partial class BundleTest : WorldTest
         {
             Name = bundle,
             Assets = contents.ToDictionary(f => f.Name, _ => Array.Empty<string>()),
-            Needs = files.ToDictionary(f => FullName(f.Path), f => Paths().Matches(f.Text).Select(m => FullName(m.Groups[1].Value)).ToArray()),
+            Needs = files.ToDictionary(
+                f => FullName(f.Path),
+                f => Paths().Matches(f.Text).Select(m => FullName(m.Groups[1].Value)).ToArray()),
         };
         BundleWriter.Write(file, info, contents);
         return file;

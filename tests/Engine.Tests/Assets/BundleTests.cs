@@ -155,7 +155,10 @@ public sealed class BundleTests : BundleTest
     public void Assets_find_one_another_across_bundles_whichever_was_opened_first(bool neededFirst)
     {
         (string, (string, string)[])[] bundles =
-            [("needed", [("Text/a.txt", "a")]), ("needing", [("x.prefab", """{ "components": [ { "type": "Sample", "note": "Text/a.txt" } ] }""")])];
+        [
+            ("needed", [("Text/a.txt", "a")]),
+            ("needing", [("x.prefab", """{ "components": [ { "type": "Sample", "note": "Text/a.txt" } ] }""")]),
+        ];
         if (!neededFirst)
             Array.Reverse(bundles);
         foreach ((string name, (string, string)[] files) in bundles)
@@ -198,7 +201,11 @@ public sealed class BundleTests : BundleTest
     [Fact]
     public void Only_assets_that_nobody_holds_are_freed()
     {
-        Bundle bundle = Open("a", ("used.txt", "a"), ("unused.txt", "b"), ("x.prefab", """{ "components": [ { "type": "Sample", "note": "used.txt" } ] }"""));
+        Bundle bundle = Open(
+            "a",
+            ("used.txt", "a"),
+            ("unused.txt", "b"),
+            ("x.prefab", """{ "components": [ { "type": "Sample", "note": "used.txt" } ] }"""));
         Sample sample = Instantiate(bundle);
         WeakReference unused = Touch(bundle, "unused.txt"), template = Touch(bundle, "x.prefab");
         Engine.Assets.FreeUnreferenced();

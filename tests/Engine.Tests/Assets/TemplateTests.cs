@@ -70,7 +70,8 @@ public sealed class TemplateTests : BundleTest
                 """));
         Transform hero = Read<Template>(bundle, "hero.prefab").Instantiate().Transform;
         Assert.Equal(("arm", "hat", "leg", "long", 2),
-            (hero.GetChild(0).Name, hero.GetChild(0).SceneObject.Tag, hero.GetChild(1).Name, hero.GetChild(1).SceneObject.Tag, hero.ChildCount));
+            (hero.GetChild(0).Name, hero.GetChild(0).SceneObject.Tag,
+                hero.GetChild(1).Name, hero.GetChild(1).SceneObject.Tag, hero.ChildCount));
         Assert.Equal(("blue", null), (hero.Find("arm/feather")!.SceneObject.Tag, hero.Find("arm/hand")));
         Assert.Equal([hero.GetChild(0), hero.GetChild(1)], hero.GetComponent<Sample>()!.Parts);
     }
@@ -84,12 +85,22 @@ public sealed class TemplateTests : BundleTest
     [InlineData("{ \"from\": \"missing.prefab\" }", "bad.prefab: names \"missing.prefab\", which no open bundle has as Template")]
     [InlineData("{ \"components\": [\n { \"type\": \"Nothing\" } ] }", "bad.prefab (line 2): there is no component \"Nothing\"")]
     [InlineData("{ \"components\": [ { \"type\": \"String\" } ] }", "bad.prefab (line 1): there is no component \"String\"")]
-    [InlineData("{ \"components\": [ { \"type\": \"Sample\",\n \"sped\": 1 } ] }", "bad.prefab (line 2): Sample has no setting \"sped\"; perhaps \"speed\" is meant")]
-    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"speed\": \"fast\" } ] }", "bad.prefab (line 1): speed: \"fast\" isn't a number")]
-    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"kind\": \"Frist\" } ] }", "bad.prefab (line 1): kind: \"Frist\" isn't one of First, Second")]
+    [InlineData(
+        "{ \"components\": [ { \"type\": \"Sample\",\n \"sped\": 1 } ] }",
+        "bad.prefab (line 2): Sample has no setting \"sped\"; perhaps \"speed\" is meant")]
+    [InlineData(
+        "{ \"components\": [ { \"type\": \"Sample\", \"speed\": \"fast\" } ] }",
+        "bad.prefab (line 1): speed: \"fast\" isn't a number")]
+    [InlineData(
+        "{ \"components\": [ { \"type\": \"Sample\", \"kind\": \"Frist\" } ] }",
+        "bad.prefab (line 1): kind: \"Frist\" isn't one of First, Second")]
     [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"parts\": \"#\" } ] }", "bad.prefab (line 1): parts: \"#\" isn't a list")]
-    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"lid\": \"#lid\" } ] }", "bad.prefab (line 1): lid: there is no node \"#lid\"")]
-    [InlineData("{ \"components\": [ { \"type\": \"Sample\", \"note\": \"x.txt\" } ] }", "bad.prefab: names \"x.txt\", which no open bundle has as TextAsset")]
+    [InlineData(
+        "{ \"components\": [ { \"type\": \"Sample\", \"lid\": \"#lid\" } ] }",
+        "bad.prefab (line 1): lid: there is no node \"#lid\"")]
+    [InlineData(
+        "{ \"components\": [ { \"type\": \"Sample\", \"note\": \"x.txt\" } ] }",
+        "bad.prefab: names \"x.txt\", which no open bundle has as TextAsset")]
     public void What_is_wrong_in_a_template_is_named_with_file_and_line(string json, string problem)
     {
         Bundle bundle = Open("a", ("bad.prefab", json), ("good.prefab", "{}"));

@@ -151,7 +151,8 @@ public sealed class CameraTests : WorldTest
         protected internal override void OnBeforeRender(Camera camera) => Note(camera, "before");
         protected internal override void OnAfterScene(Camera camera) => Note(camera, "scene");
         protected internal override void OnAfterRender(Camera camera) => Note(camera, "after");
-        protected internal override void OnImage(RenderTexture source, RenderTexture? destination) => Note(GetComponent<Camera>()!, "image");
+        protected internal override void OnImage(RenderTexture source, RenderTexture? destination) =>
+            Note(GetComponent<Camera>()!, "image");
 
         private void Note(Camera camera, string hook)
         {

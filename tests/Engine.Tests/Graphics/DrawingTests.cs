@@ -81,7 +81,8 @@ public sealed class DrawingTests : WorldTest
     [WindowFact]
     public void A_shader_that_does_not_compile_says_where_and_shows()
     {
-        var shader = Shader.Parse("Scene/Bad.shader", PLAIN.Replace("Test/Plain", "Test/Bad").Replace("oColor = texture", "oColor = nonsense"));
+        string broken = PLAIN.Replace("Test/Plain", "Test/Bad").Replace("oColor = texture", "oColor = nonsense");
+        var shader = Shader.Parse("Scene/Bad.shader", broken);
         AddSheet(new Material(shader));
         Assert.Equal(mBroken, Draw());
         Assert.Equal(mBroken, Draw());
@@ -106,7 +107,8 @@ public sealed class DrawingTests : WorldTest
     {
         string hidden = PLAIN.Replace("Test/Plain", "Test/Hidden")
             .Replace("pass\n", "pass\ntest greater\nwrite off\n").Replace("* _Color + _Shared", "* vec4(1.0, 0.0, 0.0, 1.0)");
-        var material = new Material(Shader.Parse("h", hidden + "\npass\n" + PLAIN[PLAIN.IndexOf("vertex")..])) { Color = mGreen, Queue = 2100 };
+        var shader = Shader.Parse("h", hidden + "\npass\n" + PLAIN[PLAIN.IndexOf("vertex")..]);
+        var material = new Material(shader) { Color = mGreen, Queue = 2100 };
         AddSheet(material);
         AddSheet(new Material(material), 1);
         Assert.Equal(mGreen, Draw());
@@ -350,7 +352,9 @@ public sealed class DrawingTests : WorldTest
         AddSheet(Plain(mRed), z: 1);
         Shader reader = Shader.Parse("d", PLAIN.Replace("Test/Plain", "Test/Depth").Replace("queue 2000", "queue 3000")
             .Replace("uniform vec4 _Shared;", "uniform sampler2D _CameraDepthTexture;")
-            .Replace("texture(_MainTex, vec2(0.5)) * _Color + _Shared", "vec4(vec3(LinearDepth(texture(_CameraDepthTexture, vec2(0.5)).r) / 10.0), 1.0)"));
+            .Replace(
+                "texture(_MainTex, vec2(0.5)) * _Color + _Shared",
+                "vec4(vec3(LinearDepth(texture(_CameraDepthTexture, vec2(0.5)).r) / 10.0), 1.0)"));
         AddSheet(new Material(reader));
         (mCamera.DepthTexture, mCamera.Near, mCamera.Far) = (true, 1, 11);
         Assert.InRange(Draw().R, 152, 154);

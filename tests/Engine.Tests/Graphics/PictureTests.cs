@@ -35,7 +35,8 @@ public sealed class PictureTests : PictureTest
         map.Target = new RenderTexture(256, 256);
         map.SceneObject.AddComponent<WithoutFog>();
         Camera corner = AddCamera(2, new(0.62f, 0, 0.38f, 0.5f), new(0, 500, -1), new(0, 500, 0));
-        (corner.Orthographic, corner.OrthographicSize, corner.Clear, corner.Background) = (true, 0.55f, ClearMode.Color, new(0.106f, 0.125f, 0.188f));
+        (corner.Orthographic, corner.OrthographicSize) = (true, 0.55f);
+        (corner.Clear, corner.Background) = (ClearMode.Color, new(0.106f, 0.125f, 0.188f));
         var sheet = new Mesh { Positions = [new(-0.5f, -0.5f, 0), new(-0.5f, 0.5f, 0), new(0.5f, 0.5f, 0), new(0.5f, -0.5f, 0)] };
         sheet.SetCoordinates(0, [new(0, 0), new(0, 1), new(1, 1), new(1, 0)]);
         sheet.SetTriangles(0, [0, 1, 2, 0, 2, 3]);

@@ -19,12 +19,19 @@ public sealed class ReaderTests : WorldTest
 
         var cut = new Source("UI/Leaf.png", png)
         {
-            Settings = """{ "filter": "Point", "wrap": "Repeat", "sprites": [ { "name": "low", "rect": [0, 0, 2, 1], "border": [1, 0, 0, 0], "pivot": [0, 1] } ] }""",
+            Settings = """
+                {
+                  "filter": "Point", "wrap": "Repeat",
+                  "sprites": [ { "name": "low", "rect": [0, 0, 2, 1], "border": [1, 0, 0, 0], "pivot": [0, 1] } ]
+                }
+                """,
         };
         cut.Read();
         Assert.Equal((TextureFilter.Point, TextureWrap.Repeat), (((Texture)cut.Assets[0]).Filter, ((Texture)cut.Assets[0]).Wrap));
         var low = Assert.IsType<Sprite>(Assert.Single(cut.Assets[1..]));
-        Assert.Equal(("low", new Rect(0, 0, 2, 1), new Vector4(1, 0, 0, 0), new Vector2(0, 1)), (low.Name, low.Rect, low.Border, low.Pivot));
+        Assert.Equal(
+            ("low", new Rect(0, 0, 2, 1), new Vector4(1, 0, 0, 0), new Vector2(0, 1)),
+            (low.Name, low.Rect, low.Border, low.Pivot));
     }
 
     [Fact]
@@ -36,7 +43,9 @@ public sealed class ReaderTests : WorldTest
             """);
         Texture picture = source.Others["Scene/Leaf.png"] = Picture();
         var material = Assert.IsType<Material>(Assert.Single(source.Read()));
-        Assert.Equal(("Gold", 2450, new Color(1, 0, 0), 3f), (material.Name, material.Queue, material.Color, material.GetFloat("_RimWidth")));
+        Assert.Equal(
+            ("Gold", 2450, new Color(1, 0, 0), 3f),
+            (material.Name, material.Queue, material.Color, material.GetFloat("_RimWidth")));
         Assert.Equal((new Vector4(0, 0.5f, 0, 0), picture), (material.GetVector("_Offset"), material.MainTexture));
         Assert.True(material.HasKeyword("RIM"));
     }
@@ -74,7 +83,8 @@ public sealed class ReaderTests : WorldTest
         private AssetReader Reader => AssetReader.For(System.IO.Path.GetExtension(Path))!;
         public override string Path { get; }
         public override byte[] Bytes { get; }
-        public override byte[]? Beside(string suffix) => Settings is null || suffix != ".sprites.json" ? null : Encoding.UTF8.GetBytes(Settings);
+        public override byte[]? Beside(string suffix) =>
+            Settings is null || suffix != ".sprites.json" ? null : Encoding.UTF8.GetBytes(Settings);
         public override EngineObject? Find(string other, Type type) =>
             Others.TryGetValue(other, out Texture? found) ? found : throw new AssetException(Path, "", $"there is no \"{other}\"");
         public override void Report(string place, string problem) => throw new AssetException(Path, place, problem);

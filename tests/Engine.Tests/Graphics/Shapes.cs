@@ -29,7 +29,8 @@ internal static class Shapes
     }
 
     /// <summary>A body turned about the y axis: rings of a radius and a height, from the bottom to the top.</summary>
-    public static IEnumerable<(Vector3, Vector3, Vector3, Color)> Turned(int sides, Color color, params (float Radius, float Height)[] rings)
+    public static IEnumerable<(Vector3, Vector3, Vector3, Color)> Turned(
+        int sides, Color color, params (float Radius, float Height)[] rings)
     {
         for (int r = 0; r + 1 < rings.Length; r++)
         {

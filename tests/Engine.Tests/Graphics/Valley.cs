@@ -3,7 +3,8 @@ namespace Engine.Tests.Graphics;
 /// <summary>A small highland scene in the game's own look: meadows, larches, a watch tower, a pond and mist.</summary>
 internal static class Valley
 {
-    private static readonly Color mMeadow = Paint("6FA04E"), mDryMeadow = Paint("A9AE5C"), mRock = Paint("8E8C94"), mLarch = Paint("4E8056"),
+    private static readonly Color mMeadow = Paint("6FA04E"), mDryMeadow = Paint("A9AE5C"),
+        mRock = Paint("8E8C94"), mLarch = Paint("4E8056"),
         mGoldLarch = Paint("D09A45"), mTrunk = Paint("6B4A3A"), mWall = Paint("E8D8B8"), mRoof = Paint("C4623F"), mBanner = Paint("D64545");
 
     public static Camera Build()
@@ -46,7 +47,9 @@ internal static class Valley
         {
             float x = random.NextSingle() * 80 - 40, z = random.NextSingle() * 75 + 3;
             float turn = random.NextSingle() * 360, size = 0.75f + random.NextSingle() * 0.6f;
-            bool isClearing = Vector2.Distance(new(x, z), new(-4.2f, 9.5f)) < 6.5f || Vector2.Distance(new(x, z), new(5.5f, 17)) < 4.5f || Math.Abs(x) < 3 + z * 0.05f && z < 30;
+            bool isClearing = Vector2.Distance(new(x, z), new(-4.2f, 9.5f)) < 6.5f ||
+                Vector2.Distance(new(x, z), new(5.5f, 17)) < 4.5f ||
+                Math.Abs(x) < 3 + z * 0.05f && z < 30;
             if (isClearing || x < -6 && z < 9)
                 continue;
             Shapes.Place("plant", i % 7 == 0 ? rock : i % 4 == 0 ? gold : green, material, new(x, HeightAt(x, z) - 0.1f, z), turn, size);

@@ -127,7 +127,10 @@ public sealed class WardrobeTests : WorldTest
             foreach (Material? own in Body.Materials)
                 EngineObject.Destroy(own);
             Body.Mesh = new Mesh();
-            Body.Mesh.Combine([.. mWorn.Select(part => new CombineEntry(part.Mesh, 0, default))], mergeSubmeshes: false, useTransforms: false);
+            Body.Mesh.Combine(
+                [.. mWorn.Select(part => new CombineEntry(part.Mesh, 0, default))],
+                mergeSubmeshes: false,
+                useTransforms: false);
             Body.Bones = mBones;
             Body.Materials = [.. mWorn.SelectMany(part => part.Materials)];
         }

@@ -89,7 +89,8 @@ public sealed class CopyTests : WorldTest
                 Assert.Equal(Get(component, setting), Get(copy, setting));
 
         static object? Get(Component component, Setting setting) =>
-            component.GetType().GetProperty(setting.Name)?.GetValue(component) ?? component.GetType().GetField(setting.Name)?.GetValue(component);
+            component.GetType().GetProperty(setting.Name)?.GetValue(component) ??
+            component.GetType().GetField(setting.Name)?.GetValue(component);
     }
 
     private static SceneObject BuildSource()
