@@ -10,6 +10,10 @@ namespace Kestrun.Packer;
 /// <param name="source">The records as they were written, which alone know their lines.</param>
 internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject source)
 {
+    /// <summary>The columns that name what comes after a skill.</summary>
+    private static readonly string[] mFollowing =
+        [nameof(ExpreSkillConfig.nextInputSkill), nameof(ExpreSkillConfig.nextPartSkill), nameof(ExpreSkillConfig.hitNextPartSkill)];
+
     private readonly HashSet<(string, string?, string)> mReported = [];
 
     public void Check(Dictionary<string, KxConfig> records)
@@ -26,12 +30,16 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             object? value = column.Field is null ? key : column.Field.GetValue(row);
             if (column.IsNeeded && (value is null or 0 or "" or ICollection { Count: 0 }))
                 Report(key, column, "", "is missing");
+            if (isWhole && column.Others.Length > 0)
+                CheckUse(key, column);
             if (value is null)
                 continue;
             if (column.IsOwnKey && isWhole && ToText(value) != key)
                 Report(key, column, ToText(value), $"is {value}, but the key of this record is {key}");
             if (column.IsAsset)
                 CheckAsset(key, column, (string)value);
+            if (column.Sheet is not null)
+                CheckPicture(key, column, column.Sheet, (string)value);
             foreach (RowOfAttribute rule in column.Rules)
                 if (rule.Where is null || Equals(row.GetType().GetField(rule.Where)!.GetValue(row), rule.Is))
                     CheckRows(key, column, value, rule.Tables);
@@ -53,6 +61,28 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             Report(key, column, path, $"there is no \"{path}\"{all.Meant(path, file)}");
     }
 
+    private void CheckPicture(string key, RecordColumn column, string sheet, string name)
+    {
+        file.Mention(Bundle.RESOURCES_ROOT + sheet);
+        if (all.Find(Bundle.RESOURCES_ROOT + sheet) is not { } found || all.Read(found) is not { Problems.Count: 0 } pictures)
+            return;
+        string[] known = [.. pictures.Assets.OfType<Sprite>().Select(sprite => sprite.Name)];
+        if (!known.Contains(name))
+            Report(key, column, name,
+                $"there is no \"{name}\" in \"{Path.ChangeExtension(sheet, ".sprites.json")}\"{Advice.Meant(name, known)}");
+    }
+
+    /// <summary>The record has lost by now what it was given there.</summary>
+    private void CheckUse(string key, RecordColumn column)
+    {
+        string name = column.Field!.Name;
+        if (source[key] is JObject row && IsGiven(name) && column.Others.All(IsGiven))
+            file.Warn(PlaceOf(key, name, (string)row[name]!),
+                $"{name}: nobody reads it, because of {string.Join(" and ", column.Others)}");
+
+        bool IsGiven(string other) => !string.IsNullOrEmpty((string?)row[other]);
+    }
+
     private void CheckRows(string key, RecordColumn column, object value, string[] tables)
     {
         foreach (string table in tables)
@@ -67,17 +97,21 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         }
     }
 
-    /// <summary>A being's model has to say what the motions of its skills strike, or nobody could use them.</summary>
+    /// <summary>A being's model has to say what the motions of its skills and those that follow strike, or nobody could use them.</summary>
     private void CheckMotions(string key, RecordColumn column, object skills, int model)
     {
         file.Mention(ContentTree.TableName(ResourceDefine.ActionCfg));
         if (all.RowsOf(ResourceDefine.ExpreCfg) is not { } known || all.RowsOf(ResourceDefine.ActionCfg) is not { } models)
             return;
-        foreach (string skill in ItemsOf(skills).Cast<object>().Select(ToText))
+        var chain = new List<string>(ItemsOf(skills).Cast<object>().Select(ToText));
+        for (int i = 0; i < chain.Count; i++)
         {
-            string? motion = (string?)(known[skill] as JObject)?["actionName"];
+            string skill = chain[i];
+            var row = known[skill] as JObject;
+            chain.AddRange(mFollowing.Select(next => $"{row?[next]}").Except(chain));
+            string? motion = (string?)row?["actionName"];
             IEnumerable<JToken> motions = models[$"{model}"] as JArray ?? [];
-            if (motion is not null && !motions.Any(row => (string?)(row as JObject)?["name"] == motion))
+            if (motion is not null && !motions.Any(one => (string?)(one as JObject)?["name"] == motion))
                 Report(key, column, skill,
                     $"skill {skill} plays \"{motion}\", which model {model} hasn't got in the table \"{ResourceDefine.ActionCfg}\"");
         }
@@ -86,14 +120,17 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private void Report(string key, RecordColumn column, string value, string problem)
     {
         string? name = column.Field?.Name;
-        if (!mReported.Add((key, name, value)))
-            return;
+        if (mReported.Add((key, name, value)))
+            file.Report(PlaceOf(key, name, value), name is null ? problem : $"{name}: {problem}");
+    }
+
+    /// <param name="column">Null for the record's key.</param>
+    private string PlaceOf(string key, string? column, string value)
+    {
         JProperty record = source.Property(key)!;
         JProperty? place = ((JContainer)record.Value).Descendants().OfType<JProperty>()
-            .FirstOrDefault(field => field.Name == name && Holds(field.Value, value));
-        if (name is not null)
-            problem = $"{name}: {problem}";
-        file.Report($"{JsonAsset.PlaceOf(place ?? record)}, record {key}", problem);
+            .FirstOrDefault(field => field.Name == column && Holds(field.Value, value));
+        return $"{JsonAsset.PlaceOf(place ?? record)}, record {key}";
     }
 
     private static bool Holds(JToken json, string value) =>

@@ -8,10 +8,13 @@ namespace Kestrun.Packer;
 /// <param name="Field">Null for the key of the record.</param>
 /// <param name="IsNeeded">A record can't leave it out.</param>
 /// <param name="IsAsset">It holds the path of one.</param>
+/// <param name="Sheet">The pictures of which it names one; null for none.</param>
+/// <param name="Others">Nobody reads it in a record that has all of these.</param>
 /// <param name="HasRows">It holds rows of its own, one or many.</param>
 /// <param name="Rules">The tables whose rows it names.</param>
 internal sealed record RecordColumn(
-    FieldInfo? Field, bool IsOwnKey, bool IsNeeded, bool IsAsset, bool HasRows, RowOfAttribute[] Rules)
+    FieldInfo? Field, bool IsOwnKey, bool IsNeeded, bool IsAsset, string? Sheet, string[] Others, bool HasRows,
+    RowOfAttribute[] Rules)
 {
     private static readonly ConcurrentDictionary<Type, RecordColumn[]> mByClass = new();
 
@@ -25,11 +28,13 @@ internal sealed record RecordColumn(
             field.IsDefined(typeof(OwnKeyAttribute)),
             field.IsDefined(typeof(NeededAttribute)),
             IsPath(field),
+            field.GetCustomAttribute<SpriteOfAttribute>()?.Sheet,
+            field.GetCustomAttribute<ReplacedByAttribute>()?.Columns ?? [],
             IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
-        var key = new RecordColumn(null, false, false, false, false, [.. ofClass.Where(rule => rule.Column is null)]);
+        var key = new RecordColumn(null, false, false, false, null, [], false, [.. ofClass.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column is not
-            { IsOwnKey: false, IsNeeded: false, IsAsset: false, HasRows: false, Rules: [] })];
+            { IsOwnKey: false, IsNeeded: false, IsAsset: false, Sheet: null, Others: [], HasRows: false, Rules: [] })];
     }
 
     private static bool IsPath(FieldInfo field) => field.FieldType == typeof(string) &&

@@ -38,20 +38,22 @@ public sealed class TableCompiler
         string table = Path.GetFileNameWithoutExtension(file);
         string className = ResourceDefine.FindRecordClass(table)
             ?? throw new AssetException(file, "", $"the game has no table '{table}'");
-        return Compile(file, className, File.ReadAllText(file));
+        JObject source = JsonAsset.Parse(file, File.ReadAllBytes(file));
+        if (table == ResourceDefine.InitiativeSkillLvlCfg)
+            SkillLevels.Complete(file, source);
+        return new TableCompiler(file, className).Write(source);
     }
 
     /// <param name="file">For the messages.</param>
     public static byte[] Compile(string file, string className, string json) =>
-        new TableCompiler(file, className).Write(json);
+        new TableCompiler(file, className).Write(JsonAsset.Parse(file, Encoding.UTF8.GetBytes(json)));
 
     /// <summary>All records of a compiled table.</summary>
     public static Dictionary<string, KxConfig> Decode(string file, byte[] table) =>
         new StreamCfgData(table, ResourceDefine.FindRecordClass(Path.GetFileNameWithoutExtension(file))!).GetAllConfig();
 
-    private byte[] Write(string json)
+    private byte[] Write(JObject source)
     {
-        JObject source = JsonAsset.Parse(mFile, Encoding.UTF8.GetBytes(json));
         var records = source.Properties().Select(record => (record, Rows: RowsOf(record))).ToList();
         var used = records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(m => m.Name);
         FieldInfo[] columns = [.. mRowType.GetFields().Where(field => used.Contains(field.Name))];

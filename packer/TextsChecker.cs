@@ -1,15 +1,17 @@
 using System.Text;
+using Kestrun.Config;
 using Lua;
+using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Packer;
 
 /// <summary>
 /// Compares the languages of the scripts' texts: a window that asks for one that its language lacks doesn't open. Names of
-/// beings and things are no part of that, for the tables have them.
+/// beings and things are no part of that, for the tables have them. Each skill with a button needs its own.
 /// </summary>
 internal static class TextsChecker
 {
-    private const string FOLDER = "texts_", NAMES = "names";
+    private const string FOLDER = "texts_", NAMES = "names", SKILLS = "skills.";
 
     /// <param name="name">A script's full one.</param>
     public static bool IsIn(string name) => name.StartsWith(FOLDER, StringComparison.Ordinal);
@@ -21,8 +23,13 @@ internal static class TextsChecker
         {
             file.Mention(other.Name);
             foreach (string missing in ReadKeys(File.ReadAllBytes(other.Path)).Except(own))
-                file.Report("", $"there is no text \"{missing}\", which {Path.GetFileName(other.Path)} has");
+                if (!missing.StartsWith(SKILLS, StringComparison.Ordinal))
+                    file.Report("", $"there is no text \"{missing}\", which {Path.GetFileName(other.Path)} has");
         }
+        file.Mention(ContentTree.TableName(ResourceDefine.ExpreCfg));
+        foreach (JProperty skill in all.RowsOf(ResourceDefine.ExpreCfg)?.Properties() ?? [])
+            if ((skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null && !own.Contains($"{SKILLS}{skill.Name}.2"))
+                file.Report("", $"there is no text \"{SKILLS}{skill.Name}\" with a name and what the skill does, though it has an icon");
     }
 
     /// <summary>Texts within others are named by the way to them: "places.1001". A script that can't run has none.</summary>

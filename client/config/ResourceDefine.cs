@@ -60,6 +60,10 @@ public static class ResourceDefine
 
     public const string reswindowPath = "Loading/reswindow.prefab";
     public const string loadingWindowPath = "Loading/loading.prefab";
+    /// <summary>Which pictures they hold is said beside them, in ".sprites.json".</summary>
+    public const string portraitSheet = "UI/Skin/portraits.png";
+    public const string iconSheet = "UI/Skin/icons.png";
+
     public const string loadingCanvasPath = "Loading/Canvas.prefab";
     public const string loadingDefaultPath = "Loading/loadingDefault.jpg";
     public const string msgPanelPath = "Loading/msgPanel.prefab";

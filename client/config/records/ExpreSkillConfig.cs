@@ -8,6 +8,10 @@ public sealed class ExpreSkillConfig : KxConfig
     [OwnKey]
     public int id;
     public string? skillName;
+
+    /// <summary>What its button shows. Only heroes have buttons.</summary>
+    [SpriteOf(ResourceDefine.iconSheet)]
+    public string? icon;
     public SelectType selectType;
     [Needed]
     public string? actionName;

@@ -10,7 +10,9 @@ public sealed class ModelConfig : KxConfig
     public int modelId;
     public string? modelName;
     public float modelScale;
+    [ReplacedBy(nameof(path), nameof(modelPrefabName))]
     public string? modelPath;
+    [ReplacedBy(nameof(path), nameof(motionPrefabName))]
     public string? motionPath;
     public string? path;
     public string? modelPrefabName;
@@ -21,6 +23,10 @@ public sealed class ModelConfig : KxConfig
     public Vector3 lifePos;
     [RowOf(ResourceDefine.SoundCfg)]
     public int soundId;
+
+    /// <summary>Windows show a plain one without it.</summary>
+    [SpriteOf(ResourceDefine.portraitSheet)]
+    public string? portrait;
 
     public override void ProcessOnLoad(JToken data)
     {

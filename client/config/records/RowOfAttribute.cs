@@ -24,6 +24,20 @@ public sealed class RowOfAttribute(params string[] tables) : Attribute
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class OwnKeyAttribute : Attribute;
 
+/// <summary>The column names one of a sheet's pictures.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class SpriteOfAttribute(string sheet) : Attribute
+{
+    public string Sheet { get; } = sheet;
+}
+
+/// <summary>Nobody reads the column in a record that has all of these others.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class ReplacedByAttribute(params string[] columns) : Attribute
+{
+    public string[] Columns { get; } = columns;
+}
+
 /// <summary>Nobody can do anything with a record that leaves the column out, so the packer refuses it.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class NeededAttribute : Attribute;

@@ -56,4 +56,6 @@ def framed(name, colour, cover):
 
 
 if __name__ == "__main__":
-    write([framed(name, *paint(*sitter)) for name, sitter in SITTERS.items()], OUT)
+    # The last one is for those who have none.
+    nobody = np.zeros((SIZE * TIMES, SIZE * TIMES))
+    write([framed(name, *paint(*sitter)) for name, sitter in SITTERS.items()] + [framed("plain", np.dstack([nobody] * 3), nobody)], OUT)

@@ -2,12 +2,6 @@
 -- use, its "reach" in metres, and the "first" one of its chain. Those of heroes have an "icon".
 local tables = require("tables")
 
-local ICONS = {
-    [101] = "lunge", [102] = "turn", [103] = "dive", [104] = "kite",
-    [201] = "arrow", [202] = "rune", [203] = "dive", [204] = "kite",
-    [311] = "ram",
-}
-
 local skills = {}
 local known, ofCallings = {}, {}
 
@@ -15,7 +9,7 @@ function skills.get(id)
     if not known[id] then
         local row = tables.row("expression_skill", id)
         local first = row.headInputSkill > 0 and row.headInputSkill or id
-        known[id] = { id = id, name = row.skillName, icon = ICONS[id], rests = row.skillCD, reach = row.triggerDistance[1], first = first }
+        known[id] = { id = id, name = row.skillName, icon = row.icon, rests = row.skillCD, reach = row.triggerDistance[1], first = first }
     end
     return known[id]
 end

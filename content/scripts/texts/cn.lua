@@ -63,15 +63,17 @@ return {
     odoAdvises = "你已经亲眼见过了！石头还会重新聚拢，每胜一次，你就更强一分。变过苔羊吗？多摸几次系着红带的石柱吧。",
     odoBye = "一路顺风！",
 
-    -- What each skill does and when it helps, by its picture.
+    -- The skills of heroes, by their rows: what each is called, what it does and when it helps.
     skills = {
-        lunge = "刺击身前所有敌人，随时可用。",
-        turn = "横扫四周，适合被几个敌人围住时。",
-        dive = "红隼俯冲，远处的敌人也能击中，威力最强。",
-        kite = "把身边的敌人全都掀到空中，适合被逼近时。",
-        arrow = "远远射中一个敌人，随时可用。",
-        rune = "强力的一箭，贯穿好几个敌人，适合他们排成一线时。",
-        ram = "冲锋！撞倒挡路的一切。",
+        [101] = { "突刺", "刺击身前所有敌人，随时可用。" },
+        [102] = { "回旋斩", "横扫四周，适合被几个敌人围住时。" },
+        [103] = { "红隼俯冲", "红隼俯冲，远处的敌人也能击中，威力最强。" },
+        [104] = { "上升气流", "把身边的敌人全都掀到空中，适合被逼近时。" },
+        [201] = { "速射", "远远射中一个敌人，随时可用。" },
+        [202] = { "符文箭", "强力的一箭，贯穿好几个敌人，适合他们排成一线时。" },
+        [203] = { "红隼俯冲", "红隼俯冲，远处的敌人也能击中，威力最强。" },
+        [204] = { "上升气流", "把身边的敌人全都掀到空中，适合被逼近时。" },
+        [311] = { "苔羊冲锋", "冲锋！撞倒挡路的一切。" },
     },
 
     -- The first steps: the keys, or the mouse's button, and what they do.
@@ -170,13 +172,6 @@ return {
         ["Moon Bow"] = "月弓",
         ["Windling Feather"] = "风灵之羽",
         ["Drinking Horn"] = "角杯",
-        ["Lunge"] = "突刺",
-        ["Reaping Turn"] = "回旋斩",
-        ["Kestrel's Dive"] = "红隼俯冲",
-        ["Updraft"] = "上升气流",
-        ["Quick Shot"] = "速射",
-        ["Rune Shot"] = "符文箭",
-        ["Ram's Charge"] = "苔羊冲锋",
         ["Tailwind"] = "顺风",
         ["Stone's Weight"] = "磐石之重",
         ["Ram's Coat"] = "羊形",

@@ -63,15 +63,17 @@ return {
     odoAdvises = "You have seen it! The stones gather again, and each victory makes you stronger. Ever been a ram? Keep touching banner stones.",
     odoBye = "Fair winds!",
 
-    -- What each skill does and when it helps, by its picture.
+    -- The skills of heroes, by their rows: what each is called, what it does and when it helps.
     skills = {
-        lunge = "Strikes all before you. Always ready.",
-        turn = "Cuts all around you: for when several are close.",
-        dive = "Your hardest blow: your kestrel strikes one foe, even from afar.",
-        kite = "Lifts all foes around you off their feet: for when they press you.",
-        arrow = "Hits one foe, from far away. Always ready.",
-        rune = "A strong arrow through several foes: for when they line up.",
-        ram = "Charge! Runs down whoever is in your way.",
+        [101] = { "Lunge", "Strikes all before you. Always ready." },
+        [102] = { "Reaping Turn", "Cuts all around you: for when several are close." },
+        [103] = { "Kestrel's Dive", "Your hardest blow: your kestrel strikes one foe, even from afar." },
+        [104] = { "Updraft", "Lifts all foes around you off their feet: for when they press you." },
+        [201] = { "Quick Shot", "Hits one foe, from far away. Always ready." },
+        [202] = { "Rune Shot", "A strong arrow through several foes: for when they line up." },
+        [203] = { "Kestrel's Dive", "Your hardest blow: your kestrel strikes one foe, even from afar." },
+        [204] = { "Updraft", "Lifts all foes around you off their feet: for when they press you." },
+        [311] = { "Ram's Charge", "Charge! Runs down whoever is in your way." },
     },
 
     -- The first steps: the keys, or the mouse's button, and what they do.

@@ -1,12 +1,10 @@
 -- Who somebody is, and how much life he has left: a portrait with name, level and bar, above the game. A shade has none.
 local beings = require("beings")
 local looks = require("looks")
+local tables = require("tables")
 
--- Of people there are others with hats.
-local PEOPLE = { [1] = true, [2] = true }
-local PORTRAITS = {
-    [1] = "dancer", [2] = "archer", [21] = "mossram", [22] = "windling", [23] = "cairn", [41] = "trader", [61] = "kestrel",
-}
+-- Of these there are others with hats.
+local HATTED = { dancer = true, archer = true }
 -- Of beasts, and of all others.
 local FOE, FRIEND = Engine.Color(0.84, 0.35, 0.31, 1), Engine.Color(0.5, 0.68, 0.35, 1)
 -- What a blow has taken stays in sight for so many seconds, then goes by so much of the bar in a second.
@@ -50,8 +48,10 @@ function life:show(being)
     end
     if being and self.version ~= looks.version then
         self.version = looks.version
-        local hat = PEOPLE[being.model] and looks.hat(being.id) or ""
-        self.window:draw(self.path .. "portrait", (PORTRAITS[being.model] or PORTRAITS[1]) .. hat, "portraits")
+        local model = tables.row("model", being.model)
+        local portrait = model and model.portrait or "plain"
+        if HATTED[portrait] then portrait = portrait .. looks.hat(being.id) end
+        self.window:draw(self.path .. "portrait", portrait, "portraits")
     end
     if not being then return end
     self:write("name", being.name or "")

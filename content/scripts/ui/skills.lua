@@ -50,8 +50,10 @@ function skills:explain(number)
     self.window:show(self.about, skill ~= nil)
     if not skill then return end
     local name, text = self.about .. "/name", self.about .. "/text"
-    self.window:write(name, texts.called(skill.name))
-    self.window:write(text, texts.skills[skill.icon])
+    -- The packer sees to it that all with a picture have theirs.
+    local words = texts.skills[skill.id] or { skill.name, "" }
+    self.window:write(name, words[1])
+    self.window:write(text, words[2])
     local width = math.max(self.window:part(name, Engine.Text).PreferredWidth, self.window:part(text, Engine.Text).PreferredWidth)
     local panel = self.window:part(self.about)
     panel.SizeDelta = Engine.Vector2(width + MARGINS, panel.SizeDelta.Y)
@@ -60,8 +62,9 @@ end
 function skills:show(button, skill)
     if button.skill ~= skill then
         button.skill, button.seconds = skill, nil
-        self.window:show(button.path .. "/icon", skill ~= nil)
-        if skill then self.window:draw(button.path .. "/icon", skill.icon, "icons") end
+        local icon = skill and skill.icon
+        self.window:show(button.path .. "/icon", icon ~= nil)
+        if icon then self.window:draw(button.path .. "/icon", icon, "icons") end
     end
     local left = hero.rest(skill)
     if left > 0 then button.shade.FillAmount = left / skill.rests end

@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Config;
 using Kestrun.Packer;
 
 namespace Kestrun.Tests.Packer;
@@ -109,23 +110,27 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/model.json", """{ "1": { "modelId": 1 } }""");
         Put("tables/expression_skill.json", """
             { "301": { "id": 301, "actionName": "bite", "triggerDistance": [0, 2] },
-              "302": { "id": 302, "actionName": "run", "triggerDistance": [0, 2] } }
+              "302": { "id": 302, "actionName": "run", "triggerDistance": [0, 2] },
+              "303": { "id": 303, "actionName": "run", "triggerDistance": [0, 2], "nextInputSkill": 301 } }
             """);
         Put("tables/frame_action.json", """{ "1": [ { "name": "bite" }, { "name": "run" } ] }""");
         Put("tables/monster.json", """
             { "21": { "configId": 21, "modelId": 1, "skillIds": [302, 301] },
-              "22": { "configId": 22, "modelId": 1 } }
+              "22": { "configId": 22, "modelId": 1 },
+              "23": { "configId": 23, "modelId": 1, "skillIds": [303] } }
             """);
         Assert.Empty(Pack().Problems);
         Put("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
         Put("tables/expression_skill.json", """
             { "301": { "id": 301, "actionName": "bite", "triggerDistance": [0, 2] },
-              "302": { "id": 302, "actionName": "run" } }
+              "302": { "id": 302, "actionName": "run" },
+              "303": { "id": 303, "actionName": "run", "triggerDistance": [0, 2], "nextInputSkill": 301 } }
             """);
         Assert.Equal(
         [
             "expression_skill.json (line 2, record 302): triggerDistance: is missing",
             "monster.json (line 1, record 21): skillIds: skill 301 plays \"bite\", which model 1 hasn't got in the table \"frame_action\"",
+            "monster.json (line 3, record 23): skillIds: skill 301 plays \"bite\", which model 1 hasn't got in the table \"frame_action\"",
         ], ProblemsOf(Pack()));
     }
 
@@ -141,6 +146,55 @@ public sealed class ContentPackerTests : WorldTest
             "cn.lua: there is no text \"places.2\", which en.lua has",
             "en.lua: there is no text \"only\", which cn.lua has",
         ], ProblemsOf(Pack()));
+    }
+
+    [Fact]
+    public void A_skill_is_one_row_and_a_text_in_each_language()
+    {
+        Put("resources/UI/Skin/icons.png", "");
+        Put("resources/UI/Skin/icons.sprites.json", """{ "sprites": [ { "name": "volley", "rect": [0, 0, 1, 1] } ] }""");
+        Put("tables/initiative_skill_level.json", """{ "7": { "id": 7, "level": 1, "exprId": 7, "addFeature": [] } }""");
+        Put("tables/expression_skill.json", """
+            { "7": { "id": 7, "actionName": "run", "triggerDistance": [0, 2] },
+              "8": { "id": 8, "icon": "volley", "actionName": "run", "triggerDistance": [0, 2] } }
+            """);
+        Put("scripts/texts/en.lua", """return { skills = { [8] = { "Volley", "Many arrows." } } }""");
+        Put("scripts/texts/cn.lua", """return { skills = { [8] = { "箭雨", "许多箭。" } } }""");
+        Assert.Empty(Pack().Problems);
+        string levels = Path.Combine(Folder, "tables/initiative_skill_level.json");
+        Assert.Equal([7, 8], TableCompiler.Decode(levels, TableCompiler.Compile(levels)).Values
+            .Cast<InitiativeSkillLevelConfig>().Where(row => row.level == 1).Select(row => row.exprId).Order());
+
+        Put("tables/expression_skill.json", """
+            { "8": { "id": 8, "icon": "voley", "actionName": "run", "triggerDistance": [0, 2] } }
+            """);
+        Put("scripts/texts/cn.lua", """return { skills = { [8] = { "箭雨" } } }""");
+        Assert.Equal(
+        [
+            "expression_skill.json (line 1, record 8): icon: " +
+                "there is no \"voley\" in \"UI/Skin/icons.sprites.json\"; perhaps \"volley\" is meant",
+            "initiative_skill_level.json (line 1, record 7): exprId: there is no 7 in the table \"expression_skill\"",
+            "cn.lua: there is no text \"skills.8\" with a name and what the skill does, though it has an icon",
+        ], ProblemsOf(Pack()));
+    }
+
+    [Fact]
+    public void A_path_that_others_replace_is_warned_of_until_it_goes()
+    {
+        Put("resources/Ram/ram.txt", "");
+        Put("resources/Ram/walk.txt", "");
+        const string MODEL = """{ "1": { "modelId": 1, "path": "Ram", "motionPrefabName": "ram.txt"MORE } }""";
+        Put("tables/model.json", MODEL.Replace("MORE", ""","motionPath": "Ram/walk.txt" """));
+        for (int i = 0; i < 2; i++)
+        {
+            PackResult result = Pack();
+            Assert.Empty(result.Problems);
+            PackProblem warning = Assert.Single(result.Warnings);
+            Assert.Equal("line 1, record 1", warning.Place);
+            Assert.Equal("motionPath: nobody reads it, because of path and motionPrefabName", warning.Text);
+        }
+        Put("tables/model.json", MODEL.Replace("MORE", ""));
+        Assert.Empty(Pack().Warnings);
     }
 
     [Fact]
