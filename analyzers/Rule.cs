@@ -16,6 +16,6 @@ public abstract class Rule : DiagnosticAnalyzer
     protected abstract void Register(AnalysisContext context);
 
     /// <param name="message">Says what to do instead.</param>
-    protected static DiagnosticDescriptor Describe(string id, string title, string message) =>
-        new(id, title, message, "Kestrun", DiagnosticSeverity.Warning, isEnabledByDefault: true);
+    protected static DiagnosticDescriptor Describe(string id, string title, string message, params string[] tags) =>
+        new(id, title, message, "Kestrun", DiagnosticSeverity.Warning, isEnabledByDefault: true, customTags: tags);
 }

@@ -24,10 +24,10 @@ public enum KxEventType
     OnViewDisable = 16, // the view's scene object
     OnViewDestroy = 17, // the view's scene object
     OnShakeCamera = 18, // array: the effect's values
-    OnVoiceMessage = 19, // array
+    OnVoiceMessage = 19, // array: file id, duration, perhaps the text
     OnMicLevelChange = 20, // long: microphone level
-    OnTestRecvPush = 21, // array
-    OnTestRecvAoi = 22, // array
+    OnTestRecvPush = 21, // array: int, long, text
+    OnTestRecvAoi = 22, // array: int, long, text
     OnSdkLoginCallback = 23, // (int, long, int): success, switch-account allowed, account centre allowed
     OnSdkLogoutCallback = 24,
     OnSdkSwitchCallback = 25,
@@ -46,23 +46,23 @@ public enum KxEventType
     OnRoleCreate = 51, // long: entity id
     OnRoleClear = 52, // long: entity id
     OnRoleRemove = 53, // long: entity id
-    OnRoleDamage = 54, // five values (long, long, int, int, bool) or an array
+    OnRoleDamage = 54, // (long, long, int, int, bool) or an array: attacker, target, amount, DamageType, the hero is involved
     OnTouchEntity = 55, // long: entity id
     OnTouchGround = 56, // array: x, y and z in the scene
-    OnHeroOutlookChange = 57, // array
-    OnHeroCosplay = 58, // long
-    OnHeroCosplayRevert = 59, // array
-    OnFightBackUpdate = 60, // (long, bool)
-    OnHeroMoveEnd = 61, // array
+    OnHeroOutlookChange = 57, // empty array
+    OnHeroCosplay = 58, // long: the monster that the hero becomes
+    OnHeroCosplayRevert = 59, // empty array
+    OnFightBackUpdate = 60, // (long, bool): entity id, added
+    OnHeroMoveEnd = 61, // empty array
     OnHeroTransmited = 62, // (float, float, float): position
     OnChangeSceneEnd = 63, // (long, bool): scene id, success
-    OnEntityDead = 64, // array
-    OnDeputyCreate = 65, // array
+    OnEntityDead = 64, // array: entity id, killer's id
+    OnDeputyCreate = 65, // array: entity id, list of its skills
 
     OnStopAI = 100, // long: entity id
-    OnBossBeAttack = 101, // long
-    OnChangeJumpCamera = 102, // long
-    OnTouchScreen = 103, // array
+    OnBossBeAttack = 101, // long: entity id
+    OnChangeJumpCamera = 102, // long: part of the jump, from 1
+    OnTouchScreen = 103, // array: place on the screen
     OnTitleHideStateChange = 104, // long: 0
     OnQualityyChange = 105, // long: quality
     OnDebugChangeCamera = 106, // array: camera values, or empty
@@ -85,8 +85,8 @@ public enum KxEventType
     OnChangeSceneDownloadError = 125, // long: 0
     OnFileDownloadSuccess = 126,
 
-    OnTouchDrag = 128, // array
-    OnTouchZoom = 129, // array
+    OnTouchDrag = 128, // array: by how much
+    OnTouchZoom = 129, // array: by how much
     OnUpdateMuchMount = 130, // array {int, long}
     OnEntityObjRemove = 131, // (long, string): entity id, empty text
 

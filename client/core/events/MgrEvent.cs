@@ -1,35 +1,35 @@
 namespace Kestrun;
 
 /// <summary>
-/// What the managers of a scene tell one another. Those below 500 have the same numbers for the whole client, and the
-/// scripts hear of them too. Beside each stands what it brings along.
+/// What the managers of a scene tell one another. Those of <see cref="KxEventType"/> the whole client and the scripts hear
+/// too. What an event brings along stands beside it, there or here.
 /// </summary>
 public enum MgrEvent
 {
-    OnShakeCamera = 18, // array: the effect's values
-    OnVoiceMessage = 19, // array: file id, duration, perhaps the text
-    OnMicLevelChange = 20, // long: level
-    OnTestRecvPush = 21, // array: int, long, text
-    OnTestRecvAoi = 22, // array: int, long, text
-    OnRoleCreate = 51, // long: entity id
-    OnRoleClear = 52, // long: entity id
-    OnRoleRemove = 53, // long: entity id
-    OnRoleDamage = 54, // (long, long, int, int, bool) or an array: attacker, target, amount, DamageType, the hero is involved
-    OnTouchEntity = 55, // long: entity id
-    OnTouchGround = 56, // array: x, y and z in the scene
-    OnHeroOutlookChange = 57, // empty array
-    OnHeroCosplay = 58, // long: the monster that the hero becomes
-    OnHeroCosplayRevert = 59, // empty array
-    OnFightBackUpdate = 60, // (long, bool): entity id, added
-    OnHeroMoveEnd = 61, // empty array
-    OnHeroTransmited = 62, // (float, float, float): position
-    OnEntityDead = 64, // array: entity id, killer's id
-    OnDeputyCreate = 65, // array: entity id, list of its skills
-    OnBossBeAttack = 101, // long: entity id
-    OnChangeJumpCamera = 102, // long: part of the jump, from 1
-    OnTouchScreen = 103, // array: place on the screen
-    OnTouchDrag = 128, // array: by how much
-    OnTouchZoom = 129, // array: by how much
+    OnShakeCamera = KxEventType.OnShakeCamera,
+    OnVoiceMessage = KxEventType.OnVoiceMessage,
+    OnMicLevelChange = KxEventType.OnMicLevelChange,
+    OnTestRecvPush = KxEventType.OnTestRecvPush,
+    OnTestRecvAoi = KxEventType.OnTestRecvAoi,
+    OnRoleCreate = KxEventType.OnRoleCreate,
+    OnRoleClear = KxEventType.OnRoleClear,
+    OnRoleRemove = KxEventType.OnRoleRemove,
+    OnRoleDamage = KxEventType.OnRoleDamage,
+    OnTouchEntity = KxEventType.OnTouchEntity,
+    OnTouchGround = KxEventType.OnTouchGround,
+    OnHeroOutlookChange = KxEventType.OnHeroOutlookChange,
+    OnHeroCosplay = KxEventType.OnHeroCosplay,
+    OnHeroCosplayRevert = KxEventType.OnHeroCosplayRevert,
+    OnFightBackUpdate = KxEventType.OnFightBackUpdate,
+    OnHeroMoveEnd = KxEventType.OnHeroMoveEnd,
+    OnHeroTransmited = KxEventType.OnHeroTransmited,
+    OnEntityDead = KxEventType.OnEntityDead,
+    OnDeputyCreate = KxEventType.OnDeputyCreate,
+    OnBossBeAttack = KxEventType.OnBossBeAttack,
+    OnChangeJumpCamera = KxEventType.OnChangeJumpCamera,
+    OnTouchScreen = KxEventType.OnTouchScreen,
+    OnTouchDrag = KxEventType.OnTouchDrag,
+    OnTouchZoom = KxEventType.OnTouchZoom,
     OnNone = 500,
     OnRegEntity = 501, // (long, bool): entity id, only somebody's looks
     OnUnregEntity = 502, // long: entity id
