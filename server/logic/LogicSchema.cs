@@ -11,6 +11,7 @@ public sealed class LogicSchema
     private const string PUSH = "pushEvent";
 
     private readonly SpTypeManager mTypes;
+    private readonly Dictionary<ScriptEvent, int> mNumbers = ScriptEvents.ReadNumbers();
     private readonly SpStream mPlain = new(SIZE);
     private readonly SpStream mPacked = new(SIZE);
 
@@ -62,7 +63,7 @@ public sealed class LogicSchema
     /// <summary>An event for one player alone.</summary>
     public byte[] Push(PushType kind, Action<SpObject> fill) => Event(PUSH, (int)kind, kind.ToString(), fill);
 
-    public byte[] Push(ScriptEvent kind, Action<SpObject> fill) => Event(PUSH, (int)kind, kind.ToString(), fill);
+    public byte[] Push(ScriptEvent kind, Action<SpObject> fill) => Event(PUSH, mNumbers[kind], kind.ToString(), fill);
 
     /// <summary>A record of a type as text, as some messages carry others.</summary>
     public string ToText(string type, SpObject record) => Convert.ToBase64String(Encode(mTypes.GetType(type)!, record));

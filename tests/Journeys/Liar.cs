@@ -18,6 +18,8 @@ internal sealed class Liar : IDisposable
     private readonly int mTarget;
     private readonly Random mRandom;
     private readonly SpTypeManager mTypes = SpTypeManager.Import(LogicSchema.ReadText());
+    private readonly Dictionary<int, ScriptEvent> mTold =
+        ScriptEvents.ReadNumbers().ToDictionary(told => told.Value, told => told.Key);
     private readonly RandomRecords mRecords;
     private readonly TcpService mService;
     private readonly Lazy<byte[]> mFlood = new(() =>
@@ -218,12 +220,12 @@ internal sealed class Liar : IDisposable
     private int Invent(bool isAround)
     {
         int[] kinds = isAround ? [.. Enum.GetValues<Data.AoiMgr.AOIType>().Cast<int>()]
-            : [.. Enum.GetValues<Data.PushMgr.PushType>().Cast<int>(), .. Enum.GetValues<ScriptEvent>().Cast<int>()];
+            : [.. Enum.GetValues<Data.PushMgr.PushType>().Cast<int>(), .. mTold.Keys];
         return kinds[mRandom.Next(kinds.Length)];
     }
 
-    private static string NameOf(int kind, bool isAround) => isAround ? $"{(Data.AoiMgr.AOIType)kind}"
-        : Enum.IsDefined((ScriptEvent)kind) ? $"{(ScriptEvent)kind}" : $"{(Data.PushMgr.PushType)kind}";
+    private string NameOf(int kind, bool isAround) => isAround ? $"{(Data.AoiMgr.AOIType)kind}"
+        : mTold.TryGetValue(kind, out ScriptEvent told) ? $"{told}" : $"{(Data.PushMgr.PushType)kind}";
 
     /// <summary>Some members are missing, and some mean something else.</summary>
     private SpObject Mix(SpType type, SpObject good)

@@ -9,27 +9,28 @@
 --     server.answer("touch", function(request) return {} end)
 --     server.tell("Said", { name = "Odo", text = "Hello!" })
 local base64 = require("base64")
+local cjson = require("cjson")
 local core = require("sproto.core")
 local events = require("events")
 local schema = require("schema")
 
 local FILES = { "common", "aoimsg", "pushmsg", "defmsg", "player", "push", "scene" }
--- Events that the client leaves to the scripts, by their numbers.
-local TOLD = { [201] = "Said", [202] = "Got", [203] = "Risen", [218] = "Stolen", [219] = "WonBack" }
 local NOT_NOW = 306
 
 local server = {}
 local types
+-- Events that the client leaves to the scripts, by their numbers. The server reads the same file.
+local told
 -- By the sessions of their requests: the reply's type, and who waits for it.
 local waiting = {}
 local listeners, answers = {}, {}
 
+local function read(file) return Kestrun.KxLuaHelper.LoadResource(file, Engine.TextAsset).Text end
+
 local function messages()
     if not types then
         local text = {}
-        for place, file in ipairs(FILES) do
-            text[place] = Kestrun.KxLuaHelper.LoadResource("Proto/" .. file .. ".txt", Engine.TextAsset).Text
-        end
+        for place, file in ipairs(FILES) do text[place] = read("Proto/" .. file .. ".txt") end
         types = core.newproto(schema.compile(table.concat(text)))
     end
     return types
@@ -68,8 +69,21 @@ function server.tell(event, record)
     for _, listener in ipairs(listeners[event] or {}) do listener(record) end
 end
 
+local function nameOf(number)
+    if not told then
+        told = {}
+        for name, code in pairs(cjson.decode(read("Config/told.txt"))) do told[code] = name end
+    end
+    if told[number] == nil then
+        -- Once is enough.
+        told[number] = false
+        Kestrun.KxLuaHelper.LogError(("the server tells of something with the number %d, which nobody knows"):format(number))
+    end
+    return told[number]
+end
+
 function Kestrun.KxLuaCore.onPush(number, text)
-    local event = TOLD[number]
+    local event = nameOf(number)
     if event then server.tell(event, (core.decode(core.querytype(messages(), event), base64.decode(text)))) end
 end
 

@@ -14,7 +14,7 @@ public sealed class SampleMessageTests : IDisposable
     {
         mMachine = new LuaMachine(mErrors.Add);
         Lua3rdDLL.open(mMachine);
-        foreach (string script in (string[])["base64", "schema"])
+        foreach (string script in (string[])["base64", "schema", "events", "server"])
             Run($"package.preload.{script} = function() {File.ReadAllText($"{SampleContent.Folder}/scripts/lib/{script}.lua")}\nend");
     }
 
@@ -38,6 +38,30 @@ public sealed class SampleMessageTests : IDisposable
         SpObject args = schema.Read(move, globals.Get<byte[]>("body"));
         Assert.Equal(("move", 450, 3L << 33, -2),
             (move.Name, args["speed"]!.AsInt(), args["curpos"]!["z"]!.AsLong(), args["curpos"]!["y"]!.AsInt()));
+    }
+
+    [Fact]
+    public void They_hear_of_what_the_server_leaves_to_them_and_log_what_nobody_knows()
+    {
+        SpObject thing = ProtoHelper.GetObj();
+        thing.Insert("itemId", 7);
+        using LuaTable globals = mMachine.GetGlobals();
+        globals["number"] = ScriptEvents.ReadNumbers()[Server.ScriptEvent.Got];
+        globals["record"] = new LogicSchema().ToText("Got", thing);
+        globals["resources"] = $"{SampleContent.Folder}/resources/";
+        Run("""
+            local heard = ""
+            Engine = {}
+            Kestrun = { KxLuaCore = {}, KxLuaHelper = {} }
+            function Kestrun.KxLuaHelper.LoadResource(file) return { Text = io.open(resources .. file):read("a") } end
+            function Kestrun.KxLuaHelper.LogError(text) heard = heard .. text end
+
+            require("server").listen("Got", function(got) heard = heard .. got.itemId .. " " end)
+            Kestrun.KxLuaCore.onPush(number, record)
+            Kestrun.KxLuaCore.onPush(99, record)
+            Kestrun.KxLuaCore.onPush(99, record)
+            assert(heard == "7 the server tells of something with the number 99, which nobody knows", heard)
+            """);
     }
 
     [Theory]

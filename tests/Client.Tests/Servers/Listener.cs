@@ -10,6 +10,9 @@ internal sealed class Listener(string name) : IPlayer
     /// <summary>Those of the game.</summary>
     public static SpTypeManager Schemas { get; } = SpTypeManager.Import(LogicSchema.ReadText());
 
+    private static readonly Dictionary<int, ScriptEvent> mTold =
+        ScriptEvents.ReadNumbers().ToDictionary(told => told.Value, told => told.Key);
+
     public string User => name;
     public Hero? Hero { get; set; }
     public bool IsSentAway { get; private set; }
@@ -26,7 +29,7 @@ internal sealed class Listener(string name) : IPlayer
         {
             int type = entry["type"]!.AsInt();
             string kind = isAround ? $"{(AoiMgr.AOIType)type}" :
-                Enum.IsDefined((ScriptEvent)type) ? $"{(ScriptEvent)type}" : $"{(PushMgr.PushType)type}";
+                mTold.TryGetValue(type, out ScriptEvent told) ? $"{told}" : $"{(PushMgr.PushType)type}";
             Heard.Add((kind, Decode(Schemas.GetType(kind)!, Convert.FromBase64String(entry["msg"]!.AsString()!))));
         }
     }
