@@ -14,6 +14,8 @@ public sealed record PublishSettings
 
     public ulong AppVersion { get; init; } = 1;
     public ulong ResVersion { get; init; } = 1;
+    /// <summary>Where players reach the web folder: "https://game.example.org/". Empty while only this machine plays.</summary>
+    public string Address { get; init; } = "";
     /// <summary>Before the configuration.</summary>
     public string[] Init { get; init; } = [];
     public string[] Login { get; init; } = [];
@@ -33,6 +35,8 @@ public sealed record PublishSettings
     public static PublishSettings Load(string content)
     {
         var settings = Read<PublishSettings>(Path.Combine(content, FILE_NAME)) ?? new();
+        if (settings.Address != "")
+            settings = settings with { Address = CheckAddress(settings.Address) };
         string table = Path.Combine(content, "tables", ResourceDefine.ResourceCfg + ".json");
         return settings with { Needed = Read<Dictionary<string, ResourceConfig>>(table) ?? [] };
     }
@@ -42,6 +46,11 @@ public sealed record PublishSettings
 
     public static bool IsOneOf(string bundle, string[] patterns) =>
         Array.Exists(patterns, pattern => FileSystemName.MatchesSimpleExpression(pattern, bundle));
+
+    private static string CheckAddress(string address) =>
+        Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) && uri.Scheme is "http" or "https" && uri.Query == ""
+            ? address.TrimEnd('/') + "/"
+            : throw new JsonException($"\"address\" wants something like https://game.example.org/, not {address}");
 
     private static T? Read<T>(string file) where T : class => File.Exists(file)
         ? JsonConvert.DeserializeObject<T>(

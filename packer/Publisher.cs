@@ -23,61 +23,90 @@ public sealed class Publisher
 
     private const string BUNDLES = "bundles";
     private const string LOOSE_FILES = "package";
-    private const string CENTRAL = "central";
     private const string PLATFORM_FILE = "platform.txt";
+    private const string VERSION_FILE = "version.txt", PUBLISH_FILE = "publish.txt";
+    private const string USUAL_CHANNEL = "publish";
 
     private readonly string mContent;
     private readonly string mOutput;
     private readonly PublishSettings mSettings;
     private readonly PublishKeys mKeys;
+    private readonly CentralFiles mCentral;
     private readonly PublishIndex mIndex;
 
-    private Publisher(string content, string output, PublishSettings settings, string keys)
+    private Publisher(string content, string output, PublishSettings settings, PublishKeys keys, CentralFiles central)
     {
         mContent = content;
         mOutput = output;
         mSettings = settings;
-        mKeys = new PublishKeys(output, keys);
+        mKeys = keys;
+        mCentral = central;
         mIndex = PublishIndex.Load(output);
     }
 
     private string BundleFolder => Path.Combine(mOutput, BUNDLES);
+    private string Web => Path.Combine(mOutput, WEB);
+    private string VersionsFile => Path.Combine(Web, "versions.json");
+    private string PackageFolder => Path.Combine(mOutput, PACKAGE, Platform);
     private static string Platform => ResourceHelper.GetPlatformFolderName(App.Platform);
+    /// <summary>Under which games ask the central server.</summary>
+    private string Channel =>
+        (string?)ReadIfThere(Path.Combine(mContent, LOOSE_FILES, PLATFORM_FILE))?["channelKey"] ?? USUAL_CHANNEL;
 
     /// <param name="isUpdate">Leave the package alone: installed games shall fetch what is new.</param>
     /// <param name="keys">The folder of the keys; null for the output itself.</param>
     public static PackResult Publish(string content, string output, bool isUpdate = false, string? keys = null)
     {
-        PublishSettings settings;
+        string settingsFile = Path.Combine(content, PublishSettings.FILE_NAME);
         try
         {
-            settings = PublishSettings.Load(content);
+            var settings = PublishSettings.Load(content);
+            var central = new CentralFiles(content);
+            JObject? installed = ReadIfThere(Path.Combine(output, PACKAGE, PLATFORM_FILE));
+            PublishKeys found = isUpdate
+                ? PublishKeys.FindFor(installed, output, keys ?? output)
+                : PublishKeys.FindOrMake(output, keys ?? output);
+            PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
+            if (packed.Problems.Count > 0)
+                return packed;
+            var publisher = new Publisher(content, output, settings, found, central);
+            var warnings = new List<string>();
+            if (isUpdate && installed is null)
+                warnings.Add("there is no package here, so nobody knows whether installed games have these keys");
+            if (!isUpdate && installed is not null && !found.AreOf(installed))
+                warnings.Add("the keys are others than before: games that are installed already can't take this version as an update");
+            publisher.Publish([.. packed.Bundles], isUpdate, warnings);
+            return packed with { Warnings = [.. packed.Warnings, .. warnings.Select(text => new PackProblem(settingsFile, "", text))] };
         }
         catch (JsonException e)
         {
-            return PackResult.Refuse(new PackProblem(Path.Combine(content, PublishSettings.FILE_NAME), "", e.Message));
+            return PackResult.Refuse(new PackProblem(settingsFile, "", e.Message));
         }
-        PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
-        if (packed.Problems.Count == 0)
-            new Publisher(content, output, settings, keys ?? output).Publish([.. packed.Bundles], isUpdate);
-        return packed;
+        catch (AssetException e)
+        {
+            return PackResult.Refuse(new PackProblem(e.File, e.Place, e.Problem));
+        }
     }
 
-    private void Publish(string[] bundles, bool isUpdate)
+    /// <exception cref="AssetException">Players who have the version's number would never get this content.</exception>
+    private void Publish(string[] bundles, bool isUpdate, List<string> warnings)
     {
         foreach (string bundle in bundles)
             mIndex.Bundles[bundle] = Describe(bundle);
         VersionFile version = MakeVersionFile(bundles);
         string versionText = ToJson(version);
+        if (isUpdate)
+            CheckNumber(versionText, warnings);
+        warnings.AddRange(new FirstWindows(ReadNeeds()).FindLate(version, mSettings));
 
-        string web = Path.Combine(mOutput, WEB, "Resources", mSettings.ResVersion.ToString(), Platform);
-        WriteBundles(web, version, _ => true);
-        WriteText(Path.Combine(web, "version.txt"), versionText);
-        WriteArchive(Path.Combine(web, "version.7z"), Encoding.UTF8.GetBytes(versionText));
+        string folder = FolderOf(mSettings.ResVersion);
+        WriteBundles(folder, version, _ => true);
+        WriteText(Path.Combine(folder, VERSION_FILE), versionText);
+        WriteArchive(Path.Combine(folder, "version.7z"), Encoding.UTF8.GetBytes(versionText));
 
-        foreach (string file in CommonHelper.GetAllFileFullPaths(Path.Combine(mContent, CENTRAL)))
-            WriteText(Path.Combine(mOutput, WEB, CENTRAL, Path.GetFileName(file)), File.ReadAllText(file));
-        bool isNews = WriteText(Path.Combine(mOutput, WEB, "versions.json"), ToJson(new
+        string channel = Channel;
+        mCentral.WriteLists(Web, channel);
+        bool isNews = WriteText(VersionsFile, ToJson(new
         {
             appVersion = mSettings.AppVersion,
             resVersion = mSettings.ResVersion,
@@ -85,17 +114,38 @@ public sealed class Publisher
         if (!isUpdate)
             WritePackage(version, versionText, isNews);
         mIndex.Save(mOutput);
+        // Games fetch whatever it names as soon as it says so.
+        if (mSettings.Address != "")
+            mCentral.Announce(Web, channel, mSettings);
+    }
+
+    /// <summary>Players fetch a version once, by its number.</summary>
+    private void CheckNumber(string versionText, List<string> warnings)
+    {
+        ulong inPackage = NumberIn(Path.Combine(PackageFolder, PUBLISH_FILE));
+        ulong newest = Math.Max(inPackage, NumberIn(VersionsFile));
+        ulong own = mSettings.ResVersion;
+        if (own > newest)
+            return;
+        if (IsOther(FolderOf(own)) || own == inPackage && IsOther(PackageFolder))
+            throw new AssetException(Path.Combine(mContent, PublishSettings.FILE_NAME), "",
+                $"version {own} is out already, with other content. Who has it would never get this: raise \"resVersion\" to {newest + 1}");
+        if (own < newest)
+            warnings.Add($"version {newest} is out already, and who has it keeps it. Old content reaches everybody as version {newest + 1}");
+
+        bool IsOther(string folder) =>
+            Path.Combine(folder, VERSION_FILE) is var file && File.Exists(file) && File.ReadAllText(file) != versionText;
+        static ulong NumberIn(string file) => (ulong?)ReadIfThere(file)?["resVersion"] ?? 0;
     }
 
     /// <param name="isNews">The newest version was another one. Installed games go by the date then.</param>
     private void WritePackage(VersionFile version, string versionText, bool isNews)
     {
-        string package = Path.Combine(mOutput, PACKAGE, Platform);
         List<string> names = WriteBundles(
-            package, version, name => !PublishSettings.IsOneOf(name, mSettings.NotInPackage));
-        isNews |= WriteText(Path.Combine(package, "version.txt"), versionText);
-        WriteText(Path.Combine(package, "record.txt"), string.Join('\n', names));
-        string publish = Path.Combine(package, "publish.txt");
+            PackageFolder, version, name => !PublishSettings.IsOneOf(name, mSettings.NotInPackage));
+        isNews |= WriteText(Path.Combine(PackageFolder, VERSION_FILE), versionText);
+        WriteText(Path.Combine(PackageFolder, "record.txt"), string.Join('\n', names));
+        string publish = Path.Combine(PackageFolder, PUBLISH_FILE);
         PublishFile? last = File.Exists(publish) && !isNews
             ? JsonConvert.DeserializeObject<PublishFile>(File.ReadAllText(publish))
             : null;
@@ -196,7 +246,7 @@ public sealed class Publisher
         {
             var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
             using var archive = new SevenZipWriter(stream, options);
-            archive.Write("version.txt", new MemoryStream(version), DateTime.UnixEpoch);
+            archive.Write(VERSION_FILE, new MemoryStream(version), DateTime.UnixEpoch);
             byte[] signature = mKeys.Sign(mSettings.ResVersion, version);
             archive.Write(UpdateSignature.FILE_NAME, new MemoryStream(signature), DateTime.UnixEpoch);
         });
@@ -215,6 +265,8 @@ public sealed class Publisher
                 JObject settings = JObject.Parse(File.ReadAllText(file));
                 settings[CipherKeys.SIMPLE] = mKeys.Cipher;
                 settings[CipherKeys.UPDATE] = mKeys.PublicKey;
+                if (mSettings.Address != "")
+                    settings["serverKey"] = mSettings.Address;
                 WriteText(copy.FullName, settings.ToString());
             }
             else if (!copy.Exists || copy.LastWriteTimeUtc != File.GetLastWriteTimeUtc(file))
@@ -225,8 +277,20 @@ public sealed class Publisher
         }
     }
 
+    private string FolderOf(ulong version) => Path.Combine(Web, "Resources", $"{version}", Platform);
+
+    /// <summary>The bundles that each one needs directly.</summary>
+    private Dictionary<string, string[]> ReadNeeds()
+    {
+        using BundleFile manifest = BundleFile.Open(Path.Combine(BundleFolder, Game.ResMgr.AB_MANIFEST_NAME));
+        string json = Encoding.UTF8.GetString(manifest.Read(Manifest.ASSET_NAME)!);
+        return JsonConvert.DeserializeObject<Dictionary<string, string[]>>(json)!;
+    }
+
+    private static JObject? ReadIfThere(string file) => File.Exists(file) ? JsonAsset.Parse(file, File.ReadAllBytes(file)) : null;
+
     /// <returns>Whether it was another one.</returns>
-    private static bool WriteText(string file, string text)
+    internal static bool WriteText(string file, string text)
     {
         if (File.Exists(file) && File.ReadAllText(file) == text)
             return false;
@@ -235,6 +299,6 @@ public sealed class Publisher
         return true;
     }
 
-    private static string ToJson(object value) =>
+    internal static string ToJson(object value) =>
         JsonConvert.SerializeObject(value, Formatting.Indented).ReplaceLineEndings("\n");
 }

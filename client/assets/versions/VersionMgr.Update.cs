@@ -17,7 +17,7 @@ public sealed partial class VersionMgr
     private ulong mUpdateResVersion;
     /// <summary>The version file in the update folder is the one of this table, and waits for its files.</summary>
     private bool mIsUpdateOpen;
-    /// <summary>Changed files that an earlier start has fetched: who has one open may have the old one.</summary>
+    /// <summary>Changed files that are here already: who has one open may have the old one.</summary>
     private readonly List<string> mFetchedBefore = [];
     /// <summary>Counts the starts of this run.</summary>
     private int mStart;
@@ -116,12 +116,15 @@ public sealed partial class VersionMgr
             {
                 if (IsUnchanged(file))
                     continue;
-                file.loadPath = file.sdFilePath;
-                // An update that was cut off may have fetched it already.
-                if (CheckMD5(mRecordFileInSd!.GetValueOrDefault(file.name), file.md5))
+                // An update that was cut off may have fetched it already, and the version may go back to what the package has.
+                file.InitLoadPath(true);
+                if (IsFileInSd(file, true) || IsSurelyInApp(file))
+                {
                     mFetchedBefore.Add(file.name);
-                else
-                    AddMissingResourceFile(file);
+                    continue;
+                }
+                file.loadPath = file.sdFilePath;
+                AddMissingResourceFile(file);
             }
             LogHelper.Info($"find mCoreUpdateDic count = {mCoreUpdateDic.Files.Count} size = {mCoreUpdateDic.Size}");
             LogHelper.Info($"find mAfterUpdateDic count = {mAfterUpdateDic.Files.Count} size = {mAfterUpdateDic.Size}");
@@ -165,9 +168,28 @@ public sealed partial class VersionMgr
         }
         if (!mIsUpdateOpen || !File.Exists(DownloadedVersionFile))
             return;
+        DropWithdrawnDownloads();
         File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
         mIsUpdateOpen = false;
         SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
+    }
+
+    /// <summary>
+    /// Where the version went back to what the package has, the download in between would go before it at the next start,
+    /// which looks at names alone.
+    /// </summary>
+    private void DropWithdrawnDownloads()
+    {
+        lock (mLock)
+        {
+            List<VersionFile.FileInfoStruct> withdrawn = [.. mUpdateVersionFile!.Values.Where(
+                file => file.loadPath != file.sdFilePath && mRecordFileInSd!.ContainsKey(file.name))];
+            if (withdrawn.Count == 0)
+                return;
+            withdrawn.ForEach(file => mRecordFileInSd!.Remove(file.name));
+            TryWriteRecord();
+            withdrawn.ForEach(file => TryDelete(file.sdFilePath));
+        }
     }
 
     /// <summary>Its files are those of the disk, but not yet those that count.</summary>

@@ -177,6 +177,10 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         IsFileInApp(file.name) &&
         (!mPackedContent.TryGetValue(file.name, out string? md5) || CheckMD5(md5, file.md5));
 
+    /// <summary>The package says itself that it has just this content.</summary>
+    private bool IsSurelyInApp(VersionFile.FileInfoStruct file) =>
+        IsFileInApp(file.name) && CheckMD5(mPackedContent.GetValueOrDefault(file.name), file.md5);
+
     /// <summary>The name under which the package holds a file instead; null for most.</summary>
     public string? IsMixAbCfg(string fileName) => Places.bHasMixABCfg ? mMixAbCfg?.GetValueOrDefault(fileName) : null;
 

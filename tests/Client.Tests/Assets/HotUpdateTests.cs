@@ -166,6 +166,31 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Equal(mGame.ReadVersion(3)["Resources/resources_late.assets"], CommonHelper.GetFileMD5(file));
     }
 
+    /// <summary>Without the new file, which nobody misses.</summary>
+    [Fact]
+    public void Old_content_as_a_new_version_comes_out_of_the_package_and_stays()
+    {
+        mGame.PublishUpdate();
+        StartClient();
+        CheckVersion2();
+        mGame.PutVersion1();
+        Directory.Delete(Path.Combine(mGame.Content, "resources/New"), recursive: true);
+        mGame.Publish(3);
+        mAskedBefore = mGame.Server.Asked.Count;
+        GlobalContext.appMgr.Relogin(false);
+        Until(() => Prefs.GetText("sd_version") == "3" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "another login");
+        for (int i = 0; i < 2; i++)
+        {
+            Assert.Empty(FetchedFiles());
+            Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
+            Assert.Equal(0, ConfigHelper.GetParamConfig()!.GetInt("news", 0));
+            // The last start asks no server.
+            GlobalContext.isTestUpdate = false;
+            Restart();
+        }
+        Assert.Empty(Directory.GetFiles(Path.Combine(mGame.Writable, "Resources")));
+    }
+
     [Fact]
     public void A_newer_package_goes_before_older_downloads()
     {

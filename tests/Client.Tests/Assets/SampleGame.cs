@@ -18,13 +18,9 @@ internal sealed class SampleGame : IDisposable
         string sample = SampleContent.Folder;
         foreach (string table in Directory.GetFiles(Path.Combine(sample, "tables")))
             Put($"tables/{Path.GetFileName(table)}", "{}");
-        Put("resources/Config/config.txt", """{ "langId": "en" }""");
         CommonHelper.CopyDir(
             Path.Combine(sample, "resources/Config/Msg"), Path.Combine(Content, "resources/Config/Msg"), false);
-        Put("scripts/Main.lua", "return 1");
-        Put("resources/Old/old.txt", "old");
-        for (int i = 0; i < 6; i++)
-            Put($"resources/Part{i}/part.txt", $"part {i} of version 1");
+        PutVersion1();
         Put("package/platform.txt", """{ "channelKey": "publish", "defaultServerSign": "1" }""");
         Publish(1);
 
@@ -50,6 +46,16 @@ internal sealed class SampleGame : IDisposable
         string file = Path.Combine(Content, path);
         Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         File.WriteAllText(file, text);
+    }
+
+    /// <summary>Brings the content to what is installed, or back to it.</summary>
+    public void PutVersion1()
+    {
+        Put("resources/Config/config.txt", """{ "langId": "en" }""");
+        Put("scripts/Main.lua", "return 1");
+        Put("resources/Old/old.txt", "old");
+        for (int i = 0; i < 6; i++)
+            Put($"resources/Part{i}/part.txt", $"part {i} of version 1");
     }
 
     /// <summary>Version 1 is installed; others only reach the server.</summary>

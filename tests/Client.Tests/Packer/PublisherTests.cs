@@ -1,5 +1,6 @@
 using Kestrun.Packer;
 using Kestrun.Server;
+using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Tests.Packer;
 
@@ -51,6 +52,80 @@ public sealed class PublisherTests : WorldTest
             File.ReadAllBytes(Path.Combine(Output, "package/Linux/Resources/resources_a.assets")));
     }
 
+    [Theory]
+    [InlineData("cipher.key", null, "is missing. Write there what")]
+    [InlineData("cipher.key", "0123", "is another one here. Write there what")]
+    [InlineData("update.key", null, "is missing. Put it back")]
+    [InlineData("update.key", "0123", "this is no key")]
+    public void An_update_that_installed_games_could_not_use_is_refused(string key, string? text, string problem)
+    {
+        Publish();
+        string file = Path.Combine(Output, key);
+        File.Delete(file);
+        if (text is not null)
+            File.WriteAllText(file, text);
+        Put("publish.json", """{ "resVersion": 2 }""");
+        Dictionary<string, DateTime> before = Times();
+        Assert.Contains(problem, ProblemOf(isUpdate: true));
+        Assert.Equal(before, Times());
+
+        // A new package makes do with new keys, but those who have the old one must get it.
+        if (text is null)
+            Assert.Contains("the keys are others than before", Assert.Single(Publish()).Text);
+    }
+
+    [Fact]
+    public void A_number_that_is_out_means_the_same_content_for_everybody()
+    {
+        Publish();
+        Assert.Empty(Publish(isUpdate: true));
+        Put("resources/a/a.txt", "other");
+        Assert.Contains("raise \"resVersion\" to 2", ProblemOf(isUpdate: true));
+        // Whoever builds the game plays it at once.
+        Assert.Empty(Publish());
+        Put("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
+        Publish(isUpdate: true);
+        Put("resources/a/a.txt", "a third one");
+        Assert.Contains("raise \"resVersion\" to 3", ProblemOf(isUpdate: true));
+    }
+
+    [Fact]
+    public void Bundles_that_come_too_late_for_the_first_windows_are_named()
+    {
+        Put("resources/c/c.prefab", """{ "from": "b/b.prefab" }""");
+        Put("resources/b/b.prefab", "{}");
+        Put("tables/initial_package.json", """{ "resources_a.assets": { "grade": 1 } }""");
+        Put("publish.json", """{ "init": ["*_c.*"], "login": ["*_a.*"], "notInPackage": ["*_a.*", "*_b.*"] }""");
+        Assert.Equal(
+        [
+            "\"notInPackage\" leaves out resources_b.assets, without which the game can't even begin to fetch it",
+            "resources_a.assets may come while playing, by the table \"initial_package\", but the login needs it",
+        ], Publish().Select(warning => warning.Text));
+    }
+
+    [Fact]
+    public void Any_web_server_can_tell_of_a_version_once_all_of_it_is_there()
+    {
+        Put("central/server.json", """
+            [{ "id": "1", "name": { "en": "One" }, "state": "smooth", "loginServer": "game.example.org", "loginServerPort": 8001,
+               "logicServer": "game.example.org", "logicServerPort": 8888 }]
+            """);
+        Put("central/info.json", """{ "other": { "downloadAllUpdateRes": 1 } }""");
+        Put("publish.json", """{ "resVersion": 4, "address": "https://game.example.org" }""");
+        Publish();
+        string web = Path.Combine(Output, Publisher.WEB);
+        string servers = Path.Combine(web, "static/server/publish.json");
+        JObject info = JObject.Parse(File.ReadAllText(Path.Combine(web, "static/md5/publish.json")));
+        Assert.Equal(("https://game.example.org/", 4, 1), ((string)info["cdn"]!, (int)info["resource_version"]!, (int)info["other"]!["downloadAllUpdateRes"]!));
+        Assert.Equal(CommonHelper.GetFileMD5(servers), (string)info["server"]!, ignoreCase: true);
+        Assert.Equal(CommonHelper.GetFileMD5(Path.Combine(web, "static/notice/login/publish.json")), (string)info["notice"]!, ignoreCase: true);
+        JObject platform = JObject.Parse(File.ReadAllText(Path.Combine(Output, "package/platform.txt")));
+        Assert.Equal("https://game.example.org/", (string)platform["serverKey"]!);
+
+        Put("central/server.json", """[{ "id": "1", "name": { "en": "One" }, "state": "smooth" }]""");
+        Assert.Contains("loginServer", ProblemOf(isUpdate: false));
+    }
+
     [Fact]
     public void Settings_that_nobody_understands_are_refused()
     {
@@ -59,13 +134,16 @@ public sealed class PublisherTests : WorldTest
         Assert.Contains("resVersions", problem.Text);
     }
 
-    public override void Dispose()
+    /// <returns>What it warns of.</returns>
+    private IReadOnlyList<PackProblem> Publish(bool isUpdate = false)
     {
-        base.Dispose();
+        PackResult result = Publisher.Publish(Path.Combine(Folder, "content"), Output, isUpdate);
+        Assert.Empty(result.Problems);
+        return result.Warnings;
     }
 
-    private void Publish(bool isUpdate = false) =>
-        Assert.Empty(Publisher.Publish(Path.Combine(Folder, "content"), Output, isUpdate).Problems);
+    private string ProblemOf(bool isUpdate) =>
+        Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output, isUpdate).Problems).Text;
 
     private static bool IsPackage(KeyValuePair<string, DateTime> file) => file.Key.StartsWith(Publisher.PACKAGE);
 

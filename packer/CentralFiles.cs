@@ -1,0 +1,80 @@
+using System.Security.Cryptography;
+using System.Text;
+using Engine;
+using Newtonsoft.Json;
+using Newtonsoft.Json.Linq;
+using Newtonsoft.Json.Serialization;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// What games ask their central web server, as files that any web server can give out: the list of servers, the news at the
+/// login, and the newest version.
+/// </summary>
+/// <remarks>The content has the first two in "central", and beside them what else there is to tell of the version.</remarks>
+internal sealed class CentralFiles
+{
+    private const string SERVERS = "server.json", NOTICE = "notice.json", INFO = "info.json";
+
+    private readonly string mContent;
+    private readonly string mServers;
+    private readonly string mNotice;
+    private readonly JObject mInfo;
+
+    /// <exception cref="AssetException">One of the files is malformed; says what and where.</exception>
+    public CentralFiles(string content)
+    {
+        mContent = Path.Combine(content, "central");
+        mServers = Read(SERVERS, "[]", text => JsonConvert.DeserializeObject<Server[]>(text));
+        mNotice = Read(NOTICE, "{}", JObject.Parse);
+        mInfo = JObject.Parse(Read(INFO, "{}", JObject.Parse));
+    }
+
+    /// <summary>The lists, which a version needs to be there before anybody hears of it.</summary>
+    public void WriteLists(string web, string channel)
+    {
+        foreach ((string name, string text) in (ReadOnlySpan<(string, string)>)[(SERVERS, mServers), (NOTICE, mNotice)])
+            Publisher.WriteText(Path.Combine(web, "central", name), text);
+        Publisher.WriteText(Path.Combine(web, $"static/server/{channel}.json"), mServers);
+        Publisher.WriteText(Path.Combine(web, $"static/notice/login/{channel}.json"), mNotice);
+    }
+
+    /// <summary>From now on games know of the version.</summary>
+    public void Announce(string web, string channel, PublishSettings settings)
+    {
+        var info = new JObject
+        {
+            ["version"] = settings.AppVersion,
+            ["resource_version"] = settings.ResVersion,
+            ["cdn"] = settings.Address,
+            ["server"] = Md5(mServers),
+            ["notice"] = Md5(mNotice),
+        };
+        info.Merge(mInfo);
+        Publisher.WriteText(Path.Combine(web, $"static/md5/{channel}.json"), Publisher.ToJson(info));
+    }
+
+    private string Read(string name, string otherwise, Func<string, object?> parse)
+    {
+        string file = Path.Combine(mContent, name);
+        if (!File.Exists(file))
+            return otherwise;
+        string text = File.ReadAllText(file);
+        try
+        {
+            parse(text);
+            return text;
+        }
+        catch (JsonException e)
+        {
+            throw new AssetException(file, "", e.Message);
+        }
+    }
+
+    private static string Md5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
+
+    /// <summary>One of the servers that players choose from, with the members that none can lack.</summary>
+    [JsonObject(ItemRequired = Required.Always, NamingStrategyType = typeof(CamelCaseNamingStrategy))]
+    private sealed record Server(
+        string Id, Dictionary<string, string> Name, string State, string LoginServer, int LoginServerPort, string LogicServer, int LogicServerPort);
+}
