@@ -37,7 +37,7 @@ public sealed class LoadingScript : ScriptBehaviour
         if (GlobalContext.currContextType == ContextType.None)
         {
             LogHelper.Check("Loading -> Login");
-            if (DataFolder.FindFault() is { } fault)
+            if ((SystemLibraries.FindFault() ?? DataFolder.FindFault()) is { } fault)
             {
                 StartNotice.Show(fault, again: OnStart);
                 return;

@@ -13,6 +13,9 @@ internal static unsafe class Window
     /// <summary>Each side of a window that the player makes smaller.</summary>
     private const int SMALLEST = 320;
 
+    /// <summary>No OpenGL, too old a version of it, no fitting picture format.</summary>
+    private static readonly string[] mFatal = ["GLFW: Error: 65542", "GLFW: Error: 65543", "GLFW: Error: 65545"];
+
     /// <summary>What was asked for and hasn't reached the system yet.</summary>
     private static bool? mWantsFullScreen;
     private static bool mIsResizable;
@@ -181,10 +184,20 @@ internal static unsafe class Window
         Gpu.Forget();
     }
 
+    /// <summary>The native window goes on without a context, and would take the process with it.</summary>
+    private static void GiveUp(string problem)
+    {
+        Console.Error.WriteLine(problem);
+        Console.Error.WriteLine("no window can be opened: the graphics driver has no OpenGL 3.3 (Debian's drivers are in libgl1-mesa-dri)");
+        Environment.Exit(1);
+    }
+
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static void OnNativeLog(int level, sbyte* text, sbyte* arguments)
     {
         string line = Logging.GetLogMessage((nint)text, (nint)arguments);
+        if (!IsOpen && Array.Exists(mFatal, line.Contains))
+            GiveUp(line);
         if (level >= (int)TraceLogLevel.Error)
             Log.Error(line);
         else

@@ -5,11 +5,16 @@ namespace Engine;
 /// <summary>Looks for the display ahead of the native window, which would end the process where it finds none.</summary>
 internal static partial class XDisplay
 {
+    private static readonly (string Library, string Package)[] mNeeded = [("libX11.so.6", "libx11-6"), ("libGL.so.1", "libgl1")];
+
     /// <summary>What a window would lack; null when there is all of it, and on systems without X.</summary>
     public static string? FindFault()
     {
         if (!OperatingSystem.IsLinux())
             return null;
+        foreach ((string library, string package) in mNeeded)
+            if (!NativeLibrary.TryLoad(library, out _))
+                return $"{library} isn't installed (the Debian package is {package})";
         nint display = XOpenDisplay(null);
         if (display == 0)
             return $"there is no display \"{Environment.GetEnvironmentVariable("DISPLAY")}\"";

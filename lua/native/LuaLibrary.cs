@@ -9,8 +9,12 @@ public static class LuaLibrary
     private const int RTLD_NOW = 2;
     private static readonly int mGlobal = OperatingSystem.IsMacOS() ? 8 : 0x100;
 
-    private static readonly Lazy<nint> mMachine = new(() => Open(
-        OperatingSystem.IsWindows() ? "lua53.dll" : OperatingSystem.IsMacOS() ? "liblua5.3.dylib" : "liblua5.3.so.0"));
+    private static readonly string mFile =
+        OperatingSystem.IsWindows() ? "lua53.dll" : OperatingSystem.IsMacOS() ? "liblua5.3.dylib" : "liblua5.3.so.0";
+    private static readonly Lazy<nint> mMachine = new(() => Open(mFile));
+
+    /// <summary>Whether this system has the machine.</summary>
+    public static bool IsInstalled => NativeLibrary.TryLoad(mFile, out _);
 
     /// <summary>The function that opens a C module, such as "cjson"; 0 when the module isn't installed.</summary>
     public static nint FindOpener(string module)

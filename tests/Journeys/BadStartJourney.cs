@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Engine.Tests;
 using Kestrun.Desktop;
 
 namespace Kestrun.Journeys;
@@ -19,6 +20,35 @@ public sealed class BadStartJourney
         if (!OperatingSystem.IsLinux())
             return;
         Assert.Equal("no window can be opened: there is no display \":4711\"", Assert.Single(Start([], ":4711")));
+    }
+
+    /// <summary>Whoever has the game as a folder never ran what looks for them. A file that is no library stands for a missing one.</summary>
+    [WindowFact]
+    public void A_system_library_that_is_missing_is_named()
+    {
+        if (!OperatingSystem.IsLinux())
+            return;
+        CheckNamed("libGL.so.1", "libgl1");
+        CheckNamed("liblua5.3.so.0", "liblua5.3-0");
+    }
+
+    private static void CheckNamed(string library, string package)
+    {
+        using var folder = new TestFolder();
+        folder.Write(library, "");
+        var start = new ProcessStartInfo("dotnet",
+            [typeof(FirstScene).Assembly.Location, "--package", Package.Folder, "--data", folder + "/data", "--offline"])
+        {
+            RedirectStandardError = true,
+            Environment = { ["LD_LIBRARY_PATH"] = folder },
+        };
+        using Process game = Process.Start(start)!;
+        string? line;
+        do
+            line = game.StandardError.ReadLine();
+        while (line?.Contains(package, StringComparison.Ordinal) == false);
+        game.Kill();
+        Assert.NotNull(line);
     }
 
     /// <summary>The lines that it wrote about its failure.</summary>

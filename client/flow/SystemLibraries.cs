@@ -1,0 +1,28 @@
+using System.Runtime.InteropServices;
+using Lua;
+
+namespace Kestrun.Game;
+
+/// <summary>
+/// What the game needs of the system beside a window. Whoever gets the game as a folder has never built it, and may lack some.
+/// </summary>
+internal static class SystemLibraries
+{
+    /// <summary>By their Debian packages.</summary>
+    private static readonly (string Package, Func<bool> IsThere)[] mNeeded =
+    [
+        ("libssl3", () => !OperatingSystem.IsLinux() || Array.Exists(["libssl.so.3", "libssl.so.1.1"], file => NativeLibrary.TryLoad(file, out _))),
+        ("liblua5.3-0", () => LuaLibrary.IsInstalled),
+        ("lua-cjson", () => LuaLibrary.IsInstalled && LuaLibrary.FindOpener("cjson") != 0),
+        ("lua-lpeg", () => LuaLibrary.IsInstalled && LuaLibrary.FindOpener("lpeg") != 0),
+    ];
+
+    /// <summary>What is missing, and what to do; null when all is there.</summary>
+    public static string? FindFault()
+    {
+        string missing = string.Join(' ', mNeeded.Where(library => !library.IsThere()).Select(library => library.Package));
+        return missing == ""
+            ? null
+            : $"The game needs what this system hasn't got yet:\n{missing}\n\nOn Debian and Ubuntu this installs it:\nsudo apt install {missing}";
+    }
+}
