@@ -76,5 +76,6 @@ internal sealed class CentralFiles
     /// <summary>One of the servers that players choose from, with the members that none can lack.</summary>
     [JsonObject(ItemRequired = Required.Always, NamingStrategyType = typeof(CamelCaseNamingStrategy))]
     private sealed record Server(
-        string Id, Dictionary<string, string> Name, string State, string LoginServer, int LoginServerPort, string LogicServer, int LogicServerPort);
+        string Id, Dictionary<string, string> Name, string State,
+        string LoginServer, int LoginServerPort, string LogicServer, int LogicServerPort);
 }

@@ -12,7 +12,8 @@ internal sealed class FirstWindows(Dictionary<string, string[]> needs)
 {
     public IEnumerable<string> FindLate(VersionFile version, PublishSettings settings)
     {
-        HashSet<string> first = WithNeeds([ResMgr.AB_MANIFEST_NAME, SceneBundle(GlobalConstant.SCENE_LOADING), .. version.init_preload_list!]);
+        HashSet<string> first = WithNeeds(
+            [ResMgr.AB_MANIFEST_NAME, SceneBundle(GlobalConstant.SCENE_LOADING), .. version.init_preload_list!]);
         foreach (string bundle in first.Where(bundle => PublishSettings.IsOneOf(bundle, settings.NotInPackage)))
             yield return $"\"notInPackage\" leaves out {bundle}, without which the game can't even begin to fetch it";
 

@@ -55,8 +55,9 @@ internal sealed class PublishKeys
         (string? signature, string place) = Find(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
         var keys = signature is null ? null : new PublishKeys(cipher, ReadSignature(signature, place));
         if (keys is null || Differs(installed, CipherKeys.UPDATE, keys.PublicKey))
-            throw new AssetException(place, "", $"the key by which installed games know their updates {Fate(signature)}. Put it back from " +
-                "a copy; without it they take no update, and players need a new package: pack without --update, with a higher \"appVersion\"");
+            throw new AssetException(place, "", $"the key by which installed games know their updates {Fate(signature)}. " +
+                "Put it back from a copy; without it they take no update, and players need a new package: pack without --update, " +
+                "with a higher \"appVersion\"");
         return keys;
 
         static string Fate(string? key) => key is null ? "is missing" : "is another one here";

@@ -129,9 +129,11 @@ public sealed class Publisher
             return;
         if (IsOther(FolderOf(own)) || own == inPackage && IsOther(PackageFolder))
             throw new AssetException(Path.Combine(mContent, PublishSettings.FILE_NAME), "",
-                $"version {own} is out already, with other content. Who has it would never get this: raise \"resVersion\" to {newest + 1}");
+                $"version {own} is out already, with other content. Who has it would never get this: " +
+                $"raise \"resVersion\" to {newest + 1}");
         if (own < newest)
-            warnings.Add($"version {newest} is out already, and who has it keeps it. Old content reaches everybody as version {newest + 1}");
+            warnings.Add(
+                $"version {newest} is out already, and who has it keeps it. Old content reaches everybody as version {newest + 1}");
 
         bool IsOther(string folder) =>
             Path.Combine(folder, VERSION_FILE) is var file && File.Exists(file) && File.ReadAllText(file) != versionText;

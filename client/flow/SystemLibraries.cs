@@ -8,10 +8,13 @@ namespace Kestrun.Game;
 /// </summary>
 internal static class SystemLibraries
 {
+    /// <summary>Any of these will do.</summary>
+    private static readonly string[] mSsl = ["libssl.so.3", "libssl.so.1.1"];
+
     /// <summary>By their Debian packages.</summary>
     private static readonly (string Package, Func<bool> IsThere)[] mNeeded =
     [
-        ("libssl3", () => !OperatingSystem.IsLinux() || Array.Exists(["libssl.so.3", "libssl.so.1.1"], file => NativeLibrary.TryLoad(file, out _))),
+        ("libssl3", () => !OperatingSystem.IsLinux() || Array.Exists(mSsl, file => NativeLibrary.TryLoad(file, out _))),
         ("liblua5.3-0", () => LuaLibrary.IsInstalled),
         ("lua-cjson", () => LuaLibrary.IsInstalled && LuaLibrary.FindOpener("cjson") != 0),
         ("lua-lpeg", () => LuaLibrary.IsInstalled && LuaLibrary.FindOpener("lpeg") != 0),
@@ -23,6 +26,7 @@ internal static class SystemLibraries
         string missing = string.Join(' ', mNeeded.Where(library => !library.IsThere()).Select(library => library.Package));
         return missing == ""
             ? null
-            : $"The game needs what this system hasn't got yet:\n{missing}\n\nOn Debian and Ubuntu this installs it:\nsudo apt install {missing}";
+            : $"The game needs what this system hasn't got yet:\n{missing}\n\n" +
+                $"On Debian and Ubuntu this installs it:\nsudo apt install {missing}";
     }
 }

@@ -22,7 +22,9 @@ public sealed class BadStartJourney
         Assert.Equal("no window can be opened: there is no display \":4711\"", Assert.Single(Start([], ":4711")));
     }
 
-    /// <summary>Whoever has the game as a folder never ran what looks for them. A file that is no library stands for a missing one.</summary>
+    /// <summary>
+    /// Whoever has the game as a folder never ran what looks for them. A file that is no library stands for a missing one.
+    /// </summary>
     [WindowFact]
     public void A_system_library_that_is_missing_is_named()
     {

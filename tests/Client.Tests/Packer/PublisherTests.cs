@@ -116,9 +116,11 @@ public sealed class PublisherTests : WorldTest
         string web = Path.Combine(Output, Publisher.WEB);
         string servers = Path.Combine(web, "static/server/publish.json");
         JObject info = JObject.Parse(File.ReadAllText(Path.Combine(web, "static/md5/publish.json")));
-        Assert.Equal(("https://game.example.org/", 4, 1), ((string)info["cdn"]!, (int)info["resource_version"]!, (int)info["other"]!["downloadAllUpdateRes"]!));
+        Assert.Equal(("https://game.example.org/", 4), ((string)info["cdn"]!, (int)info["resource_version"]!));
+        Assert.Equal(1, (int)info["other"]!["downloadAllUpdateRes"]!);
         Assert.Equal(CommonHelper.GetFileMD5(servers), (string)info["server"]!, ignoreCase: true);
-        Assert.Equal(CommonHelper.GetFileMD5(Path.Combine(web, "static/notice/login/publish.json")), (string)info["notice"]!, ignoreCase: true);
+        string notice = Path.Combine(web, "static/notice/login/publish.json");
+        Assert.Equal(CommonHelper.GetFileMD5(notice), (string)info["notice"]!, ignoreCase: true);
         JObject platform = JObject.Parse(File.ReadAllText(Path.Combine(Output, "package/platform.txt")));
         Assert.Equal("https://game.example.org/", (string)platform["serverKey"]!);
 
