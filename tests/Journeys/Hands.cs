@@ -81,7 +81,7 @@ internal sealed class Hands(Action frame)
         }
         Kite = Around<DoodadData>().First(found => found.coreData.configID == KITE).id;
         Data.stateData.Bind(_ => Rolls += Data.stateData.state == Doing.SPRINT ? 1 : 0);
-        Run("""require("alone.wardrobe").putOn(require("tables").parameter("lends41"))""");
+        Run("""require("alone.wardrobe").putOn(require("tables").row("npc", 41).lends)""");
         mNear = Bring(EntityType.Monster, MOSSRAM, new(0.3f, 0, 1.7f));
         mFar = Bring(EntityType.Monster, MOSSRAM, new(-4, 0, 3));
         mStone = Bring(EntityType.Doodad, STONE, new(-1.4f, 0, -0.6f));

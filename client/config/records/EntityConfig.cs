@@ -13,9 +13,18 @@ public class EntityConfig : KxConfig
 public sealed class NpcConfig : EntityConfig
 {
     public int showProbability;
+
+    /// <summary>The horse that he lends.</summary>
+    [RowOf(ResourceDefine.MagicCfg)]
+    public int lends;
 }
 
-public sealed class PlantConfig : EntityConfig;
+public sealed class PlantConfig : EntityConfig
+{
+    /// <summary>What one has of it.</summary>
+    [RowOf(ResourceDefine.GoodsCfg)]
+    public int crop;
+}
 
 public sealed class PetConfig : EntityConfig
 {

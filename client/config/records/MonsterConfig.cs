@@ -51,6 +51,19 @@ public sealed class MonsterConfig : EntityConfig
     public float awayRecover;
     public float awayRecoverInterval;
     public int monsterCamp = -1;
+
+    /// <summary>It strolls about its home in peace, and otherwise stays there.</summary>
+    public bool grazes;
+
+    /// <summary>Metres from its foe at which it goes round him between two blows; 0 to stand still.</summary>
+    public float circles;
+
+    /// <summary>It takes some of what other beasts leave behind.</summary>
+    public bool steals;
+
+    /// <summary>What it leaves behind: the first that a hero can wear and never has, and needn't only fetch; or else the last.</summary>
+    [RowOf(ResourceDefine.GoodsCfg)]
+    public int[]? drops;
 }
 
 public static class MonsterType

@@ -10,21 +10,12 @@ local skills = require("skills")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
--- The buff that a beast below half its life has until it is home.
-local ANGRY = 301
--- Of a beast's usual speed, while it grazes, and of its skill's reach, from where it strikes, and where it stops.
-local STROLL, NEAR, CLOSE = 0.4, 0.8, 0.72
--- Metres from the hero's middle by which it passes him in peace.
-local ROOM = 1.5
--- Metres that it goes to answer whoever strikes it on its way home, however far that still is.
-local ANSWER = 6
--- Seconds for which it feels the first blow before it answers, in which it steps back from a foe before it strikes, and for which
--- it bears to stand in somebody.
-local HESITATION = 0.5
--- Seconds that a blow holds it where it is, and how far, in radians, it comes round its foe at a time.
-local STRIKING, STEP = 1, 0.9
-local ROAM, LEASH, PAUSE = tables.parameter("beastRoam"), tables.parameter("beastLeash"), tables.parameter("beastPause")
-local CALM = tables.parameter("beastCalm")
+-- What each means is said in the server's "Manners.cs".
+local function get(name) return tables.parameter("beast" .. name) end
+
+local ROAM, STROLL, PAUSE, PASSES = get("Roam"), get("Stroll"), get("Pause"), get("Passes")
+local HESITATES, STRIKES, TURN = get("Hesitates"), get("Strikes"), get("Turn")
+local LEASH, ANSWERS, CALM, ANGER = get("Leash"), get("Answers"), get("Calm"), math.tointeger(get("Anger"))
 
 local beasts = {}
 -- By id: its home (x, y, z), skill and speed, its foe and how far from home it follows him, and when it does something again.
@@ -41,7 +32,7 @@ end
 -- In peace it walks through nobody, whether he stands or lies there.
 local function go(beast, place, speed)
     local hero = beings.hero()
-    lead.walk(beast, hero and beings.past(beast, hero, ROOM, place) or place, speed)
+    lead.walk(beast, hero and beings.past(beast, hero, PASSES, place) or place, speed)
 end
 
 -- The client gives it its life back while it isn't upset.
@@ -49,7 +40,7 @@ local function setUpset(beast, mind, isUpset)
     if mind.isUpset == isUpset then return end
     mind.isUpset = isUpset
     wrapper.RoleFightState(beast.id, isUpset)
-    if not isUpset then wrapper.RoleBuff(beast.id, ANGRY, false) end
+    if not isUpset then wrapper.RoleBuff(beast.id, ANGER, false) end
 end
 
 local function graze(beast, mind)
@@ -59,19 +50,21 @@ local function graze(beast, mind)
     elseif mind.isUpset then
         if now() > mind.calms then setUpset(beast, mind, false) end
     elseif now() > mind.rested then
-        local angle, away = math.random() * 2 * math.pi, math.random() * ROAM
+        local isHome = beings.distance(beast, mind) < 2 * ROAM
+        if isHome and not mind.grazes then return end
+        local angle, away = math.random() * 2 * math.pi, mind.grazes and math.random() * ROAM or 0
         local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
-        if room.isFree(beast, place) then go(beast, place, beings.distance(beast, mind) < 2 * ROAM and mind.speed * STROLL or mind.speed) end
+        if room.isFree(beast, place) then go(beast, place, isHome and mind.speed * STROLL or mind.speed) end
     elseif not room.isFree(beast, beast) then
-        mind.rested = math.min(mind.rested, now() + HESITATION)
+        mind.rested = math.min(mind.rested, now() + room.PATIENCE)
     end
 end
 
 -- Some don't stand still between two blows.
 local function circle(beast, mind)
-    if mind.circle == 0 or beast.state ~= beings.STANDS or now() < mind.rested - mind.skill.rests + STRIKING then return end
+    if mind.circle == 0 or beast.state ~= beings.STANDS or now() < mind.rested - mind.skill.rests + STRIKES then return end
     local foe = mind.foe
-    local angle = math.atan(beast.x - foe.x, beast.z - foe.z) + STEP
+    local angle = math.atan(beast.x - foe.x, beast.z - foe.z) + TURN
     local place = { x = foe.x + math.sin(angle) * mind.circle, y = foe.y, z = foe.z + math.cos(angle) * mind.circle }
     lead.walk(beast, place, mind.speed)
 end
@@ -81,11 +74,11 @@ local function fight(beast, mind)
     if beings.all[foe.id] ~= foe or beings.isFallen(foe) or foe.hideState or beings.distance(beast, mind) > mind.follows then
         mind.foe = nil
         rest(mind)
-    elseif now() < mind.rested then
+    elseif now() < mind.rested or lead.isStriking(beast) then
         circle(beast, mind)
-    elseif beings.distance(beast, foe) > skill.reach * NEAR or
-        beings.distance(beast, foe) < room.WIDTH and now() < mind.rested + HESITATION then
-        lead.walk(beast, room.before(beast, foe, skill.reach * CLOSE), mind.speed)
+    elseif beings.distance(beast, foe) > skill.near or
+        beings.distance(beast, foe) < room.WIDTH and now() < mind.rested + room.PATIENCE then
+        lead.walk(beast, room.before(beast, foe, skill.close), mind.speed)
     else
         lead.strike(beast, skill, foe)
         mind.rested = now() + skill.rests
@@ -113,15 +106,17 @@ function beasts.struck(id, hitter)
         rest(mind)
         return
     end
-    mind.foe, mind.follows, mind.rested = foe, math.max(LEASH, beings.distance(beast, mind) + ANSWER), now() + HESITATION
+    mind.foe, mind.follows, mind.rested = foe, math.max(LEASH, beings.distance(beast, mind) + ANSWERS), now() + HESITATES
     setUpset(beast, mind, true)
 end
 
 function beasts.enter(beast)
     -- One without skills never strikes.
-    local blows = tables.row("monster", beast.row).skillIds
-    local skill = blows and #blows > 0 and skills.get(blows[0]) or nil
-    local mind = { x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, circle = tables.parameter("circles" .. beast.row) }
+    local row = tables.row("monster", beast.row)
+    local skill = row.skillIds and #row.skillIds > 0 and skills.get(row.skillIds[0]) or nil
+    local mind = {
+        x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, grazes = row.grazes, circle = row.circles,
+    }
     minds[beast.id] = mind
     rest(mind)
     if known[beast.home] then

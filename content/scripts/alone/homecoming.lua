@@ -1,10 +1,11 @@
 -- Where a beast comes from that takes a fallen one's place: it walks in from some way off, behind the player's back, and
 -- doesn't stand beside him all of a sudden.
 local beings = require("beings")
+local tables = require("tables")
 local ways = require("ways")
 
 -- Metres from its home, and in how many directions it looks for a way.
-local AWAY, WAYS = 24, 12
+local AWAY, WAYS = tables.parameter("beastReturns"), 12
 
 -- How well a place is hidden: what the player looks at has to be twice as far away.
 local function hide(place)

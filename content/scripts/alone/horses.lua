@@ -7,9 +7,8 @@ local wardrobe = require("alone.wardrobe")
 
 local wrapper = Kestrun.KxLuaWrapper
 
--- The parameter "lends" with the number of somebody's row names his horse.
 server.answer("lendHorse", function(request)
-    wardrobe.putOn(math.tointeger(tables.parameter("lends" .. beings.all[request.eid].row)))
+    wardrobe.putOn(tables.row("npc", beings.all[request.eid].row).lends)
     return { retcode = 0 }
 end)
 

@@ -7,11 +7,9 @@ local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- What it wears: its own feathers.
-local LOOKS = { 3 }
--- Metres a second on the way to its prey, the part of its skill's reach from which it strikes, and seconds of a dive.
-local FLIGHT, NEAR, DIVE = 11, 0.8, 0.9
--- Metres from its master at which it gives up.
-local FARTHEST = 16
+local LOOKS = { math.tointeger(tables.parameter("kestrelLooks")) }
+-- Metres a second on the way to its prey, seconds of a dive, and metres from its master at which it gives up.
+local FLIGHT, DIVE, LEASH = tables.parameter("kestrelFlight"), tables.parameter("kestrelDive"), tables.parameter("kestrelLeash")
 
 local kestrel = {}
 local own, skill, prey
@@ -32,9 +30,9 @@ function kestrel.step()
         own, prey = nil, nil
     elseif done then
         if now() > done then giveUp() end
-    elseif prey.isDead or beings.all[prey.id] ~= prey or beings.distance(own, beings.hero()) > FARTHEST then
+    elseif prey.isDead or beings.all[prey.id] ~= prey or beings.distance(own, beings.hero()) > LEASH then
         giveUp()
-    elseif beings.distance(own, prey) > skill.reach * NEAR then
+    elseif beings.distance(own, prey) > skill.near then
         lead.walk(own, prey, FLIGHT)
     else
         lead.strike(own, skill, prey)

@@ -1,11 +1,11 @@
--- Windlings are thieves, also where one plays alone: the nearest one that has nothing yet takes every third thing that
+-- Some beasts are thieves, also where one plays alone: the nearest one that has nothing yet takes every third thing that
 -- beasts leave behind. It flies back to who strikes the thief down.
 local beings = require("beings")
 local events = require("events")
 local server = require("server")
 local tables = require("tables")
 
-local THIEF, EVERY = tables.parameter("thief"), tables.parameter("thiefTakes")
+local EVERY = tables.parameter("thiefTakes")
 -- Metres above the ground from which a thing flies.
 local HIGH = 0.5
 
@@ -13,10 +13,12 @@ local theft = {}
 -- What thieves have, by their ids, and how many things there were.
 local loot, finds = {}, 0
 
+local function steals(beast) return tables.row("monster", beast.row).steals end
+
 local function nearest(victim)
     local found
     for _, being in pairs(beings.all) do
-        if being.kind == beings.MONSTER and being.row == THIEF and not being.isDead and not loot[being.id] and
+        if being.kind == beings.MONSTER and steals(being) and not being.isDead and not loot[being.id] and
             (not found or beings.distance(victim, being) < beings.distance(victim, found)) then found = being end
     end
     return found
@@ -28,7 +30,7 @@ end
 
 -- False when it lies where it fell.
 function theft.try(victim, thing)
-    if victim.row == THIEF then return false end
+    if steals(victim) then return false end
     finds = finds + 1
     local thief = finds % EVERY == 0 and nearest(victim)
     if not thief then return false end

@@ -13,7 +13,7 @@ local LASTS, GRASP, REFRESHES = tables.parameter("dropLasts"), tables.parameter(
 local RETURNS = tables.parameter("thingReturns")
 local GONE = 310
 -- Metres from a guardian's middle to what it leaves.
-local BEFORE = 5.5
+local BEFORE = tables.parameter("guardianLeaves")
 
 local things = {}
 
@@ -25,14 +25,13 @@ local function waits(thing)
     return theft.has(thing)
 end
 
--- The parameter "drops" with the number of the beast's row lists its things: the first that the hero can wear, never has, and
--- needn't only fetch; or else the last.
+-- The first of a beast's things that the hero can wear, never has, and needn't only fetch; or else the last.
 local function choose(beast)
-    local all = tables.list("drops" .. beast.row)
-    for place = 0, #all - 1 do
+    local all = tables.row("monster", beast.row).drops
+    for place = 0, all and #all - 1 or -1 do
         if wardrobe.isNew(all[place]) and not waits(all[place]) then return all[place] end
     end
-    return #all > 0 and all[#all - 1] or nil
+    return all and all[#all - 1]
 end
 
 -- A step away from where the beast fell. It lies there until the hero takes it, or for a while.
@@ -82,7 +81,7 @@ server.answer("take", function(request)
         routines.wait(GRASP)
         if beings.all[thing.id] ~= thing or not beings.hero() or beings.isFallen(beings.hero()) then return end
         wrapper.RemoveEntity(thing.id)
-        give(thing.kind == beings.PLANT and math.tointeger(tables.parameter("crop" .. thing.row)) or thing.row)
+        give(thing.kind == beings.PLANT and tables.row("plant", thing.row).crop or thing.row)
     end)
     return { retcode = 0 }
 end)

@@ -1,16 +1,18 @@
 -- Bodies keep apart: who stops somewhere leaves room for those who stand there, or soon will.
 local beings = require("beings")
+local tables = require("tables")
 local ways = require("ways")
 
--- Metres from one's middle to another's, and how many places beside one another are tried.
-local WIDTH, TRIES = 1.1, 7
+-- Metres from one's middle to another's, seconds for which one bears to stand in somebody, and how many places beside one another
+-- are tried.
+local WIDTH, PATIENCE, TRIES = tables.parameter("bodyWidth"), tables.parameter("bodyPatience"), 7
 -- Metres between the places around somebody that are tried, and by how much he may miss one.
 local STRIDE, SAME = 0.4, 0.2
 local BODIES = {
     [beings.HERO] = true, [beings.PLAYER] = true, [beings.DEPUTY] = true, [beings.MONSTER] = true, [beings.NPC] = true,
 }
 
-local room = { WIDTH = WIDTH }
+local room = { WIDTH = WIDTH, PATIENCE = PATIENCE }
 
 -- Where somebody stands, or will at the end of the way on which scripts lead him.
 local function stop(being) return being.state ~= beings.STANDS and being.way or being end

@@ -30,10 +30,11 @@ internal sealed class BannerStone : Being
         where row.doodadType == DoodadType.Default
         select new BannerStone(world, row, home);
 
-    /// <summary>He gets one that he hasn't got.</summary>
+    /// <summary>He gets one that he hasn't got, if there is any.</summary>
     public void Bless(Hero hero)
     {
         int[] others = [.. mBlessings.Where(blessing => !hero.Buffs.Has(blessing))];
-        hero.Buffs.Give(others[mWorld.Random.Next(others.Length)], hero);
+        if (others.Length > 0)
+            hero.Buffs.Give(others[mWorld.Random.Next(others.Length)], hero);
     }
 }

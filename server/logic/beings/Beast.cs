@@ -10,31 +10,6 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class Beast : Fighter
 {
-    /// <summary>Of its usual speed, while it grazes.</summary>
-    private const float STROLL = 0.4f;
-    /// <summary>Of its skill's reach: from there on it strikes.</summary>
-    private const float NEAR = 0.8f;
-    /// <summary>Seconds that a blow holds it where it is, and how far it comes round its foe at a time.</summary>
-    private const float STRIKING = 1;
-    private const float STEP = 0.9f;
-    /// <summary>And where it stops, so that bodies keep apart.</summary>
-    private const float CLOSE = 0.72f;
-    /// <summary>Seconds for which it feels the first blow before it answers.</summary>
-    private const float HESITATION = 0.5f;
-    /// <summary>Metres that it goes to answer whoever strikes it on its way home, however far that still is.</summary>
-    private const float ANSWER = 6;
-    /// <summary>Metres from a player's middle by which it passes him in peace.</summary>
-    private const float ROOM = 1.5f;
-    /// <summary>The type of buffs that it only has until it has run home.</summary>
-    private const int TEMPER = 3;
-
-    private static readonly float mRoam = Tables.Parameters.GetFloat("beastRoam");
-    private static readonly float mLeash = Tables.Parameters.GetFloat("beastLeash");
-    private static readonly float mPause = Tables.Parameters.GetFloat("beastPause");
-    private static readonly float mCalm = Tables.Parameters.GetFloat("beastCalm");
-    private static readonly float mAbsence = Tables.Parameters.GetFloat("beastAbsence");
-    private static readonly float mFadeTime = Tables.Parameters.GetFloat("beastFadeTime");
-
     private readonly MonsterConfig mRow;
     private readonly MonsterDistributeConfig mHome;
     private readonly Vector3 mHomePlace;
@@ -42,8 +17,6 @@ internal sealed class Beast : Fighter
     /// <summary>Null for one that never strikes.</summary>
     private readonly Skill? mSkill;
     private readonly float mUsualSpeed;
-    /// <summary>Metres from its foe at which it circles; 0 for never.</summary>
-    private readonly float mCircle;
     private Fighter? mFoe;
     /// <summary>Metres from its home to which it follows its foe.</summary>
     private float mReach;
@@ -60,7 +33,6 @@ internal sealed class Beast : Fighter
         mRow = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, home.configId)!;
         mWalk = new Walk(this);
         mSkill = mRow.skillIds is [var first, ..] ? new Skill(first, Model) : null;
-        mCircle = Tables.Parameters.GetFloat($"circles{Number}");
         Features = new FeatureBook(this, mRow.featureId ?? []);
         MostLife = Compute(mRow.base_hpMax);
         mUsualSpeed = Compute(mRow.base_speed);
@@ -72,6 +44,9 @@ internal sealed class Beast : Fighter
 
     /// <summary>Its row in the table of beasts.</summary>
     public int Number => mRow.configId;
+
+    /// <summary>It takes what others leave behind.</summary>
+    public bool Steals => mRow.steals;
 
     /// <summary>What it has stolen, by the rows of "goods_type".</summary>
     public List<int> Loot { get; } = [];
@@ -156,20 +131,20 @@ internal sealed class Beast : Fighter
     {
         base.Die(killer);
         Place place = Place!;
-        Drop.Scatter(this, mRow.configId, killer);
+        Drop.Scatter(this, mRow, killer);
         // The players whom the server plays stay as they came.
         if (killer is Hero { Player: not null } hero)
             hero.Gain(Level);
-        World.Schedule.After(mFadeTime, () => place.Leave(this));
-        World.Schedule.After(mAbsence, () =>
+        World.Schedule.After(Manners.FadeTime, () => place.Leave(this));
+        World.Schedule.After(Manners.Absence, () =>
             place.Enter(new Beast(World, mHome) { Position = Homecoming.Begin(place, mHomePlace), mRested = 0 }));
     }
 
     private void TurnOn(Fighter foe)
     {
         mFoe = foe;
-        mReach = Math.Max(mLeash, DistanceTo(mHomePlace) + ANSWER);
-        mRested = World.Schedule.Now + HESITATION;
+        mReach = Math.Max(Manners.Leash, DistanceTo(mHomePlace) + Manners.Answers);
+        mRested = World.Schedule.Now + Manners.Hesitates;
         SetUpset(true);
     }
 
@@ -179,6 +154,8 @@ internal sealed class Beast : Fighter
         if (isUpset == mIsUpset)
             return;
         mIsUpset = isUpset;
+        if (!isUpset)
+            Buffs.Take(Manners.Anger);
         TellAttributes(("fightState", isUpset ? 1 : 0));
     }
 
@@ -196,9 +173,9 @@ internal sealed class Beast : Fighter
             return;
         }
         float distance = DistanceTo(foe.Position);
-        if (distance > skill.Reach * NEAR || distance < Room.WIDTH && World.Schedule.Now < mRested + Room.PATIENCE)
+        if (distance > skill.Near || distance < Room.WIDTH && World.Schedule.Now < mRested + Room.PATIENCE)
         {
-            mWalk.To(Room.Before(this, foe, skill.Reach * CLOSE), Speed);
+            mWalk.To(Room.Before(this, foe, skill.Close), Speed);
             return;
         }
         mWalk.Stop();
@@ -209,37 +186,34 @@ internal sealed class Beast : Fighter
     /// <summary>Some don't stand still between two blows.</summary>
     private void Circle(Fighter foe, Skill skill)
     {
-        if (mCircle == 0 || mWalk.IsGoing || World.Schedule.Now < mRested - skill.Rest + STRIKING)
+        if (mRow.circles == 0 || mWalk.IsGoing || World.Schedule.Now < mRested - skill.Rest + Manners.Strikes)
             return;
         Vector3 way = (Position - foe.Position) with { Y = 0 };
-        var step = Quaternion.CreateFromAxisAngle(Vector3.UnitY, STEP);
+        var step = Quaternion.CreateFromAxisAngle(Vector3.UnitY, Manners.Turn);
         Vector3 next = Vector3.Transform(Vector3.Normalize(way + new Vector3(0.01f, 0, 0)), step);
-        mWalk.To(foe.Position + next * mCircle, Speed);
+        mWalk.To(foe.Position + next * mRow.circles, Speed);
     }
 
     private void Graze()
     {
-        bool isHome = DistanceTo(mHomePlace) < 2 * mRoam;
+        bool isHome = DistanceTo(mHomePlace) < 2 * Manners.Roam;
         if (mIsUpset && !isHome)
             Go(mHomePlace, Speed);
         if (mWalk.IsGoing)
             Rest();
-        else
-        {
-            Buffs.TakeAll(buff => buff.type == TEMPER);
-            if (!Room.IsFree(this, Place!, Position))
-                mRested = Math.Min(mRested, World.Schedule.Now + Room.PATIENCE);
-        }
+        else if (!Room.IsFree(this, Place!, Position))
+            mRested = Math.Min(mRested, World.Schedule.Now + Room.PATIENCE);
         if (mIsUpset && World.Schedule.Now < mRecovers)
             return;
         SetUpset(false);
         Recover();
-        if (World.Schedule.Now >= mRested)
+        if (World.Schedule.Now >= mRested && (mRow.grazes || !isHome))
         {
-            float angle = World.Random.NextSingle() * MathF.Tau, away = World.Random.NextSingle() * mRoam;
+            float angle = World.Random.NextSingle() * MathF.Tau;
+            float away = mRow.grazes ? World.Random.NextSingle() * Manners.Roam : 0;
             Vector3 next = mHomePlace + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away;
             if (Room.IsFree(this, Place!, next))
-                Go(next, isHome ? Speed * STROLL : Speed);
+                Go(next, isHome ? Speed * Manners.Stroll : Speed);
         }
     }
 
@@ -247,7 +221,7 @@ internal sealed class Beast : Fighter
     private void Go(Vector3 place, float speed)
     {
         foreach (Hero hero in Place!.Beings.OfType<Hero>())
-            place = Past(hero, ROOM, place);
+            place = Past(hero, Manners.Passes, place);
         mWalk.To(place, speed);
     }
 
@@ -263,8 +237,8 @@ internal sealed class Beast : Fighter
     /// <summary>It grazes on the spot for a while. What has upset it is forgotten later.</summary>
     private void Rest()
     {
-        mRested = World.Schedule.Now + mPause * (0.5f + World.Random.NextSingle());
+        mRested = World.Schedule.Now + Manners.Pause * (0.5f + World.Random.NextSingle());
         if (mIsUpset)
-            mRecovers = World.Schedule.Now + mCalm;
+            mRecovers = World.Schedule.Now + Manners.Calm;
     }
 }

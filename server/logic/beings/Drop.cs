@@ -28,18 +28,12 @@ internal sealed class Drop : Thing
     protected override int Kind => Data.EntityType.Drop;
     protected override long Row => mRow.configId;
 
-    /// <summary>What a beast leaves behind for its killer.</summary>
-    /// <param name="row">
-    /// The parameter "drops" with this number lists its things: the first that he can wear, never has, and needn't only
-    /// fetch; or else the last.
-    /// </param>
-    public static void Scatter(Beast beast, int row, Fighter killer)
+    /// <summary>What a beast leaves behind for its killer, and what it had stolen.</summary>
+    public static void Scatter(Beast beast, MonsterConfig row, Fighter killer)
     {
         Place place = beast.Place!;
         Hero? player = killer is Hero { Player: not null } hero ? hero : null;
-        if (Choose(row, place, player) is not { } thing)
-            return;
-        if (player is null || !Theft.Try(beast, thing, player))
+        if (Choose(row, place, player) is { } thing && (player is null || !Theft.Try(beast, thing, player)))
             Leave(place, beast.Position, thing, player);
         foreach (int stolen in beast.Loot)
         {
@@ -51,8 +45,8 @@ internal sealed class Drop : Thing
     }
 
     /// <summary>What a beast has for somebody; null if it never has anything.</summary>
-    public static int? Choose(int row, Place place, Hero? player) => Tables.Parameters.GetInts($"drops{row}") is { Length: > 0 } things
-        ? things.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item) && !Waits(place, item, player), things[^1])
+    public static int? Choose(MonsterConfig row, Place place, Hero? player) => row.drops is [.., var last]
+        ? row.drops.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item) && !Waits(place, item, player), last)
         : null;
 
     /// <summary>One lies there for him already, or a thief has it.</summary>

@@ -14,10 +14,6 @@ internal sealed class Guest : Hero
     private const float LONGEST_REST = 12;
     /// <summary>Metres that he keeps from whomever he goes to.</summary>
     private const float AROUND = 5;
-    /// <summary>Of his skill's reach: from there on he strikes.</summary>
-    private const float NEAR = 0.8f;
-    /// <summary>And where he stops, so that bodies keep apart.</summary>
-    private const float CLOSE = 0.72f;
     /// <summary>Places at which he looks for room.</summary>
     private const int TRIES = 5;
 
@@ -76,9 +72,9 @@ internal sealed class Guest : Hero
     private void Hunt(Fighter prey)
     {
         Skill skill = Skills.All.First();
-        if (DistanceTo(prey.Position) > skill.Reach * NEAR)
+        if (DistanceTo(prey.Position) > skill.Near)
         {
-            mWalk.To(Room.Before(this, prey, skill.Reach * CLOSE), Speed);
+            mWalk.To(Room.Before(this, prey, skill.Close), Speed);
             return;
         }
         mWalk.Stop();

@@ -9,8 +9,7 @@ namespace Kestrun.Server;
 /// </summary>
 internal static class Homecoming
 {
-    /// <summary>Metres from its home, and in how many directions it looks for a way.</summary>
-    private const float AWAY = 24;
+    /// <summary>In how many directions it looks for a way.</summary>
     private const int WAYS = 12;
 
     public static Vector3 Begin(Place place, Vector3 home)
@@ -23,7 +22,7 @@ internal static class Homecoming
         // As far that way as there is ground.
         Vector3 FindEnd(float angle)
         {
-            place.Ground.FindPath(home, home + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * AWAY, path);
+            place.Ground.FindPath(home, home + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * Manners.Returns, path);
             return path.Corners[^1];
         }
     }

@@ -10,17 +10,15 @@ namespace Kestrun.Server;
 internal sealed class Kestrel : Fighter
 {
     private const int ROW = 401;
-    /// <summary>What it wears: its own feathers.</summary>
-    private const int LOOKS = 3;
-    /// <summary>Metres a second on the way to its prey.</summary>
-    private const float FLIGHT = 11;
-    /// <summary>Of its skill's reach: from there on it strikes.</summary>
-    private const float NEAR = 0.8f;
-    /// <summary>Metres from its master at which it gives up.</summary>
-    private const float FARTHEST = 16;
-    /// <summary>Seconds of a dive.</summary>
-    private const float DIVE = 0.9f;
 
+    /// <summary>What it wears: its own feathers.</summary>
+    private static readonly int mLooks = Tables.Parameters.GetInt("kestrelLooks", 0);
+    /// <summary>Metres a second on the way to its prey.</summary>
+    private static readonly float mFlight = Tables.Parameters.GetFloat("kestrelFlight");
+    /// <summary>Metres from its master at which it gives up.</summary>
+    private static readonly float mLeash = Tables.Parameters.GetFloat("kestrelLeash");
+    /// <summary>Seconds of a dive.</summary>
+    private static readonly float mDive = Tables.Parameters.GetFloat("kestrelDive");
     private static readonly PetConfig mRow = Tables.Find<PetConfig>(ResourceDefine.PetAttrCfg, ROW)!;
 
     private readonly Hero mMaster;
@@ -82,20 +80,20 @@ internal sealed class Kestrel : Fighter
         }
         double now = World.Schedule.Now;
         mWalk.Step(seconds);
-        if (mDone > 0 ? now >= mDone : !prey.IsTarget || prey.Place != Place || DistanceTo(mMaster.Position) > FARTHEST)
+        if (mDone > 0 ? now >= mDone : !prey.IsTarget || prey.Place != Place || DistanceTo(mMaster.Position) > mLeash)
         {
             mPrey = null;
             mWalk.Stop();
             mRested = now + mSkill.Rest;
             TellAttributes(("fightState", 0));
         }
-        else if (mDone == 0 && DistanceTo(prey.Position) > mSkill.Reach * NEAR)
-            mWalk.To(prey.Position, FLIGHT);
+        else if (mDone == 0 && DistanceTo(prey.Position) > mSkill.Near)
+            mWalk.To(prey.Position, mFlight);
         else if (mDone == 0)
         {
             mWalk.Stop();
             Blows.Use(this, mSkill, prey);
-            mDone = now + DIVE;
+            mDone = now + mDive;
         }
     }
 
@@ -107,7 +105,7 @@ internal sealed class Kestrel : Fighter
     {
         base.Describe(record);
         SpObject extra = ProtoHelper.GetObj(), looks = ProtoHelper.GetObj();
-        looks.Append(LOOKS);
+        looks.Append(mLooks);
         extra.Insert("ownerId", mMaster.Id);
         extra.Insert("magicalList", looks);
         extra.Insert("extraAttr", DescribeStrength());

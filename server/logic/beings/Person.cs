@@ -16,8 +16,8 @@ internal sealed class Person : Being
         Settle(home);
     }
 
-    /// <summary>His row in the table of people.</summary>
-    public int Number => mRow.configId;
+    /// <summary>The horse that he lends, as a row of "magical_list"; 0 for none.</summary>
+    public int Lends => mRow.lends;
 
     public override string Name => mRow.name!;
 

@@ -12,11 +12,10 @@ internal sealed class Plant : Thing
     public Plant(World world, PlantDistributeConfig home) : base(world)
     {
         mRow = Tables.Find<PlantConfig>(ResourceDefine.PlantCfg, home.configId)!;
-        Item = Tables.Parameters.GetInt($"crop{mRow.configId}", 0);
         Settle(home);
     }
 
-    public override int Item { get; }
+    public override int Item => mRow.crop;
     public override string Name => mRow.name!;
 
     protected override int Kind => Data.EntityType.Plant;

@@ -6,9 +6,9 @@ namespace Kestrun.Server;
 internal static class Room
 {
     /// <summary>Metres from one's middle to another's.</summary>
-    public const float WIDTH = 1.1f;
+    public static readonly float WIDTH = Tables.Parameters.GetFloat("bodyWidth");
     /// <summary>Seconds for which one bears to stand in somebody.</summary>
-    public const float PATIENCE = 0.5f;
+    public static readonly float PATIENCE = Tables.Parameters.GetFloat("bodyPatience");
     /// <summary>Places beside one another that are tried.</summary>
     private const int TRIES = 7;
 

@@ -3,12 +3,11 @@ using System.Numerics;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Windlings are thieves: of all that beasts leave behind for a player, the nearest one that has nothing yet takes every third
+/// Some beasts are thieves: of all that beasts leave behind for a player, the nearest one that has nothing yet takes every third
 /// thing. It flies back to whoever strikes the thief down.
 /// </summary>
 internal static class Theft
 {
-    private static readonly int mThief = Tables.Parameters.GetInt("thief", 0);
     private static readonly int mEvery = Tables.Parameters.GetInt("thiefTakes", 0);
     /// <summary>Seconds until what a thief had is with whoever has won it back.</summary>
     private static readonly float mReturn = Tables.Parameters.GetFloat("thingReturns");
@@ -17,8 +16,8 @@ internal static class Theft
     /// <returns>False when it lies where it fell.</returns>
     public static bool Try(Beast victim, int thing, Hero owner)
     {
-        if (victim.Number == mThief || ++owner.Finds % mEvery != 0 || victim.Place!.Beings.OfType<Beast>()
-            .Where(beast => beast is { IsDead: false, Loot.Count: 0 } && beast.Number == mThief)
+        if (victim.Steals || ++owner.Finds % mEvery != 0 || victim.Place!.Beings.OfType<Beast>()
+            .Where(beast => beast is { Steals: true, IsDead: false, Loot.Count: 0 })
             .MinBy(beast => beast.DistanceTo(victim.Position)) is not { } thief)
             return false;
         thief.Loot.Add(thing);

@@ -11,7 +11,7 @@ namespace Kestrun.Server;
 internal sealed class Guardian
 {
     /// <summary>Metres from its middle to what it leaves behind.</summary>
-    private const float BEFORE = 5.5f;
+    private static readonly float mBefore = Tables.Parameters.GetFloat("guardianLeaves");
 
     private readonly MonsterConfig mRow;
     private readonly Vector3 mHome;
@@ -53,8 +53,8 @@ internal sealed class Guardian
         Place place = hero.Place!;
         place.Guardian = null;
         Vector3 way = place.Arrival - mHome;
-        if (Drop.Choose(mRow.configId, place, hero) is { } thing)
-            Drop.Leave(place, mHome + way * (BEFORE / way.Length()), thing, hero);
+        if (Drop.Choose(mRow, place, hero) is { } thing)
+            Drop.Leave(place, mHome + way * (mBefore / way.Length()), thing, hero);
         hero.Gain(mRow.monsterLevel);
         return true;
     }

@@ -9,6 +9,9 @@ internal sealed class Skill
     /// <summary>Half the width of a body.</summary>
     private const float BODY = 0.4f;
 
+    private static readonly float mNear = Tables.Parameters.GetFloat("skillNear");
+    private static readonly float mClose = Tables.Parameters.GetFloat("skillClose");
+
     private readonly ExpreSkillConfig mRow;
     private readonly ActionConfig mMotion;
 
@@ -27,6 +30,10 @@ internal sealed class Skill
     public int Id { get; }
     public int Model { get; }
     public float Reach => mRow.triggerDistance![1];
+    /// <summary>Metres from which those whom the server leads strike.</summary>
+    public float Near => Reach * mNear;
+    /// <summary>And at which they stop, so that bodies keep apart.</summary>
+    public float Close => Reach * mClose;
     /// <summary>Seconds until it can be used again.</summary>
     public float Rest => mRow.skillCD;
     /// <summary>What whoever can do it also does by himself.</summary>

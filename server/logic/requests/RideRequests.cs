@@ -13,15 +13,13 @@ internal static class RideRequests
         table.Add("sitBehind", SitBehind);
     }
 
-    /// <summary>The parameter "lends" with the number of a person's row names the horse that he lends.</summary>
     private static int Lend(Hero hero, SpObject args, SpObject reply)
     {
         if (hero.Place?.Find(args.Need("eid").AsLong()) is not Person lender || hero.DistanceTo(lender.Position) > TALKING)
             return Refusal.NOT_NOW;
-        int horse = Tables.Parameters.GetInt($"lends{lender.Number}", 0);
-        if (horse == 0)
+        if (lender.Lends == 0)
             return Refusal.NOT_NOW;
-        hero.Wear(horse);
+        hero.Wear(lender.Lends);
         return 0;
     }
 

@@ -36,10 +36,10 @@ public class SampleTablesTests
     public void Every_thing_that_a_thief_can_take_has_a_form_in_which_it_flies()
     {
         var loot = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/loot_type.json")));
-        var parameters = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "resources/Config/config.txt")));
-        IEnumerable<int> things = parameters.Properties()
-            .Where(row => row.Name.StartsWith("drops", StringComparison.Ordinal) && row.Name != $"drops{parameters["thief"]}")
-            .SelectMany(row => row.Value.Values<int>());
+        var monsters = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, "tables/monster.json")));
+        IEnumerable<int> things = monsters.PropertyValues()
+            .Where(row => row["steals"] is null && row["drops"] is not null)
+            .SelectMany(row => row["drops"]!.Values<int>());
         Assert.All(things, thing => Assert.True(loot.ContainsKey($"{100 + thing}"), $"{thing}"));
     }
 

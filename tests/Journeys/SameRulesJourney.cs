@@ -1,0 +1,140 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// The valley's rules stand twice: in the server, and in scripts for who plays alone. Here somebody does the same both ways, and
+/// the same must come of it.
+/// </summary>
+public sealed class SameRulesJourney : GameJourney
+{
+    private const int MOSSRAM = 21;
+    private static readonly Vector3 mHome = new(6, 0, 12), mFarAway = new(-16, 0, 3);
+    private static readonly int[] mBlessings = [101, 102, 103, 104, 105];
+
+    /// <summary>What came of each deed, and by how much it may differ: some of it is chance, and some takes its time to be heard.</summary>
+    private readonly Dictionary<string, (float Value, float Chance)> mOutcome = [];
+    private float mNow;
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+    private static HeroData Own => Scene.GetHeroData()!;
+
+    [Fact]
+    public void Who_plays_alone_meets_the_same_valley_as_all_others()
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Play();
+        var alone = mOutcome.ToDictionary();
+        mOutcome.Clear();
+        QuitAndReturn();
+        GlobalConstant.IS_NETWORK = true;
+        Play();
+        Assert.Equal(alone.Keys, mOutcome.Keys);
+        Assert.Multiple([.. alone.Select(one => (Action)(() => Assert.True(
+            Math.Abs(one.Value.Value - mOutcome[one.Key].Value) <= one.Value.Chance,
+            $"{one.Key}: {one.Value.Value} alone, {mOutcome[one.Key].Value} online")))]);
+    }
+
+    protected override void OnStep(float seconds)
+    {
+        base.OnStep(seconds);
+        mNow += seconds;
+    }
+
+    private void Play()
+    {
+        Start();
+        EnterFromLogin();
+        HeroEntity? hero = null;
+        FightData? ram = null;
+        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null && (ram = FindRam()) is not null, "a ram");
+        Provoke(hero!, ram!);
+        Defeat(hero!, ram!);
+        TouchStones();
+    }
+
+    /// <summary>A few blows, and then he runs as far as he can.</summary>
+    private void Provoke(HeroEntity hero, FightData ram)
+    {
+        Strike(hero, ram, () => LifeOf(ram) < 1, "a blow");
+        float struck = mNow, farthest = 0;
+        MonsterEntity beast = Scene.GetObjectById<MonsterEntity>(ram.id)!;
+        Strike(hero, ram, () => beast.IsStateOn(State.SKILL), "its answer");
+        Note("seconds until a ram answers", mNow - struck, 0.4f);
+        Strike(hero, ram, () => LifeOf(ram) < 0.8f, "wounds");
+
+        Until(() =>
+        {
+            // A blow may stop him.
+            if (hero.IsStateOn(State.STAND))
+                hero.MoveToPoint(mFarAway, false, false);
+            farthest = Math.Max(farthest, Away(ram));
+            return Away(ram) < farthest - 3;
+        }, "its way home");
+        Note("metres to which it follows", farthest, 2);
+        Until(() => Away(ram) < 6, "its home");
+        float home = mNow, life = LifeOf(ram);
+        Until(() => ram.coreProp.GetLongProp(PropDefine.fightState) == 0, "its peace");
+        Note("seconds until it is calm", mNow - home, 1.5f);
+        Until(() => LifeOf(ram) > life, "its recovery");
+        Note("seconds until it recovers", mNow - home, 1.5f);
+        Note("the part of its life that it gets back at a time", LifeOf(ram) - life, 0.01f);
+    }
+
+    private void Defeat(HeroEntity hero, FightData ram)
+    {
+        Strike(hero, ram, () => ram.isDead, "its fall");
+        DropData? thing = null;
+        Until(() => (thing = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        Note("what it leaves", thing!.coreData.configID, 0);
+        Run($"require('play.errand').to(require('beings').all[{thing.id}])");
+        Until(() => Own.coreData.magicalList?.Any(item => item == thing.coreData.configID) == true, "it on his head");
+        Note("what a victory brings", Own.propertyData.GetLongProp("exp"), 0);
+    }
+
+    private void Strike(HeroEntity hero, FightData ram, Func<bool> isDone, string what) => Until(() =>
+    {
+        Attack(hero, ram);
+        return isDone();
+    }, what);
+
+    private void TouchStones()
+    {
+        int last = 0;
+        for (int i = 1; i <= 6; i++)
+        {
+            Run("""
+                local beings, near = require("beings"), nil
+                for _, being in pairs(beings.all) do
+                    if being.kind == beings.DOODAD and being.row == 2 and (not near or
+                        beings.distance(beings.hero(), being) < beings.distance(beings.hero(), near)) then near = being end
+                end
+                require("play.errand").to(near)
+                """);
+            int before = last;
+            Until(() => (last = mBlessings.FirstOrDefault(blessing => blessing != before && Own.buffData.IsHaveBuff(blessing, 0))) != 0,
+                "another blessing");
+            Step(30);
+            Note($"blessings after touch {i}", mBlessings.Count(blessing => Own.buffData.IsHaveBuff(blessing, 0)), 0);
+        }
+    }
+
+    private void Note(string what, float value, float chance) => mOutcome.Add(what, (value, chance));
+
+    private static void Run(string script) => Assert.True(GlobalContext.luaManager.Machine!.Run(script));
+
+    private static FightData? FindRam() =>
+        Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && Away(beast) < 4).MinBy(Away);
+
+    private static float Away(EntityData being) => ((being.coreData.position - mHome) with { Y = 0 }).Length();
+
+    private static float LifeOf(FightData fighter) =>
+        (float)fighter.propertyData.GetLongProp(PropDefine.hp) / fighter.propertyData.GetLongProp(PropDefine.hpMax);
+
+    private static IEnumerable<T> Around<T>() where T : EntityData =>
+        Own.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<T>();
+}
