@@ -11,6 +11,7 @@ public sealed class Shader : EngineObject
     /// <summary>By pass and keywords; null for one that doesn't compile.</summary>
     private readonly Dictionary<(int Pass, uint Variant), ShaderProgram?> mPrograms = [];
     private readonly HashSet<int> mDeclared = [];
+    private readonly bool mKnowsPlain;
 
     private Shader(ShaderSource source)
     {
@@ -25,6 +26,7 @@ public sealed class Shader : EngineObject
             else
                 Defaults.Set(property.Id, property.Value);
         }
+        mKnowsPlain = source.Mentions("PLAIN") && source.Properties.Exists(p => p is { Name: "_MainTex", Texture: "white" });
         mLoaded[Name] = this;
     }
 
@@ -74,18 +76,18 @@ public sealed class Shader : EngineObject
     {
         if (!Gpu.IsReady)
             return;
-        uint features = Features.OfScene();
+        uint[] choices = Features.OfScene();
         foreach (Material material in Material.InMemory())
         {
             Shader? shader = material.Shader == null ? null : material.Shader.ForDetail(Graphics.DetailLevel);
             if (shader is null)
                 continue;
-            uint variant = material.VariantOf(shader) | features;
+            uint variant = material.VariantOf(shader) | shader.PlainnessOf(material);
             for (int pass = 0; pass < shader.PassCount; pass++)
             {
-                // Only things near a shadow are drawn as if one fell on them.
-                foreach (uint lit in (ReadOnlySpan<uint>)[variant, variant & ~Features.SHADOWS])
+                foreach (uint choice in choices)
                 {
+                    uint lit = variant | choice;
                     shader.Program(pass, lit);
                     // The same material can be on a thing and on a body.
                     shader.Program(pass, lit | Features.SKINNED);
@@ -118,6 +120,15 @@ public sealed class Shader : EngineObject
 
     /// <summary>The end of a message about a value that it doesn't declare.</summary>
     internal string Meant(string property) => Advice.Meant(property, Source.Properties.Select(own => own.Name));
+
+    /// <summary><see cref="Features.PLAIN"/> for a material without a picture, if the shader makes a difference for it.</summary>
+    internal uint PlainnessOf(Material material)
+    {
+        if (!mKnowsPlain)
+            return 0;
+        Texture? texture = material.GetTexture(PropertyIds.MainTexture);
+        return texture == null || ReferenceEquals(texture, Texture.White) ? Features.PLAIN : 0;
+    }
 
     internal PassSource Pass(int index) => Source.Passes[index];
 

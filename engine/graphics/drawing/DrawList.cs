@@ -269,8 +269,12 @@ public sealed class DrawList
             features |= Features.SKINNED;
         if (lightMap is not null)
             features |= Features.LIGHT_MAP;
-        uint variant = part.Material.VariantOf(part.Shader) | features;
         Suns suns = CameraRenderer.SunsOn(part.Layer);
+        if (suns.SecondColor != default)
+            features |= Features.SECOND_SUN;
+        if (part.Texture == null)
+            features |= part.Shader.PlainnessOf(part.Material);
+        uint variant = part.Material.VariantOf(part.Shader) | features;
         Gpu.SetScissor(part.Scissor);
         ShaderProgram program = part.Shader.Program(pass, variant)
             ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;

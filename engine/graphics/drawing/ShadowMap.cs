@@ -29,7 +29,7 @@ internal sealed class ShadowMap
 
     private readonly GpuDepth mDepth;
     private readonly int mSize;
-    private readonly (ShadowWindow Window, Matrix4x4 ToLight, long Stamp)[] mDrawn = new (ShadowWindow, Matrix4x4, long)[2];
+    private (ShadowWindow Near, ShadowWindow Far, Matrix4x4 ToLight, long Stamp) mDrawn;
 
     private ShadowMap(int size) => (mSize, mDepth) = (size, MakeEmpty(size * 2, size));
 
@@ -78,8 +78,7 @@ internal sealed class ShadowMap
         }
         if (camera.Shadows is null or { IsLost: true })
             camera.Shadows = new ShadowMap(size);
-        camera.Shadows.Draw(0, near, ShadowWindow.Nothing, toLight, camera);
-        camera.Shadows.Draw(1, far, Inside(near, size), toLight, camera);
+        camera.Shadows.Draw(near, far, toLight, camera);
         Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, camera.Shadows.mDepth.Texture);
         mCasters.Clear();
 
@@ -109,16 +108,27 @@ internal sealed class ShadowMap
 
     public void Free() => mDepth.Free();
 
-    private void Draw(int part, in ShadowWindow window, in ShadowWindow except, in Matrix4x4 toLight, Camera camera)
+    /// <summary>Both parts together: clearing one alone costs more than drawing the other's few bodies again.</summary>
+    private void Draw(in ShadowWindow near, in ShadowWindow far, in Matrix4x4 toLight, Camera camera)
     {
+        ShadowWindow inside = Inside(near, mSize);
         long stamp = 17;
         foreach (ShadowCaster caster in mCasters)
-            if (IsIn(caster, window, except))
+            if (near.Overlaps(caster.Place) || IsIn(caster, far, inside))
                 stamp = stamp * 31 + caster.Stamp;
-        if (mDrawn[part] == (window, toLight, stamp))
+        if (mDrawn == (near, far, toLight, stamp))
             return;
-        mDrawn[part] = (window, toLight, stamp);
+        mDrawn = (near, far, toLight, stamp);
 
+        Gpu.BindFramebuffer(mDepth.Framebuffer);
+        Gpu.SetScissor(null);
+        Gpu.Clear(depth: true, color: false, default);
+        DrawPart(0, near, ShadowWindow.Nothing, toLight, camera);
+        DrawPart(1, far, inside, toLight, camera);
+    }
+
+    private void DrawPart(int part, in ShadowWindow window, in ShadowWindow except, in Matrix4x4 toLight, Camera camera)
+    {
         mList.Begin(default, Vector3.UnitZ, orthographic: true, Shader.Find("Engine/Shadow"));
         foreach (ShadowCaster caster in mCasters)
         {
@@ -133,14 +143,12 @@ internal sealed class ShadowMap
                 Guard.Blame(caster.Renderer, e);
             }
         }
+        if (mList.Count == 0)
+            return;
         mList.Sort();
 
         int room = mSize - 2 * RIM;
-        Gpu.BindFramebuffer(mDepth.Framebuffer);
         Gpu.SetViewport(part * mSize + RIM, RIM, room, room);
-        Gpu.SetScissor((part * mSize + RIM, RIM, room, room));
-        Gpu.Clear(depth: true, color: false, default);
-        Gpu.SetScissor(null);
         CameraBlock block = CameraBlock.Flat(room, room);
         float scale = (float)mSize / room;
         block.ViewProjection = ToPart(window, toLight) * Matrix4x4.CreateScale(scale, scale, 1);
@@ -197,8 +205,7 @@ internal sealed class ShadowMap
 
     private static GpuDepth MakeEmpty(int width, int height)
     {
-        var depth = new GpuDepth(width, height);
-        depth.Compare();
+        var depth = new GpuDepth(width, height, isCompared: true);
         Gpu.BindFramebuffer(depth.Framebuffer);
         Gpu.SetScissor(null);
         Gpu.Clear(depth: true, color: false, default);

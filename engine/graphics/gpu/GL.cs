@@ -22,10 +22,12 @@ internal static unsafe class GL
     public const uint TEXTURE_COMPARE_MODE = 0x884C, COMPARE_REF_TO_TEXTURE = 0x884E;
     public const uint NEAREST = 0x2600, LINEAR = 0x2601, LINEAR_MIPMAP_NEAREST = 0x2701, LINEAR_MIPMAP_LINEAR = 0x2703;
     public const uint REPEAT = 0x2901, CLAMP_TO_EDGE = 0x812F;
-    public const uint UNSIGNED_BYTE = 0x1401, INT = 0x1404, UNSIGNED_INT = 0x1405, FLOAT = 0x1406, HALF_FLOAT = 0x140B;
+    public const uint UNSIGNED_BYTE = 0x1401, UNSIGNED_SHORT = 0x1403, INT = 0x1404, UNSIGNED_INT = 0x1405;
+    public const uint FLOAT = 0x1406, HALF_FLOAT = 0x140B;
     public const uint UNSIGNED_INT_24_8 = 0x84FA;
     public const uint RGBA = 0x1908, RGBA8 = 0x8058, RGBA16F = 0x881A, RGBA32F = 0x8814;
     public const uint DEPTH_STENCIL = 0x84F9, DEPTH24_STENCIL8 = 0x88F0;
+    public const uint DEPTH_COMPONENT = 0x1902, DEPTH_COMPONENT16 = 0x81A5, DEPTH_ATTACHMENT = 0x8D00;
     public const uint ARRAY_BUFFER = 0x8892, ELEMENT_ARRAY_BUFFER = 0x8893, UNIFORM_BUFFER = 0x8A11;
     public const uint STREAM_DRAW = 0x88E0, STATIC_DRAW = 0x88E4;
     public const uint FRAGMENT_SHADER = 0x8B30, VERTEX_SHADER = 0x8B31;
@@ -39,6 +41,7 @@ internal static unsafe class GL
     public static delegate* unmanaged<uint> GetError;
     public static delegate* unmanaged<uint, int*, void> GetIntegerv;
     public static delegate* unmanaged<uint, nint> GetString;
+    public static delegate* unmanaged<void> Flush;
     public static delegate* unmanaged<uint, void> Enable, Disable, DepthFunc, CullFace, FrontFace, Clear;
     public static delegate* unmanaged<byte, void> DepthMask;
     public static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;

@@ -10,6 +10,11 @@ internal static unsafe class Gpu
     /// <summary>Where textures are bound to be written; those for the next drawing stay where they are.</summary>
     public const int UPLOAD_UNIT = 13;
     private const int TEXTURE_UNITS = 16;
+    /// <summary>
+    /// Draw calls after which a processor that does the graphics card's work is told to begin. It draws with all its threads
+    /// while this one still sends the rest.
+    /// </summary>
+    private const int CALLS_AT_ONCE = 60;
 
     private static readonly uint[] mTextures = new uint[TEXTURE_UNITS];
     private static bool mIsOpen;
@@ -32,10 +37,17 @@ internal static unsafe class Gpu
     public static bool IsSoftware { get; private set; }
 
     /// <summary>Draw calls since the frame began.</summary>
-    public static int DrawCalls { get; set; }
+    public static int DrawCalls { get; private set; }
 
     /// <summary>What OpenGL complained about since the last question; 0 for nothing. Slow: for tests.</summary>
     public static uint Error => IsReady ? GL.GetError() : 0;
+
+    public static void CountDrawCall()
+    {
+        DrawCalls++;
+        if (IsSoftware && DrawCalls % CALLS_AT_ONCE == 0)
+            GL.Flush();
+    }
 
     public static void BeginFrame()
     {

@@ -64,8 +64,8 @@ internal sealed unsafe class VertexArray : GpuResource
     public void Draw(uint topology, int first, int count, int instances = 1)
     {
         Bind();
-        Gpu.DrawCalls++;
         GL.DrawElementsInstanced(topology, count, GL.UNSIGNED_INT, (nint)first * sizeof(int), instances);
+        Gpu.CountDrawCall();
     }
 
     private static nint Grow(nint capacity, nint needed, uint usage) =>

@@ -51,7 +51,10 @@ fragment
 out vec4 oColor;
 void main()
 {
-    vec4 base = texture(_MainTex, vCoord) * vColor;
+    vec4 base = vColor;
+#ifndef PLAIN
+    base *= texture(_MainTex, vCoord);
+#endif
 #ifdef DITHER
     if (IsFaded(vSolid)) discard;
 #endif
@@ -63,5 +66,5 @@ void main()
 #ifdef RIM
     color += RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);
 #endif
-    oColor = vec4(Fog(Soften(color), vWorld), 1.0);
+    oColor = vec4(Fog(Soften(color)), 1.0);
 }

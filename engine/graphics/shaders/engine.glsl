@@ -32,6 +32,35 @@ vec3 ToCamera(vec3 world)
     return _CameraForward.w == 1.0 ? -_CameraForward.xyz : normalize(_CameraPosition.xyz - world);
 }
 
+// The colour of the air in a direction: the fog's, which the sun warms from behind.
+vec3 AirColor(vec3 direction)
+{
+    float facing = max(dot(direction, _Dawn.xyz), 0.0);
+    facing *= facing;
+    return mix(_FogColor.rgb, _DawnColor.rgb, facing * facing * _Dawn.w);
+}
+
+// From 0 at the camera to 1 where nothing but fog is left, or to the alpha of the fog's colour.
+float FogAmount(vec3 world)
+{
+#ifndef FOG
+    return 0.0;
+#else
+    float distance = length(world - _CameraPosition.xyz);
+#if FOG == 1
+    return clamp((distance - _FogRange.y) / (_FogRange.z - _FogRange.y), 0.0, 1.0) * _FogColor.a;
+#elif FOG == 2
+    return (1.0 - exp(-distance * _FogRange.w)) * _FogColor.a;
+#else
+    float depth = distance * _FogRange.w;
+    return (1.0 - exp(-depth * depth)) * _FogColor.a;
+#endif
+#endif
+}
+
+#ifdef FOG
+varying vec4 vFog;      // the air between camera and vertex, and how much of it
+#endif
 #ifdef LIGHT_MAP
 varying vec2 vLightMap;
 #endif
@@ -100,6 +129,9 @@ Vertex ReadVertex()
     v.tangent = vec4(normalize(vec4(aTangent.xyz, 0.0) * matrix), aTangent.w);
     v.color = aColor;
     v.coord = aCoord0;
+#ifdef FOG
+    vFog = vec4(AirColor(normalize(v.position - _CameraPosition.xyz)), FogAmount(v.position));
+#endif
 #ifdef SHADOWS
     // A step along the normal keeps a surface out of its own shadow. Bodies step towards the light, past what they hold
     // and wear, so that no spear draws a line across a face.
@@ -191,32 +223,17 @@ vec4 Around(sampler2D surroundings, vec3 direction)
     return textureLod(surroundings, place, 0.0);
 }
 
-// The colour of the air in a direction: the fog's, which the sun warms from behind.
-vec3 AirColor(vec3 direction)
+// For what has its vertices close together: the fog is worked out at these.
+vec3 Fog(vec3 color)
 {
-    float facing = max(dot(direction, _Dawn.xyz), 0.0);
-    facing *= facing;
-    return mix(_FogColor.rgb, _DawnColor.rgb, facing * facing * _Dawn.w);
-}
-
-// From 0 at the camera to 1 where nothing but fog is left, or to the alpha of the fog's colour.
-float FogAmount(vec3 world)
-{
-#ifndef FOG
-    return 0.0;
+#ifdef FOG
+    return mix(color, vFog.rgb, vFog.a);
 #else
-    float distance = length(world - _CameraPosition.xyz);
-#if FOG == 1
-    return clamp((distance - _FogRange.y) / (_FogRange.z - _FogRange.y), 0.0, 1.0) * _FogColor.a;
-#elif FOG == 2
-    return (1.0 - exp(-distance * _FogRange.w)) * _FogColor.a;
-#else
-    float depth = distance * _FogRange.w;
-    return (1.0 - exp(-depth * depth)) * _FogColor.a;
-#endif
+    return color;
 #endif
 }
 
+// For large faces: worked out at each pixel.
 vec3 Fog(vec3 color, vec3 world)
 {
 #ifdef FOG

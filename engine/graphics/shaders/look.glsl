@@ -38,7 +38,9 @@ vec3 GatherLight(vec3 world, vec3 normal, float sun)
     light = texture(_LightMap, vLightMap).rgb * 2.0;
 #else
     light += _Suns[1].rgb * (LightSteps(dot(normal, _Suns[0].xyz)) * min(SunReaches(), sun));
+#ifdef SECOND_SUN
     light += _Suns[3].rgb * LightSteps(dot(normal, _Suns[2].xyz));
+#endif
 #endif
 #ifdef NEAR_LIGHTS
     // A lamp has a round, softer falloff than the sun.

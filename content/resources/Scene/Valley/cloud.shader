@@ -12,5 +12,5 @@ void main()
 {
     vec3 normal = normalize(vNormal);
     float lit = smoothstep(-0.1, 0.8, dot(normal, _Suns[0].xyz));
-    oColor = vec4(Fog(vColor.rgb * mix(_ShadeColor.rgb, _LitColor.rgb, lit) * 1.08, vWorld), 1.0);
+    oColor = vec4(Fog(vColor.rgb * mix(_ShadeColor.rgb, _LitColor.rgb, lit) * 1.08), 1.0);
 }

@@ -67,7 +67,10 @@ vec3 HeroLight(vec3 normal)
 // The body in the light of the place, with its outline.
 vec4 Body(vec3 normal)
 {
-    vec4 base = texture(_MainTex, vCoord) * vColor;
+    vec4 base = vColor;
+#ifndef PLAIN
+    base *= texture(_MainTex, vCoord);
+#endif
     base.rgb *= mix(_RampDarkCol.rgb, _RampLightCol.rgb, LightSteps(dot(normal, _Suns[0].xyz)));
     vec3 color = Paint(base.rgb, vWorld, normal) + _EmissiveCol.rgb;
 #ifdef HERO_POINT_LIGHT
@@ -81,7 +84,7 @@ vec4 Body(vec3 normal)
 // As it is seen from here.
 vec4 Seen(vec4 color)
 {
-    return vec4(Fog(Soften(color.rgb), vWorld), color.a);
+    return vec4(Fog(Soften(color.rgb)), color.a);
 }
 
 // Who is hidden shows as a drawing in coloured chalk: strokes, which close along the outline.

@@ -50,7 +50,7 @@ vec4 Seen(vec3 color, vec3 normal, vec3 shine)
     color = color * (1.0 - 0.4 * rain) + _Ambient.rgb * (0.5 * ring * rain);
     shine *= mix(1.0, _RainSpecMultiplier, rain);
 #endif
-    return vec4(Fog(Soften(color + shine), vWorld), 1.0);
+    return vec4(Fog(Soften(color + shine)), 1.0);
 }
 #endif
 

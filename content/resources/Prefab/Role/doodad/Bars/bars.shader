@@ -8,5 +8,5 @@ void main()
 {
     if (IsHidden()) discard;
     vec3 light = GatherLight(vWorld, normalize(vNormal), 1.0);
-    oColor = vec4(Fog(Soften(vColor.rgb * light), vWorld), 1.0);
+    oColor = vec4(Fog(Soften(vColor.rgb * light)), 1.0);
 }
