@@ -15,6 +15,8 @@ if (args is ["opening", var bundles, var scene])
     return Opening.Run(bundles, scene);
 if (args is ["pictures", var crowd])
     return Pictures.Run(int.Parse(crowd, CultureInfo.InvariantCulture));
+if (args is ["views", var frames, ..])
+    return Views.Run(int.Parse(frames, CultureInfo.InvariantCulture), args.ElementAtOrDefault(2));
 if (args is ["stories", var stories, var calling])
     return Stories.Run(
         int.Parse(stories, CultureInfo.InvariantCulture), int.Parse(calling, CultureInfo.InvariantCulture));

@@ -11,7 +11,8 @@ public sealed class Shader : EngineObject
     /// <summary>By pass and keywords; null for one that doesn't compile.</summary>
     private readonly Dictionary<(int Pass, uint Variant), ShaderProgram?> mPrograms = [];
     private readonly HashSet<int> mDeclared = [];
-    private readonly bool mKnowsPlain;
+    /// <summary>The keyword that is on by itself where a material has no main texture; 0 for a shader without it.</summary>
+    private readonly uint mPlain;
 
     private Shader(ShaderSource source)
     {
@@ -26,7 +27,8 @@ public sealed class Shader : EngineObject
             else
                 Defaults.Set(property.Id, property.Value);
         }
-        mKnowsPlain = source.Mentions("PLAIN") && source.Properties.Exists(p => p is { Name: "_MainTex", Texture: "white" });
+        int plain = source.Keywords.IndexOf("PLAIN");
+        mPlain = plain < 0 ? 0 : 1u << plain;
         mLoaded[Name] = this;
     }
 
@@ -82,7 +84,7 @@ public sealed class Shader : EngineObject
             Shader? shader = material.Shader == null ? null : material.Shader.ForDetail(Graphics.DetailLevel);
             if (shader is null)
                 continue;
-            uint variant = material.VariantOf(shader) | shader.PlainnessOf(material);
+            uint variant = shader.VariantFor(material);
             for (int pass = 0; pass < shader.PassCount; pass++)
             {
                 foreach (uint choice in choices)
@@ -121,13 +123,12 @@ public sealed class Shader : EngineObject
     /// <summary>The end of a message about a value that it doesn't declare.</summary>
     internal string Meant(string property) => Advice.Meant(property, Source.Properties.Select(own => own.Name));
 
-    /// <summary><see cref="Features.PLAIN"/> for a material without a picture, if the shader makes a difference for it.</summary>
-    internal uint PlainnessOf(Material material)
+    /// <summary>The keywords that are on for a material, "PLAIN" among them.</summary>
+    /// <param name="mainTexture">Takes the place of the material's own.</param>
+    internal uint VariantFor(Material material, Texture? mainTexture = null)
     {
-        if (!mKnowsPlain)
-            return 0;
-        Texture? texture = material.GetTexture(PropertyIds.MainTexture);
-        return texture == null || ReferenceEquals(texture, Texture.White) ? Features.PLAIN : 0;
+        uint variant = material.VariantOf(this);
+        return mPlain != 0 && mainTexture == null && material.MainTexture == null ? variant | mPlain : variant;
     }
 
     internal PassSource Pass(int index) => Source.Passes[index];

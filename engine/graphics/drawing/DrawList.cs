@@ -272,9 +272,7 @@ public sealed class DrawList
         Suns suns = CameraRenderer.SunsOn(part.Layer);
         if (suns.SecondColor != default)
             features |= Features.SECOND_SUN;
-        if (part.Texture == null)
-            features |= part.Shader.PlainnessOf(part.Material);
-        uint variant = part.Material.VariantOf(part.Shader) | features;
+        uint variant = part.Shader.VariantFor(part.Material, part.Texture) | features;
         Gpu.SetScissor(part.Scissor);
         ShaderProgram program = part.Shader.Program(pass, variant)
             ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;

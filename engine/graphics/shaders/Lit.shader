@@ -9,7 +9,7 @@ property float _RimWidth 0.5
 property float _Cutoff 0.5
 property float _Dither 1
 property float _Cull 2
-keyword CUTOUT RIM DITHER
+keyword CUTOUT RIM DITHER PLAIN
 pass
   cull _Cull
 

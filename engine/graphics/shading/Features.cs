@@ -13,8 +13,6 @@ internal static class Features
     public const uint SHADOWS = 8u << KEYWORDS;
     /// <summary>A second far light shines on the object's layer.</summary>
     public const uint SECOND_SUN = 64u << KEYWORDS;
-    /// <summary>The main texture is plain white.</summary>
-    public const uint PLAIN = 128u << KEYWORDS;
     private const int FOG_SHIFT = KEYWORDS + 4;
     private const uint FOG = 3;
 
@@ -58,8 +56,6 @@ internal static class Features
             text += "#define SHADOWS\n";
         if ((variant & SECOND_SUN) != 0)
             text += "#define SECOND_SUN\n";
-        if ((variant & PLAIN) != 0)
-            text += "#define PLAIN\n";
         uint fog = variant >> FOG_SHIFT & FOG;
         return fog == 0 ? text : string.Create(CultureInfo.InvariantCulture, $"{text}#define FOG {fog}\n");
     }

@@ -47,9 +47,4 @@ internal sealed class ShaderSource
     public readonly List<ShaderProperty> Properties = [];
     public readonly List<string> Keywords = [];
     public readonly List<PassSource> Passes = [];
-
-    /// <summary>Whether its own code has a word in it, what it includes aside.</summary>
-    public bool Mentions(string word) =>
-        Shared.Exists(code => code.Text.Contains(word))
-        || Passes.Exists(pass => pass.Vertex!.Text.Contains(word) || pass.Fragment!.Text.Contains(word));
 }

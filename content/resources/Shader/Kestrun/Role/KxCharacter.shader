@@ -12,7 +12,7 @@ property float _RimIntensity 1
 property float _RimDir 0.4              // how much of it comes from above
 property float _Cull 2
 property float _ZWrite 1
-keyword HERO_POINT_LIGHT
+keyword HERO_POINT_LIGHT PLAIN
 pass
   cull _Cull
   write _ZWrite

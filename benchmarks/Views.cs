@@ -1,0 +1,205 @@
+using System.Diagnostics;
+using System.Globalization;
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Desktop;
+using Kestrun.Entity;
+using Kestrun.Game;
+using Kestrun.Journeys;
+using Kestrun.Tests;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>
+/// Plays alone, and measures frames as the player sees them in the valley, in a fight, in the hollow and in the menu:
+/// dotnet run -c Release --project benchmarks -- views 60. It needs a display. With a folder after the number of frames it
+/// also keeps a picture of each view there.
+/// </summary>
+internal sealed class Views : IDisposable
+{
+    private const int VALLEY = 1001, HOLLOW = 5001;
+    private const int MOSSRAM = 21;
+    private const int LONGEST_WAIT = 3000;
+
+    private readonly int mFrames;
+    private readonly string? mPictures;
+    private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-views-").FullName;
+    private readonly Host mHost;
+
+    private Views(int frames, string? pictures)
+    {
+        (mFrames, mPictures) = (frames, pictures);
+        mHost = new Host(new() { PackagePath = Stage.Package, DataPath = mFolder, Window = true });
+        GlobalConstant.IS_NETWORK = false;
+        // The picture stays as the player wants it, however slow it is.
+        PerformManager.LOW_FPS = -1;
+    }
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+    private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
+
+    public static int Run(int frames, string? pictures)
+    {
+        using var views = new Views(frames, pictures);
+        if (!FirstScene.Open())
+            return 1;
+        views.Enter();
+        views.Look("valley", new(10, 0, 1), 40);
+        views.Look("meadow", new(-5, 0, 15), 200);
+        views.Look("town", new(-4, 0, 22), 0);
+        views.Look("ridge", new(20, 3.6f, -2), -60);
+        views.Look("wood", new(-16, 0, 2), 120);
+        views.Fight();
+        views.OpenMenu();
+        views.GoTo(HOLLOW);
+        views.Look("hall", new(0, 0, 30), 180);
+        views.Look("hollow", new(0, 0, 6), 180);
+        return 0;
+    }
+
+    public void Dispose()
+    {
+        mHost.Dispose();
+        Directory.Delete(mFolder, recursive: true);
+    }
+
+    private void Enter()
+    {
+        UntilOpen("login");
+        Press(Key.Enter);
+        UntilOpen("create");
+        Frames(60);
+        Keep("heroes");
+        Input.Simulate.Type("Wren");
+        mHost.Step();
+        Press(Key.Enter);
+        UntilThere();
+        Hands.Run("require('play.gates').step = function() end");
+    }
+
+    private void GoTo(int place)
+    {
+        KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
+        Until(() => GlobalContext.flowManager.isRunning, "the way");
+        UntilThere();
+    }
+
+    /// <summary>From a place, while the camera turns once around the hero.</summary>
+    private void Look(string name, Vector3 place, float turn)
+    {
+        Hero.UpdateToPoint(place);
+        Turn(turn);
+        Frames(60);
+        Keep(name);
+        Measure(name, () => Turn(360f / mFrames));
+    }
+
+    private void Fight()
+    {
+        var home = new Vector3(10, 0, 1);
+        Hero.UpdateToPoint(home);
+        Frames(30);
+        for (int i = 0; i < 3; i++)
+        {
+            (float x, float z) = MathF.SinCos(i * 0.8f);
+            KxLuaWrapper.CreateEntity(EntityType.Monster, MOSSRAM, home.X + x * 2, 0, home.Z + z * 2);
+        }
+        Frames(30);
+        int frame = 0;
+        Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hpMax, 1_000_000L);
+        Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 1_000_000L);
+        for (; frame < 40; frame++)
+            Strike();
+        Keep("fight");
+        Measure("fight", Strike);
+        Frames(60);
+
+        void Strike()
+        {
+            Key key = (frame++ / 20 % 4) switch { 1 => Key.D2, 3 => Key.D3, _ => Key.D1 };
+            Input.Simulate.Press(key, down: frame % 20 < 10);
+            if (frame < 40)
+                mHost.Step();
+        }
+    }
+
+    private void OpenMenu()
+    {
+        Hero.UpdateToPoint(new(10, 0, 1));
+        Frames(60);
+        Press(Key.Escape);
+        UntilOpen("menu");
+        Frames(30);
+        Keep("menu");
+        Measure("menu", () => { });
+        Press(Key.Escape);
+        Until(() => SceneObject.Find("Windows/menu") == null, "the end of the menu");
+    }
+
+    private void Measure(string name, Action before)
+    {
+        var frames = new List<double>();
+        TimeSpan start = Environment.CpuUsage.TotalTime;
+        int calls = 0;
+        for (int i = 0; i < mFrames; i++)
+        {
+            before();
+            long began = Stopwatch.GetTimestamp();
+            mHost.Step();
+            frames.Add(Stopwatch.GetElapsedTime(began).TotalMilliseconds);
+            calls += Graphics.DrawCalls;
+        }
+        TimeSpan worked = Environment.CpuUsage.TotalTime - start;
+        frames.Sort();
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"{name,-8} {frames[mFrames / 2],6:F1} ms a frame, one in ten {frames[^(mFrames / 10 + 1)],6:F1} ms, " +
+            $"{worked.TotalMilliseconds / mFrames,6:F1} ms of all cores together, {calls / mFrames} draw calls"));
+    }
+
+    private void Keep(string name)
+    {
+        if (mPictures is null)
+            return;
+        Directory.CreateDirectory(mPictures);
+        Screen.Capture(Path.Combine(mPictures, name + ".png"));
+    }
+
+    private static void Turn(float degrees) =>
+        Hands.Run(string.Create(CultureInfo.InvariantCulture, $"require('play.camera').turn({degrees * 4}, 0)"));
+
+    private void Press(Key key)
+    {
+        Input.Simulate.Press(key, down: true);
+        mHost.Step();
+        Input.Simulate.Press(key, down: false);
+        mHost.Step();
+    }
+
+    private void Frames(int count)
+    {
+        for (int i = 0; i < count; i++)
+            mHost.Step();
+    }
+
+    private void UntilOpen(string window) => Until(
+        () => SceneObject.Find("Windows/" + window).OrNull()?.GetComponent<CanvasGroup>().OrNull()?.Alpha == 1, $"the window \"{window}\"");
+
+    private void UntilThere()
+    {
+        Until(() => Scene.OrNull()?.GetHeroData() is not null && Hero is { isActive: true } && !GlobalContext.flowManager.isRunning
+            && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the hero");
+        UntilOpen("valley");
+        Until(() => SceneObject.Find("Curtain") == null, "the view");
+    }
+
+    private void Until(Func<bool> holds, string what)
+    {
+        for (int i = 0; !holds(); i++)
+        {
+            if (i == LONGEST_WAIT)
+                throw new TimeoutException($"Still waiting for {what}.");
+            mHost.Step();
+        }
+    }
+}
