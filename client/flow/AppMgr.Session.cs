@@ -71,7 +71,6 @@ public sealed partial class AppMgr
         Stop();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeBreak, 0L);
         GlobalContext.Reconnect();
-        GlobalContext.loginManager.isRolesFetched = false;
         ShowWaitCircle(true);
         isReconnecting = true;
         // Nobody is beaten while he waits.

@@ -199,7 +199,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
 
     public override void DoClean()
     {
-        ChangeReset();
+        ChangeEnd();
         // Another login may come in the middle of a change. Not all who rest then end with the session.
         if (mIsPaused)
         {

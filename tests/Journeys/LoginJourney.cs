@@ -10,8 +10,10 @@ public sealed class LoginJourney : GameJourney
     {
         Start();
         Assert.DoesNotContain(Web.Asked, path => path.Contains("/Resources/"));
+        SessionPhases.AssertIn("login window");
         LogIn();
         UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        SessionPhases.AssertIn("role window");
         Assert.Empty(GlobalContext.loginManager.playerList);
 
         KxLuaHelper.DoSchemeEnterGame();
@@ -19,9 +21,11 @@ public sealed class LoginJourney : GameJourney
         KxLuaHelper.Relogin();
         UntilScene(GlobalConstant.SCENE_LOADING);
         UntilScene(GlobalConstant.SCENE_LOGIN);
+        SessionPhases.AssertIn("login window");
 
         LogIn();
         UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        SessionPhases.AssertIn("role window");
         Assert.Equal("Wren", Assert.Single(GlobalContext.loginManager.playerList).name);
     }
 

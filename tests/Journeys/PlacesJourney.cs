@@ -53,11 +53,18 @@ public sealed class PlacesJourney : GameJourney
         {
             GlobalContext.networkManager.GiveUp();
             KxLuaHelper.Reconnect();
+            SessionPhases.AssertIn("taking it up again");
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
             Assert.Equal(HOLLOW, Place);
-            Assert.True(land != null && GlobalContext.networkManager.IsConnected() && EventSystem.Current!.InputEnabled);
+            Assert.True(land != null && EventSystem.Current!.InputEnabled);
+            SessionPhases.AssertIn("in a place");
         }
-        Go(VALLEY);
+        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("PreloadScene"), "half of the way");
+        SessionPhases.AssertIn("on the way to another");
+        UntilThere(VALLEY);
+        LoseConnection(() => SessionPhases.AssertIn("connection lost"));
+        SessionPhases.AssertIn("in a place");
     }
 
     /// <summary>An update may have taken the last one away.</summary>

@@ -41,7 +41,7 @@ public sealed partial class LoginManager : KxSingleton<LoginManager>
     public override void DoClean()
     {
         Reset();
-        mIsLogicConnected = false;
+        mIsLogicConnected = mIsRolesFetched = mIsLogicLogined = false;
         ResetParam(true);
         playerInfo.Clear();
         playerInfo.gangName = null;

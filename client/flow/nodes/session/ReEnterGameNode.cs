@@ -22,6 +22,7 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
         }
         GlobalContext.flowManager.BeforeChangeScene();
         GlobalContext.flowManager.UpdatePlayerInfo();
+        GlobalContext.flowManager.ChangeEnd();
         CommonHelper.SetEventSystemInputEnabled(true);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnShowOrHideWaitCircle, [false, ""]);
         Done();
