@@ -136,15 +136,25 @@ public sealed class DownloadTests : PackedTest
             file => file.Contains("/web/"));
         File.Move(published, published + ".away");
         KxCoroutine.Execute(Downloads.DownloadFiles(9, [Versions.GetFileVerInfo("resources_far1")!], true, false));
-        Until(() => GlobalContext.progressInfo.error is not null);
+        List<double> asked = [];
+        Until(() => CountAsked() > 0 && GlobalContext.progressInfo.error is not null);
         Assert.Contains($"{MessageCode.ERROR_RESOURCES_DOWNLOAD_AB}", GlobalContext.progressInfo.error);
-        Until(() => mServer.Asked.Count == 8);
-        Assert.InRange(Time.RealNow, 60, double.MaxValue);
+        Until(() => CountAsked() == 8);
+        for (int i = 1; i < asked.Count; i++)
+            Assert.True(asked[i] - asked[i - 1] > RetryDelay.After(i) - 0.1, $"Asked after {string.Join(", ", asked)} seconds");
         Assert.All(Errors, error => Assert.StartsWith("download failed fileName:resources_far1.assets;", error));
 
         File.Move(published + ".away", published);
         Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
         Assert.Null(GlobalContext.progressInfo.error);
+
+        // Nobody else's requests count, who may still look for a server that had this port before.
+        int CountAsked()
+        {
+            if (Fetched.Count(file => file == "resources_far1") > asked.Count)
+                asked.Add(Time.RealNow);
+            return asked.Count;
+        }
     }
 
     [Fact]
