@@ -13,8 +13,14 @@ RESOURCES = os.path.join(os.path.dirname(__file__), "..", "..", "resources")
 # What these files say is how the engine draws those who have them.
 PLAYER = "Prefab/Role/Common/player.mat"
 CREATURE = "Prefab/Role/Common/creature.mat"
+# Others keep colours in another way, and their exporter has other parts than "corner_colours" stands in for.
+BLENDER = (3, 4)
 COMPONENTS = {5121: numpy.uint8, 5123: numpy.uint16, 5125: numpy.uint32, 5126: numpy.float32}
 WIDTHS = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}
+
+
+if bpy.app.version[:2] != BLENDER:
+    raise SystemExit(f"Models can only be built with Blender {'.'.join(map(str, BLENDER))}; this is {bpy.app.version_string}.")
 
 
 def corner_colours(creator, attribute):
