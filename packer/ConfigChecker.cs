@@ -11,7 +11,8 @@ namespace Kestrun.Packer;
 /// </summary>
 internal static class ConfigChecker
 {
-    private const string LEVELS = "Config/distribute/", PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt";
+    private const string LEVELS = "Config/distribute/", PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt",
+        MESSAGES = "Config/Msg/", LANGUAGE = "langId";
 
     public static void Check(AssetChecker all, CheckedAsset file)
     {
@@ -20,6 +21,8 @@ internal static class ConfigChecker
             CheckParameters(all, file, json);
         if (file.Path.StartsWith(LEVELS, StringComparison.Ordinal))
             CheckLevel(all, file, json);
+        if (file.Path.StartsWith(MESSAGES, StringComparison.Ordinal))
+            CompareMessages(all, file, json);
     }
 
     private static void CheckParameters(AssetChecker all, CheckedAsset file, JObject json)
@@ -28,6 +31,23 @@ internal static class ConfigChecker
             json.Properties().Where(parameter => typeof(ParameterConfig).GetField(parameter.Name) is not null);
         var rows = new JObject(new JProperty("parameters", new JObject(naming)));
         new RecordChecker(all, file, rows).Check(ReadRows(file, rows, typeof(ParameterConfig)));
+        if (json.Property(LANGUAGE) is { } chosen)
+            TextsChecker.CheckLanguage(all, file, JsonAsset.PlaceOf(chosen), $"{chosen.Value}");
+    }
+
+    /// <summary>Messages have codes, and one that a language lacks would be shown as its number.</summary>
+    private static void CompareMessages(AssetChecker all, CheckedAsset file, JObject json)
+    {
+        string name = Path.GetFileName(file.Path);
+        foreach (PackFile other in all.Files.Where(other => other != file.File && other.IsConfig &&
+            other.Name.Contains(MESSAGES, StringComparison.Ordinal) && Path.GetFileName(other.Name) == name))
+        {
+            file.Mention(other.Name);
+            string language = Path.GetFileName(Path.GetDirectoryName(other.Name)!);
+            foreach (JProperty text in JsonAsset.Parse(other.Path, File.ReadAllBytes(other.Path)).Properties())
+                if (!json.ContainsKey(text.Name))
+                    file.Report("", $"there is no text {text.Name}, which \"{language}\" has");
+        }
     }
 
     private static void CheckLevel(AssetChecker all, CheckedAsset file, JObject json)

@@ -1,4 +1,5 @@
 using System.Text;
+using Engine;
 using Kestrun.Config;
 using Lua;
 using Newtonsoft.Json.Linq;
@@ -15,6 +16,14 @@ internal static class TextsChecker
 
     /// <param name="name">A script's full one.</param>
     public static bool IsIn(string name) => name.StartsWith(FOLDER, StringComparison.Ordinal);
+
+    /// <summary>Without its texts no window opens.</summary>
+    public static void CheckLanguage(AssetChecker all, CheckedAsset file, string place, string language)
+    {
+        string[] known = [.. all.Files.Where(texts => IsIn(texts.Name)).Select(texts => Path.GetFileNameWithoutExtension(texts.Path))];
+        if (!file.Mention(ContentTree.ScriptName($"texts.{language}")) && known.Length > 0)
+            file.Report(place, $"there is no language \"{language}\" in scripts/texts{Advice.Meant(language, known)}");
+    }
 
     public static void Check(CheckedAsset file, AssetChecker all)
     {

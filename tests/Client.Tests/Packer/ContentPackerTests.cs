@@ -141,8 +141,13 @@ public sealed class ContentPackerTests : WorldTest
         Put("scripts/texts/cn.lua", """return { back = "返回", places = { [1] = "山谷", [2] = "洞" }, names = { Ram = "羊" } }""");
         Assert.Empty(Pack().Problems);
         Put("scripts/texts/cn.lua", """return { back = "返回", places = { [1] = "山谷" }, only = "只" }""");
+        Put("resources/Config/config.txt", """{ "langId": "cm" }""");
+        Put("resources/Config/Msg/en/main.txt", """{ "--": "Codes", "18": "Connecting" }""");
+        Put("resources/Config/Msg/cn/main.txt", """{ "--": "Codes" }""");
         Assert.Equal(
         [
+            "main.txt: there is no text 18, which \"en\" has",
+            "config.txt (line 1): there is no language \"cm\" in scripts/texts; perhaps \"cn\" is meant",
             "cn.lua: there is no text \"places.2\", which en.lua has",
             "en.lua: there is no text \"only\", which cn.lua has",
         ], ProblemsOf(Pack()));
