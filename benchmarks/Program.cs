@@ -24,8 +24,8 @@ if (args is ["crossing"])
     return Crossing.Run();
 if (args is ["onlookers", var span])
     return Onlookers.Run(int.Parse(span, CultureInfo.InvariantCulture));
-if (args is ["friends", var days])
-    return Companions.Run(int.Parse(days, CultureInfo.InvariantCulture));
+if (args is ["friends", var first, var last])
+    return Companions.Run(int.Parse(first, CultureInfo.InvariantCulture), int.Parse(last, CultureInfo.InvariantCulture));
 if (args is ["web", var folder])
     return DownloadBenchmarks.Serve(folder);
 if (args is ["hour", var length])

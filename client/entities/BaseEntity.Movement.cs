@@ -78,6 +78,7 @@ public abstract partial class BaseEntity
         SetParamValue(ParamConst.B_MOVE, false);
         // Whoever is to do something else doesn't go on there afterwards.
         mRest = null;
+        mPassage = null;
     }
 
     public virtual bool CanMove(bool isForce) => isForce || !GetBoolValue(ParamConst.B_LOCK_MOVE);
@@ -246,6 +247,8 @@ public abstract partial class BaseEntity
             return;
         if (!inView)
         {
+            // One that still runs would take it back.
+            StopMoveTween();
             SetPosition(endPos);
             return;
         }
@@ -333,6 +336,7 @@ public abstract partial class BaseEntity
         StopMoveTween();
         mTweenEndPos = default;
         mRest = null;
+        mPassage = null;
         mHaste = 1;
     }
 }

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Data;
 
 namespace Kestrun.Entity;
@@ -17,6 +18,9 @@ public abstract partial class BaseEntity
     /// <summary>Where it is to stand, and to look then; null once it does.</summary>
     private (Vector3 Place, Vector3 Forward)? mRest;
 
+    /// <summary>The way on which nobody sees it, by real time; null when it stands or is seen.</summary>
+    private (Vector3 Start, Vector3 End, Vector3? Forward, double Began, float Seconds)? mPassage;
+
     /// <summary>By so much faster than its speed it walks.</summary>
     protected float mHaste = 1;
 
@@ -26,6 +30,40 @@ public abstract partial class BaseEntity
     {
         mRest = (place, forward);
         ComeToRest();
+    }
+
+    public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward)
+    {
+        if (inView)
+            return false;
+        BePlaced(start);
+        Vector3 way = (end - start) with { Y = 0 };
+        if (speed <= 0 || way.Length() < MOVED)
+        {
+            StandAt(end, forward ?? this.forward);
+            return true;
+        }
+        LeaveFor(way);
+        mPassage = (start, end, forward, Time.RealNow, way.Length() / speed);
+        return true;
+    }
+
+    /// <summary>Once it is seen, it walks.</summary>
+    private void Pass()
+    {
+        if (mPassage is not { } way)
+            return;
+        float part = (float)(Time.RealNow - way.Began) / way.Seconds;
+        if (part < 1 && !inView)
+        {
+            mModel.SetPosition(Vector3.Lerp(way.Start, way.End, part), false);
+            return;
+        }
+        UpdateToPoint(part < 1 ? position : way.End);
+        if (way.Forward is { } forward)
+            StandAt(way.End, forward);
+        else if (part < 1)
+            MoveToPoint(way.End, true, false);
     }
 
     /// <summary>Whoever is busy with something else does so afterwards.</summary>
@@ -75,10 +113,13 @@ public abstract partial class BaseEntity
     private void BePlaced(Vector3 place)
     {
         Vector3 way = (place - position) with { Y = 0 };
-        SetPosition(place);
-        StopMove();
-        if (way.Length() < MOVED)
-            return;
+        UpdateToPoint(place);
+        if (way.Length() >= MOVED)
+            LeaveFor(way);
+    }
+
+    private void LeaveFor(Vector3 way)
+    {
         FaceToDirection(way);
         if (IsStateOn(State.EMOJI))
             SetCurState(State.STAND);

@@ -24,12 +24,20 @@ public sealed partial class EntityMgr
         }
     }
 
-    /// <summary>Until it is his turn, there is time for it.</summary>
+    /// <summary>Until it is his turn, there is time for it, and for the horse that he rides.</summary>
     private void FetchModel(long id)
     {
-        int model = mScene.GetEntityData(id)?.outlook.curModel ?? 0;
-        if (ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, model)?.modelPath is { Length: > 0 } path)
-            ResourceHelper.Fetch(path);
+        if (mScene.GetEntityData(id) is not { } data)
+            return;
+        Fetch(data.outlook.curModel);
+        if (data.coreProp.GetIntProp(PropDefine.rideId, true) != 0)
+            Fetch(data.outlook.rideModelId);
+
+        static void Fetch(int model)
+        {
+            if (ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, model)?.modelPath is { Length: > 0 } path)
+                ResourceHelper.Fetch(path);
+        }
     }
 
     private void OnUnregEntity(long id)

@@ -25,6 +25,15 @@ public interface ISceneEntity
     /// <summary>It comes to stand there and looks in that direction, as soon as what it does allows it.</summary>
     void StandAt(Vector3 place, Vector3 forward);
 
+    /// <summary>
+    /// While nobody sees it, it passes from one place to the other in its time, whatever stands in between. Who sees it meanwhile
+    /// finds it on its way.
+    /// </summary>
+    /// <param name="speed">Metres a second.</param>
+    /// <param name="forward">Where it looks then; null if it goes on.</param>
+    /// <returns>False when it is in view.</returns>
+    bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward);
+
     /// <summary>On the ways that it is sent from now on it is by so much faster than its speed.</summary>
     void Hurry(float haste);
 

@@ -86,6 +86,7 @@ internal sealed class Deeds
             yield return 10;
         }
         mFriends.Touch(_ => hero.Buffs.TakeAll(_ => true));
+        yield return 10;
         if (friend.See(friend.Hero).Traits["seat"] != "")
             foreach (int frames in Press(friend, Key.R, 20))
                 yield return frames;
@@ -137,14 +138,16 @@ internal sealed class Deeds
     private IEnumerable<int> Mount(Friend friend) =>
         One(Touch(friend, hero => hero.Wear(PONY), 10), Press(friend, Key.R, 30));
 
-    /// <summary>He turns to him. From far away the talk is over at once.</summary>
-    private static IEnumerable<int> SpeakWithOdo(Friend friend) => Run(friend, """
-        local beings, odo = require("beings"), nil
-        for _, being in pairs(beings.all) do
-            if being.kind == beings.NPC then odo = being end
-        end
-        require("ui.talk"):open(odo)
-        """, 30);
+    /// <summary>He turns to him, if he is there, and says good-bye. From far away the talk is over at once.</summary>
+    private static IEnumerable<int> SpeakWithOdo(Friend friend) => One(
+        Run(friend, """
+            local beings, odo = require("beings"), nil
+            for _, being in pairs(beings.all) do
+                if being.kind == beings.NPC then odo = being end
+            end
+            talk = odo and require("ui.talk"):open(odo)
+            """, 30),
+        Run(friend, "if talk then talk:close() end", 1));
 
     private static IEnumerable<int> Run(Friend friend, string script, int frames)
     {

@@ -37,8 +37,8 @@ internal sealed class Friend : IDisposable
     public void Run(string script) => Tell(nameof(Seat.Run), script);
 
     /// <inheritdoc cref="Seat.Look"/>
-    public List<(long Id, Vector3 Place, int State, bool IsShown)> Look(long[] players) =>
-        Tell<List<(long, Vector3, int, bool)>>(nameof(Seat.Look), players);
+    public List<(long Id, Vector3 Place, int State, bool IsShown)> Look(long[] fighters) =>
+        Tell<List<(long, Vector3, int, bool)>>(nameof(Seat.Look), fighters);
 
     /// <inheritdoc cref="Seat.See"/>
     public (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) See(long id) =>

@@ -128,8 +128,9 @@ internal sealed class Friends : IDisposable
     public string Compare(Friend friend, Friend? other)
     {
         var own = friend.See(friend.Hero);
-        Hero hero = HeroOf(friend);
-        var seen = other?.See(friend.Hero) ?? (hero.Position, hero.Forward, own.Traits);
+        if (own.Traits.Count == 0)
+            return $"{friend.Name} doesn't see himself";
+        var seen = other?.See(friend.Hero) ?? Know(HeroOf(friend));
         // Somebody else has him on his horse, or he hides.
         bool isShown = !own.Traits["seat"].StartsWith("behind", StringComparison.Ordinal) && own.Traits["hidden"] == $"{false}";
         List<string> wrong = [];
@@ -145,6 +146,13 @@ internal sealed class Friends : IDisposable
             if (own.Traits[name] != value)
                 wrong.Add($"{name}: {value} and not {own.Traits[name]}");
         return wrong.Count == 0 ? "" : $"For {other?.Name ?? "the server"} {friend.Name} {string.Join(", ", wrong)}";
+    }
+
+    /// <summary>What the server has of him. It doesn't know what he does.</summary>
+    private static (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) Know(Hero hero)
+    {
+        string seat = hero.Saddle.Rider is { } rider ? $"behind {rider.Id}" : hero.Saddle.Haste > 1 ? "horse" : "";
+        return (hero.Position, hero.Forward, new() { ["seat"] = seat });
     }
 
     public void Step(int frames = 1)

@@ -95,7 +95,7 @@ public sealed class FriendsJourney : IDisposable
         {
             var story = new Story(mFriends, seed);
             if (story.Play() is { Length: > 0 } wrong)
-                mWrong.Add($"{seed}: {wrong}After {story.Told}.");
+                mWrong.Add($"{seed}: {wrong}After: {story}.");
         }
         Assert.True(mWrong.Count <= STORIES / 2, string.Join('\n', mWrong));
     }

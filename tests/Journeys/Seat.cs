@@ -22,6 +22,8 @@ public sealed class Seat : IDisposable
     {
         GlobalContext.webServer = web;
         mHost = new Host(new HostOptions { PackagePath = package, DataPath = data });
+        // What else the client has to say would hide the errors.
+        Prefs.Set(Setting.IS_SHOW_LOG, 0);
         Log.Received += line =>
         {
             if (line.Level is LogLevel.Error or LogLevel.Exception)
@@ -85,13 +87,13 @@ public sealed class Seat : IDisposable
             throw new InvalidOperationException($"The script fails: {script}");
     }
 
-    /// <summary>Those players who are to be in the picture now: who, where, in which state, and whether he is really there.</summary>
-    public List<(long Id, Vector3 Place, int State, bool IsShown)> Look(long[] players)
+    /// <summary>Those fighters who are to be in the picture now: who, where, in which state, and whether he is really there.</summary>
+    public List<(long Id, Vector3 Place, int State, bool IsShown)> Look(long[] fighters)
     {
         List<(long, Vector3, int, bool)> seen = [];
-        foreach (long id in players)
-            if (!Scene.IsHero(id) && Scene.GetEntityData(id) is PlayerData { isDead: false } data && !data.IsSoulState() &&
-                Scene.GetObjectById<PlayerEntity>(id) is { } being && WindowHelper.IsInScreen(being.position))
+        foreach (long id in fighters)
+            if (!Scene.IsHero(id) && Scene.GetEntityData(id) is FightData { isDead: false } data && !data.IsSoulState() &&
+                Scene.GetObjectById<FightEntity>(id) is { } being && WindowHelper.IsInScreen(being.position))
                 seen.Add((id, being.position, being.GetCurState(), being.isActive));
         return seen;
     }

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Kestrun.Server;
 
@@ -7,7 +8,7 @@ namespace Kestrun.Journeys;
 /// What chance lets friends do at the same time in the valley, among its beasts. At its end everybody has to be where the others
 /// and the server have him, and to be able to go on.
 /// </summary>
-internal sealed class Story(Friends friends, int seed)
+internal sealed class Story
 {
     private const int VALLEY = 1001, HOLLOW = 5001;
     private const int SECOND = 30;
@@ -15,37 +16,73 @@ internal sealed class Story(Friends friends, int seed)
     private const int DEEDS = 6;
     private const int GREAT = 5;
 
-    private readonly Deeds mDeeds = new(friends);
-    private readonly Random mDice = new(seed);
-    private readonly List<string> mTold = [];
+    private readonly Friends mFriends;
+    private readonly Deeds mDeeds;
+    private readonly Random mDice;
+    /// <summary>In the order in which each of them does it.</summary>
+    private readonly List<Act> mActs;
 
-    /// <summary>Who did what, in its order.</summary>
-    public string Told => string.Join(", ", mTold);
+    /// <param name="told">The numbers of those deeds that happen; null for all.</param>
+    public Story(Friends friends, int seed, IReadOnlyCollection<int>? told = null)
+    {
+        mFriends = friends;
+        mDeeds = new(friends);
+        mDice = new(seed);
+        mActs = [.. friends.All.SelectMany(friend => Enumerable.Range(0, DEEDS).Select(_ => Invent(friend)))];
+        Beginnings = [.. friends.All.Select(_ => new Vector3(mDice.Next(-8, 6), 0, mDice.Next(2, 9)))];
+        if (told is not null)
+            mActs = [.. told.Select(number => mActs[number])];
+    }
+
+    private sealed record Act(Friend Friend, string Name, Func<IEnumerable<int>> Do);
+
+    /// <summary>Where each of them stands at first.</summary>
+    private Vector3[] Beginnings { get; }
+
+    public int Length => mActs.Count;
+
+    /// <summary>What each of them did.</summary>
+    public override string ToString() => string.Join("; ", mActs.GroupBy(act => act.Friend)
+        .Select(acts => $"{acts.Key.Name} {string.Join(", ", acts.Select(act => act.Name))}"));
 
     /// <returns>What is wrong at the end; nothing when all is well.</returns>
     public string Play()
     {
-        foreach (Friend friend in friends.All)
-            friends.Put(friend, new(mDice.Next(-8, 6), 0, mDice.Next(2, 9)));
-        friends.LetBeasts(areThere: true);
-        mDeeds.DoAll(friends.All.Select(Live));
-        friends.LetBeasts(areThere: false);
-        friends.Step(2 * SECOND);
-        friends.Settle();
-        friends.Step(SECOND);
+        foreach ((Friend friend, Vector3 place) in mFriends.All.Zip(Beginnings))
+            mFriends.Put(friend, place);
+        mFriends.LetBeasts(areThere: true);
+        mDeeds.DoAll(mFriends.All.Select(Live));
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Step(2 * SECOND);
+        mFriends.Settle();
+        mFriends.Step(SECOND);
         string wrong = Compare();
         if (wrong != "")
             return wrong;
-        foreach (Friend friend in friends.All)
+        foreach (Friend friend in mFriends.All)
             wrong += GoOn(friend);
         return wrong + Compare();
     }
 
+    private Act Invent(Friend friend)
+    {
+        if (mDice.Next(GREAT) > 0)
+        {
+            (string name, Func<Friend, IEnumerable<int>> deed) = mDeeds.Alone.ElementAt(mDice.Next(mDeeds.Alone.Count));
+            return new(friend, name, () => deed(friend));
+        }
+        Friend other = mFriends.All[mDice.Next(mFriends.All.Count)];
+        return other == friend
+            ? new(friend, "goes elsewhere", () => mDeeds.GoTo(friend, friend.Place == VALLEY ? HOLLOW : VALLEY))
+            : new(friend, $"sits down behind {other.Name}", () => mDeeds.SitBehind(friend, other));
+    }
+
     private IEnumerable<int> Live(Friend friend)
     {
-        for (int i = 0; i < DEEDS; i++)
-            foreach (int frames in mDice.Next(GREAT) == 0 ? DoGreatThing(friend) : DoSmallThing(friend))
-                yield return frames;
+        foreach (Act act in mActs)
+            if (act.Friend == friend)
+                foreach (int frames in act.Do())
+                    yield return frames;
         if (friend.Place != VALLEY)
             foreach (int frames in mDeeds.GoTo(friend, VALLEY))
                 yield return frames;
@@ -54,34 +91,14 @@ internal sealed class Story(Friends friends, int seed)
             yield return frames;
     }
 
-    private IEnumerable<int> DoSmallThing(Friend friend)
-    {
-        (string name, Func<Friend, IEnumerable<int>> deed) = mDeeds.Alone.ElementAt(mDice.Next(mDeeds.Alone.Count));
-        mTold.Add($"{friend.Name} {name}");
-        return deed(friend);
-    }
-
-    private IEnumerable<int> DoGreatThing(Friend friend)
-    {
-        Friend other = friends.All[mDice.Next(friends.All.Count)];
-        if (other != friend)
-        {
-            mTold.Add($"{friend.Name} sits down behind {other.Name}");
-            return mDeeds.SitBehind(friend, other);
-        }
-        int place = friend.Place == VALLEY ? HOLLOW : VALLEY;
-        mTold.Add($"{friend.Name} goes to {place}");
-        return mDeeds.GoTo(friend, place);
-    }
-
-    private string Compare() => string.Concat(friends.All
-        .SelectMany(friend => friends.All.Where(other => other != friend).Append(null).Select(other => friends.Compare(friend, other)))
+    private string Compare() => string.Concat(mFriends.All
+        .SelectMany(friend => mFriends.All.Where(other => other != friend).Append(null).Select(other => mFriends.Compare(friend, other)))
         .Where(difference => difference != "").Select(difference => difference + ". "));
 
     /// <returns>What he can't do any more.</returns>
     private string GoOn(Friend friend)
     {
-        Hero hero = friends.HeroOf(friend);
+        Hero hero = mFriends.HeroOf(friend);
         List<string> wrong = [];
         if (!new[] { Key.W, Key.S, Key.A, Key.D }.Any(Walks))
             wrong.Add("walk");
@@ -89,7 +106,7 @@ internal sealed class Story(Friends friends, int seed)
         friend.Run("require('play.hero').use(1)");
         if (!Comes(() => friend.See(friend.Hero).Traits["does"] == $"{Data.State.SKILL}"))
             wrong.Add("strike");
-        friends.Step(2 * SECOND);
+        mFriends.Step(2 * SECOND);
         mDeeds.Do(mDeeds.Alone["rides"](friend));
         if (!Comes(() => friend.See(friend.Hero).Traits["seat"] == "horse" && hero.Saddle.Haste > 1))
             wrong.Add("mount");
@@ -100,16 +117,16 @@ internal sealed class Story(Friends friends, int seed)
         {
             var start = hero.Position;
             friend.Press(key, down: true);
-            friends.Step(SECOND / 2);
+            mFriends.Step(SECOND / 2);
             friend.Press(key, down: false);
-            friends.Settle();
+            mFriends.Settle();
             return hero.DistanceTo(start) > 1;
         }
     }
 
     private bool Comes(Func<bool> holds)
     {
-        for (int i = 0; i < SECOND; i++, friends.Step())
+        for (int i = 0; i < SECOND; i++, mFriends.Step())
             if (holds())
                 return true;
         return false;

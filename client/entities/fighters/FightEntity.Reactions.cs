@@ -208,9 +208,15 @@ public abstract partial class FightEntity
         if (mFightData is not { coreData: { isInitBuff: false, buffList: { } buffs } core } fighter)
             return;
         core.isInitBuff = mIsTakingBuffs = true;
-        foreach (Buff buff in buffs)
-            fighter.buffData.AddBuff(buff);
-        mIsTakingBuffs = false;
+        try
+        {
+            foreach (Buff buff in buffs)
+                fighter.buffData.AddBuff(buff);
+        }
+        finally
+        {
+            mIsTakingBuffs = false;
+        }
         buffs.Clear();
         if (!fighter.cosPlayData.isChangeProp)
             return;

@@ -43,6 +43,11 @@ public sealed partial class AoiMgr
             entity.StandAt(target, forward ?? data.coreData.forward);
             return;
         }
+        if (entity.TryPass(current, target, speed, forward))
+        {
+            SetSpeed(props, speed);
+            return;
+        }
         entity.Hurry(IsBehind(entity.position, current, target) ? HASTE : 1);
         if (forward is { } direction)
         {

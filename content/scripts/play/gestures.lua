@@ -1,6 +1,7 @@
 -- What the hero tells others without words: he waves or dances until something else is to be done, or sits down until he is
 -- led away or struck.
 local beings = require("beings")
+local data = require("data")
 local errand = require("play.errand")
 local events = require("events")
 local hero = require("play.hero")
@@ -13,12 +14,16 @@ local NONE = { emoji = 0, impart = 0 }
 
 local gestures = {}
 
+-- What the server has heard him begin, and whether he does that by now.
+local told, isShown
+
 local function show(gesture)
     -- The same one again begins anew.
     for _, shown in ipairs({ NONE, gesture }) do
         for name, value in pairs(shown) do Kestrun.KxLuaWrapper.UpdateEntityProp(beings.heroId, name, value) end
     end
     server.ask("gesture", gesture)
+    told, isShown = gesture ~= NONE and gesture or nil, false
 end
 
 -- Who is told to sit while he does gets up.
@@ -30,6 +35,17 @@ function gestures.begin(kind)
     local gesture = kind == "sit" and beings.hero().state == beings.SITS and NONE or KINDS[kind]
     if press.make({ from = press.STANDING, try = function() show(gesture) end }) then errand.stop() end
 end
+
+-- Whatever ends it, others hear so: he may have got up for something that came to nothing.
+data.listen(data.HERO, function(record)
+    if not told or not record.state then return end
+    if record.state == (told.impart == 1 and beings.SITS or beings.GESTURES) then
+        isShown = true
+    elseif isShown then
+        told = nil
+        server.ask("gesture", NONE)
+    end
+end)
 
 events.listen(events.DAMAGE, function(_, struck)
     if struck == beings.heroId then Kestrun.KxLuaWrapper.UpdateEntityProp(struck, "impart", 0) end

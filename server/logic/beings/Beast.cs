@@ -99,7 +99,7 @@ internal sealed class Beast : Fighter
     {
         if (IsDead)
             return;
-        if (Buffs.IsStill)
+        if (IsStill)
         {
             mWalk.Stop();
             return;

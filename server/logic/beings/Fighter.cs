@@ -7,6 +7,8 @@ namespace Kestrun.Server;
 internal abstract class Fighter : Being
 {
     private int mLife;
+    /// <summary>When he stands on his feet again.</summary>
+    private double mUp = double.NegativeInfinity;
 
     protected Fighter(World world, long id) : base(id)
     {
@@ -44,8 +46,11 @@ internal abstract class Fighter : Being
     /// <summary>Somebody whom blows can meet now.</summary>
     public virtual bool IsTarget => Place is not null && !IsDead;
 
+    /// <summary>Stunned, frozen, in the air or on the ground: he can do nothing.</summary>
+    public bool IsStill => Buffs.IsStill || World.Schedule.Now < mUp;
+
     /// <summary>He can strike, or do something else.</summary>
-    public bool CanAct => IsTarget && !Buffs.IsStill;
+    public bool CanAct => IsTarget && !IsStill;
 
     /// <summary>By how much his blows are heavier than a beginner's.</summary>
     public virtual float Strength => 1;
@@ -70,6 +75,13 @@ internal abstract class Fighter : Being
         Buffs.TakeAll(buff => buff.isRemoveBeHit);
         if (IsDead)
             Die(hitter);
+    }
+
+    /// <summary>A blow has lifted or thrown him, and he lies there for a while. Clients know when their own heroes get up.</summary>
+    public void LoseGround(float seconds)
+    {
+        if (this is not Hero { Player: not null })
+            mUp = World.Schedule.Now + seconds;
     }
 
     /// <summary>One of his properties, by the name that formulas call it, without what buffs add.</summary>

@@ -53,7 +53,7 @@ internal sealed class Guest : Hero
                 mWalk.Stop();
             return;
         }
-        if (Buffs.IsStill)
+        if (IsStill)
         {
             mWalk.Stop();
             return;

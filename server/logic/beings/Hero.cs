@@ -10,6 +10,8 @@ namespace Kestrun.Server;
 internal class Hero : Fighter
 {
     private const long FIRST_ID = 1_000_000;
+    /// <summary>Seconds for which he lies where he was thrown, and gets up.</summary>
+    private const float GETS_UP = 1.6f;
 
     /// <summary>Seconds after a defeat until he rises as a shade, and until he can get up at the shrine.</summary>
     private static readonly float mShadeWait = Tables.Parameters.GetFloat("shadeWait");
@@ -200,6 +202,7 @@ internal class Hero : Fighter
         if (!IsTarget)
             return;
         Saddle.GetOff();
+        LoseGround(way.duration + GETS_UP);
         Position = mThrows
             .Select(turn => Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn)) * way.dis)
             .Select(flight => Place!.Ground.Reach(Position, Position + flight))

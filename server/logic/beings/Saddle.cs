@@ -20,8 +20,6 @@ internal sealed class Saddle(Hero hero)
 
     private bool mIsMounted;
     private Hero? mGuest;
-    /// <summary>Behind whom he sits.</summary>
-    private Hero? mRider;
 
     /// <summary>The one that he has, as a row of "magical_list"; 0 for none.</summary>
     private int Horse => Array.Find(hero.Role.Worn, item => Goods.SlotOf(item) == MagicType.RIDE);
@@ -29,8 +27,10 @@ internal sealed class Saddle(Hero hero)
     /// <summary>By how much he is faster than on foot.</summary>
     public float Haste => mIsMounted ? mHaste : 1;
 
-    /// <summary>Somebody else leads the horse.</summary>
-    public bool IsGuest => mRider is not null;
+    /// <summary>Behind whom he sits, who leads the horse; null on his own feet or horse.</summary>
+    public Hero? Rider { get; private set; }
+
+    public bool IsGuest => Rider is not null;
 
     public bool TryMount()
     {
@@ -54,7 +54,7 @@ internal sealed class Saddle(Hero hero)
             return false;
         GetOff();
         hero.Pastime.End();
-        mRider = rider;
+        Rider = rider;
         saddle.mGuest = hero;
         Step();
         Tell();
@@ -66,9 +66,9 @@ internal sealed class Saddle(Hero hero)
     public void GetOff()
     {
         mGuest?.Saddle.GetOff();
-        if (mRider is { } rider)
+        if (Rider is { } rider)
         {
-            mRider = null;
+            Rider = null;
             rider.Saddle.mGuest = null;
             rider.Saddle.Tell();
             Tell();
@@ -84,7 +84,7 @@ internal sealed class Saddle(Hero hero)
     /// <summary>A guest is where the horse is.</summary>
     public void Step()
     {
-        if (mRider is not { } rider)
+        if (Rider is not { } rider)
             return;
         hero.Position = rider.Position;
         hero.Forward = rider.Forward;
@@ -94,7 +94,7 @@ internal sealed class Saddle(Hero hero)
     public void Describe(SpObject attributes)
     {
         attributes.Insert("rideId", mIsMounted ? 1 : 0);
-        attributes.Insert("driverId", mRider?.Id ?? (mGuest is null ? 0 : hero.Id));
+        attributes.Insert("driverId", Rider?.Id ?? (mGuest is null ? 0 : hero.Id));
         attributes.Insert("passengerId", IsGuest ? BEHIND : mGuest is null ? 0 : FIRST);
         attributes.Insert("passengerProfs", mGuest is { } guest ? $"[\"{hero.Role.Prof}\",\"{guest.Role.Prof}\"]" : "");
         attributes.Insert("driverMagicalId", Horse);

@@ -7,6 +7,10 @@ namespace Kestrun.Server;
 /// <summary>How skills are used, and what comes of it.</summary>
 internal static class Blows
 {
+    /// <summary>The motion of whoever is lifted by a blow, and seconds until he has fallen down and got up from there.</summary>
+    private const string LIFTING = "float";
+    private const float LIFTED = 2.6f;
+
     /// <summary>Somebody whom the server leads strikes towards a target. Who steps aside in time isn't hit.</summary>
     public static void Use(Fighter hitter, Skill skill, Fighter target)
     {
@@ -73,12 +77,14 @@ internal static class Blows
                 list.Append(Describe(target, damage));
             record.Insert("list", list);
         });
-        foreach (var (delay, part, way) in skill.BlowsAfter(step, bullet))
+        foreach (var (delay, part, blow) in skill.BlowsAfter(step, bullet))
             foreach (var (target, damage) in hurts)
                 hitter.World.Schedule.After(delay, () =>
                 {
                     target.Suffer(hitter, (int)(damage * part));
-                    if (way is not null)
+                    if (blow.targetMotion == LIFTING)
+                        target.LoseGround(LIFTED);
+                    if (blow.flyParams is { } way)
                         (target as Hero)?.Throw(way);
                 });
     }

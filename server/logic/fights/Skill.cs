@@ -49,17 +49,15 @@ internal sealed class Skill
     public CheckBoxStruct[] BoxesOf(int bullet) =>
         (bullet == 0 ? mMotion.checkBox : FindBullet(bullet)?.checkBox) ?? [];
 
-    /// <summary>
-    /// Seconds from a box to each blow that follows it, which part of the damage that one does, and how it throws people.
-    /// </summary>
+    /// <summary>Seconds from a box to each blow that follows it, and which part of the damage that one does.</summary>
     /// <param name="step">The number of the box, from 1.</param>
-    public IEnumerable<(float Delay, float Part, BeHitFlyParams? Throw)> BlowsAfter(int step, int bullet)
+    public IEnumerable<(float Delay, float Part, HitBoxStruct Blow)> BlowsAfter(int step, int bullet)
     {
         CheckBoxStruct[] boxes = BoxesOf(bullet);
         float start = boxes[step - 1].time, end = step < boxes.Length ? boxes[step].time : float.PositiveInfinity;
         HitBoxStruct[] blows =
             [.. ((bullet == 0 ? mMotion.hitBox : FindBullet(bullet)?.hitBox) ?? []).Where(hit => hit.time >= start && hit.time <= end)];
-        return blows.Select(hit => (hit.time - start, blows.Length == 1 ? 1 : hit.hurtRate, hit.flyParams));
+        return blows.Select(hit => (hit.time - start, blows.Length == 1 ? 1 : hit.hurtRate, hit));
     }
 
     /// <summary>Whether somebody stands in a box before who strikes.</summary>

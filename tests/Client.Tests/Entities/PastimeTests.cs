@@ -113,6 +113,19 @@ public sealed class PastimeTests : FightTest
         Assert.Equal((stays, LIFE - 30, stays ? State.STAND : State.FLOAT), (mData.isRide, LifeOf(mDancer), mDancer.GetCurState()));
     }
 
+    [Fact]
+    public void Who_shows_himself_again_on_horseback_sits_there_at_once()
+    {
+        Mount();
+        mData.isInHide = true;
+        Step(3);
+        mData.isInHide = false;
+        Step();
+        Assert.True(mDancer.isActive);
+        Assert.NotNull(CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE).OrNull());
+        Assert.True(MotionOf(mDancer, "ride_stand").Enabled);
+    }
+
     /// <summary>Whoever drives shows both, and nobody sees the other one walk beside them.</summary>
     [Fact]
     public void Two_share_a_horse()

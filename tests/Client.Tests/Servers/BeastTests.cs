@@ -52,6 +52,23 @@ public sealed class BeastTests : ValleyTest
         Until(() => next.DistanceTo(home) < 4);
     }
 
+    /// <summary>As long as clients show it in the air or on the ground.</summary>
+    [Fact]
+    public void One_that_a_blow_lifts_neither_walks_nor_strikes_for_a_while()
+    {
+        const int GALE = 104;
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
+        Use(wren, GALE, 1);
+        Use(wren, GALE, 2, ram.Id);
+        Until(() => ram.Life < ram.MostLife);
+        wren.Hero!.Position = World.Home.Ground.FindNearest(ram.Position + new Vector3(0, 0, 6));
+        Vector3 place = ram.Position;
+        Pass(2.4);
+        Assert.Equal(place, ram.Position);
+        Until(() => ram.Position != place, 2);
+    }
+
     [Fact]
     public void One_without_skills_lives_and_never_strikes()
     {

@@ -117,6 +117,8 @@ internal sealed class StandIn(EntityData data) : ISceneEntity
 
     public void StandAt(Vector3 place, Vector3 forward) => StandsAt = (place, forward);
 
+    public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward) => false;
+
     public void Hurry(float haste)
     {
     }
