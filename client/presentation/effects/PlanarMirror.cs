@@ -173,20 +173,33 @@ public sealed class PlanarMirror
         foreach (Renderer surface in mSurfaces)
             bounds = bounds.Union(surface.Bounds);
         Vector2 least = Vector2.One, most = Vector2.Zero;
+        Matrix4x4 toPicture = eye.View * eye.Projection;
         for (int corner = 0; corner < 4; corner++)
         {
-            Vector3 side = new(corner % 2 * 2 - 1, 1, corner / 2 * 2 - 1);
-            Vector3 seen = eye.WorldToViewport(bounds.Center + bounds.Extents * side);
-            // It goes on behind the camera.
-            if (seen.Z < eye.Near)
-                return new(0, 0, 1, 1);
-            least = Vector2.Min(least, seen.AsVector2());
-            most = Vector2.Max(most, seen.AsVector2());
+            Vector4 from = See(corner), to = See(corner + 1);
+            // Of a side that goes on behind the camera, the part before it counts.
+            if (from.W < eye.Near && to.W < eye.Near)
+                continue;
+            Take(from.W < eye.Near ? Vector4.Lerp(from, to, (eye.Near - from.W) / (to.W - from.W)) : from);
+            Take(to.W < eye.Near ? Vector4.Lerp(to, from, (eye.Near - to.W) / (from.W - to.W)) : to);
         }
         Vector2 size = new(mRenderTexture!.Width, mRenderTexture.Height), margin = new(MARGIN);
         least = Vector2.Truncate(Vector2.Max(least - margin, default) * size) / size;
         most = Vector2.Truncate(Vector2.Min(most + margin, Vector2.One) * size) / size;
         return new(least.X, least.Y, most.X - least.X, most.Y - least.Y);
+
+        // Its upper side's corners, one after the other.
+        Vector4 See(int corner)
+        {
+            var side = new Vector3((corner + 1) / 2 % 2 * 2 - 1, 1, corner / 2 % 2 * 2 - 1);
+            return Vector4.Transform(new Vector4(bounds.Center + bounds.Extents * side, 1), toPicture);
+        }
+
+        void Take(Vector4 point)
+        {
+            Vector2 seen = (point.AsVector2() / point.W + Vector2.One) / 2;
+            (least, most) = (Vector2.Min(least, seen), Vector2.Max(most, seen));
+        }
     }
 
     /// <summary>Lets a part of the picture fill all of it.</summary>

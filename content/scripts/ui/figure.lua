@@ -6,7 +6,7 @@ local wrapper = Kestrun.KxLuaWrapper
 -- Where no other camera sees it, and from where its own one looks: metres above its feet, and ahead.
 local PLACE, EYE, AIM, AHEAD, VIEW = Engine.Vector3(0, 2000, 0), 1.25, 1.02, 5, 27
 -- Pixels of his picture in a row for each of the screen, and at most for each unit of the design.
-local SHARPNESS, SHARPEST = 1.5, 2
+local SHARPNESS, SHARPEST = 1.25, 2
 -- The sheen: how high its light stands, how narrow and how strong it is.
 local SHOWN, SHEEN = 9, { 0.4, 60, 1 }
 -- Degrees for each pixel.

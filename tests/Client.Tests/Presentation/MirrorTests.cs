@@ -117,6 +117,13 @@ public sealed class MirrorTests : CastTest
         Assert.True(IsMirrored());
         pool.SetActive(false);
         Assert.False(IsMirrored());
+        pool.SetActive(true);
+
+        // It lies behind the camera, and then also before it.
+        mCamera.Transform.EulerAngles = new(25, 210, 4);
+        Assert.False(IsMirrored());
+        pool.Transform.LocalScale = new(40, 1, 40);
+        Assert.True(IsMirrored());
 
         bool IsMirrored()
         {
