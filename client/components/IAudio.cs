@@ -4,10 +4,10 @@ namespace Kestrun.Com;
 public interface IAudio : IComponent
 {
     void StopAudio(int soundId);
-    void PauseAudio();
-    void ResumeAudio();
+    [Given] void PauseAudio();
+    [Given] void ResumeAudio();
     /// <param name="delay">Seconds.</param>
     void PlayAudio(string? path, int soundId, bool isLoop, float delay);
     /// <summary>How loud a source is just now, from 0 to 1.</summary>
-    float GetCurrentVolume(string name);
+    [Given] float GetCurrentVolume(string name);
 }

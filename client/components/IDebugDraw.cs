@@ -11,5 +11,5 @@ public interface IDebugDraw : IComponent
     void SetDrawBoxData(Vector3[]? verts);
     void AddLocalDrawLineVert(Vector3 vert);
     void CleanLocalDrawLine();
-    void DrawBound(Bounds box);
+    [Given] void DrawBound(Bounds box);
 }

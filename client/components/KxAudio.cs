@@ -74,8 +74,8 @@ public sealed class KxAudio() : BodyComponent(COM_AUDIO), IAudio
         return 0;
     }
 
-    public void CleanAudiosOnMotionEnd() => Clean(static sound => sound.isRemoveOnMotionEnd);
-    public void CleanAudiosOnMotionInterrupt() => Clean(static sound => sound.isRemoveOnMotionInterrupt);
+    [Given] public void CleanAudiosOnMotionEnd() => Clean(static sound => sound.isRemoveOnMotionEnd);
+    [Given] public void CleanAudiosOnMotionInterrupt() => Clean(static sound => sound.isRemoveOnMotionInterrupt);
 
     public override void Loop()
     {

@@ -29,12 +29,14 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
     }
 
     /// <summary>Where the server has the entity go is green, where it went here is red.</summary>
+    [Given]
     public void DrawPathLine()
     {
         DrawPath(mServerPathLineVerts, KxColor.green);
         DrawPath([.. mLocalPathLineVerts], KxColor.red);
     }
 
+    [Given]
     public void DrawBox()
     {
         if (mBoxVerts.Length < CORNERS)

@@ -60,6 +60,7 @@ public static class ConfigHelper
     }
 
     /// <summary>An object whose public properties hold the row's values as they stand.</summary>
+    [Given]
     public static T ParseStream<T>(IReadOnlyDictionary<string, object?> row) where T : new()
     {
         object target = new T();

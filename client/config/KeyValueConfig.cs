@@ -58,13 +58,13 @@ public class KeyValueConfig
 
     public bool GetBool(string key) => Convert.ToBoolean(GetObj(key), CultureInfo.InvariantCulture);
 
-    public string[] GetValues(string key) => GetArray(key, Convert.ToString)!;
+    [Given] public string[] GetValues(string key) => GetArray(key, Convert.ToString)!;
 
     public int[] GetInts(string key) => GetArray(key, Convert.ToInt32);
 
-    public float[] GetFloats(string key) => GetArray(key, Convert.ToSingle);
+    [Given] public float[] GetFloats(string key) => GetArray(key, Convert.ToSingle);
 
-    public bool[] GetBools(string key) => GetArray(key, Convert.ToBoolean);
+    [Given] public bool[] GetBools(string key) => GetArray(key, Convert.ToBoolean);
 
     private T[] GetArray<T>(string key, Func<object, IFormatProvider, T> convert) =>
         GetObj(key) is List<object> list ? [.. list.Select(e => convert(e, CultureInfo.InvariantCulture))] : [];

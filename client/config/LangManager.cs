@@ -10,9 +10,9 @@ public class LangManager : KxSingleton<LangManager>
 
     private readonly Dictionary<int, string> mHints = [];
 
-    public void DoLoad() => LoadAllHint();
+    [Given] public void DoLoad() => LoadAllHint();
 
-    public void ReLoad() => LoadAllHint();
+    [Given] public void ReLoad() => LoadAllHint();
 
     /// <summary>Reads the message files anew. Where two have the same code, the earlier text stays.</summary>
     public void LoadAllHint()
@@ -40,7 +40,7 @@ public class LangManager : KxSingleton<LangManager>
         ? string.Format(CultureInfo.InvariantCulture, text, args)
         : Unknown(msgCode);
 
-    public bool IsSucc(int msgCode) => msgCode == MessageCode.SUCCESS;
+    [Given] public bool IsSucc(int msgCode) => msgCode == MessageCode.SUCCESS;
 
     private static string Unknown(int msgCode) => string.Format(CultureInfo.InvariantCulture, UNKNOWN_CODE, msgCode);
 

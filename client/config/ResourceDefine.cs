@@ -46,7 +46,7 @@ public static class ResourceDefine
 
     public const string ConfigCfg = "config";
     public const string TestCfg = "test";
-    public const string PlatformCfg = "platform";
+    [Given] public const string PlatformCfg = "platform";
 
     public const string DefMsgProto = "defmsg";
     public const string AoiMsgProto = "aoimsg";
@@ -58,19 +58,19 @@ public static class ResourceDefine
 
     public const string MainHint = "main";
 
-    public const string reswindowPath = "Loading/reswindow.prefab";
-    public const string loadingWindowPath = "Loading/loading.prefab";
+    [Given] public const string reswindowPath = "Loading/reswindow.prefab";
+    [Given] public const string loadingWindowPath = "Loading/loading.prefab";
     /// <summary>Which pictures they hold is said beside them, in ".sprites.json".</summary>
     public const string portraitSheet = "UI/Skin/portraits.png";
     public const string iconSheet = "UI/Skin/icons.png";
 
-    public const string loadingCanvasPath = "Loading/Canvas.prefab";
-    public const string loadingDefaultPath = "Loading/loadingDefault.jpg";
-    public const string msgPanelPath = "Loading/msgPanel.prefab";
+    [Given] public const string loadingCanvasPath = "Loading/Canvas.prefab";
+    [Given] public const string loadingDefaultPath = "Loading/loadingDefault.jpg";
+    [Given] public const string msgPanelPath = "Loading/msgPanel.prefab";
     public const string imageEffectCameraPath = "Prefab/Effect/General/image_effect_camera.prefab";
     public const string heroPointLightPath = "Prefab/Role/Common/hero_point_light.prefab";
     public const string characterSetPath = "CharacterSet/characters.txt";
-    public const string shaderVariantCollection = "Shader/shaderVariants.shadervariants";
+    [Given] public const string shaderVariantCollection = "Shader/shaderVariants.shadervariants";
     public const string imageEffectNoneShader = "Shader/Kestrun/ImageEffect/ScreenTexture.shader";
     public const string imageEffectGrayScaleShader = "Shader/Kestrun/ImageEffect/ScreenTextureGrayScale.shader";
     public const string imageEffectBCSShader = "Shader/Kestrun/ImageEffect/ScreenTextureBCS.shader";

@@ -24,6 +24,7 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
 
     /// <summary>Hands in a command from any thread. It runs after all per-frame updates.</summary>
     /// <param name="bOne">Only one of these runs in each frame.</param>
+    [Given]
     public void AddCmd(IQueueCmd cmd, bool bOne)
     {
         Queue<IQueueCmd> queue = bOne ? mQueueOneCmds : mQueueCmds;
@@ -32,6 +33,7 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
     }
 
     /// <summary>Destroys an object soon, asked for from any thread: one in a frame, the newest first.</summary>
+    [Given]
     public void SafeDestroy(EngineObject obj)
     {
         lock (mJustDelObjs)

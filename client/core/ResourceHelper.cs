@@ -28,7 +28,7 @@ public static class ResourceHelper
     public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
         Bundles?.LoadSubResource(path, subName, type);
 
-    public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
+    [Given] public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
         Bundles?.LoadSubResourceByPaths(path, subName, type, pathCount);
 
     public static bool IsResourceLoaded(string path) => Bundles?.IsResourceLoaded(path) ?? false;
@@ -98,7 +98,7 @@ public static class ResourceHelper
     }
 
     /// <summary>The texts directly in a folder.</summary>
-    public static List<string> GetAllFiles(string sDir) => [.. Directory.GetFiles(sDir, "*.txt")];
+    [Given] public static List<string> GetAllFiles(string sDir) => [.. Directory.GetFiles(sDir, "*.txt")];
 
     /// <summary>The folder of a platform's files, in the package, on the disk and on the server.</summary>
     public static string GetPlatformFolderName(AppPlatform platform) => platform switch

@@ -173,8 +173,8 @@ public abstract partial class BaseEntity
 
     public void SetServerDrawLineData(Vector3[] verts) => mDebugDraw?.SetServerDrawLineData(verts);
     public void SetDrawBoxData(Vector3[] verts) => mDebugDraw?.SetDrawBoxData(verts);
-    public void AddLocalDrawLineVert(Vector3 vert) => mDebugDraw?.AddLocalDrawLineVert(vert);
-    public void CleanLocalDrawLine() => mDebugDraw?.CleanLocalDrawLine();
+    [Given] public void AddLocalDrawLineVert(Vector3 vert) => mDebugDraw?.AddLocalDrawLineVert(vert);
+    [Given] public void CleanLocalDrawLine() => mDebugDraw?.CleanLocalDrawLine();
 
     private void ForgetLooks()
     {

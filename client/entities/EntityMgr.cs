@@ -24,11 +24,12 @@ public sealed partial class EntityMgr : BaseMgr, IEntityRegistry
     }
 
     public bool IsExist(long id) => mObjects.ContainsKey(id);
-    public BaseEntity? GetObjNotInScene(long id) => mObjsNotInScene.GetValueOrDefault(id);
+    [Given] public BaseEntity? GetObjNotInScene(long id) => mObjsNotInScene.GetValueOrDefault(id);
 
     public T? GetObjectById<T>(long id) where T : class =>
         (mObjects.GetValueOrDefault(id) ?? mObjsNotInScene.GetValueOrDefault(id)) as T;
 
+    [Given]
     public void PrintIds(string prefix)
     {
         if (mObjects.Count > 0)

@@ -37,7 +37,7 @@ public sealed partial class AppMgr
         }
     }
 
-    public string curResFilesRootUrl => GetResFilesRootUrl(GlobalContext.verMgr.GetResVersion());
+    [Given] public string curResFilesRootUrl => GetResFilesRootUrl(GlobalContext.verMgr.GetResVersion());
     /// <summary>Every versioned file lies below this.</summary>
     public string serverResFilesRootUrl => GetResFilesRootUrl(GlobalContext.verMgr.GetUseResVersion());
 

@@ -87,6 +87,7 @@ public sealed partial class EffectMgr
         DisableAfter(seconds);
     }
 
+    [Given]
     public void EnableHDR(float exposure, float whitePoint) => screenEffect?.EnableHDR(exposure, whitePoint, false);
 
     public void DisableImageEffect() => screenEffect?.DisableImageEffect();
@@ -106,7 +107,7 @@ public sealed partial class EffectMgr
         After(seconds, _ => EndBulletTime());
     }
 
-    public void OnBulletTime(object?[] args) => EnableBulletTime(Number(args, 0), Number(args, 1));
+    [Given] public void OnBulletTime(object?[] args) => EnableBulletTime(Number(args, 0), Number(args, 1));
 
     /// <summary>A change of scene drops the step that would have brought time back.</summary>
     private void EndBulletTime()

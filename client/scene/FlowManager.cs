@@ -64,6 +64,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         Scenes.Loaded -= OnSceneLoaded;
     }
 
+    [Given]
     public void DailyFlow()
     {
         TellAll(static flow => flow.DoDaily());

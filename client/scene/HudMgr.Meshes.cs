@@ -101,9 +101,10 @@ public sealed partial class HudMgr
     public KxTextMesh? GetTextMesh(int instanceId) => Get<KxTextMesh>(instanceId, "GetTextMesh", "TextMesh");
     public KxSpriteMesh? GetSpriteMesh(int instanceId) => Get<KxSpriteMesh>(instanceId, "GetSpriteMesh", "SpriteMesh");
 
-    public void SetHudMeshActive(int instanceId, bool isActive) => GetHudMesh(instanceId)?.SetActive(isActive);
+    [Given] public void SetHudMeshActive(int instanceId, bool isActive) => GetHudMesh(instanceId)?.SetActive(isActive);
     public void ShowHudMesh(int instanceId, bool isShown) => GetHudMesh(instanceId)?.Show(isShown);
     public Vector2 GetHudMeshSize(int instanceId) => GetHudMesh(instanceId)?.hudSize ?? default;
+    [Given]
     public void SetHudMeshAnchorPos(int instanceId, Vector3 position) => GetHudMesh(instanceId)?.SetAnchorPos(position);
 
     public void SetHudMeshAnchorOffset(int instanceId, float x, float y) =>
@@ -148,6 +149,7 @@ public sealed partial class HudMgr
     }
 
     /// <summary>Silent: an entity that is out of view learns late that its texts are gone, and asks in every frame.</summary>
+    [Given]
     void IHudMeshes.SetHudMeshActive(int instanceId, bool isActive) => TryGetHudMesh(instanceId)?.SetActive(isActive);
 
     private T Begin<T>(T mesh, string name, long tagId, float autoDestroyTime) where T : KxHudMesh

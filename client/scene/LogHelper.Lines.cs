@@ -9,10 +9,11 @@ namespace Kestrun;
 /// </content>
 public static partial class LogHelper
 {
+    [Given]
     public static void DrawLine(SpObject message) => FindEntity(message)?.SetServerDrawLineData(ReadPoints(message));
 
     /// <summary>By the box's eight corners.</summary>
-    public static void DrawBox(SpObject message) => FindEntity(message)?.SetDrawBoxData(ReadPoints(message));
+    [Given] public static void DrawBox(SpObject message) => FindEntity(message)?.SetDrawBoxData(ReadPoints(message));
 
     private static BaseEntity? FindEntity(SpObject message) =>
         SceneHelper.GetObjectById<BaseEntity>(message.Need("eid").AsLong());

@@ -20,27 +20,29 @@ public static partial class SceneHelper
     private static SceneManager? Scene => GlobalContext.sceneManager.OrNull();
     private static PerformManager Governor => GlobalContext.performManager;
 
-    public static bool IsOldAysnMode() => Scene is { oldAsynMode: true };
-    public static bool IsSingleYH() => Scene is { } scene && scene.IsSingleYH();
+    [Given] public static bool IsOldAysnMode() => Scene is { oldAsynMode: true };
+    [Given] public static bool IsSingleYH() => Scene is { } scene && scene.IsSingleYH();
     public static bool IsComplete() => Scene is { } scene && scene.IsComplete();
-    public static bool IsLowState() => Governor.IsLowFps();
+    [Given] public static bool IsLowState() => Governor.IsLowFps();
     public static bool CanShowPlayerEffect() => Governor.CanShowPlayerEffect();
     public static bool CanShowPet() => Governor.CanShowPet();
     public static bool IsHero(long id) => Scene is { } scene && scene.IsHero(id);
-    public static bool IsHeroAbout(long id) => Scene is { } scene && scene.IsHeroAbout(id);
+    [Given] public static bool IsHeroAbout(long id) => Scene is { } scene && scene.IsHeroAbout(id);
     public static bool IsHeroPet(long id, EntityData? data) => Scene is { } scene && scene.IsHeroPet(id, data);
-    public static bool IsHeroTeamMember(long id) => Scene is { } scene && scene.IsHeroTeamMember(id);
+    [Given] public static bool IsHeroTeamMember(long id) => Scene is { } scene && scene.IsHeroTeamMember(id);
     public static HeroData? GetHeroData() => Scene?.GetHeroData();
-    public static void CalcAroundList(PosData center, float radius) => Scene?.CalcAroundList(center, radius);
-    public static int GetHeroLvl(int defaultLevel) => Scene?.GetHeroLvl(defaultLevel) ?? defaultLevel;
-    public static string GetHeroName() => GetHeroData()?.coreData.nickName ?? "";
+    [Given] public static void CalcAroundList(PosData center, float radius) => Scene?.CalcAroundList(center, radius);
+    [Given] public static int GetHeroLvl(int defaultLevel) => Scene?.GetHeroLvl(defaultLevel) ?? defaultLevel;
+    [Given] public static string GetHeroName() => GetHeroData()?.coreData.nickName ?? "";
     public static EntityData? GetEntityData(long id) => Scene?.GetEntityData(id);
     public static T? GetObjectById<T>(long id) where T : class => Scene?.GetObjectById<T>(id);
-    public static int GetServerLevel() => Scene?.serverLevel ?? 0;
+    [Given] public static int GetServerLevel() => Scene?.serverLevel ?? 0;
 
+    [Given]
     public static bool IsEntityVisible(long id, bool checkHide) =>
         Scene is { } scene && scene.IsEntityVisible(id, checkHide);
 
+    [Given]
     public static bool IsPreventWorldBossSceneAttack(FightData? target) =>
         Scene is { } scene && scene.IsPreventWorldBossSceneAttack(target);
 

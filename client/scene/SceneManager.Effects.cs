@@ -43,6 +43,7 @@ public sealed partial class SceneManager
     public void StopSceneMaskEffect() => effectMgr?.sceneMaskEffect.Stop();
 
     /// <summary>The width of that texture to the screen's.</summary>
+    [Given]
     public float GetResolutionRatio()
     {
         RenderTexture? picture = GetSceneRenderTexture();

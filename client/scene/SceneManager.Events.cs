@@ -10,23 +10,28 @@ public sealed partial class SceneManager
     /// <summary>For somebody who hears of this scene as long as he is in it.</summary>
     public Listeners<MgrEvent> NewListeners() => new(() => mEvent);
 
-    public void AddEvent(MgrEvent id, OneDelegate<long> handler) => mEvent.Reg((int)id, handler);
-    public void AddEvent(MgrEvent id, TwoDelegate<long, int> handler) => mEvent.Reg((int)id, handler);
-    public void AddEvent(MgrEvent id, TwoDelegate<long, bool> handler) => mEvent.Reg((int)id, handler);
-    public void AddEvent(MgrEvent id, TwoDelegate<int, int> handler) => mEvent.Reg((int)id, handler);
-    public void AddEvent(MgrEvent id, ThreeDelegate<int, long, int> handler) => mEvent.Reg((int)id, handler);
+    [Given] public void AddEvent(MgrEvent id, OneDelegate<long> handler) => mEvent.Reg((int)id, handler);
+    [Given] public void AddEvent(MgrEvent id, TwoDelegate<long, int> handler) => mEvent.Reg((int)id, handler);
+    [Given] public void AddEvent(MgrEvent id, TwoDelegate<long, bool> handler) => mEvent.Reg((int)id, handler);
+    [Given] public void AddEvent(MgrEvent id, TwoDelegate<int, int> handler) => mEvent.Reg((int)id, handler);
+    [Given] public void AddEvent(MgrEvent id, ThreeDelegate<int, long, int> handler) => mEvent.Reg((int)id, handler);
+    [Given]
     public void AddEvent(MgrEvent id, ThreeDelegate<float, float, float> handler) => mEvent.Reg((int)id, handler);
+    [Given]
     public void AddEvent(MgrEvent id, FourDelegate<long, long, int, int> handler) => mEvent.Reg((int)id, handler);
-    public void AddEvent(MgrEvent id, ParamsDelegate handler) => mEvent.Reg((int)id, handler);
+    [Given] public void AddEvent(MgrEvent id, ParamsDelegate handler) => mEvent.Reg((int)id, handler);
 
-    public void RemoveEvent(MgrEvent id, OneDelegate<long> handler) => mEvent.Unreg((int)id, handler);
-    public void RemoveEvent(MgrEvent id, TwoDelegate<long, int> handler) => mEvent.Unreg((int)id, handler);
-    public void RemoveEvent(MgrEvent id, TwoDelegate<long, bool> handler) => mEvent.Unreg((int)id, handler);
-    public void RemoveEvent(MgrEvent id, TwoDelegate<int, int> handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void RemoveEvent(MgrEvent id, OneDelegate<long> handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void RemoveEvent(MgrEvent id, TwoDelegate<long, int> handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void RemoveEvent(MgrEvent id, TwoDelegate<long, bool> handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void RemoveEvent(MgrEvent id, TwoDelegate<int, int> handler) => mEvent.Unreg((int)id, handler);
+    [Given]
     public void RemoveEvent(MgrEvent id, ThreeDelegate<int, long, int> handler) => mEvent.Unreg((int)id, handler);
+    [Given]
     public void RemoveEvent(MgrEvent id, ThreeDelegate<float, float, float> handler) => mEvent.Unreg((int)id, handler);
+    [Given]
     public void RemoveEvent(MgrEvent id, FourDelegate<long, long, int, int> handler) => mEvent.Unreg((int)id, handler);
-    public void RemoveEvent(MgrEvent id, ParamsDelegate handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void RemoveEvent(MgrEvent id, ParamsDelegate handler) => mEvent.Unreg((int)id, handler);
 
     public void SendEvent(MgrEvent id, long a1)
     {

@@ -36,6 +36,7 @@ public sealed partial class SceneManager
         mDataMgr is not null && mDataMgr.UpdateLevelData(levelId, dungeonId);
 
     public string? GetDistFileSubKey(int entityType) => mDistributions.GetValueOrDefault(entityType);
+    [Given]
     public string? GetDistCfgClassName(int entityType) =>
         GetDistFileSubKey(entityType) is { } part ? ResourceDefine.distributeDefines[part] : null;
     public string GetDistConfigFileName() => "distribute/" + GetSceneData().levelId.ToString(CultureInfo.InvariantCulture);
@@ -62,7 +63,7 @@ public sealed partial class SceneManager
         GlobalContext.flowManager.ChangeScene(sceneId, scenePos, type, dungeonId);
 
     public Vector3 GetSpawnPos() => Choose(GetSceneData().mapConfig?.spawnPos);
-    public Vector3 GetRevivePos() => Choose(GetSceneData().mapConfig?.revivePos);
+    [Given] public Vector3 GetRevivePos() => Choose(GetSceneData().mapConfig?.revivePos);
 
     private static Vector3 Choose(float[][]? positions) =>
         positions is { Length: > 0 } ? MathHelper.ToVector3(positions[RandomHelper.RandomInt(positions.Length)]) : default;

@@ -31,6 +31,7 @@ public static partial class ProtoHelper
     /// Makes those of the targets who fight the skill's, and asks for the attributes of all whose figures are old.
     /// </summary>
     /// <param name="targets">0 stands for a blow that hits nobody.</param>
+    [Given]
     public static void QueryPlayerListData(int[]? targets, FightData attackData, AoiSkillData skillData)
     {
         List<long> hit = skillData.targetList ??= [];

@@ -47,9 +47,6 @@ public static class App
     /// <summary>Stays the same on this machine, and tells nothing about it.</summary>
     public static string DeviceId => mDeviceId.Value;
 
-    /// <summary>0 to 1, or −1 where there is none.</summary>
-    public static float BatteryLevel => Battery.Level();
-
     private static HostOptions Options => Host.Current?.Options ?? mNoHost;
     private static readonly HostOptions mNoHost = new();
 

@@ -94,6 +94,8 @@ internal static unsafe partial class XManager
         private readonly nint mDisplay;
         public nint Window, Kind;
         public int Format;
-        public nint Value, State, mSecondState, Source;
+        public nint Value, State;
+        private readonly nint mSecondState;
+        public nint Source;
     }
 }

@@ -28,7 +28,7 @@ public sealed class HttpTask(
     /// <summary>For a while.</summary>
     public bool isAborted { get; private set; }
     public bool Isdone { get; private set; }
-    public bool IsStop => !isCancelled && !Isdone;
+    [Given] public bool IsStop => !isCancelled && !Isdone;
     public long Loadlength { get; private set; }
     public long Totallength => fileInfo.size;
     /// <summary>Bytes a second since the start, pauses included.</summary>

@@ -4,6 +4,7 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Game;
 
 /// <summary>Fetches lists of versioned files for an owner, who looks after each file that has come.</summary>
+[Given]
 public interface IResDownloader
 {
     /// <summary>The last error, with the file and the address that it belongs to.</summary>

@@ -63,7 +63,7 @@ public sealed class ResSpeedDownloader : IResDownloader
     public bool IsFinish() => mDownloadList.Count + mFilesDownloading.Count + mFilesNeedRetry.Count == 0;
 
     /// <summary>Nothing is on its way.</summary>
-    public bool IsCanDown(int count) => mFilesDownloading.Count == 0;
+    [Given] public bool IsCanDown(int count) => mFilesDownloading.Count == 0;
 
     /// <summary>A routine that ends when every file is done, or the owner gives the failed ones up.</summary>
     public IEnumerator DownloadFiles(long uid, List<FileInfoStruct> fileInfos,

@@ -22,7 +22,7 @@ public sealed partial class ResMgr
     public readonly record struct ResourceAsyncLoadData(
         string path, Type? type, bool bNeedCache, long notifyData, bool bIsSubResources);
 
-    public bool NeedDelayLoadResourceAsync() => mIsNotifying;
+    [Given] public bool NeedDelayLoadResourceAsync() => mIsNotifying;
 
     /// <summary>Nobody waits for an announcement any more.</summary>
     public void ClearNotifyDatas()

@@ -36,6 +36,7 @@ public sealed partial class HttpDownloadMgr
         mIsDownloadingAllABs = true;
     }
 
+    [Given]
     public void RecoverDownloadMissingABs()
     {
         if (mTable.IsResting)
@@ -80,7 +81,7 @@ public sealed partial class HttpDownloadMgr
     public void PutDownloadTask(FileInfoStruct file, bool isforceFirst, long downloadId) => mTable.AddTask(file);
 
     /// <summary>The next file that is still wanted; null when there is none now.</summary>
-    public FileInfoStruct? GetDownloadTask() => mTable.TakeTask();
+    [Given] public FileInfoStruct? GetDownloadTask() => mTable.TakeTask();
 
     /// <summary>Stops the workers and drops their transfers. Nothing happens while they rest.</summary>
     /// <param name="isNeedClearDownloadAB">Drop the lists that wait, too.</param>
@@ -117,7 +118,7 @@ public sealed partial class HttpDownloadMgr
         mRunDonwloadThreads = null;
     }
 
-    public bool IsIOError(string? error) => error?.Contains(nameof(IOException)) == true;
+    [Given] public bool IsIOError(string? error) => error?.Contains(nameof(IOException)) == true;
 
     public void ShowThreadException(Exception error) => LogHelper.Error(error.ToString());
 

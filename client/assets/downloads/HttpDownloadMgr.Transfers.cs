@@ -14,6 +14,7 @@ public sealed partial class HttpDownloadMgr
 
     /// <summary>Fetches one file and waits for it. For tools: the game would stand still.</summary>
     /// <returns>0, or −1 when it can't be had.</returns>
+    [Given]
     public int DownFile(FileInfoStruct file, int timeOut)
     {
         Exception? error = null;

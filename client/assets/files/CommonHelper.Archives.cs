@@ -40,6 +40,7 @@ public static partial class CommonHelper
     });
 
     /// <summary>Packs a file into the ".lzma" format: properties, length, data.</summary>
+    [Given]
     public static int KxLzmaEncode(string inPath, string outPath) => Try(inPath, () =>
     {
         using FileStream from = File.OpenRead(inPath);
@@ -61,6 +62,7 @@ public static partial class CommonHelper
     });
 
     /// <param name="progress">1 when the file is whole.</param>
+    [Given]
     public static int KxLzmaDecode(string inPath, string outPath, out float progress)
     {
         int result = Try(inPath, () =>

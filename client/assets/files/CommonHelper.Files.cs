@@ -22,7 +22,7 @@ public static partial class CommonHelper
         (IsUrl(path) ? Fetch(path, static request => request.Text) : ReadLocal(path, File.ReadAllText)) ?? "";
 
     /// <summary>From the game's data folder.</summary>
-    public static byte[]? ReadBytesFile(string path) => ReadBinFile(PathCombine(App.DataPath, path));
+    [Given] public static byte[]? ReadBytesFile(string path) => ReadBinFile(PathCombine(App.DataPath, path));
 
     /// <summary>An image at an address as one sprite; null for a plain path.</summary>
     public static Sprite? ReadSpriteFile(string path)
@@ -34,6 +34,7 @@ public static partial class CommonHelper
     }
 
     /// <summary>The newer one where there are two: below the writable copy, else below the package.</summary>
+    [Given]
     public static string ReadAssetTxtFile(string relativePath, bool considerPlatform)
     {
         string newer = PathCombine(GetExternalABPath(considerPlatform), relativePath);

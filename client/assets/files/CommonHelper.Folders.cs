@@ -91,6 +91,7 @@ public static partial class CommonHelper
         }
     }
 
+    [Given]
     public static void DelectDir(string srcPath)
     {
         try

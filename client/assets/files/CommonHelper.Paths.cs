@@ -41,15 +41,16 @@ public static partial class CommonHelper
         return path.ToString();
     }
 
-    public static string Contact(string str1, string str2) => string.Concat(str1, str2);
-    public static string ContactStr(string str1, string str2) => string.Concat(str1, str2);
-    public static string ContactStr(string str1, string str2, string str3) => string.Concat(str1, str2, str3);
-    public static string ContactStr(string str1, string str2, string str3, string str4) =>
+    [Given] public static string Contact(string str1, string str2) => string.Concat(str1, str2);
+    [Given] public static string ContactStr(string str1, string str2) => string.Concat(str1, str2);
+    [Given] public static string ContactStr(string str1, string str2, string str3) => string.Concat(str1, str2, str3);
+    [Given] public static string ContactStr(string str1, string str2, string str3, string str4) =>
         string.Concat(str1, str2, str3, str4);
 
-    public static string CombineTwoPath(string path1, string path2) => $"{path1}/{path2}";
-    public static string CombinePath(string path1, string path2) => $"{path1}/{path2}";
-    public static string CombinePath(string path1, string path2, string path3) => $"{path1}/{path2}/{path3}";
+    [Given] public static string CombineTwoPath(string path1, string path2) => $"{path1}/{path2}";
+    [Given] public static string CombinePath(string path1, string path2) => $"{path1}/{path2}";
+    [Given] public static string CombinePath(string path1, string path2, string path3) => $"{path1}/{path2}/{path3}";
+    [Given]
     public static string CombinePath(string path1, string path2, string path3, string path4) =>
         $"{path1}/{path2}/{path3}/{path4}";
 
@@ -97,15 +98,16 @@ public static partial class CommonHelper
         return $"{url}{(url.Contains('?') ? '&' : '?')}{(long)seconds}";
     }
 
-    public static string AbsolutePathToAssetPath(string absolutePath) =>
+    [Given] public static string AbsolutePathToAssetPath(string absolutePath) =>
         IsAssetPath(absolutePath) || !absolutePath.StartsWith(App.DataPath, StringComparison.Ordinal)
             ? absolutePath
             : ASSETS + StandardizePath(absolutePath.Replace(App.DataPath, ""));
 
-    public static string AssetPathToAbsolutePath(string assetPath) =>
+    [Given] public static string AssetPathToAbsolutePath(string assetPath) =>
         App.DataPath + (IsAssetPath(assetPath) ? assetPath[ASSETS.Length..] : assetPath);
 
     public static bool IsAssetPath(string path) => path.StartsWith(ASSETS, StringComparison.Ordinal);
+    [Given]
     public static bool IsImageExtension(string extension) => mImageExtensions.Contains(extension.ToLowerInvariant());
 
     /// <summary>The files that came with the application. On some platforms an address inside its archive.</summary>

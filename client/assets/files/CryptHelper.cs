@@ -13,13 +13,14 @@ public static class CryptHelper
     private static byte[]? xxTeaKey;
 
     /// <summary>Characters outside ASCII become '?'.</summary>
-    public static string Base64Encode(string str) => Convert.ToBase64String(Encoding.ASCII.GetBytes(str));
+    [Given] public static string Base64Encode(string str) => Convert.ToBase64String(Encoding.ASCII.GetBytes(str));
 
-    public static string Base64Decode(string str) => Encoding.ASCII.GetString(Convert.FromBase64String(str));
+    [Given] public static string Base64Decode(string str) => Encoding.ASCII.GetString(Convert.FromBase64String(str));
 
-    public static void SimpleEncrypt(byte[] buff) => CommonHelper.KxSimpleEncrypt(buff, buff.Length);
+    [Given] public static void SimpleEncrypt(byte[] buff) => CommonHelper.KxSimpleEncrypt(buff, buff.Length);
     public static void SimpleDecrypt(byte[] buff) => CommonHelper.KxSimpleDecrypt(buff, buff.Length);
 
+    [Given]
     public static byte[] AESEncrypt(byte[] buff)
     {
         using Aes aes = CreateAes();
@@ -27,6 +28,7 @@ public static class CryptHelper
     }
 
     /// <exception cref="CryptographicException">This isn't something that was enciphered with the same key.</exception>
+    [Given]
     public static byte[] AESDecrypt(byte[] buff)
     {
         using Aes aes = CreateAes();
@@ -34,8 +36,8 @@ public static class CryptHelper
     }
 
     public static byte[] GetXXTeaKey() => xxTeaKey ??= CommonHelper.KxGetXXTeaKey();
-    public static byte[] XXTeaEncrypt(byte[] buff) => XXTEA.Encrypt(buff, GetXXTeaKey());
-    public static byte[] XXTeaDecrypt(byte[] buff) => XXTEA.Decrypt(buff, GetXXTeaKey());
+    [Given] public static byte[] XXTeaEncrypt(byte[] buff) => XXTEA.Encrypt(buff, GetXXTeaKey());
+    [Given] public static byte[] XXTeaDecrypt(byte[] buff) => XXTEA.Decrypt(buff, GetXXTeaKey());
 
     private static byte[] Vector => CipherKeys.Get(CipherKeys.AES_VECTOR, AES_VECTOR_LENGTH);
 

@@ -13,7 +13,7 @@ public class ThreadJob
     private volatile float mProgress;
     private Thread? mThread;
 
-    public bool Finished => mFinished;
+    [Given] public bool Finished => mFinished;
 
     /// <summary>Why the work ended early; null when all went well.</summary>
     public string? Error { get => mError; protected set => mError = value; }

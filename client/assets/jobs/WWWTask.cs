@@ -26,9 +26,10 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
     /// The last request, failed or not, once <see cref="Execute"/> has ended; null for no address or a cancelled fetch.
     /// </summary>
     public WebRequest? www => mWWW;
-    public bool isCancelled => mIsCancelled;
+    [Given] public bool isCancelled => mIsCancelled;
     public float progress => mWWW is { IsDone: true } ? 1 : mCurWWW?.Progress ?? 0;
 
+    [Given]
     public double downloadedSecs =>
         mWWW is { IsDone: true } ? mFinishTime - mStartTime
         : mCurWWW is not null ? Time.RealNow - mStartTime
@@ -61,6 +62,7 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
     }
 
     /// <summary>Ends a fetch that is still running.</summary>
+    [Given]
     public void Cancell()
     {
         if (mCurWWW is { IsDone: true })

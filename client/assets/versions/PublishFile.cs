@@ -6,6 +6,6 @@ public sealed class PublishFile
     public string date = "";
     public ulong appVersion;
     public ulong resVersion;
-    public bool isDebug;
+    [Given] public bool isDebug;
     public bool isAllResPacked;
 }

@@ -5,14 +5,14 @@ namespace Kestrun;
 /// <summary>"version.txt": every versioned file of one resource version, and which bundles load when.</summary>
 public sealed class VersionFile
 {
-    public bool isCompressedSize;
+    [Given] public bool isCompressedSize;
     /// <summary>The files whose content is enciphered.</summary>
     public string[]? conf;
     /// <summary>Loaded first, before the configuration.</summary>
     public string[]? init_preload_list;
     public string[]? login_preload_list;
     public string[]? game_preload_list;
-    public string[]? keep_login_preload_list;
+    [Given] public string[]? keep_login_preload_list;
     /// <summary>Never closed between two levels.</summary>
     public string[]? keep_game_preload_list;
     /// <summary>The script bundle; only the first counts.</summary>
@@ -68,6 +68,7 @@ public sealed class VersionFile
         public bool isCore => (fileType & FileType.CORE) != 0;
         [JsonIgnore]
         public bool isEss => (fileType & FileType.ESS) != 0;
+        [Given]
         [JsonIgnore]
         public bool isScene => (fileType & FileType.SCENE) != 0;
 

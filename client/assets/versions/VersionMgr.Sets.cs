@@ -49,7 +49,7 @@ public sealed partial class VersionMgr
         !IsMissingResourceFile(abName) &&
         !GlobalContext.resMgr.GetABDependencies(abName, true)!.Exists(IsMissingResourceFile);
 
-    public List<string> GetMissingDepABs(string abName) => GetMissingABsCount() == 0
+    [Given] public List<string> GetMissingDepABs(string abName) => GetMissingABsCount() == 0
         ? []
         : [.. GlobalContext.resMgr.GetABDependencies(abName, true)!.Append(abName).Where(IsMissingResourceFile)];
 

@@ -71,7 +71,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// <summary>What the client works with, downloads included.</summary>
     public ulong GetUseResVersion() => Math.Max(GetResVersion(), mServerResVersion);
     /// <summary>The writable copy has no publish record.</summary>
-    public string GetPublishDate() => "";
+    [Given] public string GetPublishDate() => "";
 
     /// <summary>
     /// Begins with what is on the disk. An update that the last login has left unfinished is found again by this one.

@@ -3,5 +3,5 @@ namespace Kestrun.Com;
 /// <summary>An effect's model: it stands where its parent stands.</summary>
 public interface IEffectModel : IModel
 {
-    void SetBindRole(bool isBind);
+    [Given] void SetBindRole(bool isBind);
 }

@@ -15,12 +15,12 @@ public interface IModel : IComponent
     Vector3 position { get; }
     Vector3 forward { get; }
     /// <summary>Where it was last asked to look; a turn may still be on its way there.</summary>
-    Vector3 realForward { get; }
+    [Given] Vector3 realForward { get; }
     Quaternion rotation { get; }
 
-    Vector3 TransformVector(Vector3 vector);
+    [Given] Vector3 TransformVector(Vector3 vector);
     Vector3 TransformDirection(Vector3 direction);
-    Vector3 TransformPoint(Vector3 point);
+    [Given] Vector3 TransformPoint(Vector3 point);
 
     /// <summary>Where effects are attached; none if the model has no such place.</summary>
     Transform? GetBone(EffectLocType location);
@@ -28,7 +28,7 @@ public interface IModel : IComponent
     void UpdateLayer(int layer);
     void SetShadow(ShadowType type);
     void ChangeModelByPath(string? path);
-    void SetInitialParent(Transform? parent);
+    [Given] void SetInitialParent(Transform? parent);
     void SetIntialTransform(Vector3 position, Quaternion rotation);
     void SetPosition(Vector3 position, bool isWorld);
     void SetScale(float factor);

@@ -22,11 +22,11 @@ public interface IAnimation : IComponent
     void PlayExtraMotion(string? path, string? motionName, bool isCrossFade, int loopCount);
     void PlayMotion(string? motionName, bool isCrossFade, int loopCount);
     /// <summary>Holds a moment of a motion.</summary>
-    void SampleAnimation(string motionName, float time);
+    [Given] void SampleAnimation(string motionName, float time);
     bool IsHaveMotion(string? motionName);
     void ClearAnimation();
     /// <summary>When a motion without clip is over, in seconds.</summary>
-    void SetDuration(float seconds);
+    [Given] void SetDuration(float seconds);
     void AddKeyFrame(KeyFrameType type, float time, int index);
     void SetKeyData(List<KeyData>? keys);
     /// <summary>A motion of the mount, below that of its rider.</summary>

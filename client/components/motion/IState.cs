@@ -8,12 +8,12 @@ public interface IState : IComponent
     /// <returns>-1 without one.</returns>
     int GetCurState();
     void AddData(string name, object? value);
-    void RemoveData(string name);
+    [Given] void RemoveData(string name);
     void SetParamValue(int id, FuncParamHandler? value);
     void SetParamValue(int id, int value);
     void SetParamValue(int id, long value);
     void SetParamValue(int id, bool value);
     bool GetBoolValue(int id);
-    int GetIntValue(int id);
-    long GetLongValue(int id);
+    [Given] int GetIntValue(int id);
+    [Given] long GetLongValue(int id);
 }

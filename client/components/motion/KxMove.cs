@@ -112,6 +112,7 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
     }
 
     /// <summary>The next step begins there, whatever lies between.</summary>
+    [Given]
     public void UpdateToPoint(Vector3 target)
     {
         if (mNav == null)

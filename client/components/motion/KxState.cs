@@ -27,13 +27,13 @@ public class KxState() : KxComponent(COM_STATE), IState
     public long GetLongValue(int id) => mFsm.GetLongParamValue(id);
 
     public void AddState(BaseState state) => mFsm.AddState(state);
-    public void RemoveState(BaseState? state) => mFsm.RemoveState(state);
+    [Given] public void RemoveState(BaseState? state) => mFsm.RemoveState(state);
     public BaseState? GetState(int id) => mFsm.GetState(id);
     public Param AddParam(int id, ParamType type) => mFsm.AddParam(id, type);
-    public void RemoveParam(Param? param) => mFsm.RemoveParam(param);
+    [Given] public void RemoveParam(Param? param) => mFsm.RemoveParam(param);
 
     /// <summary>All conditions of a pair of states must hold. Its source has to be there already.</summary>
-    public void TransitionTo(int sourceId, int targetId, List<Condition>? conditions) =>
+    [Given] public void TransitionTo(int sourceId, int targetId, List<Condition>? conditions) =>
         SMHelper.TransitionTo(mFsm, sourceId, targetId, conditions);
 
     public override void Loop()

@@ -37,6 +37,7 @@ public sealed class BuffLayerEffectConfig
     public string? effectValue2;
 }
 
+[Given]
 public static class BuffEffectType
 {
     public const int None = 0;

@@ -37,6 +37,7 @@ public sealed class TeleporterBlockData : BlockData
     public TeleporterData[]? teleporters;
 }
 
+[Given]
 public sealed class TeleporterData
 {
     /// <summary>The place where one arrives: a map, not one of the table "scene".</summary>

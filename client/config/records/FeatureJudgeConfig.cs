@@ -8,6 +8,7 @@ public sealed class FeatureJudgeConfig : KxListConfig<FeatureJudgeOneConfig>
     protected override void AddRow(FeatureJudgeOneConfig row) => judges.Add(row);
 }
 
+[Given]
 public sealed class FeatureJudgeOneConfig
 {
     public int judgeId;

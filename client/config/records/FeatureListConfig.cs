@@ -8,6 +8,7 @@ public sealed class FeatureListConfig : KxListConfig<FeatureInfoConfig>
     protected override void AddRow(FeatureInfoConfig row) => effects.Add(row);
 }
 
+[Given]
 public sealed class FeatureInfoConfig
 {
     public int id;

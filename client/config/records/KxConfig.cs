@@ -6,6 +6,7 @@ namespace Kestrun.Config;
 /// Base of every configuration record: a carrier of public fields named like the columns of its table. Whoever makes a
 /// record fills the fields and then calls one of the hooks, in which a class derives what its table doesn't hold.
 /// </summary>
+[Given]
 public class KxConfig
 {
     /// <summary>The record class of that name, or null.</summary>

@@ -1,6 +1,7 @@
 namespace Kestrun.Config;
 
 /// <summary>Something that happens at a moment on the timeline of an action or a bullet.</summary>
+[Given]
 public abstract class KxFrame : KxConfig
 {
     /// <summary>Seconds from the start of the timeline.</summary>

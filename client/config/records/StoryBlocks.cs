@@ -1,6 +1,7 @@
 namespace Kestrun.Config;
 
 /// <summary>Something that happens in a story for a time. Types without a class of their own are plain blocks.</summary>
+[Given]
 public class BaseBlockData
 {
     public float beginTime;

@@ -40,6 +40,7 @@ public class TargetData
 }
 
 /// <summary>A role that a story brings along or finds in the scene.</summary>
+[Given]
 public sealed class RoleTargetData : TargetData
 {
     public int configId = 1;

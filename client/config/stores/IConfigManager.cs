@@ -38,7 +38,7 @@ public interface IConfigManager
     /// <param name="subKey">The member of the file that holds the records; without one, the file itself does.</param>
     void LoadDynamicConfig(string file, string className, string? subKey = null);
 
-    void ClearDynamicConfigs();
+    [Given] void ClearDynamicConfigs();
 
     /// <summary>Keeps the plain texts of the configuration files at hand for the scripts.</summary>
     void LoadAllConfigTextAssets();

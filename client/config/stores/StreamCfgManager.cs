@@ -9,6 +9,7 @@ public sealed class StreamCfgManager : ConfigStore<StreamCfgManager>
 {
     private static StreamDataMananger Tables => StreamDataMananger.Instance;
 
+    [Given]
     public IEnumerator PreLoad()
     {
         LoadParameters(new KeyValueConfig());

@@ -6,6 +6,7 @@ namespace Kestrun;
 public partial class StreamDataMananger
 {
     /// <summary>A record as a table of the scripts; null for a file or key that isn't there.</summary>
+    [Given]
     public LuaTable? GetLuaStream(string file, string key)
     {
         if (string.IsNullOrEmpty(file) || string.IsNullOrEmpty(key))
@@ -15,6 +16,7 @@ public partial class StreamDataMananger
     }
 
     /// <summary>Opens a table, from which scripts get their records one by one.</summary>
+    [Given]
     public void GetLuaAllStream(string file)
     {
         if (!string.IsNullOrEmpty(file))

@@ -1,8 +1,11 @@
+using Kestrun;
+
 namespace Stream;
 
 /// <summary>
 /// An open binary table: its header, column list and index. Records stay undecoded until they are asked for.
 /// </summary>
+[Given]
 public class StreamCfgBase
 {
     private readonly StreamCfgReader mReader;

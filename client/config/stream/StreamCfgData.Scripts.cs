@@ -14,7 +14,7 @@ public partial class StreamCfgData
     }
 
     /// <summary>All that nobody has asked for yet.</summary>
-    public Dictionary<string, LuaTable?> GetLuaAllConfig() =>
+    [Given] public Dictionary<string, LuaTable?> GetLuaAllConfig() =>
         UnloadedEntries().ToList().ToDictionary(IndexList.KeyText, ReadLuaConfig);
 
     private LuaTable? ReadLuaConfig(int entry)

@@ -44,6 +44,7 @@ public sealed partial class StreamCfgData : StreamCfgBase
     public Dictionary<string, KxConfig> GetLeftConfig() => TakeConfigs(UnloadedEntries());
 
     /// <summary>The key's row, or its list of rows in an array table.</summary>
+    [Given]
     public object? GetObject(string key)
     {
         int entry = FindEntry(key);
@@ -51,7 +52,7 @@ public sealed partial class StreamCfgData : StreamCfgBase
     }
 
     /// <summary>The same as <see cref="GetLeftObject"/>: rows that were handed out before are not in it.</summary>
-    public Dictionary<string, object> GetAllObject() => GetLeftObject();
+    [Given] public Dictionary<string, object> GetAllObject() => GetLeftObject();
 
     public Dictionary<string, object> GetLeftObject() =>
         UnloadedEntries().ToDictionary(IndexList.KeyText, ReadObject);

@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using System.Text;
+using Kestrun;
 
 namespace Stream;
 
@@ -43,7 +44,7 @@ public sealed class StreamCfgReader
 
     public short ReadInt16(int pos) => BinaryPrimitives.ReadInt16LittleEndian(Bytes(pos, 2));
 
-    public ushort ReadUInt16(int pos) => BinaryPrimitives.ReadUInt16LittleEndian(Bytes(pos, 2));
+    [Given] public ushort ReadUInt16(int pos) => BinaryPrimitives.ReadUInt16LittleEndian(Bytes(pos, 2));
 
     public int ReadInt32(int pos) => BinaryPrimitives.ReadInt32LittleEndian(Bytes(pos, 4));
 
@@ -64,7 +65,7 @@ public sealed class StreamCfgReader
 
     public short ReadInt16(ref int cursor) => BinaryPrimitives.ReadInt16LittleEndian(Bytes(ref cursor, 2));
 
-    public ushort ReadUInt16(ref int cursor) => BinaryPrimitives.ReadUInt16LittleEndian(Bytes(ref cursor, 2));
+    [Given] public ushort ReadUInt16(ref int cursor) => BinaryPrimitives.ReadUInt16LittleEndian(Bytes(ref cursor, 2));
 
     public int ReadInt32(ref int cursor) => BinaryPrimitives.ReadInt32LittleEndian(Bytes(ref cursor, 4));
 

@@ -77,9 +77,10 @@ public static class StreamCfgTool
         return elements;
     }
 
-    public static float[][]? GetFloatArrays(string text) =>
+    [Given] public static float[][]? GetFloatArrays(string text) =>
         text.Length < SHORTEST_LIST ? null : ParseStruct<float[]>(text);
 
+    [Given]
     public static object? GetArrayValue(string text, StreamCfgType type) => type switch
     {
         StreamCfgType.IntArray => GetIntArray(text),

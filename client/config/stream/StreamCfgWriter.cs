@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using System.Text;
+using Kestrun;
 
 namespace Stream;
 
@@ -135,6 +136,7 @@ public sealed class StreamCfgWriter(int capacity)
     }
 
     /// <summary>Cuts the buffer to the bytes written, with one zero byte behind them, and starts over.</summary>
+    [Given]
     public void Clone()
     {
         var written = new byte[mPosition + 1];

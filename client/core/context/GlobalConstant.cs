@@ -4,18 +4,18 @@ namespace Kestrun;
 public static class GlobalConstant
 {
     public const string SCENE_LOADING = "loading";
-    public const string SCENE_ROLE = "role";
+    [Given] public const string SCENE_ROLE = "role";
     public const string SCENE_LOGIN = "login";
     public const string SCENE_LEVEL_CREATE = "LevelsACreate";
     public const int MAX_CALC_FRAME = 60;
     /// <summary>Other players shown unless the player chose otherwise.</summary>
     public const int INIT_PLAYER = 15;
-    public const int RESOURCES_PACKAGE_COUNT = 10;
-    public const string RESOURCES_PACKAGE_EXT = ".kx";
-    public const string RESOURCES_PACKAGE_ESSENTIAL = "Essential";
-    public const string RESOURCES_PACKAGE_OTHER = "Other";
+    [Given] public const int RESOURCES_PACKAGE_COUNT = 10;
+    [Given] public const string RESOURCES_PACKAGE_EXT = ".kx";
+    [Given] public const string RESOURCES_PACKAGE_ESSENTIAL = "Essential";
+    [Given] public const string RESOURCES_PACKAGE_OTHER = "Other";
     /// <summary>Of the archive with the server's version files.</summary>
-    public const string RESOURCES_UPDATED_PACKAGE_EXT = ".7z";
+    [Given] public const string RESOURCES_UPDATED_PACKAGE_EXT = ".7z";
     public const string RESOURCES_MANIFEST_EXT = ".manifest";
     public const float ENTITY_OUTTER_DIS = 15;
     /// <summary>Events of a scene below this id are raised for the whole client too.</summary>
@@ -23,9 +23,9 @@ public static class GlobalConstant
     public const int WARMUP_FONT_SIZE = 18;
     /// <summary>The object under which all managers stand.</summary>
     public const string MANAGERS_GAMEOBJECT_NAME = "Managers";
-    public const int DOWNLOAD_TRY_COUNT = 2;
+    [Given] public const int DOWNLOAD_TRY_COUNT = 2;
     public const int ENTITY_LAYER_VALUE = 11;
-    public const float SCREEN_RATIO = 0.8f;
+    [Given] public const float SCREEN_RATIO = 0.8f;
 
     /// <summary>The most other players shown.</summary>
     public static int MAX_PLAYER = 30;

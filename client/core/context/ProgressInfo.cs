@@ -17,7 +17,7 @@ public static partial class GlobalContext
         public float progress;
         /// <summary>What the window moves towards.</summary>
         public float nextProgress;
-        public float loadResProgress;
+        [Given] public float loadResProgress;
         public string? countFormat;
         public int curCount;
         public int totalCount;
@@ -48,8 +48,8 @@ public static partial class GlobalContext
             SaveProgress(progress, ptype);
         }
 
-        public void SetExtraTips(string[]? extraTips) => this.extraTips = extraTips;
-        public void SetCountFormat(string? countFormat) => this.countFormat = countFormat;
+        [Given] public void SetExtraTips(string[]? extraTips) => this.extraTips = extraTips;
+        [Given] public void SetCountFormat(string? countFormat) => this.countFormat = countFormat;
 
         /// <summary>Keeps an exception's text without its stack. Null ends the error.</summary>
         public void SetError(string? error)
@@ -66,6 +66,7 @@ public static partial class GlobalContext
             this.totalCount = totalCount;
         }
 
+        [Given]
         public void SetMB(float progress, long total)
         {
             Log.Plain($"SetMB :{progress}");

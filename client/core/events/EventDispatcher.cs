@@ -17,16 +17,17 @@ public sealed class EventDispatcher : KxSingleton<EventDispatcher>
     public void Register(KxEventType id, FourDelegate<long, long, int, int> handler) => mEvent.Reg((int)id, handler);
     public void Register(KxEventType id, ParamsDelegate handler) => mEvent.Reg((int)id, handler);
 
-    public void UnRegister(KxEventType id, OneDelegate<long> handler) => mEvent.Unreg((int)id, handler);
-    public void UnRegister(KxEventType id, TwoDelegate<long, bool> handler) => mEvent.Unreg((int)id, handler);
-    public void UnRegister(KxEventType id, TwoDelegate<long, int> handler) => mEvent.Unreg((int)id, handler);
-    public void UnRegister(KxEventType id, TwoDelegate<long, string> handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void UnRegister(KxEventType id, OneDelegate<long> handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void UnRegister(KxEventType id, TwoDelegate<long, bool> handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void UnRegister(KxEventType id, TwoDelegate<long, int> handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void UnRegister(KxEventType id, TwoDelegate<long, string> handler) => mEvent.Unreg((int)id, handler);
+    [Given]
     public void UnRegister(KxEventType id, ThreeDelegate<int, long, int> handler) => mEvent.Unreg((int)id, handler);
-    public void UnRegister(KxEventType id, ThreeDelegate<float, float, float> handler) =>
+    [Given] public void UnRegister(KxEventType id, ThreeDelegate<float, float, float> handler) =>
         mEvent.Unreg((int)id, handler);
-    public void UnRegister(KxEventType id, FourDelegate<long, long, int, int> handler) =>
+    [Given] public void UnRegister(KxEventType id, FourDelegate<long, long, int, int> handler) =>
         mEvent.Unreg((int)id, handler);
-    public void UnRegister(KxEventType id, ParamsDelegate handler) => mEvent.Unreg((int)id, handler);
+    [Given] public void UnRegister(KxEventType id, ParamsDelegate handler) => mEvent.Unreg((int)id, handler);
 
     public void Execute(KxEventType id, long a1)
     {

@@ -7,6 +7,5 @@ public class KxEngineEvent
 
     public void AddListener(Action<object?> listener) => mListeners += listener;
     public void RemoveListener(Action<object?> listener) => mListeners -= listener;
-    public void RemoveAllListeners() => mListeners = null;
     public void Invoke(object? argument) => mListeners?.Invoke(argument);
 }

@@ -40,7 +40,7 @@ public static partial class LogHelper
     }
 
     /// <summary>Logs the texts of all arguments, each followed by a comma and a space.</summary>
-    public static void InfoObjs(params object?[] objects) => Info(string.Concat(objects.Select(o => $"{o}, ")));
+    [Given] public static void InfoObjs(params object?[] objects) => Info(string.Concat(objects.Select(o => $"{o}, ")));
 
     /// <summary>
     /// Called twice with the same tag, it warns how many milliseconds lie between. For the main thread of desktops.
@@ -78,8 +78,8 @@ public static partial class LogHelper
         return string.Join("->", calls);
     }
 
-    public static string LogV3(Vector3 v) => $"({v.X:F6},{v.Y:F6},{v.Z:F6})";
+    [Given] public static string LogV3(Vector3 v) => $"({v.X:F6},{v.Y:F6},{v.Z:F6})";
 
     /// <summary>The position on the ground plane.</summary>
-    public static string LogV2(Vector3 v) => $"({v.X:F6},{v.Z:F6})";
+    [Given] public static string LogV2(Vector3 v) => $"({v.X:F6},{v.Z:F6})";
 }

@@ -23,6 +23,7 @@ public static class ProfileHelper
             mSampleStack.TryPop(out _);
     }
 
+    [Given]
     public static void EndAllSample()
     {
         if (enabled)

@@ -46,6 +46,7 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
     public void Delete() => Destroy(this);
 
     /// <summary>From now on the loop runs in every n-th frame; 0 and less change nothing.</summary>
+    [Given]
     public void ChangeFramePeriod(int nFrame)
     {
         if (nFrame > 0)
@@ -53,7 +54,7 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
     }
 
     /// <summary>Game seconds between the last two loops that are over.</summary>
-    public float GetDeltaTime() => mDeltaTime;
+    [Given] public float GetDeltaTime() => mDeltaTime;
 
     protected override void OnCreated() => mFramePeriod = GlobalConstant.FRAME_PERIOD;
     protected sealed override void OnStart() => Init();

@@ -22,7 +22,7 @@ public abstract class FrameSingleton<T> : FrameBehaviour where T : FrameSingleto
     }
 
     /// <summary>There is one, and asking so makes none.</summary>
-    public static bool Exists => mInstance != null;
+    [Given] public static bool Exists => mInstance != null;
 
     /// <summary>Ends the manager and its object. The next use makes a new one, even in this frame.</summary>
     public override void Destroy()

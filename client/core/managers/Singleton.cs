@@ -6,7 +6,7 @@ public abstract class Singleton<T> where T : class, new()
     private static readonly Lock mLock = new();
     private static volatile T? mInstance;
 
-    public static bool Exists => mInstance is not null;
+    [Given] public static bool Exists => mInstance is not null;
 
     public static T Instance
     {

@@ -65,7 +65,7 @@ public class KeyPriorityQueue<K, V, P>
     }
 
     /// <summary>Some value that matches and isn't later than the priority, or the default one.</summary>
-    public V? FindByPriority(P priority, Predicate<V> match) => Search(priority, 1, match);
+    [Given] public V? FindByPriority(P priority, Predicate<V> match) => Search(priority, 1, match);
 
     public void Clear()
     {

@@ -7,7 +7,7 @@ namespace Kestrun;
 public static class TimerHelper
 {
     /// <summary>Milliseconds since the beginning of the year 1.</summary>
-    public static long GetCurrMSeconds() => DateTime.UtcNow.Ticks / TimeSpan.TicksPerMillisecond;
+    [Given] public static long GetCurrMSeconds() => DateTime.UtcNow.Ticks / TimeSpan.TicksPerMillisecond;
 
     public static long GetCurrSeconds() => DateTime.UtcNow.Ticks / TimeSpan.TicksPerSecond;
 }

@@ -73,6 +73,7 @@ public sealed class TimerManager : KxSingleton<TimerManager>
     public void RemoveTimer(uint timerId) => mKPQueue.Remove(timerId);
 
     /// <summary>Drops every timer and begins anew.</summary>
+    [Given]
     public void Reset()
     {
         mStart = -1;

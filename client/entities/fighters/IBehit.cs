@@ -12,5 +12,5 @@ public interface IBehit : IComponent
     void HandleEffects(long hitterId, HitBoxStruct? hitBox);
     void SetBehitColor(Color color);
     /// <summary>From now on it is this box, as the model stands.</summary>
-    void UpdateCollider(Vector3 center, Vector3 size);
+    [Given] void UpdateCollider(Vector3 center, Vector3 size);
 }

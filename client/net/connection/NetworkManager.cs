@@ -33,7 +33,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 
     /// <summary>Ends the current connection and waits for a new one.</summary>
     /// <param name="callback">Gets all that this connection receives, on the main thread.</param>
-    public bool Connect(string ip, int port, OnRecvDataEvent callback, bool bLogin) =>
+    [Given] public bool Connect(string ip, int port, OnRecvDataEvent callback, bool bLogin) =>
         Prepare(callback, bLogin).Connect(ip, port);
 
     /// <summary>The same without the wait, which may be long where nobody answers: the frames go on.</summary>

@@ -111,7 +111,7 @@ public static class HandshakeCrypt
 
     public static string base64encode(byte[] value) => Convert.ToBase64String(value);
     public static byte[] base64decode(string text) => Convert.FromBase64String(text);
-    public static string hexencode(byte[] value) => Convert.ToHexStringLower(value);
+    [Given] public static string hexencode(byte[] value) => Convert.ToHexStringLower(value);
 
     private static ulong PowModP(ulong a, ulong exponent)
     {

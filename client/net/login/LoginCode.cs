@@ -1,6 +1,7 @@
 namespace Kestrun;
 
 /// <summary>Why the login server refuses; sent in place of a session.</summary>
+[Given]
 public static class LoginCode
 {
     public const int LOGIN_INVALID_VALUE = 0;

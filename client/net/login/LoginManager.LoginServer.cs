@@ -26,7 +26,7 @@ public partial class LoginManager
     /// <summary>What requests are masked with: the secret, or zeros.</summary>
     public byte[] cryptKey { get; private set; } = DEFAULT_KEY;
 
-    public int cryptLen => cryptKey.Length;
+    [Given] public int cryptLen => cryptKey.Length;
 
     /// <summary>Of the session: 0 without one; below, why the login server refused.</summary>
     public int subid { get; set; }

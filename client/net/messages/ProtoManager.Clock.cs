@@ -42,10 +42,10 @@ public partial class ProtoManager
     }
 
     public long serverTimeSeconds => CalcServerTime(true);
-    public long serverTimeMilliSeconds => CalcServerTime(false);
+    [Given] public long serverTimeMilliSeconds => CalcServerTime(false);
     /// <summary>Half a round trip, in milliseconds: the last one, or what is on the way already takes longer.</summary>
     public int delay => IsWaiting ? Math.Max(mDelay, HalfWaySince(mReqDelayTime)) : mDelay;
-    public float ping => mPing;
+    [Given] public float ping => mPing;
     public int downSpeed => GetDownSpeed();
 
     /// <summary>For the server's time, or for a connection that has just been lost.</summary>

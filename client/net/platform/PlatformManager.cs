@@ -123,7 +123,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     public string GetPlatformInfo(string key) => mPlatformCfg.GetValue(key);
     public string GetAppParam(string key) => mPlatformCfg.GetValue(key);
     public bool IsDefaultChannel() => Contains(DEFAULT_CHANNEL_KEY);
-    public bool IsDefaultGSChannel() => Contains(DEFAULT_GS_CHANNEL_KEY);
+    [Given] public bool IsDefaultGSChannel() => Contains(DEFAULT_GS_CHANNEL_KEY);
     public bool IsDefaultGATChannel() => Contains(DEFAULT_GAT_CHANNEL_KEY);
     public bool IsInited() => mSDKInited;
     /// <summary>A store's reviewers see only what came with the package.</summary>
@@ -138,6 +138,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     }
 
     /// <summary>Where the content server keeps the channel's build of an application version.</summary>
+    [Given]
     public string GetApkDownloadUrl(ulong appVersion) =>
         $"{GlobalContext.appMgr.cdnUrl}App/Android/{appVersion}/{mChannelKey}.apk";
 

@@ -4,6 +4,7 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>Gets the SDK's answers. The application's shell finds it by the name of its object, "KxSdkProxy".</summary>
+[Given]
 public sealed class SdkProxy : Behaviour
 {
     private static PlatformManager Platform => GlobalContext.platformManager;

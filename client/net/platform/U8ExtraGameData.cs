@@ -1,6 +1,7 @@
 namespace Kestrun;
 
 /// <summary>What the channel is told of a role, and on which occasion.</summary>
+[Given]
 public struct U8ExtraGameData
 {
     public const int TYPE_SELECT_SERVER = 1;

@@ -8,12 +8,12 @@ public static partial class ProtoHelper
     private const float HUNDREDTH = 0.01f;
 
     public static long ToSpObjFloat(float value) => (long)(value * 100);
-    public static long ToSpObjDouble(double value) => (long)(value * 100);
+    [Given] public static long ToSpObjDouble(double value) => (long)(value * 100);
 
     public static float ToFloat(SpObject value) => (value.IsLong() ? value.AsLong() : value.AsInt()) * HUNDREDTH;
 
     /// <summary>No more exact than <see cref="ToFloat"/>.</summary>
-    public static double ToDouble(SpObject value) => ToFloat(value);
+    [Given] public static double ToDouble(SpObject value) => ToFloat(value);
 
     public static SpObject Vector3ToSpObj(Vector3 value)
     {
@@ -34,6 +34,7 @@ public static partial class ProtoHelper
 
     public static int[]? ToIntArray(SpObject? value) => ToArray(value?.AsTable(), element => element.AsInt());
     public static long[]? ToLongArrays(SpObject? value) => ToArray(value?.AsTable(), element => element.AsLong());
+    [Given]
     public static string?[]? ToStringArray(SpObject? value) => ToArray(value?.AsTable(), element => element.AsString());
 
     /// <summary>The records of an array, but for those that came damaged.</summary>
@@ -50,6 +51,7 @@ public static partial class ProtoHelper
         }
     }
 
+    [Given]
     public static List<KeyValuePair<string, int>>? ToKeyValuePairList(SpObject? value)
     {
         if (value?.AsTable() is not { } records)
@@ -72,6 +74,7 @@ public static partial class ProtoHelper
     }
 
     /// <summary>The same for records that hold "key" and "value".</summary>
+    [Given]
     public static List<KeyValuePair<string, object>>? ToKeyValuePairListEx(SpObject? value)
     {
         if (value?.AsTable() is not { } records)

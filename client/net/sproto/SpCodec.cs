@@ -48,7 +48,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         return decoded;
     }
 
-    public bool IsTypeMatch(SpField? field, SpObject? value) =>
+    [Given] public bool IsTypeMatch(SpField? field, SpObject? value) =>
         field is not null && value is not null && Matches(field, value.Content.Kind);
 
     /// <summary>The reusable list of a level of nesting, counted from 1.</summary>

@@ -71,7 +71,7 @@ public sealed class SpObject
     public int GetCacheType() => mCacheType;
 
     public bool IsTable() => mType == ArgType.Table;
-    public bool IsBoolean() => mType == ArgType.Boolean;
+    [Given] public bool IsBoolean() => mType == ArgType.Boolean;
     public bool IsString() => mType == ArgType.String;
     public bool IsInt() => mType == ArgType.Int;
     public bool IsLong() => mType == ArgType.Long;
@@ -133,7 +133,7 @@ public sealed class SpObject
     public void Append(int value) => BecomeTable().Append().Hold(new SpValue(ArgType.Int, value));
     public void Append(long value) => BecomeTable().Append().Hold(new SpValue(ArgType.Long, value));
 
-    public void Clean() => SetScalar(ArgType.Null, 0, null);
+    [Given] public void Clean() => SetScalar(ArgType.Null, 0, null);
 
     /// <summary>Gives the node and all below it back to the pool.</summary>
     public void DestroyObj() => SpCache.Instance.AddCache(this);

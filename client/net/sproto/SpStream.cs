@@ -37,7 +37,7 @@ public sealed class SpStream
     public int Length => mTail - mOffset;
     /// <summary>The index where the usable buffer ends.</summary>
     public int Capacity => mLength;
-    public int Available => mLength - mPosition;
+    [Given] public int Available => mLength - mPosition;
     /// <summary>The index where the content ends.</summary>
     public int Tail => mTail;
     public byte[] Buffer => mBuffer;
@@ -134,12 +134,12 @@ public sealed class SpStream
     }
 
     public byte ReadByte() => Take(1)[0];
-    public bool ReadBoolean() => ReadByte() != 0;
-    public short ReadInt16() => BinaryPrimitives.ReadInt16LittleEndian(Take(sizeof(short)));
-    public ushort ReadUInt16() => BinaryPrimitives.ReadUInt16LittleEndian(Take(sizeof(ushort)));
-    public int ReadInt32() => BinaryPrimitives.ReadInt32LittleEndian(Take(sizeof(int)));
-    public long ReadInt64() => BinaryPrimitives.ReadInt64LittleEndian(Take(sizeof(long)));
-    public string ReadUTF8String(int len) => Encoding.UTF8.GetString(Take(len));
+    [Given] public bool ReadBoolean() => ReadByte() != 0;
+    [Given] public short ReadInt16() => BinaryPrimitives.ReadInt16LittleEndian(Take(sizeof(short)));
+    [Given] public ushort ReadUInt16() => BinaryPrimitives.ReadUInt16LittleEndian(Take(sizeof(ushort)));
+    [Given] public int ReadInt32() => BinaryPrimitives.ReadInt32LittleEndian(Take(sizeof(int)));
+    [Given] public long ReadInt64() => BinaryPrimitives.ReadInt64LittleEndian(Take(sizeof(long)));
+    [Given] public string ReadUTF8String(int len) => Encoding.UTF8.GetString(Take(len));
     public void MoveCursor(int n) => mPosition += n;
 
     public int Read(byte[] bytes) => Read(bytes, 0, bytes.Length);
@@ -153,7 +153,7 @@ public sealed class SpStream
         return count;
     }
 
-    public string Convert2Base64() => Convert.ToBase64String(mBuffer, mPosition, Length);
+    [Given] public string Convert2Base64() => Convert.ToBase64String(mBuffer, mPosition, Length);
 
     private ReadOnlySpan<byte> Take(int count)
     {

@@ -38,7 +38,7 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         }
     }
 
-    public bool ContainsKey(string name) => Find(name) >= 0;
+    [Given] public bool ContainsKey(string name) => Find(name) >= 0;
 
     public Enumerator GetEnumerator() => new(this);
     IEnumerator<KeyValuePair<string, SpObject?>> IEnumerable<KeyValuePair<string, SpObject?>>.GetEnumerator() =>

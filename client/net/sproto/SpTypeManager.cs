@@ -3,8 +3,8 @@ namespace Kestrun;
 /// <summary>Hears of each type and protocol that a parser has read to its end.</summary>
 public interface SpProtoParserListener
 {
-    void OnNewType(SpType type);
-    void OnNewProtocol(SpProtocol protocol);
+    [Given] void OnNewType(SpType type);
+    [Given] void OnNewProtocol(SpProtocol protocol);
 }
 
 /// <summary>

@@ -80,7 +80,7 @@ public sealed partial class BaseEffect
         mModel.FaceToPoint(point, isAnim, rotateSpeed);
     public void FaceToDirection(Vector3 direction, bool isAnim, float rotateSpeed) =>
         mModel.FaceToDir(direction, isAnim, rotateSpeed);
-    public void StopRotation() => mModel.StopRotationAnim();
+    [Given] public void StopRotation() => mModel.StopRotationAnim();
     public void Scale(float factor) => mModel.SetScale(factor);
 
     /// <summary>Takes the place of what it follows.</summary>

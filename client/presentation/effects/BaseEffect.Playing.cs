@@ -33,7 +33,7 @@ public sealed partial class BaseEffect
     }
 
     /// <summary>Called when the duration is over.</summary>
-    public void SetPlayEndCall(EmptyDelegate? handler) => mPlayEndCall = handler;
+    [Given] public void SetPlayEndCall(EmptyDelegate? handler) => mPlayEndCall = handler;
 
     /// <summary>From the start, also after it was stopped.</summary>
     public void Play()

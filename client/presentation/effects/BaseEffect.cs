@@ -58,7 +58,7 @@ public sealed partial class BaseEffect : KxObject
     public bool isLoadWait { get; set; }
 
     public EffectType GetTag() => mTag;
-    public void SetTag(EffectType value) => mTag = value;
+    [Given] public void SetTag(EffectType value) => mTag = value;
     public int GetTagID() => mTagID;
     public void SetTagID(int value) => mTagID = value;
     public void SetSceneEffectTagID(int value) => sceneEffectTagID = value;

@@ -13,10 +13,10 @@ public interface IEffect : IComponent
     /// <param name="tagId">What it is for. What two want at once plays twice, and ends with each of them.</param>
     BaseEffect? AddEffect(
         string path, EffectConfig config, bool useCache, bool isLoadWait, bool isHeroEffect, int tagId = 0);
-    void RemoveTagList(EffectType tag);
+    [Given] void RemoveTagList(EffectType tag);
     void RemoveByTagID(int tagId);
     void Pause(bool isPause, EffectType tag);
-    void RemoveAll();
+    [Given] void RemoveAll();
     void Remove(long effectId);
     /// <summary>The entity has turned.</summary>
     void AdjustPosRot();

@@ -36,6 +36,7 @@ public sealed partial class KxPostEffect : Behaviour
     public bool IsAnyPostEffectEnabled() => radialBlurParams.enable || waterWaveParams.enable || bloomParams.enable;
 
     /// <summary>The camera is to draw into this one, which stays its owner's.</summary>
+    [Given]
     public void SetCameraRT(RenderTexture rt)
     {
         mCameraRT = rt;

@@ -127,7 +127,7 @@ public abstract class KxHudMesh
             mRenderer.Enabled = isShown;
     }
 
-    public void SetTagId(int tagId) => this.tagId = tagId;
+    [Given] public void SetTagId(int tagId) => this.tagId = tagId;
     public void SetAnchorPos(Vector3 position) => mAnchorPos = position;
     public void SetAnchorOffset(Vector3 offset) => mAnchorOffset = offset;
 
@@ -178,6 +178,7 @@ public abstract class KxHudMesh
     public void MarkMaterialDirty() => mIsMaterialDirty = true;
 
     /// <summary>Builds it anew without waiting for the next frame.</summary>
+    [Given]
     public void ForceUpdate()
     {
         MarkMeshDirty();

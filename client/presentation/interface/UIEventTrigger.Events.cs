@@ -6,22 +6,22 @@ public partial class UIEventTrigger
     private KxEngineEvent? mOnClick, mOnDown, mOnUp, mOnEnter, mOnExit, mOnSelect, mOnUpdateSelect;
     private KxEngineEvent? mOnDowning, mOnLongPress, mOnDrag, mOnBeginDrag, mOnEndDrag, mOnDrop, mOnPointEnd;
 
-    public KxEngineEvent onClick { get => mOnClick ??= new(); set => mOnClick = value; }
+    [Given] public KxEngineEvent onClick { get => mOnClick ??= new(); set => mOnClick = value; }
     public KxEngineEvent onDown { get => mOnDown ??= new(); set => mOnDown = value; }
     public KxEngineEvent onUp { get => mOnUp ??= new(); set => mOnUp = value; }
     public KxEngineEvent onEnter { get => mOnEnter ??= new(); set => mOnEnter = value; }
     public KxEngineEvent onExit { get => mOnExit ??= new(); set => mOnExit = value; }
-    public KxEngineEvent onSelect { get => mOnSelect ??= new(); set => mOnSelect = value; }
+    [Given] public KxEngineEvent onSelect { get => mOnSelect ??= new(); set => mOnSelect = value; }
     /// <summary>In every frame in which the element is the selected one.</summary>
-    public KxEngineEvent onUpdateSelect { get => mOnUpdateSelect ??= new(); set => mOnUpdateSelect = value; }
+    [Given] public KxEngineEvent onUpdateSelect { get => mOnUpdateSelect ??= new(); set => mOnUpdateSelect = value; }
     /// <summary>In every frame of a press.</summary>
-    public KxEngineEvent onDowning { get => mOnDowning ??= new(); set => mOnDowning = value; }
+    [Given] public KxEngineEvent onDowning { get => mOnDowning ??= new(); set => mOnDowning = value; }
     /// <summary>Once a press, unless it became a drag.</summary>
     public KxEngineEvent onLongPress { get => mOnLongPress ??= new(); set => mOnLongPress = value; }
     public KxEngineEvent onDrag { get => mOnDrag ??= new(); set => mOnDrag = value; }
-    public KxEngineEvent onBeginDrag { get => mOnBeginDrag ??= new(); set => mOnBeginDrag = value; }
-    public KxEngineEvent onEndDrag { get => mOnEndDrag ??= new(); set => mOnEndDrag = value; }
-    public KxEngineEvent onDrop { get => mOnDrop ??= new(); set => mOnDrop = value; }
+    [Given] public KxEngineEvent onBeginDrag { get => mOnBeginDrag ??= new(); set => mOnBeginDrag = value; }
+    [Given] public KxEngineEvent onEndDrag { get => mOnEndDrag ??= new(); set => mOnEndDrag = value; }
+    [Given] public KxEngineEvent onDrop { get => mOnDrop ??= new(); set => mOnDrop = value; }
     /// <summary>A press is over: after a click, or after a drag.</summary>
-    public KxEngineEvent onPointEnd { get => mOnPointEnd ??= new(); set => mOnPointEnd = value; }
+    [Given] public KxEngineEvent onPointEnd { get => mOnPointEnd ??= new(); set => mOnPointEnd = value; }
 }

@@ -29,6 +29,7 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
 
     public static UIEventTrigger Get(SceneObject element) => element.GetOrAdd<UIEventTrigger>();
 
+    [Given]
     public static void ExecuteBeginDrag(SceneObject? element, PointerEvent eventData)
     {
         if (element != null)

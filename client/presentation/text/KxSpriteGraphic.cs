@@ -13,7 +13,7 @@ public sealed class KxSpriteGraphic : Graphic
 
     public SpriteAsset? spriteAsset;
 
-    public Texture? mainTexture => MainTexture;
+    [Given] public Texture? mainTexture => MainTexture;
 
     /// <summary>It owns the mesh from now on.</summary>
     public Mesh? mesh

@@ -8,6 +8,7 @@ namespace Kestrun;
 /// Where scripts register the functions that the client calls, and the way of their own messages to the server. Outside
 /// the script host's life a registration is dropped.
 /// </summary>
+[Given]
 public static class KxLuaCore
 {
     /// <summary>The entry module has run; comes first of all.</summary>

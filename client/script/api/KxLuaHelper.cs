@@ -4,6 +4,7 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>The scripts' toolbox: clocks, the flows of the game, and switches.</summary>
+[Given]
 public static partial class KxLuaHelper
 {
     private const string LOGIN_GAME = "LoginGame";

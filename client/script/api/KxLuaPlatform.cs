@@ -3,6 +3,7 @@ using Lua;
 namespace Kestrun;
 
 /// <summary>The channel on which the game was published, for scripts. Its later answers come as events.</summary>
+[Given]
 public static class KxLuaPlatform
 {
     private const string SERVER_KEY = "serverKey";

@@ -3,6 +3,7 @@ using Lua;
 namespace Kestrun;
 
 /// <summary>Files that are fetched while the player plays, for scripts.</summary>
+[Given]
 public static class KxLuaResource
 {
     private static Game.HttpDownloadMgr Downloads => GlobalContext.downloadMgr;

@@ -1,6 +1,7 @@
 namespace Kestrun;
 
 /// <summary>Voice messages, for scripts. Without a network there are none.</summary>
+[Given]
 public static class KxLuaVoice
 {
     /// <summary>Begins to record.</summary>

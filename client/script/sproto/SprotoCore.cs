@@ -9,6 +9,7 @@ namespace Kestrun;
 /// The module "sproto.core": the message codec for scripts, on the one that the client itself uses. The operations have
 /// the names and forms that Lua libraries for this format expect, so none of them follows our own naming.
 /// </summary>
+[Given]
 public static unsafe class SprotoCore
 {
     private const int FIRST_SIZE = 4096;

@@ -10,6 +10,7 @@ public static partial class JsonHelper
     }
 
     /// <summary>Sets a member, and makes the objects on the way to it that are missing.</summary>
+    [Given]
     public static bool SaveJsonData(JsonValue rootJsonData, string keyPath, JsonValue? newJsonData)
     {
         string[] names = keyPath.Split('/');
@@ -48,6 +49,7 @@ public static partial class JsonHelper
 
     /// <summary>Deletes the members at the ends of all paths; a path that leads nowhere is skipped.</summary>
     /// <returns>A new root when the root itself lost members, else the given one.</returns>
+    [Given]
     public static JsonValue? DeleteKeyPaths(JsonValue? rootJsonData, IReadOnlyList<string> keyPaths)
     {
         if (rootJsonData == null)
@@ -90,6 +92,7 @@ public static partial class JsonHelper
     /// <summary>
     /// An array without the elements whose member <paramref name="checkKey"/> reads as one of the keys.
     /// </summary>
+    [Given]
     public static JsonValue DeleteArrKey(JsonValue data, IReadOnlyList<string>? keys, string checkKey)
     {
         if (keys == null || keys.Count == 0)
@@ -106,6 +109,7 @@ public static partial class JsonHelper
     }
 
     /// <summary>The place of the first element whose member reads as the value, -1 when there is none.</summary>
+    [Given]
     public static int GetArrDataIndex(JsonValue data, string checkKey, string checkValue)
     {
         if (!data.IsArray)

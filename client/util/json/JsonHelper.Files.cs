@@ -17,6 +17,7 @@ public static partial class JsonHelper
     }
 
     /// <summary>The top-level members of a text resource; none when it can't be read.</summary>
+    [Given]
     public static Dictionary<string, JsonValue?> ParseJsonFile(string sFile, bool bNeedCache = true)
     {
         try

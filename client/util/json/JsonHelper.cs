@@ -48,6 +48,7 @@ public static partial class JsonHelper
         return member.ToBool();
     }
 
+    [Given]
     public static string? GetString(JsonValue? jsonData, string key)
     {
         if (!ContainsKey(jsonData, key) || jsonData![key] is not { } member)
@@ -58,6 +59,7 @@ public static partial class JsonHelper
     }
 
     /// <summary>A member that should be an object; it is returned whatever it is.</summary>
+    [Given]
     public static JsonValue? GetObject(JsonValue? jsonData, string? key)
     {
         if (key == null || !ContainsKey(jsonData, key))
@@ -77,6 +79,7 @@ public static partial class JsonHelper
         return member;
     }
 
+    [Given]
     public static Vector3 GetVector3(JsonValue jsonData, string key) =>
         GetArray(jsonData, key) is { } member ? ConvertToVector3(member) : Vector3.Zero;
 
@@ -155,10 +158,10 @@ public static partial class JsonHelper
         GetMember(jsonData, key, nameof(GetArray)) is { } member ? ConvertStringArray(member) : null;
 
     /// <summary>An object of any type from its JSON text.</summary>
-    public static T? ToObject<T>(string text) => JsonConvert.DeserializeObject<T>(text);
+    [Given] public static T? ToObject<T>(string text) => JsonConvert.DeserializeObject<T>(text);
 
     /// <summary>The JSON text of any object, over several lines or in one.</summary>
-    public static string PrettyPrintJson(object? obj, bool pretty = true) =>
+    [Given] public static string PrettyPrintJson(object? obj, bool pretty = true) =>
         JsonConvert.SerializeObject(obj, pretty ? Formatting.Indented : Formatting.None);
 
     private static JsonValue? GetMember(JsonValue jsonData, string key, string operation)

@@ -39,6 +39,7 @@ public static partial class MathHelper
     }
 
     /// <inheritdoc cref="Cubecollision"/>
+    [Given]
     public static bool IsCollision(Transform transform, Vector3 targetPos, float width, float distance, float height,
         float JuLi) => Cubecollision(transform, targetPos, width, distance, height, JuLi);
 
@@ -70,6 +71,7 @@ public static partial class MathHelper
     }
 
     /// <summary>Draws the edges of the box before an object.</summary>
+    [Given]
     public static void Cubedrawingline(Transform transform, float width, float distance, float hight, float JuLi)
     {
         Span<Vector3> corners = stackalloc Vector3[8];

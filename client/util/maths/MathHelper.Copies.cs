@@ -40,7 +40,7 @@ public static partial class MathHelper
         return copy;
     }
 
-    public static bool SerializableObjectEqual(object? obj1, object? obj2) =>
+    [Given] public static bool SerializableObjectEqual(object? obj1, object? obj2) =>
         ByteArrayEqual(SerializedByteArray(obj1), SerializedByteArray(obj2));
 
     public static bool ByteArrayEqual(byte[] a, byte[] b) => a.AsSpan().SequenceEqual(b);

@@ -13,6 +13,7 @@ public static partial class MathHelper
         return u * u * u * p0 + 3 * u * u * t * p1 + 3 * u * t * t * p2 + t * t * t * p3;
     }
 
+    [Given]
     public static Vector3 GetBezierVelocity(Vector3 p0, Vector3 p1, Vector3 p2, Vector3 p3, float t)
     {
         t = Math.Clamp(t, 0, 1);
@@ -23,6 +24,7 @@ public static partial class MathHelper
     /// <summary>
     /// Where the lines from p1 to p2 and from p3 to p4 cross. Touching ends count, parallel lines never do.
     /// </summary>
+    [Given]
     public static bool LineSegmentsIntersection(Vector2 p1, Vector2 p2, Vector2 p3, Vector3 p4,
         out Vector2 intersection)
     {

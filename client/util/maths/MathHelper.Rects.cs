@@ -8,8 +8,8 @@ namespace Kestrun;
 public static partial class MathHelper
 {
     public static Rect Offset(Rect rect, float x, float y) => rect with { X = rect.X + x, Y = rect.Y + y };
-    public static Rect OffsetX(Rect rect, float size) => Offset(rect, size, 0);
-    public static Rect OffsetY(Rect rect, float size) => Offset(rect, 0, size);
+    [Given] public static Rect OffsetX(Rect rect, float size) => Offset(rect, size, 0);
+    [Given] public static Rect OffsetY(Rect rect, float size) => Offset(rect, 0, size);
 
     /// <summary>Grown by the size on every side.</summary>
     public static Rect OffsetPath(Rect rect, float size) => OffsetPathY(OffsetPathX(rect, size), size);
@@ -19,10 +19,12 @@ public static partial class MathHelper
         rect with { Y = rect.Y - size, Height = rect.Height + 2 * size };
 
     /// <summary>With one edge moved.</summary>
+    [Given]
     public static Rect OffsetTop(Rect rect, float size) => rect with { Y = rect.Y + size, Height = rect.Height - size };
-    public static Rect OffsetBottom(Rect rect, float size) => rect with { Height = rect.Height + size };
+    [Given] public static Rect OffsetBottom(Rect rect, float size) => rect with { Height = rect.Height + size };
+    [Given]
     public static Rect OffsetLeft(Rect rect, float size) => rect with { X = rect.X + size, Width = rect.Width - size };
-    public static Rect OffsetRight(Rect rect, float size) => rect with { Width = rect.Width + size };
+    [Given] public static Rect OffsetRight(Rect rect, float size) => rect with { Width = rect.Width + size };
 
     /// <summary>The strip along one edge.</summary>
     public static Rect Top(Rect rect, float size) => rect with { Height = size };

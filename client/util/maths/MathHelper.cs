@@ -27,9 +27,10 @@ public static partial class MathHelper
         FloatEqual(vec1.Z, vec2.Z, epsilon) && FloatEqual(vec1.W, vec2.W, epsilon);
 
     /// <summary>Compares the numbers, so a quaternion and its negation differ although they turn alike.</summary>
-    public static bool QuaternionEqual(Quaternion q1, Quaternion q2, float epsilon = EPSILON) =>
+    [Given] public static bool QuaternionEqual(Quaternion q1, Quaternion q2, float epsilon = EPSILON) =>
         Vector4Equal(new(q1.X, q1.Y, q1.Z, q1.W), new(q2.X, q2.Y, q2.Z, q2.W), epsilon);
 
+    [Given]
     public static bool Vector3ArrayEqual(Vector3[]? vecs1, Vector3[]? vecs2, float epsilon = EPSILON)
     {
         if (vecs1 == null || vecs2 == null)
@@ -44,6 +45,7 @@ public static partial class MathHelper
         return true;
     }
 
+    [Given]
     public static bool FloatArrayEqual(float[]? vals1, float[]? vals2, float epsilon = EPSILON)
     {
         if (vals1 == null || vals2 == null)
@@ -73,9 +75,9 @@ public static partial class MathHelper
     public static Vector3 ToVector3(float[]? floatArray) =>
         floatArray is [var x, var y, var z] ? new(x, y, z) : default;
 
-    public static Vector4 ToVector4(Vector2 vec2) => new(vec2, 0, 0);
+    [Given] public static Vector4 ToVector4(Vector2 vec2) => new(vec2, 0, 0);
 
-    public static float[] Float2Array(Vector2 vector2) => [vector2.X, vector2.Y];
+    [Given] public static float[] Float2Array(Vector2 vector2) => [vector2.X, vector2.Y];
 
     public static float[] Float3Array(Vector3 vector3) => [vector3.X, vector3.Y, vector3.Z];
 
@@ -87,7 +89,7 @@ public static partial class MathHelper
         : Engine.Color.White;
 
     /// <summary>Red, green, blue and alpha from 0 to 255, rounded down.</summary>
-    public static int[] Int4Array(Color color) =>
+    [Given] public static int[] Int4Array(Color color) =>
         [ToByteRange(color.R), ToByteRange(color.G), ToByteRange(color.B), ToByteRange(color.A)];
 
     private static int ToByteRange(float channel) => (int)MathF.Floor(channel * 255);

@@ -38,7 +38,7 @@ public static class RandomHelper
     /// </summary>
     public static int RandomInt(int max, int min = 0) => min < max ? globalRandom.Next(min, max) : min;
 
-    public static bool RandomBool() => RandomInt(2, 0) != 0;
+    [Given] public static bool RandomBool() => RandomInt(2, 0) != 0;
 
     /// <summary>
     /// Draws an integer from <paramref name="min"/> up to below <paramref name="max"/> out of the middle digits of the

@@ -39,7 +39,7 @@ public abstract class BasePath
     public ParamsDelegate? onForward;
 
     /// <summary>For the owner's use; no path raises it.</summary>
-    public ParamsDelegate? onChangeTrack;
+    [Given] public ParamsDelegate? onChangeTrack;
 
     protected BasePath(PathType type, Transform transform, JToken? data, bool isWalking = true)
     {
@@ -137,7 +137,7 @@ public abstract class BasePath
     public virtual void Destroy() { }
 
     /// <summary>Keeps the object out of other bodies.</summary>
-    public void SetBlockEnable(bool isEnable, Collider? checkCollider) =>
+    [Given] public void SetBlockEnable(bool isEnable, Collider? checkCollider) =>
         mCheckBlockCollider = isEnable ? checkCollider : null;
 
     /// <summary>

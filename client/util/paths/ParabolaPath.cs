@@ -44,13 +44,13 @@ public class ParabolaPath : SampledPath
         mSpeed = new(MoveData.X / (2 * rise), rise * Gravity, MoveData.Z / (2 * rise));
     }
 
-    public float GetXSpeed() => mSpeed.X;
-    public float GetZSpeed() => mSpeed.Z;
-    public float GetXZSpeed() => MathF.Sqrt(mSpeed.X * mSpeed.X + mSpeed.Z * mSpeed.Z);
+    [Given] public float GetXSpeed() => mSpeed.X;
+    [Given] public float GetZSpeed() => mSpeed.Z;
+    [Given] public float GetXZSpeed() => MathF.Sqrt(mSpeed.X * mSpeed.X + mSpeed.Z * mSpeed.Z);
 
     /// <summary>The speed upwards by now.</summary>
-    public float GetYSpeed() => mSpeed.Y - Gravity * intervalTime;
-    public float GetG() => Gravity;
+    [Given] public float GetYSpeed() => mSpeed.Y - Gravity * intervalTime;
+    [Given] public float GetG() => Gravity;
 
     public override Vector3 SamplePosition(float t) => mSpeed * t - Vector3.UnitY * (Gravity * 0.5f * t * t);
 

@@ -10,7 +10,7 @@ public sealed class PatrolPathNode
     public float[]? pos;
 
     /// <summary>For the walker's own use; the path doesn't turn it.</summary>
-    public float[]? faceDir;
+    [Given] public float[]? faceDir;
 
     /// <summary>Seconds to stay there.</summary>
     public float stayTime;

@@ -10,7 +10,7 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
 {
     private Vector3 mPrePos;
 
-    public abstract override Vector3 SamplePosition(float t);
+    [Given] public abstract override Vector3 SamplePosition(float t);
 
     public override void Start()
     {

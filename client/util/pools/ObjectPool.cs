@@ -16,7 +16,7 @@ public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? acti
 
     public int countInactive => mStack.Count;
 
-    public int countActive => countAll - countInactive;
+    [Given] public int countActive => countAll - countInactive;
 
     public T Get()
     {

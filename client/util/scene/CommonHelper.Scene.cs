@@ -84,6 +84,7 @@ public static partial class CommonHelper
         ForEachChildren(obj, child => action(child, url), includeRoot);
 
     /// <summary>Replaces the list's content by the active objects of a tree that have the tag.</summary>
+    [Given]
     public static void FindGameObjectsWithTag(SceneObject go, List<SceneObject> resultGOs, string tag)
     {
         resultGOs.Clear();
@@ -113,6 +114,7 @@ public static partial class CommonHelper
             t.LocalScale = Vector3.One;
     }
 
+    [Given]
     public static void DestroyChildren(Transform? t, bool immediate = false)
     {
         if (t == null)
@@ -143,6 +145,7 @@ public static partial class CommonHelper
     }
 
     /// <summary>The sprite's part of its texture, from 0 to 1.</summary>
+    [Given]
     public static Vector4 GetSpriteUVRect(Sprite sprite)
     {
         Rect rect = sprite.Rect;

@@ -134,6 +134,7 @@ public static partial class CommonHelper
     }
 
     /// <summary>Covers the whole screen with something invisible that catches every touch.</summary>
+    [Given]
     public static SceneObject? ShowClickableMask(Action? action)
     {
         SceneObject? parent = GetUIPopupParent();

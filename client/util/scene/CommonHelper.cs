@@ -28,6 +28,7 @@ public static partial class CommonHelper
     }
 
     /// <summary>The calls that led here, from the innermost outwards.</summary>
+    [Given]
     public static string GetStackTraceInfo()
     {
         var text = new StringBuilder();

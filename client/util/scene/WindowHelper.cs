@@ -57,6 +57,7 @@ public static class WindowHelper
     }
 
     /// <summary>The full screen grown to the proportions of something else, so that this covers it.</summary>
+    [Given]
     public static void GetAspectFullScreenSize(float srcWidth, float srcHeight, out float width, out float height)
     {
         GetFullScreenSize(out width, out height);
@@ -101,6 +102,7 @@ public static class WindowHelper
     }
 
     /// <summary>The scripts show it as a passing message.</summary>
+    [Given]
     public static void ShowHint(string text)
     {
         LogHelper.Info(text);

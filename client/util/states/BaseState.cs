@@ -11,7 +11,7 @@ public abstract class BaseState(int name)
 
     public int Name { get; } = name;
     public bool IsInited { get; private set; }
-    public IReadOnlyList<Transition> Transitions => mTransitions;
+    [Given] public IReadOnlyList<Transition> Transitions => mTransitions;
 
     public override string ToString() => $"state name : {Name}";
 
@@ -36,7 +36,7 @@ public abstract class BaseState(int name)
             mTransitions.Add(transition);
     }
 
-    public void RemoveTransition(Transition transition) => mTransitions.Remove(transition);
+    [Given] public void RemoveTransition(Transition transition) => mTransitions.Remove(transition);
 
     /// <summary>Asks for a test of the transitions in the next update.</summary>
     public void DirtyState() => mNeedUpdate = true;

@@ -5,7 +5,7 @@ public sealed class Blackboard
 {
     private readonly Dictionary<string, object?> mDatasStore = [];
 
-    public bool HaveDatas => mDatasStore.Count > 0;
+    [Given] public bool HaveDatas => mDatasStore.Count > 0;
 
     /// <summary>The data of that name. An unknown name or another type is an error.</summary>
     public T? GetData<T>(string name) => (T?)mDatasStore[name];
@@ -19,6 +19,7 @@ public sealed class Blackboard
     }
 
     /// <summary>Replaces data that is there already, and does nothing otherwise.</summary>
+    [Given]
     public void UpdateData(string name, object? data)
     {
         if (mDatasStore.ContainsKey(name))

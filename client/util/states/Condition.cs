@@ -60,9 +60,9 @@ public sealed class Condition(int paramName, object? args, ConditionType conditi
     /// <summary>Compares as doubles, so numbers above 2^53 that lie close together count as equal.</summary>
     public static bool CheckLong(long a, long b, ConditionType type) => CheckValueAndTarget(a, b, type);
 
-    public static bool CheckFloat(float a, float b, ConditionType type) => CheckValueAndTarget(a, b, type);
+    [Given] public static bool CheckFloat(float a, float b, ConditionType type) => CheckValueAndTarget(a, b, type);
 
-    public static bool CheckDouble(double a, double b, ConditionType type) => CheckValueAndTarget(a, b, type);
+    [Given] public static bool CheckDouble(double a, double b, ConditionType type) => CheckValueAndTarget(a, b, type);
 
     /// <summary>Knows only equal and not equal; any combination of comparisons fails.</summary>
     public static bool CheckBool(bool a, bool b, ConditionType type) => type switch
@@ -72,6 +72,6 @@ public sealed class Condition(int paramName, object? args, ConditionType conditi
         _ => false,
     };
 
-    public static bool ContainType(ConditionType type, ConditionType beContainedType) =>
+    [Given] public static bool ContainType(ConditionType type, ConditionType beContainedType) =>
         (type & beContainedType) == beContainedType;
 }

@@ -46,8 +46,8 @@ public sealed class ParamFunc(int name) : Param(name, ParamType.Func);
 /// <summary>Tells of a parameter's value before and after a change.</summary>
 public sealed class ParamsChangedEvent(Param lastValue, Param curValue) : EventArgs
 {
-    public Param LastValue { get; } = lastValue;
-    public Param CurValue { get; } = curValue;
+    [Given] public Param LastValue { get; } = lastValue;
+    [Given] public Param CurValue { get; } = curValue;
 }
 
 /// <summary>A parameter is defined or tested in a way that its type doesn't allow.</summary>

@@ -28,9 +28,9 @@ public sealed class Pipeline(int srcStateName, int targetStateName)
             AddCondition(condition);
     }
 
-    public void RemoveCondition(int idx) => mConditions.RemoveAt(idx);
+    [Given] public void RemoveCondition(int idx) => mConditions.RemoveAt(idx);
 
-    public void RemoveCondition(Condition condition) => mConditions.Remove(condition);
+    [Given] public void RemoveCondition(Condition condition) => mConditions.Remove(condition);
 
     public bool Check(StateMachine fsm)
     {

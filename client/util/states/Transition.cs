@@ -7,7 +7,7 @@ public sealed class Transition(int srcStateName, int targetStateName)
 
     public int SrcStateName { get; } = srcStateName;
     public int TargetStateName { get; } = targetStateName;
-    public IReadOnlyList<Pipeline> Pipelines => mPipelines;
+    [Given] public IReadOnlyList<Pipeline> Pipelines => mPipelines;
 
     public List<Pipeline> GetPipeline(int srcStateName, int targetStateName) =>
         mPipelines.FindAll(p => p.SrcStateName == srcStateName && p.TargetStateName == targetStateName);
@@ -19,15 +19,16 @@ public sealed class Transition(int srcStateName, int targetStateName)
             mPipelines.Add(pipeline);
     }
 
+    [Given]
     public void AddPipelines(IReadOnlyList<Pipeline> pipelines)
     {
         foreach (Pipeline pipeline in pipelines)
             AddPipeline(pipeline);
     }
 
-    public void RemovePipeline(Pipeline pipeline) => mPipelines.Remove(pipeline);
+    [Given] public void RemovePipeline(Pipeline pipeline) => mPipelines.Remove(pipeline);
 
-    public void ClearPipelines() => mPipelines.Clear();
+    [Given] public void ClearPipelines() => mPipelines.Clear();
 
     /// <summary>
     /// Switches the machine to the target of the first pipeline that passes, and says whether one did.

@@ -5,7 +5,7 @@ public sealed class CallbackTween() : BaseTween(TweenType.Callback)
 {
     private EmptyDelegate? mCallback;
 
-    public void SetParam(EmptyDelegate? callback) => mCallback = callback;
+    [Given] public void SetParam(EmptyDelegate? callback) => mCallback = callback;
 
     protected override void OnStep()
     {

@@ -3,6 +3,7 @@ using System.Numerics;
 namespace Kestrun;
 
 /// <summary>Values on their way along an easing curve.</summary>
+[Given]
 public static partial class TweenUtil
 {
     /// <summary>The value at a time; an unknown curve stays at the start.</summary>

@@ -71,6 +71,7 @@ public sealed partial class BuffData
     public void RemoveBuffByType(int type) => Mark(buff => buff.config.type == type);
 
     /// <summary>The same, only where the client decides.</summary>
+    [Given]
     public void RemoveByType(int type)
     {
         if (isSingle)

@@ -19,7 +19,7 @@ public sealed class CreateHandler() : KxData(DataDefine.CreateHandler, true, fal
     }
 
     public List<BaseCoreData> GetCreateList() => mCreateList;
-    public void ClearCreateList() => mCreateList.Clear();
+    [Given] public void ClearCreateList() => mCreateList.Clear();
 
     /// <summary>Remembers a follower that was made through this node.</summary>
     public void AddFollow(long id) => mFollowList.Add(id);
@@ -48,5 +48,5 @@ public sealed class DelHandler() : KxData(DataDefine.DelHandler, true, false)
     }
 
     public List<long> GetDelList() => mDelList;
-    public void ClearList() => mDelList.Clear();
+    [Given] public void ClearList() => mDelList.Clear();
 }

@@ -40,6 +40,7 @@ public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, true, false)
         Go(speed);
     }
 
+    [Given]
     public void SetTween(Vector3 target)
     {
         moveType = MoveType.Tween;

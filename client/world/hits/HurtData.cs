@@ -26,5 +26,5 @@ public sealed class HurtData(int damage, bool isCrit, bool isRout, bool isBlock,
 
     public bool IsHaveDamage() => restHurt > 0;
     public int GetRestHurt() => restHurt;
-    public int GetShowHurt() => totalHurt - restHurt;
+    [Given] public int GetShowHurt() => totalHurt - restHurt;
 }

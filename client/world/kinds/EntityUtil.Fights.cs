@@ -13,7 +13,7 @@ public static partial class EntityUtil
     private static readonly DefalutParser monsterPropParser = new();
 
     /// <summary>Players fight among themselves.</summary>
-    public static bool IsPvp(EntityData hitter, EntityData hit) =>
+    [Given] public static bool IsPvp(EntityData hitter, EntityData hit) =>
         IsPlayer(hitter.coreData.etype) && IsPlayer(hit.coreData.etype);
 
     /// <summary>Whether a blow shows on whom it hits.</summary>

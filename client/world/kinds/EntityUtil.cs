@@ -17,8 +17,8 @@ public static partial class EntityUtil
 
     /// <summary>Seconds between two ticks of a fighter's regeneration.</summary>
     public static float GetReversionDuration() => GetFloat(ref mReversionDuration, "reversionDuration");
-    public static float GetMaxDodgePro() => GetFloat(ref mMaxDodgePro, "maxDodgePro");
-    public static float GetMaxCritPro() => GetFloat(ref mMaxCritPro, "maxCritPro");
+    [Given] public static float GetMaxDodgePro() => GetFloat(ref mMaxDodgePro, "maxDodgePro");
+    [Given] public static float GetMaxCritPro() => GetFloat(ref mMaxCritPro, "maxCritPro");
 
     /// <summary>The properties whose changes the scripts get from entities of a type; null for none.</summary>
     public static List<string>? GetPropNotifyDic(int entityType)
@@ -49,7 +49,7 @@ public static partial class EntityUtil
     }
 
     /// <summary>The part of a rotation that turns about the vertical axis.</summary>
-    public static Quaternion ConvertOnlyY(Quaternion rotation) =>
+    [Given] public static Quaternion ConvertOnlyY(Quaternion rotation) =>
         Angles.ToRotation(new(0, Angles.FromRotation(rotation).Y, 0));
 
     public static Vector3 GetPositionIgnoreY(Transform transform) => GetPositionIgnoreY(transform.Position);

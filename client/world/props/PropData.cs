@@ -106,7 +106,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
     public bool GetBoolProp(string name) => GetProp(name)?.GetBoolValue() ?? false;
     public string GetStringProp(string name) => GetProp(name)?.GetStringValue() ?? "";
 
-    public float GetVar(string name) => GetProp(name)?.variation ?? 0;
+    [Given] public float GetVar(string name) => GetProp(name)?.variation ?? 0;
 
     public void ClearVar(string name)
     {
@@ -145,6 +145,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, true, false)
         return value;
     }
 
+    [Given]
     public void AddAttack(long hitId, long behitId, int skillId, int skillLvl, int seed, float hurtRate)
     {
         mCacheList.Add(new(hitId, behitId, skillId, skillLvl, seed, hurtRate));

@@ -29,6 +29,7 @@ public sealed class PetCoreData : BaseCoreData
         other.belongID = belongID;
     }
 
+    [Given]
     public void ParsePush(SpObject data, long entityId, long ownerId, Vector3 pos)
     {
         Place(entityId, ownerId, pos);

@@ -16,7 +16,7 @@ public sealed class GestSkillData() : KxData(DataDefine.GestSkill, true, false)
     public void RemoveTypePower(int skillType, float power) => Remove(mTypeSkillPower, skillType, power);
 
     /// <summary>What a skill gains by itself and by its type.</summary>
-    public float GetSkillPower(int skillId, int skillType) =>
+    [Given] public float GetSkillPower(int skillId, int skillType) =>
         mSkillPower.GetValueOrDefault(skillId) + mTypeSkillPower.GetValueOrDefault(skillType);
 
     /// <summary>From now on another skill comes in place of this one, with its levels.</summary>

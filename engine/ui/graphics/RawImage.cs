@@ -11,12 +11,6 @@ public sealed class RawImage : Graphic
     public Rect UVRect { get => mUVRect; set => Change(ref mUVRect, value); }
     public override Texture? MainTexture => mTexture;
 
-    public void SetNativeSize()
-    {
-        if (mTexture != null)
-            Rect.SetSize(new Vector2(mTexture.Width, mTexture.Height));
-    }
-
     protected override void OnFillMesh(VertexBuilder builder) => builder.AddQuad(Rect.Rect, mUVRect, Color);
 
     internal override PixelSnap SnapAt(float scale, out Vector2 origin)

@@ -58,7 +58,7 @@ internal static partial class OperationPage
         Spaces().Replace(Reference().Replace(comment.Replace("///", ""), "$1"), " ").Trim();
 
     [GeneratedRegex(
-        """<(summary|content)>(?<text>(.(?!</\1>))*.)</\1>\s*public static (partial )?class (?<type>\w+)""",
+        """<(summary|content)>(?<text>(.(?!</\1>))*.)</\1>\s*(\[\w+\]\s*)?public static (partial )?class (?<type>\w+)""",
         RegexOptions.Singleline)]
     private static partial Regex Theme();
 

@@ -26,6 +26,7 @@ public sealed class EditorEffect : Behaviour
     }
 
     /// <summary>Seconds that its longest part takes.</summary>
+    [Given]
     public float GetDuration()
     {
         Hold();
@@ -37,6 +38,7 @@ public sealed class EditorEffect : Behaviour
 
     public void Scale(float factor) => Transform.LocalScale *= factor;
 
+    [Given]
     public void ScaleTrailRenderer(float factor)
     {
         Hold();

@@ -19,6 +19,7 @@ public sealed class ReflectionTexDrawer : Behaviour
             mReflectionGO = SceneObject.FindTagged(ReflectionEffect.TAG);
     }
 
+    [Given]
     public void EnableRlectionTex(bool isEnabled)
     {
         enable = isEnabled;
