@@ -32,7 +32,9 @@ internal sealed record RecordColumn(
             field.GetCustomAttribute<ReplacedByAttribute>()?.Columns ?? [],
             IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
-        var key = new RecordColumn(null, false, false, false, null, [], false, [.. ofClass.Where(rule => rule.Column is null)]);
+        var key = new RecordColumn(
+            null, IsOwnKey: false, IsNeeded: false, IsAsset: false, null, [], HasRows: false,
+            [.. ofClass.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column is not
             { IsOwnKey: false, IsNeeded: false, IsAsset: false, Sheet: null, Others: [], HasRows: false, Rules: [] })];
     }

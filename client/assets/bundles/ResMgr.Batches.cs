@@ -37,7 +37,7 @@ public sealed partial class ResMgr
     /// </summary>
     public IEnumerator LoadLevelAB(string levelName, long uid)
     {
-        UnloadAB(mCurrLevelAB, true, false, true);
+        UnloadAB(mCurrLevelAB, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);
         mCurrLevelAB = null;
         mLevelUId = uid;
         if (GetSceneABName(levelName) is { Length: > 0 } name)
@@ -63,7 +63,7 @@ public sealed partial class ResMgr
     {
         // While they are being written, scripts may lie about as plain files.
         string[] names = GlobalContext.verMgr.GetFileVerInfo(LUA_AB_NAME) is null ? [] : [LUA_AB_NAME];
-        yield return KxCoroutine.Execute(LoadABs(names, uid, false, true, true));
+        yield return KxCoroutine.Execute(LoadABs(names, uid, isDependency: false, isSync: true, isLoadDependencyAB: true));
     }
 
     public Bundle? GetLuaAB() =>
@@ -73,7 +73,7 @@ public sealed partial class ResMgr
     {
         Bundle? scripts = GetLuaAB();
         if (scripts != null)
-            UnloadAB(scripts.Name, true, false, true);
+            UnloadAB(scripts.Name, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);
     }
 
     private IEnumerator TryLevel(string name)
@@ -82,7 +82,7 @@ public sealed partial class ResMgr
         {
             if (i > 0)
                 yield return Wait.RealSeconds(1);
-            yield return KxCoroutine.Execute(LoadBatch([name], false, true, true, null));
+            yield return KxCoroutine.Execute(LoadBatch([name], isDependency: false, isSync: true, isLoadDependencyAB: true, null));
             mCurrLevelAB = GetABByName(name);
             if (GlobalContext.verMgr.GetFileVerInfo(name) is null)
                 yield break;

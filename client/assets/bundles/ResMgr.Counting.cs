@@ -92,7 +92,7 @@ public sealed partial class ResMgr
         IEnumerable<string> kept = always.Concat(keepExtraABNames).Select(GetFullABName);
         List<string> closing = [.. mResourcesABCache.Keys.Where(mTopLevelABNames.Contains).Except(kept)];
         foreach (string name in closing)
-            UnloadAB(name, true, false, true);
+            UnloadAB(name, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);
     }
 
     private IEnumerator Open(VersionFile.FileInfoStruct record, bool isSync, bool isLoadDependencyAB)
@@ -123,7 +123,7 @@ public sealed partial class ResMgr
         foreach (string old in needed.Except(wanted).ToArray())
         {
             needed.Remove(old);
-            UnloadAB(old, false, true, true);
+            UnloadAB(old, unloadAllLoadedObjects: false, isDependency: true, isUnloadDependency: true);
         }
         Routine?[] opening = [.. wanted.Except(needed).ToArray().Select(
             name => KxCoroutine.Execute(OpenDependency(abName, needed, name, isSync)))];
@@ -148,7 +148,7 @@ public sealed partial class ResMgr
         if (mNeededABs.GetValueOrDefault(user) == needed && !needed.Contains(abName))
             needed.Add(abName);
         else
-            UnloadAB(abName, false, true, true);
+            UnloadAB(abName, unloadAllLoadedObjects: false, isDependency: true, isUnloadDependency: true);
     }
 
     /// <summary>It can't be opened again: whoever used it has it no more.</summary>

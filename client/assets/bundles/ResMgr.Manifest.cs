@@ -26,7 +26,7 @@ public sealed partial class ResMgr
         LoadABSync(record);
         Bundle? bundle = GetABByName(AB_MANIFEST_NAME);
         mABManifest = bundle == null ? null : bundle.Read(Manifest.ASSET_NAME) as Manifest;
-        UnloadAB(bundle, false, false, true);
+        UnloadAB(bundle, unloadAllLoadedObjects: false, isDependency: false, isUnloadDependency: true);
         // The package may have another one.
         if (mABManifest == null && GlobalContext.verMgr.ForgetDamagedFile(record))
             return LoadABManifest();

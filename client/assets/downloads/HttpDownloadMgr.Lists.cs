@@ -80,7 +80,8 @@ public sealed partial class HttpDownloadMgr
         // Whoever asked for the list has to know its number before he hears of its end.
         yield return null;
         ResMgr bundles = GlobalContext.resMgr;
-        yield return KxCoroutine.Execute(bundles.LoadABs([.. names], bundles.loadABsUId, false, false, true));
+        yield return KxCoroutine.Execute(bundles.LoadABs(
+            [.. names], bundles.loadABsUId, isDependency: false, isSync: false, isLoadDependencyAB: true));
         OnLoadAbListFinish(uid, isNeedRecoverDownloadMisssAB);
     }
 

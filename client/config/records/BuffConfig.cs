@@ -1,18 +1,33 @@
 namespace Kestrun.Config;
 
+/// <summary>A state that a fighter is in for a while. What it does to him stands in its <see cref="BuffEffectConfig"/>.</summary>
 public sealed class BuffConfig : KxConfig
 {
     [OwnKey]
     public int id;
     public string? name;
+
+    /// <summary>Any number: some effects and conditions concern all buffs of a type.</summary>
     public int type;
     public OverlayType overlayType;
     public int maxLayer;
+
+    /// <summary>Seconds before its effects begin.</summary>
     public float waitTime;
+
+    /// <summary>Seconds from then on.</summary>
     public float duration;
+
+    /// <summary>A property such as "hp": without any of that left, the buff ends.</summary>
     public string? isRemovePropertyZero;
+
+    /// <summary>It ends with the next blow that hurts.</summary>
     public bool isRemoveBeHit;
+
+    /// <summary>It ends when the fighter takes another shape.</summary>
     public bool isRemoveEnterChange;
+
+    /// <summary>It ends when he takes his own again.</summary>
     public bool isRemoveQuitChange;
     [RowOf(ResourceDefine.EffectCfg)]
     public int beginEffectId;
@@ -20,7 +35,11 @@ public sealed class BuffConfig : KxConfig
     public int removeEffectId;
     [RowOf(ResourceDefine.EffectCfg)]
     public int keepEffectId;
+
+    /// <summary>A fighter has one buff of each such group; 0 for none.</summary>
     public int mutexId;
+
+    /// <summary>Within the group a lighter one doesn't take the place of this one.</summary>
     public int weight;
     [RowOf(ResourceDefine.BuffEffectCfg)]
     public int buffEffectId;

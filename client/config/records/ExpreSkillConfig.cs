@@ -13,29 +13,61 @@ public sealed class ExpreSkillConfig : KxConfig
     [SpriteOf(ResourceDefine.iconSheet)]
     public string? icon;
     public SelectType selectType;
+
+    /// <summary>The clip that it plays, which "frame_action" has the blows for.</summary>
     [Needed]
     public string? actionName;
+
+    /// <summary>It finds somebody so many metres away, the second number, and within so many degrees, the third.</summary>
     [Needed]
     public float[]? triggerDistance;
+
+    /// <summary>So many it meets at most, the nearest ones; 0 for all.</summary>
     public int targetQuantity;
     public string? skillMultiple;
+
+    /// <summary>Seconds until it can be used again.</summary>
     public float skillCD;
     public int skillType;
+
+    /// <summary>A class that does more than the columns can tell, and whether it does so online too: ["ForwardControl", true].</summary>
     public string? specialSkillTypeStr;
+
+    /// <summary>What that class reads.</summary>
     public string? specialSkillData;
+
+    /// <summary>The skill that the player asks for to get this one, where it belongs to a chain.</summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int headInputSkill;
+
+    /// <summary>The one that he gets when he asks for it again.</summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int nextInputSkill;
+
+    /// <summary>Follows by itself.</summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int nextPartSkill;
+
+    /// <summary>Follows by itself if the blow has met somebody.</summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int hitNextPartSkill;
+
+    /// <summary>The first part of a skill to which this one belongs.</summary>
     [RowOf(ResourceDefine.ExpreCfg)]
     public int headPartSkill;
+
+    // Parts of the clip's length, or -1 for never.
+
+    /// <summary>The next skill of the chain begins here at the earliest.</summary>
     public float hitBackPoint;
+
+    /// <summary>From here on it can be asked for.</summary>
     public float recordPoint;
+
+    /// <summary>From here on the fighter may do anything else.</summary>
     public float canRunPoint;
+
+    /// <summary><see cref="nextPartSkill"/> begins.</summary>
     public float nextPartPoint;
 
     /// <summary>From <see cref="specialSkillTypeStr"/>, which holds a class name and a flag.</summary>

@@ -21,15 +21,26 @@ public sealed class FeatureJudgeOneConfig
     public string? parameter3;
 }
 
+/// <summary>
+/// What is asked about him whom "judgeTarget" names. 1 and 2 stand for the columns "parameter1" and "parameter2".
+/// </summary>
 public enum FeaJudgeType
 {
     NONE = 0,
+    /// <summary>Has he the buff 1, in the layer 2 if that is given?</summary>
     HAVE_BUFF = 1,
+    /// <summary>Has he a buff of the type 1?</summary>
     HAVE_BUFF_TYPES = 2,
+    /// <summary>Has the feature's owner at least as much of the property 1 as he?</summary>
     PROP_BIGGER = 3,
+    /// <summary>Has the owner at least as much of the property 1 as the formula 2 says?</summary>
     PROP_COMPARE = 4,
+    /// <summary>Does the owner use the skill 1?</summary>
     SKILL = 5,
+    /// <summary>Does the owner use a skill of the type 1?</summary>
     USE_TYPE_SKILL = 6,
+    /// <summary>Are there more of them than 1 says, within so many metres as 2 does?</summary>
     COUNT_TARGET = 7,
+    /// <summary>Never so.</summary>
     IS_LOVER_IN_TEAM = 8,
 }

@@ -27,7 +27,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     protected override void InitComponent()
     {
         var track = new KxTrack();
-        track.SetLimitToMesh(PathType.Linear, false, false, false, false);
+        track.SetLimitToMesh(PathType.Linear, x: false, y: false, z: false, isYLimitToMeshUp: false);
         AddComponents(
             new KxAttack(), new KxListener(), new KxAudio(), track, new KxAnimation(), new KxEffect(), new BulletModel());
     }

@@ -177,7 +177,7 @@ public abstract partial class FightEntity
         {
             HitBoxData attackBox = fighter.coreData.attackBox;
             attackBox.belongType = entityType;
-            attackBox.AddDamage(target.id, damage, false, false, false, 0);
+            attackBox.AddDamage(target.id, damage, isCrit: false, isRout: false, isBlock: false, 0);
         }
         if (!fighter.IsSingleMode())
             return;

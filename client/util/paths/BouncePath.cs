@@ -53,7 +53,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
         var parameters = new JArray(new JArray(speed.X, speed.Y, speed.Z), mGrav, true);
         mChildPath = PathFactory.Create(PathType.Parabola, transform, parameters)!;
         mChildPath.onHitGround = OnSubPathHitGruond;
-        mChildPath.SetLimitToMesh(true, false, true, true);
+        mChildPath.SetLimitToMesh(x: true, y: false, z: true, isYLimitToMeshUp: true);
         mChildPath.Start();
     }
 
@@ -71,7 +71,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
         var parameters = new JArray(speed.X, speed.Z, brake.X, brake.Z, pace / deceleration);
         mChildPath = PathFactory.Create(PathType.Linear, transform, parameters)!;
         mChildPath.onStop = OnSubPathStop;
-        mChildPath.SetLimitToMesh(true, true, true, false);
+        mChildPath.SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
         mChildPath.Start();
     }
 

@@ -46,7 +46,7 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
     {
         if (aim == Vector3.Zero)
             return;
-        SetLimitToMesh(true, true, true, false);
+        SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
         float angle = Angles.Between(transform.Forward, aim);
         Vector3 level = aim with { Y = 0 };
         if (level == Vector3.Zero)

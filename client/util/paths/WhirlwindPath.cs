@@ -119,6 +119,6 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
     {
         base.OnHitGround(point);
         mHitGroundTime = intervalTime;
-        SetLimitToMesh(true, true, true, false);
+        SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
     }
 }

@@ -10,6 +10,7 @@ public enum EntityMode
     NONE = 2,
 }
 
+/// <summary>Which side somebody is on. Monsters fight all camps but their own, and none of those without one.</summary>
 public enum Camp
 {
     Unknown = -1,
@@ -24,6 +25,7 @@ public enum Camp
     Deputy = 8,
     Drop = 9,
     Reverse = 20,
+    /// <summary>With <see cref="Huang"/> one of two at war: their monsters fight even those of their own gang or team.</summary>
     Yan = 21,
     Huang = 22,
     TowerAttack = 23,
