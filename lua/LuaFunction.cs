@@ -70,22 +70,23 @@ public sealed class LuaFunction : LuaReference
     }
 
     /// <summary>Calls with a value and, as arguments of their own, the elements of an array.</summary>
-    public void CallSpread<T>(T first, object?[] rest)
+    /// <returns>False when the function broke off, which is reported.</returns>
+    public bool CallSpread<T>(T first, object?[] rest)
     {
         nint L = Begin();
         if (L == 0)
-            return;
+            return true;
         if (Native.lua_checkstack(L, rest.Length + 8) == 0)
         {
             Native.Pop(L, 2);
             Machine.Report($"a script function can't take {rest.Length + 1} arguments");
-            return;
+            return false;
         }
 
         Values.Push(L, first);
         foreach (object? value in rest)
             Values.PushObject(L, value);
-        End(L, rest.Length + 1);
+        return Machine.Call(L, rest.Length + 1, 0);
     }
 
     public TResult Ask<TResult>() => Result<TResult>(Begin(), 0);

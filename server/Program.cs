@@ -15,6 +15,8 @@ namespace Kestrun.Server;
 internal static class Program
 {
     private const int LOGIN_PORT = 8001, LOGIC_PORT = 8888, WEB_PORT = 8010;
+    /// <summary>Where a second copy of the game has its heroes meanwhile.</summary>
+    private const string BESIDE = "beside";
 
     /// <summary>For other servers to end, or to come up so far that they can be asked.</summary>
     private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(10);
@@ -60,12 +62,24 @@ internal static class Program
                     return;
                 }
             }
-            if (options.Game is { } game && DataFolder.Find(folder) is { Web: { } web } others && await Join(web, game) is { } content)
+            if (options.Game is { } game && DataFolder.Find(folder) is { Web: { } web } others && await Ask(web) is { } played)
             {
-                Tell(web, others.Process);
-                if (content != Published.Open(options.Package, options.Content).Print)
-                    Console.Error.WriteLine("Somebody plays already: changed content and servers count online once all games are closed.");
-                return;
+                bool isOwn = played.Folder == WebServer.NameOf(options.Content);
+                if (!isOwn && played.Print != Published.Open(options.Package, options.Content).Print)
+                {
+                    string beside = Path.Combine(folder, BESIDE);
+                    Terminal.Tell($"Another copy of the game, with other content, is played with the heroes in {folder}. " +
+                        $"Until it is closed, this one has its own in {beside}.");
+                    await RunIn(beside, options);
+                    return;
+                }
+                if (await Join(web, game))
+                {
+                    Tell(web, others.Process);
+                    if (played.Print != Published.Open(options.Package, options.Content).Print)
+                        Terminal.Tell("Somebody plays already: changed content and servers count online once all games are closed.");
+                    return;
+                }
             }
             if (options.Game is null || Stopwatch.GetElapsedTime(start) > mPatience)
                 throw new IOException($"another server plays with the heroes in {folder}");
@@ -133,14 +147,19 @@ internal static class Program
         }
     }
 
-    /// <summary>Asks running servers to stay for one more game.</summary>
-    /// <returns>Which content they play; null if they are about to end, or not there yet.</returns>
-    private static async Task<string?> Join(string web, int game)
+    /// <summary>Asks running servers what they play; null if they are about to end, or not there yet.</summary>
+    private static async Task<Played?> Ask(string web) =>
+        await Send(HttpMethod.Get, $"{web}games") is { } answer ? JsonConvert.DeserializeObject<Played>(answer) : null;
+
+    /// <summary>Asks running servers to stay for one more game. False if they are about to end.</summary>
+    private static async Task<bool> Join(string web, int game) => await Send(HttpMethod.Post, $"{web}games/{game}") is not null;
+
+    private static async Task<string?> Send(HttpMethod method, string address)
     {
         using var client = new HttpClient { Timeout = mPatience / 5 };
         try
         {
-            using HttpResponseMessage answer = await client.PostAsync($"{web}games/{game}", content: null);
+            using HttpResponseMessage answer = await client.SendAsync(new HttpRequestMessage(method, address));
             return answer.IsSuccessStatusCode ? await answer.Content.ReadAsStringAsync() : null;
         }
         catch (Exception e) when (e is HttpRequestException or TaskCanceledException)

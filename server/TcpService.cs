@@ -38,7 +38,7 @@ public sealed class TcpService : IDisposable
     public int Port { get; }
 
     /// <summary>Hears why a client was sent away.</summary>
-    public Action<string> Report { get; set; } = Console.Error.WriteLine;
+    public Action<string> Report { get; set; } = Terminal.Tell;
 
     /// <summary>He has said who he is: from now on nobody takes his place, however many come.</summary>
     public void Welcome(NetworkStream client)

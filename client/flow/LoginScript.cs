@@ -12,17 +12,14 @@ public sealed class LoginScript : ScriptBehaviour
     protected override void OnStart()
     {
         LuaManager scripts = GlobalContext.luaManager;
-        int errors = scripts.ErrorCount;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnLoginWindow, []);
-        if (scripts.IsBroken || scripts.ErrorCount > errors)
+        if (scripts.IsBroken || scripts.BrokenEvent == KxEventType.OnLoginWindow)
             StartRoutine(TryAgain());
     }
 
     private static IEnumerator TryAgain()
     {
-        // A damaged file has a question of its own, which may lead to another login.
-        while (GlobalContext.resMgr.isCheckingFiles)
-            yield return null;
+        yield return GlobalContext.resMgr.WaitForChecks();
         yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW));
         LuaManager.RemoveLuaCaches();
         GlobalContext.appMgr.Restart();

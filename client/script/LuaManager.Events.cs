@@ -28,5 +28,9 @@ public partial class LuaManager
     public void DoEvent(KxEventType id, object? a1) => onEvent?.Call(id, a1);
 
     /// <summary>The elements become arguments of their own.</summary>
-    public void DoEvent(KxEventType id, object?[] args) => onEvent?.CallSpread(id, args);
+    public void DoEvent(KxEventType id, object?[] args)
+    {
+        if (onEvent?.CallSpread(id, args) == false)
+            BrokenEvent = id;
+    }
 }

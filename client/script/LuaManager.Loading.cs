@@ -112,8 +112,8 @@ public partial class LuaManager
     /// <summary>Starts the machine with all that scripts may use, then the scripts.</summary>
     private void InitEnv()
     {
-        mLuaEnv = new LuaMachine(Report);
-        ErrorCount = 0;
+        mLuaEnv = new LuaMachine(LogHelper.Error);
+        BrokenEvent = null;
         foreach (Action<LuaMachine> register in BindCustom.GetBindList())
             register(mLuaEnv);
         EngineTypes.Register(mLuaEnv);
@@ -130,12 +130,6 @@ public partial class LuaManager
         onInit?.Call();
         mInitComplete = true;
         GlobalContext.eventDispatcher.Execute(KxEventType.OnLuaInitComplete, 0L);
-    }
-
-    private void Report(string error)
-    {
-        ErrorCount++;
-        LogHelper.Error(error);
     }
 
     private static byte[]? Loader(string module) => Chunks.GetValueOrDefault(ToKey(module));

@@ -37,8 +37,8 @@ public sealed partial class LuaManager : FrameSingleton<LuaManager>
     /// <summary>The entry module broke off, so the scripts hear of nothing.</summary>
     public bool IsBroken { get; private set; }
 
-    /// <summary>Errors that no script has caught, since the scripts began.</summary>
-    public int ErrorCount { get; private set; }
+    /// <summary>The last event at which the scripts' own handler broke off, since they began.</summary>
+    public KxEventType? BrokenEvent { get; private set; }
 
     /// <summary>The scripts' machine, for measurements; null while they can't run.</summary>
     public LuaMachine? Machine => mLuaEnv;

@@ -51,7 +51,7 @@ if alone then alone.start() end
 
 -- Of the first window the client has to hear when it doesn't open: then it asks the player itself.
 function core.onEvent(id, ...)
-    if events.raise(id, ...) or id ~= events.LOGIN_WINDOW then return end
+    if events.raise(id, ...) or id ~= events.LOGIN_WINDOW or window.isOpen() then return end
     window.closeAll()
     error("the first window can't open", 0)
 end

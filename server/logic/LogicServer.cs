@@ -115,7 +115,9 @@ public sealed class LogicServer : IDisposable
             }
             catch (Exception e)
             {
-                Console.Error.WriteLine($"A step of the world broke off: {e}");
+                string problem = $"A step of the world broke off: {e}";
+                Terminal.Tell(problem);
+                mWorld.Report(problem);
             }
         }
 

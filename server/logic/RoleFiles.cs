@@ -126,7 +126,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         {
             mKnown.TryRemove(user, out _);
             if (mProblem != e.Message)
-                Console.Error.WriteLine($"The heroes can't be saved: {e.Message}");
+                Terminal.Tell($"The heroes can't be saved: {e.Message}");
             mProblem = e.Message;
         }
     }

@@ -53,8 +53,9 @@ public sealed class WebServer : IDisposable
         mApp.MapGet("/static/server/{channel}.json", () => Json(ServerList));
         mApp.MapGet("/static/notice/login/{channel}.json", () => Json(Notice));
         mApp.MapPost("/api/convert", () => Results.Ok());
+        mApp.MapGet("/games", () => Json(JsonConvert.SerializeObject(new Played(NameOf(mFolder)!, Published.Current.Print))));
         mApp.MapPost("/games/{process:int}", (int process) => Games?.Join(process) == true
-            ? Results.Text(Published.Current.Print)
+            ? Results.Ok()
             : Results.StatusCode(StatusCodes.Status410Gone));
         mApp.StartAsync().GetAwaiter().GetResult();
         Address = mApp.Services.GetRequiredService<IServer>().Features
@@ -93,6 +94,10 @@ public sealed class WebServer : IDisposable
         ServerList = servers.ToString();
         Notice = ReadCentral("notice.json");
     }
+
+    /// <summary>By what servers tell one copy of the game from another; null for none.</summary>
+    /// <param name="folder">That of its published content.</param>
+    public static string? NameOf(string? folder) => folder is null ? null : Path.GetFullPath(folder);
 
     public void Dispose()
     {
@@ -155,3 +160,6 @@ public sealed class WebServer : IDisposable
         public Task StopAsync(CancellationToken cancellationToken) => Task.CompletedTask;
     }
 }
+
+/// <summary>What servers play: of which copy of the game, and the print of its content.</summary>
+internal sealed record Played(string Folder, string Print);

@@ -60,6 +60,19 @@ public sealed class SessionJourney : GameJourney
     }
 
     [Fact]
+    public void An_error_beside_the_first_window_doesnt_take_it_away()
+    {
+        ExpectErrors("broken");
+        Assert.True(Desktop.FirstScene.Open());
+        Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("require('events').listen(5, function() error('broken') end)"));
+        Until(() => SceneObject.Find("Windows/login") != null, "the login window");
+        Step(30);
+        Assert.NotEmpty(Errors);
+        Assert.True(IsShown("login") && SceneObject.Find("msgText") == null);
+    }
+
+    [Fact]
     public void A_version_that_has_gone_from_the_server_holds_nobody()
     {
         ExpectErrors("Checking the MD5", "can't be downloaded", "can't be fetched");

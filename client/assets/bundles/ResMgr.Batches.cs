@@ -45,6 +45,9 @@ public sealed partial class ResMgr
             yield return TryLevel(name);
             while (mCurrLevelAB == null && mLevelUId == uid)
             {
+                yield return WaitForChecks();
+                if (mLevelUId != uid)
+                    break;
                 string problem = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_RESOURCES_LOAD_AB, name);
                 GlobalContext.progressInfo.SetError(problem);
                 yield return CommonHelper.WaitForRetry(problem);

@@ -14,8 +14,15 @@ public sealed partial class ResMgr
     private bool mIsAskingForRepair;
     private int mChecks;
 
-    /// <summary>It isn't known yet whether a file is damaged, or the player is just hearing of it.</summary>
-    public bool isCheckingFiles => mChecks > 0;
+    /// <summary>
+    /// A routine that ends when it is known whether files are damaged, and the player has heard of it. That question goes before
+    /// all others about what can't be loaded: it may lead to another login.
+    /// </summary>
+    public IEnumerator WaitForChecks()
+    {
+        while (mChecks > 0)
+            yield return null;
+    }
 
     private void OnUnreadable(Bundle bundle)
     {

@@ -5,13 +5,17 @@ namespace Kestrun.Game;
 /// </summary>
 internal sealed class DownloadBatch(long id, List<VersionFile.FileInfoStruct> files)
 {
-    private readonly HashSet<string> mLeft = [.. files.Select(file => file.name)];
+    /// <summary>Their checksums by their names.</summary>
+    private readonly Dictionary<string, string> mLeft =
+        files.DistinctBy(file => file.name).ToDictionary(file => file.name, file => file.md5);
 
     public long Id => id;
     public int Count { get; } = files.Count;
     public int Done => Count - mLeft.Count;
     public long Size { get; } = files.Sum(file => file.size);
 
+    /// <param name="file">It may have come for an older version, which wanted another content.</param>
     /// <returns>Whether this was the last one.</returns>
-    public bool Finish(string name) => mLeft.Remove(name) && mLeft.Count == 0;
+    public bool Finish(VersionFile.FileInfoStruct file) =>
+        GlobalContext.verMgr.CheckMD5(mLeft.GetValueOrDefault(file.name), file.md5) && mLeft.Remove(file.name) && mLeft.Count == 0;
 }

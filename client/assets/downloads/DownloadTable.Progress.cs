@@ -55,11 +55,11 @@ internal sealed partial class DownloadTable
 
     /// <summary>A file is in use.</summary>
     /// <returns>The batches that end with it.</returns>
-    public List<long> Finish(string name)
+    public List<long> Finish(FileInfoStruct file)
     {
         lock (mLock)
         {
-            List<long> ended = [.. mBatches.Values.Where(batch => batch.Finish(name)).Select(batch => batch.Id)];
+            List<long> ended = [.. mBatches.Values.Where(batch => batch.Finish(file)).Select(batch => batch.Id)];
             ended.ForEach(id => mBatches.Remove(id));
             mHasNews = true;
             return ended;

@@ -140,13 +140,8 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
             // A file that a worker was fetching may have gone back to the workers' list.
             if (mQueue.Count == 0 && mUnderWay.Count == 0)
                 mQueue.AddRange(mOpen);
-            while (TakeNext(mQueue) is { } file)
-            {
-                if (mUnderWay.Contains(file.name))
-                    continue;
+            if (TakeNext(mQueue) is { } file)
                 Start(file, false);
-                break;
-            }
             return mOpen.Count > 0;
         }
     }
@@ -174,8 +169,10 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
             mFailures.Remove(file.name);
             if (mTrouble?.File == file.name)
                 mTrouble = null;
-            if (mOpen.Remove(file) && mOpen.Count == 0)
-                mIsHotUpdate = false;
+            // Whoever else waits for it needn't fetch it again.
+            foreach (List<FileInfoStruct> waiting in (ReadOnlySpan<List<FileInfoStruct>>)[mTasks, mQueue, mOpen])
+                waiting.RemoveAll(other => other.name == file.name && GlobalContext.verMgr.CheckMD5(other.md5, file.md5));
+            mIsHotUpdate &= mOpen.Count > 0;
         }
     }
 
@@ -261,15 +258,15 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
 
     private void Start(FileInfoStruct file, bool isWorkers)
     {
-        if (mUnderWay.Add(file.name))
-            mClients.Add(start(file, isWorkers));
+        mUnderWay.Add(file.name);
+        mClients.Add(start(file, isWorkers));
     }
 
-    /// <summary>The first file that hasn't failed just now.</summary>
+    /// <summary>The first file that nobody fetches, and that hasn't failed just now.</summary>
     private FileInfoStruct? TakeNext(List<FileInfoStruct> files)
     {
-        int index = files.FindIndex(file =>
-            !mFailures.TryGetValue(file.name, out (int Count, double Due) tries) || tries.Due <= Time.RealNow);
+        int index = files.FindIndex(file => !mUnderWay.Contains(file.name) &&
+            (!mFailures.TryGetValue(file.name, out (int Count, double Due) tries) || tries.Due <= Time.RealNow));
         if (index < 0)
             return null;
         FileInfoStruct next = files[index];

@@ -23,7 +23,7 @@ public sealed partial class HttpDownloadMgr
     private void HandleFileDownloadSuccess(FileInfoStruct file)
     {
         GlobalContext.verMgr.UpdateMissingResourceFile(file);
-        mTable.Finish(file.name).ForEach(mEndedBatches.Enqueue);
+        mTable.Finish(file).ForEach(mEndedBatches.Enqueue);
         GlobalContext.verMgr.CheckIsFinishDownloadAllAB();
     }
 

@@ -85,6 +85,7 @@ function window:open(...)
         table.insert(stack, opened)
     end
     opened:opened(...)
+    opened.isWhole = true
     if opened.object then opened:run(opened.appear) end
     return opened
 end
@@ -122,6 +123,9 @@ function window:close()
         leaving[self.layer] = leaving[self.layer] - 1
     end)
 end
+
+-- Whether there is one, and the lowest came up without an error.
+function window.isOpen() return #stack > 0 and stack[1].isWhole end
 
 function window.closeAll()
     for place = #stack, 1, -1 do stack[place]:close() end

@@ -49,6 +49,28 @@ public sealed partial class SharedServersTests : IDisposable
         Assert.Equal((0, 0), (servers.ExitCode, others.ExitCode));
     }
 
+    /// <summary>As from two checkouts of the project. What lies in a folder counts, not its version's number.</summary>
+    [Fact]
+    public void Another_copy_of_the_game_joins_them_only_if_its_content_is_the_same()
+    {
+        using Process servers = Start(mFirst);
+        string place = servers.StandardOutput.ReadLine()!;
+        string copy = Path.Combine(mFolder, "copy");
+        CommonHelper.CopyDir(Path.Combine(SamplePackage.Folder, Publisher.WEB), copy, true);
+        using Process same = Start(mSecond, "--content", copy);
+        Assert.Equal(place, same.StandardOutput.ReadLine());
+
+        string list = Directory.GetFiles(copy, "version.txt", SearchOption.AllDirectories).Single();
+        File.AppendAllText(list, " ");
+        using Process other = Start(mSecond, "--content", copy);
+        string beside = other.StandardOutput.ReadLine()!;
+        Assert.Contains($", process {other.Id}", beside);
+        Assert.Contains(Path.Combine(mFolder, "beside"), other.StandardError.ReadLine());
+        End(mFirst);
+        End(mSecond);
+        Assert.True(servers.WaitForExit(Patience.LONGEST) && other.WaitForExit(Patience.LONGEST));
+    }
+
     [Fact]
     public void Nobody_else_plays_with_their_heroes_and_taken_ports_are_no_obstacle_unless_somebody_names_them()
     {
