@@ -101,6 +101,8 @@ public sealed partial class AppMgr
     /// <summary>In the game the scripts decide how to go on; before, there is only another login.</summary>
     public void OnNetworkError()
     {
+        if (!mIsTrying && mErrorType == NO_ERROR_TYPE && GlobalContext.sceneManager != null)
+            GlobalContext.sceneManager.HearKickOut();
         if (mIsTrying)
             return;
         isPauseLoop = true;

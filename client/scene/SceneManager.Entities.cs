@@ -25,6 +25,8 @@ public sealed partial class SceneManager
     /// <summary>Events that wait. Who plays alone gets none.</summary>
     public int GetAOICacheCount() => mAoiMgr?.GetCacheCount() ?? 0;
     public int GetPushCacheCount() => mPushMgr?.GetCacheCount() ?? 0;
+    /// <inheritdoc cref="PushMgr.HearKickOut"/>
+    public void HearKickOut() => mPushMgr?.HearKickOut();
     public int GetGOCacheCount() => mCacheMgr?.GetCacheCount() ?? 0;
 
     /// <summary>False: the events that wait outlive the next change of scene, and that one only.</summary>

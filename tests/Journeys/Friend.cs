@@ -51,7 +51,7 @@ internal sealed class Friend : IDisposable
         null, mSeat, values, null)!;
 
     /// <summary>All else is the same for everybody.</summary>
-    private sealed class OwnWorld() : AssemblyLoadContext("friend")
+    internal sealed class OwnWorld() : AssemblyLoadContext("friend")
     {
         private static readonly Type[] mTypes =
             [typeof(Seat), typeof(Host), typeof(GlobalContext), typeof(Desktop.FirstScene), typeof(Server.LogicServer)];

@@ -31,6 +31,15 @@ internal static class Package
         return folder;
     }
 
+    /// <summary>The game to publish further versions of: its "content", and what the packer has made of it, in "game".</summary>
+    /// <returns>What installed games update from.</returns>
+    public static string CopyGame(string folder)
+    {
+        Copy(SampleContent.Folder, Path.Combine(folder, "content"));
+        Copy(SamplePackage.Folder, Path.Combine(folder, "game"));
+        return Path.Combine(folder, "game", Publisher.WEB);
+    }
+
     /// <summary>
     /// The same game with one more script, and a text and a place that may come later, as a newer version that only the
     /// server has.
@@ -40,8 +49,7 @@ internal static class Package
     {
         string content = Path.Combine(folder, "content");
         string output = Path.Combine(folder, "game");
-        Copy(SampleContent.Folder, content);
-        Copy(SamplePackage.Folder, output);
+        string web = CopyGame(folder);
         File.WriteAllText(Path.Combine(content, "scripts", script), "return 1");
         Directory.CreateDirectory(Path.Combine(content, "resources/Later"));
         File.WriteAllText(Path.Combine(content, "resources/Later/later.txt"), "later");
@@ -53,7 +61,7 @@ internal static class Package
         versions["resVersion"] = (int)versions["resVersion"]! + 1;
         File.WriteAllText(settings, versions.ToString());
         Check(Publisher.Publish(content, output, isUpdate: true));
-        return Path.Combine(output, Publisher.WEB);
+        return web;
     }
 
     private static void Check(PackResult result)

@@ -24,6 +24,19 @@ public sealed class SessionJourney : GameJourney
     }
 
     [Fact]
+    public void Who_is_put_out_while_a_place_loads_hears_why()
+    {
+        Start();
+        EnterFromLogin();
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Any(), "the way");
+        using Tests.Net.Bot other = Connect("journey");
+        other.Ask("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
+        Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
+        Assert.Equal("Your hero is being played in another window now.", TextOf("question/panel/text"));
+    }
+
+    [Fact]
     public void Wrong_entries_in_the_server_list_are_left_out_and_those_that_open_again_are_seen()
     {
         ExpectErrors("is left out");

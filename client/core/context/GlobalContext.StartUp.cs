@@ -108,7 +108,10 @@ public static partial class GlobalContext
     private static void InitByUpdate()
     {
         networkManager = NetworkManager.Instance;
-        protoManager = ProtoManager.Instance;
+        if (protoManager == null)
+            protoManager = ProtoManager.Instance;
+        else
+            protoManager.ReadSchemas();
         loginManager = LoginManager.Instance;
         loadingCanvas = LoadingCanvas.Instance;
         InitLogicMgr();

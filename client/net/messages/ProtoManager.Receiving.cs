@@ -128,6 +128,10 @@ public partial class ProtoManager
         }
     }
 
+    /// <summary>The events of one protocol that are held back, to be looked at only.</summary>
+    public IEnumerable<SpObject> GetHeldBack(string protocol) =>
+        mCacheResults.Where(cached => cached.Result?.Protocol?.Name == protocol).Select(cached => cached.Result!.Arg).OfType<SpObject>();
+
     public void Dispatch(SpRpcResult result)
     {
         if (result.Op != SpRpcOp.Unknown && result.Arg is not null)

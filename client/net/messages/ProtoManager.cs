@@ -24,10 +24,18 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
-        mRpc = SpRpc.Create(s2c, PACKAGE_TYPE);
-        mRpc!.Attach(LoadSchemas());
+        ReadSchemas();
         RegProtoByName(ADJUST_CLOCK, OnAdjustClock, null);
         Every(FIRST_CLOCK_REQUEST, CLOCK_PERIOD, FetchServerTime);
+    }
+
+    /// <summary>Whatever messages were like before: the server goes by the newest version.</summary>
+    public void ReadSchemas()
+    {
+        if (!GlobalConstant.IS_NETWORK)
+            return;
+        mRpc = SpRpc.Create(s2c, PACKAGE_TYPE);
+        mRpc!.Attach(LoadSchemas());
     }
 
     public override void Loop()

@@ -10,6 +10,7 @@ public sealed partial class PushMgr : BaseMgr
 {
     /// <summary>Events handled in a frame.</summary>
     private const int MAX_FRAME_PACK = 200;
+    private const string PROTOCOL = "pushEvent";
 
     /// <summary>The numbers are the server's; each type has a record of its name in the schemas.</summary>
     public enum PushType
@@ -63,7 +64,7 @@ public sealed partial class PushMgr : BaseMgr
 
     public int GetCacheCount() => mMsgCaches.Count;
 
-    public override void OnInit() => ProtoHelper.RegProto("pushEvent", PushEvent, new PushEventProtoParser());
+    public override void OnInit() => ProtoHelper.RegProto(PROTOCOL, PushEvent, new PushEventProtoParser());
 
     public override void OnLoop()
     {
@@ -110,6 +111,20 @@ public sealed partial class PushMgr : BaseMgr
             else if (GlobalContext.luaManager != null)
                 GlobalContext.luaManager.DoPush(entry.type, entry.msg!);
         }
+    }
+
+    /// <summary>
+    /// The connection is lost. Why the server has ended it may stand among the events that wait, as all do while a place loads.
+    /// </summary>
+    public void HearKickOut()
+    {
+        IEnumerable<PushMsgStruct> heldBack = GlobalContext.protoManager.GetHeldBack(PROTOCOL)
+            .SelectMany(batch => EventList.Read(batch, "push")).Select(entry => new PushMsgStruct(entry.Type, entry.Msg));
+        PushMsgStruct kickOut = mMsgCaches.Concat(heldBack).FirstOrDefault(entry => entry.type == (int)PushType.KickOut);
+        if (kickOut.msg is null)
+            return;
+        mMsgCaches.Clear();
+        ParseMsg(kickOut.type, kickOut.msg);
     }
 
     public void ParseMsg(int type, string msg)

@@ -2,6 +2,8 @@
 local cjson = require("cjson")
 local http = require("http")
 
+-- Seconds that a player who wants to go on waits for an answer that may change nothing.
+local SHORT_PATIENCE = 2
 local FOLDER = "/Downloaded/"
 local STATES = { smooth = true, busy = true, full = true, closed = true }
 -- What a server can't do without, and of which type it is.
@@ -53,6 +55,14 @@ function central.newServers()
     local text = http.get(("%sstatic/server/%s.json"):format(platform.GetServerKey(), platform.GetChannelKey()))
     local all = text and decode(text, "server.json")
     return all and choose(all)
+end
+
+-- Within a routine: whether there is a newer version than the one with which the game has begun.
+function central.hasUpdate()
+    local platform = Kestrun.KxLuaPlatform
+    local text = http.get(("%sstatic/md5/%s.json"):format(platform.GetServerKey(), platform.GetChannelKey()), SHORT_PATIENCE)
+    local info = text and decode(text, "md5.json")
+    return info ~= nil and (tonumber(info.resource_version) or 0) > Kestrun.KxLuaHelper.GetResVersion()
 end
 
 -- With title and text, or nil.

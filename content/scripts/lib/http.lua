@@ -7,21 +7,22 @@ local PATIENCE = 15
 local http = {}
 local lastId = 0
 
-local function ask(send, ...)
+local function ask(patience, send, ...)
     lastId = lastId + 1
     local own = lastId
     send(own, ...)
-    local _, text = routines.event(events.HTTP_RESPONSE, PATIENCE, function(id) return id == own end)
+    local _, text = routines.event(events.HTTP_RESPONSE, patience, function(id) return id == own end)
     return text
 end
 
-function http.get(url)
-    return ask(Kestrun.KxLuaHelper.HttpGet, url)
+-- For so many seconds, or for as long as a player waits.
+function http.get(url, patience)
+    return ask(patience or PATIENCE, Kestrun.KxLuaHelper.HttpGet, url)
 end
 
 -- Sends a table of texts as a form.
 function http.post(url, fields)
-    return ask(Kestrun.KxLuaHelper.HttpPost, url, fields)
+    return ask(PATIENCE, Kestrun.KxLuaHelper.HttpPost, url, fields)
 end
 
 return http

@@ -138,7 +138,11 @@ function Login:logIn(account, server)
     connection.loginServer, connection.loginServerPort = server.loginServer, server.loginServerPort
     connection.logicServer, connection.logicServerPort = server.logicServer, server.logicServerPort
     helper.SetConnectParam(connection)
-    self:begin()
+    waiting.show(texts.loggingIn, session.toLogin)
+    -- A new version may have come out since the window opened. It comes first, and then the player goes on by himself.
+    self:run(function()
+        if central.hasUpdate() then session.toHeroes() else self:begin() end
+    end)
 end
 
 function Login:begin()
