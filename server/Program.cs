@@ -99,11 +99,12 @@ internal static class Program
         using Logbook? log = data is null ? null : new Logbook(data.Log);
         var games = new Games();
         var sessions = new Sessions();
-        using var login = new LoginServer(sessions, sign, FindPort(options.LoginPort, last?.LoginPort ?? LOGIN_PORT));
-        using var logic = new LogicServer(sessions, data?.Roles, FindPort(options.LogicPort, last?.LogicPort ?? LOGIC_PORT));
-        using WebServer? web = options.Content is null
-            ? null
-            : new WebServer(options.Content, FindPort(options.WebPort, last?.WebPort ?? WEB_PORT)) { Games = games };
+        using LoginServer login = OpenAt(
+            options.LoginPort, last?.LoginPort ?? LOGIN_PORT, port => new LoginServer(sessions, sign, port));
+        using LogicServer logic = OpenAt(
+            options.LogicPort, last?.LogicPort ?? LOGIC_PORT, port => new LogicServer(sessions, data?.Roles, port));
+        using WebServer? web = options.Content is not { } content ? null : OpenAt(
+            options.WebPort, last?.WebPort ?? WEB_PORT, port => new WebServer(content, port) { Games = games });
         if (log is not null)
             login.Report = logic.Report = log.Write;
         web?.ListServers(login, logic);
@@ -132,18 +133,33 @@ internal static class Program
 
     private static void Tell(string place, int process) => Console.WriteLine($"The servers are at {place}, process {process}");
 
-    /// <summary>The usual one, or any where another program has that. Who names one gets that or none.</summary>
-    private static int FindPort(int? named, int usual)
+    /// <summary>Opens a server at its usual port, or at any where another program has that. Who names one gets that or none.</summary>
+    private static T OpenAt<T>(int? named, int usual, Func<int, T> open)
     {
         try
         {
-            using var test = new TcpListener(IPAddress.Loopback, named ?? usual);
-            test.Start();
-            return named ?? usual;
+            if (named is null && !IsFree(usual))
+                return open(0);
+            return open(named ?? usual);
         }
-        catch (SocketException e)
+        catch (Exception e) when (e is SocketException or IOException { InnerException.InnerException: SocketException })
         {
-            return named is null ? 0 : throw new IOException($"port {named} can't be had ({e.Message})", e);
+            // Somebody may have taken it just now.
+            return named is null ? open(0) : throw new IOException($"port {named} can't be had ({e.Message})", e);
+        }
+    }
+
+    private static bool IsFree(int port)
+    {
+        try
+        {
+            using var test = new TcpListener(IPAddress.Loopback, port);
+            test.Start();
+            return true;
+        }
+        catch (SocketException)
+        {
+            return false;
         }
     }
 
