@@ -10,7 +10,7 @@ sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."
 
 from interface.skin import Sprite, write
 from kit import cast, glb, painting
-from kit.palette import GOLD, INK, PARCHMENT, SKY, mix
+from kit.palette import GOLD, INK, NIGHT, PARCHMENT, SKY, mix
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/portraits")
 SIZE, TIMES = 112, 3
@@ -44,11 +44,11 @@ def paint(model, moment, turn, height, aside, span, *wear):
     return np.clip(painting.light(passes), 0, 1), np.clip(passes["cover"][..., 0], 0, 1)
 
 
-def framed(name, colour, cover):
-    """On a rounded tile of sky."""
+def framed(name, colour, cover, high=mix(SKY, PARCHMENT, 0.1), low=mix(PARCHMENT, GOLD, 0.2)):
+    """On a rounded tile, which is the sky of a morning."""
     tile = Sprite(name, SIZE * TIMES, SIZE * TIMES, 0, INK)
     shape = tile.box(SIZE * TIMES, SIZE * TIMES, 13 * TIMES)
-    tile.fill(shape, mix(SKY, PARCHMENT, 0.1), low=mix(PARCHMENT, GOLD, 0.2))
+    tile.fill(shape, high, low=low)
     picture = painting.blend(tile.colour, colour, cover)
     made = painting.shrink(np.dstack((picture * tile.cover[..., None], tile.cover)), TIMES)
     tile.colour, tile.cover = made[..., :3] / np.maximum(made[..., 3:], 1e-6), made[..., 3]
@@ -56,6 +56,7 @@ def framed(name, colour, cover):
 
 
 if __name__ == "__main__":
-    # The last one is for those who have none.
+    # For those who have none: a tile at night, on which nobody is to be seen.
     nobody = np.zeros((SIZE * TIMES, SIZE * TIMES))
-    write([framed(name, *paint(*sitter)) for name, sitter in SITTERS.items()] + [framed("plain", np.dstack([nobody] * 3), nobody)], OUT)
+    plain = framed("plain", np.dstack([nobody] * 3), nobody, mix(NIGHT, SKY, 0.3), mix(NIGHT, SKY, 0.15))
+    write([framed(name, *paint(*sitter)) for name, sitter in SITTERS.items()] + [plain], OUT)
