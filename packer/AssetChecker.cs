@@ -22,7 +22,7 @@ internal sealed class AssetChecker : IDisposable
     public IEnumerable<PackFile> Files => mFiles.Values;
 
     /// <summary>The end of a message about a path that there isn't.</summary>
-    /// <param name="user">Who names it, and never means himself.</param>
+    /// <param name="user">What names it, and never means itself.</param>
     public string Meant(string path, CheckedAsset user) =>
         Advice.Meant(path, mFiles.Keys.Select(PathOf).Where(known => known != user.Path));
 

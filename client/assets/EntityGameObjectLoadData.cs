@@ -7,7 +7,7 @@ namespace Kestrun;
 /// object out of the pool instead, ready for use.
 /// </summary>
 /// <param name="notifyData">The entity's id.</param>
-/// <param name="isNeedCache">Keep the template for the next one who asks.</param>
+/// <param name="isNeedCache">Keep the template for the next request.</param>
 /// <param name="isMainPlayer">The local hero asks, who goes before all others.</param>
 public sealed record EntityGameObjectLoadData(
     string path, bool isSync, TwoDelegate<EngineObject?, bool>? finishedCallback, long notifyData, bool isNeedCache,

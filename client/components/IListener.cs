@@ -3,7 +3,7 @@ namespace Kestrun.Com;
 /// <summary>Through it the owner and its components hear of one another.</summary>
 public interface IListener : IComponent
 {
-    /// <summary>For the owner, who hears of his components from his beginning to his end.</summary>
+    /// <summary>For the owner, which hears of its components from its beginning to its end.</summary>
     Listeners<ComEvent> NewListeners();
 
     // Only handlers of the same shape hear of it, at once, in the order in which they came.

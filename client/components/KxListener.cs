@@ -1,7 +1,7 @@
 namespace Kestrun.Com;
 
 /// <summary>
-/// An owner's own events. When the owner goes, all handlers go, whether or not those who listened thought of it.
+/// An owner's own events. When the owner goes, all handlers go, whether or not the listeners thought of it.
 /// </summary>
 public sealed class KxListener() : KxComponent(COM_LISTENER), IListener
 {

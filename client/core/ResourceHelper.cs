@@ -4,7 +4,7 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// Loads assets by path for everyone who needs one. Where no loader is up, or the asset is missing, there is nothing:
+/// Loads assets by path for all that need one. Where no loader is up, or the asset is missing, there is nothing:
 /// null, or the empty text.
 /// </summary>
 public static class ResourceHelper

@@ -5,7 +5,7 @@ using Kestrun.Data;
 namespace Kestrun.Game;
 
 /// <summary>
-/// Leads through every change of scene, and tells those who take part in logins and changes. The server is asked first
+/// Leads through every change of scene, and tells the managers that take part in logins and changes. The server is asked first
 /// and says where the hero arrives; then a chain of steps loads the place; then the hero stands in it, and the server
 /// hears so. Who plays alone goes without the server.
 /// </summary>
@@ -201,7 +201,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     public override void DoClean()
     {
         ChangeEnd();
-        // Another login may come in the middle of a change. Not all who rest then end with the session.
+        // Another login may come in the middle of a change. Not all that rest then end with the session.
         if (mIsPaused)
         {
             CommonHelper.SetEventSystemInputEnabled(true);

@@ -7,7 +7,7 @@ public sealed partial class SceneManager
 {
     private readonly KxEvent mEvent = new("scene");
 
-    /// <summary>For somebody who hears of this scene as long as he is in it.</summary>
+    /// <summary>For something that hears of this scene as long as it is in it.</summary>
     public Listeners<MgrEvent> NewListeners() => new(() => mEvent);
 
     [Given] public void AddEvent(MgrEvent id, OneDelegate<long> handler) => mEvent.Reg((int)id, handler);

@@ -1,7 +1,7 @@
 namespace Engine;
 
 /// <summary>
-/// A file's way from the archive to an asset: any thread may fetch it, the main one makes the asset. All who ask for the
+/// A file's way from the archive to an asset: any thread may fetch it, the main one makes the asset. All that ask for the
 /// file meanwhile share this one; see <see cref="Bundle.FetchOf"/>.
 /// </summary>
 internal sealed class AssetFetch(Bundle bundle, string name)
@@ -39,7 +39,7 @@ internal sealed class AssetFetch(Bundle bundle, string name)
     /// <summary>Lets a pool thread fetch it, unless one does already.</summary>
     public Task Begin() => mTask ??= Task.Run(Fetch);
 
-    /// <summary>Fetches it here and now; who comes second waits for the first.</summary>
+    /// <summary>Fetches it here and now; what comes second waits for the first.</summary>
     public void Fetch()
     {
         lock (mLock)

@@ -11,7 +11,7 @@ public static class Assets
     /// </summary>
     public static void FreeUnreferenced()
     {
-        // Who holds what, only the garbage collector knows.
+        // What holds which, only the garbage collector knows.
         foreach (Bundle bundle in Bundle.AllOpen)
             bundle.LetGo();
         GC.Collect();

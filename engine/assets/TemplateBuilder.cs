@@ -100,7 +100,7 @@ internal sealed class TemplateBuilder
         Amend(child.SceneObject, json);
     }
 
-    /// <param name="old">Who had the name before, and makes room.</param>
+    /// <param name="old">What had the name before, and makes room.</param>
     private Transform AddNew(Transform parent, JObject json, Transform? old)
     {
         Transform child = Create(json, old?.Name ?? Get(json, "name", "")).Transform;

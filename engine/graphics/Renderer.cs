@@ -18,7 +18,7 @@ public abstract class Renderer : Component
     /// <summary>In world space, from the transform as it is now.</summary>
     public abstract Bounds Bounds { get; }
 
-    /// <summary>The bounds for cameras and lights, who ask for them again and again in a frame.</summary>
+    /// <summary>The bounds for cameras and lights, which ask for them again and again in a frame.</summary>
     internal virtual Bounds BoundsInFrame => Bounds;
 
     /// <summary>As assigned, one a submesh; holes are allowed, and null stands for none at all.</summary>

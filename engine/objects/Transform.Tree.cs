@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>The transform's place in the tree.</summary>
 public partial class Transform
 {
-    /// <summary>Of all who have no children, as half of all bones. Nobody adds to it.</summary>
+    /// <summary>Of all that have no children, as half of all bones. Nobody adds to it.</summary>
     private static readonly List<Transform> mNone = [];
 
     private List<Transform> mChildren = mNone;
@@ -93,7 +93,7 @@ public partial class Transform
         parent.MarkTreeChanged();
     }
 
-    /// <summary>Out of the tree for good, with the place in the world kept for those who still ask.</summary>
+    /// <summary>Out of the tree for good, with the place in the world kept for what still asks.</summary>
     internal void LeaveTree()
     {
         if (mParent is not null)

@@ -3,7 +3,7 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 
 namespace Kestrun.Game;
 
-/// <summary>Fetches lists of versioned files for an owner, who looks after each file that has come.</summary>
+/// <summary>Fetches lists of versioned files for an owner, which looks after each file that has come.</summary>
 [Given]
 public interface IResDownloader
 {

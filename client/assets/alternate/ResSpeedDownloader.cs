@@ -69,7 +69,7 @@ public sealed class ResSpeedDownloader : IResDownloader
     public IEnumerator DownloadFiles(long uid, List<FileInfoStruct> fileInfos,
         FileDownloadEndCallback onFileDownloadEndCallback, RetryStartCallback onRetryStartCallback, bool silent)
     {
-        // The owner keeps his list, which may be the one that is dropped now.
+        // The owner keeps its list, which may be the one that is dropped now.
         List<FileInfoStruct> files = [.. fileInfos];
         PrepareForDownload();
         mOnFileDownloadEndCallback = onFileDownloadEndCallback;

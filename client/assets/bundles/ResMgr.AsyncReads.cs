@@ -18,7 +18,7 @@ public sealed partial class ResMgr
     /// <summary>The assets of the level that is being entered.</summary>
     public List<string>? levelPreloadAssetList { get; set; }
 
-    /// <summary>What is to be read, and who wants to hear of it.</summary>
+    /// <summary>What is to be read, and what wants to hear of it.</summary>
     public readonly record struct ResourceAsyncLoadData(
         string path, Type? type, bool bNeedCache, long notifyData, bool bIsSubResources);
 
@@ -93,7 +93,7 @@ public sealed partial class ResMgr
             asset = reading.Found.FirstOrDefault();
         }
         loadData.finishedCallback?.Invoke(asset, false);
-        // As where the bundle had to be opened: who waits for something that doesn't exist makes do with something else.
+        // As where the bundle had to be opened: what waits for something that doesn't exist makes do with something else.
         if (asset == null)
             GlobalContext.eventDispatcher.Execute(KxEventType.OnResourceLoadedError, loadData.notifyData, path);
     }
@@ -104,7 +104,7 @@ public sealed partial class ResMgr
         {
             if (mIsNotifying)
             {
-                // Who asks twice hears once.
+                // What asks twice hears once.
                 if (read != mNotifyData && !mResourceAsyncLoadDatas.Contains(read))
                     mResourceAsyncLoadDatas.Enqueue(read);
                 yield break;

@@ -4,7 +4,7 @@ using Engine;
 namespace Kestrun.Game;
 
 /// <content>
-/// Counts who uses a bundle, and closes it after the last one. Bundles that weren't opened by
+/// Counts what uses a bundle, and closes it after the last one. Bundles that weren't opened by
 /// <see cref="LoadGameAB"/> aren't counted: they close when first asked to. All of it goes by the bundle's name, for an
 /// update can replace the bundle itself while it is in use.
 /// </content>

@@ -67,7 +67,7 @@ public sealed partial class ResMgr
             ProfileHelper.EndSample();
             if (asset != null && bNeedCache)
                 AddCacheObj(path, asset);
-            // A requester who left a number has to hear that there is no such asset, as he does where the bundle is closed.
+            // A requester that left a number has to hear that there is no such asset, as it does where the bundle is closed.
             if (asset != null || notifyData == 0)
                 return asset;
         }

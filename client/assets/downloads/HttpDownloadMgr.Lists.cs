@@ -77,7 +77,7 @@ public sealed partial class HttpDownloadMgr
     /// <summary>A routine that loads a list's bundles and then tells of the list's end.</summary>
     public IEnumerator OnDwonloadAbListFinish(List<string> names, long uid, bool isNeedRecoverDownloadMisssAB)
     {
-        // Whoever asked for the list has to know its number before he hears of its end.
+        // Whoever asked for the list has to know its number before hearing of its end.
         yield return null;
         ResMgr bundles = GlobalContext.resMgr;
         yield return KxCoroutine.Execute(bundles.LoadABs(

@@ -52,7 +52,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
             OnFileDownloadSuccess(file);
         ShowNews();
         Watch();
-        // One in a frame, so that a listener who throws keeps nobody from hearing of the next.
+        // One in a frame, so that a listener that throws keeps no other from hearing of the next.
         if (mEndedBatches.TryDequeue(out long id))
             OnBatchEnd(id);
     }

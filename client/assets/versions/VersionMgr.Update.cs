@@ -17,7 +17,7 @@ public sealed partial class VersionMgr
     private ulong mUpdateResVersion;
     /// <summary>The version file in the update folder is the one of this table, and waits for its files.</summary>
     private bool mIsUpdateOpen;
-    /// <summary>Changed files that are here already: who has one open may have the old one.</summary>
+    /// <summary>Changed files that are here already: what has one open may have the old one.</summary>
     private readonly List<string> mFetchedBefore = [];
     /// <summary>Counts the starts of this run.</summary>
     private int mStart;

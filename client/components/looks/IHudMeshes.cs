@@ -2,7 +2,7 @@ using System.Numerics;
 
 namespace Kestrun.Com;
 
-/// <summary>Who keeps the texts and pictures that hang above entities, each by its number.</summary>
+/// <summary>What keeps the texts and pictures that hang above entities, each by its number.</summary>
 public interface IHudMeshes
 {
     /// <returns>False when there is none of that number any more.</returns>

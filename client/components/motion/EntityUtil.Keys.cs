@@ -3,7 +3,7 @@ using Kestrun.Config;
 
 namespace Kestrun.Data;
 
-/// <content>Hands key frames to those who play them.</content>
+/// <content>Hands key frames to what plays them.</content>
 public static partial class EntityUtil
 {
     /// <summary>Without a model or an action there are no key frames, those of the last motion neither.</summary>

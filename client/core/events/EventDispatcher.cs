@@ -99,7 +99,7 @@ public sealed class EventDispatcher : KxSingleton<EventDispatcher>
             GlobalContext.luaManager.DoEvent(id, args);
     }
 
-    /// <summary>For somebody who hears of the whole client's events as long as he is there.</summary>
+    /// <summary>For something that hears of the whole client's events as long as it is there.</summary>
     public static Listeners<KxEventType> NewListeners() => new(() => GlobalContext.eventDispatcher.mEvent);
 
     private static bool HasScripts => GlobalContext.luaManager != null;

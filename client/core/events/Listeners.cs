@@ -3,7 +3,7 @@ using System.Runtime.CompilerServices;
 namespace Kestrun;
 
 /// <summary>
-/// What somebody hears of, so that all of it ends with him. The bases of managers, nodes and scripts have one.
+/// What an object hears of, so that all of it ends with the object. The bases of managers, nodes and scripts have one.
 /// </summary>
 /// <param name="channel">Whose events <typeparamref name="TEvent"/> numbers; asked when somebody listens.</param>
 public sealed class Listeners<TEvent>(Func<KxEvent> channel) where TEvent : struct, Enum
@@ -25,7 +25,7 @@ public sealed class Listeners<TEvent>(Func<KxEvent> channel) where TEvent : stru
         Add(id, handler).Reg(Number(id), handler);
     public void Listen(TEvent id, ParamsDelegate handler) => Add(id, handler).Reg(Number(id), handler);
 
-    /// <summary>From now on he hears nothing more, until he listens anew.</summary>
+    /// <summary>From now on it hears nothing more, until it listens anew.</summary>
     public void End()
     {
         foreach ((KxEvent events, int id, Delegate handler) in mHandlers)

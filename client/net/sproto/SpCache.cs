@@ -18,7 +18,7 @@ public sealed class SpCache
     private const float STAT_PERIOD = 0.1f;
 
     public static bool USE_POOL = true;
-    /// <summary>Counts who holds nodes, and writes it to the log now and then.</summary>
+    /// <summary>Counts what holds nodes, and writes it to the log now and then.</summary>
     public static bool SHOW_STAT;
 
     [ThreadStatic]

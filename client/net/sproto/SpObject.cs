@@ -45,7 +45,7 @@ public sealed class SpObject
 
     internal SpObject() => mType = ArgType.Null;
 
-    /// <summary>Who took the node from the pool, while that is counted.</summary>
+    /// <summary>What took the node from the pool, while that is counted.</summary>
     public string? traceStr => SpCache.TraceOf(this);
 
     public object? Value => mType switch

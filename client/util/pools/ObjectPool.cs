@@ -1,7 +1,7 @@
 namespace Kestrun;
 
 /// <summary>
-/// Keeps used objects for the next one who needs one. It never lets an object go, so it grows to the largest number
+/// Keeps used objects for the next use. It never lets an object go, so it grows to the largest number
 /// that were ever out at the same time. Main thread only.
 /// </summary>
 /// <param name="actionOnGet">Called with every object handed out.</param>

@@ -121,7 +121,7 @@ public sealed class StateMachine
 
         // The new state is current already, so what the old one sets on leaving makes the new one test its transitions.
         LastState?.LeaveState(this);
-        // Before anybody hears of it: who goes on to another state then leaves this one like any other.
+        // Before anything hears of it: what goes on to another state then leaves this one like any other.
         LastState = CurState;
         if (CurState != null)
         {

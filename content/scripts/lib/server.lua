@@ -21,7 +21,7 @@ local server = {}
 local types
 -- Events that the client leaves to the scripts, by their numbers. The server reads the same file.
 local told
--- By the sessions of their requests: the reply's type, and who waits for it.
+-- By the sessions of their requests: the reply's type, and what waits for it.
 local waiting = {}
 local listeners, answers = {}, {}
 

@@ -38,7 +38,7 @@ internal readonly record struct ShadowWindow(Vector2 Min, Vector2 Max)
 
     /// <summary>
     /// A window around this one that changes its size in few large steps and its place by whole pixels, so that shadows
-    /// neither crawl nor flicker while those who throw them move.
+    /// neither crawl nor flicker while those that throw them move.
     /// </summary>
     public ShadowWindow Steady(int pixels, Vector2 smallest)
     {
@@ -53,7 +53,7 @@ internal readonly record struct ShadowWindow(Vector2 Min, Vector2 Max)
 }
 
 /// <summary>
-/// One who throws a shadow, and where it falls: in a window, from a depth on. The stamp changes whenever the shadow may have
+/// One that throws a shadow, and where it falls: in a window, from a depth on. The stamp changes whenever the shadow may have
 /// changed.
 /// </summary>
 internal readonly record struct ShadowCaster(Renderer Renderer, ShadowWindow Place, float Depth, long Stamp);

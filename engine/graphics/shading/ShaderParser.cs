@@ -101,7 +101,7 @@ internal sealed partial class ShaderParser
         mShader.Shared.AddRange(mOrigin.Shared);
     }
 
-    /// <summary>Who has no pass of his own has those of the other, and may amend the last of them.</summary>
+    /// <summary>What has no pass of its own has those of the other, and may amend the last of them.</summary>
     private void TakePasses()
     {
         if (mShader.Passes.Count == 0 && mOrigin is not null)
