@@ -4,7 +4,7 @@ namespace Kestrun.Game;
 
 /// <summary>
 /// The one loader of asset bundles, and of the assets in them. Bundles open with all that they need, and close when
-/// nobody uses them any more.
+/// nobody uses them any more. Entities get theirs through <see cref="ResourceMgr"/>, which spreads them over the frames.
 /// </summary>
 public sealed partial class ResMgr : KxSingleton<ResMgr>
 {

@@ -50,7 +50,7 @@ public abstract partial class FightEntity
         return true;
     }
 
-    /// <param name="isRefresh">Whatever stands against it.</param>
+    /// <param name="isRefresh">It begins whatever he is about.</param>
     public virtual bool UseSkill(int skillId, bool isRefresh)
     {
         if (GetSkillConfig(skillId) is null)

@@ -9,24 +9,14 @@ namespace Kestrun;
 /// for each unit of the way.
 /// </summary>
 public sealed class FollowPath(Transform transform, JToken? data, Vector3 target)
-    : TargetPath(PathType.Follow, transform, data, target)
+    : RunningPath(PathType.Follow, transform, data, target)
 {
     private float mAngleSpeed;
-    private float mV0;
-    private float mA;
-    private float mPreZ;
 
     protected override void ReadParameters(JArray parameters)
     {
-        mV0 = GetFloat(parameters, 0);
-        mA = GetFloat(parameters, 1);
+        base.ReadParameters(parameters);
         mAngleSpeed = GetFloat(parameters, 2);
-    }
-
-    public override void Start()
-    {
-        mPreZ = 0;
-        base.Start();
     }
 
     public override bool Loop(Vector3 targetPos)
@@ -34,9 +24,7 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
         if (!base.Loop(targetPos))
             return false;
 
-        float way = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
-        float step = way - mPreZ;
-        mPreZ = way;
+        float step = NextStep();
         TurnTo(GetAim(), step * mAngleSpeed);
         SetPosOffset(new(0, 0, step));
         return true;

@@ -9,26 +9,16 @@ namespace Kestrun;
 /// the distance at which it ends, and a speed limit, 0 for none.
 /// </summary>
 public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 target)
-    : TargetPath(PathType.LootFollowPath, transform, data, target)
+    : RunningPath(PathType.LootFollowPath, transform, data, target)
 {
-    private float mV0;
-    private float mA;
     private float mStopDistance;
     private float mLimitSpeed;
-    private float mPreZ;
 
     protected override void ReadParameters(JArray parameters)
     {
-        mV0 = GetFloat(parameters, 0);
-        mA = GetFloat(parameters, 1);
+        base.ReadParameters(parameters);
         mStopDistance = GetFloat(parameters, 3);
         mLimitSpeed = GetFloat(parameters, 4);
-    }
-
-    public override void Start()
-    {
-        mPreZ = 0;
-        base.Start();
     }
 
     public override bool Loop(Vector3 targetPos)
@@ -36,9 +26,7 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
         if (!base.Loop(targetPos))
             return false;
 
-        float way = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
-        float step = way - mPreZ;
-        mPreZ = way;
+        float step = NextStep();
         if (mLimitSpeed > 0)
             step = MathF.Min(step, mLimitSpeed * Time.Delta);
 

@@ -19,6 +19,7 @@ public sealed class BeHitBoxData() : BaseBoxData(DataDefine.BehitBox)
     public int belongType;
     public int pvpAttr;
     public int hurt;
+    /// <summary>Who struck.</summary>
     public long hitId;
     public HitBoxStruct? hitBoxConfig;
 

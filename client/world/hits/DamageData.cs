@@ -25,6 +25,7 @@ public enum DamageType
 public sealed class DamageData() : KxData(DataDefine.Damage, true, false)
 {
     public DamageType type;
+    /// <summary>Who struck.</summary>
     public long hitId;
     public int value;
     public bool isShake;

@@ -6,7 +6,9 @@ namespace Kestrun.Data;
 /// <summary>One blow as the server reports it, until it is shown.</summary>
 public sealed class DamageInfo
 {
+    /// <summary>Who struck.</summary>
     public long hitId;
+    /// <summary>Whom he has struck.</summary>
     public long eid;
     public long damage;
     public int revenge;

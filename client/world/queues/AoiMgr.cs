@@ -34,6 +34,7 @@ public sealed partial class AoiMgr : BaseMgr
         EntityFly = 16,
         EntityHp = 17,
         TestAoiData = 18,
+        /// <summary>Somebody wears something else.</summary>
         ChangeEffectList = 19,
     }
 

@@ -28,7 +28,7 @@ local CLOSE = 0.9
 local FEET, STEPPING = 2, 0.35
 -- Metres from a place at which he is there.
 local THERE = 0.3
--- The key of the skill that one uses again and again.
+-- The key of the skill that one uses again and again. Here they are numbers from 1 on, not the codes of "controls".
 local FIRST = 1
 
 local errand = {}
