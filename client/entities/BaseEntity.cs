@@ -224,6 +224,17 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
         }
         TweenLoop(mMoveTween);
         TweenLoop(mPosTween);
+        CatchUp();
+    }
+
+    /// <summary>Who was thrown or rolls has moved last of all. His name and the camera would be where he was before.</summary>
+    protected void CatchUp()
+    {
+        if (mEntityData is not { } data || data.coreData.position == mModel.position)
+            return;
+        TellPlace(data.coreData);
+        UpdateName();
+        UpdateHud();
     }
 
     /// <summary>It ends, and may come again as somebody else.</summary>

@@ -89,6 +89,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         base.Loop();
         TweenLoop(mJumpCurveTween);
         TweenLoop(mJumpStraightTween);
+        CatchUp();
     }
 
     public override void Uninit()
