@@ -106,7 +106,7 @@ def walls():
     inward(shape, CENTRE + Vector((0, 0, 4)))
     # One mesh with what is around its openings: it is drawn before what they hide.
     for radius, spring, at, turn in ((ARCH_R, ARCH_Z, ARCH, 0), (MOUTH_R, MOUTH_Z, MOUTH, 180)):
-        shape.put(arch(radius, spring).put(above(radius, spring)), (0, at, 0), turn)
+        shape.put(arch(radius, spring, has_back=at == ARCH).put(above(radius, spring)), (0, at, 0), turn)
     return shape
 
 
@@ -125,8 +125,8 @@ def on_wall(t, z, rough=True):
     return CENTRE + Vector((r * math.cos(t), r * math.sin(t), z))
 
 
-def arch(radius, spring, deep=1.2):
-    """Hewn stones around an opening that is looked through along y, its front towards -y."""
+def arch(radius, spring, deep=1.2, has_back=False):
+    """Hewn stones around an opening that is looked through along y, its front towards -y, and perhaps from both sides."""
     dice, shape = random.Random(5), Solid()
     inner, outer = radius, radius + 0.9 + 0.1 * radius
 
@@ -136,6 +136,8 @@ def arch(radius, spring, deep=1.2):
         face = [middle + (p - middle) * 0.86 - Vector((0, 0.16, 0)) for p in front]
         back = [Vector((x, deep, z)) for x, z in corners]
         part = Solid().add(face, [(0, 1, 2, 3)], colour)
+        if has_back:
+            part.add(back, [(0, 1, 2, 3)], shade(colour, -0.1))
         for i in range(4):
             j = (i + 1) % 4
             part.add([front[i], front[j], face[j], face[i]], [(0, 1, 2, 3)], shade(colour, 0.10))

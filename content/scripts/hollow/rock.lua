@@ -2,6 +2,7 @@
 -- only what shows through the openings between them; this tells the rock where he is, and where his foe.
 local beings = require("beings")
 local cairn = require("hollow.cairn")
+local camera = require("play.camera")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
@@ -42,10 +43,16 @@ end
 
 local watching
 
--- Each frame.
+-- Each frame, until the place has gone with its camera.
 local function watch()
-    local room, since, foe
-    while true do
+    local eye, room, since, foe = Engine.Camera.Main, nil, nil, nil
+    -- What the rock looks like then is made ready while nobody sees the place yet.
+    for _, keyword in ipairs({ "LEAVES", "OUTSIDE" }) do
+        switch(keyword, true)
+        routines.wait()
+        switch(keyword, false)
+    end
+    while not IsNull(eye) do
         if foe or cairn.foe() then
             foe = cairn.foe()
             tell("_FoePos", foe and { foe.x, foe.y, foe.z, 1 } or NOWHERE)
@@ -64,7 +71,7 @@ local function watch()
         end
         -- Only then the rock looks what there is to hide, which takes time.
         switch("LEAVES", since ~= nil)
-        switch("OUTSIDE", room ~= nil and not isIn(room, Engine.Camera.Main.Transform.Position))
+        switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isIn(room, eye.Transform.Position))
         routines.wait()
     end
 end
@@ -81,6 +88,9 @@ end
 
 events.listen(events.SCENE_OPENED, function()
     leave()
-    if place.id == place.HOLLOW then watching = routines.start(watch) end
+    if place.id == place.HOLLOW then watching = routines.start(function()
+        watch()
+        leave()
+    end) end
 end)
 events.listen(events.SCENE_CHANGE, leave)

@@ -11,6 +11,7 @@ vertex
 void main()
 {
     Place(0.0);
+    vSpot = vWorld;
     vColor.a *= float(IsSeenFrom(_HeroRoom));
 }
 

@@ -3,6 +3,7 @@ shader "Kestrun/Scene/Mountain"
 from "Scene/Hollow/rock.shader"
 queue 2001                              // behind all the rest
 pass
+  cull back
 
 vertex
 void main()

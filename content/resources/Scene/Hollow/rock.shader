@@ -12,42 +12,53 @@ keyword STANDS                          // single stones, which go when they sta
 keyword OUTSIDE LEAVES                  // the camera stands outside of the hero's room; he has just left another
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
 pass
+  cull off
 
 shared
 varying float vSolid;
+varying vec3 vSpot;                     // by which it is seen or not: its own place, but of single stones, which go whole, theirs
 
 // The hero's room: between which values of z it lies, its middle, and half its width.
 // Then the room that he has just left, and how much of that is still there.
 uniform vec4 _HeroRoom, _LeftRoom;
 uniform float _LeftShare;
 
-// How far from an opening's middle a way leads past it: within it as long as that is less than half its width.
-float Past(vec4 opening, vec3 way)
+// How far from an opening's middle a way from somewhere leads past it: within it as long as that is less than half its width.
+float Past(vec4 opening, vec3 from, vec3 way)
 {
-    vec3 past = vWorld + way * ((opening.x - vWorld.z) / way.z);
+    vec3 past = from + way * ((opening.x - from.z) / way.z);
     return length(vec2(past.x, max(past.y - opening.z, 0.0)));
+}
+
+// From a room's middle: to somewhere, and to the camera. The chamber is round; the others go on along z.
+void Aim(vec4 room, vec3 to, out vec2 here, out vec2 from)
+{
+    const float CHAMBER = -4.0;
+    vec2 middle = vec2(room.z, CHAMBER);
+    here = to.xz - middle;
+    from = _CameraPosition.xz - middle;
+    if (room.x > CHAMBER || room.y < CHAMBER) here.y = from.y = 0.0;
 }
 
 // Whether this is in a room, or seen from there through the opening at its end. A camera that stands outside looks past all that
 // is before the room, its own wall too.
 bool IsSeenFrom(vec4 room)
 {
-    const float WALL = 3.0, CHAMBER = -4.0;
+    const float WALL = 3.0;
     vec3 eye = _CameraPosition.xyz;
-    if (vWorld.y < 0.05 && (vWorld.z > _Arch.x || room.y < _Arch.x) || room.x == room.y) return true;
-    if (vWorld.z > room.x && vWorld.z < room.y)
+    if (vSpot.y < 0.01 && (vSpot.z > _Arch.x || room.y < _Arch.x) || room.x == room.y) return true;
+    if (vSpot.z > room.x && vSpot.z < room.y)
     {
-        // The chamber is round; the others go on along z.
-        bool isRound = room.x < CHAMBER && room.y > CHAMBER;
-        vec2 middle = vec2(room.z, CHAMBER), here = vWorld.xz - middle, from = eye.xz - middle;
-        if (!isRound) here.y = from.y = 0.0;
-        float wide = room.w * room.w;
-        return dot(here, here) < wide || dot(here, from) < wide;
+        vec2 here, from;
+        Aim(room, vSpot, here, from);
+        // Walls are rough: all that stands in one direction goes together.
+        float away = length(here);
+        return away < room.w || dot(here / away, from) < room.w;
     }
-    bool isFar = vWorld.z < room.x;
+    bool isFar = vSpot.z < room.x;
     float end = isFar ? room.x : room.y;
     if (isFar == eye.z < end) return false;
-    return abs(vWorld.z - end) < WALL || Past(end < 0.0 ? _Arch : _Mouth, eye - vWorld) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3;
+    return abs(vSpot.z - end) < WALL || Past(end < 0.0 ? _Arch : _Mouth, vSpot, eye - vSpot) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3;
 }
 
 #ifdef VERTEX
@@ -61,10 +72,12 @@ void Stand()
 {
     Place(0.0);
     vSolid = 1.0;
+    vSpot = vWorld;
 #ifdef HERO_POINT_LIGHT
     mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
     vec2 hero = _HeroPos.xz, place = vec2(matrix[0].w, matrix[2].w), way = _CameraPosition.xz - hero;
     if (place.x == 0.0) return;
+    vSpot = vec3(place.x, 1.0, place.y);
     float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
     // It is wide, as he is.
     vSolid = clamp(max(0.4 - clamp(1.8 - beside, 0.0, 0.9) - before, before - length(way) - 1.2) * 8.0, 0.0, 1.0);
@@ -82,6 +95,12 @@ bool IsHidden()
 {
 #if defined(STANDS) || defined(OUTSIDE) || defined(LEAVES)
     float seen = vSolid;
+#ifndef STANDS
+    // Of a wall that is seen from its inside, what bulges shows its other side, too, or there would be holes.
+    vec2 here, from;
+    Aim(_HeroRoom, vWorld, here, from);
+    if (!gl_FrontFacing && (vWorld.y > 6.0 || dot(normalize(here), from - here) > -0.5)) seen = 0.0;
+#endif
 #ifdef LEAVES
     seen = min(seen, mix(float(IsSeenFrom(_HeroRoom)), float(IsSeenFrom(_LeftRoom)), _LeftShare));
 #elif defined(OUTSIDE)
@@ -109,7 +128,7 @@ float Evening()
     if (vWorld.z < _Arch.x) return 1.0;
     float soft = 0.03 + 0.007 * (vWorld.z - _Arch.x), x = vWorld.x + toSun.x * ((_Arch.x - vWorld.z) / toSun.z);
     float gap = abs(fract(x / GAP + 0.5) - 0.5) * GAP;
-    float through = Ramp(_Arch.y + 0.5, _Arch.y - 0.5, Past(_Arch, toSun)) * (1.0 - 0.8 * _Bars * Ramp(THICK + soft, THICK - soft, gap));
+    float through = Ramp(_Arch.y + 0.5, _Arch.y - 0.5, Past(_Arch, vWorld, toSun)) * (1.0 - 0.8 * _Bars * Ramp(THICK + soft, THICK - soft, gap));
     float beside = abs(vWorld.x + toSun.x / toSun.z * (_Mouth.x - vWorld.z));
     return vWorld.z < _Mouth.x ? through : through * Ramp(_Mouth.y + 0.2, _Mouth.y - 0.2, beside);
 }
@@ -117,13 +136,22 @@ float Evening()
 void main()
 {
     if (IsHidden()) discard;
-    vec3 normal = normalize(vNormal);
+    vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
     float evening = Evening();
+    // Beyond the arch it would strike only the edges of what bulges, as bright lines on the wall.
+    if (vWorld.z < _Arch.x && normal.y < 0.5) evening *= Ramp(0.05, 0.4, dot(normal, _Suns[0].xyz));
     vec3 light = GatherLight(vWorld, normal, evening);
     // The floor before the arch is bright with it.
     light += _Evening.rgb * (0.5 * evening * max(normal.y, 0.0) * Ramp(8.0, _Arch.x, vWorld.z));
 #ifdef HERO_POINT_LIGHT
     light += HeroLight(normal);
+#endif
+#if defined(OUTSIDE) && !defined(STANDS)
+    // Where the wall ends before a camera outside, it is as dark as the mountain behind it.
+    vec2 here, from;
+    Aim(_HeroRoom, vWorld, here, from);
+    float away = length(here);
+    if (away > _HeroRoom.w) light = mix(_Ambient.rgb, light, Ramp(0.3, 3.5, _HeroRoom.w - dot(here / away, from)));
 #endif
     float behind = Ramp(_Arch.x, _Arch.x - 14.0, vWorld.z);
     vec3 beyond = mix(_Evening.rgb, _Dusk.rgb, Ramp(0.0, _Gate.z, length(vWorld.xy - _Gate.xy)));

@@ -3,6 +3,7 @@ shader "Kestrun/Scene/Sign"
 from "Scene/Hollow/rock.shader"
 property float _Breath 0.12
 pass
+  cull back
 
 vertex
 void main()

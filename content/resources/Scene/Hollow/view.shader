@@ -2,11 +2,13 @@
 shader "Kestrun/Scene/View"
 from "Scene/Hollow/rock.shader"
 pass
+  cull back
 
 vertex
 void main()
 {
     Place(0.0);
+    vSpot = vWorld;
     vSolid = 1.0;
 }
 
