@@ -19,7 +19,7 @@ internal static class EngineTypes
         typeof(EventSystem), typeof(PointerEvent), typeof(Camera), typeof(Light), typeof(AnimationPlayer),
         typeof(MeshRenderer), typeof(Material), typeof(Graphics),
         typeof(AudioSource), typeof(AudioClip), typeof(AudioListener),
-        typeof(Physics), typeof(Ray), typeof(RayHit), typeof(Layers),
+        typeof(Physics), typeof(Ray), typeof(RayHit), typeof(Layers), typeof(NavMesh), typeof(NavPath),
         typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion), typeof(Rect), typeof(Color), typeof(Color32),
         typeof(Sprite), typeof(Texture), typeof(RenderTexture), typeof(Font), typeof(TextAsset),
         typeof(App), typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input), typeof(Gui),

@@ -14,6 +14,22 @@ function ways.find(from, to)
     return { x = last.X, y = last.Y, z = last.Z }
 end
 
+local path = Engine.NavPath()
+
+-- The place so many metres on along the way from one place to another; its end where that is nearer.
+function ways.along(from, to, metres)
+    Engine.NavMesh.CalculatePath(point(from), point(to), Engine.NavMesh.ALL_AREAS, path)
+    local last = from
+    for at = 1, #path.Corners - 1 do
+        local corner = path.Corners[at]
+        local x, z = corner.X - last.x, corner.Z - last.z
+        local way = math.sqrt(x ^ 2 + z ^ 2)
+        if way >= metres then return { x = last.x + x * metres / way, y = from.y, z = last.z + z * metres / way } end
+        metres, last = metres - way, { x = corner.X, y = from.y, z = corner.Z }
+    end
+    return last
+end
+
 -- Whether two are near enough to each other for something that reaches so far.
 function ways.areNear(a, b, distance)
     return (a.x - b.x) ^ 2 + (a.z - b.z) ^ 2 <= distance ^ 2 and (distance > ARM or math.abs(a.y - b.y) < CLIFF)

@@ -1,7 +1,8 @@
 -- A windling has stolen what was to be the hero's: it flies away to the thief, who bears its sign from then on, and arrows before
--- the hero's feet lead there. It flies back to him when he strikes the thief down.
+-- the hero's feet lead there, by the way that he can walk. It flies back to him when he strikes the thief down.
 local beings = require("beings")
 local events = require("events")
+local ground = require("ground")
 local hint = require("ui.hint")
 local routines = require("routines")
 local server = require("server")
@@ -10,6 +11,7 @@ local tables = require("tables")
 local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
+local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- Rows of "loot_type" for those of "goods_type", and the way of what flies to somebody.
@@ -19,8 +21,10 @@ local WAY = "[[11, true], [3, 10, 0, 0.8, 0]]"
 local ONE = 100
 -- The sign hangs above the name: a tile, and on it the picture of what was stolen, in units of the design.
 local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
--- The effect of the arrows, seconds from one to the next, and metres from which he sees the thief himself.
+-- The effect of the arrows, seconds from one to the next, and metres from which he needs none, unless the thief is up the cliff.
 local ARROWS, AT_FEET, PAUSE, NEAR = 49, 0, 1.5, 9
+-- Metres to their middle, where they lie on the ground.
+local AHEAD = 1.1
 
 -- What the hero's thieves have, by their ids: its "picture", and the "signs" above the thief.
 local stolen = {}
@@ -65,8 +69,10 @@ local function lead()
     while next(stolen) do
         local own = beings.hero()
         local thief = own and not beings.isFallen(own) and nearest(own)
-        if thief and beings.distance(own, thief) > NEAR then
-            wrapper.AddEffectFacePoint(own.id, ARROWS, AT_FEET, thief.x, own.y, thief.z, true)
+        if thief and (beings.distance(own, thief) > NEAR or not target.canMeet(thief)) then
+            local place = ways.along(own, thief, AHEAD)
+            local height = ground.height(place.x, own.y, place.z) or own.y
+            wrapper.AddEffectFacePoint(own.id, ARROWS, AT_FEET, place.x, height, place.z, true)
         end
         routines.wait(PAUSE)
     end
@@ -75,7 +81,7 @@ end
 
 server.listen("Stolen", function(told)
     fly(told)
-    hint.show(texts.stolen:format(nameOf(told)))
+    hint.tell(texts.stolen:format(nameOf(told)))
     forget(told.eid)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]
@@ -89,7 +95,7 @@ end)
 server.listen("WonBack", function(told)
     fly(told)
     sounds.play("confirm")
-    hint.show(texts.wonBack:format(nameOf(told)))
+    hint.tell(texts.wonBack:format(nameOf(told)))
 end)
 
 -- Whoever is far away isn't there for a while, and nor are his signs.
