@@ -78,6 +78,25 @@ public sealed class AloneJourney : GameJourney
     }
 
     [Fact]
+    public void What_the_player_has_switched_on_himself_stays_on_however_slow_it_is()
+    {
+        Enter();
+        PerformManager governor = GlobalContext.performManager;
+        Until(() =>
+        {
+            Step(1, 0.1f);
+            return !governor.CanShowTittle();
+        }, "a picture without names");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("require('settings').set('showNames', 1)"));
+        for (int second = 0; second < 60; second++)
+        {
+            Step(10, 0.1f);
+            Assert.True(governor.CanShowTittle());
+        }
+        Assert.Equal(PerformManager.LOW, governor.GetQuality());
+    }
+
+    [Fact]
     public void Who_comes_again_another_day_is_who_and_where_he_was()
     {
         HeroEntity hero = Enter(ARCHER);

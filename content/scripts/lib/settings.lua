@@ -70,7 +70,6 @@ local settings = {}
 
 local function chosen(row) return row.key and Engine.Prefs.GetInt(row.key, row.default) or row.now() end
 
--- What counts now.
 -- What counts at the moment of one that others change, too; nil for those that only the player does.
 function settings.now(name)
     local row = rows[name]
@@ -84,6 +83,7 @@ function settings.set(name, value)
     if value == settings.get(name) then return end
     local row = rows[name]
     if row.key then Engine.Prefs.Set(row.key, value) end
+    row.held = value
     row.apply(value)
 end
 
@@ -91,6 +91,20 @@ end
 function settings.isLowered(name)
     local row = rows[name]
     return row.key ~= nil and row.now ~= nil and row.now() < chosen(row)
+end
+
+-- What the player has changed since he began to play stays as he wants it, however slow that is. Gives a text that differs
+-- whenever the client has lowered anything else.
+function settings.hold()
+    local lowered = ""
+    for name, row in pairs(rows) do
+        if row.held and row.key and row.now and row.now() ~= row.held then
+            Engine.Prefs.Set(row.key, row.held)
+            row.apply(row.held)
+        end
+        if settings.isLowered(name) then lowered = ("%s %s %d"):format(lowered, name, row.now()) end
+    end
+    return lowered
 end
 
 -- Shows all that the player has chosen again. False when that is so already.

@@ -1,5 +1,6 @@
 -- While frames take too long, the client leaves out more and more of the picture, and each time says so by a code, as if it
--- were an error. Nothing of that comes back by itself: after a smooth minute the player gets again what he has chosen.
+-- were an error. What the player himself has changed meanwhile stays. Nothing else comes back by itself: after a smooth minute he
+-- gets again what he has chosen.
 local beings = require("beings")
 local events = require("events")
 local messages = require("messages")
@@ -17,16 +18,20 @@ local MOST = 2
 local smoothness = {}
 local restored, smooth = 0, 0
 local frames, second = 0, 0
+-- What was left out when he last read of it.
+local told = ""
 
 -- Whether a code means that. The player reads of it at the edge of the game.
 function smoothness.hears(code)
     if code ~= SIMPLER_PICTURE then return false end
     smooth = 0
-    if beings.hero() then messages.add(texts.message(code), READING) end
+    local lowered = settings.hold()
+    if beings.hero() and lowered ~= told then messages.add(texts.message(code), READING) end
+    told = lowered
     return true
 end
 
-events.listen(events.SCENE_OPENED, function() restored, smooth = 0, 0 end)
+events.listen(events.SCENE_OPENED, function() restored, smooth, told = 0, 0, "" end)
 
 -- Each frame.
 function smoothness.step()
@@ -38,7 +43,7 @@ function smoothness.step()
     if smooth < PATIENCE or restored == MOST or not beings.hero() then return end
     smooth = 0
     if not settings.restore() then return end
-    restored = restored + 1
+    restored, told = restored + 1, ""
     messages.add(texts.richer, READING)
 end
 
