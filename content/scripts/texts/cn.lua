@@ -122,7 +122,7 @@ return {
     createButton = "启程",
     calling = "职业",
     roleName = "英雄名字",
-    roleNameRule = "1到14个字",
+    roleNameRule = "最多14个字、数字或空格",
     dancer = "长矛舞者",
     dancerStory = "在敌阵中起舞，她的长矛总比人们以为的远两步。",
     archer = "符文射手",

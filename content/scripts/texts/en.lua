@@ -122,7 +122,7 @@ return {
     createButton = "Begin",
     calling = "Calling",
     roleName = "Hero's name",
-    roleNameRule = "1 to 14 letters",
+    roleNameRule = "Up to 14 letters, digits, spaces",
     dancer = "Spear dancer",
     dancerStory = "Dances through the thick of it. Her spear reaches two steps farther than anybody expects.",
     archer = "Rune archer",

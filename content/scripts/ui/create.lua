@@ -53,9 +53,16 @@ function Create:choose(calling)
     stage.show(calling.prof)
 end
 
+-- Words of letters and digits, as the server wants them. All bytes of other letters than the Latin ones are above 127.
+local function isName(text)
+    local words = text:gsub("%. ", " ")
+    return (utf8.len(text) or math.huge) <= LONGEST and words:find("^[%w\128-\255]") and not words:find("[^%w\128-\255 '.%-]") and
+        not words:find("[ '.%-][ '.%-]") and not words:find("[ '.%-]$")
+end
+
 function Create:enter()
     local name = self.name.Value:match("^%s*(.-)%s*$")
-    if name == "" or utf8.len(name) > LONGEST then
+    if not isName(name) then
         self:complain(texts.roleNameRule)
         self.name:Focus()
     elseif heroes.has(name) then

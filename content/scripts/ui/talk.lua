@@ -15,14 +15,12 @@ local APART = 4
 -- Degrees a second by which the two turn to each other.
 local TURN = 300
 
--- What people say, by their model: a text, and answers with what follows from them. An answer may also "ask" the server for
--- something, and is left out once the hero has it. Who has beaten the Old Cairn hears the text "toVictor".
-local BYE = { text = "odoBye" }
+-- What people say, by their model: a greeting, questions with what they answer, and the farewell. A question may also "ask" the
+-- server for something, and is left out once the hero has it, or has asked. Who has beaten the Old Cairn hears the text "toVictor".
 local LINES = {
-    [41] = { text = "odoGreets", toVictor = "odoPraises", answers = {
-        { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, next = { text = "odoLends", answers = { BYE } } },
-        { text = "odoAsk", next = { text = "odoTells", toVictor = "odoAdvises", answers = { BYE } } },
-        BYE,
+    [41] = { text = "odoGreets", toVictor = "odoPraises", bye = "odoBye", questions = {
+        { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, answer = { text = "odoLends" } },
+        { text = "odoAsk", answer = { text = "odoTells", toVictor = "odoAdvises" } },
     } },
 }
 
@@ -37,18 +35,21 @@ function Talk:opened(being)
     camera.meet(being)
     self:write("panel/name", being.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
-    self:say(LINES[being.model])
+    self.lines, self.asked = LINES[being.model], {}
+    self:say(self.lines)
     self:run(function()
         repeat routines.wait() until not beings.hero() or beings.distance(beings.hero(), being) >= APART
         self:close()
     end)
 end
 
+-- What the player can still ask follows, and then the farewell, for which there may be no room yet.
 function Talk:say(line)
     self.answers = {}
-    for _, answer in ipairs(line.answers) do
-        if not answer.has or not answer.has() then table.insert(self.answers, answer) end
+    for _, question in ipairs(self.lines.questions) do
+        if not self.asked[question] and not (question.has and question.has()) then table.insert(self.answers, question) end
     end
+    table.insert(self.answers, { text = self.lines.bye })
     self:write("panel/text", texts[line.toVictor and looks.hasTrophy() and line.toVictor or line.text])
     for number = 1, 2 do
         local answer, part = self.answers[number], ("panel/answers/%d"):format(number)
@@ -58,9 +59,11 @@ function Talk:say(line)
 end
 
 function Talk:answer(number)
-    local answer = self.answers[number]
-    if answer and answer.ask then server.ask(answer.ask, { eid = self.being.id }) end
-    if answer and answer.next then self:say(answer.next) else self:close() end
+    local chosen = self.answers[number]
+    if not chosen or not chosen.answer then return self:close() end
+    self.asked[chosen] = true
+    if chosen.ask then server.ask(chosen.ask, { eid = self.being.id }) end
+    self:say(chosen.answer)
 end
 
 -- The first answer.
