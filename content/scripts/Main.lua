@@ -3,6 +3,7 @@ local beasts = require("alone.beasts")
 local camera = require("play.camera")
 local core = Kestrun.KxLuaCore
 local data = require("data")
+local design = require("design")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
@@ -58,20 +59,26 @@ end
 
 core.onData = data.raise
 
+-- What happens in each frame, in this order. One that fails doesn't hold up the others.
+local steps = {
+    routines.step,
+    press.step,
+    design.step,
+    window.step,
+    riding.step,
+    function() camera.step(errand.foe()) end,
+    gates.step,
+    beasts.step,
+    recovery.step,
+    smoothness.step,
+    roadblock.step,
+    alone and alone.step or function() end,
+    numbers.step,
+    mark.step,
+}
+
 function core.onLoop()
-    routines.step()
-    press.step()
-    window.step()
-    riding.step()
-    camera.step(errand.foe())
-    gates.step()
-    beasts.step()
-    recovery.step()
-    smoothness.step()
-    roadblock.step()
-    if alone then alone.step() end
-    numbers.step()
-    mark.step()
+    for _, step in ipairs(steps) do events.guard(step) end
 end
 
 core.onQuit = session.leave
@@ -106,9 +113,9 @@ events.listen(events.SCENE_CHANGE, function()
     curtain.prepare()
 end)
 
-events.listen(events.SHOW_MESSAGE, hint.show)
+events.listen(events.SHOW_MESSAGE, hint.tell)
 events.listen(events.ERROR_CODE, function(code)
-    if not smoothness.hears(code) and not entering.hears(code) then hint.show(texts.message(code)) end
+    if not smoothness.hears(code) and not entering.hears(code) then hint.tell(texts.message(code)) end
 end)
 events.listen(events.WAIT_CIRCLE, function(isShown, text)
     if isShown then waiting.show(text ~= "" and text or texts.message(RECONNECTING)) else waiting.hide() end

@@ -173,6 +173,12 @@ public sealed class PressJourney : GameJourney
     private static void Ride(Hands hands)
     {
         hands.Mount();
+        // By the rams, wherever the camera has looked before.
+        Hands.Run("""
+            local camera = require('play.camera')
+            local x, z = camera.direction(0, 1)
+            camera.turn(-4 * math.deg(math.atan(x, z)), 0)
+            """);
         Hands.Hold(Key.W);
     }
 

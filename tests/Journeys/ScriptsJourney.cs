@@ -98,6 +98,51 @@ public sealed class ScriptsJourney : GameJourney
         Assert.Equal(before, (mMachine.HandleCount, mMachine.ReferenceCount));
     }
 
+    [Fact]
+    public void What_the_player_has_to_read_stays_for_that_long_and_lesser_lines_stand_elsewhere()
+    {
+        EnterAlone();
+        const string TALE = "A windling has stolen something of yours!", NEXT = "And this is what came of it.";
+        Assert.True(mMachine.Run($$"""
+            local hint = require("ui.hint")
+            hint.show("Too far away")
+            hint.tell("{{TALE}}")
+            hint.tell("{{NEXT}}")
+            hint.tell("{{NEXT}}")
+            hint.show("No way leads there")
+            """));
+        Step(60);
+        Assert.Equal(TALE, Hint());
+        Assert.Contains("No way leads there", SceneObject.Find("Windows/valley/messages")!.GetComponent<Text>()!.Value);
+        Until(() => Hint() == NEXT, "the other tale");
+        Until(() => Hint() is null, "peace");
+
+        static string? Hint() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value;
+    }
+
+    [Fact]
+    public void A_window_may_be_closed_by_its_own_work_and_a_step_that_fails_holds_up_no_other()
+    {
+        EnterAlone();
+        ExpectErrors("for a test");
+        Assert.True(mMachine.Run("""
+            local Question = require("ui.question")
+            local window = Question:open("Really?", {})
+            window:run(function()
+                window:close()
+                require("routines").wait()
+                isLeft = true
+            end)
+            -- The camera asks for it before the hero gets his strength back.
+            require("play.errand").foe = function() error("for a test") end
+            Kestrun.KxLuaWrapper.UpdateEntityProp(hero, "hp", 10)
+            """));
+        Step(60);
+        using LuaTable globals = mMachine.GetGlobals();
+        Assert.Null(globals["isLeft"]);
+        Assert.True(GlobalContext.sceneManager.GetHeroData()!.coreProp.GetLongProp(Data.PropDefine.hp) > 10);
+    }
+
     /// <returns>The calls that went wrong, with what they said.</returns>
     private List<string> CallAll()
     {

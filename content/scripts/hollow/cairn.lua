@@ -19,7 +19,7 @@ local TREMBLING, ROCKS = 3, 24
 
 local cairn = {}
 local id
-local isAwake = false
+local isUp, isAwake = false, false
 -- When it does something again, and when each blow has rested, by its skill.
 local rested, ready = 0, {}
 
@@ -31,9 +31,12 @@ function cairn.get() return beings.all[id] end
 -- Whom the player fights, or nil.
 function cairn.foe() return isAwake and cairn.get() or nil end
 
+-- Whether it has got up, or is about to.
+function cairn.isUp() return isUp end
+
 -- It lies at its place, with all its life. Within a routine.
 function cairn.lie()
-    isAwake = false
+    cairn.leave()
     if id then wrapper.RemoveEntity(id) end
     id = wrapper.CreateEntity(beings.MONSTER, KEY)
     wrapper.RoleMotion(id, beings.APPEARS, LIES, "")
@@ -51,6 +54,7 @@ end
 -- Within a routine.
 function cairn.rise(foe)
     local own = cairn.get()
+    isUp = true
     wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, 1)
     wrapper.PlayMotion(id, RISES, "")
     wrapper.AddEffectToEntity(id, ROCKS, 0)
@@ -88,6 +92,6 @@ function cairn.step(foe)
 end
 
 -- It rests, and the fight is over.
-function cairn.leave() isAwake = false end
+function cairn.leave() isUp, isAwake = false, false end
 
 return cairn

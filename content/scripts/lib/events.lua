@@ -31,6 +31,8 @@ local events = {
     FALL = "fall",
     -- The fight in the hollow tells this when the hero has won it, with what is left of his foe.
     VICTORY = "victory",
+    -- The module "design" tells this: the game has another shape, and texts another size.
+    RESIZED = "resized",
 }
 
 -- Lists that are never changed, only replaced, so that a listener can come or go while an event is raised.
@@ -39,6 +41,9 @@ local listeners = {}
 local function report(problem)
     Kestrun.KxLuaHelper.LogError(debug.traceback(tostring(problem), 2))
 end
+
+-- Calls something whose failure mustn't stop what comes after it. False when it has failed.
+function events.guard(work, ...) return (xpcall(work, report, ...)) end
 
 function events.listen(id, listener)
     local list = table.move(listeners[id] or {}, 1, #(listeners[id] or {}), 1, {})
@@ -57,7 +62,7 @@ end
 -- False when a listener has failed. The others have heard of it all the same.
 function events.raise(id, ...)
     local fine = true
-    for _, listener in ipairs(listeners[id] or {}) do fine = xpcall(listener, report, ...) and fine end
+    for _, listener in ipairs(listeners[id] or {}) do fine = events.guard(listener, ...) and fine end
     return fine
 end
 

@@ -9,6 +9,7 @@
 --
 -- Open windows lie on one stack. The top one hears the keys, see the module "keys". Whatever a window listens to and runs
 -- ends when it closes.
+local design = require("design")
 local events = require("events")
 local keys = require("keys")
 local list = require("list")
@@ -35,6 +36,7 @@ local function findLayer(name)
     if not canvas then
         canvas = Engine.SceneObject(name, Engine.Canvas, Engine.CanvasScaler)
         canvas:GetComponent(Engine.Canvas).Order = ORDERS[name]
+        design.fit(canvas)
         Engine.EngineObject.Persist(canvas)
         -- Windows want to know how much room there is.
         Engine.Canvas.UpdateAll()
@@ -142,10 +144,15 @@ function window.step()
     if #stack > 0 then stack[#stack]:hearKeys() end
 end
 
+-- What is to happen when it closes; at once where it has.
+function window:atEnd(ending)
+    if self.endings then table.insert(self.endings, ending) else ending() end
+end
+
 -- Listens to an event of a control.
 function window:listen(event, listener)
     event:AddListener(listener)
-    table.insert(self.endings, function() event:RemoveListener(listener) end)
+    self:atEnd(function() event:RemoveListener(listener) end)
 end
 
 function window:click(path, action)
@@ -164,13 +171,13 @@ end
 -- Listens to an event of the client.
 function window:on(id, listener)
     events.listen(id, listener)
-    table.insert(self.endings, function() events.forget(id, listener) end)
+    self:atEnd(function() events.forget(id, listener) end)
 end
 
--- Runs work that may wait.
+-- Runs work that may wait. It may also close the window.
 function window:run(work)
     local routine = routines.start(work, self)
-    table.insert(self.endings, function() routines.stop(routine) end)
+    self:atEnd(function() routines.stop(routine) end)
 end
 
 -- Covers the window with a picture, however large the player makes it.
@@ -194,5 +201,12 @@ end
 function window:list(path, fill, choose)
     return list.new(self, path, fill, choose)
 end
+
+events.listen(events.RESIZED, function()
+    for name in pairs(ORDERS) do
+        local canvas = Engine.SceneObject.Find(name)
+        if canvas then design.fit(canvas) end
+    end
+end)
 
 return window

@@ -6,6 +6,8 @@ local events = require("events")
 local face = require("play.hero").face
 local ground = require("ground")
 local riding = require("play.riding")
+local sight = require("sight")
+local tables = require("tables")
 local thicket = require("play.thicket")
 local ways = require("ways")
 
@@ -26,7 +28,10 @@ local TURN, ZOOM = 0.25, 0.12
 local WALK, CLIMB = 9, 5
 local SPEEDS = {
     yaw = 20, pitch = 20, distance = 6, room = 10, over = 4, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2,
+    circling = 1.5,
 }
+-- Whoever rolls or rides towards it comes nearer by so many metres at most, or he would leave the picture.
+local NEARER = 0.4
 -- Who is farther away than this hasn't walked there.
 local LEAP = 6
 -- Degrees that a blow nudges it by, for each kind of shake that the tables name, and how fast it swings.
@@ -39,15 +44,18 @@ local CLOSER, LOWER = 0.35, 1.1
 local APART = 24
 local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100 }
 local FREE, SIDE = { 2, 3.5, 5 }, 1.1
--- A rider is seen from farther away, by a part of the way, and sits higher, by so many metres.
-local FARTHER, HIGHER = 0.25, 0.7
+-- A rider is seen from farther away, by a part of the way, but at least from so many metres, or his horse would lose its legs. He sits
+-- higher.
+local FARTHER, LEAST, HIGHER = 0.25, 8.5, 0.7
 -- Who guards a place is seen whole: from so much farther away, and so many degrees more from above, with the ground before him. He
 -- is at most so many degrees beside its view of the hero, or it turns by so many a second; not for some seconds after the player
 -- has turned it, nor for whom the hero touches.
 local WIDER, STEEPER = 0.12, 9
 local ASIDE, TURNING, PATIENCE, TOUCHES = 32, 140, 1.5, 1.5
--- Any other foe may be wherever the player sees him: not in this part of the picture's width and height at its edges.
-local EDGE = 0.1
+-- Any other foe may be wherever the player sees him: not in this part of the picture's width and height at its edges. Those who fly
+-- in circles around the hero come back by themselves: for them it goes farther away, by a part of the way, until so many seconds
+-- after the fight, and turns only to who has been out of the picture for some seconds all the same.
+local EDGE, AROUND, AFTER, AWAY = 0.06, 0.32, 3, 3.5
 -- Where it stands so many metres higher than the hero, a cliff may hide him. Then it looks down past the edge, over which his chest
 -- is seen, at most so steeply.
 local CLIFF, CHEST, OVER = 1.5, 1, 62
@@ -70,8 +78,8 @@ local partner
 local aside = 0
 -- When the player has turned it.
 local turned = 0
--- The foe who has left the picture, until it has turned to him.
-local lost
+-- At whom he strikes, and when that one was last seen; and the same foe once he is lost, until it has turned to him.
+local watched, seen, lost = nil, 0, nil
 -- How the place's own camera looks, and whether the hero had fallen in the last frame.
 local ahead, wasFallen = {}, false
 -- Where the hero was in the last frame, and how long ago that is.
@@ -103,7 +111,8 @@ end
 
 -- How far away it would be, and how much round and down it looks, if it had room.
 local function aim()
-    return now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + now.fighting * WIDER),
+    local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + now.fighting * WIDER + now.circling * AROUND)
+    return math.max(distance, now.riding * LEAST),
         math.rad(now.yaw + now.meeting * aside), math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
 end
 
@@ -161,6 +170,9 @@ local function update()
         now.x = follow(before.x, last.x, hero.x, WALK)
         now.y = follow(before.y, last.y, hero.y, CLIMB)
         now.z = follow(before.z, last.z, hero.z, WALK)
+        local x, z = math.sin(math.rad(now.yaw)), math.cos(math.rad(now.yaw))
+        local behind = (now.x - hero.x) * x + (now.z - hero.z) * z - NEARER
+        if behind > 0 then now.x, now.z = now.x - x * behind, now.z - z * behind end
     end
     place()
 end
@@ -179,8 +191,23 @@ local function watch(hero, foe)
 end
 
 local function isSeen(being)
-    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(being.x, being.y + CHEST / 2, being.z))
-    return seen.Z > 0 and math.abs(seen.X - 0.5) < 0.5 - EDGE and seen.Y > EDGE
+    local x, y = sight.find(being, CHEST / 2)
+    return x ~= nil and math.abs(x - 0.5) < 0.5 - EDGE and y > EDGE
+end
+
+local function lookFor(struck)
+    local now = Engine.Time.RealNow
+    if struck ~= watched then
+        watched, seen, lost = struck, now, nil
+        if struck then wanted.circling = tables.row("monster", struck.row).circles > 0 and 1 or 0 end
+    end
+    if not struck then
+        if now > seen + AFTER then wanted.circling = 0 end
+    elseif isSeen(struck) then
+        seen = now
+    elseif now > seen + wanted.circling * AWAY then
+        lost = struck
+    end
 end
 
 -- Who gets up looks where one goes on from there, as who arrives does, and has the camera behind him.
@@ -198,8 +225,9 @@ function camera.step(struck)
     local isFallen = beings.isFallen(hero)
     if wasFallen and not isFallen then lookAhead(hero) end
     wasFallen = isFallen
-    local foe = cairn.foe()
-    if lost ~= struck then lost = struck and not isSeen(struck) and struck or nil end
+    -- It still stands there, and would soon hide whom it has struck down.
+    local foe = cairn.foe() or isFallen and cairn.get() or nil
+    lookFor(struck)
     if foe or lost then watch(hero, foe or lost) end
     if now.x then
         local distance, turn, tilt = aim()
@@ -277,6 +305,7 @@ function camera.film(x, y, z, to)
 end
 
 function camera.follow() isFilming = false end
+function camera.isFilming() return isFilming end
 
 -- The direction on the ground that is up and right on the screen, by so much.
 function camera.direction(right, up)

@@ -127,9 +127,11 @@ end
 
 -- Has the next foe in view. Who is fighting goes on with that one.
 function errand.turn()
-    target.next()
-    local foe = target.get()
-    if errand.foe() and foe and foe ~= goal.being then errand.to(foe) end
+    if not target.next() then
+        press.refuse()
+    elseif errand.foe() then
+        errand.to(target.get())
+    end
 end
 
 -- To whoever is nearest of those with whom one talks, or who can be picked up; what he has no need of comes last. Or into a

@@ -6,6 +6,7 @@ local events = require("events")
 local hero = require("play.hero")
 local place = require("place")
 local routines = require("routines")
+local sight = require("sight")
 local sounds = require("sounds")
 
 local TELEPORTER = "Teleporter"
@@ -57,17 +58,12 @@ function gates.at(x, y, z)
     end
 end
 
-local function isInPicture(gate)
-    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(gate.x, gate.y + HIGH, gate.z))
-    return seen.Z > 0 and seen.X > 0 and seen.X < 1 and seen.Y > 0 and seen.Y < 1
-end
-
 -- The nearest gate that the player may mean, and whether it is right beside the hero; nil for none.
 function gates.near()
     local own, found, least = beings.hero(), nil, FAR
     for _, gate in ipairs(around) do
         local distance = beings.distance(own, gate)
-        if distance < least and (distance < BESIDE or isInPicture(gate)) then found, least = gate, distance end
+        if distance < least and (distance < BESIDE or sight.has(gate, HIGH)) then found, least = gate, distance end
     end
     return found, least < BESIDE
 end

@@ -1,5 +1,6 @@
 -- What a blow has done: a number that pops out of whoever was hit, flies in a bow, and fades.
 local beings = require("beings")
+local design = require("design")
 local events = require("events")
 local strength = require("play.strength")
 local texts = require("texts")
@@ -51,8 +52,8 @@ local function show(number, scale, shade)
     if number.scale == scale and number.shade == shade then return end
     number.scale, number.shade = scale, shade
     local look = number.kind
-    wrapper.SetTextMeshProperties(number.id, number.text, look[shade], number.font, math.floor(look.size * scale + 0.5),
-        look == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13)
+    wrapper.SetTextMeshProperties(number.id, number.text, look[shade], number.font, math.floor(look.size * scale * design.scale() + 0.5),
+        look == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13 * design.scale())
 end
 
 local function move(number, age)

@@ -1,6 +1,7 @@
 -- Everybody's name above his head, and what life he has left once he was hurt.
 local beings = require("beings")
 local data = require("data")
+local design = require("design")
 local events = require("events")
 local settings = require("settings")
 
@@ -50,9 +51,10 @@ local function hang(being)
     local color = colorOf(being)
     if not color or being.name == "" then return end
     local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
-    wrapper.SetTextMeshProperties(name, being.name, color, helper.LoadResource(FACE, Engine.Font), SIZE, Engine.FontStyle.Bold,
-        OUTLINED, INK, LINE)
-    wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR)
+    local scale = design.scale()
+    wrapper.SetTextMeshProperties(name, being.name, color, helper.LoadResource(FACE, Engine.Font), math.floor(SIZE * scale + 0.5),
+        Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
+    wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR * scale)
     wrapper.ShowHudMesh(name, isNamed(being))
     names[being.id] = name
 end
@@ -60,9 +62,11 @@ end
 local function addBar(being)
     local bar = wrapper.CreateEntityHudMesh("life", being.id, PICTURES, Engine.TextAlign.LowerCenter)
     wrapper.SetHudMeshPixelOffset(bar, 0, 0)
-    wrapper.AddSpriteMeshSprite(bar, sprite("life_track"), STRETCHED, BAR.width, BAR.height, 0, 0, 1)
+    local scale = design.scale()
+    local wide, high, edge = BAR.width * scale, BAR.height * scale, BAR.edge * scale
+    wrapper.AddSpriteMeshSprite(bar, sprite("life_track"), STRETCHED, wide, high, 0, 0, 1)
     wrapper.AddSpriteMeshSprite(bar, sprite(being.kind == beings.MONSTER and "life_foe" or "life_friend"), STRETCHED,
-        BAR.width - 2 * BAR.edge, BAR.height - 2 * BAR.edge, 0, BAR.edge, 1)
+        wide - 2 * edge, high - 2 * edge, 0, edge, 1)
     return bar
 end
 
@@ -100,6 +104,12 @@ end
 events.listen(events.NAMES, function(isShown)
     arePlayersNamed = isShown == 1
     show()
+end)
+events.listen(events.RESIZED, function()
+    for id, being in pairs(beings.all) do
+        hang(being)
+        showLife({ id = id })
+    end
 end)
 events.listen(events.SCENE_CHANGE, function() names, bars = {}, {} end)
 data.listen(data.HERO, showLife)

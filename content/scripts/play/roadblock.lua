@@ -16,7 +16,7 @@ local isTold = false
 function roadblock.step()
     local own = place.id == VALLEY and beings.hero()
     local distance = own and beings.distance(LOGS, own) or AWAY
-    if distance < NEAR and not isTold then hint.show(texts.roadblock) end
+    if distance < NEAR and not isTold then hint.tell(texts.roadblock) end
     isTold = distance < NEAR or isTold and distance < AWAY
 end
 

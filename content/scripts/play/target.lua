@@ -2,6 +2,7 @@
 local beings = require("beings")
 local events = require("events")
 local hero = require("play.hero")
+local sight = require("sight")
 local ways = require("ways")
 
 -- Who is farther away, in metres, is forgotten, and not found.
@@ -10,6 +11,8 @@ local FARTHEST = 25
 local NEAR = 3
 -- Who stands higher or lower by more than this is up or down a cliff, and the way there is long.
 local CLIFF = 2.2
+-- Who is in the picture shows at least his chest, by so many metres above his feet.
+local CHEST = 0.5
 
 local target = {}
 local chosen
@@ -45,14 +48,19 @@ local function findFoes()
     return found
 end
 
--- The foe that is next farther away than this one; after the farthest, the nearest.
+-- Of the foes in the picture, the one that is next farther away than this one; after the farthest, the nearest. False when there is
+-- no other.
 function target.next()
-    local from, foes = target.get(), findFoes()
+    local from, foes = target.get(), {}
     local following = 1
-    for at, being in ipairs(foes) do
-        if being == from then following = at % #foes + 1 end
+    for _, being in ipairs(findFoes()) do
+        if sight.has(being, CHEST) then foes[#foes + 1] = being end
+        if being == from then following = #foes + 1 end
     end
-    chosen = foes[following] or from
+    local found = foes[following] or foes[1]
+    if not found or found == from then return false end
+    chosen = found
+    return true
 end
 
 local function isWithin(foe, distance) return beings.distance(beings.hero(), foe) < distance + beings.girth(foe) end

@@ -44,7 +44,7 @@ function figure.show(window, path)
         image.Texture = camera.Target
     end
     fit()
-    table.insert(window.endings, function()
+    window:atEnd(function()
         wrapper.RemoveEntity(id)
         endCamera()
     end)

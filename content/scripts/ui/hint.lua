@@ -1,8 +1,12 @@
--- A message that passes by itself. The next one takes its place.
+-- Lines that pass by themselves. What the player has to read stays until he has, and the next such line waits for that. A lesser
+-- one gives way: to any other, and to the edge of the game while something more important stands here.
+local beings = require("beings")
+local messages = require("messages")
 local routines = require("routines")
 local window = require("window")
 
-local SECONDS = 3
+-- Seconds for a short line, and letters that one reads in a second once one has seen that they are there.
+local LEAST, SEEING, LETTERS = 3, 1.5, 14
 -- Beside the text, together; and how wide a line can be between what else stands there.
 local MARGINS, WIDEST = 64, 520
 -- Above and below the lines.
@@ -13,9 +17,13 @@ local Hint = window.kind("UI/Windows/hint.prefab")
 Hint.layer = "Hints"
 
 local hint = {}
-local shown
+-- What stands there, and the texts that wait.
+local shown, waiting = nil, {}
 
-function Hint:opened(text)
+local function reading(text) return math.max(LEAST, SEEING + #text / LETTERS) end
+
+function Hint:opened(text, isTale)
+    self.text, self.isTale = text, isTale
     self:write("panel/text", text)
     local lines = self:part("panel/text", Engine.Text)
     local least = self.root.SizeDelta.Y
@@ -23,14 +31,42 @@ function Hint:opened(text)
     -- How high they are depends on how wide they may be.
     self.root.SizeDelta = Engine.Vector2(self.root.SizeDelta.X, math.max(least, lines.PreferredHeight + BORDER))
     self:run(function()
-        routines.wait(SECONDS)
+        routines.wait(reading(text))
         self:close()
+        if #waiting > 0 then shown = Hint:open(table.remove(waiting, 1), true) end
     end)
 end
 
-function hint.show(text)
+local function isTelling() return shown and shown.object and shown.isTale end
+
+local function open(text, isTale)
     if shown then shown:close() end
-    shown = Hint:open(text)
+    shown = Hint:open(text, isTale)
+end
+
+local function isTold(text)
+    for _, other in ipairs(waiting) do
+        if other == text then return true end
+    end
+    return shown.text == text
+end
+
+-- What the player has to read.
+function hint.tell(text)
+    if not isTelling() then
+        open(text, true)
+    elseif not isTold(text) then
+        table.insert(waiting, text)
+    end
+end
+
+-- What answers a press, and is worth little a moment later.
+function hint.show(text)
+    if not isTelling() then
+        open(text, false)
+    elseif beings.hero() then
+        messages.add(text, reading(text))
+    end
 end
 
 return hint

@@ -1,5 +1,8 @@
--- The first steps: one small line at a time says how to walk, look, strike and roll. Once done, each is gone for good.
+-- The first steps: one small line at a time says how to walk, look and strike, and how to roll when the Old Cairn gets up, whose
+-- blows are the first to be told by red light. Once done, each is gone for good.
 local beings = require("beings")
+local cairn = require("hollow.cairn")
+local design = require("design")
 local place = require("place")
 local routines = require("routines")
 local texts = require("texts")
@@ -14,6 +17,9 @@ local FAR, ROUND = 4, 25
 local LEAP, JERK = 5, 90
 -- Seconds before the first one, between two, and in which one comes or goes.
 local BEFORE, BETWEEN, FADING = 2.5, 1.2, 0.3
+
+-- How high it stands, in units of the design, and where there is no room beside the skills.
+local LOW, ABOVE_SKILLS = 18, 88
 
 -- By how much something has changed altogether.
 local function sum(measure, most)
@@ -36,35 +42,39 @@ local function isIn(state)
     end
 end
 
--- In their order: each gives what tells whether it is done.
+local function isOutside() return place.id ~= place.HOLLOW end
+
+-- In their order: when each is worth reading, and what tells whether it is done.
 local LESSONS = {
-    { name = "walk", watch = function()
+    { name = "walk", isDue = isOutside, watch = function()
         local function along(axis)
             return sum(function() return beings.hero() and beings.hero()[axis] end, LEAP)
         end
         local x, z = along("x"), along("z")
         return function() return x() + z() > FAR end
     end },
-    { name = "look", watch = function()
+    { name = "look", isDue = isOutside, watch = function()
         local turned = sum(function()
             return input.GetMouseButton(RIGHT) and Engine.Camera.Main.Transform.EulerAngles.Y or nil
         end, JERK)
         return function() return turned() > ROUND end
     end },
-    { name = "strike", watch = function() return isIn(beings.STRIKES) end },
-    { name = "roll", watch = function() return isIn(beings.ROLLS) end },
+    { name = "strike", isDue = isOutside, watch = function() return isIn(beings.STRIKES) end },
+    { name = "roll", isDue = cairn.isUp, watch = function() return isIn(beings.ROLLS) end },
 }
 
 local lessons = {}
 
-local function isOpen(lesson) return not prefs.Has(DONE .. lesson.name) end
-
--- The next one. Under the Old Cairn nothing is as urgent as the last.
+-- The next one that is worth reading now, and whether any is still to come.
 local function find()
-    if place.id == place.HOLLOW then return isOpen(LESSONS[#LESSONS]) and LESSONS[#LESSONS] or nil end
+    local isAny = false
     for _, lesson in ipairs(LESSONS) do
-        if isOpen(lesson) then return lesson end
+        if not lesson.isDone then
+            if lesson.isDue() then return lesson, true end
+            isAny = true
+        end
     end
+    return nil, isAny
 end
 
 local function fade(group, to)
@@ -78,6 +88,7 @@ end
 -- Keys as they stand on the keyboard, and the mouse with the button that is meant.
 local function draw(window, lesson)
     local line = view.at(window:part("lesson"))
+    line.root.AnchoredPosition = Engine.Vector2(line.root.AnchoredPosition.X, design.isNarrow() and ABOVE_SKILLS or LOW)
     local words = texts.lessons[lesson.name]
     line:write("text", words.text)
     line:show("mouse", words.mouse ~= nil)
@@ -94,13 +105,15 @@ end
 local function watch()
     local watches = {}
     for _, lesson in ipairs(LESSONS) do
-        if isOpen(lesson) then watches[lesson] = lesson.watch() end
+        lesson.isDone = prefs.Has(DONE .. lesson.name)
+        if not lesson.isDone then watches[lesson] = lesson.watch() end
     end
     while next(watches) do
         routines.wait()
         for lesson, isDone in pairs(watches) do
             if isDone() then
                 prefs.Set(DONE .. lesson.name, 1)
+                lesson.isDone = true
                 watches[lesson] = nil
             end
         end
@@ -114,16 +127,19 @@ function lessons.give(window)
     routines.wait(BEFORE)
     -- Fingers have a stick and buttons that say it themselves.
     local function isTouched() return window:part("touch").SceneObject.ActiveSelf end
-    local lesson = find()
-    while lesson and not isTouched() do
-        draw(window, lesson)
-        window:show("lesson", true)
-        fade(group, 1)
-        while isOpen(lesson) and not isTouched() do routines.wait() end
-        fade(group, 0)
-        window:show("lesson", false)
-        routines.wait(BETWEEN)
-        lesson = find()
+    local lesson, isAny = find()
+    while isAny and not isTouched() do
+        if lesson then
+            draw(window, lesson)
+            window:show("lesson", true)
+            fade(group, 1)
+            while not lesson.isDone and lesson.isDue() and not isTouched() do routines.wait() end
+            fade(group, 0)
+            window:show("lesson", false)
+            routines.wait(BETWEEN)
+        end
+        routines.wait()
+        lesson, isAny = find()
     end
 end
 

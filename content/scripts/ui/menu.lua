@@ -37,7 +37,7 @@ end
 function Menu:blur()
     local blur = Engine.Camera.Main.SceneObject:AddComponent(Kestrun.Effect.RapidBlurEffect)
     plates.cover(true)
-    table.insert(self.endings, function()
+    self:atEnd(function()
         Engine.EngineObject.Destroy(blur)
         plates.cover(false)
     end)
