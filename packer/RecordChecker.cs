@@ -28,7 +28,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         foreach (RecordColumn column in RecordColumn.Of(row.GetType()))
         {
             object? value = column.Field is null ? key : column.Field.GetValue(row);
-            if (column.IsNeeded && (value is null or 0 or "" or ICollection { Count: 0 }))
+            if (value is null or 0 or "" or ICollection { Count: 0 } && IsNeeded(column, row))
                 Report(key, column, "", "is missing");
             if (isWhole && column.Others.Length > 0)
                 CheckUse(key, column);
@@ -51,6 +51,9 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                         Check(key, inner, isWhole: false);
         }
     }
+
+    private static bool IsNeeded(RecordColumn column, object row) =>
+        column.Needed is { } needed && (needed.Where is null || Equals(row.GetType().GetField(needed.Where)!.GetValue(row), true));
 
     private void CheckAsset(string key, RecordColumn column, string path)
     {

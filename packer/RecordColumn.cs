@@ -6,14 +6,14 @@ namespace Kestrun.Packer;
 
 /// <summary>A column whose values must fit to other files or records, as its record class declares.</summary>
 /// <param name="Field">Null for the key of the record.</param>
-/// <param name="IsNeeded">A record can't leave it out.</param>
+/// <param name="Needed">When a record can't leave it out; null for never.</param>
 /// <param name="IsAsset">It holds the path of one.</param>
 /// <param name="Sheet">The pictures of which it names one; null for none.</param>
 /// <param name="Others">Nobody reads it in a record that has all of these.</param>
 /// <param name="HasRows">It holds rows of its own, one or many.</param>
 /// <param name="Rules">The tables whose rows it names.</param>
 internal sealed record RecordColumn(
-    FieldInfo? Field, bool IsOwnKey, bool IsNeeded, bool IsAsset, string? Sheet, string[] Others, bool HasRows,
+    FieldInfo? Field, bool IsOwnKey, NeededAttribute? Needed, bool IsAsset, string? Sheet, string[] Others, bool HasRows,
     RowOfAttribute[] Rules)
 {
     private static readonly ConcurrentDictionary<Type, RecordColumn[]> mByClass = new();
@@ -26,17 +26,17 @@ internal sealed record RecordColumn(
         var columns = type.GetFields(BindingFlags.Public | BindingFlags.Instance).Select(field => new RecordColumn(
             field,
             field.IsDefined(typeof(OwnKeyAttribute)),
-            field.IsDefined(typeof(NeededAttribute)),
+            field.GetCustomAttribute<NeededAttribute>(),
             IsPath(field),
             field.GetCustomAttribute<SpriteOfAttribute>()?.Sheet,
             field.GetCustomAttribute<ReplacedByAttribute>()?.Columns ?? [],
             IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
         var key = new RecordColumn(
-            null, IsOwnKey: false, IsNeeded: false, IsAsset: false, null, [], HasRows: false,
+            null, IsOwnKey: false, Needed: null, IsAsset: false, null, [], HasRows: false,
             [.. ofClass.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column is not
-            { IsOwnKey: false, IsNeeded: false, IsAsset: false, Sheet: null, Others: [], HasRows: false, Rules: [] })];
+            { IsOwnKey: false, Needed: null, IsAsset: false, Sheet: null, Others: [], HasRows: false, Rules: [] })];
     }
 
     private static bool IsPath(FieldInfo field) => field.FieldType == typeof(string) &&

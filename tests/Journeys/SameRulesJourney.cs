@@ -1,8 +1,10 @@
+using System.Globalization;
 using System.Numerics;
 using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
 using Kestrun.Game;
+using Lua;
 
 namespace Kestrun.Journeys;
 
@@ -54,6 +56,7 @@ public sealed class SameRulesJourney : GameJourney
         Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null && (ram = FindRam()) is not null, "a ram");
         Provoke(hero!, ram!);
         Defeat(hero!, ram!);
+        LoseToThieves(hero!);
         TouchStones();
     }
 
@@ -94,6 +97,21 @@ public sealed class SameRulesJourney : GameJourney
         Run($"require('play.errand').to(require('beings').all[{thing.id}])");
         Until(() => Own.coreData.magicalList?.Any(item => item == thing.coreData.configID) == true, "it on his head");
         Note("what a victory brings", Own.propertyData.GetLongProp("exp"), 0);
+    }
+
+    /// <summary>Two more rams fall, and somebody takes what the last one leaves.</summary>
+    private void LoseToThieves(HeroEntity hero)
+    {
+        Run("stolen = 0 require('server').listen('Stolen', function(told) stolen = stolen * 100 + told.itemId end)");
+        for (int i = 2; i <= 3; i++)
+        {
+            FightData ram = Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && !beast.isDead)
+                .MinBy(beast => Vector3.Distance(beast.coreData.position, hero.position))!;
+            Strike(hero, ram, () => ram.isDead, $"the fall of ram {i}");
+            Step(30);
+            using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+            Note($"what is stolen after ram {i}", Convert.ToSingle(globals["stolen"], CultureInfo.InvariantCulture), 0);
+        }
     }
 
     private void Strike(HeroEntity hero, FightData ram, Func<bool> isDone, string what) => Until(() =>

@@ -41,6 +41,7 @@ public sealed class MonsterConfig : EntityConfig
     public string? base_critDamage;
     public string? base_eleDef;
     public string? base_atk;
+    [Needed(Where = nameof(isUseFormula))]
     public string? base_hpMax;
     public string? base_critRate;
     public string? base_dodge;

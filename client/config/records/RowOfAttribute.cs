@@ -40,4 +40,8 @@ public sealed class ReplacedByAttribute(params string[] columns) : Attribute
 
 /// <summary>Nobody can do anything with a record that leaves the column out, so the packer refuses it.</summary>
 [AttributeUsage(AttributeTargets.Field)]
-public sealed class NeededAttribute : Attribute;
+public sealed class NeededAttribute : Attribute
+{
+    /// <summary>Only where this column of the same row is true.</summary>
+    public string? Where { get; init; }
+}

@@ -7,7 +7,7 @@ namespace Kestrun.Data;
 public static partial class EntityUtil
 {
     /// <summary>The life of a monster whose record has no formula for it.</summary>
-    private const int DEFAULT_LIFE = 10000;
+    public const int DEFAULT_LIFE = 10000;
 
     /// <summary>Numbers that one monster's formulas were given stay for those of the next.</summary>
     private static readonly DefalutParser monsterPropParser = new();

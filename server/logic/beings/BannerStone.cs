@@ -18,7 +18,7 @@ internal sealed class BannerStone : Being
         Settle(home);
     }
 
-    public override string Name => mRow.name!;
+    public override string Name => mRow.name ?? "";
 
     protected override int Kind => EntityType.Doodad;
     protected override long Row => mRow.configId;

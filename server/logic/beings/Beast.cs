@@ -34,7 +34,7 @@ internal sealed class Beast : Fighter
         mWalk = new Walk(this);
         mSkill = mRow.skillIds is [var first, ..] ? new Skill(first, Model) : null;
         Features = new FeatureBook(this, mRow.featureId ?? []);
-        MostLife = Compute(mRow.base_hpMax);
+        MostLife = ComputeLife(mRow);
         mUsualSpeed = Compute(mRow.base_speed);
         Life = MostLife;
         Settle(home);
@@ -59,7 +59,7 @@ internal sealed class Beast : Fighter
 
     public override int Model => mRow.modelId;
     public override int MostLife { get; }
-    public override string Name => mRow.name!;
+    public override string Name => mRow.name ?? "";
     public override int Level => mRow.monsterLevel;
 
     protected override int Kind => EntityType.Monster;
@@ -68,8 +68,10 @@ internal sealed class Beast : Fighter
 
     public override bool IsFoe(Fighter other) => other is Hero;
 
+    public static int ComputeLife(MonsterConfig row) => row.isUseFormula ? Compute(row.base_hpMax) : EntityUtil.DEFAULT_LIFE;
+
     /// <summary>A figure of the table of beasts, as it is where one plays alone.</summary>
-    public static int Compute(string? formula)
+    private static int Compute(string? formula)
     {
         var formulas = new DefalutParser();
         formulas.SetProp("playerLv", 1);

@@ -23,7 +23,7 @@ internal sealed class Drop : Thing
     }
 
     public override int Item => mRow.configId;
-    public override string Name => mRow.name!;
+    public override string Name => mRow.name ?? "";
 
     protected override int Kind => Data.EntityType.Drop;
     protected override long Row => mRow.configId;

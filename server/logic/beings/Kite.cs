@@ -23,7 +23,7 @@ internal sealed class Kite : Being
     /// <summary>The row of its way in the table "jump_path".</summary>
     public int Way => ((JumpBlockData)mHome.data!).jumpId;
 
-    public override string Name => mRow.name!;
+    public override string Name => mRow.name ?? "";
 
     protected override int Kind => EntityType.Doodad;
     protected override long Row => mRow.configId;

@@ -19,7 +19,7 @@ internal sealed class Person : Being
     /// <summary>The horse that he lends, as a row of "magical_list"; 0 for none.</summary>
     public int Lends => mRow.lends;
 
-    public override string Name => mRow.name!;
+    public override string Name => mRow.name ?? "";
 
     protected override int Kind => Data.EntityType.Npc;
     protected override long Row => mRow.configId;

@@ -16,7 +16,7 @@ internal sealed class Plant : Thing
     }
 
     public override int Item => mRow.crop;
-    public override string Name => mRow.name!;
+    public override string Name => mRow.name ?? "";
 
     protected override int Kind => Data.EntityType.Plant;
     protected override long Row => mRow.configId;

@@ -23,7 +23,7 @@ internal sealed class Guardian
     {
         mRow = row;
         mHome = MathHelper.ToVector3(home.spawnPos);
-        mMostLife = Beast.Compute(row.base_hpMax);
+        mMostLife = Beast.ComputeLife(row);
         mSquire = Deputies.LearnSkills();
     }
 

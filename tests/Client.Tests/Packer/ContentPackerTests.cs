@@ -116,10 +116,15 @@ public sealed class ContentPackerTests : WorldTest
         Put("tables/frame_action.json", """{ "1": [ { "name": "bite" }, { "name": "run" } ] }""");
         Put("tables/monster.json", """
             { "21": { "configId": 21, "modelId": 1, "skillIds": [302, 301] },
-              "22": { "configId": 22, "modelId": 1 },
+              "22": { "configId": 22, "modelId": 1, "isUseFormula": true, "base_hpMax": "hpMax = 9" },
               "23": { "configId": 23, "modelId": 1, "skillIds": [303] } }
             """);
         Assert.Empty(Pack().Problems);
+        Put("tables/monster.json", """
+            { "21": { "configId": 21, "modelId": 1, "skillIds": [302, 301] },
+              "22": { "configId": 22, "modelId": 1, "isUseFormula": true },
+              "23": { "configId": 23, "modelId": 1, "skillIds": [303] } }
+            """);
         Put("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
         Put("tables/expression_skill.json", """
             { "301": { "id": 301, "actionName": "bite", "triggerDistance": [0, 2] },
@@ -130,6 +135,7 @@ public sealed class ContentPackerTests : WorldTest
         [
             "expression_skill.json (line 2, record 302): triggerDistance: is missing",
             "monster.json (line 1, record 21): skillIds: skill 301 plays \"bite\", which model 1 hasn't got in the table \"frame_action\"",
+            "monster.json (line 2, record 22): base_hpMax: is missing",
             "monster.json (line 3, record 23): skillIds: skill 301 plays \"bite\", which model 1 hasn't got in the table \"frame_action\"",
         ], ProblemsOf(Pack()));
     }
