@@ -109,8 +109,10 @@ local function newClass(class, name, isValue)
     end
     if meta.__len then
         function meta.__pairs(list)
-            local items, i, count = itemsOf(list), -1, #list
-            if items == FAILED then error("its items can't be read", 2) end
+            local items, problem = itemsOf(list)
+            -- Between this and the script stands "pairs".
+            if items == FAILED then error(("%s: its items can't be read: %s"):format(name, problem), 3) end
+            local i, count = -1, #list
             if items then
                 return function()
                     i = i + 2

@@ -94,6 +94,7 @@ public class BindingTests : ScriptTest
     [InlineData("Test.Sample():GetType()", "Sample has no member 'GetType'")]
     [InlineData("Test.Sample.Sum({1, 'x'})", "Sample.Sum: argument 1: in the table: a whole number expected")]
     [InlineData("ListInt()[3]", "List<Int32>.get_Item: ArgumentOutOfRangeException")]
+    [InlineData("pairs(Test.Torn())", "Torn: its items can't be read: torn")]
     [InlineData("Test.Mood.Wild()", "attempt to call a number value")]
     public void Mistakes_name_the_operation_and_the_line(string code, string expected)
     {

@@ -13,6 +13,7 @@ public abstract class ScriptTest : IDisposable
     {
         mMachine = new LuaMachine(mErrors.Add);
         mMachine.Export(typeof(Sample), "Test.Sample");
+        mMachine.Export(typeof(Torn), "Test.Torn");
         mMachine.Export(typeof(Mood), "Test.Mood");
         mMachine.Export(typeof(List<int>), "ListInt");
         mMachine.Export(typeof(Dictionary<int, string>), "DictIntStr");
@@ -49,6 +50,13 @@ public abstract class ScriptTest : IDisposable
 }
 
 public enum Mood { Calm, Wild = 7 }
+
+/// <summary>A collection that breaks when somebody looks into it.</summary>
+public sealed class Torn : System.Collections.IEnumerable
+{
+    public int Count => 1;
+    public System.Collections.IEnumerator GetEnumerator() => throw new InvalidOperationException("torn");
+}
 
 /// <summary>Members of every shape.</summary>
 public class Sample

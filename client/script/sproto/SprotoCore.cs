@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Reflection;
 using System.Runtime.CompilerServices;
 using System.Runtime.InteropServices;
 using Lua;
@@ -10,7 +11,7 @@ namespace Kestrun;
 /// the names and forms that Lua libraries for this format expect, so none of them follows our own naming.
 /// </summary>
 [Given]
-public static unsafe class SprotoCore
+public static class SprotoCore
 {
     private const int FIRST_SIZE = 4096;
     private const int MOST_ARRAYS = 16;
@@ -18,14 +19,9 @@ public static unsafe class SprotoCore
     private static readonly SpTypeManager?[] mSaved = new SpTypeManager?[MOST_ARRAYS];
     private static SpStream mStream = new(FIRST_SIZE);
 
-    public static nint Opener
-    {
-        get
-        {
-            delegate* unmanaged[Cdecl]<nint, int> open = &Open;
-            return (nint)open;
-        }
-    }
+    /// <summary>For <see cref="LuaMachine.Preload"/>.</summary>
+    public static nint Opener { get; } =
+        typeof(SprotoCore).GetMethod(nameof(Open), BindingFlags.NonPublic | BindingFlags.Static)!.MethodHandle.GetFunctionPointer();
 
     /// <summary>Reads a compiled schema; nil when it is malformed.</summary>
     public static SpTypeManager? newproto(byte[] schema) => SprotoSchema.Read(schema);
