@@ -8,13 +8,16 @@ namespace Kestrun.Benchmarks;
 
 /// <summary>
 /// Two clients look on while they and eight others play together among the valley's beasts:
-/// dotnet run -c Release --project benchmarks -- onlookers 5. Tells how often somebody jumped, slid, ran on the spot or was missing on
-/// one of the screens in so many minutes, and how far he was from where the server had him.
+/// dotnet run -c Release --project benchmarks -- onlookers 5 0. Tells how often somebody jumped, slid, ran on the spot or was missing on
+/// one of the screens in so many minutes, and how far he was from where he really was. The second number is the milliseconds that
+/// messages take.
 /// </summary>
 internal sealed class Onlookers : IDisposable
 {
     private const int GUESTS = 8;
     private const int SECOND = 30;
+    /// <summary>Seconds.</summary>
+    private const int WALK = 3;
     /// <summary>Metres in a frame that nobody goes, and that one goes who moves at all.</summary>
     private const float LEAP = 0.6f;
     private const float STEP = 0.03f;
@@ -22,15 +25,18 @@ internal sealed class Onlookers : IDisposable
     private const int NOTICED = 10;
     private const int LONG = 2 * SECOND;
 
-    private readonly Friends mFriends = new(seed: 1);
+    private readonly Friends mFriends;
     private readonly Friend[] mLookers;
     private readonly Dictionary<long, Real> mReal = [];
     private readonly Dictionary<(Friend, long), Seen> mSeen = [];
     private readonly SortedDictionary<string, int> mFaults = [];
-    private readonly List<float> mAway = [], mAwayAtRest = [];
+    /// <summary>Where each of the two was seen to walk last.</summary>
+    private readonly Dictionary<Friend, Vector3> mFollowed = [];
+    private readonly List<float> mAway = [], mAwayAtRest = [], mBehind = [], mPace = [];
 
-    private Onlookers()
+    private Onlookers(float delay)
     {
+        mFriends = new Friends(seed: 1, delay);
         mFriends.Invite(GUESTS);
         mLookers = [mFriends.Invite("Wren"), mFriends.Invite("Anna")];
         mFriends.EachFrame = LookOn;
@@ -42,30 +48,33 @@ internal sealed class Onlookers : IDisposable
     /// <summary>Where he was seen last, and what has been wrong with that for how many frames.</summary>
     private readonly record struct Seen(Vector3 Place, string Fault, int Frames);
 
-    public static int Run(int minutes)
+    public static int Run(int minutes, int delay)
     {
-        using var run = new Onlookers();
+        using var run = new Onlookers(delay / 1000f);
         run.Play(minutes * 60);
         IEnumerable<string> faults = run.mFaults.Select(fault => $"{fault.Key} {fault.Value}");
         Console.WriteLine($"{minutes} minutes, {run.mAway.Count} looks; {string.Join(", ", faults)}");
         Console.WriteLine($"metres away from where the server had him: {Describe(run.mAway)}");
         Console.WriteLine($"a second after he had stopped: {Describe(run.mAwayAtRest)}");
+        Console.WriteLine($"one of the two, walking on the other's screen, behind her own: {Describe(run.mBehind)}");
+        int halts = run.mPace.Count(step => step < 0.5f);
+        Console.WriteLine($"her steps there, by their usual length: {Describe(run.mPace)}; {halts} of {run.mPace.Count} very short");
         return run.mFaults.Count;
     }
 
     public void Dispose() => mFriends.Dispose();
 
-    /// <summary>One after the other they go somewhere for a second.</summary>
+    /// <summary>One after the other they go somewhere for a while, and then all rest for as long.</summary>
     private void Play(int seconds)
     {
         var dice = new Random(1);
         Key[] ways = [Key.W, Key.A, Key.S, Key.D];
-        for (int second = 0; second < seconds; second++)
+        for (int turn = 0; turn < seconds / WALK; turn++)
         {
-            Friend? walker = mLookers.ElementAtOrDefault(second % 3);
+            Friend? walker = mLookers.ElementAtOrDefault(turn % 3);
             Key way = ways[dice.Next(ways.Length)];
             walker?.Press(way, down: true);
-            mFriends.Step(SECOND);
+            mFriends.Step(WALK * SECOND);
             walker?.Press(way, down: false);
         }
     }
@@ -83,6 +92,25 @@ internal sealed class Onlookers : IDisposable
         });
         foreach (Friend friend in mLookers)
             LookOn(friend);
+        Follow(mLookers[0], mLookers[1]);
+        Follow(mLookers[1], mLookers[0]);
+        // Threads carry the messages, however fast frames pass.
+        Thread.Sleep(1);
+    }
+
+    /// <summary>How one of them is seen to walk.</summary>
+    private void Follow(Friend walker, Friend other)
+    {
+        var (own, seen) = (walker.See(walker.Hero), other.See(walker.Hero));
+        Vector3 before = mFollowed.GetValueOrDefault(walker);
+        mFollowed.Remove(walker);
+        if (seen.Traits.GetValueOrDefault("does") != $"{State.RUN}")
+            return;
+        mFollowed[walker] = seen.Place;
+        if (before != default)
+            mPace.Add(((seen.Place - before) with { Y = 0 }).Length() * SECOND / mFriends.HeroOf(walker).Speed);
+        if (own.Traits.GetValueOrDefault("does") == $"{State.RUN}")
+            mBehind.Add(((own.Place - seen.Place) with { Y = 0 }).Length());
     }
 
     private void LookOn(Friend friend)
@@ -98,7 +126,11 @@ internal sealed class Onlookers : IDisposable
             var now = new Seen(place, fault, fault == before.Fault ? before.Frames + 1 : 1);
             mSeen[(friend, id)] = now;
             if (fault != "" && now.Frames == (fault == "jumps" ? 1 : fault == "missing" ? LONG : NOTICED))
+            {
                 mFaults[fault] = mFaults.GetValueOrDefault(fault) + 1;
+                Console.WriteLine($"{friend.Name} sees that {id} {fault}: {State.GetStateName(state)} from {before.Place} to {place}, " +
+                    $"and is at {mReal[id].Place}");
+            }
             if (!isShown)
                 continue;
             Real real = mReal[id];

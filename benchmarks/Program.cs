@@ -22,8 +22,8 @@ if (args is ["stories", var stories, var calling])
         int.Parse(stories, CultureInfo.InvariantCulture), int.Parse(calling, CultureInfo.InvariantCulture));
 if (args is ["crossing"])
     return Crossing.Run();
-if (args is ["onlookers", var span])
-    return Onlookers.Run(int.Parse(span, CultureInfo.InvariantCulture));
+if (args is ["onlookers", var span, var delay])
+    return Onlookers.Run(int.Parse(span, CultureInfo.InvariantCulture), int.Parse(delay, CultureInfo.InvariantCulture));
 if (args is ["friends", var first, var last])
     return Companions.Run(int.Parse(first, CultureInfo.InvariantCulture), int.Parse(last, CultureInfo.InvariantCulture));
 if (args is ["web", var folder])

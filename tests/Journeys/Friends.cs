@@ -26,6 +26,8 @@ internal sealed class Friends : IDisposable
     private readonly Sessions mSessions = new();
     private readonly LoginServer mLogin;
     private readonly LogicServer mLogic;
+    /// <summary>Between it and the clients; null when they are beside it.</summary>
+    private readonly LongRoad? mRoad;
     private readonly WebServer mWeb;
     private readonly List<Friend> mAll = [];
     /// <summary>Those who were sent away.</summary>
@@ -34,11 +36,13 @@ internal sealed class Friends : IDisposable
     private float mOwed;
 
     /// <param name="seed">Of all that chance decides on the server.</param>
-    public Friends(int? seed = null)
+    /// <param name="delay">Seconds that each message takes.</param>
+    public Friends(int? seed = null, float delay = 0)
     {
         string sign = (string)JObject.Parse(File.ReadAllText(Path.Combine(Stage.Package, "platform.txt")))["defaultServerSign"]!;
         mLogin = new LoginServer(mSessions, sign);
         mLogic = new LogicServer(mSessions, hasClock: false, seed: seed);
+        mRoad = delay > 0 ? new LongRoad(mLogic.Port, seed: 1) { Length = delay } : null;
         mWeb = new WebServer(Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB));
         mWeb.ListServers(mLogin, mLogic);
     }
@@ -51,6 +55,7 @@ internal sealed class Friends : IDisposable
     public void Dispose()
     {
         mAll.ForEach(friend => friend.Dispose());
+        mRoad?.Dispose();
         mLogic.Dispose();
         mLogin.Dispose();
         mWeb.Dispose();
@@ -64,7 +69,7 @@ internal sealed class Friends : IDisposable
         mAll.Add(friend);
         mFrame = SHORT_FRAME;
         Until(() => friend.Stage == GlobalConstant.SCENE_LOGIN, "the login");
-        friend.LogIn(mLogin.Port, mLogic.Port, calling);
+        friend.LogIn(mLogin.Port, mRoad?.Port ?? mLogic.Port, calling);
         Until(() => friend.Stage == GlobalConstant.SCENE_LEVEL_CREATE, "the roles");
         friend.Enter();
         Until(() => friend.IsThere, "the valley");
@@ -89,17 +94,14 @@ internal sealed class Friends : IDisposable
     /// <summary>The beasts of the valley are there, or leave everybody in peace.</summary>
     public void LetBeasts(bool areThere) => Touch(world =>
     {
-        if (!areThere)
-            mBeasts.AddRange(world.Home.Beings.OfType<Beast>());
-        foreach (Beast beast in mBeasts)
-        {
-            if (areThere)
-                world.Home.Enter(beast);
-            else
-                world.Home.Leave(beast);
-        }
         if (areThere)
+        {
+            mBeasts.ForEach(world.Home.Enter);
             mBeasts.Clear();
+            return;
+        }
+        mBeasts.AddRange(world.Home.Beings.OfType<Beast>());
+        mBeasts.ForEach(world.Home.Leave);
     });
 
     /// <summary>Puts somebody there, on his feet and well, as he came.</summary>
@@ -161,6 +163,7 @@ internal sealed class Friends : IDisposable
         {
             foreach (Friend friend in mAll)
                 friend.Step(mFrame);
+            mRoad?.Step(mFrame);
             for (mOwed += mFrame; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
                 mLogic.Step();
             EachFrame?.Invoke();

@@ -83,11 +83,9 @@ public sealed class FriendsJourney : IDisposable
                 mWrong.Add($"She {what}. {difference}.");
     }
 
-    /// <summary>
-    /// As "benchmarks -- friends 100" makes them. A few of those still end badly, by chance: here it would have to be most.
-    /// </summary>
+    /// <summary>As "benchmarks -- friends 1 100" tells them.</summary>
     [Fact]
-    public void Whatever_three_friends_do_at_once_they_mostly_know_where_everybody_is_and_can_go_on()
+    public void Whatever_three_friends_do_at_once_they_know_where_everybody_is_and_can_go_on()
     {
         foreach (string name in (string[])["Wren", "Anna", "Mira"])
             mFriends.Invite(name);
@@ -97,7 +95,7 @@ public sealed class FriendsJourney : IDisposable
             if (story.Play() is { Length: > 0 } wrong)
                 mWrong.Add($"{seed}: {wrong}After: {story}.");
         }
-        Assert.True(mWrong.Count <= STORIES / 2, string.Join('\n', mWrong));
+        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
     }
 
     /// <summary>Places with a wall half a second ahead: one that stops who goes on, and one that leads him aside.</summary>

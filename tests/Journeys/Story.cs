@@ -53,9 +53,12 @@ internal sealed class Story
         mFriends.LetBeasts(areThere: true);
         mDeeds.DoAll(mFriends.All.Select(Live));
         mFriends.LetBeasts(areThere: false);
+        // Otherwise they would still get better while it is compared.
+        mFriends.Touch(world => world.Players.ToList().ForEach(hero => hero.Refresh(1)));
         mFriends.Step(2 * SECOND);
         mFriends.Settle();
-        mFriends.Step(SECOND);
+        // Half a second later the server tells once more where everybody stands, and then some have to walk and turn.
+        mFriends.Step(2 * SECOND);
         string wrong = Compare();
         if (wrong != "")
             return wrong;

@@ -11,6 +11,9 @@ internal static class Room
     public static readonly float PATIENCE = Tables.Parameters.GetFloat("bodyPatience");
     /// <summary>Places beside one another that are tried.</summary>
     private const int TRIES = 7;
+    /// <summary>Circles of them around a spot where somebody comes, and how far beside one he may be.</summary>
+    private const int CIRCLES = 3, AROUND = 8;
+    private const float SAME = 0.2f;
 
     /// <summary>Whether somebody could stop at a place.</summary>
     public static bool IsFree(Being being, Place place, Vector3 spot)
@@ -35,6 +38,25 @@ internal static class Room
                 return spot;
         }
         return being.Before(other, distance);
+    }
+
+    /// <summary>
+    /// Where a player's hero comes to: a spot, or as near to it as there is room. Others may be on their way there, too.
+    /// </summary>
+    public static Vector3 Near(Hero hero, Place place, Vector3 spot)
+    {
+        Vector3[] taken = [.. place.World.Players
+            .Where(other => other != hero && other.Place is null && other.Destination == place).Select(other => other.Position)];
+        for (int i = 0; i <= CIRCLES * AROUND; i++)
+        {
+            float away = (i + AROUND - 1) / AROUND * WIDTH * 1.05f, angle = i * MathF.Tau / AROUND;
+            Vector3 next = spot + new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * away;
+            Vector3 end = i == 0 ? spot : place.Ground.Walk(spot, next);
+            if (Vector2.Distance(Flat(end), Flat(next)) < SAME && IsFree(hero, place, end) &&
+                !Array.Exists(taken, other => Vector2.Distance(Flat(other), Flat(end)) < WIDTH))
+                return end;
+        }
+        return spot;
     }
 
     private static Vector2 Flat(Vector3 place) => new(place.X, place.Z);

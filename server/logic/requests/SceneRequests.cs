@@ -32,6 +32,8 @@ internal sealed class SceneRequests(World world)
         // In a place of his own everything begins anew whenever he comes.
         else if (place.IsOwn || hero.Role.SceneId != scene || hero.Role.Position is null)
             hero.Position = place.Arrival;
+        if (!place.IsOwn)
+            hero.Position = Room.Near(hero, place, hero.Position);
         hero.Forward = mAhead;
         hero.Keep();
         hero.Role.SceneId = scene;

@@ -31,6 +31,23 @@ public sealed class HeroTests : ValleyTest
         Assert.Equal(isSame ? there : arrival, wren.Hero.Position);
     }
 
+    [Fact]
+    public void Nobody_arrives_in_somebody_else_who_is_there_or_on_his_way()
+    {
+        Listener[] friends = [Enter("Wren"), .. new[] { "Anna", "Mira", "Odo" }.Select(name =>
+        {
+            var friend = new Listener(name);
+            long role = Ask(friend, "createPlayer", ("name", name), ("prof", DANCER), ("serverId", 1))["player"]!["id"]!.AsLong();
+            Ask(friend, "loginPlayer", ("playerId", role));
+            SetOut(friend, VALLEY);
+            return friend;
+        })];
+        foreach (Listener one in friends)
+            foreach (Listener other in friends.Where(other => other != one))
+                Assert.True(one.Hero!.DistanceTo(other.Hero!.Position) >= Room.WIDTH);
+        Assert.All(friends, friend => Assert.True(friend.Hero!.DistanceTo(World.Home.Arrival) < 3));
+    }
+
     /// <summary>Also who comes later; until he walks on, is struck, or strikes.</summary>
     [Fact]
     public void Others_see_what_he_does_with_himself()
