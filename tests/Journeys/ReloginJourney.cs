@@ -58,6 +58,28 @@ public sealed class ReloginJourney : GameJourney
         CheckNews();
     }
 
+    [Fact]
+    public void Of_a_damaged_place_the_player_hears_one_thing_after_the_other()
+    {
+        ExpectErrors();
+        string files = Path.Combine(App.PackagePath, "Linux");
+        Directory.Delete(files);
+        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Linux"), files, clear: false);
+        GlobalContext.isTestUpdate = false;
+        Start();
+        EnterFromLogin();
+        File.WriteAllText(Path.Combine(files, "Resources", Package.LATER_SCENE), "no bundle");
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        Assert.Contains("install the game again", UntilAsked());
+        Until(() => Errors.Count(error => error.Contains("can't be opened", StringComparison.Ordinal)) >= 10, "the last try");
+        Step(60);
+        var questions = new List<MessagePanel>();
+        CommonHelper.GetUIPopupParent()!.GetInChildren(questions, inactive: true);
+        Assert.Single(questions);
+        Press(Key.Enter);
+        Assert.DoesNotContain("install the game again", UntilAsked());
+    }
+
     private static void CheckNews()
     {
         Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);

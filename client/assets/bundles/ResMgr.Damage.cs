@@ -88,7 +88,6 @@ public sealed partial class ResMgr
         {
             GlobalContext.verMgr.ForgetDamagedFile(record);
             RemoveCacheAB(record.name);
-            luaCaches.Clear();
         }
         if (mIsAskingForRepair)
             yield break;
@@ -104,7 +103,10 @@ public sealed partial class ResMgr
         {
             mIsAskingForRepair = false;
         }
-        if (isDownload)
-            GlobalContext.appMgr.Relogin(true);
+        if (!isDownload)
+            yield break;
+        // Those that run may still want some of them.
+        luaCaches.Clear();
+        GlobalContext.appMgr.Relogin(true);
     }
 }
