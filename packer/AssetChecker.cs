@@ -50,6 +50,19 @@ internal sealed class AssetChecker : IDisposable
                 EngineObject.DestroyNow(asset);
     }
 
+    /// <summary>Null for a malformed file, whose own check reports that.</summary>
+    public static JObject? ReadRows(PackFile file)
+    {
+        try
+        {
+            return JsonOf(file);
+        }
+        catch (AssetException)
+        {
+            return null;
+        }
+    }
+
     /// <summary>As files name one another: below the resources root.</summary>
     public static string PathOf(string name) =>
         name.StartsWith(Bundle.RESOURCES_ROOT, StringComparison.Ordinal) ? name[Bundle.RESOURCES_ROOT.Length..] : name;
@@ -100,16 +113,4 @@ internal sealed class AssetChecker : IDisposable
     }
 
     private static JObject JsonOf(PackFile file) => JsonAsset.Parse(file.Path, File.ReadAllBytes(file.Path));
-
-    private static JObject? ReadRows(PackFile table)
-    {
-        try
-        {
-            return JsonOf(table);
-        }
-        catch (AssetException)
-        {
-            return null;
-        }
-    }
 }

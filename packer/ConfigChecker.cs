@@ -44,7 +44,7 @@ internal static class ConfigChecker
         {
             file.Mention(other.Name);
             string language = Path.GetFileName(Path.GetDirectoryName(other.Name)!);
-            foreach (JProperty text in JsonAsset.Parse(other.Path, File.ReadAllBytes(other.Path)).Properties())
+            foreach (JProperty text in AssetChecker.ReadRows(other)?.Properties() ?? [])
                 if (!json.ContainsKey(text.Name))
                     file.Report("", $"there is no text {text.Name}, which \"{language}\" has");
         }

@@ -47,6 +47,8 @@ public sealed class Publisher
     private string BundleFolder => Path.Combine(mOutput, BUNDLES);
     private string Web => Path.Combine(mOutput, WEB);
     private string VersionsFile => Path.Combine(Web, "versions.json");
+    /// <summary>All that were ever published, by their numbers.</summary>
+    private string Versions => Path.Combine(Web, "Resources");
     private string PackageFolder => Path.Combine(mOutput, PACKAGE, Platform);
     private static string Platform => ResourceHelper.GetPlatformFolderName(App.Platform);
     /// <summary>Under which games ask the central server.</summary>
@@ -123,10 +125,10 @@ public sealed class Publisher
     private void CheckNumber(string versionText, List<string> warnings)
     {
         ulong inPackage = NumberIn(Path.Combine(PackageFolder, PUBLISH_FILE));
-        ulong newest = Math.Max(inPackage, NumberIn(VersionsFile));
+        // Where one was taken back, the newest isn't the highest.
+        ulong newest = Directory.CreateDirectory(Versions).GetDirectories()
+            .Select(folder => ulong.TryParse(folder.Name, out ulong number) ? number : 0).Append(inPackage).Max();
         ulong own = mSettings.ResVersion;
-        if (own > newest)
-            return;
         if (IsOther(FolderOf(own)) || own == inPackage && IsOther(PackageFolder))
             throw new AssetException(Path.Combine(mContent, PublishSettings.FILE_NAME), "",
                 $"version {own} is out already, with other content. Who has it would never get this: " +
@@ -279,7 +281,7 @@ public sealed class Publisher
         }
     }
 
-    private string FolderOf(ulong version) => Path.Combine(Web, "Resources", $"{version}", Platform);
+    private string FolderOf(ulong version) => Path.Combine(Versions, $"{version}", Platform);
 
     /// <summary>The bundles that each one needs directly.</summary>
     private Dictionary<string, string[]> ReadNeeds()

@@ -157,6 +157,8 @@ public sealed class ContentPackerTests : WorldTest
             "cn.lua: there is no text \"places.2\", which en.lua has",
             "en.lua: there is no text \"only\", which cn.lua has",
         ], ProblemsOf(Pack()));
+        Put("resources/Config/Msg/cn/main.txt", "[");
+        Assert.EndsWith("cn/main.txt", Assert.Single(Pack().Problems, problem => problem.File.EndsWith("main.txt")).File);
     }
 
     [Fact]

@@ -87,6 +87,14 @@ public sealed class PublisherTests : WorldTest
         Publish(isUpdate: true);
         Put("resources/a/a.txt", "a third one");
         Assert.Contains("raise \"resVersion\" to 3", ProblemOf(isUpdate: true));
+
+        // Also after it was taken back.
+        Put("resources/a/a.txt", "other");
+        Put("publish.json", """{ "resVersion": 1, "confidential": ["*_a.*"], "notInPackage": ["*_b.*"] }""");
+        Assert.Contains("reaches everybody as version 3", Assert.Single(Publish(isUpdate: true)).Text);
+        Put("resources/a/a.txt", "a third one");
+        Put("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
+        Assert.Contains("raise \"resVersion\" to 3", ProblemOf(isUpdate: true));
     }
 
     [Fact]
