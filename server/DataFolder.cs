@@ -20,6 +20,8 @@ internal sealed class DataFolder : IDisposable
 
     public string Roles => Path.Combine(mPath, "roles");
     public string Log => Path.Combine(mPath, "server.log");
+    /// <summary>Where the server was that had the folder before.</summary>
+    public Whereabouts? Last => Find(mPath);
 
     /// <summary>Null while another server has it.</summary>
     public static DataFolder? TryTake(string path)

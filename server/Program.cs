@@ -95,7 +95,7 @@ internal static class Program
         Published.Choose(() => version);
 
         // Games that lost their servers look for the new ones where the old ones were.
-        Whereabouts? last = options.Data is { } folder ? DataFolder.Find(folder) : null;
+        Whereabouts? last = data?.Last;
         using Logbook? log = data is null ? null : new Logbook(data.Log);
         var games = new Games();
         var sessions = new Sessions();
