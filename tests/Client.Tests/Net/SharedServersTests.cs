@@ -12,11 +12,16 @@ public sealed partial class SharedServersTests : IDisposable
     /// <summary>Stand for games: the servers only look whether they run.</summary>
     private readonly Process mFirst = Process.Start("sleep", "600");
     private readonly Process mSecond = Process.Start("sleep", "600");
+    private readonly List<Process> mServers = [];
 
     public void Dispose()
     {
         End(mFirst);
         End(mSecond);
+        // They write into the folder up to their end.
+        foreach (Process server in mServers)
+            using (server)
+                server.WaitForExit(Patience.LONGEST);
         mFolder.Dispose();
     }
 
@@ -36,10 +41,10 @@ public sealed partial class SharedServersTests : IDisposable
     [Fact]
     public void A_second_start_finds_the_running_ones_and_they_end_by_themselves()
     {
-        using Process servers = Start(mFirst);
+        Process servers = Start(mFirst);
         string place = servers.StandardOutput.ReadLine()!;
         Assert.Contains($", process {servers.Id}", place);
-        using Process others = Start(mSecond);
+        Process others = Start(mSecond);
         Assert.Equal(place, others.StandardOutput.ReadLine());
         Assert.True(others.WaitForExit(Patience.LONGEST));
 
@@ -53,16 +58,16 @@ public sealed partial class SharedServersTests : IDisposable
     [Fact]
     public void Another_copy_of_the_game_joins_them_only_if_its_content_is_the_same()
     {
-        using Process servers = Start(mFirst);
+        Process servers = Start(mFirst);
         string place = servers.StandardOutput.ReadLine()!;
         string copy = Path.Combine(mFolder, "copy");
         CommonHelper.CopyDir(Path.Combine(SamplePackage.Folder, Publisher.WEB), copy, true);
-        using Process same = Start(mSecond, "--content", copy);
+        Process same = Start(mSecond, "--content", copy);
         Assert.Equal(place, same.StandardOutput.ReadLine());
 
         string list = Directory.GetFiles(copy, "version.txt", SearchOption.AllDirectories).Single();
         File.AppendAllText(list, " ");
-        using Process other = Start(mSecond, "--content", copy);
+        Process other = Start(mSecond, "--content", copy);
         string beside = other.StandardOutput.ReadLine()!;
         Assert.Contains($", process {other.Id}", beside);
         Assert.Contains(Path.Combine(mFolder, "beside"), other.StandardError.ReadLine());
@@ -74,12 +79,12 @@ public sealed partial class SharedServersTests : IDisposable
     [Fact]
     public void Nobody_else_plays_with_their_heroes_and_taken_ports_are_no_obstacle_unless_somebody_names_them()
     {
-        using Process servers = Start(mFirst);
+        Process servers = Start(mFirst);
         string place = servers.StandardOutput.ReadLine()!;
         string port = Port().Match(place).Groups[1].Value;
-        using Process second = Start(null);
+        Process second = Start(null);
         Assert.Contains($"another server plays with the heroes in {mFolder}", second.StandardError.ReadToEnd());
-        using Process third = Start(mSecond, "--data", mFolder + "/other", "--web", port);
+        Process third = Start(mSecond, "--data", mFolder + "/other", "--web", port);
         Assert.Contains($"port {port} can't be had", third.StandardError.ReadToEnd());
     }
 
@@ -99,7 +104,9 @@ public sealed partial class SharedServersTests : IDisposable
             "--content", Path.Combine(SamplePackage.Folder, Publisher.WEB), "--data", mFolder,
             .. game is null ? (string[])[] : ["--until", $"{game.Id}"], .. options,
         ];
-        return Process.Start(new ProcessStartInfo("dotnet", whole) { RedirectStandardOutput = true, RedirectStandardError = true })!;
+        var start = new ProcessStartInfo("dotnet", whole) { RedirectStandardOutput = true, RedirectStandardError = true };
+        mServers.Add(Process.Start(start)!);
+        return mServers[^1];
     }
 
     private static void End(Process game)

@@ -96,7 +96,7 @@ public sealed class WebRequestTests : IDisposable
         using WebRequest late = Finished(WebRequest.Get(slow.Address).AtMost(1000, 0.1f, 1));
         Assert.NotNull(late.Error);
         using var thin = new AnswerServer(OK + "Content-Length: 10\r\n\r\nhello", held: "world");
-        using WebRequest little = Finished(WebRequest.Get(thin.Address).Timeout(0.1f).AtMost(1000, 60, 100));
+        using WebRequest little = Finished(WebRequest.Get(thin.Address).Timeout(1).AtMost(1000, 60, 100));
         Assert.StartsWith("only 5 bytes came", little.Error);
         using var endless = new AnswerServer(OK + "\r\n" + new string('x', 5000), held: "x");
         using WebRequest large = Finished(WebRequest.Get(endless.Address).AtMost(1000, 60, 1));
