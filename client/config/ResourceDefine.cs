@@ -58,12 +58,12 @@ public static class ResourceDefine
 
     public const string MainHint = "main";
 
-    [Given] public const string reswindowPath = "Loading/reswindow.prefab";
-    [Given] public const string loadingWindowPath = "Loading/loading.prefab";
     /// <summary>Which pictures they hold is said beside them, in ".sprites.json".</summary>
     public const string portraitSheet = "UI/Skin/portraits.png";
     public const string iconSheet = "UI/Skin/icons.png";
 
+    [Given] public const string reswindowPath = "Loading/reswindow.prefab";
+    [Given] public const string loadingWindowPath = "Loading/loading.prefab";
     [Given] public const string loadingCanvasPath = "Loading/Canvas.prefab";
     [Given] public const string loadingDefaultPath = "Loading/loadingDefault.jpg";
     [Given] public const string msgPanelPath = "Loading/msgPanel.prefab";
