@@ -106,6 +106,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         file.Mention(ContentTree.TableName(ResourceDefine.ActionCfg));
         if (all.RowsOf(ResourceDefine.ExpreCfg) is not { } known || all.RowsOf(ResourceDefine.ActionCfg) is not { } models)
             return;
+        (string path, string[]? clips) = FindClips(model);
         var chain = new List<string>(ItemsOf(skills).Cast<object>().Select(ToText));
         for (int i = 0; i < chain.Count; i++)
         {
@@ -117,7 +118,23 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             if (motion is not null && !motions.Any(one => (string?)(one as JObject)?["name"] == motion))
                 Report(key, column, skill,
                     $"skill {skill} plays \"{motion}\", which model {model} hasn't got in the table \"{ResourceDefine.ActionCfg}\"");
+            else if (motion is not null && clips?.Contains(motion) == false)
+                Report(key, column, skill,
+                    $"skill {skill} plays \"{motion}\", which isn't among the clips of \"{path}\"{Advice.Meant(motion, clips)}");
         }
+    }
+
+    /// <summary>How a model can move; null where its file says so itself that it can't be read.</summary>
+    private (string Path, string[]? Clips) FindClips(int model)
+    {
+        file.Mention(ContentTree.TableName(ResourceDefine.ModelCfg));
+        var row = all.RowsOf(ResourceDefine.ModelCfg)?[$"{model}"] as JObject;
+        string? name = (string?)row?[nameof(ModelConfig.motionPrefabName)];
+        string path = string.IsNullOrEmpty(name) ? $"{row?[nameof(ModelConfig.motionPath)]}" : $"{row![nameof(ModelConfig.path)]}/{name}";
+        file.Mention(Bundle.RESOURCES_ROOT + path);
+        return (path, all.Find(Bundle.RESOURCES_ROOT + path) is { } found && all.Read(found) is { Problems.Count: 0 } read
+            ? [.. read.Assets.OfType<AnimationClip>().Select(clip => clip.Name)]
+            : null);
     }
 
     private void Report(string key, RecordColumn column, string value, string problem)

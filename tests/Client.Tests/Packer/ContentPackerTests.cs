@@ -141,6 +141,22 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
+    public void A_skill_whose_motion_is_no_clip_of_the_model_is_named()
+    {
+        const string CLIPS = "Prefab/Role/Dancer/motion_dancer_emoji.glb";
+        Folder.Write($"resources/{CLIPS}", File.ReadAllBytes(Path.Combine(SampleContent.Folder, "resources", CLIPS)));
+        Put("tables/model.json", $$"""{ "1": { "modelId": 1, "motionPath": "{{CLIPS}}" } }""");
+        Put("tables/frame_action.json", """{ "1": [ { "name": "wave" }, { "name": "wawe" } ] }""");
+        Put("tables/expression_skill.json", """
+            { "301": { "id": 301, "actionName": "wave", "triggerDistance": [0, 2] },
+              "302": { "id": 302, "actionName": "wawe", "triggerDistance": [0, 2] } }
+            """);
+        Put("tables/monster.json", """{ "21": { "configId": 21, "modelId": 1, "skillIds": [301, 302] } }""");
+        Assert.Equal("monster.json (line 1, record 21): skillIds: " +
+            $"skill 302 plays \"wawe\", which isn't among the clips of \"{CLIPS}\"; perhaps \"wave\" is meant", ProblemOf(Pack()));
+    }
+
+    [Fact]
     public void A_text_that_one_language_lacks_is_named_but_names_may_stay_as_they_are()
     {
         Put("scripts/texts/en.lua", """return { back = "Back", places = { [1] = "Valley", [2] = "Hollow" }, names = {} }""");
