@@ -128,7 +128,10 @@ public sealed class Shader : EngineObject
     internal uint VariantFor(Material material, Texture? mainTexture = null)
     {
         uint variant = material.VariantOf(this);
-        return mPlain != 0 && mainTexture == null && material.MainTexture == null ? variant | mPlain : variant;
+        if (mPlain == 0)
+            return variant;
+        Texture? texture = mainTexture == null ? material.MainTexture : mainTexture;
+        return texture == null || ReferenceEquals(texture, Texture.White) ? variant | mPlain : variant;
     }
 
     internal PassSource Pass(int index) => Source.Passes[index];

@@ -129,7 +129,7 @@ internal static class CameraRenderer
             fineness = Math.Min(fineness, 1f / camera.Coarseness);
         (int width, int height) = ((int)(area.Width * fineness), (int)(area.Height * fineness));
         Matrix4x4 view = camera.View, projection = camera.Projection;
-        Light? sun = Gpu.IsReady && replacement is null ? ShadowMap.FindLight(camera) : null;
+        Light? sun = Gpu.IsReady && replacement is null && !isBlurred ? ShadowMap.FindLight(camera) : null;
         var block = CameraBlock.Of(camera, view, projection, width, height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;

@@ -45,7 +45,7 @@ internal static class Painter
             -1, -1, 0, 1);
         CameraRenderer.Use(block);
         mList.Upload();
-        mList.Draw();
+        mList.Draw(overAll: true);
         Gpu.SetScissor(null);
     }
 }

@@ -91,7 +91,6 @@ internal static unsafe class Gpu
         mViewport = (-1, -1, -1, -1);
         mScissor = null;
         GL.Disable(GL.SCISSOR_TEST);
-        GL.Enable(GL.DEPTH_TEST);
         GL.PixelStorei(GL.UNPACK_ALIGNMENT, 4);
         GL.PixelStorei(GL.PACK_ALIGNMENT, 4);
         VertexAttributes.SetMissing();
@@ -235,6 +234,13 @@ internal static unsafe class Gpu
             GL.DepthMask(state.Write ? (byte)1 : (byte)0);
         if (!mStateKnown || mState.Test != state.Test)
             GL.DepthFunc((uint)state.Test);
+        if (!mStateKnown || mState.UsesDepth != state.UsesDepth)
+        {
+            if (state.UsesDepth)
+                GL.Enable(GL.DEPTH_TEST);
+            else
+                GL.Disable(GL.DEPTH_TEST);
+        }
         if (!mStateKnown || mState.Blend != state.Blend)
             SetBlend(state.Blend);
         if (!mStateKnown || mState.Color != state.Color)

@@ -13,4 +13,7 @@ internal enum DepthTest { Never = 0x200, Less, Equal, LessEqual, Greater, NotEqu
 internal record struct RenderState(CullMode Cull, bool Write, DepthTest Test, BlendMode Blend, bool Color, float Offset)
 {
     public static readonly RenderState Default = new(CullMode.Back, true, DepthTest.LessEqual, BlendMode.Off, true, 0);
+
+    /// <summary>Without it a processor draws flat pictures much more quickly.</summary>
+    public readonly bool UsesDepth => Write || Test != DepthTest.Always;
 }

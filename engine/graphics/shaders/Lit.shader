@@ -61,7 +61,7 @@ void main()
 #ifdef CUTOUT
     if (base.a < _Cutoff) discard;
 #endif
-    vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
+    vec3 normal = Unit(gl_FrontFacing ? vNormal : -vNormal);
     vec3 color = Paint(base.rgb, vWorld, normal);
 #ifdef RIM
     color += RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);

@@ -16,18 +16,17 @@ float Light(vec3 color)
     return dot(color, vec3(0.3, 0.6, 0.1));
 }
 
-float Light(int x, int y)
-{
-    return Light(texelFetch(_MainTex, ivec2(x, y), 0).rgb);
-}
-
 void main()
 {
-    // Plain pixels are read much more quickly than mixed ones.
-    ivec2 at = ivec2(vCoord * _MainTex_TexelSize.zw), low = max(at - 1, 0), high = min(at + 1, textureSize(_MainTex, 0) - 1);
+    // Plain pixels are read much more quickly than mixed ones. Of its four neighbours two are worked out together with it.
+    ivec2 at = ivec2(vCoord * _MainTex_TexelSize.zw), side = (ivec2(gl_FragCoord.xy) & 1) * 2 - 1;
+    ivec2 other = clamp(at + side, ivec2(0), textureSize(_MainTex, 0) - 1);
     vec4 own = texelFetch(_MainTex, at, 0);
     float light = Light(own.rgb);
-    float left = Light(low.x, at.y), right = Light(high.x, at.y), below = Light(at.x, low.y), above = Light(at.x, high.y);
+    vec2 near = light - vec2(side) * vec2(dFdx(light), dFdy(light));
+    vec2 far = vec2(Light(texelFetch(_MainTex, ivec2(other.x, at.y), 0).rgb), Light(texelFetch(_MainTex, ivec2(at.x, other.y), 0).rgb));
+    float left = side.x < 0 ? far.x : near.x, right = side.x < 0 ? near.x : far.x;
+    float below = side.y < 0 ? far.y : near.y, above = side.y < 0 ? near.y : far.y;
     float least = min(light, min(min(left, right), min(below, above)));
     float most = max(light, max(max(left, right), max(below, above)));
 

@@ -3,6 +3,7 @@ shader "Engine/UI"
 queue 3000
 property texture _MainTex white
 property color _Color FFFFFF
+keyword PLAIN
 pass
   cull off
   write off
@@ -26,5 +27,8 @@ fragment
 out vec4 oColor;
 void main()
 {
-    oColor = texture(_MainTex, vCoord) * vColor;
+    oColor = vColor;
+#ifndef PLAIN
+    oColor *= texture(_MainTex, vCoord);
+#endif
 }

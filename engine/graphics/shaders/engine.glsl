@@ -211,6 +211,16 @@ float SunReaches()
 #endif
 }
 
+// A surface's own direction at a pixel. A processor takes it as it lies between the vertices: it is hardly shorter there.
+vec3 Unit(vec3 normal)
+{
+#ifdef PROCESSOR
+    return normal;
+#else
+    return normalize(normal);
+#endif
+}
+
 // The colour in a direction of a ".cubemap": all that lies around a place, spread out like a map of the earth.
 vec4 Around(sampler2D surroundings, vec3 direction)
 {

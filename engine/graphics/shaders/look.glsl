@@ -71,6 +71,6 @@ vec3 RimLight(vec3 world, vec3 normal, vec3 color, float width)
 // Bright colours roll off softly in place of burning out.
 vec3 Soften(vec3 color)
 {
-    vec3 over = max(color - 0.75, 0.0);
-    return color - over * over / (over + 0.5);
+    vec3 over = clamp(color - 0.75, 0.0, 0.75);
+    return color - over * over * (1.667 - 1.333 * over);
 }

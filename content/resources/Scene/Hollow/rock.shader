@@ -17,6 +17,7 @@ pass
 shared
 varying float vSolid;
 varying vec3 vSpot;                     // by which it is seen or not: its own place, but of single stones, which go whole, theirs
+varying vec4 vAir;                      // between the camera and here, and how much of it
 
 // The hero's room: between which values of z it lies, its middle, and half its width.
 // Then the room that he has just left, and how much of that is still there.
@@ -93,22 +94,23 @@ void Stand()
 #else
 bool IsHidden()
 {
-#if defined(STANDS) || defined(OUTSIDE) || defined(LEAVES)
-    float seen = vSolid;
-#ifndef STANDS
+    bool isHidden = false;
+#if !defined(STANDS) && (defined(OUTSIDE) || defined(LEAVES))
     // Of a wall that is seen from its inside, what bulges shows its other side, too, or there would be holes.
     vec2 here, from;
     Aim(_HeroRoom, vWorld, here, from);
-    if (!gl_FrontFacing && (vWorld.y > 6.0 || dot(normalize(here), from - here) > -0.5)) seen = 0.0;
+    isHidden = !gl_FrontFacing && (vWorld.y > 6.0 || dot(normalize(here), from - here) > -0.5);
 #endif
 #ifdef LEAVES
-    seen = min(seen, mix(float(IsSeenFrom(_HeroRoom)), float(IsSeenFrom(_LeftRoom)), _LeftShare));
-#elif defined(OUTSIDE)
-    seen = min(seen, float(IsSeenFrom(_HeroRoom)));
-#endif
-    return IsLeftOut(seen);
+    return isHidden || IsLeftOut(min(vSolid, mix(float(IsSeenFrom(_HeroRoom)), float(IsSeenFrom(_LeftRoom)), _LeftShare)));
 #else
-    return false;
+#ifdef OUTSIDE
+    isHidden = isHidden || !IsSeenFrom(_HeroRoom);
+#endif
+#ifdef STANDS
+    isHidden = isHidden || IsLeftOut(vSolid);
+#endif
+    return isHidden;
 #endif
 }
 #endif
@@ -117,6 +119,11 @@ vertex
 void main()
 {
     Stand();
+    float behind = clamp((_Arch.x - vWorld.z) / 14.0, 0.0, 1.0), away = distance(vWorld, _CameraPosition.xyz);
+    vec3 beyond = mix(_Evening.rgb, _Dusk.rgb, min(length(vWorld.xy - _Gate.xy) / _Gate.z, 1.0));
+    // Whoever stands in it sees what is near him as it is.
+    float haze = 0.8 * behind * clamp((away - 6.0) / 18.0, 0.0, 1.0);
+    vAir = vec4(mix(_FogColor.rgb, beyond, behind), max(FogAmount(vWorld), haze));
 }
 
 fragment
@@ -136,7 +143,7 @@ float Evening()
 void main()
 {
     if (IsHidden()) discard;
-    vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
+    vec3 normal = Unit(gl_FrontFacing ? vNormal : -vNormal);
     float evening = Evening();
     // Beyond the arch it would strike only the edges of what bulges, as bright lines on the wall.
     if (vWorld.z < _Arch.x && normal.y < 0.5) evening *= Ramp(0.05, 0.4, dot(normal, _Suns[0].xyz));
@@ -153,10 +160,5 @@ void main()
     float away = length(here);
     if (away > _HeroRoom.w) light = mix(_Ambient.rgb, light, Ramp(0.3, 3.5, _HeroRoom.w - dot(here / away, from)));
 #endif
-    float behind = Ramp(_Arch.x, _Arch.x - 14.0, vWorld.z);
-    vec3 beyond = mix(_Evening.rgb, _Dusk.rgb, Ramp(0.0, _Gate.z, length(vWorld.xy - _Gate.xy)));
-    vec3 air = mix(_FogColor.rgb, beyond, behind);
-    // Whoever stands in it sees what is near him as it is.
-    float haze = 0.8 * behind * Ramp(6.0, 24.0, distance(vWorld, _CameraPosition.xyz));
-    oColor = vec4(mix(Soften(vColor.rgb * light), air, max(FogAmount(vWorld), haze)), 1.0);
+    oColor = vec4(mix(Soften(vColor.rgb * light), vAir.rgb, vAir.a), 1.0);
 }

@@ -22,7 +22,7 @@ vec2 Sheet(vec3 normal)
 
 vec3 Normal()
 {
-    return normalize(gl_FrontFacing ? vNormal : -vNormal);
+    return Unit(gl_FrontFacing ? vNormal : -vNormal);
 }
 
 // Turned as a picture of bumps says.
