@@ -104,9 +104,11 @@ public abstract class CostCase : BaseCase
     private void Finish()
     {
         RemoveAll();
+        // One that was broken off has only these.
+        int frames = waitCount > 0 ? waitCount : WAIT_FRAME;
         mCurState = State.Create;
         waitCount = 0;
-        Report(mTick / WAIT_FRAME - REST);
+        Report(mTick / frames - REST);
         mTick = 0;
     }
 }
