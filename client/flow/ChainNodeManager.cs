@@ -61,7 +61,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     }
 
     /// <summary>Adds a kind of node, or replaces one from its next use on.</summary>
-    [Given] public void Define(string name, Func<KxNode> maker) => mMakers[name] = maker;
+    public void Define(string name, Func<KxNode> maker) => mMakers[name] = maker;
 
     /// <summary>The one node of a name.</summary>
     /// <param name="children">What a group without fixed children is to run.</param>

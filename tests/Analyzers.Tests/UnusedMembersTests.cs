@@ -8,8 +8,9 @@ public sealed partial class UnusedMembersTests
 {
     private const string CLIENT = "Kestrun";
 
-    /// <summary>In the client the tests alone don't count as users: they test what is given, too.</summary>
-    private static readonly string[] mForMeasurements = ["Kestrun.KxEvent.HandlerCount"];
+    /// <summary>In the client the tests alone don't count as users, since they test what is given, too. These are for them.</summary>
+    private static readonly string[] mForTests =
+        ["Kestrun.KxEvent.HandlerCount", "Kestrun.TweenHandle.IsRunning", "Kestrun.Game.ChainNodeManager.Define"];
 
     private static readonly string mRoot = Path.GetFullPath(Path.Combine(ThisFile(), "../../.."));
 
@@ -28,7 +29,7 @@ public sealed partial class UnusedMembersTests
                     ? code[member.Name] == 1
                     : !users.Any(user => user.Uses(member.Type, member.Name)))
                 .Where(member => !content.ContainsKey(member.Name))
-                .Select(member => $"{member.Type}.{member.Name}").Except(mForMeasurements));
+                .Select(member => $"{member.Type}.{member.Name}").Except(mForTests));
         }
         foreach (Assembly one in (Assembly[])[.. parts, .. tests])
             one.Dispose();

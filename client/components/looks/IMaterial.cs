@@ -11,5 +11,5 @@ public interface IMaterial : IComponent
     /// By default the hero and what belongs to him are found behind walls. What comes with such looks and is another's
     /// loses them.
     /// </summary>
-    [Given] void ShowThroughWalls(bool isHero);
+    void ShowThroughWalls(bool isHero);
 }

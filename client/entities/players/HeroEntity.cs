@@ -66,7 +66,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         base.OnRenderChanged(value);
     }
 
-    private void SetMaterialEffectXray() => ((KxMaterial)mMaterial!).ShowThroughWalls(true);
+    private void SetMaterialEffectXray() => mMaterial!.ShowThroughWalls(true);
 
     /// <summary>The player sees his own soul.</summary>
     protected override void OnSoulChange(KxData data)

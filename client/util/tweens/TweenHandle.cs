@@ -18,7 +18,7 @@ public readonly struct TweenHandle
     /// <summary>The tween, as long as it is still the owner's.</summary>
     public BaseTween? Tween => mTween != null && mTween.Serial == mSerial ? mTween : null;
 
-    [Given] public bool IsRunning => Tween is { started: true, finished: false };
+    public bool IsRunning => Tween is { started: true, finished: false };
 
     public void Stop() => Tween?.Stop();
 }
