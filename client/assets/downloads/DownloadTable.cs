@@ -169,10 +169,12 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
             mFailures.Remove(file.name);
             if (mTrouble?.File == file.name)
                 mTrouble = null;
+            bool wasOpen = mOpen.Count > 0;
             // Whoever else waits for it needn't fetch it again.
             foreach (List<FileInfoStruct> waiting in (ReadOnlySpan<List<FileInfoStruct>>)[mTasks, mQueue, mOpen])
                 waiting.RemoveAll(other => other.name == file.name && GlobalContext.verMgr.CheckMD5(other.md5, file.md5));
-            mIsHotUpdate &= mOpen.Count > 0;
+            if (wasOpen && mOpen.Count == 0)
+                mIsHotUpdate = false;
         }
     }
 
