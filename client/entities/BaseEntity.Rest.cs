@@ -56,7 +56,7 @@ public abstract partial class BaseEntity
         float part = (float)(Time.RealNow - way.Began) / way.Seconds;
         if (part < 1 && !inView)
         {
-            mModel.SetPosition(Vector3.Lerp(way.Start, way.End, part), false);
+            mModel.SetPosition(CommonHelper.GetGroundPosition(Vector3.Lerp(way.Start, way.End, part), GROUND_DISTANCE), false);
             return;
         }
         UpdateToPoint(part < 1 ? position : way.End);
