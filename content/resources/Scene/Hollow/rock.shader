@@ -158,7 +158,7 @@ void main()
     vec2 here, from;
     Aim(_HeroRoom, vWorld, here, from);
     float away = length(here);
-    if (away > _HeroRoom.w) light = mix(_Ambient.rgb, light, Ramp(0.3, 3.5, _HeroRoom.w - dot(here / away, from)));
+    if (away > _HeroRoom.w && vWorld.y > 0.01) light = mix(_Ambient.rgb, light, Ramp(0.3, 3.5, _HeroRoom.w - dot(here / away, from)));
 #endif
     oColor = vec4(mix(Soften(vColor.rgb * light), vAir.rgb, vAir.a), 1.0);
 }
