@@ -45,6 +45,9 @@ public sealed class BadStartJourney
             Environment = { ["LD_LIBRARY_PATH"] = folder },
         };
         using Process game = Process.Start(start)!;
+        // One that misses nothing plays on.
+        using var patience = new CancellationTokenSource(Patience.LONGEST);
+        using CancellationTokenRegistration end = patience.Token.Register(game.Kill);
         string? line;
         do
             line = game.StandardError.ReadLine();
