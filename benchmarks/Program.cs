@@ -4,6 +4,10 @@ using Kestrun.Benchmarks;
 
 if (args is ["mutations", var count])
     return Mutations.Run(long.Parse(count, CultureInfo.InvariantCulture));
+if (args is ["damage", var flips])
+    return DamagedContent.Run(int.Parse(flips, CultureInfo.InvariantCulture));
+if (args is ["damaged", var kind, var tries])
+    return DamagedContent.Read(kind, int.Parse(tries, CultureInfo.InvariantCulture));
 if (args is ["events", var events])
     return DamagedEvents.Run(long.Parse(events, CultureInfo.InvariantCulture));
 if (args is ["story", var minutes, var times])
@@ -17,9 +21,12 @@ if (args is ["pictures", var crowd])
     return Pictures.Run(int.Parse(crowd, CultureInfo.InvariantCulture));
 if (args is ["views", var frames, ..])
     return Views.Run(int.Parse(frames, CultureInfo.InvariantCulture), args.ElementAtOrDefault(2));
-if (args is ["stories", var stories, var calling])
+if (args is ["stories", var stories, var calling, ..])
+{
     return Stories.Run(
-        int.Parse(stories, CultureInfo.InvariantCulture), int.Parse(calling, CultureInfo.InvariantCulture));
+        int.Parse(stories, CultureInfo.InvariantCulture), int.Parse(calling, CultureInfo.InvariantCulture),
+        first: args.Length > 3 ? int.Parse(args[3], CultureInfo.InvariantCulture) : 1);
+}
 if (args is ["crossing"])
     return Crossing.Run();
 if (args is ["onlookers", var span, var delay])

@@ -9,6 +9,7 @@ namespace Kestrun.Benchmarks;
 /// <summary>
 /// A hero of a calling is led through stories of random acts, as fast as frames go:
 /// dotnet run -c Release --project benchmarks -- stories 300 1. One that ends badly is told as short as it can be.
+/// A third number is the seed of the first one.
 /// </summary>
 internal sealed class Stories : IDisposable
 {
@@ -29,12 +30,12 @@ internal sealed class Stories : IDisposable
         GlobalConstant.IS_NETWORK = false;
     }
 
-    public static int Run(int count, int calling)
+    public static int Run(int count, int calling, int first)
     {
         using var run = new Stories();
         Hands hands = run.Enter(calling);
         int bad = 0;
-        for (int seed = 1; seed <= count; seed++)
+        for (int seed = first; seed < first + count; seed++)
             bad += Tell(new Tale(hands, seed)) ? 0 : 1;
         Console.WriteLine($"{count} stories, {bad} of them end badly, {run.mErrors} errors");
         return bad + run.mErrors == 0 ? 0 : 1;
