@@ -8,6 +8,9 @@ from mathutils.geometry import delaunay_2d_cdt
 
 from .solid import Solid
 
+# What people leave on each side of them, in metres, and a little more.
+ROOM = 0.5
+
 
 class Sheet:
     """Collects points, lines and areas; `triangles` joins them all."""
@@ -113,6 +116,11 @@ def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=()):
                 shape.points.append(Vector((flat[i].x, flat[i].y, height(flat[i].x, flat[i].y))))
         shape.faces.append([shared[i] for i in face])
         shape.colours.append([(1.0, 1.0, 1.0)] * 3)
+    # A narrow triangle on a bank can be too steep to stand on, and would part the ground on both sides of it.
+    for face in shape.faces:
+        low, middle, high = sorted((shape.points[i] for i in face), key=lambda p: p.z)
+        if abs((middle - low).cross(high - low).normalized().z) < 0.75:
+            low.z = middle.z
     return shape
 
 
@@ -132,30 +140,23 @@ def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
             for j in range(max(0, math.floor((b - low[1]) / cell)), min(rows, math.ceil((d - low[1]) / cell) + 1)):
                 if free[i, j] and is_in(low[0] + i * cell, low[1] + j * cell, hole):
                     free[i, j] = False
-    # Metres to what is in the way, and from there back to the room that is left.
-    roomy = ndimage.distance_transform_edt(free) * cell >= notch / 2
-    inside = notch / 2 - ndimage.distance_transform_edt(~roomy) * cell
-    narrow = free & (inside <= 0)
-    pieces, _ = ndimage.label(narrow)
+    # Metres to what is in the way, and from where there is room back to there.
+    far = ndimage.distance_transform_edt(free) * cell
+    inside = notch / 2 - ndimage.distance_transform_edt(far < notch / 2) * cell
+    pieces, _ = ndimage.label((far > ROOM) & (inside <= 0))
     for piece, where in enumerate(ndimage.find_objects(pieces), 1):
-        where = tuple(slice(max(0, part.start - 2), part.stop + 2) for part in where)
+        where = tuple(slice(max(0, part.start - 4), part.stop + 4) for part in where)
         own = pieces[where] == piece
-        beside = ndimage.binary_dilation(own, numpy.ones((3, 3))) & free[where] & ~own
+        beside = ndimage.binary_dilation(own, numpy.ones((3, 3))) & (inside[where] > 0)
         if ndimage.label(beside, numpy.ones((3, 3)))[1] > 1:
-            inside[where][own] = cell / 2
-    # What stands by itself is round, or one would have to turn back from its hollows.
-    blocks, _ = ndimage.label(inside <= 0)
-    for block, where in enumerate(ndimage.find_objects(blocks), 1):
-        if min(part.start for part in where) < 2 or where[0].stop > columns - 2 or where[1].stop > rows - 2:
-            continue
-        spots = numpy.argwhere(blocks == block)
-        corners = [(low[0] + i * cell, low[1] + j * cell) for i, j in hull(spots)]
-        if len(corners) < 3 or any(is_in(*spot, corners) for spot in kept):
-            continue
-        for i in range(where[0].start, where[0].stop):
-            for j in range(where[1].start, where[1].stop):
-                if inside[i, j] > 0 and is_in(low[0] + i * cell, low[1] + j * cell, corners):
-                    inside[i, j] = -cell / 2
+            own = ndimage.binary_dilation(own, iterations=round(ROOM / cell)) & (inside[where] <= 0)
+            inside[where][own] = far[where][own]
+    # What stands by itself is round, or one would have to turn back from its hollows. What has met another thing by it is one with it.
+    filled, count = inside <= 0, -1
+    while count != numpy.count_nonzero(filled):
+        count = numpy.count_nonzero(filled)
+        fill_hollows(filled, int(ROOM / cell), [((x - low[0]) / cell, (y - low[1]) / cell) for x, y in kept], 1.4 / cell)
+    inside = numpy.minimum(inside, (ndimage.distance_transform_edt(~filled) - ndimage.distance_transform_edt(filled)) * cell)
 
     for x, y in kept:
         for i, j in numpy.argwhere(free):
@@ -169,6 +170,26 @@ def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
         u, v = u - i, v - j
         return (inside[i, j] * (1 - u) + inside[i + 1, j] * u) * (1 - v) + (inside[i, j + 1] * (1 - u) + inside[i + 1, j + 1] * u) * v > 0
     return holds
+
+
+def fill_hollows(filled, near, kept, room):
+    """Blocks become their hulls, with those that are near, but for hollows around a place that is kept."""
+    from scipy import ndimage
+
+    blocks, _ = ndimage.label(ndimage.binary_dilation(filled, iterations=near))
+    for block, where in enumerate(ndimage.find_objects(blocks), 1):
+        if any(part.start < 2 or part.stop > size - 2 for part, size in zip(where, filled.shape)):
+            continue
+        corners = hull(numpy.argwhere(filled & (blocks == block)))
+        hollow = numpy.zeros(filled.shape, bool)
+        for i in range(where[0].start, where[0].stop):
+            for j in range(where[1].start, where[1].stop):
+                hollow[i, j] = not filled[i, j] and len(corners) > 2 and is_in(i, j, corners)
+        pieces, count = ndimage.label(hollow)
+        for piece in range(1, count + 1):
+            spots = numpy.argwhere(pieces == piece)
+            if all(numpy.hypot(*(spots - spot).T).min() > room for spot in kept):
+                filled[pieces == piece] = True
 
 
 def contours(holds, low, high, cell=0.5, near=0.12):
