@@ -65,6 +65,7 @@ local steps = {
     press.step,
     design.step,
     window.step,
+    errand.step,
     riding.step,
     function() camera.step(errand.foe()) end,
     gates.step,

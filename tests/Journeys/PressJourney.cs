@@ -113,6 +113,14 @@ public sealed class PressJourney : GameJourney
         Vector3 place = Hands.Hero.position;
         hands.Frames(THERE);
         Assert.True(Vector3.Distance(place, Hands.Hero.position) < 0.2f, "She walks on.");
+
+        // She fights on while he writes.
+        hands.Calm();
+        Hands.Touch(hands.Far);
+        hands.Until(() => Hands.State == State.RUN, "her way");
+        hands.Tap(Key.Enter);
+        int blows = Hands.Blows;
+        hands.Until(() => Hands.Blows > blows + 1, "her second blow");
     }
 
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>

@@ -117,12 +117,12 @@ public partial class PlayerEntity
     }
 
     /// <summary>
-    /// Nothing but their own end leads out of some of them. Who is thrown, stunned or killed meanwhile would feel it only
-    /// then.
+    /// Nothing but their own end leads out of some of them, and nobody dies out of a gesture. Who is thrown, stunned or
+    /// killed meanwhile would feel it only then.
     /// </summary>
     private void FeelWhatComes()
     {
-        if (GetCurState() is State.COLLECT or State.MEDITATION or State.DANCEID &&
+        if (GetCurState() is State.COLLECT or State.MEDITATION or State.DANCEID or State.EMOJI &&
             (GetBoolValue(ParamConst.B_FLOAT) || GetBoolValue(ParamConst.B_FLY) || OnStunCheck() || OnFrozenCheck() ||
             mPlayerData.coreProp.GetLongProp(PropDefine.hp) <= 0 && OnDeadCheck()))
             EndPastime();

@@ -127,7 +127,6 @@ function controls.step()
     for _, action in ipairs(ACTIONS) do
         if input.GetKeyDown(action[1]) then action[2]() end
     end
-    errand.step()
     local isOverWindow = Engine.EventSystem.Current:IsPointerOver(MOUSE)
     if not isOverWindow and input.Scroll.Y ~= 0 then camera.zoom(input.Scroll.Y) end
 end

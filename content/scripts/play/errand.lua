@@ -188,9 +188,10 @@ local function walkOn(own)
     hero.walkTo(goal.place.x, goal.place.y, goal.place.z)
 end
 
--- Each frame.
+-- Each frame, also while the player writes or looks something up: what he began goes on.
 function errand.step()
-    local own, being = beings.hero(), goal and goal.being
+    if not goal then return end
+    local own, being = beings.hero(), goal.being
     if being and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
     -- His blows may meet others on the way.
     if errand.foe() then target.choose(being) end

@@ -68,6 +68,7 @@ public sealed class LeftoverTests : FightTest
     [InlineData(PropDefine.danceId, State.FLY)]
     [InlineData(PropDefine.impart, State.STUN)]
     [InlineData(PropDefine.impart, State.DIE)]
+    [InlineData(PropDefine.emoji, State.DIE)]
     public void What_comes_over_him_while_he_rests_does_so_at_once(string pastime, int state)
     {
         Props.SetProp(pastime, pastime == PropDefine.collectState ? true : 1);
