@@ -3,8 +3,8 @@ using Engine;
 namespace Kestrun;
 
 /// <summary>
-/// One open log file: of a day and a user. When it is full, it goes on from the start, and what was there lies beside it
-/// until that is full again. The oldest files go when there are too many.
+/// One open log file: of a day and a user, and of a game, if several of his run at once. When it is full, it goes on from
+/// the start, and what was there lies beside it until that is full again. The oldest files go when there are too many.
 /// </summary>
 public sealed class KxLogWriter
 {
@@ -16,6 +16,9 @@ public sealed class KxLogWriter
     private const string LOG_NAME = "{0}/log_{1}_{2}.txt";
     private const string ANY_LOG = "log_*.txt";
     private const string EARLIER = "_earlier.txt";
+    /// <summary>Where no file has anything to read: whoever writes it holds this byte.</summary>
+    private const long HELD = long.MaxValue - 1;
+    private const int MOST_GAMES = 100;
 
     private readonly bool mCanClear;
     private StreamWriter? mStreamWriter;
@@ -25,16 +28,17 @@ public sealed class KxLogWriter
     public KxLogWriter(string user, bool rewrite)
     {
         mCanClear = rewrite;
-        FileName = string.Format(LOG_NAME, Folder, DateTime.Now.ToString("yyyyMMdd"), ToFileName(user));
+        string name = FileName = string.Format(LOG_NAME, Folder, DateTime.Now.ToString("yyyyMMdd"), ToFileName(user));
         Try(() =>
         {
             Directory.CreateDirectory(Folder);
             DeleteOldest();
-            Open(rewrite ? FileMode.Create : FileMode.Append);
+            for (int game = 2; !TryOpen(rewrite) && game <= MOST_GAMES; game++)
+                FileName = $"{Path.ChangeExtension(name, null)}_{game}.txt";
         });
     }
 
-    public string FileName { get; }
+    public string FileName { get; private set; }
     public bool IsOpen => mStreamWriter is not null;
 
     private static string Folder =>
@@ -60,10 +64,25 @@ public sealed class KxLogWriter
         mStreamWriter = null;
     }
 
-    private void Open(FileMode mode)
+    /// <returns>False when another game writes this file.</returns>
+    private bool TryOpen(bool isEmpty)
     {
-        var file = new FileStream(FileName, mode, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete);
+        var file = new FileStream(FileName, FileMode.OpenOrCreate, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete);
+        try
+        {
+            if (OperatingSystem.IsLinux() || OperatingSystem.IsWindows())
+                file.Lock(HELD, 1);
+        }
+        catch (IOException)
+        {
+            file.Dispose();
+            return false;
+        }
+        if (isEmpty)
+            file.SetLength(0);
+        file.Seek(0, SeekOrigin.End);
         mStreamWriter = new StreamWriter(file) { AutoFlush = true };
+        return true;
     }
 
     private void BeginAnew()
@@ -72,7 +91,7 @@ public sealed class KxLogWriter
         mStreamWriter = null;
         string earlier = Path.ChangeExtension(FileName, null) + EARLIER;
         File.Move(FileName, earlier, overwrite: true);
-        Open(FileMode.Create);
+        TryOpen(isEmpty: true);
         mStreamWriter?.WriteLine(
             $"(This file was full. What came before stands in {Path.GetFileName(earlier)}; still older lines are left out.)");
     }
