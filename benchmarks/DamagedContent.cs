@@ -136,7 +136,8 @@ internal sealed class DamagedContent : IDisposable
             return (name, e.ToString());
         }
         string file = Path.GetFileNameWithoutExtension(name);
-        return (name, mErrors.Count == 0 || mKind == BUNDLES || mErrors.Exists(error => error.Contains(file)) ? null : $"isn't named: {mErrors[0]}");
+        bool isNamed = mErrors.Count == 0 || mKind == BUNDLES || mErrors.Exists(error => error.Contains(file));
+        return (name, isNamed ? null : $"isn't named: {mErrors[0]}");
     }
 
     private void Read(string name, byte[] bytes, (string, byte[])[] beside)
