@@ -7,7 +7,7 @@ namespace Engine;
 internal sealed class MeshCells
 {
     /// <summary>Triangles of a mesh that is worth it, and of its largest cell.</summary>
-    private const int LARGE = 2000, LARGEST_CELL = 48;
+    private const int LARGE = 2000, LARGEST_CELL = 24;
 
     private MeshCells(Vector3[] corners, int[] indices)
     {
