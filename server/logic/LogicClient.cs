@@ -28,6 +28,12 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     private const int VISIT_STEPS = 20;
     /// <summary>Batches of events between two steps. What happens in a crowd waits for the next one.</summary>
     private const int MOST_BATCHES = 2;
+    /// <summary>Steps in which somebody who is sent away may ask for his last events: two seconds.</summary>
+    private const int FAREWELL = 20;
+    private const int NEVER = -1;
+
+    /// <summary>Until then the client should have closed its side, too.</summary>
+    private static readonly TimeSpan mLongestEnd = TimeSpan.FromSeconds(2);
 
     private readonly SemaphoreSlim mTurns = new(MOST_TURNS, MOST_TURNS);
     private readonly SemaphoreSlim mVisits = new(MOST_VISITS, MOST_VISITS);
@@ -40,9 +46,14 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     private int mLastIndex;
     private int mBatches;
     private int mSteps;
+    /// <summary>Steps that are left until it goes, whether it has asked for its last events or not.</summary>
+    private int mFarewell = NEVER;
 
     public string User => session.User;
     public Hero? Hero { get; set; }
+
+    /// <summary>It is being sent away: from now on it only hears its last events.</summary>
+    public bool IsLeaving => mFarewell != NEVER;
 
     /// <summary>Reads a request, which must be newer than the last one.</summary>
     public LogicPacket.Request Open(byte[] packet)
@@ -62,6 +73,8 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     public void Grant()
     {
         mBatches = 0;
+        if (mFarewell > 0 && --mFarewell == 0)
+            mFrames.Writer.TryComplete();
         int missing = MOST_TURNS - mTurns.CurrentCount;
         if (missing > 0)
             mTurns.Release(Math.Min(TURNS, missing));
@@ -101,6 +114,8 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
 
         Reply(mEventRequest, schema.Pack([.. batch]));
         mEventRequest = 0;
+        if (IsLeaving && mEvents.Count == 0)
+            mFrames.Writer.TryComplete();
     }
 
     /// <summary>Brings the client what is for it, until it goes.</summary>
@@ -111,16 +126,18 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
             await stream.WriteAsync(frame, end);
             CountWaiting(-frame.Length);
         }
-        // Its server side then hears that it has gone.
+        // Closed at once, with something of the client's unread, the connection would lose what the client hasn't read yet.
+        stream.Socket.Shutdown(SocketShutdown.Send);
+        await Task.Delay(mLongestEnd, end);
         stream.Close();
     }
 
-    /// <summary>It still gets what it was told before.</summary>
+    /// <summary>It still gets what it was told before, if need be with its next request for events.</summary>
     public void Close()
     {
         mBatches = 0;
+        mFarewell = FAREWELL;
         SendEvents();
-        mFrames.Writer.TryComplete();
     }
 
     private void CountWaiting(int bytes)

@@ -232,6 +232,8 @@ public sealed class LogicServer : IDisposable
             client.AskForEvents(request.Session);
             return EVENTS;
         }
+        if (client.IsLeaving)
+            return protocol.Name;
 
         SpObject args = mSchema.Read(protocol, request.Body);
         SpObject reply = mRequests.Answer(protocol.Name, client, args);

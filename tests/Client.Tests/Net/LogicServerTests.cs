@@ -28,6 +28,24 @@ public sealed class LogicServerTests : IDisposable
         next.Ask("logout");
     }
 
+    /// <summary>The word must not get lost between two of his requests for events.</summary>
+    [Fact]
+    public void Who_is_sent_away_still_hears_why_with_his_next_request()
+    {
+        using var first = new Bot(mSessions, mServer.Port, "Anna");
+        long role = first.Ask("createPlayer", ("name", "Anna"), ("prof", 1), ("serverId", 7))["player"]!["id"]!.AsLong();
+        first.Ask("loginPlayer", ("playerId", role));
+        using var second = new Bot(mSessions, mServer.Port, "Anna");
+        second.Ask("loginPlayer", ("playerId", role));
+        Assert.False(first.HasMail);
+        // What else he wants is of no interest any more, and must not put the other one out.
+        first.Post("loginPlayer", ("playerId", role));
+        first.Post("requestEvent");
+        first.Skip(1);
+        Assert.True(first.IsSentAway());
+        second.Ask("logout");
+    }
+
     [Fact]
     public void A_player_who_reads_nothing_is_sent_away_and_holds_up_nobody()
     {
