@@ -149,7 +149,6 @@ public sealed partial class HudMgr
     }
 
     /// <summary>Silent: an entity that is out of view learns late that its texts are gone, and asks in every frame.</summary>
-    [Given]
     void IHudMeshes.SetHudMeshActive(int instanceId, bool isActive) => TryGetHudMesh(instanceId)?.SetActive(isActive);
 
     private T Begin<T>(T mesh, string name, long tagId, float autoDestroyTime) where T : KxHudMesh

@@ -159,7 +159,8 @@ public sealed class AloneJourney : GameJourney
             end
             """));
         Step(5);
-        // However much he has, a thief bears one sign: a tile with a picture on it.
+        Assert.True(GlobalContext.luaManager.Machine!.Run("local events = require('events') assert(events.raise(events.RESIZED))"));
+        // However much he has, a thief bears one sign: a tile with a picture on it. A window of another shape doesn't take it away.
         Assert.All(Find<MonsterData>().Where(beast => beast.coreData.configID == WINDLING), thief =>
         {
             Transform above = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;

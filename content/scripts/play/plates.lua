@@ -46,8 +46,6 @@ local function sprite(name)
 end
 
 local function hang(being)
-    wrapper.DestroyEntityHudMeshes(being.id)
-    names[being.id], bars[being.id] = nil, nil
     local color = colorOf(being)
     if not color or being.name == "" then return end
     local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
@@ -82,11 +80,16 @@ local function showLife(record)
     wrapper.SetSpriteFillAmount(bars[being.id], 1, being.hp / being.hpMax)
 end
 
-events.listen(events.BEING_CAME, function(id) hang(beings.all[id]) end)
-events.listen(events.BEING_WENT, function(id)
+local function clear(id)
     wrapper.DestroyEntityHudMeshes(id)
     names[id], bars[id] = nil, nil
+end
+
+events.listen(events.BEING_CAME, function(id)
+    clear(id)
+    hang(beings.all[id])
 end)
+events.listen(events.BEING_WENT, clear)
 
 local function show()
     for id, name in pairs(names) do wrapper.ShowHudMesh(name, isNamed(beings.all[id])) end
@@ -105,8 +108,11 @@ events.listen(events.NAMES, function(isShown)
     arePlayersNamed = isShown == 1
     show()
 end)
+-- What others have hung there is theirs.
 events.listen(events.RESIZED, function()
     for id, being in pairs(beings.all) do
+        for _, own in pairs({ names[id], bars[id] }) do wrapper.DestroyHudMesh(own) end
+        names[id], bars[id] = nil, nil
         hang(being)
         showLife({ id = id })
     end

@@ -1,6 +1,7 @@
 -- A windling has stolen what was to be the hero's: it flies away to the thief, who bears its sign from then on, and arrows before
 -- the hero's feet lead there, by the way that he can walk. It flies back to him when he strikes the thief down.
 local beings = require("beings")
+local design = require("design")
 local events = require("events")
 local ground = require("ground")
 local hint = require("ui.hint")
@@ -38,9 +39,10 @@ end
 local function nameOf(told) return texts.called(tables.row("goods_type", told.itemId).name) end
 
 local function draw(thief, sheet, name, size)
-    local sign = wrapper.CreateEntityHudMesh("stolen", thief.id, PICTURES, Engine.TextAlign.LowerCenter)
-    wrapper.SetHudMeshPixelOffset(sign, 0, ABOVE + (TILE - size) / 2)
-    wrapper.AddSpriteMeshSprite(sign, Kestrun.KxLuaHelper.LoadSubResource(sheet, name, Engine.Sprite), STRETCHED, size, size, 0, 0, 1)
+    local sign, scale = wrapper.CreateEntityHudMesh("stolen", thief.id, PICTURES, Engine.TextAlign.LowerCenter), design.scale()
+    local picture = Kestrun.KxLuaHelper.LoadSubResource(sheet, name, Engine.Sprite)
+    wrapper.SetHudMeshPixelOffset(sign, 0, (ABOVE + (TILE - size) / 2) * scale)
+    wrapper.AddSpriteMeshSprite(sign, picture, STRETCHED, size * scale, size * scale, 0, 0, 1)
     return sign
 end
 
@@ -49,8 +51,12 @@ local function hang(thief)
     had.signs = { draw(thief, "UI/Skin/skin.png", "slot", TILE), draw(thief, "UI/Skin/icons.png", had.picture, SIZE) }
 end
 
-local function forget(id)
+local function takeDown(id)
     for _, sign in ipairs(stolen[id] and stolen[id].signs or {}) do wrapper.DestroyHudMesh(sign) end
+end
+
+local function forget(id)
+    takeDown(id)
     stolen[id] = nil
 end
 
@@ -104,6 +110,14 @@ events.listen(events.BEING_WENT, function(id)
 end)
 events.listen(events.BEING_CAME, function(id)
     if stolen[id] then hang(beings.all[id]) end
+end)
+events.listen(events.RESIZED, function()
+    for id in pairs(stolen) do
+        if beings.all[id] then
+            takeDown(id)
+            hang(beings.all[id])
+        end
+    end
 end)
 events.listen(events.FALL, forget)
 events.listen(events.SCENE_CHANGE, function() stolen = {} end)

@@ -25,7 +25,7 @@ internal static class Manners
     public static float Answers { get; } = Get("Answers");
     /// <summary>Seconds at home after which a fight is forgotten.</summary>
     public static float Calm { get; } = Get("Calm");
-    /// <summary>The buff that it only has until it has run home.</summary>
+    /// <summary>The buff that it loses with that.</summary>
     public static int Anger { get; } = (int)Get("Anger");
     /// <summary>Seconds after its fall until nobody sees it any more, and until another one comes.</summary>
     public static float FadeTime { get; } = Get("FadeTime");
