@@ -18,6 +18,7 @@ public sealed class KxLogWriter
     private const string EARLIER = "_earlier.txt";
     /// <summary>Where no file has anything to read: whoever writes it holds this byte.</summary>
     private const long HELD = long.MaxValue - 1;
+    private const int HELD_ON_LINUX = 11, HELD_ON_WINDOWS = unchecked((int)0x80070021);
     private const int MOST_GAMES = 100;
 
     private readonly bool mCanClear;
@@ -73,10 +74,14 @@ public sealed class KxLogWriter
             if (OperatingSystem.IsLinux() || OperatingSystem.IsWindows())
                 file.Lock(HELD, 1);
         }
-        catch (IOException)
+        catch (IOException e) when (e.HResult is HELD_ON_LINUX or HELD_ON_WINDOWS)
         {
             file.Dispose();
             return false;
+        }
+        catch (IOException)
+        {
+            // Not every file system has locks. Without them two games of one user share their file.
         }
         if (isEmpty)
             file.SetLength(0);
