@@ -8,6 +8,7 @@ namespace Kestrun.Server;
 /// </summary>
 internal static class Theft
 {
+    /// <summary>0 where nothing is ever stolen.</summary>
     private static readonly int mEvery = Tables.Parameters.GetInt("thiefTakes", 0);
     /// <summary>Seconds until what a thief had is with whoever has won it back.</summary>
     private static readonly float mReturn = Tables.Parameters.GetFloat("thingReturns");
@@ -16,7 +17,7 @@ internal static class Theft
     /// <returns>False when it lies where it fell.</returns>
     public static bool Try(Beast victim, int thing, Hero owner)
     {
-        if (victim.Steals || ++owner.Finds % mEvery != 0 || victim.Place!.Beings.OfType<Beast>()
+        if (victim.Steals || mEvery == 0 || ++owner.Finds % mEvery != 0 || victim.Place!.Beings.OfType<Beast>()
             .Where(beast => beast is { Steals: true, IsDead: false, Loot.Count: 0 })
             .MinBy(beast => beast.DistanceTo(victim.Position)) is not { } thief)
             return false;

@@ -82,7 +82,8 @@ internal static class Blows
                 hitter.World.Schedule.After(delay, () =>
                 {
                     target.Suffer(hitter, (int)(damage * part));
-                    if (blow.targetMotion == LIFTING)
+                    // Who has dodged it stands.
+                    if (damage > 0 && blow.targetMotion == LIFTING)
                         target.LoseGround(LIFTED);
                     if (blow.flyParams is { } way)
                         (target as Hero)?.Throw(way);
