@@ -82,10 +82,12 @@ class Sprite:
 
 def panels():
     """Grounds of windows and what lies on them."""
-    panel = Sprite("panel", 80, 80, 28)
-    yield panel.fill(panel.box(80, 80, 16), INK, 0.85).line(panel.box(80, 80, 16), 3, GOLD).line(
-        panel.box(68, 68, 10), 2, GOLD, 0.18
-    )
+    # A dialog's ground is denser, so that nothing behind it disturbs who reads.
+    for name, coats in (("panel", 1), ("dialog", 2)):
+        panel = Sprite(name, 80, 80, 28)
+        for _ in range(coats):
+            panel.fill(panel.box(80, 80, 16), INK, 0.85).line(panel.box(80, 80, 16), 3, GOLD).line(panel.box(68, 68, 10), 2, GOLD, 0.18)
+        yield panel
     inset = Sprite("inset", 48, 48, 18)
     yield inset.fill(inset.box(48, 48, 12), mix(INK, "000000", 0.35), 0.55).line(inset.box(48, 48, 12), 2, PARCHMENT, 0.12)
     row = Sprite("row", 48, 48, 18, NIGHT)
