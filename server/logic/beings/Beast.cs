@@ -138,8 +138,11 @@ internal sealed class Beast : Fighter
         if (killer is Hero { Player: not null } hero)
             hero.Gain(Level);
         World.Schedule.After(Manners.FadeTime, () => place.Leave(this));
-        World.Schedule.After(Manners.Absence, () =>
-            place.Enter(new Beast(World, mHome) { Position = Homecoming.Begin(place, mHomePlace), mRested = 0 }));
+        World.Schedule.After(Manners.Absence, () => place.Enter(new Beast(World, mHome)
+        {
+            Position = Homecoming.Begin(place, mHomePlace),
+            mRested = World.Schedule.Now + Homecoming.MOMENT,
+        }));
     }
 
     private void TurnOn(Fighter foe)

@@ -9,6 +9,8 @@ namespace Kestrun.Server;
 /// </summary>
 internal static class Homecoming
 {
+    /// <summary>Seconds before it sets out. Clients make it meanwhile, and would miss the beginning of its way.</summary>
+    public const float MOMENT = 1;
     /// <summary>In how many directions it looks for a way.</summary>
     private const int WAYS = 12;
 

@@ -24,7 +24,8 @@ internal sealed class Standing(Fighter fighter)
             (mPlace, mForward) = (fighter.Position, fighter.Forward);
             mDue = now + MOMENT;
         }
-        else if (now >= mDue && fighter.Speed > 0)
+        // Who has just set out hasn't gone a step yet, and would be held back by it on the others' screens.
+        else if (now >= mDue && fighter is { Speed: > 0, Aim: null })
         {
             mDue = null;
             fighter.TellRest(fighter.Speed);

@@ -49,6 +49,9 @@ public sealed class BeastTests : ValleyTest
         // The next one walks in from elsewhere.
         Beast next = World.Home.Beings.OfType<Beast>().MaxBy(beast => beast.Id)!;
         Assert.True(next.DistanceTo(wren.Hero!.Position) > 8, $"it came {next.DistanceTo(wren.Hero.Position)} m away");
+        // Clients don't see it go before they have made it.
+        Pass(Homecoming.MOMENT / 2);
+        Assert.Null(next.Aim);
         Until(() => next.DistanceTo(home) < 4);
     }
 
@@ -150,6 +153,24 @@ public sealed class BeastTests : ValleyTest
         }
         Assert.True(walked > 30, $"it went only {walked} m");
         Assert.True(nearest > 1, $"it came as near as {nearest} m");
+    }
+
+    /// <summary>A moment after it has stopped they hear so once more, which may be just when it goes on.</summary>
+    [Fact]
+    public void Nobody_hears_that_a_beast_rests_which_has_just_set_out()
+    {
+        Listener wren = Enter("Wren");
+        World.Invite(guests: 8);
+        for (float passed = 0; passed < 60; passed += World.STEP)
+        {
+            wren.Heard.Clear();
+            World.Step();
+            Assert.DoesNotContain(wren.All("EntityMove"), told => IsRest(told) &&
+                World.Home.Find(told["eid"]!.AsLong()) is Beast { Aim: not null });
+        }
+
+        static bool IsRest(SpObject told) => ProtoHelper.ToVector3(told, "curx", "cury", "curz") ==
+            ProtoHelper.ToVector3(told, "tarx", "tary", "tarz");
     }
 
     /// <summary>All are beside one another in the end, and none keeps stepping aside.</summary>
