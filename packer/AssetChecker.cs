@@ -83,6 +83,8 @@ internal sealed class AssetChecker : IDisposable
                 NameScenery(file, asset);
             else if (file.IsConfig)
                 ConfigChecker.Check(this, asset);
+            else if (SchemaChecker.IsIn(asset.Path))
+                SchemaChecker.Check(asset, this);
             else if (file.IsScript)
                 ScriptChecker.Check(asset, this);
             else if (file.IsNavMesh)

@@ -12,7 +12,7 @@ namespace Kestrun.Packer;
 internal static class ConfigChecker
 {
     private const string LEVELS = "Config/distribute/", PARAMETERS = $"Config/{ResourceDefine.ConfigCfg}.txt",
-        MESSAGES = "Config/Msg/", LANGUAGE = "langId";
+        MESSAGES = "Config/Msg/", LANGUAGE = "langId", EVENTS = "Config/told.txt";
 
     public static void Check(AssetChecker all, CheckedAsset file)
     {
@@ -23,6 +23,8 @@ internal static class ConfigChecker
             CheckLevel(all, file, json);
         if (file.Path.StartsWith(MESSAGES, StringComparison.Ordinal))
             CompareMessages(all, file, json);
+        if (file.Path == EVENTS)
+            SchemaChecker.CheckEvents(file, all, json);
     }
 
     private static void CheckParameters(AssetChecker all, CheckedAsset file, JObject json)

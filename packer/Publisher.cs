@@ -77,8 +77,13 @@ public sealed class Publisher
                 warnings.Add("there is no package here, so nobody knows whether installed games have these keys");
             if (!isUpdate && installed is not null && !found.AreOf(installed))
                 warnings.Add("the keys are others than before: games that are installed already can't take this version as an update");
-            publisher.Publish([.. packed.Bundles], isUpdate, warnings);
-            return packed with { Warnings = [.. packed.Warnings, .. warnings.Select(text => new PackProblem(settingsFile, "", text))] };
+            List<string> changed = publisher.Publish([.. packed.Bundles], isUpdate, warnings);
+            return packed with
+            {
+                // What a refused update had packed goes out only now.
+                Written = [.. packed.Written.Union(changed)],
+                Warnings = [.. packed.Warnings, .. warnings.Select(text => new PackProblem(settingsFile, "", text))],
+            };
         }
         catch (JsonException e)
         {
@@ -90,11 +95,18 @@ public sealed class Publisher
         }
     }
 
+    /// <returns>The bundles that are others than those that were published last.</returns>
     /// <exception cref="AssetException">Players who have the version's number would never get this content.</exception>
-    private void Publish(string[] bundles, bool isUpdate, List<string> warnings)
+    private List<string> Publish(string[] bundles, bool isUpdate, List<string> warnings)
     {
+        var changed = new List<string>();
         foreach (string bundle in bundles)
-            mIndex.Bundles[bundle] = Describe(bundle);
+        {
+            PublishedFile file = Describe(bundle);
+            if (mIndex.Bundles.GetValueOrDefault(bundle)?.Md5 != file.Md5)
+                changed.Add(bundle);
+            mIndex.Bundles[bundle] = file;
+        }
         VersionFile version = MakeVersionFile(bundles);
         string versionText = ToJson(version);
         if (isUpdate)
@@ -119,6 +131,7 @@ public sealed class Publisher
         // Games fetch whatever it names as soon as it says so.
         if (mSettings.Address != "")
             mCentral.Announce(Web, channel, mSettings);
+        return changed;
     }
 
     /// <summary>Players fetch a version once, by its number.</summary>

@@ -1,5 +1,6 @@
 using System.Text;
 using System.Text.RegularExpressions;
+using Engine;
 using Lua;
 
 namespace Kestrun.Packer;
@@ -7,6 +8,8 @@ namespace Kestrun.Packer;
 /// <summary>Finds what would keep a script from starting: the player would only see that no window comes.</summary>
 internal static partial class ScriptChecker
 {
+    private const string KEYS = "Engine.Key";
+
     public static void Check(CheckedAsset script, AssetChecker all)
     {
         if (LuaSyntax.FindError(script.Bytes) is var (line, problem))
@@ -18,13 +21,22 @@ internal static partial class ScriptChecker
         if (TextsChecker.IsIn(script.File.Name))
             TextsChecker.Check(script, all);
         string text = Encoding.UTF8.GetString(script.Bytes);
-        foreach (Match require in Require().Matches(text))
+        bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
+        foreach (Match name in Names().Matches(text))
         {
-            Group module = require.Groups["module"];
+            Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
             if (module.Success && !script.Mention(ContentTree.ScriptName(module.Value)) && !IsBuiltIn(module.Value))
-                script.Report($"line {text.AsSpan(0, module.Index).Count('\n') + 1}",
-                    $"requires \"{module.Value}\", which doesn't exist");
+                script.Report(PlaceOf(module), $"requires \"{module.Value}\", which doesn't exist");
+            if (template.Success && !script.Mention(Bundle.RESOURCES_ROOT + template.Value))
+                script.Report(PlaceOf(template), $"names \"{template.Value}\", which doesn't exist{all.Meant(template.Value, script)}");
+            if (hasKeys && key.Success && !Enum.IsDefined(typeof(Key), key.Value))
+                script.Report(PlaceOf(key), $"there is no key \"{key.Value}\"{Advice.Meant(key.Value, Enum.GetNames<Key>())}");
         }
+        foreach (IGrouping<string, Group> uses in KeyLine().Matches(text).Select(line => line.Groups["key"]).GroupBy(key => key.Value))
+            if (uses.Skip(1).FirstOrDefault() is { } second)
+                script.Warn(PlaceOf(second), $"the key \"{uses.Key}\" does something else already, in {PlaceOf(uses.First())}");
+
+        string PlaceOf(Group found) => $"line {text.AsSpan(0, found.Index).Count('\n') + 1}";
     }
 
     private static bool IsBuiltIn(string module) => Lua3rdDLL.DLLRegFuncs.Exists(built => built.Key == module);
@@ -35,12 +47,18 @@ internal static partial class ScriptChecker
     /// </summary>
     [GeneratedRegex(
         """
-        --\[(=*)\[.*?\]\1\]
+        --\[(?<level>=*)\[.*?\]\k<level>\]
         | --[^\n]*
-        | \brequire\s*\(?\s* (["']) (?<module>[^"'\n]+) \2 (?!\s*\.\.)
+        | \brequire\s*\(?\s* (?<quote>["']) (?<module>[^"'\n]+) \k<quote> (?!\s*\.\.)
+        | \bwindow\.kind\s*\(\s* (?<quote>["']) (?<template>[^"'\n]+) \k<quote> (?!\s*\.\.)
+        | (?<![\w.:]) (Engine\.Key|key)\. (?<key>\w+)
         | "(\\.|[^"\\])*"
         | '(\\.|[^'\\])*'
-        | \[(=*)\[.*?\]\4\]
+        | \[(?<level>=*)\[.*?\]\k<level>\]
         """, RegexOptions.Singleline | RegexOptions.IgnorePatternWhitespace)]
-    private static partial Regex Require();
+    private static partial Regex Names();
+
+    /// <summary>A row that begins with a key says what that does.</summary>
+    [GeneratedRegex(@"^[ \t]*\{\s*key\.(?<key>\w+)\s*,", RegexOptions.Multiline)]
+    private static partial Regex KeyLine();
 }

@@ -66,7 +66,9 @@ public sealed class LogicSchema
     public byte[] Push(ScriptEvent kind, Action<SpObject> fill) => Event(PUSH, mNumbers[kind], kind.ToString(), fill);
 
     /// <summary>A record of a type as text, as some messages carry others.</summary>
-    public string ToText(string type, SpObject record) => Convert.ToBase64String(Encode(mTypes.GetType(type)!, record));
+    /// <exception cref="InvalidDataException">The schemas haven't got that type, or not all that it is made of.</exception>
+    public string ToText(string type, SpObject record) => Convert.ToBase64String(Encode(
+        mTypes.GetType(type) ?? throw new InvalidDataException($"the schemas have no whole record \".{type}\""), record));
 
     /// <summary>An event as a batch holds it: tag, length, message.</summary>
     private byte[] Event(string protocol, int kind, string type, Action<SpObject> fill)

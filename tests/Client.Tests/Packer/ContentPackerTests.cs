@@ -242,11 +242,48 @@ public sealed class ContentPackerTests : WorldTest
 
         File.Delete(Path.Combine(Folder, "scripts/ui/login.lua"));
         Put("scripts/lib/keys.lua", "local keys = {}\nfunction keys.step(\nreturn keys");
+        Put("scripts/ui/news.lua", """
+            local key = Engine.Key
+            local ACTIONS = { { key.N }, { key.Nn }, [[ key.No ]] }
+            return window.kind("UI/Windows/new.prefab")
+            """);
+        Put("resources/UI/Windows/news.prefab", "{}");
         Assert.Equal(
         [
             "Main.lua (line 4): requires \"ui.login\", which doesn't exist",
             "Main.lua (line 4): requires \"ui/login\", which doesn't exist",
             "keys.lua (line 3): <name> or '...' expected near 'return'",
+            "news.lua (line 2): there is no key \"Nn\"; perhaps \"N\" is meant",
+            "news.lua (line 3): names \"UI/Windows/new.prefab\", which doesn't exist; perhaps \"UI/Windows/news.prefab\" is meant",
+        ], ProblemsOf(Pack()));
+    }
+
+    [Fact]
+    public void A_key_that_does_two_things_is_warned_of()
+    {
+        Put("scripts/controls.lua", "return {\n    { key.N, open },\n    { key.M, open },\n    { key.N, close },\n}");
+        Assert.Equal("the key \"N\" does something else already, in line 2", Assert.Single(Pack().Warnings).Text);
+    }
+
+    [Fact]
+    public void Requests_and_events_need_numbers_of_their_own_and_events_a_record()
+    {
+        Put("resources/Proto/push.txt", ".Said {\n    text 0 : string\n}\n.Got {\n    item 0 : thing\n}\npushEvent 200 {\n}\n");
+        Put("resources/Proto/scene.txt", "# cheer 200 {\nroll 301 {\n}\ncheer 200 {\n}\n");
+        Put("resources/Config/told.txt", """
+            { "Said": 201,
+              "Got": 202,
+              "Cheered": 201,
+              "Lifted": 107 }
+            """);
+        Assert.Equal(
+        [
+            "told.txt (line 2): the record \".Got\" has a field of a type that there isn't",
+            "told.txt (line 3): there is no record \".Cheered\" in resources/Proto/",
+            "told.txt (line 3): \"Cheered\" has the number 201, as \"Said\" has",
+            "told.txt (line 4): there is no record \".Lifted\" in resources/Proto/",
+            "told.txt (line 4): \"Lifted\" has the number 107, as \"KickOut\" has",
+            "scene.txt (line 4): \"cheer\" has the number 200, as \"pushEvent\" in push.txt has; 302 is free",
         ], ProblemsOf(Pack()));
     }
 

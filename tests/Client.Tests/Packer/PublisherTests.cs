@@ -95,6 +95,9 @@ public sealed class PublisherTests : WorldTest
         Put("resources/a/a.txt", "a third one");
         Put("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
         Assert.Contains("raise \"resVersion\" to 3", ProblemOf(isUpdate: true));
+        // What was refused still counts as new when it goes out.
+        Put("publish.json", """{ "resVersion": 3, "confidential": ["*_a.*"] }""");
+        Assert.Equal(["resources_a.assets"], Publisher.Publish(Path.Combine(Folder, "content"), Output, isUpdate: true).Written);
     }
 
     [Fact]

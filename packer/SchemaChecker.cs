@@ -1,0 +1,74 @@
+using System.Globalization;
+using System.Text.RegularExpressions;
+using Engine;
+using Newtonsoft.Json.Linq;
+using static Kestrun.Data.PushMgr;
+
+namespace Kestrun.Packer;
+
+/// <summary>
+/// Looks into what the game and its servers say to one another. Of two requests with one number the game knows only the first,
+/// and a server without the record of an event sends its players away.
+/// </summary>
+internal static partial class SchemaChecker
+{
+    private const string FOLDER = "Proto/";
+
+    private sealed record Request(PackFile File, int Line, string Name, int Number);
+
+    /// <param name="path">Below the resources root.</param>
+    public static bool IsIn(string path) => path.StartsWith(FOLDER, StringComparison.OrdinalIgnoreCase);
+
+    public static void Check(CheckedAsset file, AssetChecker all)
+    {
+        Request[] requests = [.. FindSchemas(file, all).SelectMany(ReadRequests)];
+        foreach (Request request in requests.Where(request => request.File == file.File))
+        {
+            Request first = requests.First(other => other.Number == request.Number);
+            if (first != request)
+                file.Report($"line {request.Line}", $"\"{request.Name}\" has the number {request.Number}, as \"{first.Name}\" in " +
+                    $"{Path.GetFileName(first.File.Path)} has; {requests.Max(other => other.Number) + 1} is free");
+        }
+    }
+
+    /// <summary>The list of the events that scripts hear, with their numbers.</summary>
+    public static void CheckEvents(CheckedAsset file, AssetChecker all, JObject events)
+    {
+        SpTypeManager types = SpTypeManager.Import(
+            string.Join('\n', FindSchemas(file, all).Select(schema => File.ReadAllText(schema.Path))));
+        Dictionary<int, string> known = Enum.GetValues<PushType>().ToDictionary(own => (int)own, own => $"{own}");
+        foreach (JProperty told in events.Properties())
+        {
+            string place = JsonAsset.PlaceOf(told);
+            if (types.GetTypeNoCheck(told.Name) is null)
+                file.Report(place, $"there is no record \".{told.Name}\" in resources/{FOLDER}");
+            else if (types.GetType(told.Name) is null)
+                file.Report(place, $"the record \".{told.Name}\" has a field of a type that there isn't");
+            if (told.Value.Type != JTokenType.Integer)
+                file.Report(place, $"\"{told.Name}\" needs a whole number");
+            else if (!known.TryAdd((int)told.Value, told.Name))
+                file.Report(place, $"\"{told.Name}\" has the number {told.Value}, as \"{known[(int)told.Value]}\" has");
+        }
+    }
+
+    /// <summary>In an order that is always the same. The file is looked at anew when one of them changes.</summary>
+    private static PackFile[] FindSchemas(CheckedAsset file, AssetChecker all)
+    {
+        PackFile[] schemas =
+            [.. all.Files.Where(other => IsIn(AssetChecker.PathOf(other.Name))).OrderBy(other => other.Name, StringComparer.Ordinal)];
+        foreach (PackFile other in schemas.Where(other => other != file.File))
+            file.Mention(other.Name);
+        return schemas;
+    }
+
+    private static IEnumerable<Request> ReadRequests(PackFile schema)
+    {
+        foreach ((int index, string line) in File.ReadLines(schema.Path).Index())
+            if (Header().Match(line) is { Success: true } header)
+                yield return new(schema, index + 1, header.Groups["name"].Value,
+                    int.Parse(header.Groups["number"].Value, CultureInfo.InvariantCulture));
+    }
+
+    [GeneratedRegex(@"^\s*(?<name>\w+)\s+(?<number>\d+)\s*\{")]
+    private static partial Regex Header();
+}
