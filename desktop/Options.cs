@@ -60,6 +60,8 @@ internal sealed record Options
                 _ => throw new FormatException($"unknown option {args[i]}"),
             };
         }
+        if (options is { IsOffline: true, IsUpdating: true })
+            throw new FormatException("--offline asks no server, so there is nothing to --update from");
         return options;
     }
 
