@@ -22,6 +22,7 @@ CLOUDS = [
 ]
 PIECES = 5  # of each of the cliff's planes
 EDGE = 1.2  # so wide is the edge of a cloud's shadow
+TUFT = 0.3  # so high is the turf at the cliff's edge
 
 
 def crowd(x, y):
@@ -105,9 +106,15 @@ class Shade:
             self.outlines.append([tip] + [hem + (way * math.cos(a) + across * math.sin(a)) * far for a, far in around])
 
     def cliff(self, tops):
+        """Turf hangs over its edge in tufts, or its shadow would end along a ruler."""
+        along = Vector((SUN.x, SUN.y)) / -SUN.z
         for (a, b), (low, high) in zip(zip(FOOT, FOOT[1:]), zip(tops, tops[1:])):
-            far = [(p[0] + SUN.x / -SUN.z * z, p[1] + SUN.y / -SUN.z * z) for p, z in ((b, high), (a, low))]
-            self.outlines.append([Vector(p) for p in (a, b, *far)])
+            a, b = Vector(a), Vector(b)
+            far = []
+            for i, t in enumerate((1, 0.87, 0.78, 0.6, 0.49, 0.33, 0.2, 0)):
+                tuft = TUFT * (i % 2) * min(1, low, high)
+                far.append(b.lerp(a, 1 - t) + along * (low + (high - low) * t + tuft))
+            self.outlines.append([a, b, *far])
 
     def holds(self, x, y):
         return any(is_in(x, y, outline) for outline in self.outlines)
