@@ -99,7 +99,7 @@ public sealed class ScriptsJourney : GameJourney
     }
 
     [Fact]
-    public void What_the_player_has_to_read_stays_for_that_long_and_lesser_lines_stand_elsewhere()
+    public void What_the_player_has_to_read_stays_for_that_long_and_lesser_lines_stand_elsewhere_or_wait()
     {
         EnterAlone();
         const string TALE = "A windling has stolen something of yours!", NEXT = "And this is what came of it.";
@@ -114,10 +114,14 @@ public sealed class ScriptsJourney : GameJourney
         Step(60);
         Assert.Equal(TALE, Hint());
         Assert.Contains("No way leads there", SceneObject.Find("Windows/valley/messages")!.GetComponent<Text>()!.Value);
+        Assert.Equal(0, PlaceName());
         Until(() => Hint() == NEXT, "the other tale");
+        Assert.Equal(0, PlaceName());
         Until(() => Hint() is null, "peace");
+        Until(() => PlaceName() == 1, "the place's name");
 
         static string? Hint() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value;
+        static float PlaceName() => SceneObject.Find("Windows/valley/place")!.GetComponent<CanvasGroup>()!.Alpha;
     }
 
     [Fact]

@@ -37,7 +37,9 @@ function Hint:opened(text, isTale)
     end)
 end
 
-local function isTelling() return shown and shown.object and shown.isTale end
+function hint.isShown() return shown ~= nil and shown.object ~= nil end
+
+local function isTelling() return hint.isShown() and shown.isTale end
 
 local function open(text, isTale)
     if shown then shown:close() end

@@ -125,6 +125,8 @@ function lessons.give(window)
     window:run(watch)
     local group = window:part("lesson", Engine.CanvasGroup)
     routines.wait(BEFORE)
+    -- One reads the place's name first.
+    while window:part("place", Engine.CanvasGroup).Alpha > 0 do routines.wait() end
     -- Fingers have a stick and buttons that say it themselves.
     local function isTouched() return window:part("touch").SceneObject.ActiveSelf end
     local lesson, isAny = find()

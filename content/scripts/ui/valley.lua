@@ -7,6 +7,7 @@ local controls = require("play.controls")
 local curtain = require("ui.curtain")
 local defeat = require("ui.defeat")
 local events = require("events")
+local hint = require("ui.hint")
 local lessons = require("ui.lessons")
 local life = require("ui.life")
 local messages = require("ui.messages")
@@ -90,11 +91,11 @@ end
 -- Large letters come and go: the place's name, or what has happened there. Within a routine.
 function Valley:announce(text)
     self:write("place/name", text)
-    local group, start = self:part("place", Engine.CanvasGroup), Engine.Time.RealNow + BEFORE
-    local gone = 2 * FADING + STAYING
-    local passed = 0
+    local group, gone = self:part("place", Engine.CanvasGroup), 2 * FADING + STAYING
+    local passed = -BEFORE
     while passed < gone do
-        passed = Engine.Time.RealNow - start
+        -- A line that stands there is read first.
+        passed = hint.isShown() and 0 or passed + Engine.Time.RealDelta
         group.Alpha = math.max(0, math.min(passed / FADING, (gone - passed) / FADING, 1))
         routines.wait()
     end
