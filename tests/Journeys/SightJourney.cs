@@ -41,6 +41,8 @@ public sealed class SightJourney : WindowJourney
         UntilOpen("valley");
         Step(60);
         Run("for id in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId) end");
+        // Who whiles away the time may hold his spear into a stone beside him.
+        Run("Kestrun.KxLuaWrapper.PauseSM(beings.heroId, true)");
         LookAround([.. mOthers, .. mRound]);
 
         GoTo(new(0, 0, 0));
