@@ -47,10 +47,11 @@ local FREE, SIDE = { 2, 3.5, 5 }, 1.1
 -- A rider is seen from farther away, by a part of the way, but at least from so many metres, or his horse would lose its legs. He sits
 -- higher.
 local FARTHER, LEAST, HIGHER = 0.25, 8.5, 0.7
--- Who guards a place is seen whole: from so much farther away, and so many degrees more from above, with the ground before him. He
--- is at most so many degrees beside its view of the hero, or it turns by so many a second; not for some seconds after the player
--- has turned it, nor for whom the hero touches.
-local WIDER, STEEPER = 0.12, 9
+-- Who guards a place is seen whole, below the bar with his life, and so is the red ground around the hero: from so much farther
+-- away, and so many degrees more from above. When the hero lies before him it goes back once more. He is at most so many degrees
+-- beside its view of the hero, or it turns by so many a second; not for some seconds after the player has turned it, nor for whom
+-- the hero touches, unless he lies there.
+local WIDER, BEATEN, STEEPER = 0.3, 0.2, 9
 local ASIDE, TURNING, PATIENCE, TOUCHES = 32, 140, 1.5, 1.5
 -- Any other foe may be wherever the player sees him: not in this part of the picture's width and height at its edges. Those who fly
 -- in circles around the hero come back by themselves: for them it goes farther away, by a part of the way, until so many seconds
@@ -111,7 +112,8 @@ end
 
 -- How far away it would be, and how much round and down it looks, if it had room.
 local function aim()
-    local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + now.fighting * WIDER + now.circling * AROUND)
+    local wider = now.fighting * (WIDER + now.lying * BEATEN)
+    local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + wider + now.circling * AROUND)
     return math.max(distance, now.riding * LEAST),
         math.rad(now.yaw + now.meeting * aside), math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
 end
@@ -183,7 +185,8 @@ end
 
 -- Turns towards whom the hero fights, when he would leave the picture or hide him.
 local function watch(hero, foe)
-    if Engine.Time.RealNow < turned + PATIENCE or beings.distance(hero, foe) < TOUCHES then return end
+    local isNear = beings.distance(hero, foe) < TOUCHES and not beings.isFallen(hero)
+    if Engine.Time.RealNow < turned + PATIENCE or isNear then return end
     local off = (math.deg(math.atan(foe.x - hero.x, foe.z - hero.z)) - wanted.yaw + 180) % 360 - 180
     local most = TURNING * Engine.Time.RealDelta
     wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-ASIDE, math.min(off, ASIDE)), most))
