@@ -6,7 +6,7 @@ namespace Kestrun;
 
 /// <summary>
 /// On somebody who flies beside the hero: keeps his body away from the hero, and from the line on which the camera sees him.
-/// Who fights goes where he must.
+/// Who fights goes where he must. Whoever taps it means what lies behind it.
 /// </summary>
 public sealed class StaysAside : Behaviour
 {
@@ -21,7 +21,6 @@ public sealed class StaysAside : Behaviour
 
     private DataBehaviour? mOwner;
     private Transform? mBody;
-    private CapsuleCollider? mTouched;
     private Vector3 mAside;
     /// <summary>Where the clip has put the body, and where it was moved from there. Out of sight no clip moves it.</summary>
     private Vector3 mPosed, mShown;
@@ -29,7 +28,10 @@ public sealed class StaysAside : Behaviour
     protected override void OnStart()
     {
         mBody = Transform.Find("Bip001");
-        mTouched = GetComponent<CapsuleCollider>();
+        // Its shadow still goes by its width.
+        CapsuleCollider? width = GetComponent<CapsuleCollider>();
+        if (width != null)
+            width.Enabled = false;
     }
 
     protected override void OnLate()
@@ -42,9 +44,6 @@ public sealed class StaysAside : Behaviour
         mAside = Vector3.Lerp(FindWay(place), mAside, MathF.Exp(-SPEED * Time.Delta));
         mBody.Position = place + mAside;
         mShown = mBody.LocalPosition;
-        // Who taps where it isn't means somebody else.
-        if (mTouched != null)
-            mTouched.Center = Transform.InverseTransformPoint(mBody.Position);
     }
 
     private Vector3 FindWay(Vector3 place)

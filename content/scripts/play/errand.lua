@@ -42,8 +42,13 @@ local talk
 
 local function reach(key, foe) return hero.skill(key).reach * REACH + beings.girth(foe) end
 
-local function converse(being)
+local function endTalk()
     if talk then talk:close() end
+    talk = nil
+end
+
+local function converse(being)
+    endTalk()
     talk = Talk:open(being)
 end
 
@@ -72,6 +77,7 @@ end
 
 -- Comes before whatever he was about. Keys by which he is still led wait until he is done.
 local function begin(errands)
+    endTalk()
     hero.steer(0, 0)
     press.forget()
     goal, sought = errands, nil

@@ -14,6 +14,9 @@ local CLIFF = 2.2
 -- Who is in the picture shows at least his chest, by so many metres above his feet.
 local CHEST = 0.5
 
+-- Seconds after a blow in which whoever struck the hero comes before those who are nearer.
+local ANGRY = 5
+
 local target = {}
 local chosen
 
@@ -38,18 +41,20 @@ function target.canMeet(being)
     return math.abs(being.y - own.y) < CLIFF and ways.areNear(ways.find(own, being), being, NEAR)
 end
 
--- The foes whom the hero can get at, the nearest first.
+-- The foes whom the hero can get at: those who strike him, then the others, the nearest first.
 local function findFoes()
-    local own, found = beings.hero(), {}
+    local own, found, now = beings.hero(), {}, Engine.Time.ExactNow
+    local function rank(being)
+        return beings.distance(own, being) + (being.struck and now - being.struck < ANGRY and 0 or FARTHEST)
+    end
     for _, being in pairs(beings.all) do
         if target.isFoe(being) and not being.isDead and isNear(being) and target.canMeet(being) then found[#found + 1] = being end
     end
-    table.sort(found, function(a, b) return beings.distance(own, a) < beings.distance(own, b) end)
+    table.sort(found, function(a, b) return rank(a) < rank(b) end)
     return found
 end
 
--- Of the foes in the picture, the one that is next farther away than this one; after the farthest, the nearest. False when there is
--- no other.
+-- Of the foes in the picture, the one that comes after this one; after the last, the first. False when there is no other.
 function target.next()
     local from, foes = target.get(), {}
     local following = 1
@@ -65,18 +70,20 @@ end
 
 local function isWithin(foe, distance) return beings.distance(beings.hero(), foe) < distance + beings.girth(foe) end
 
--- The chosen foe, and whether he is within so many metres. Or else the nearest one, who becomes the chosen one when he stands
--- within the second distance.
+-- The chosen foe, and whether he is within so many metres. Or else the first who stands within the second distance, and becomes the
+-- chosen one.
 function target.foe(farthest, around)
     local foe = target.get()
     local isFoe = foe and target.isFoe(foe)
     if isFoe and isWithin(foe, farthest) and target.canMeet(foe) then return foe, true end
-    local nearest = findFoes()[1]
-    if nearest and isWithin(nearest, around) then
-        chosen = nearest
-        return nearest, true
+    local foes = findFoes()
+    for _, other in ipairs(foes) do
+        if isWithin(other, around) then
+            chosen = other
+            return other, true
+        end
     end
-    return isFoe and foe or nearest, false
+    return isFoe and foe or foes[1], false
 end
 
 -- Whether he could strike somebody from where he stands.
@@ -90,6 +97,7 @@ events.listen(events.DAMAGE, function(hitter, id)
     local isOwn, last = hitter == beings.heroId, target.get()
     local foe = beings.all[isOwn and id or id == beings.heroId and hitter or nil]
     if not foe or not target.isFoe(foe) or foe.isDead then return end
+    if not isOwn then foe.struck = Engine.Time.ExactNow end
     if not last or not target.isFoe(last) or isOwn and not isInReach(last) then chosen = foe end
 end)
 

@@ -90,8 +90,8 @@ public sealed class SightTests : FighterTest
             // The line goes from (0, 0, -10) to (0, 2, 0).
             Vector3 line = Vector3.Normalize(new Vector3(0, 2, 10)), way = body.Position - new Vector3(0, 0, -10);
             Assert.InRange((way - Vector3.Dot(way, line) * line).Length(), 1.9f, 3);
-            // Whoever taps it meets it where he sees it.
-            Assert.True(Vector3.Distance(bird.Transform.TransformPoint(touched.Center), body.Position) < 0.01f);
+            // Whoever taps it means what lies behind it.
+            Assert.False(touched.Enabled);
         }
         // Nobody moves it where it hides nothing.
         body.Position = new Vector3(5, 3, 0);
