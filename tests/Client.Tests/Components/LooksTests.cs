@@ -18,6 +18,9 @@ public sealed class LooksTests : StageTest
     private readonly KxModel mRam;
     private int mFaded;
 
+    /// <summary>How strongly somebody who was struck lights up at first.</summary>
+    private static float Flash => ConfigHelper.GetParamConfig()!.GetFloat("behitRimIntensity");
+
     public LooksTests()
     {
         Open("resources_prefab_role*", "resources_shader*");
@@ -32,10 +35,10 @@ public sealed class LooksTests : StageTest
     {
         Material?[] shared = Shown(mRam);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.2f);
-        Assert.All(Shown(mRam), look => Assert.Equal(1.2f, look!.GetFloat("_RimIntensity"), 3));
+        Assert.All(Shown(mRam), look => Assert.Equal(Flash, look!.GetFloat("_RimIntensity"), 3));
         Assert.Equal("Kestrun/Role/KxCharacter", Shown(mRam)[0]!.Shader!.Name);
         Step(5);
-        Assert.InRange(Shown(mRam)[0]!.GetFloat("_RimIntensity"), 0.1f, 1.1f);
+        Assert.InRange(Shown(mRam)[0]!.GetFloat("_RimIntensity"), 0.1f, Flash - 0.1f);
         Step(10);
         Assert.Equal(shared, Shown(mRam));
         Assert.Equal(1, shared[0]!.GetFloat("_RimIntensity"));
@@ -166,7 +169,7 @@ public sealed class LooksTests : StageTest
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, 2f, 10f, false, true);
         Assert.All(Shown(hero), look => Assert.Equal("Kestrun/Role/KxPlayer(Xray)", look!.Shader!.Name));
         mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.1f);
-        Assert.Equal(1.2f, Shown(hero)[0]!.GetFloat("_RimIntensity"), 3);
+        Assert.Equal(Flash, Shown(hero)[0]!.GetFloat("_RimIntensity"), 3);
         Step(10);
         Assert.Equal(1, Shown(hero)[0]!.GetFloat("_RimIntensity"));
         Assert.All(Shown(hero), look => Assert.Equal("Kestrun/Role/KxPlayer(Xray)", look!.Shader!.Name));
