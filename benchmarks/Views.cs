@@ -109,18 +109,22 @@ internal sealed class Views : IDisposable
         int frame = 0;
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hpMax, 1_000_000L);
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 1_000_000L);
-        for (; frame < 40; frame++)
+        while (frame < 40)
+        {
             Strike();
+            mHost.Step();
+        }
         Keep("fight");
         Measure("fight", Strike);
+        foreach (Key key in (Key[])[Key.D1, Key.D2, Key.D3])
+            Input.Simulate.Press(key, down: false);
         Frames(60);
 
         void Strike()
         {
-            Key key = (frame++ / 20 % 4) switch { 1 => Key.D2, 3 => Key.D3, _ => Key.D1 };
+            Key key = (frame / 20 % 4) switch { 1 => Key.D2, 3 => Key.D3, _ => Key.D1 };
             Input.Simulate.Press(key, down: frame % 20 < 10);
-            if (frame < 40)
-                mHost.Step();
+            frame++;
         }
     }
 

@@ -247,8 +247,9 @@ public abstract partial class BaseEntity
             return;
         if (!inView)
         {
-            // One that still runs would take it back.
+            // A way that it is still on would take it back.
             StopMoveTween();
+            mPassage = null;
             SetPosition(endPos);
             return;
         }

@@ -19,7 +19,9 @@ public sealed partial class UnusedMembersTests
     {
         Assembly[] tests = [.. Open("Engine.Tests", "Lua.Tests", "Client.Tests", "Journeys", "Benchmarks")];
         Assembly[] parts = [.. Open("Engine", "Lua", CLIENT, "kestrun-desktop", "kestrun-server", "packer")];
-        Dictionary<string, int> code = CountWords(mRoot, "*.cs"), content = CountWords(Path.Combine(mRoot, "content"), "*");
+        Dictionary<string, int> code = CountWords(mRoot, "*.cs", StringComparer.Ordinal);
+        // Settings begin with a small letter where their property has a capital one.
+        Dictionary<string, int> content = CountWords(Path.Combine(mRoot, "content"), "*", StringComparer.OrdinalIgnoreCase);
         var unused = new List<string>();
         foreach (Assembly part in parts)
         {
@@ -47,10 +49,9 @@ public sealed partial class UnusedMembersTests
                 .Where(File.Exists).MaxBy(File.GetLastWriteTimeUtc) ?? throw new FileNotFoundException("build the whole solution first", name));
     }
 
-    /// <summary>Settings begin with a small letter where their property has a capital one, so it doesn't matter.</summary>
-    private static Dictionary<string, int> CountWords(string folder, string files)
+    private static Dictionary<string, int> CountWords(string folder, string files, StringComparer comparer)
     {
-        var counts = new Dictionary<string, int>(StringComparer.OrdinalIgnoreCase);
+        var counts = new Dictionary<string, int>(comparer);
         foreach (string file in Directory.EnumerateFiles(folder, files, SearchOption.AllDirectories))
         {
             if (Path.GetExtension(file) is not (".cs" or ".lua" or ".json" or ".txt" or ".prefab" or ".scene" or ".mat") ||

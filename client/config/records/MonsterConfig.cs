@@ -70,7 +70,7 @@ public sealed class MonsterConfig : EntityConfig
 public static class MonsterType
 {
     public const int NORMAL = 1;
-    public const int POWER = 2;
+    [Given] public const int POWER = 2;
     public const int BOSS = 3;
     public const int SPECIAL = 4;
 }

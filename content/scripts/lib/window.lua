@@ -129,6 +129,9 @@ end
 -- Whether there is one, and the lowest came up without an error.
 function window.isOpen() return #stack > 0 and stack[1].isWhole end
 
+-- Whether nothing lies over the lowest one.
+function window.isFree() return #stack == 1 end
+
 function window.closeAll()
     for place = #stack, 1, -1 do stack[place]:close() end
 end

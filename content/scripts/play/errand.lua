@@ -13,6 +13,7 @@ local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
 local ways = require("ways")
+local window = require("window")
 
 -- Metres from which one talks or picks up, in which one looks for somebody to do so with, and by which he must have moved for
 -- another way to be sought.
@@ -213,7 +214,8 @@ function errand.step()
     elseif ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end
         sought = nil
-        act()
+        -- A talk waits until the player has written, or closed what he looks at.
+        if being.kind ~= beings.NPC or window.isFree() and not Engine.Gui.IsWriting then act() end
     elseif not sought or own.state == beings.STANDS or beings.distance(sought, being) > MOVED then
         go(own, being)
     end

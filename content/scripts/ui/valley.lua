@@ -94,8 +94,9 @@ function Valley:announce(text)
     local group, gone = self:part("place", Engine.CanvasGroup), 2 * FADING + STAYING
     local passed = -BEFORE
     while passed < gone do
-        -- A line that stands there is read first.
-        passed = hint.isShown() and 0 or passed + Engine.Time.RealDelta
+        -- A line that stands there already is read first.
+        passed = passed + Engine.Time.RealDelta
+        if group.Alpha == 0 and hint.isShown() then passed = math.min(passed, 0) end
         group.Alpha = math.max(0, math.min(passed / FADING, (gone - passed) / FADING, 1))
         routines.wait()
     end
