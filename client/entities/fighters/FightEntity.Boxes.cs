@@ -209,6 +209,12 @@ public abstract partial class FightEntity
         body.hurt = hurt?.GetDamage(hitBox.hurtRate) ?? -1;
         if (hurt is null || body.hurt < 0)
             return;
+        // Who has dodged it stands, as where the server decides.
+        if (hurt.isDodge)
+        {
+            target.damage.Trigger(DamageType.DODGE, attacker.id, 0, false);
+            return;
+        }
         if (ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hitBox.hitEffectId) is { } effect)
             SoundBlow(target, effect.soundId);
         if (hitBox.flyParams is { } fly && mFightData!.IsSingleMode() && CanBeThrown(target) &&

@@ -83,7 +83,9 @@ internal static class Blows
                 {
                     target.Suffer(hitter, (int)(damage * part));
                     // Who has dodged it stands.
-                    if (damage > 0 && blow.targetMotion == LIFTING)
+                    if (damage == 0)
+                        return;
+                    if (blow.targetMotion == LIFTING)
                         target.LoseGround(LIFTED);
                     if (blow.flyParams is { } way)
                         (target as Hero)?.Throw(way);

@@ -91,6 +91,27 @@ public sealed class FightTests : FightTest
         Assert.Equal(state == State.FLY ? 3.5f : 1.5f, mRam.position.Z, 0.1f);
     }
 
+    /// <summary>A blow that costs nothing was dodged.</summary>
+    [Theory]
+    [InlineData("hit")]
+    [InlineData("float")]
+    [InlineData("fly")]
+    public void Who_dodges_a_blow_stands(string motion)
+    {
+        HitBoxStruct blow = BlowRow(DANCER, "attack");
+        blow.targetMotion = motion;
+        blow.flyParams = motion == "fly" ? new() { dis = 2, duration = 0.3f } : null;
+        ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!.clientConsumeHp = 0;
+        RandomHelper.globalRandom = new Lowest();
+        List<DamageType> shown = [];
+        FighterOf(mRam).damage.Bind(number => shown.Add(((DamageData)number).type));
+        Begin(mDancer, LUNGE);
+        Until(() => shown.Count > 0);
+        Step(2);
+        Assert.Equal([DamageType.DODGE], shown);
+        Assert.Equal((State.STAND, 1.5f), (mRam.GetCurState(), mRam.position.Z));
+    }
+
     [Fact]
     public void Who_is_dead_falls_fades_and_goes()
     {
@@ -250,5 +271,11 @@ public sealed class FightTests : FightTest
         ExpreSkillConfig lunge = SkillRow(LUNGE);
         (lunge.headInputSkill, lunge.nextInputSkill) = (LUNGE, REAPING_TURN);
         (lunge.recordPoint, lunge.hitBackPoint, lunge.canRunPoint) = (0.3f, 0.7f, 0.9f);
+    }
+
+    /// <summary>Chance adds nothing.</summary>
+    private sealed class Lowest : Random
+    {
+        public override int Next(int minValue, int maxValue) => minValue;
     }
 }

@@ -54,6 +54,24 @@ public sealed class WindlingTests : ValleyTest
         Until(() => windling.DistanceTo(before) > 2, 4);
     }
 
+    /// <summary>As it happens to whoever has little life: a blow costs him nothing.</summary>
+    [Fact]
+    public void Who_dodges_what_a_windling_sends_is_not_thrown()
+    {
+        Beast windling = Find<Beast>(beast => beast.Number == WINDLING);
+        Listener wren = Enter("Wren");
+        var gust = new Skill(302, windling.Model);
+        for (bool hasDodged = false; !hasDodged; )
+        {
+            wren.Hero!.Refresh(1);
+            wren.Heard.Clear();
+            Blows.Strike(windling, gust, 1, gust.Bullets[0].bulletId, [wren.Hero]);
+            hasDodged = ProtoHelper.ToRecords(wren.All("EntityDamage").Single()["list"]).Single()["isDodge"]!.AsBoolean();
+            Pass(2);
+            Assert.Equal(hasDodged, !wren.All("EntityFly").Any());
+        }
+    }
+
     [Fact]
     public void A_kestrel_dives_at_its_masters_foe_and_he_answers_for_it()
     {
