@@ -58,32 +58,57 @@ internal static class Program
             {
                 if (data is not null)
                 {
-                    await Run(options, data);
+                    if (!await JoinBeside(folder, options))
+                        await Run(options, data);
                     return;
                 }
             }
-            if (options.Game is { } game && DataFolder.Find(folder) is { Web: { } web } others && await Ask(web) is { } played)
+            switch (await Join(folder, options))
             {
-                bool isOwn = played.Folder == WebServer.NameOf(options.Content);
-                if (!isOwn && played.Print != Published.Open(options.Package, options.Content).Print)
-                {
+                case Joined.Friends:
+                    return;
+                case Joined.Strangers:
                     string beside = Path.Combine(folder, BESIDE);
                     Terminal.Tell($"Another copy of the game, with other content, is played with the heroes in {folder}. " +
                         $"Until it is closed, this one has its own in {beside}.");
                     await RunIn(beside, options);
                     return;
-                }
-                if (await Join(web, game))
-                {
-                    Tell(web, others.Process);
-                    if (played.Print != Published.Open(options.Package, options.Content).Print)
-                        Terminal.Tell("Somebody plays already: changed content and servers count online once all games are closed.");
-                    return;
-                }
             }
             if (options.Game is null || Stopwatch.GetElapsedTime(start) > mPatience)
                 throw new IOException($"another server plays with the heroes in {folder}");
         }
+    }
+
+    /// <summary>
+    /// The other copy that had a folder has been closed. Who came to this one before still plays beside it, and friends are to
+    /// meet him there.
+    /// </summary>
+    private static async Task<bool> JoinBeside(string folder, Options options)
+    {
+        for (string beside = Path.Combine(folder, BESIDE); Directory.Exists(beside); beside = Path.Combine(beside, BESIDE))
+        {
+            using DataFolder? free = DataFolder.TryTake(beside);
+            if (free is null && await Join(beside, options) == Joined.Friends)
+                return true;
+        }
+        return false;
+    }
+
+    /// <summary>Asks the servers that have a folder to stay for one more game, if they play the same.</summary>
+    private static async Task<Joined> Join(string folder, Options options)
+    {
+        if (options.Game is not { } game || DataFolder.Find(folder) is not { Web: { } web } others ||
+            await Send(HttpMethod.Get, $"{web}games") is not { } answer || JsonConvert.DeserializeObject<Played>(answer) is not { } played)
+            return Joined.Nobody;
+        bool isSame = played.Print == Published.Open(options.Package, options.Content).Print;
+        if (!isSame && played.Folder != WebServer.NameOf(options.Content))
+            return Joined.Strangers;
+        if (await Send(HttpMethod.Post, $"{web}games/{game}") is null)
+            return Joined.Nobody;
+        Tell(web, others.Process);
+        if (!isSame)
+            Terminal.Tell("Somebody plays already: changed content and servers count online once all games are closed.");
+        return Joined.Friends;
     }
 
     private static async Task Run(Options options, DataFolder? data)
@@ -163,13 +188,7 @@ internal static class Program
         }
     }
 
-    /// <summary>Asks running servers what they play; null if they are about to end, or not there yet.</summary>
-    private static async Task<Played?> Ask(string web) =>
-        await Send(HttpMethod.Get, $"{web}games") is { } answer ? JsonConvert.DeserializeObject<Played>(answer) : null;
-
-    /// <summary>Asks running servers to stay for one more game. False if they are about to end.</summary>
-    private static async Task<bool> Join(string web, int game) => await Send(HttpMethod.Post, $"{web}games/{game}") is not null;
-
+    /// <returns>Null if the servers there are about to end, or can't be asked yet.</returns>
     private static async Task<string?> Send(HttpMethod method, string address)
     {
         using var client = new HttpClient { Timeout = mPatience / 5 };
@@ -182,5 +201,14 @@ internal static class Program
         {
             return null;
         }
+    }
+
+    private enum Joined
+    {
+        /// <summary>They are about to end, or not there yet.</summary>
+        Nobody,
+        /// <summary>They play other content.</summary>
+        Strangers,
+        Friends,
     }
 }

@@ -56,13 +56,13 @@ public sealed partial class SharedServersTests : IDisposable
 
     /// <summary>As from two checkouts of the project. What lies in a folder counts, not its version's number.</summary>
     [Fact]
-    public void Another_copy_of_the_game_joins_them_only_if_its_content_is_the_same()
+    public void Another_copy_of_the_game_joins_them_only_if_its_content_is_the_same_and_keeps_together_otherwise()
     {
         Process servers = Start(mFirst);
         string place = servers.StandardOutput.ReadLine()!;
         string copy = Path.Combine(mFolder, "copy");
         CommonHelper.CopyDir(Path.Combine(SamplePackage.Folder, Publisher.WEB), copy, true);
-        Process same = Start(mSecond, "--content", copy);
+        Process same = Start(mFirst, "--content", copy);
         Assert.Equal(place, same.StandardOutput.ReadLine());
 
         string list = Directory.GetFiles(copy, "version.txt", SearchOption.AllDirectories).Single();
@@ -71,9 +71,14 @@ public sealed partial class SharedServersTests : IDisposable
         string beside = other.StandardOutput.ReadLine()!;
         Assert.Contains($", process {other.Id}", beside);
         Assert.Contains(Path.Combine(mFolder, "beside"), other.StandardError.ReadLine());
+
+        // The first copy's folder is free again, but that isn't where friends are.
         End(mFirst);
+        Assert.True(servers.WaitForExit(Patience.LONGEST));
+        Process friend = Start(mSecond, "--content", copy);
+        Assert.Equal(beside, friend.StandardOutput.ReadLine());
         End(mSecond);
-        Assert.True(servers.WaitForExit(Patience.LONGEST) && other.WaitForExit(Patience.LONGEST));
+        Assert.True(other.WaitForExit(Patience.LONGEST));
     }
 
     [Fact]
