@@ -41,10 +41,22 @@ local function switch(keyword, on)
     Engine.Graphics.SetGlobalKeyword(keyword, on)
 end
 
+-- Who walks there stands in the same shade as the rock beside him. His colours are brighter: so much of the evening is enough.
+local EVENING = 0.65
+
+local function shade()
+    local rock = Engine.SceneObject.Find("map/hollow/walls"):GetComponent(Engine.MeshRenderer).SharedMaterial
+    for name, left in pairs({ Arch = EVENING, Mouth = 1 }) do
+        local opening = rock:GetVector("_" .. name)
+        tell("_Sun" .. name, { opening.X, opening.Y, opening.Z, left })
+    end
+end
+
 local watching
 
 -- Each frame, until the place has gone with its camera.
 local function watch()
+    shade()
     local eye, room, since, foe = Engine.Camera.Main, nil, nil, nil
     -- What the rock looks like then is made ready while nobody sees the place yet.
     for _, keyword in ipairs({ "LEAVES", "OUTSIDE" }) do
@@ -84,6 +96,8 @@ local function leave()
     switch("OUTSIDE", false)
     tell("_HeroRoom", NOWHERE)
     tell("_FoePos", NOWHERE)
+    tell("_SunArch", NOWHERE)
+    tell("_SunMouth", NOWHERE)
 end
 
 events.listen(events.SCENE_OPENED, function()

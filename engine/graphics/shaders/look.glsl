@@ -56,9 +56,14 @@ vec3 GatherLight(vec3 world, vec3 normal, float sun)
 
 // What a surface of a colour looks like. A breath of sky lies over everything and is seen most in the shadows, which
 // stay cool even where a surface has no blue to give back.
+vec3 Paint(vec3 color, vec3 world, vec3 normal, float sun)
+{
+    return color * GatherLight(world, normal, sun) + _Ambient.rgb * vec3(0.01, 0.035, 0.10) * (normal.y * 0.5 + 0.5);
+}
+
 vec3 Paint(vec3 color, vec3 world, vec3 normal)
 {
-    return color * GatherLight(world, normal, 1.0) + _Ambient.rgb * vec3(0.01, 0.035, 0.10) * (normal.y * 0.5 + 0.5);
+    return Paint(color, world, normal, 1.0);
 }
 
 // A line of light along the outline, stronger towards the sky.

@@ -16,7 +16,7 @@ void main()
 {
     vec3 light = _Ambient.rgb;
 #ifdef HERO_POINT_LIGHT
-    light += HeroLight(normalize(vNormal));
+    light += HeroLight(normalize(vNormal), -1.0, 0.9);
 #endif
     oColor = vec4(mix(vColor.rgb * light, _FogColor.rgb, 0.45 * FogAmount(vWorld)), 1.0);
 }

@@ -24,13 +24,6 @@ varying vec4 vAir;                      // between the camera and here, and how 
 uniform vec4 _HeroRoom, _LeftRoom;
 uniform float _LeftShare;
 
-// How far from an opening's middle a way from somewhere leads past it: within it as long as that is less than half its width.
-float Past(vec4 opening, vec3 from, vec3 way)
-{
-    vec3 past = from + way * ((opening.x - from.z) / way.z);
-    return length(vec2(past.x, max(past.y - opening.z, 0.0)));
-}
-
 // From a room's middle: to somewhere, and to the camera. The chamber is round; the others go on along z.
 void Aim(vec4 room, vec3 to, out vec2 here, out vec2 from)
 {
@@ -151,7 +144,8 @@ void main()
     // The floor before the arch is bright with it.
     light += _Evening.rgb * (0.5 * evening * max(normal.y, 0.0) * Ramp(8.0, _Arch.x, vWorld.z));
 #ifdef HERO_POINT_LIGHT
-    light += HeroLight(normal);
+    // The rock around gives some of it back, so that no facet beside a bright one stays dark.
+    light += HeroLight(normal, -1.0, 0.9);
 #endif
 #if defined(OUTSIDE) && !defined(STANDS)
     // Where the wall ends before a camera outside, it is as dark as the mountain behind it.

@@ -23,8 +23,28 @@ varying vec3 vWorld;
 varying vec3 vNormal;
 varying vec4 vColor;
 varying vec2 vCoord;
+varying float vSun;                     // how much of the sun gets here past the walls of a cavern
+
+// Where it comes in, if only there: the z of both openings that it goes through, half their width, the height of their round part,
+// and how much of it is left.
+uniform vec4 _SunArch, _SunMouth;
+
+// How far from an opening's middle a way from somewhere leads past it: within it as long as that is less than half its width.
+float Past(vec4 opening, vec3 from, vec3 way)
+{
+    vec3 past = from + way * ((opening.x - from.z) / way.z);
+    return length(vec2(past.x, max(past.y - opening.z, 0.0)));
+}
 
 #ifdef VERTEX
+// Past an opening's edge, which throws a soft shade.
+float SunThrough(vec4 opening, vec3 world)
+{
+    if (opening.y == 0.0) return 1.0;
+    float past = world.z < opening.x ? 0.0 : Past(opening, world, _LightPosition[0].xyz);
+    return opening.w * clamp(opening.y + 0.5 - past, 0.0, 1.0);
+}
+
 // A vertex in its place, or so far before it as the camera sees it.
 void Place(float before)
 {
@@ -33,6 +53,7 @@ void Place(float before)
     vNormal = v.normal;
     vColor = v.color * _Color;
     vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
+    vSun = SunThrough(_SunArch, v.position) * SunThrough(_SunMouth, v.position);
     gl_Position = ToClip(v.position + ToCamera(v.position) * before);
 }
 #else
@@ -55,12 +76,12 @@ float Outline(vec3 normal, float power)
 uniform vec4 _HeroLightPos, _HeroLightCol;
 uniform float _HeroLightRangeSq, _HeroLightIntensity;
 
-// The light that the hero carries.
-vec3 HeroLight(vec3 normal)
+// The light that the hero carries. What faces it by less than the first value gets none, from the second on all of it.
+vec3 HeroLight(vec3 normal, float none, float all)
 {
     vec3 way = _HeroLightPos.xyz - vWorld;
     float left = max(1.0 - dot(way, way) / _HeroLightRangeSq, 0.0);
-    return _HeroLightCol.rgb * (_HeroLightIntensity * left * left * Ramp(-0.25, 0.75, dot(normal, normalize(way))));
+    return _HeroLightCol.rgb * (_HeroLightIntensity * left * left * Ramp(none, all, dot(normal, normalize(way))));
 }
 #endif
 
@@ -72,10 +93,10 @@ vec4 Body(vec3 normal)
     base *= texture(_MainTex, vCoord);
 #endif
     base.rgb *= mix(_RampDarkCol.rgb, _RampLightCol.rgb, LightSteps(dot(normal, _Suns[0].xyz)));
-    vec3 color = Paint(base.rgb, vWorld, normal) + _EmissiveCol.rgb;
+    vec3 color = Paint(base.rgb, vWorld, normal, vSun) + _EmissiveCol.rgb;
 #ifdef HERO_POINT_LIGHT
     // A lantern is bright in the dark: whom the sun reaches doesn't burn out.
-    color += base.rgb * HeroLight(normal) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
+    color += base.rgb * HeroLight(normal, -0.25, 0.75) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
 #endif
     color += _RimColor.rgb * (_RimIntensity * Outline(normal, _RimPower) * (1.0 - _RimDir + _RimDir * normal.y));
     return vec4(color, base.a);
