@@ -320,13 +320,15 @@ def save_things(folder, things):
     solid, so that the game finds it before the camera and lets it fade.
     """
     trunk = {"type": "CapsuleCollider", "center": [0, 3.6, 0], "radius": 2.3, "height": 10.4}
+    banner = {"type": "BoxCollider", "center": [-1.2, 3.4, 0], "size": [3.6, 4.6, 1.8]}
+    solid = {"larch": [trunk], "wood": [trunk], "banner": [banner]}
     meshes = {thing.data.name: thing.data for thing in things}
     model = f"{folder}/kinds.glb"
     save(model, [place(mesh) for mesh in meshes.values()])
     for kind in meshes:
         look = {"banner": "Scene/Valley/cloth.mat", "rock": "Scene/Valley/ground.mat"}.get(kind.rstrip("0123456789shade"), f"{model}#colour")
         shape = {"type": "MeshRenderer", "mesh": f"{model}#{kind}", "sharedMaterials": [look]}
-        write_json(f"{folder}/{kind}.prefab", {"components": [shape] + [trunk] * kind.startswith(("larch", "wood"))})
+        write_json(f"{folder}/{kind}.prefab", {"components": [shape, *solid.get(kind.rstrip("0123456789"), [])]})
 
     def numbers(*values):
         return [round(value, 3) for value in values]

@@ -7,6 +7,8 @@ local ABOVE, MOST = 14, 4
 -- A tree's crown, for a tree of the usual size: how wide it would be at the ground, and how high its tip is.
 local WIDE, HIGH = 2.7, 9.6
 local TREES = { larch = true, wood = true }
+-- A banner goes by itself also where the camera stands in it.
+local BANNER = "banner"
 local HAIR = 0.01
 
 local thicket = {}
@@ -27,7 +29,8 @@ function thicket.holds(x, y, z)
         if Engine.Physics.Reach(ray, top - y, layers) == math.huge then return false end
         local _, hit = Engine.Physics.Raycast(ray, top - y, layers)
         local thing = hit.Transform
-        if not TREES[thing.SceneObject.Name:match("^%a+")] or isInCrown(thing, x, y, z) then return true end
+        local kind = thing.SceneObject.Name:match("^%a+")
+        if kind ~= BANNER and (not TREES[kind] or isInCrown(thing, x, y, z)) then return true end
         -- A ray doesn't meet what it begins in.
         top = hit.Point.Y - HAIR
     end

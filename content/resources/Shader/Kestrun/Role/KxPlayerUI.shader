@@ -7,6 +7,13 @@ property float _StraightSpecDir 0       // how far above the eye it stands
 property float _StraightSpecPower 60
 property float _StraightSpecIntensity 1
 
+vertex
+void main()
+{
+    Place(0.0);
+    vSun = 1.0;     // no cavern's walls stand around a window
+}
+
 fragment
 void main()
 {
