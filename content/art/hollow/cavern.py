@@ -23,13 +23,13 @@ CENTRE, RADIUS = Vector((0, 4, 0)), 16.0
 ARCH, ARCH_R, ARCH_Z = 20.0, 6.3, 3.3
 MOUTH, MOUTH_R, MOUTH_Z = -12.0, 4.2, 3.4
 # Round gates: out into the evening at the top of the stairs, and back into the valley at the hall's end.
-EVENING, EVENING_R = Vector((-4.5, 46, 7.8)), 3.1
+EVENING, EVENING_R = Vector((-4.5, 46, 7.1)), 3.1
 BACK, BACK_R = Vector((0, -37, 1.8)), 1.9
 HALL, HIGH = 9.0, 10.5  # half the hall's width, and its height
 DOOR = MOUTH - 1.3  # where it begins, behind the chamber's wall
 STAIRS, RISE = 12, 1.05  # how many there are, and how deep each is
 FOOT = EVENING.y - 1.2 - STAIRS * RISE  # where they begin
-LOW = EVENING.z - EVENING_R  # how high they lead
+LOW = 4.7  # how high they lead: into the gate, whose lowest stones lie in the ground
 
 
 def inward(shape, eye):
@@ -196,8 +196,7 @@ def evening_way():
             column.append(Vector((EVENING.x * share + r * math.cos(t), start + (end - start) * share, -0.5 + r * 1.45 * math.sin(t))))
         grid.append(column)
     parts.put(inward(rockface(grid, dice), lambda p: Vector((EVENING.x * (p.y - start) / (end - start), p.y, 3))))
-    parts.put(around(EVENING, EVENING_R, 30))
-    return parts
+    return parts.put(around(EVENING, EVENING_R, 30))
 
 
 def stairs():
@@ -233,7 +232,7 @@ def stairs():
 
 
 def around(gate, radius, far):
-    """The wall around a round gate, and the ring of stones in it; it looks towards -y."""
+    """The wall around a round gate; it looks towards -y."""
     dice, grid = random.Random(22), []
     for i in range(33):
         t = math.tau * i / 32
@@ -242,8 +241,7 @@ def around(gate, radius, far):
             r = radius * (1 + share)
             column.append(gate + Vector((r * math.cos(t), -out * (1 + 0.5 * noise.noise(Vector((math.cos(t) * 3, math.sin(t) * 3, share)))), r * math.sin(t))))
         grid.append(column)
-    wall = inward(rockface(grid, dice), gate - Vector((0, 60, 0)))
-    return wall.put(ring(radius, ROCK, 3), gate)
+    return inward(rockface(grid, dice), gate - Vector((0, 60, 0)))
 
 
 def hall():
@@ -263,7 +261,8 @@ def hall():
         grid.append(column)
     parts.put(inward(rockface(grid, dice, lambda p: 0.3 * step(3, 11, p.z)), lambda p: Vector((0, p.y, 3))))
     # Its ends look at each other.
-    parts.put(around(Vector((0, 0, BACK.z)), BACK_R, 26), (0, BACK.y, 0), 180)
+    gate = Vector((0, 0, BACK.z))
+    parts.put(around(gate, BACK_R, 26).put(ring(BACK_R, ROCK, 3), gate), (0, BACK.y, 0), 180)
     return parts.put(arch(MOUTH_R, MOUTH_Z, 0.2).put(above(MOUTH_R, MOUTH_Z, 0, 4)), (0, DOOR, 0))
 
 

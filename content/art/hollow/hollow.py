@@ -20,6 +20,7 @@ from kit.sheet import footing
 from kit.shape import material
 from kit.solid import Solid, place, shade
 from kit.stonework import veil
+from outlook import outlook
 from signs import SIGNS
 
 GLOW = mix(MANA, SKY, 0.55)
@@ -127,20 +128,6 @@ def rubble():
     return things
 
 
-def view():
-    """What is seen through the evening's gate: a low sun over far mountains."""
-    shape, half = Solid(), EVENING_R * 1.5
-    sky, sea = mix(GOLD, PARCHMENT, 0.78), mix(mix(GOLD, TERRACOTTA, 0.35), PARCHMENT, 0.55)
-    shape.add([(-half, 0, -half), (half, 0, -half), (half, 0, half), (-half, 0, half)], [(0, 1, 2, 3)], lambda p: sky if p.z > 0 else sea)
-    for colour, high, seed, out in ((mix(mix(GOLD, TERRACOTTA, 0.3), PARCHMENT, 0.35), 0.5, 1, 0.05), (mix(mix(TERRACOTTA, NIGHT, 0.3), PARCHMENT, 0.25), -0.2, 4, 0.1)):
-        dice, x = random.Random(seed), -half
-        while x < half:
-            wide = dice.uniform(1.2, 2.4)
-            shape.add([(x - 0.7, -out, -half), (x + wide + 0.7, -out, -half), (x + wide / 2, -out, high + dice.uniform(-0.4, 0.7))], [(0, 1, 2)], colour)
-            x += wide
-    return place(shape.mesh("view"), EVENING + Vector((0, 1.6, 0)))
-
-
 def beams():
     """The evening's light in the dust, from the gate to the chamber's floor: sheets that fade towards all their edges."""
     shape, light = Solid(), mix(GOLD, PARCHMENT, 0.55)
@@ -182,7 +169,7 @@ def build():
     stones, holes = way_stones()
     rock = [cavern.slabs(), cavern.walls(), cavern.evening_way(), cavern.stairs(), cavern.hall(), cavern.spikes(), cavern.mountain()]
     things = [place(part.mesh(name)) for name, part in zip(("floor", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
-    things += [view(), place(veil(cavern.BACK_R, SKY).mesh("veil"), BACK, 180), *rubble(), *stones]
+    things += [place(outlook().mesh("view"), EVENING), place(veil(cavern.BACK_R, SKY).mesh("veil"), BACK, 180), *rubble(), *stones]
     walkable = footing(cavern.can_stand, cavern.height, (-18, BACK.y), (18, EVENING.y), 4, holes)
     return things, place(walkable.mesh("walkable", smooth=True))
 
