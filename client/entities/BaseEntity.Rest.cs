@@ -85,13 +85,16 @@ public abstract partial class BaseEntity
                 bool isAhead = isWalking && Vector3.Dot(way, forward) > 0;
                 if (way.Length() > (isAhead ? MOVED : HALF_STEP))
                 {
-                    MoveToPoint(rest.Place, true, false);
-                    mRest = rest;
+                    WalkTo(rest);
                     return;
                 }
                 if (isWalking)
                     StopMove();
                 break;
+            // Who staggers can walk on, as on all pieces of his way before.
+            case State.RIGIDITY or State.RigiditySlight when way.Length() > HALF_STEP:
+                WalkTo(rest);
+                return;
             case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE:
                 if (way.Length() > HALF_STEP)
                     SetPosition(rest.Place);
@@ -100,6 +103,12 @@ public abstract partial class BaseEntity
                 return;
         }
         LookAsAt(rest);
+    }
+
+    private void WalkTo((Vector3 Place, Vector3 Forward) rest)
+    {
+        MoveToPoint(rest.Place, true, false);
+        mRest = rest;
     }
 
     private void LookAsAt((Vector3 Place, Vector3 Forward)? rest)

@@ -50,13 +50,27 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void A_blow_makes_him_stagger_and_costs_no_life()
     {
-        BeHitBoxData body = DataOf(mRam).coreData.behitBox;
-        (body.hitId, body.hurt, body.hitBoxConfig) = (7, 30, BlowRow(DANCER, "attack"));
-        (body.isShowDamage, body.isShowBehitEffect) = (false, true);
-        body.DirtyData();
+        StrikeRam();
         Step();
         Assert.Equal((State.RIGIDITY, LIFE), (mRam.GetCurState(), LifeOf(mRam)));
         Until(() => mRam.IsStateOn(State.STAND));
+    }
+
+    /// <summary>On the server no blow of that kind holds him up, and he comes to rest there.</summary>
+    [Fact]
+    public void Blows_keep_nobody_from_the_last_piece_of_his_way()
+    {
+        DataOf(mRam).coreProp.SetProp(PropDefine.speed, 3f);
+        StrikeRam();
+        Step();
+        mRam.StandAt(new(0, 0, 3.5f), Vector3.UnitX);
+        for (int i = 0; i < 4; i++)
+        {
+            Step(10);
+            StrikeRam();
+        }
+        Assert.Equal(3.5f, mRam.position.Z, 0.1f);
+        Until(() => mRam.forward.X > 0.99f);
     }
 
     /// <summary>Without life, but not dead yet, he goes on until the server says so.</summary>
@@ -163,5 +177,13 @@ public sealed class ToldFightTests : FightTest
         var arrow = (BulletCoreData)Scene.GetEntityData(arrows[0])!.coreData;
         Assert.Equal((EntityType.Bullet, 201L, archer.id, 201), (arrow.etype, arrow.configID, arrow.belongID, arrow.skillID));
         Assert.True(Vector3.Distance(new(5, 1.2f, 0), arrow.position) < 0.05f, $"it begins at {arrow.position}");
+    }
+
+    private void StrikeRam()
+    {
+        BeHitBoxData body = DataOf(mRam).coreData.behitBox;
+        (body.hitId, body.hurt, body.hitBoxConfig) = (7, 30, BlowRow(DANCER, "attack"));
+        (body.isShowDamage, body.isShowBehitEffect) = (false, true);
+        body.DirtyData();
     }
 }
