@@ -43,11 +43,11 @@ public sealed class AloneJourney : GameJourney
         Until(() => LifeOf(Own) < 1, "the ram's answer");
         FightUntil(() => LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
         FightUntil(() => ram.isDead, "its fall");
-        Until(() => Find<DropData>().Any(), "what it leaves behind");
-        Assert.True(Vector3.Distance(Find<DropData>().First().coreData.position, ram.coreData.position) < 2);
+        Until(() => Around<DropData>().Any(), "what it leaves behind");
+        Assert.True(Vector3.Distance(Around<DropData>().First().coreData.position, ram.coreData.position) < 2);
         Until(() => Scene.GetEntityData(ram.id) is null, "its end");
         bool IsAnother(MonsterData other) => other.id > ram.id && Vector3.Distance(other.coreData.position, home) < 4;
-        Until(() => Find<MonsterData>().Any(IsAnother), "another one");
+        Until(() => Around<MonsterData>().Any(IsAnother), "another one");
 
         void FightUntil(Func<bool> isDone, string what) => Until(() =>
         {
@@ -161,14 +161,14 @@ public sealed class AloneJourney : GameJourney
         Step(5);
         Assert.True(GlobalContext.luaManager.Machine!.Run("local events = require('events') assert(events.raise(events.RESIZED))"));
         // However much he has, a thief bears one sign: a tile with a picture on it. A window of another shape doesn't take it away.
-        Assert.All(Find<MonsterData>().Where(beast => beast.coreData.configID == WINDLING), thief =>
+        Assert.All(Around<MonsterData>().Where(beast => beast.coreData.configID == WINDLING), thief =>
         {
             Transform above = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
             Assert.Equal(2, Enumerable.Range(0, above.ChildCount).Count(i => above.GetChild(i).SceneObject.Name == "stolen"));
         });
         Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
         // He may have chosen another one than the nearest.
-        Until(() => Find<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
+        Until(() => Around<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
         Until(() => SceneObject.Find("Windows/valley/messages")!.GetComponent<Text>()!.Value.Contains("Drinking Horn"), "what it had");
     }
 
@@ -178,13 +178,19 @@ public sealed class AloneJourney : GameJourney
         HeroEntity hero = Enter();
         Vector3 start = hero.position;
         NpcData? trader = null;
-        Until(() => (trader = Find<NpcData>().FirstOrDefault()) is not null, "the trader");
+        Until(() => (trader = Around<NpcData>().FirstOrDefault()) is not null, "the trader");
         for (int i = 0; i < 2; i++)
         {
             Assert.True(GlobalContext.luaManager.Machine!.Run($"require('play.errand').to(require('beings').all[{trader!.id}])"));
             Until(() => SceneObject.Find("Windows/talk") != null, "his words");
             Step(30);
         }
+        // His trade is to lend horses, and nobody else's.
+        Assert.True(GlobalContext.luaManager.Machine!.Run($$"""
+            local server = require('server')
+            server.ask('lendHorse', { eid = {{Nearest(MOSSRAM).id}} }, function(reply) assert(reply.retcode ~= 0) end)
+            server.ask('lendHorse', { eid = {{trader!.id}} }, function(reply) assert(reply.retcode == 0) end)
+            """));
         // The valley's window, and only one talk.
         Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
 
@@ -241,11 +247,8 @@ public sealed class AloneJourney : GameJourney
     private FightData Nearest(int kind)
     {
         FightData? found = null;
-        Until(() => (found = Find<FightData>().Where(data => data.coreData.configID == kind)
+        Until(() => (found = Around<FightData>().Where(data => data.coreData.configID == kind)
             .MinBy(data => Vector3.Distance(data.coreData.position, Own.coreData.position))) is not null, "a beast");
         return found!;
     }
-
-    private static IEnumerable<T> Find<T>() where T : EntityData =>
-        Own.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<T>();
 }

@@ -98,7 +98,7 @@ public sealed class BadNetworkJourney : GameJourney
     private void Fight()
     {
         MonsterData? ram = null;
-        Until(() => (ram = Hero.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<MonsterData>()
+        Until(() => (ram = Around<MonsterData>()
             .MinBy(beast => Vector3.Distance(beast.coreData.position, Hero.coreData.position))) is not null, "a ram");
         long life = ram!.coreProp.GetLongProp(PropDefine.hpMax);
         var blows = new List<(long Hitter, long Damage)>();

@@ -89,14 +89,11 @@ public sealed class CairnJourney : GameJourney
         Until(() => IsShown("valley") && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
     }
 
-    private static IEnumerable<T> Near<T>() where T : EntityData =>
-        Data.GetPosData().GetAroundList(0).Select(Scene.GetEntityData).OfType<T>();
-
     /// <summary>He puts on what it has left behind, and keeps his lantern.</summary>
     private void TakeLoot()
     {
         DropData? thing = null;
-        Until(() => (thing = Near<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        Until(() => (thing = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
         Vector3 place = thing!.coreData.position;
         KxLuaWrapper.RoleMove(Hero.id, place.X, place.Y, place.Z, 0, false);
         Until(() => Vector3.Distance(Hero.position, place) < 2, "his way to what lies there");
@@ -108,7 +105,7 @@ public sealed class CairnJourney : GameJourney
     private void BePraised()
     {
         NpcData? odo = null;
-        Until(() => (odo = Near<NpcData>().SingleOrDefault()) is not null, "Odo");
+        Until(() => (odo = Around<NpcData>().SingleOrDefault()) is not null, "Odo");
         Scene.SendEvent(MgrEvent.OnTouchEntity, [odo!.id]);
         Until(() => IsShown("talk"), "his talk with Odo");
         Assert.Contains("Old Cairn", SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
@@ -154,8 +151,8 @@ public sealed class CairnJourney : GameJourney
     /// <summary>By itself it needn't go anywhere in a whole fight, so it is led to the hero whenever it stands.</summary>
     private static bool IsStepping()
     {
-        MonsterEntity? giant = Data.GetPosData().GetAroundList(0)
-            .Select(Scene.GetObjectById<MonsterEntity>)
+        MonsterEntity? giant = Around<MonsterData>()
+            .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id))
             .FirstOrDefault(being => being is { isActive: true });
         if (giant?.IsStateOn(State.STAND) == true)
             KxLuaWrapper.RoleMove(giant.id, Hero.position.X, Hero.position.Y, Hero.position.Z, 0, false);

@@ -64,8 +64,7 @@ public sealed class CompanyJourney : GameJourney
         Run("require('server').ask('lendHorse', { eid = require('play.target').get().id })");
         Until(() => Scene.GetHeroData()!.outlook.rideModelId > 0, "the horse");
         Run("require('play.riding').toggle()");
-        Vector3 odo = Scene.GetHeroData()!.GetPosData().GetAroundList(0)
-            .Select(id => Scene.GetEntityData(id)).OfType<NpcData>().Single().coreData.position;
+        Vector3 odo = Around<NpcData>().Single().coreData.position;
         Until(() => hero!.IsStateOn(State.STAND) && Vector3.Distance(hero.position, odo) > 2.1f, "room for the horse beside Odo");
         Until(() =>
         {

@@ -103,8 +103,8 @@ public sealed class FightJourney : GameJourney
         return globals[name];
     }
 
-    private static MonsterEntity? FindNearest() => Hero.GetPosData().GetAroundList(0)
-        .Where(id => Scene.GetEntityData(id)?.coreData.configID == MOSSRAM)
-        .Select(id => Scene.GetObjectById<MonsterEntity>(id))
+    private static MonsterEntity? FindNearest() => Around<MonsterData>()
+        .Where(beast => beast.coreData.configID == MOSSRAM)
+        .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id))
         .MinBy(beast => Vector3.Distance(beast!.position, Hero.coreData.position));
 }

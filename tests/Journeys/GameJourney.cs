@@ -57,6 +57,9 @@ public abstract class GameJourney : Tests.WorldTest
     protected override string Whereabouts =>
         $", at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}: {GlobalContext.progressInfo.error}";
 
+    /// <summary>Those of a kind whom the hero's client knows to be near him.</summary>
+    protected static IEnumerable<T> Around<T>() where T : EntityData => Hands.Around<T>();
+
     /// <summary>What installed games update from.</summary>
     /// <param name="folder">Gone after the journey.</param>
     protected virtual string MakeWebFolder(string folder) => Package.WebFolder;

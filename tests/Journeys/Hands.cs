@@ -36,6 +36,10 @@ internal sealed class Hands(Action frame)
     public static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
     public static int State => Hero.GetCurState();
 
+    /// <summary>Those of a kind whom the client knows to be near her.</summary>
+    public static IEnumerable<T> Around<T>() where T : EntityData =>
+        Data.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<T>();
+
     /// <summary>How often the player was told that something can't be done, or that she is blessed.</summary>
     public static int Refusals => Ask("error");
     public static int Blessings => Ask("blessing");
@@ -215,7 +219,4 @@ internal sealed class Hands(Action frame)
         Until(() => Scene.GetObjectById<BaseEntity>(id) is { isActive: true }, "somebody");
         return id;
     }
-
-    private static IEnumerable<T> Around<T>() where T : EntityData =>
-        Data.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<T>();
 }

@@ -122,8 +122,6 @@ public sealed class HandsJourney : WindowJourney
 
     private static string ExplainedSkill => Part("valley/skill").SceneObject.ActiveSelf ? TextOf("valley/skill/name") : "";
     private static HeroData Own => GlobalContext.sceneManager.GetHeroData()!;
-    private static IEnumerable<T> Around<T>() where T : EntityData =>
-        Own.GetPosData().GetAroundList(0).Select(id => GlobalContext.sceneManager.GetEntityData(id)).OfType<T>();
     private static long LifeOf(EntityData data) => data.propertyData.GetLongProp(PropDefine.hp);
 
     private MonsterData FindNearest()
@@ -214,9 +212,7 @@ public sealed class HandsJourney : WindowJourney
     /// <summary>One click on the stone beside the path, and once more by key, which brings another blessing.</summary>
     private void BeBlessed(bool isOnline)
     {
-        DoodadData stone = Own.GetPosData().GetAroundList(0)
-            .Select(id => GlobalContext.sceneManager.GetEntityData(id)).OfType<DoodadData>()
-            .MinBy(other => Vector3.Distance(other.coreData.position, mHero.position))!;
+        DoodadData stone = Around<DoodadData>().MinBy(other => Vector3.Distance(other.coreData.position, mHero.position))!;
         CapsuleCollider? body = null;
         Until(() => (body = GlobalContext.sceneManager.GetObjectById<DoodadEntity>(stone.id)?.transform.OrNull()?
             .GetComponent<CapsuleCollider>()) != null, "the stone");

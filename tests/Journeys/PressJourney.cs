@@ -121,6 +121,7 @@ public sealed class PressJourney : GameJourney
         hands.Tap(Key.Enter);
         int blows = Hands.Blows;
         hands.Until(() => Hands.Blows > blows + 1, "her second blow");
+        Assert.True(IsShown("valley/say"), "He doesn't write.");
     }
 
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>

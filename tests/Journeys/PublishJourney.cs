@@ -166,10 +166,5 @@ public sealed class PublishJourney : GameJourney
         return ram!.coreProp.GetLongProp(PropDefine.hpMax);
     }
 
-    private static FightData? FindRam()
-    {
-        SceneManager scene = GlobalContext.sceneManager;
-        return scene.GetHeroData()!.GetPosData().GetAroundList(0).Select(id => scene.GetEntityData(id)).OfType<FightData>()
-            .FirstOrDefault(being => being.coreData.configID == MOSSRAM);
-    }
+    private static FightData? FindRam() => Around<FightData>().FirstOrDefault(being => being.coreData.configID == MOSSRAM);
 }

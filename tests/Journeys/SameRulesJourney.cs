@@ -152,7 +152,4 @@ public sealed class SameRulesJourney : GameJourney
 
     private static float LifeOf(FightData fighter) =>
         (float)fighter.propertyData.GetLongProp(PropDefine.hp) / fighter.propertyData.GetLongProp(PropDefine.hpMax);
-
-    private static IEnumerable<T> Around<T>() where T : EntityData =>
-        Own.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<T>();
 }

@@ -78,7 +78,10 @@ public sealed class SessionJourney : GameJourney
         ExpectErrors("broken");
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
-        Assert.True(GlobalContext.luaManager.Machine!.Run("require('events').listen(5, function() error('broken') end)"));
+        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+            local events = require('events')
+            events.listen(events.LOGIN_WINDOW, function() error('broken') end)
+            """));
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
         Step(30);
         Assert.NotEmpty(Errors);

@@ -226,8 +226,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     }
 
     private static EntityData? FindNearest(Func<EntityData, bool> isMeant) => Hero is not { } hero ? null :
-        Scene.GetHeroData()!.GetPosData().GetAroundList(0).Select(id => Scene.GetEntityData(id)).OfType<EntityData>().Where(isMeant)
-            .MinBy(data => Vector3.Distance(data.coreData.position, hero.position));
+        Hands.Around<EntityData>().Where(isMeant).MinBy(data => Vector3.Distance(data.coreData.position, hero.position));
 
     private static void Touch(EntityData being) => Scene.SendEvent(MgrEvent.OnTouchEntity, being.id);
 

@@ -7,8 +7,12 @@ local wardrobe = require("alone.wardrobe")
 
 local wrapper = Kestrun.KxLuaWrapper
 
+-- Whoever has none, or isn't there, refuses.
 server.answer("lendHorse", function(request)
-    wardrobe.putOn(tables.row("npc", beings.all[request.eid].row).lends)
+    local lender = beings.all[request.eid]
+    local horse = lender and lender.kind == beings.NPC and tables.row("npc", lender.row).lends or 0
+    if horse == 0 then return nil end
+    wardrobe.putOn(horse)
     return { retcode = 0 }
 end)
 
