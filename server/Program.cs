@@ -191,7 +191,8 @@ internal static class Program
     /// <returns>Null if the servers there are about to end, or can't be asked yet.</returns>
     private static async Task<string?> Send(HttpMethod method, string address)
     {
-        using var client = new HttpClient { Timeout = mPatience / 5 };
+        // Whatever proxy the player needs for the world outside knows nothing of this machine.
+        using var client = new HttpClient(new SocketsHttpHandler { UseProxy = false }) { Timeout = mPatience / 5 };
         try
         {
             using HttpResponseMessage answer = await client.SendAsync(new HttpRequestMessage(method, address));

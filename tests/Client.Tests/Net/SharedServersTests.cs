@@ -109,7 +109,13 @@ public sealed partial class SharedServersTests : IDisposable
             "--content", Path.Combine(SamplePackage.Folder, Publisher.WEB), "--data", mFolder,
             .. game is null ? (string[])[] : ["--until", $"{game.Id}"], .. options,
         ];
-        var start = new ProcessStartInfo("dotnet", whole) { RedirectStandardOutput = true, RedirectStandardError = true };
+        var start = new ProcessStartInfo("dotnet", whole)
+        {
+            RedirectStandardOutput = true,
+            RedirectStandardError = true,
+            // They find one another also where the way out leads through a proxy.
+            Environment = { ["http_proxy"] = "http://127.0.0.1:1" },
+        };
         mServers.Add(Process.Start(start)!);
         return mServers[^1];
     }
