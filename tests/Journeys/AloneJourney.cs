@@ -179,12 +179,14 @@ public sealed class AloneJourney : GameJourney
         Vector3 start = hero.position;
         NpcData? trader = null;
         Until(() => (trader = Around<NpcData>().FirstOrDefault()) is not null, "the trader");
-        for (int i = 0; i < 2; i++)
+        void Talk()
         {
             Assert.True(GlobalContext.luaManager.Machine!.Run($"require('play.errand').to(require('beings').all[{trader!.id}])"));
             Until(() => SceneObject.Find("Windows/talk") != null, "his words");
             Step(30);
         }
+        Talk();
+        Talk();
         // His trade is to lend horses, and nobody else's.
         Assert.True(GlobalContext.luaManager.Machine!.Run($$"""
             local server = require('server')
@@ -193,9 +195,14 @@ public sealed class AloneJourney : GameJourney
             """));
         // The valley's window, and only one talk.
         Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
-
         hero.MoveToPoint(start, false, false);
         Until(() => SceneObject.Find("Windows/talk") == null, "the end");
+
+        Talk();
+        Input.Simulate.Press(Key.W, down: true);
+        Until(() => SceneObject.Find("Windows/talk") == null, "the end by key");
+        Until(() => hero.IsStateOn(State.RUN), "his way");
+        Input.Simulate.Press(Key.W, down: false);
     }
 
     [Fact]

@@ -18,6 +18,9 @@ local MARGIN = 5
 -- A slider's way from end to end, in presses.
 local STEPS = 10
 
+-- They lead the hero.
+local WAYS = { key.W, key.A, key.S, key.D }
+
 local keys = {}
 -- The control that was chosen by key, and what shows it.
 local chosen, frame
@@ -128,6 +131,14 @@ local function enter(window)
         routines.wait()
         window:enter()
     end)
+end
+
+-- Whether the player begins to lead him in this frame.
+function keys.areLeading()
+    for _, code in ipairs(WAYS) do
+        if input.GetKeyDown(code) then return true end
+    end
+    return false
 end
 
 -- Each frame.

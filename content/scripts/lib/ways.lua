@@ -30,6 +30,18 @@ function ways.along(from, to, metres)
     return last
 end
 
+-- Where the way from one place to another ends, and how many metres it is long.
+function ways.measure(from, to)
+    Engine.NavMesh.CalculatePath(point(from), point(to), Engine.NavMesh.ALL_AREAS, path)
+    local last, long = from, 0
+    for at = 1, #path.Corners - 1 do
+        local corner = path.Corners[at]
+        long = long + math.sqrt((corner.X - last.x) ^ 2 + (corner.Z - last.z) ^ 2)
+        last = { x = corner.X, y = corner.Y, z = corner.Z }
+    end
+    return last, long
+end
+
 -- Whether two are near enough to each other for something that reaches so far.
 function ways.areNear(a, b, distance)
     return (a.x - b.x) ^ 2 + (a.z - b.z) ^ 2 <= distance ^ 2 and (distance > ARM or math.abs(a.y - b.y) < CLIFF)

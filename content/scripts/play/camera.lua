@@ -27,7 +27,7 @@ local TURN, ZOOM = 0.25, 0.12
 -- What it follows, and how quickly: a second divided by this later, a third of the way is left.
 local WALK, CLIMB = 9, 5
 local SPEEDS = {
-    yaw = 20, pitch = 20, distance = 6, room = 10, over = 4, nudge = 12, meeting = 4, riding = 3, lying = 3, fighting = 2,
+    yaw = 20, pitch = 20, distance = 6, room = 10, over = 4, nudge = 12, meeting = 4, aside = 4, riding = 3, lying = 3, fighting = 2,
     circling = 1.5,
 }
 -- Whoever rolls or rides towards it comes nearer by so many metres at most, or he would leave the picture.
@@ -39,10 +39,11 @@ local NUDGES, SWING = { 0.5, 1.2, 2.2 }, 70
 
 -- Who speaks is seen nearer, by a part of the way, and above the window with his words, by so many metres.
 local CLOSER, LOWER = 0.35, 1.1
--- Degrees between the hero and him at least, or one of the two would stand behind the other. It turns by as few of these as it
--- can to see them so, and with no stone or tree on so many metres before it, nor so near beside its view.
-local APART = 24
-local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100 }
+-- Degrees between its view and the hero's: with fewer one of the two would stand behind the other, with more it would see the
+-- speaker's back. It turns by as few of these as it can to see them so, and with no stone or tree on so many metres before it, nor
+-- so near beside its view.
+local APART, FACING = 24, 75
+local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100, 120, -120, 140, -140 }
 local FREE, SIDE = { 2, 3.5, 5 }, 1.1
 -- A rider is seen from farther away, by a part of the way, but at least from so many metres, or his horse would lose its legs. He sits
 -- higher.
@@ -74,9 +75,8 @@ end
 local camera = {}
 -- What the player wants, what the last frame has shown, and what this one shows. Between two places it shows nothing.
 local wanted, before, now = view(0, 0, USUAL), {}, view(0, 0, USUAL)
--- With whom the hero speaks, or spoke last, and by how many degrees it turns for that.
+-- With whom the hero speaks, or spoke last.
 local partner
-local aside = 0
 -- When the player has turned it.
 local turned = 0
 -- At whom he strikes, and when that one was last seen; and the same foe once he is lost, until it has turned to him.
@@ -115,7 +115,7 @@ local function aim()
     local wider = now.fighting * (WIDER + now.lying * BEATEN)
     local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + wider + now.circling * AROUND)
     return math.max(distance, now.riding * LEAST),
-        math.rad(now.yaw + now.meeting * aside), math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
+        math.rad(now.yaw + now.aside), math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
 end
 
 -- How many degrees it has to look down to see him past the ground between them.
@@ -270,25 +270,33 @@ local function isFree(middle, yaw)
     return true
 end
 
--- Both the hero and somebody with whom he speaks; nil ends that.
-function camera.meet(being)
-    wanted.meeting = being and 1 or 0
-    if not being then return end
-    partner = being
-    local hero = beings.hero()
-    local off = math.atan(being.x - hero.x, being.z - hero.z) - math.rad(now.yaw)
+-- By how many degrees it turns to see both.
+local function findTurn(hero, being)
+    local off = math.deg(math.atan(being.x - hero.x, being.z - hero.z)) - now.yaw
     local middle = beings.before(hero, being, beings.distance(hero, being) / 2)
     local first
     for _, turn in ipairs(TURNS) do
-        if math.abs(math.sin(off - math.rad(turn))) > math.sin(math.rad(APART)) then
+        local between = math.abs((off - turn + 180) % 360 - 180)
+        if between > APART and between < FACING then
             first = first or turn
-            if isFree(middle, now.yaw + turn) then
-                aside = turn
-                return
-            end
+            if isFree(middle, now.yaw + turn) then return turn end
         end
     end
-    aside = first
+    return first
+end
+
+-- Both the hero and somebody with whom he speaks; nil ends that. It goes on looking that way, or whoever walks off wouldn't know
+-- where to.
+function camera.meet(being)
+    wanted.meeting = being and 1 or 0
+    if being then
+        partner = being
+        wanted.aside = findTurn(beings.hero(), being)
+        return
+    end
+    wanted.yaw, now.yaw = wanted.yaw + now.aside, now.yaw + now.aside
+    wanted.aside, now.aside = 0, 0
+    remember()
 end
 
 -- For a while at a part of the usual distance, turned by so many degrees, and so many degrees down; nil ends that.

@@ -6,6 +6,8 @@ local events = require("events")
 local gates = require("play.gates")
 local gestures = require("play.gestures")
 local hero = require("play.hero")
+local horizon = require("play.horizon")
+local keys = require("keys")
 local press = require("play.press")
 local riding = require("play.riding")
 local things = require("play.things")
@@ -15,7 +17,6 @@ local MOUSE = -1
 -- Degrees in a second by which a running hero turns.
 local TURN = 720
 
-local WAYS = { key.W, key.A, key.S, key.D }
 local ACTIONS = {
     { key.D1, function() errand.strike(1) end },
     { key.D2, function() errand.strike(2) end },
@@ -53,9 +54,8 @@ end
 
 -- Whether the player leads him anew, and not still.
 local function takesLead()
-    local isNew = isLeaning
+    local isNew = isLeaning or keys.areLeading()
     isLeaning = false
-    for _, code in ipairs(WAYS) do isNew = isNew or input.GetKeyDown(code) end
     return isNew
 end
 
@@ -124,6 +124,7 @@ events.listen(events.SCENE_CHANGE, controls.release)
 function controls.step()
     if not beings.hero() then return end
     walk()
+    horizon.step()
     for _, action in ipairs(ACTIONS) do
         if input.GetKeyDown(action[1]) then action[2]() end
     end

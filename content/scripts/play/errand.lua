@@ -48,6 +48,8 @@ local function endTalk()
     talk = nil
 end
 
+function errand.isTalking() return talk ~= nil and talk.object ~= nil end
+
 local function converse(being)
     endTalk()
     talk = Talk:open(being)

@@ -5,8 +5,8 @@ local hero = require("play.hero")
 local sight = require("sight")
 local ways = require("ways")
 
--- Who is farther away, in metres, is forgotten, and not found.
-local FARTHEST = 25
+-- Who is farther away, in metres, is forgotten, and not found. Whoever only talks is so as soon as the hero goes so far from him.
+local FARTHEST, LEAVING = 25, 4
 -- From so near he strikes whoever stands there.
 local NEAR = 3
 -- Who stands higher or lower by more than this is up or down a cliff, and the way there is long.
@@ -18,21 +18,29 @@ local CHEST = 0.5
 local ANGRY = 5
 
 local target = {}
-local chosen
+-- And how near the hero has come to him.
+local chosen, nearest
 
 local function isNear(being) return beings.distance(beings.hero(), being) < FARTHEST end
+
+local function isLeft(being)
+    if not isNear(being) or being.kind ~= beings.NPC then return not isNear(being) end
+    local distance = beings.distance(beings.hero(), being)
+    nearest = math.min(nearest, distance)
+    return distance > nearest + LEAVING
+end
 
 function target.isFoe(being) return being.kind == beings.MONSTER end
 
 -- Nil when there is nobody.
 function target.get()
-    if chosen and (beings.all[chosen.id] ~= chosen or chosen.isDead or not beings.hero() or not isNear(chosen)) then
+    if chosen and (beings.all[chosen.id] ~= chosen or chosen.isDead or not beings.hero() or isLeft(chosen)) then
         chosen = nil
     end
     return chosen
 end
 
-function target.choose(being) chosen = being end
+function target.choose(being) chosen, nearest = being, math.huge end
 
 -- Whether the hero's first skill reaches somebody, or a way leads there, and not a long one round a cliff.
 function target.canMeet(being)

@@ -1,6 +1,7 @@
 -- Somebody speaks with the hero: a strip of parchment below, his name in gold, and two answers at most.
 local beings = require("beings")
 local camera = require("play.camera")
+local keys = require("keys")
 local looks = require("looks")
 local riding = require("play.riding")
 local routines = require("routines")
@@ -64,6 +65,11 @@ function Talk:answer(number)
     self.asked[chosen] = true
     if chosen.ask then server.ask(chosen.ask, { eid = self.being.id }) end
     self:say(chosen.answer)
+end
+
+-- Whoever walks off ends it.
+function Talk:hearKeys()
+    if keys.areLeading() then self:close() else keys.step(self) end
 end
 
 -- The first answer.

@@ -1,0 +1,55 @@
+-- Where a click meets nobody and no ground, as at the clouds and the far town, the client tells of nothing. The hero goes as far in
+-- that direction as he can, and a mark shows where; where he can't, a sound says so.
+local beings = require("beings")
+local errand = require("play.errand")
+local events = require("events")
+local press = require("play.press")
+local tables = require("tables")
+local ways = require("ways")
+
+local input = Engine.Input
+local LEFT, MOUSE = 0, -1
+-- Metres ahead at most, and from one place that is tried to the next; and how much longer than straight ahead the way there may be.
+local FAR, STEP, ROUND = 40, 4, 1.3
+local MARK = math.tointeger(tables.parameter("clickGroundEffect"))
+
+local horizon = {}
+-- Whether the last frame had a click, and whether the client has told what it met.
+local isClicked, isMet = false, false
+
+local function meet() isMet = true end
+events.listen(events.BEING_TOUCHED, meet)
+events.listen(events.GROUND_TOUCHED, meet)
+
+-- The farthest place in a direction that he reaches without a long way round.
+local function find(own, x, z)
+    for away = FAR, STEP, -STEP do
+        local place = { x = own.x + x * away, y = own.y, z = own.z + z * away }
+        local last, long = ways.measure(own, place)
+        if beings.distance(last, place) < STEP / 2 and long < away * ROUND then return last end
+    end
+end
+
+local function go()
+    local eye, own, pointer = Engine.Camera.Main, beings.hero(), input.MousePosition
+    local seen = Engine.Vector3(pointer.X / Engine.Screen.Width, pointer.Y / Engine.Screen.Height, FAR)
+    local way = eye:ViewportToWorld(seen) - eye.Transform.Position
+    local wide = math.sqrt(way.X ^ 2 + way.Z ^ 2)
+    local last = find(own, way.X / wide, way.Z / wide)
+    if not last then
+        press.refuse()
+        return
+    end
+    Kestrun.KxLuaWrapper.AddEffectToScene(MARK, last.x, last.y, last.z, 0, false)
+    errand.walkTo(last.x, last.y, last.z)
+end
+
+-- Each frame in which no window lies over the game. The client may tell before or after it.
+function horizon.step()
+    local wasClicked = isClicked
+    isClicked = input.GetMouseButtonDown(LEFT) and not Engine.EventSystem.Current:IsPointerOver(MOUSE)
+    if wasClicked and not isMet then go() end
+    if not isClicked then isMet = false end
+end
+
+return horizon
