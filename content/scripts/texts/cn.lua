@@ -81,6 +81,7 @@ return {
         walk = { "W", "A", "S", "D", text = "行走，或点击要去的地方" },
         look = { mouse = "right", text = "按住并拖动，环顾四周" },
         strike = { mouse = "left", text = "点击苔羊，发起攻击" },
+        talk = { "E", text = "去找奥多聊聊，他会借马给你" },
         roll = { "空格", text = "翻滚，躲开红圈" },
     },
 
@@ -123,6 +124,9 @@ return {
     calling = "职业",
     roleName = "英雄名字",
     roleNameRule = "最多14个字、数字或空格",
+    nameMissing = "你的英雄需要一个名字。",
+    nameSign = "名字里不能有“%s”。",
+    nameMark = "名字里的“%s”只能放在两个字之间。",
     dancer = "长矛舞者",
     dancerStory = "在敌阵中起舞，她的长矛总比人们以为的远两步。",
     archer = "符文射手",

@@ -81,6 +81,7 @@ return {
         walk = { "W", "A", "S", "D", text = "Walk, or click where to go" },
         look = { mouse = "right", text = "Hold and drag to look around" },
         strike = { mouse = "left", text = "Click a mossram to strike it" },
+        talk = { "E", text = "Odo lends horses: go and talk to him" },
         roll = { "Space", text = "Roll out of red circles" },
     },
 
@@ -123,6 +124,9 @@ return {
     calling = "Calling",
     roleName = "Hero's name",
     roleNameRule = "Up to 14 letters, digits, spaces",
+    nameMissing = "Your hero needs a name.",
+    nameSign = "A name can't have \"%s\" in it.",
+    nameMark = "In a name, \"%s\" stands between two letters.",
     dancer = "Spear dancer",
     dancerStory = "Dances through the thick of it. Her spear reaches two steps farther than anybody expects.",
     archer = "Rune archer",

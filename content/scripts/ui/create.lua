@@ -53,17 +53,23 @@ function Create:choose(calling)
     stage.show(calling.prof)
 end
 
--- Words of letters and digits, as the server wants them. All bytes of other letters than the Latin ones are above 127.
-local function isName(text)
-    local words = text:gsub("%. ", " ")
-    return (utf8.len(text) or math.huge) <= LONGEST and words:find("^[%w\128-\255]") and not words:find("[^%w\128-\255 '.%-]") and
-        not words:find("[ '.%-][ '.%-]") and not words:find("[ '.%-]$")
+-- What keeps a text from being a name; nil for one that is. The server wants words of letters and digits, and marks only within
+-- them, or a full stop behind. All bytes of other letters than the Latin ones are above 127.
+local function findFault(text)
+    if text == "" then return texts.nameMissing end
+    if (utf8.len(text) or math.huge) > LONGEST then return texts.roleNameRule end
+    local sign = text:match("[^%w\128-\255 '.%-]")
+    if sign then return texts.nameSign:format(sign) end
+    local words = (" %s "):format(text:gsub("%. ", " "))
+    local mark = words:match("[ '.%-](['.%-])") or words:match("(['.%-])[ '.%-]")
+    return mark and texts.nameMark:format(mark)
 end
 
 function Create:enter()
-    local name = self.name.Value:match("^%s*(.-)%s*$")
-    if not isName(name) then
-        self:complain(texts.roleNameRule)
+    local name = self.name.Value:gsub("%s+", " "):match("^ ?(.-) ?$")
+    local fault = findFault(name)
+    if fault then
+        self:complain(fault)
         self.name:Focus()
     elseif heroes.has(name) then
         -- The client would take that one into the game instead of making another.

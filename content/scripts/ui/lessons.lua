@@ -1,9 +1,11 @@
--- The first steps: one small line at a time says how to walk, look and strike, and how to roll when the Old Cairn gets up, whose
--- blows are the first to be told by red light. Once done, each is gone for good.
+-- The first steps: one small line at a time says how to walk, look, strike and talk, and how to roll when the Old Cairn gets up,
+-- whose blows are the first to be told by red light. Once done, each is gone for good.
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local design = require("design")
+local errand = require("play.errand")
 local place = require("place")
+local riding = require("play.riding")
 local routines = require("routines")
 local texts = require("texts")
 local view = require("view")
@@ -15,8 +17,8 @@ local DONE = "learned_"
 -- Metres to walk, and degrees to turn the view. More metres or degrees than these in a frame are a leap.
 local FAR, ROUND = 4, 25
 local LEAP, JERK = 5, 90
--- Seconds before the first one, between two, and in which one comes or goes.
-local BEFORE, BETWEEN, FADING = 2.5, 1.2, 0.3
+-- Seconds between two, and in which one comes or goes.
+local BETWEEN, FADING = 1.2, 0.3
 
 -- How high it stands, in units of the design, and where there is no room beside the skills.
 local LOW, ABOVE_SKILLS = 18, 88
@@ -60,6 +62,9 @@ local LESSONS = {
         return function() return turned() > ROUND end
     end },
     { name = "strike", isDue = isOutside, watch = function() return isIn(beings.STRIKES) end },
+    { name = "talk", isDue = isOutside, watch = function()
+        return function() return errand.isTalking() or beings.hero() ~= nil and riding.hasHorse() end
+    end },
     { name = "roll", isDue = cairn.isUp, watch = function() return isIn(beings.ROLLS) end },
 }
 
@@ -101,8 +106,8 @@ local function draw(window, lesson)
     end
 end
 
--- Who does something before he reads of it knows it.
-local function watch()
+-- Within a routine: who does something before he reads of it knows it.
+function lessons.watch()
     local watches = {}
     for _, lesson in ipairs(LESSONS) do
         lesson.isDone = prefs.Has(DONE .. lesson.name)
@@ -120,22 +125,18 @@ local function watch()
     end
 end
 
--- For a window with the part "lesson", within a routine.
+-- For a window with the part "lesson", within a routine, while another one watches.
 function lessons.give(window)
-    window:run(watch)
     local group = window:part("lesson", Engine.CanvasGroup)
-    routines.wait(BEFORE)
-    -- One reads the place's name first.
-    while window:part("place", Engine.CanvasGroup).Alpha > 0 do routines.wait() end
     -- Fingers have a stick and buttons that say it themselves.
     local function isTouched() return window:part("touch").SceneObject.ActiveSelf end
     local lesson, isAny = find()
     while isAny and not isTouched() do
-        if lesson then
+        if lesson and not window.isCovered then
             draw(window, lesson)
             window:show("lesson", true)
             fade(group, 1)
-            while not lesson.isDone and lesson.isDue() and not isTouched() do routines.wait() end
+            while not lesson.isDone and lesson.isDue() and not isTouched() and not window.isCovered do routines.wait() end
             fade(group, 0)
             window:show("lesson", false)
             routines.wait(BETWEEN)
