@@ -183,21 +183,26 @@ function window:run(work)
     self:atEnd(function() routines.stop(routine) end)
 end
 
--- Covers the window with a picture, however large the player makes it.
-function window:backdrop(path, texture)
-    self:part(path, Engine.RawImage).Texture = texture
-    local width, height = texture.Width, texture.Height
+-- Tells how much room the window has, at once and whenever the player changes that.
+function window:fit(listener)
     self:run(function()
         local wide, high
         while true do
             local room = self.root.Rect
             if room.Width ~= wide or room.Height ~= high then
                 wide, high = room.Width, room.Height
-                self:cover(path, width, height)
+                listener(wide, high)
             end
             routines.wait()
         end
     end)
+end
+
+-- Covers the window with a picture, however large the player makes it.
+function window:backdrop(path, texture)
+    self:part(path, Engine.RawImage).Texture = texture
+    local width, height = texture.Width, texture.Height
+    self:fit(function() self:cover(path, width, height) end)
 end
 
 -- A list at the scroll view of a path, see the module "list".

@@ -11,8 +11,8 @@ local NUMBERS, WORDS = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
 
 -- Seconds that it is seen, and when it begins to fade.
 local LIFE, FADING = 0.95, 0.65
--- In units of the design and seconds: where it begins, how fast it rises and goes aside, and how much it falls.
-local START, RISE, ASIDE, FALL = 20, 190, 40, 225
+-- In units of the design and seconds: where it begins, above and beside, how fast it rises and goes aside, and how much it falls.
+local START, BESIDE, RISE, ASIDE, FALL = 20, 8, 190, 40, 225
 -- Two that come within so many seconds don't cover each other: the later one begins so much higher.
 local TOGETHER, HIGHER = 0.25, 30
 -- Metres below the head of whoever guards a place, whose name stands above the picture: a number comes out of his chest.
@@ -60,7 +60,9 @@ local function move(number, age)
     local pop = 1
     while age > POP[pop][1] do pop = pop + 1 end
     show(number, POP[pop][2], math.max(0, math.ceil((age - FADING) / (LIFE - FADING) * SHADES)))
-    wrapper.SetHudMeshPixelOffset(number.id, number.side * (8 + ASIDE * age), START + number.above + RISE * age - FALL * age * age)
+    local scale = design.scale()
+    wrapper.SetHudMeshPixelOffset(number.id, number.side * (BESIDE + ASIDE * age) * scale,
+        (START + number.above + RISE * age - FALL * age * age) * scale)
 end
 
 -- Each frame.

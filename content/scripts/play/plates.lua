@@ -45,6 +45,11 @@ local function sprite(name)
     return helper.LoadSubResource(SKIN, name, Engine.Sprite)
 end
 
+-- Who hides isn't betrayed by his name, nor by what is hung above him meanwhile.
+local function conceal(being)
+    if being.hideState and being.id ~= beings.heroId then wrapper.SetActiveEntityHudMeshes(being.id, false) end
+end
+
 local function hang(being)
     local color = colorOf(being)
     if not color or being.name == "" then return end
@@ -54,6 +59,7 @@ local function hang(being)
         Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
     wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR * scale)
     wrapper.ShowHudMesh(name, isNamed(being))
+    conceal(being)
     names[being.id] = name
 end
 
@@ -65,6 +71,7 @@ local function addBar(being)
     wrapper.AddSpriteMeshSprite(bar, sprite("life_track"), STRETCHED, wide, high, 0, 0, 1)
     wrapper.AddSpriteMeshSprite(bar, sprite(being.kind == beings.MONSTER and "life_foe" or "life_friend"), STRETCHED,
         wide - 2 * edge, high - 2 * edge, 0, edge, 1)
+    conceal(being)
     return bar
 end
 
@@ -120,7 +127,6 @@ end)
 events.listen(events.SCENE_CHANGE, function() names, bars = {}, {} end)
 data.listen(data.HERO, showLife)
 data.listen(data.ENTITY, showLife)
--- Who hides isn't betrayed by his name.
 data.listen(data.ENTITY, function(record)
     if record.hideState ~= nil then wrapper.SetActiveEntityHudMeshes(record.id, not record.hideState) end
 end)

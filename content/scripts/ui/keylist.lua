@@ -1,4 +1,5 @@
 -- What keys and mouse do in the valley.
+local beside = require("ui.beside")
 local texts = require("texts")
 local view = require("view")
 local window = require("window")
@@ -11,6 +12,7 @@ function Keylist:opened()
         row:write("does", line.does)
         for _, key in ipairs(line) do view.at(row:row("keys/key")):write("label", key) end
     end
+    beside.panel(self)
     self:click("panel/close", self.close)
 end
 

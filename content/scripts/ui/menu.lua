@@ -1,5 +1,6 @@
 -- The menu of the game: settings, and the ways back to the heroes and out of the game.
 local Keylist = require("ui.keylist")
+local beside = require("ui.beside")
 local choices = require("ui.choices")
 local farewell = require("ui.farewell")
 local figure = require("ui.figure")
@@ -24,6 +25,8 @@ function Menu:opened()
     local function count(number) self:write("panel/sight/playersCount", ("%d"):format(number)) end
     self:listen(players.Changed, count)
     count(players.Value)
+    beside.panel(self)
+    beside.figure(self, "figure")
     figure.show(self, "figure")
     self:blur()
     self:click("panel/close", self.escape)
