@@ -7,8 +7,6 @@ namespace Kestrun.Desktop;
 internal static class Program
 {
     private const string TITLE = "Kestrun";
-    /// <summary>Among the player's preferences.</summary>
-    private const string FULL_SCREEN = "full_screen";
 
     private static int Main(string[] args)
     {
@@ -45,6 +43,9 @@ internal static class Program
                 PackagePath = options.PackagePath,
                 LongestFrame = options.LongestFrame,
             });
+            // Who asks for a size wants to see it.
+            if (!options.HasSize)
+                WindowKeeper.Start();
             using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Quit);
             using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);
             if (servers is not null)
@@ -53,12 +54,9 @@ internal static class Program
                 return 1;
             if (options.CapturePath is not null)
                 PictureSeries.Start(options.CapturePath);
-            // Who asks for a size wants to see it.
-            if (!options.HasSize)
-                Screen.FullScreen = Prefs.GetInt(FULL_SCREEN) == 1;
             host.Run();
             if (!options.HasSize)
-                Prefs.Set(FULL_SCREEN, Screen.FullScreen ? 1 : 0);
+                WindowKeeper.Remember();
             return 0;
         }
         catch (InvalidOperationException e)

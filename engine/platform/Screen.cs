@@ -19,6 +19,15 @@ public static class Screen
     /// </summary>
     public static bool FullScreen { get => Window.IsFullScreen; set => Window.IsFullScreen = value; }
 
+    /// <summary>It is as large as its monitor lets it be, with its title bar.</summary>
+    public static bool IsMaximised { get => Window.IsMaximised; set => Window.IsMaximised = value; }
+
+    /// <summary>
+    /// Asks for another place of the window. One that no monitor has any more is left to the system, and so is a size that
+    /// is larger than the monitor.
+    /// </summary>
+    public static WindowPlace Place { get => Window.Place; set => Window.Place = value; }
+
     /// <summary>Pixels in an inch of the monitor; 0 when it doesn't say.</summary>
     public static float Density => Window.Density;
 

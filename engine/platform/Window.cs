@@ -37,6 +37,46 @@ internal static unsafe class Window
 
     private static bool CoversMonitor => Raylib.IsWindowState(ConfigFlags.BorderlessWindowMode);
 
+    public static bool IsMaximised
+    {
+        get => IsOpen && Raylib.IsWindowMaximized();
+        set
+        {
+            if (!IsOpen || value == IsMaximised)
+                return;
+            if (value)
+                Raylib.MaximizeWindow();
+            else
+                Raylib.RestoreWindow();
+        }
+    }
+
+    public static WindowPlace Place
+    {
+        get
+        {
+            Vector2 corner = IsOpen ? Raylib.GetWindowPosition() : default;
+            return new((int)corner.X, (int)corner.Y, Screen.Width, Screen.Height);
+        }
+        set
+        {
+            if (!IsOpen)
+                return;
+            WindowPlace[] monitors = [.. Enumerable.Range(0, Raylib.GetMonitorCount()).Select(Monitor)];
+            if (!Array.Exists(monitors, monitor => monitor.Width >= value.Width && monitor.Height >= value.Height))
+                return;
+            Resize(value.Width, value.Height);
+            if (Array.Exists(monitors, monitor => monitor.Holds(value)))
+                Raylib.SetWindowPosition(value.Left, value.Top);
+        }
+    }
+
+    private static WindowPlace Monitor(int number)
+    {
+        Vector2 corner = Raylib.GetMonitorPosition(number);
+        return new((int)corner.X, (int)corner.Y, Raylib.GetMonitorWidth(number), Raylib.GetMonitorHeight(number));
+    }
+
     /// <summary>The window lies in the task bar; the game pauses then. Losing the focus doesn't count.</summary>
     public static bool IsMinimized => IsOpen && Raylib.IsWindowMinimized();
 

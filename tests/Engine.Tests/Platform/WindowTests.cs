@@ -60,6 +60,27 @@ public sealed class WindowTests : IDisposable
     }
 
     [WindowFact]
+    public void It_goes_back_to_its_place_as_long_as_a_monitor_has_that()
+    {
+        using var host = new Host(new HostOptions { Window = true, IsResizable = true, Width = 400, Height = 320, Title = "place" });
+        host.Step();
+        foreach ((WindowPlace wanted, WindowPlace got) in (ReadOnlySpan<(WindowPlace, WindowPlace)>)
+            [
+                (new(60, 50, 500, 400), new(60, 50, 500, 400)),
+                (new(99999, 50, 520, 420), new(60, 50, 520, 420)),
+                (new(10, 10, 99999, 400), new(60, 50, 520, 420)),
+            ])
+        {
+            Screen.Place = wanted;
+            Patience.Until(() =>
+            {
+                host.Step();
+                return Screen.Place == got;
+            }, $"{got}");
+        }
+    }
+
+    [WindowFact]
     public void Taps_and_turns_of_the_wheel_between_two_frames_all_count()
     {
         if (!OperatingSystem.IsLinux())
