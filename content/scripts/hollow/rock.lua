@@ -58,6 +58,8 @@ local watching
 local function watch()
     shade()
     local eye, room, since, foe = Engine.Camera.Main, nil, nil, nil
+    -- The rock around all rooms, which nobody sees from inside.
+    local mountain = Engine.SceneObject.Find("map/hollow/mountain")
     -- What the rock looks like then is made ready while nobody sees the place yet.
     for _, keyword in ipairs({ "LEAVES", "OUTSIDE" }) do
         switch(keyword, true)
@@ -83,7 +85,9 @@ local function watch()
         end
         -- Only then the rock looks what there is to hide, which takes time.
         switch("LEAVES", since ~= nil)
-        switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isIn(room, eye.Transform.Position))
+        local isInside = room ~= nil and isIn(room, eye.Transform.Position)
+        switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isInside)
+        if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end
         routines.wait()
     end
 end

@@ -11,15 +11,22 @@ vertex
 void main()
 {
     Place(0.0);
-    vSpot = vWorld;
-    vColor.a *= float(IsSeenFrom(_HeroRoom));
+    vColor.a *= float(IsSeenFrom(vWorld, _HeroRoom, 0.0));
+    Leave(vColor.a == 0.0);
 }
 
 fragment
+// Hardly another curve than a sine, for a quarter of its work.
+float Wave(float x)
+{
+    float away = abs(fract(x * 0.15915494 + 0.25) * 2.0 - 1.0);
+    return 1.0 - away * away * (6.0 - 4.0 * away);
+}
+
 void main()
 {
     vec2 place = vWorld.xz + vec2(vWorld.y * 7.0, _Time.x * 0.25);
-    float swell = sin(place.x * 0.5 + 1.4 * sin(place.y * 0.67 + _Time.x * 0.1)) + sin(place.y * 1.3 + 1.3 * sin(place.x * 0.61));
+    float swell = Wave(place.x * 0.5 + 1.4 * Wave(place.y * 0.67 + _Time.x * 0.1)) + Wave(place.y * 1.3 + 1.3 * Wave(place.x * 0.61));
     float thick = Ramp(-0.9, 0.9, swell) * Ramp(5.0, 13.0, distance(vWorld, _CameraPosition.xyz));
 #ifdef HERO_POINT_LIGHT
     thick *= Ramp(1.5, 7.0, distance(vWorld, _HeroLightPos.xyz));

@@ -16,8 +16,10 @@ pass
 
 shared
 varying float vSolid;
-varying vec3 vSpot;                     // by which it is seen or not: its own place, but of single stones, which go whole, theirs
 varying vec4 vAir;                      // between the camera and here, and how much of it
+// Where the way from here to the sun leads through the arch, from its middle and from where it becomes round, and through the
+// opening to the hall, from its middle. Then how sharp the bars' shades are.
+varying vec4 vSunward;
 
 // The hero's room: between which values of z it lies, its middle, and half its width.
 // Then the room that he has just left, and how much of that is still there.
@@ -34,25 +36,26 @@ void Aim(vec4 room, vec3 to, out vec2 here, out vec2 from)
     if (room.x > CHAMBER || room.y < CHAMBER) here.y = from.y = 0.0;
 }
 
-// Whether this is in a room, or seen from there through the opening at its end. A camera that stands outside looks past all that
-// is before the room, its own wall too.
-bool IsSeenFrom(vec4 room)
+// Whether a place is in a room, or seen from there through the opening at its end. A camera that stands outside looks past all that
+// is before the room, its own wall too. More is how many metres beyond what is seen still count.
+bool IsSeenFrom(vec3 spot, vec4 room, float more)
 {
     const float WALL = 3.0;
     vec3 eye = _CameraPosition.xyz;
-    if (vSpot.y < 0.01 && (vSpot.z > _Arch.x || room.y < _Arch.x) || room.x == room.y) return true;
-    if (vSpot.z > room.x && vSpot.z < room.y)
+    if (spot.y < 0.01 && (spot.z > _Arch.x || room.y < _Arch.x) || room.x == room.y) return true;
+    if (spot.z > room.x && spot.z < room.y)
     {
         vec2 here, from;
-        Aim(room, vSpot, here, from);
+        Aim(room, spot, here, from);
         // Walls are rough: all that stands in one direction goes together.
         float away = length(here);
-        return away < room.w || dot(here / away, from) < room.w;
+        return away < room.w + more || dot(here, from) < (room.w + more) * away;
     }
-    bool isFar = vSpot.z < room.x;
+    bool isFar = spot.z < room.x;
     float end = isFar ? room.x : room.y;
     if (isFar == eye.z < end) return false;
-    return abs(vSpot.z - end) < WALL || Past(end < 0.0 ? _Arch : _Mouth, vSpot, eye - vSpot) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3;
+    if (abs(spot.z - end) < WALL + more) return true;
+    return Past(end < 0.0 ? _Arch : _Mouth, spot, eye - spot) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3 + more;
 }
 
 #ifdef VERTEX
@@ -61,49 +64,77 @@ uniform vec4 _HeroPos;
 uniform vec4 _FoePos;       // w is 0 while there is none
 #endif
 
-// A stone between the camera and the hero goes whole, with the signs on it, and so does one before his foe.
-void Stand()
+// Of a triangle whose corners have all gone nothing is left to draw, where the graphics card can leave it out.
+void Leave(bool hasGone)
 {
-    Place(0.0);
-    vSolid = 1.0;
-    vSpot = vWorld;
+#ifdef GL_ARB_cull_distance
+    gl_CullDistance[0] = hasGone ? -1.0 : 1.0;
+#endif
+}
+
+// How much of a place is seen from the hero's room, while he changes it also from the one that he has left.
+float SeenPart(vec3 spot)
+{
+#if defined(LEAVES)
+    return mix(float(IsSeenFrom(spot, _HeroRoom, 0.0)), float(IsSeenFrom(spot, _LeftRoom, 0.0)), _LeftShare);
+#elif defined(OUTSIDE)
+    return float(IsSeenFrom(spot, _HeroRoom, 0.0));
+#else
+    return 1.0;
+#endif
+}
+
+// A stone between the camera and the hero goes whole, with the signs on it, and so does one before his foe.
+float Solid(vec2 place)
+{
 #ifdef HERO_POINT_LIGHT
-    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
-    vec2 hero = _HeroPos.xz, place = vec2(matrix[0].w, matrix[2].w), way = _CameraPosition.xz - hero;
-    if (place.x == 0.0) return;
-    vSpot = vec3(place.x, 1.0, place.y);
+    vec2 hero = _HeroPos.xz, way = _CameraPosition.xz - hero;
     float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
     // It is wide, as he is.
-    vSolid = clamp(max(0.4 - clamp(1.8 - beside, 0.0, 0.9) - before, before - length(way) - 1.2) * 8.0, 0.0, 1.0);
-    if (_FoePos.w == 0.0) return;
+    float solid = clamp(max(0.4 - clamp(1.8 - beside, 0.0, 0.9) - before, before - length(way) - 1.2) * 8.0, 0.0, 1.0);
+    if (_FoePos.w == 0.0) return solid;
     // Nor does one beside him hide the ground where he fights.
-    vSolid *= clamp((distance(place, hero) - 5.0) * 8.0, 0.0, 1.0);
+    solid *= clamp((distance(place, hero) - 5.0) * 8.0, 0.0, 1.0);
     way = _CameraPosition.xz - _FoePos.xz;
     before = dot(place - _FoePos.xz, normalize(way));
     beside = length(place - _FoePos.xz - normalize(way) * before);
-    vSolid *= clamp(max(beside - 3.4, -before) * 8.0, 0.0, 1.0);
+    return solid * clamp(max(beside - 3.4, -before) * 8.0, 0.0, 1.0);
+#else
+    return 1.0;
 #endif
 }
-#else
-bool IsHidden()
+
+// Places a vertex, and gives the place by which it is seen or not: its own, but of single stones, which go whole, theirs.
+vec3 Stand()
 {
-    bool isHidden = false;
-#if !defined(STANDS) && (defined(OUTSIDE) || defined(LEAVES))
+    Place(0.0);
+    vSolid = 1.0;
+    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    vec3 place = vec3(matrix[0].w, 1.0, matrix[2].w);
+    if (place.x == 0.0) return vWorld;
+    vSolid = min(Solid(place.xz), SeenPart(place));
+    return place;
+}
+#else
+// By the place by which it is seen or not.
+bool IsHidden(vec3 spot)
+{
+#ifdef STANDS
+    return IsLeftOut(vSolid);
+#elif defined(OUTSIDE) || defined(LEAVES)
     // Of a wall that is seen from its inside, what bulges shows its other side, too, or there would be holes.
     vec2 here, from;
     Aim(_HeroRoom, vWorld, here, from);
-    isHidden = !gl_FrontFacing && (vWorld.y > 6.0 || dot(normalize(here), from - here) > -0.5);
-#endif
+    float away = length(here);
+    bool isHidden = !gl_FrontFacing && (vWorld.y > 6.0 || dot(here, from) > away * (away - 0.5));
 #ifdef LEAVES
-    return isHidden || IsLeftOut(min(vSolid, mix(float(IsSeenFrom(_HeroRoom)), float(IsSeenFrom(_LeftRoom)), _LeftShare)));
+    float seen = mix(float(IsSeenFrom(spot, _HeroRoom, 0.0)), float(IsSeenFrom(spot, _LeftRoom, 0.0)), _LeftShare);
+    return isHidden || IsLeftOut(seen);
 #else
-#ifdef OUTSIDE
-    isHidden = isHidden || !IsSeenFrom(_HeroRoom);
+    return isHidden || !IsSeenFrom(spot, _HeroRoom, 0.0);
 #endif
-#ifdef STANDS
-    isHidden = isHidden || IsLeftOut(vSolid);
-#endif
-    return isHidden;
+#else
+    return false;
 #endif
 }
 #endif
@@ -112,11 +143,18 @@ vertex
 void main()
 {
     Stand();
+#ifdef STANDS
+    Leave(vSolid == 0.0);
+#elif defined(OUTSIDE) && !defined(LEAVES)
+    Leave(!IsSeenFrom(vWorld, _HeroRoom, 0.5));
+#endif
     float behind = clamp((_Arch.x - vWorld.z) / 14.0, 0.0, 1.0), away = distance(vWorld, _CameraPosition.xyz);
     vec3 beyond = mix(_Evening.rgb, _Dusk.rgb, min(length(vWorld.xy - _Gate.xy) / _Gate.z, 1.0));
     // Whoever stands in it sees what is near him as it is.
     float haze = 0.8 * behind * clamp((away - 6.0) / 18.0, 0.0, 1.0);
     vAir = vec4(mix(_FogColor.rgb, beyond, behind), max(FogAmount(vWorld), haze));
+    vec3 toSun = _LightPosition[0].xyz / _LightPosition[0].z, arch = vWorld + toSun * (_Arch.x - vWorld.z);
+    vSunward = vec4(arch.x, arch.y - _Arch.z, vWorld.x + toSun.x * (_Mouth.x - vWorld.z), 0.5 / (0.03 + 0.007 * max(vWorld.z - _Arch.x, 0.0)));
 }
 
 fragment
@@ -124,25 +162,23 @@ fragment
 float Evening()
 {
     const float GAP = 0.95, THICK = 0.11;
-    vec3 toSun = _Suns[0].xyz;
-    if (vWorld.z < _Arch.x) return 1.0;
-    float soft = 0.03 + 0.007 * (vWorld.z - _Arch.x), x = vWorld.x + toSun.x * ((_Arch.x - vWorld.z) / toSun.z);
-    float gap = abs(fract(x / GAP + 0.5) - 0.5) * GAP;
-    float through = Ramp(_Arch.y + 0.5, _Arch.y - 0.5, Past(_Arch, vWorld, toSun)) * (1.0 - 0.8 * _Bars * Ramp(THICK + soft, THICK - soft, gap));
-    float beside = abs(vWorld.x + toSun.x / toSun.z * (_Mouth.x - vWorld.z));
-    return vWorld.z < _Mouth.x ? through : through * Ramp(_Mouth.y + 0.2, _Mouth.y - 0.2, beside);
+    float gap = abs(fract(vSunward.x * (1.0 / GAP) + 0.5) - 0.5) * GAP;
+    float through = clamp(_Arch.y + 0.5 - length(vec2(vSunward.x, max(vSunward.y, 0.0))), 0.0, 1.0);
+    through *= 1.0 - 0.8 * _Bars * clamp(0.5 + (THICK - gap) * vSunward.w, 0.0, 1.0);
+    float hall = clamp((_Mouth.y + 0.2 - abs(vSunward.z)) * 2.5, 0.0, 1.0);
+    return vWorld.z < _Arch.x ? 1.0 : vWorld.z < _Mouth.x ? through : through * hall;
 }
 
 void main()
 {
-    if (IsHidden()) discard;
+    if (IsHidden(vWorld)) discard;
     vec3 normal = Unit(gl_FrontFacing ? vNormal : -vNormal);
     float evening = Evening();
     // Beyond the arch it would strike only the edges of what bulges, as bright lines on the wall.
     if (vWorld.z < _Arch.x && normal.y < 0.5) evening *= Ramp(0.05, 0.4, dot(normal, _Suns[0].xyz));
     vec3 light = GatherLight(vWorld, normal, evening);
     // The floor before the arch is bright with it.
-    light += _Evening.rgb * (0.5 * evening * max(normal.y, 0.0) * Ramp(8.0, _Arch.x, vWorld.z));
+    light += _Evening.rgb * (0.5 * evening * max(normal.y, 0.0) * Ramp(8.0, -20.0, vWorld.z));
 #ifdef HERO_POINT_LIGHT
     // The rock around gives some of it back, so that no facet beside a bright one stays dark.
     light += HeroLight(normal, -1.0, 0.9);
@@ -152,7 +188,7 @@ void main()
     vec2 here, from;
     Aim(_HeroRoom, vWorld, here, from);
     float away = length(here);
-    if (away > _HeroRoom.w && vWorld.y > 0.01) light = mix(_Ambient.rgb, light, Ramp(0.3, 3.5, _HeroRoom.w - dot(here / away, from)));
+    if (away > _HeroRoom.w && vWorld.y > 0.01) light = mix(_Ambient.rgb, light, Ramp(0.3, 3.5, _HeroRoom.w - dot(here, from) / away));
 #endif
     oColor = vec4(mix(Soften(vColor.rgb * light), vAir.rgb, vAir.a), 1.0);
 }

@@ -12,8 +12,10 @@ pass
 vertex
 void main()
 {
-    Stand();
-    vColor.a *= float(IsSeenFrom(_HeroRoom)) * vSolid * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
+    vec3 spot = Stand();
+    vColor.a *= vSolid * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
+    if (!IsSeenFrom(spot, _HeroRoom, 0.0)) vColor.a = 0.0;
+    Leave(vColor.a == 0.0);
 }
 
 fragment

@@ -8,10 +8,6 @@ vertex
 void main()
 {
     Place(0.0);
-    vSolid = 1.0;
-    // For whoever stands before the gate, all that lies behind it is the gate.
-    vSpot = vWorld;
-    if (_HeroRoom.y < _Arch.x) vSpot.z = max(vSpot.z, -47.0);
     vAir = vec4(_Evening.rgb, 0.4 * clamp((distance(vWorld, _CameraPosition.xyz) - 14.0) / 30.0, 0.0, 1.0));
 }
 
@@ -25,6 +21,7 @@ void main()
     vec3 past = vWorld + way * ((GATE.z - vWorld.z) / way.z);
     if (vWorld.z < GATE.z && distance(past.xy, GATE.xy) > GATE.w) discard;
 #endif
-    if (IsHidden()) discard;
+    // For whoever stands before the gate, all that lies behind it is the gate.
+    if (IsHidden(vec3(vWorld.xy, _HeroRoom.y < _Arch.x ? max(vWorld.z, -47.0) : vWorld.z))) discard;
     oColor = vec4(mix(vColor.rgb, vAir.rgb, vAir.a), 1.0);
 }

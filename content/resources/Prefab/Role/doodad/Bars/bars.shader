@@ -6,7 +6,7 @@ pass
 fragment
 void main()
 {
-    if (IsHidden()) discard;
+    if (IsHidden(vWorld)) discard;
     vec3 light = GatherLight(vWorld, normalize(vNormal), 1.0);
     oColor = vec4(Fog(Soften(vColor.rgb * light)), 1.0);
 }
