@@ -6,11 +6,6 @@ from "Engine/Blit"
 fragment
 out vec4 oColor;
 
-vec3 At(vec2 pixels)
-{
-    return textureLod(_MainTex, vCoord + pixels * _MainTex_TexelSize.xy, 0.0).rgb;
-}
-
 float Light(vec3 color)
 {
     return dot(color, vec3(0.3, 0.6, 0.1));
@@ -19,21 +14,26 @@ float Light(vec3 color)
 void main()
 {
     // Plain pixels are read much more quickly than mixed ones. Of its four neighbours two are worked out together with it.
-    ivec2 at = ivec2(vCoord * _MainTex_TexelSize.zw), side = (ivec2(gl_FragCoord.xy) & 1) * 2 - 1;
-    ivec2 other = clamp(at + side, ivec2(0), textureSize(_MainTex, 0) - 1);
+    ivec2 at = ivec2(vCoord * _MainTex_TexelSize.zw), last = ivec2(_MainTex_TexelSize.zw) - 1;
+    ivec2 side = (ivec2(gl_FragCoord.xy) & 1) * 2 - 1, other = clamp(at + side, ivec2(0), last);
     vec4 own = texelFetch(_MainTex, at, 0);
+    vec3 nearX = own.rgb - dFdx(own.rgb) * float(side.x), farX = texelFetch(_MainTex, ivec2(other.x, at.y), 0).rgb;
+    vec3 nearY = own.rgb - dFdy(own.rgb) * float(side.y), farY = texelFetch(_MainTex, ivec2(at.x, other.y), 0).rgb;
     float light = Light(own.rgb);
-    vec2 near = light - vec2(side) * vec2(dFdx(light), dFdy(light));
-    vec2 far = vec2(Light(texelFetch(_MainTex, ivec2(other.x, at.y), 0).rgb), Light(texelFetch(_MainTex, ivec2(at.x, other.y), 0).rgb));
-    float left = side.x < 0 ? far.x : near.x, right = side.x < 0 ? near.x : far.x;
-    float below = side.y < 0 ? far.y : near.y, above = side.y < 0 ? near.y : far.y;
-    float least = min(light, min(min(left, right), min(below, above)));
-    float most = max(light, max(max(left, right), max(below, above)));
+    vec2 near = light - vec2(dFdx(light), dFdy(light)) * vec2(side), far = vec2(Light(farX), Light(farY));
+    float least = min(light, min(min(near.x, far.x), min(near.y, far.y)));
+    float most = max(light, max(max(near.x, far.x), max(near.y, far.y)));
 
-    // The flatter an edge lies, the longer its steps are.
-    vec2 along = vec2(above - below, left - right);
-    along /= min(abs(along.x), abs(along.y)) + 0.03 * (left + right + below + above) + 0.008;
-    along = clamp(along, -4.0, 4.0) * 0.4;
-    vec3 smoothed = (At(along) + At(-along)) * 0.5;
+    // The flatter an edge lies, the longer its steps are: mixed is what lies up to 1.6 pixels away to both sides, and so much
+    // less across.
+    vec2 changes = abs(near - far);
+    bool isLevel = changes.y > changes.x;
+    float across = min(changes.x, changes.y), slope = 0.4 / (across + 0.03 * (near.x + far.x + near.y + far.y) + 0.008);
+    float reach = min(max(changes.x, changes.y) * slope, 1.6);
+    ivec2 two = isLevel ? ivec2(2, 0) : ivec2(0, 2);
+    vec3 next = (isLevel ? nearX + farX : nearY + farY) * 0.5;
+    vec3 second = (texelFetch(_MainTex, min(at + two, last), 0).rgb + texelFetch(_MainTex, max(at - two, 0), 0).rgb) * 0.5;
+    vec3 smoothed = mix(own.rgb, next, min(reach, 1.0)) + (second - next) * max(reach - 1.0, 0.0);
+    smoothed = mix(smoothed, (isLevel ? nearY + farY : nearX + farX) * 0.5, across * slope);
     oColor = vec4(most - least > max(0.06, most * 0.16) ? smoothed : own.rgb, own.a);
 }
