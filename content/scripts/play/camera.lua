@@ -56,8 +56,8 @@ local WIDER, BEATEN, STEEPER = 0.3, 0.2, 9
 local ASIDE, TURNING, PATIENCE, TOUCHES = 32, 140, 1.5, 1.5
 -- Any other foe may be wherever the player sees him: not in this part of the picture's width and height at its edges. Those who fly
 -- in circles around the hero come back by themselves: for them it goes farther away, by a part of the way, until so many seconds
--- after the fight, and turns only to who has been out of the picture for some seconds all the same.
-local EDGE, AROUND, AFTER, AWAY = 0.06, 0.32, 3, 3.5
+-- after the fight, and turns only to who has been out of the picture for some seconds all the same, gently, and until he is in it.
+local EDGE, AROUND, AFTER, AWAY, GENTLY = 0.06, 0.32, 3, 3.5, 50
 -- Where it stands so many metres higher than the hero, a cliff may hide him. Then it looks down past the edge, over which his chest
 -- is seen, at most so steeply.
 local CLIFF, CHEST, OVER = 1.5, 1, 62
@@ -188,7 +188,8 @@ local function watch(hero, foe)
     local isNear = beings.distance(hero, foe) < TOUCHES and not beings.isFallen(hero)
     if Engine.Time.RealNow < turned + PATIENCE or isNear then return end
     local off = (math.deg(math.atan(foe.x - hero.x, foe.z - hero.z)) - wanted.yaw + 180) % 360 - 180
-    local most = TURNING * Engine.Time.RealDelta
+    local isGentle = foe == lost and wanted.circling > 0
+    local most = (isGentle and GENTLY or TURNING) * Engine.Time.RealDelta
     wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-ASIDE, math.min(off, ASIDE)), most))
     if math.abs(off) <= ASIDE then lost = nil end
 end
@@ -208,6 +209,7 @@ local function lookFor(struck)
         if now > seen + AFTER then wanted.circling = 0 end
     elseif isSeen(struck) then
         seen = now
+        if wanted.circling > 0 then lost = nil end
     elseif now > seen + wanted.circling * AWAY then
         lost = struck
     end
