@@ -4,6 +4,7 @@ local beings = require("beings")
 local cairn = require("hollow.cairn")
 local design = require("design")
 local errand = require("play.errand")
+local events = require("events")
 local place = require("place")
 local riding = require("play.riding")
 local routines = require("routines")
@@ -90,10 +91,15 @@ local function fade(group, to)
     end
 end
 
+-- Where there is room for it.
+local function settle(window)
+    local line = window:part("lesson")
+    line.AnchoredPosition = Engine.Vector2(line.AnchoredPosition.X, design.isNarrow() and ABOVE_SKILLS or LOW)
+end
+
 -- Keys as they stand on the keyboard, and the mouse with the button that is meant.
 local function draw(window, lesson)
     local line = view.at(window:part("lesson"))
-    line.root.AnchoredPosition = Engine.Vector2(line.root.AnchoredPosition.X, design.isNarrow() and ABOVE_SKILLS or LOW)
     local words = texts.lessons[lesson.name]
     line:write("text", words.text)
     line:show("mouse", words.mouse ~= nil)
@@ -128,6 +134,8 @@ end
 -- For a window with the part "lesson", within a routine, while another one watches.
 function lessons.give(window)
     local group = window:part("lesson", Engine.CanvasGroup)
+    window:on(events.RESIZED, function() settle(window) end)
+    settle(window)
     -- Fingers have a stick and buttons that say it themselves.
     local function isTouched() return window:part("touch").SceneObject.ActiveSelf end
     local lesson, isAny = find()
