@@ -10,7 +10,6 @@ from mathutils import Vector, noise
 
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, mix
 from kit.solid import Solid, shade, step
-from kit.stonework import ring
 
 ROCK = mix(mix(PARCHMENT, NIGHT, 0.55), MANA, 0.06)
 SLAB = mix(mix(PARCHMENT, NIGHT, 0.61), GOLD, 0.03)
@@ -24,7 +23,7 @@ ARCH, ARCH_R, ARCH_Z = 20.0, 6.3, 3.3
 MOUTH, MOUTH_R, MOUTH_Z = -12.0, 4.2, 3.4
 # Round gates: out into the evening at the top of the stairs, and back into the valley at the hall's end.
 EVENING, EVENING_R = Vector((-4.5, 46, 7.1)), 3.1
-BACK, BACK_R = Vector((0, -37, 1.8)), 1.9
+BACK, BACK_R = Vector((0, -37, 1.5)), 1.94
 HALL, HIGH = 9.0, 10.5  # half the hall's width, and its height
 DOOR = MOUTH - 1.3  # where it begins, behind the chamber's wall
 STAIRS, RISE = 12, 1.05  # how many there are, and how deep each is
@@ -261,8 +260,7 @@ def hall():
         grid.append(column)
     parts.put(inward(rockface(grid, dice, lambda p: 0.3 * step(3, 11, p.z)), lambda p: Vector((0, p.y, 3))))
     # Its ends look at each other.
-    gate = Vector((0, 0, BACK.z))
-    parts.put(around(gate, BACK_R, 26).put(ring(BACK_R, ROCK, 3), gate), (0, BACK.y, 0), 180)
+    parts.put(around(Vector((0, 0, BACK.z)), BACK_R, 26), (0, BACK.y, 0), 180)
     return parts.put(arch(MOUTH_R, MOUTH_Z, 0.2).put(above(MOUTH_R, MOUTH_Z, 0, 4)), (0, DOOR, 0))
 
 

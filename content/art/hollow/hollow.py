@@ -13,14 +13,13 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [os.path.join(HERE, ".."), HERE]
 
 import cavern
-from cavern import ARCH, BACK, CENTRE, EVENING, EVENING_R, RADIUS, ROCK
+from cavern import ARCH, BACK, BACK_R, CENTRE, EVENING, EVENING_R, RADIUS, ROCK
 from kit import glb
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.sheet import footing
 from kit.shape import material
 from kit.solid import Solid, place, shade
-from kit.stonework import veil
-from outlook import outlook
+from outlook import EVENING_HOUR, MORNING_HOUR, outlook
 from signs import SIGNS
 
 GLOW = mix(MANA, SKY, 0.55)
@@ -32,8 +31,8 @@ LOOKS = {
     "beam": "Scene/Hollow/shine.mat",
     "mist": "Scene/Hollow/mist.mat",
     "mountain": "Scene/Hollow/mountain.mat",
-    "view": "Scene/Hollow/view.mat",
-    "veil": "Scene/Hollow/veil.mat",
+    "evening view": "Scene/Hollow/view.mat",
+    "morning view": "Scene/Hollow/morning.mat",
 }
 ROCKS = "Scene/Hollow/rock.mat"
 # Which signs stand on which way stone, from top to bottom: neighbours differ.
@@ -169,7 +168,11 @@ def build():
     stones, holes = way_stones()
     rock = [cavern.slabs(), cavern.walls(), cavern.evening_way(), cavern.stairs(), cavern.hall(), cavern.spikes(), cavern.mountain()]
     things = [place(part.mesh(name)) for name, part in zip(("floor", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
-    things += [place(outlook().mesh("view"), EVENING), place(veil(cavern.BACK_R, SKY).mesh("veil"), BACK, 180), *rubble(), *stones]
+    things += [
+        place(outlook(EVENING_HOUR).mesh("evening view"), EVENING),
+        place(outlook(MORNING_HOUR).mesh("morning view"), BACK, 180, BACK_R / EVENING_R),
+        *rubble(), *stones,
+    ]
     walkable = footing(cavern.can_stand, cavern.height, (-18, BACK.y), (18, EVENING.y), 4, holes)
     return things, place(walkable.mesh("walkable", smooth=True))
 

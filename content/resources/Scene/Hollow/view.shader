@@ -1,6 +1,8 @@
-// The evening's gate, and what is seen through it.
+// A gate out of the hollow, and what is seen through it.
 shader "Kestrun/Scene/View"
 from "Scene/Hollow/rock.shader"
+property vector _Way 4.5 7.1 -46 3.2    // its middle, and half its width
+property color _Air F4E2CC              // what lies before it from afar
 pass
   cull back
 
@@ -8,20 +10,22 @@ vertex
 void main()
 {
     Place(0.0);
-    vAir = vec4(_Evening.rgb, 0.4 * clamp((distance(vWorld, _CameraPosition.xyz) - 14.0) / 30.0, 0.0, 1.0));
+    vAir = vec4(_Air.rgb, 0.4 * clamp((distance(vWorld, _CameraPosition.xyz) - 14.0) / 30.0, 0.0, 1.0));
 }
 
 fragment
 void main()
 {
+    // In the room from which it leads, all that lies behind it is the gate.
+    vec3 spot = vWorld;
+    float end = _Way.z < 0.0 ? _HeroRoom.x : _HeroRoom.y;
+    if (abs(end - _Way.z) < 2.0) spot.z = end + sign(_Way.z);
 #ifdef OUTSIDE
     // From beside the room one would see it also past the wall around the gate.
-    const vec4 GATE = vec4(4.5, 7.1, -46.0, 3.2);
     vec3 way = _CameraPosition.xyz - vWorld;
-    vec3 past = vWorld + way * ((GATE.z - vWorld.z) / way.z);
-    if (vWorld.z < GATE.z && distance(past.xy, GATE.xy) > GATE.w) discard;
+    vec3 past = vWorld + way * ((_Way.z - vWorld.z) / way.z);
+    if ((vWorld.z - _Way.z) * _Way.z > 0.0 && distance(past.xy, _Way.xy) > _Way.w) discard;
 #endif
-    // For whoever stands before the gate, all that lies behind it is the gate.
-    if (IsHidden(vec3(vWorld.xy, _HeroRoom.y < _Arch.x ? max(vWorld.z, -47.0) : vWorld.z))) discard;
+    if (IsHidden(spot)) discard;
     oColor = vec4(mix(vColor.rgb, vAir.rgb, vAir.a), 1.0);
 }
