@@ -149,6 +149,6 @@ def ring(radius, colour, seed=0):
 
 
 def veil(radius, colour, sides=20):
-    """What fills a round gate; its shader lets it ripple."""
+    """What fills a round gate; its shader shows a way into the rock."""
     rim = [(radius * math.cos(math.tau * i / sides), 0, radius * math.sin(math.tau * i / sides)) for i in range(sides)]
     return Solid().add(rim, [tuple(range(sides))], colour)

@@ -1,11 +1,10 @@
-// What fills a round gate: a passage into its depth, with light from elsewhere at its end, and rings of it that run towards who looks.
+// What fills the gate into the hollow: a vaulted way into the rock, with the cavern's light at its end, from where rings of it come.
 shader "Kestrun/Scene/Veil"
 from "Engine/Lit"
-property color _Deep 24427E
-property color _Bright A6DCF4
-property color _End E6F4EC
-property float _Wide 1.95           // half its width
-property float _Long 18
+property color _Wall 2E4270
+property color _Floor 56688F
+property color _Light A6DCF4
+property vector _Size 1.95 -1.42 16 0     // half the way's width, how high its floor lies, and how long it is
 pass
 
 shared
@@ -35,13 +34,16 @@ void main()
 #ifdef DITHER
     if (IsFaded(vSolid)) discard;
 #endif
-    // Where the view meets the passage's wall, or its end.
+    // How deep the view gets until it meets the vault or the floor.
     vec2 way = vWay.xy / abs(vWay.z);
     float steep = max(dot(way, way), 0.0001), along = dot(vPlace, way);
-    float deep = (sqrt(along * along + steep * max(_Wide * _Wide - dot(vPlace, vPlace), 0.0)) - along) / steep;
-    vec2 end = vPlace + way * _Long;
-    float far = min(deep / _Long, 1.0), ring = sin(6.0 * sqrt(deep) + _Time.x * 1.6 + 0.8 * sin(end.x * 0.5 + _Time.x * 0.5));
-    vec3 color = mix(_Deep.rgb, _Bright.rgb, far * 0.75 + 0.3 * Ramp(0.3, 0.7, ring) * (1.0 - far) + 0.4 * Ramp(0.3, 0.0, deep));
-    if (deep > _Long) color = mix(color, _End.rgb, Ramp(_Wide * 1.1, _Wide * 0.5, length(end)));
-    oColor = vec4(Fog(color, vWorld), 1.0);
+    float deep = (sqrt(along * along + steep * max(_Size.x * _Size.x - dot(vPlace, vPlace), 0.0)) - along) / steep;
+    float down = way.y < -0.001 ? max((_Size.y - vPlace.y) / way.y, 0.0) : deep;
+    vec3 color = down < deep ? _Floor.rgb : _Wall.rgb;
+    deep = min(deep, down);
+    // Hewn stones, one behind the other.
+    float stone = fract(deep * 0.8);
+    color *= 0.92 + 0.16 * fract(floor(deep * 0.8) * 0.37) - 0.3 * Ramp(0.08, 0.03, stone);
+    float far = min(deep / _Size.z, 1.0), ring = Ramp(0.9, 1.0, sin(deep * 0.9 + _Time.x * 1.5));
+    oColor = vec4(Fog(mix(color, _Light.rgb, min(far * 1.1 + 0.35 * ring, 1.0)), vWorld), 1.0);
 }
