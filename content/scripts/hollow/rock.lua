@@ -10,7 +10,7 @@ local routines = require("routines")
 -- The way up to the evening, the chamber and the hall: between which values of z nothing but the room itself lies, the x of its
 -- middle, and how far from there its wall begins.
 local ROOMS = { { -45, -21.3, 3.5, 7.5 }, { -19, 11, 0, 14.8 }, { 14.4, 36, 0, 8.2 } }
--- Seconds until nothing is left of the room that he has left.
+-- Seconds until another room is seen too, or nothing is left of it.
 local FADING = 0.35
 local NOWHERE = { 0, 0, 0, 0 }
 
@@ -29,6 +29,14 @@ local function find(hero, last)
         if hero.z > room[1] and hero.z < room[2] then return room end
     end
     return last
+end
+
+-- Who stands in an opening sees the room on its other side, too.
+local function across(hero, room)
+    for i = 2, #ROOMS do
+        local far, near = ROOMS[i - 1], ROOMS[i]
+        if hero.z >= far[2] and hero.z <= near[1] then return room == far and near or far end
+    end
 end
 
 local function tell(name, room) Engine.Graphics.SetGlobal(name, Engine.Vector4(table.unpack(room))) end
@@ -52,12 +60,34 @@ local function shade()
     end
 end
 
+-- Single stones go when they stand before the hero. So that they do it softly, and none is half there while nobody moves, they are
+-- told where camera and hero stand, and stood some moments ago.
+local SIGHTS, APART = 4, 0.08
+local sights = {}
+
+local function look(eye, hero)
+    local now, at = Engine.Time.RealNow, 1
+    table.insert(sights, 1, { eye.X, eye.Z, hero.x, hero.z, time = now })
+    for i = 0, SIGHTS - 1 do
+        while sights[at + 1] and now - sights[at].time < i * APART do at = at + 1 end
+        tell("_Sight" .. i, sights[at])
+    end
+    for i = #sights, at + 1, -1 do sights[i] = nil end
+end
+
+local function forget()
+    sights = {}
+    for i = 0, SIGHTS - 1 do tell("_Sight" .. i, NOWHERE) end
+end
+
 local watching
 
 -- Each frame, until the place has gone with its camera.
 local function watch()
     shade()
-    local eye, room, since, foe = Engine.Camera.Main, nil, nil, nil
+    local eye, room, foe = Engine.Camera.Main, nil, nil
+    -- The room that he has left or stands before, and how much of it is seen.
+    local other, share, last = nil, 0, Engine.Time.RealNow
     -- The rock around all rooms, which nobody sees from inside.
     local mountain = Engine.SceneObject.Find("map/hollow/mountain")
     -- What the rock looks like then is made ready while nobody sees the place yet.
@@ -72,20 +102,24 @@ local function watch()
             tell("_FoePos", foe and { foe.x, foe.y, foe.z, 1 } or NOWHERE)
         end
         local hero = beings.hero()
-        local now = hero and find(hero, room or ROOMS[3]) or room
-        if now ~= room then
-            tell("_LeftRoom", room or now)
-            tell("_HeroRoom", now)
-            room, since = now, Engine.Time.RealNow
+        if hero then look(eye.Transform.Position, hero) end
+        local found = hero and find(hero, room or ROOMS[3]) or room
+        if found ~= room then
+            other, share, room = room or found, 1, found
+            tell("_HeroRoom", room)
+            tell("_LeftRoom", other)
         end
-        if since then
-            local share = math.max(0, 1 - (Engine.Time.RealNow - since) / FADING)
-            Engine.Graphics.SetGlobal("_LeftShare", share)
-            if share == 0 then since = nil end
+        local beyond = hero and across(hero, room)
+        if beyond and beyond ~= other then
+            other, share = beyond, 0
+            tell("_LeftRoom", other)
         end
+        local now = Engine.Time.RealNow
+        share, last = math.max(0, math.min(1, share + (beyond and now - last or last - now) / FADING)), now
+        Engine.Graphics.SetGlobal("_LeftShare", share)
         -- Only then the rock looks what there is to hide, which takes time.
-        switch("LEAVES", since ~= nil)
         local isInside = room ~= nil and isIn(room, eye.Transform.Position)
+        switch("LEAVES", share > 0 and not (beyond and isInside))
         switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isInside)
         if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end
         routines.wait()
@@ -102,6 +136,7 @@ local function leave()
     tell("_FoePos", NOWHERE)
     tell("_SunArch", NOWHERE)
     tell("_SunMouth", NOWHERE)
+    forget()
 end
 
 events.listen(events.SCENE_OPENED, function()

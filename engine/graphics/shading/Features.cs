@@ -32,6 +32,9 @@ internal static class Features
         int suns = 0;
         foreach (Light light in Light.Active)
         {
+            // A light of no layer stands only for the place and colour of one.
+            if (light.CullingMask == 0)
+                continue;
             if (light.Kind == LightKind.Point)
                 always |= NEAR_LIGHTS;
             else if (light.Shadows)

@@ -22,7 +22,7 @@ varying vec4 vAir;                      // between the camera and here, and how 
 varying vec4 vSunward;
 
 // The hero's room: between which values of z it lies, its middle, and half its width.
-// Then the room that he has just left, and how much of that is still there.
+// Then the one that he has just left, or before whose opening he stands, and how much of that is there.
 uniform vec4 _HeroRoom, _LeftRoom;
 uniform float _LeftShare;
 
@@ -53,16 +53,28 @@ bool IsSeenFrom(vec3 spot, vec4 room, float more)
     }
     bool isFar = spot.z < room.x;
     float end = isFar ? room.x : room.y;
-    if (isFar == eye.z < end) return false;
-    if (abs(spot.z - end) < WALL + more) return true;
+    bool isNear = abs(spot.z - end) < WALL + more;
+    // From beside the opening one sees its other side.
+    if (isFar == eye.z < end) return isNear && abs(eye.z - end) < 2.4 && spot.x * sign(eye.x) < more;
+    if (isNear) return true;
     return Past(end < 0.0 ? _Arch : _Mouth, spot, eye - spot) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3 + more;
 }
 
-#ifdef VERTEX
-#ifdef HERO_POINT_LIGHT
-uniform vec4 _HeroPos;
-uniform vec4 _FoePos;       // w is 0 while there is none
+// How much of a place is seen from there.
+float SeenPart(vec3 spot)
+{
+#if defined(LEAVES)
+    return IsSeenFrom(spot, _HeroRoom, 0.0) ? 1.0 : IsSeenFrom(spot, _LeftRoom, 0.0) ? _LeftShare : 0.0;
+#elif defined(OUTSIDE)
+    return float(IsSeenFrom(spot, _HeroRoom, 0.0));
+#else
+    return 1.0;
 #endif
+}
+
+#ifdef VERTEX
+uniform vec4 _Sight0, _Sight1, _Sight2, _Sight3;    // where camera and hero stand, and stood a moment ago; 0 while nobody is there
+uniform vec4 _FoePos;                               // w is 0 while there is none
 
 // Of a triangle whose corners have all gone nothing is left to draw, where the graphics card can leave it out.
 void Leave(bool hasGone)
@@ -72,36 +84,25 @@ void Leave(bool hasGone)
 #endif
 }
 
-// How much of a place is seen from the hero's room, while he changes it also from the one that he has left.
-float SeenPart(vec3 spot)
+// Whether a stone stands before the hero or his foe, or so near that it hides the ground where they fight.
+bool IsBefore(vec4 sight, vec2 place)
 {
-#if defined(LEAVES)
-    return mix(float(IsSeenFrom(spot, _HeroRoom, 0.0)), float(IsSeenFrom(spot, _LeftRoom, 0.0)), _LeftShare);
-#elif defined(OUTSIDE)
-    return float(IsSeenFrom(spot, _HeroRoom, 0.0));
-#else
-    return 1.0;
-#endif
-}
-
-// A stone between the camera and the hero goes whole, with the signs on it, and so does one before his foe.
-float Solid(vec2 place)
-{
-#ifdef HERO_POINT_LIGHT
-    vec2 hero = _HeroPos.xz, way = _CameraPosition.xz - hero;
+    if (sight == vec4(0.0)) return false;
+    vec2 hero = sight.zw, way = sight.xy - hero;
     float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
     // It is wide, as he is.
-    float solid = clamp(max(0.4 - clamp(1.8 - beside, 0.0, 0.9) - before, before - length(way) - 1.2) * 8.0, 0.0, 1.0);
-    if (_FoePos.w == 0.0) return solid;
-    // Nor does one beside him hide the ground where he fights.
-    solid *= clamp((distance(place, hero) - 5.0) * 8.0, 0.0, 1.0);
-    way = _CameraPosition.xz - _FoePos.xz;
+    if (before > 0.4 - clamp(1.8 - beside, 0.0, 0.9) && before < length(way) + 1.2) return true;
+    if (_FoePos.w == 0.0) return false;
+    way = sight.xy - _FoePos.xz;
     before = dot(place - _FoePos.xz, normalize(way));
     beside = length(place - _FoePos.xz - normalize(way) * before);
-    return solid * clamp(max(beside - 3.4, -before) * 8.0, 0.0, 1.0);
-#else
-    return 1.0;
-#endif
+    return distance(place, hero) < 5.0 || beside < 3.4 && before > 0.0;
+}
+
+// It goes whole, with the signs on it, within a moment: while nobody moves, it is there or not.
+float Solid(vec2 place)
+{
+    return 1.0 - 0.25 * (float(IsBefore(_Sight0, place)) + float(IsBefore(_Sight1, place)) + float(IsBefore(_Sight2, place)) + float(IsBefore(_Sight3, place)));
 }
 
 // Places a vertex, and gives the place by which it is seen or not: its own, but of single stones, which go whole, theirs.
@@ -128,10 +129,9 @@ bool IsHidden(vec3 spot)
     float away = length(here);
     bool isHidden = !gl_FrontFacing && (vWorld.y > 6.0 || dot(here, from) > away * (away - 0.5));
 #ifdef LEAVES
-    float seen = mix(float(IsSeenFrom(spot, _HeroRoom, 0.0)), float(IsSeenFrom(spot, _LeftRoom, 0.0)), _LeftShare);
-    return isHidden || IsLeftOut(seen);
+    return isHidden || IsLeftOut(SeenPart(spot));
 #else
-    return isHidden || !IsSeenFrom(spot, _HeroRoom, 0.0);
+    return isHidden || SeenPart(spot) == 0.0;
 #endif
 #else
     return false;
@@ -183,12 +183,18 @@ void main()
     // The rock around gives some of it back, so that no facet beside a bright one stays dark.
     light += HeroLight(normal, -1.0, 0.9);
 #endif
+    float air = vAir.a;
 #if defined(OUTSIDE) && !defined(STANDS)
-    // Where the wall ends before a camera outside, it is as dark as the mountain behind it.
+    // Where the wall ends before a camera outside, it is as dark as the mountain behind it, and lies in the same air.
     vec2 here, from;
     Aim(_HeroRoom, vWorld, here, from);
     float away = length(here);
-    if (away > _HeroRoom.w && vWorld.y > 0.01) light = mix(_Ambient.rgb, light, Ramp(0.3, 3.5, _HeroRoom.w - dot(here, from) / away));
+    if (away > _HeroRoom.w && vWorld.y > 0.01)
+    {
+        float own = Ramp(0.3, 3.5, _HeroRoom.w - dot(here, from) / away);
+        light = mix(_Ambient.rgb, light, own);
+        air = max(air, 0.2 - 0.2 * own);
+    }
 #endif
-    oColor = vec4(mix(Soften(vColor.rgb * light), vAir.rgb, vAir.a), 1.0);
+    oColor = vec4(mix(Soften(vColor.rgb * light), vAir.rgb, air), 1.0);
 }
