@@ -133,6 +133,12 @@ public sealed class ToldFightTests : FightTest
             Assert.Equal((1, 0), Count(being));
         }
 
+        // Who looks on while he gets it sees how.
+        FighterOf(archer).buffData.RemoveBuff(TAILWIND);
+        FighterOf(archer).buffData.AddBuff(TAILWIND, 1, 0, 60_000, 0);
+        Step();
+        Assert.Equal((1, 1), Count(archer));
+
         (int, int) Count(FightEntity being) => (Find(being, "tailwind"), Find(being, "bloom"));
         int Find(FightEntity being, string effect) => CommonHelper.FindChildList(being.transform, effect)!
             .Count(node => node.SceneObject.GetInChildren<ParticleSystem>()!.Enabled);

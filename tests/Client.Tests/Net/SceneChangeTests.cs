@@ -65,17 +65,16 @@ public sealed class SceneChangeTests : NetTest
     [Fact]
     public void Who_ends_the_session_in_the_middle_of_a_change_stops_nobody()
     {
+        int asked = 0;
         Flow.DoClean();
-        Flow.AddFlowMgr(new Quitter());
-        Flow.AddFlowMgr(new Quitter());
+        for (int i = 0; i < 2; i++)
+            Flow.AddFlowMgr(new Quitter(() => asked++));
         Flow.BeforeChangeScene();
-        Assert.Equal(1, Quitter.Count);
+        Assert.Equal(1, asked);
     }
 
-    private sealed class Quitter : IKxFlow
+    private sealed class Quitter(Action asked) : IKxFlow
     {
-        public static int Count { get; private set; }
-
         public void DoLogin() { }
         public void DoLogout() { }
         public void DoDaily() { }
@@ -84,7 +83,7 @@ public sealed class SceneChangeTests : NetTest
 
         public void DoChangeBefore()
         {
-            Count++;
+            asked();
             Flow.DoClean();
         }
     }
