@@ -99,6 +99,7 @@ internal static unsafe class Window
         if (XDisplay.FindFault() is { } fault)
             throw new InvalidOperationException($"no window can be opened: {fault}");
 
+        NativeMemory.ReturnLargePieces();
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetTraceLogCallback(&OnNativeLog);
         Raylib.InitWindow(options.Width, options.Height, options.Title);
