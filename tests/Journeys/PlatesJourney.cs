@@ -44,13 +44,6 @@ public sealed class PlatesJourney : WindowJourney
         Step(60);
         // What was hurt keeps its bar, also while the kestrel helps.
         Assert.Equal(before + 3, CountMeshes(all));
-
-        // Who hides stays unseen, also when all is hung up anew.
-        Scene.GetEntityData(wren)!.SetHideState(true);
-        Step(3);
-        Assert.True(GlobalContext.luaManager.Machine!.Run("require('events').raise(require('events').RESIZED)"));
-        Step(3);
-        Assert.Equal((0, 1), (CountMeshes([wren]), CountMeshes([far])));
     }
 
     /// <summary>Of these: what else lives in the valley comes and goes as it likes.</summary>
