@@ -70,7 +70,7 @@ internal static class Program
                 case Joined.Strangers:
                     string beside = Path.Combine(folder, BESIDE);
                     Terminal.Tell($"Another copy of the game, with other content, is played with the heroes in {folder}. " +
-                        $"Until it is closed, this one has its own in {beside}.");
+                        $"Until all windows of this one are closed, it has its own in {beside}.");
                     await RunIn(beside, options);
                     return;
             }
