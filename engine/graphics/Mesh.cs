@@ -29,6 +29,8 @@ public sealed class Mesh : EngineObject
     private int mShapeOf;
     private MeshCells? mCells;
     private int mCellsOf;
+    private MeshLevels? mLevels;
+    private int mLevelsOf;
     private VertexArray? mGpu;
     private int mUploaded;
 
@@ -137,6 +139,13 @@ public sealed class Mesh : EngineObject
                 (mCells, mCellsOf) = (MeshCells.Of(this), Version);
             return mCells;
         }
+    }
+
+    /// <summary>With fewer triangles, for who is far away; null where there is none, or since the mesh has changed.</summary>
+    internal MeshLevels? Levels
+    {
+        get => mLevelsOf == Version ? mLevels : null;
+        set => (mLevels, mLevelsOf) = (value, ++Version);
     }
 
     /// <summary>Grows with every change, so that users can cache what they derive from the mesh.</summary>

@@ -101,13 +101,15 @@ internal static class CameraRenderer
     public static Suns SunsOn(int layer) => mInUse.SunsOn(layer);
 
     /// <summary>Finds what the camera sees; with a list, also what is to be drawn, in its order.</summary>
+    /// <param name="lines">How many pixels the picture is high, which says how fine bodies have to be; 0 for all they have.</param>
     public static void Look(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,
-        Shader? replacement = null, string tag = "")
+        Shader? replacement = null, string tag = "", int lines = 0)
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
         var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
         var seen = new Frustum(view * projection);
-        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, seen);
+        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, seen,
+            pixels: projection.M22 * lines / 2);
         Renderers.Look(camera, seen, list);
         if (camera.Clear == ClearMode.Sky)
             list?.Add(Graphics.Quad, 0, Graphics.SkyOrOwn, Matrix4x4.Identity);
@@ -133,7 +135,7 @@ internal static class CameraRenderer
         var block = CameraBlock.Of(camera, view, projection, width, height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;
-        Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag);
+        Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag, height);
 
         // The window itself has neither smooth edges nor a depth that shaders could read. One thing alone is a sheet
         // that shows a finished picture: it needs neither.

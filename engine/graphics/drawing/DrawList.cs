@@ -9,6 +9,9 @@ public sealed class DrawList
     /// <summary>Vectors that shaders read for each object and for each bone.</summary>
     private const int OBJECT_SIZE = 4, BONE_SIZE = 3;
 
+    /// <summary>So many pixels may a body's surface be beside its place, and its shadow, whose edge is soft.</summary>
+    private const float UNSEEN = 1, UNSEEN_SHADOW = 3;
+
     private static readonly Vector4 mNoLightMap = new(1, 1, 0, 0);
     private static TexelBuffer? mObjectBuffer, mBoneBuffer;
 
@@ -23,6 +26,7 @@ public sealed class DrawList
     private Vector3 mEye, mForward;
     private bool mIsOrthographic;
     private Frustum? mView;
+    private float mPixels;
     private Shader? mReplacement;
     private string mReplacementTag = "";
 
@@ -33,8 +37,11 @@ public sealed class DrawList
     /// <summary>Empties the list for a camera that looks from a place along a direction.</summary>
     /// <param name="replacement">Takes the place of every shader whose tag has the same value.</param>
     /// <param name="view">What the camera sees; null where everything is drawn.</param>
+    /// <param name="pixels">
+    /// How many one metre covers, seen from a distance of one metre; without them, bodies have all of their triangles.
+    /// </param>
     internal void Begin(Vector3 eye, Vector3 forward, bool orthographic, Shader? replacement = null, string tag = "",
-        in Frustum? view = null)
+        in Frustum? view = null, float pixels = 0)
     {
         // What was in it last time mustn't keep assets alive.
         if (Count < mLastCount)
@@ -44,6 +51,7 @@ public sealed class DrawList
         mShapes.Clear();
         (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
         (mReplacement, mReplacementTag, mView) = (replacement, tag, view);
+        mPixels = pixels;
     }
 
     /// <summary>Adds a submesh of a renderer.</summary>
@@ -67,10 +75,26 @@ public sealed class DrawList
             FirstBone = firstBone,
             IsShadowed = mView is not null && renderer.ReceiveShadows && ShadowMap.FallsOn(renderer.BoundsInFrame),
         };
+        if (firstBone >= 0 && mPixels > 0 && mesh.Levels is { } levels)
+        {
+            (int first, int count) = levels.Find(submesh, UnseenError(renderer, firstBone));
+            if (count > 0)
+                (part.First, part.Count) = (first, count);
+        }
         if (mView is { } view && material!.Queue < SortKey.FIRST_TRANSPARENT && mesh.Cells is { } cells)
             AddCells(part, cells, view);
         else
             Add(part, center, renderer.Order);
+    }
+
+    /// <summary>By how much a body's surface may stray before somebody sees it, in the space of its mesh.</summary>
+    private float UnseenError(Renderer renderer, int firstBone)
+    {
+        Bounds box = renderer.BoundsInFrame;
+        float distance = mIsOrthographic ? 1 : Vector3.Distance(mEye, Vector3.Clamp(mEye, box.Min, box.Max));
+        Vector4 column = mBones[firstBone * BONE_SIZE];
+        float scale = new Vector3(column.X, column.Y, column.Z).Length();
+        return (mView is null ? UNSEEN_SHADOW : UNSEEN) * distance / (mPixels * Math.Max(scale, 1e-6f));
     }
 
     /// <summary>

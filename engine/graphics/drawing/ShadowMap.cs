@@ -129,7 +129,8 @@ internal sealed class ShadowMap
 
     private void DrawPart(int part, in ShadowWindow window, in ShadowWindow except, in Matrix4x4 toLight, Camera camera)
     {
-        mList.Begin(default, Vector3.UnitZ, orthographic: true, Shader.Find("Engine/Shadow"));
+        mList.Begin(default, Vector3.UnitZ, orthographic: true, Shader.Find("Engine/Shadow"),
+            pixels: mSize / Math.Min(window.Size.X, window.Size.Y));
         foreach (ShadowCaster caster in mCasters)
         {
             if (!IsIn(caster, window, except))

@@ -16,7 +16,7 @@ internal static unsafe class MeshUpload
         nint indexCount = 0;
         for (int i = 0; i < mesh.SubmeshCount; i++)
             indexCount += mesh.GetTriangles(i).Length;
-        indexCount += mesh.Cells?.Indices.Length ?? 0;
+        indexCount += (mesh.Cells?.Indices.Length ?? 0) + (mesh.Levels?.Indices.Length ?? 0);
         target.Reserve(vertexBytes, indexCount * sizeof(int), GL.STATIC_DRAW);
 
         nint at = 0;
@@ -63,6 +63,8 @@ internal static unsafe class MeshUpload
         }
         if (mesh.Cells is { } cells)
             target.WriteIndices(cells.First, cells.Indices);
+        if (mesh.Levels is { } levels)
+            target.WriteIndices(levels.First, levels.Indices);
     }
 
     private static nint Size<T>(T[] values, int count) where T : unmanaged =>

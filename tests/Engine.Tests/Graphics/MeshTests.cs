@@ -32,6 +32,32 @@ public sealed class MeshTests
     }
 
     [Fact]
+    public void A_body_far_away_has_few_triangles_which_keep_its_shape_and_its_colours()
+    {
+        Mesh ball = Ball(), all = new();
+        ball.Levels = MeshLevels.Of(ball);
+        all.Combine([new(Ball(), 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
+        Assert.Null(all.Levels);
+        all.Combine([new(ball, 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
+
+        int whole = ball.GetTriangles(0).Length;
+        Assert.Equal(default, all.Levels!.Find(1, 0.001f));
+        (int near, int far) = (all.Levels.Find(1, 0.01f).Count, all.Levels.Find(1, 0.1f).Count);
+        Assert.InRange(near, 12, whole / 3);
+        Assert.InRange(far, 12, near / 3);
+        (int first, int count) = all.Levels.Find(1, 0.01f);
+        int[] corners = all.Levels.Indices.Slice(first - all.Levels.First, count).ToArray();
+        Assert.All(corners, i => Assert.InRange(i, ball.VertexCount, all.VertexCount - 1));
+        Assert.All(corners.Chunk(3), t =>
+        {
+            Assert.Single(t.Select(i => all.Colors[i]).Distinct());
+            Vector3 a = all.Positions[t[0]], b = all.Positions[t[1]], c = all.Positions[t[2]], middle = (a + b + c) / 3;
+            Assert.InRange(middle.Length(), 0.95f, 1.001f);
+            Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), middle) > 0);
+        });
+    }
+
+    [Fact]
     public void Normals_point_to_the_side_from_which_a_triangle_runs_clockwise()
     {
         Mesh mesh = Triangle(default);
@@ -81,6 +107,34 @@ public sealed class MeshTests
         Vector3[] normals = all.Normals;
         all.RecalculateNormals();
         Assert.Equal(normals, all.Normals);
+    }
+
+    /// <summary>Red above and blue below.</summary>
+    private static Mesh Ball()
+    {
+        const int ROWS = 24, COLUMNS = 48;
+        var corners = new List<(Vector3 Place, Color32 Color)>();
+        for (int i = 0; i < ROWS * COLUMNS; i++)
+        {
+            (int row, int column) = (i / COLUMNS, i % COLUMNS);
+            Color32 color = row < ROWS / 2 ? new(255, 0, 0) : new(0, 0, 255);
+            Vector3 a = At(row, column), b = At(row, column + 1), c = At(row + 1, column), d = At(row + 1, column + 1);
+            foreach (Vector3 place in (Vector3[])[a, b, d, a, d, c])
+                corners.Add((place, color));
+        }
+        List<(Vector3 Place, Color32 Color)> shared = [.. corners.Distinct()];
+        var ball = new Mesh { Positions = [.. shared.Select(v => v.Place)], Colors = [.. shared.Select(v => v.Color)] };
+        ball.SetTriangles(0, [.. corners.Select(v => shared.IndexOf(v))]);
+        ball.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0), shared.Count)];
+        ball.BindPoses = [Matrix4x4.Identity];
+        return ball;
+
+        static Vector3 At(int row, int column)
+        {
+            (float y, float ring) = row is 0 or ROWS ? (row == 0 ? 1 : -1, 0) : MathF.SinCos((0.5f - (float)row / ROWS) * MathF.PI);
+            (float x, float z) = MathF.SinCos(column % COLUMNS * MathF.Tau / COLUMNS);
+            return new(x * ring, y, z * ring);
+        }
     }
 
     private static Mesh Triangle(Vector3 at)

@@ -51,6 +51,7 @@ internal sealed class ModelMesh
         if (skin is not null)
             Bind(mesh, skin);
         // Here it keeps no frame waiting.
+        mesh.Levels = MeshLevels.Of(mesh);
         (_, _) = (mesh.Bounds, mesh.Cells);
         return mesh;
     }
