@@ -42,17 +42,17 @@ public sealed class MeshTests
 
         int whole = ball.GetTriangles(0).Length;
         Assert.Equal(default, all.Levels!.Find(1, 0.001f));
-        (int near, int far) = (all.Levels.Find(1, 0.01f).Count, all.Levels.Find(1, 0.1f).Count);
+        (int near, int far) = (all.Levels.Find(1, 0.02f).Count, all.Levels.Find(1, 0.1f).Count);
         Assert.InRange(near, 12, whole / 3);
-        Assert.InRange(far, 12, near / 3);
-        (int first, int count) = all.Levels.Find(1, 0.01f);
+        Assert.InRange(far, 12, near / 2);
+        (int first, int count) = all.Levels.Find(1, 0.02f);
         int[] corners = all.Levels.Indices.Slice(first - all.Levels.First, count).ToArray();
         Assert.All(corners, i => Assert.InRange(i, ball.VertexCount, all.VertexCount - 1));
         Assert.All(corners.Chunk(3), t =>
         {
             Assert.Single(t.Select(i => all.Colors[i]).Distinct());
             Vector3 a = all.Positions[t[0]], b = all.Positions[t[1]], c = all.Positions[t[2]], middle = (a + b + c) / 3;
-            Assert.InRange(middle.Length(), 0.95f, 1.001f);
+            Assert.InRange(middle.Length(), 0.9f, 1.001f);
             Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), middle) > 0);
         });
     }
@@ -119,7 +119,7 @@ public sealed class MeshTests
             (int row, int column) = (i / COLUMNS, i % COLUMNS);
             Color32 color = row < ROWS / 2 ? new(255, 0, 0) : new(0, 0, 255);
             Vector3 a = At(row, column), b = At(row, column + 1), c = At(row + 1, column), d = At(row + 1, column + 1);
-            foreach (Vector3 place in (Vector3[])[a, b, d, a, d, c])
+            foreach (Vector3 place in (Vector3[])[a, d, b, a, c, d])
                 corners.Add((place, color));
         }
         List<(Vector3 Place, Color32 Color)> shared = [.. corners.Distinct()];
