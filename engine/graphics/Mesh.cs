@@ -29,10 +29,11 @@ public sealed class Mesh : EngineObject
     private int mShapeOf;
     private MeshCells? mCells;
     private int mCellsOf;
-    private MeshLevels? mLevels;
+    private Task<MeshLevels?>? mLevels;
     private int mLevelsOf;
     private VertexArray? mGpu;
     private int mUploaded;
+    private MeshLevels? mUploadedLevels;
 
     /// <summary>A sheet one unit wide and high around its middle; its front looks back along z. Shared by all.</summary>
     public static Mesh Quad => mQuad == null ? mQuad = MakeQuad() : mQuad;
@@ -141,11 +142,14 @@ public sealed class Mesh : EngineObject
         }
     }
 
-    /// <summary>With fewer triangles, for who is far away; null where there is none, or since the mesh has changed.</summary>
-    internal MeshLevels? Levels
+    /// <summary>Fewer triangles for who is far away; null before they are found, and where there are none.</summary>
+    internal MeshLevels? Levels => ComingLevels is { IsCompletedSuccessfully: true } found ? found.Result : null;
+
+    /// <summary>Lost with every change of the mesh.</summary>
+    internal Task<MeshLevels?>? ComingLevels
     {
         get => mLevelsOf == Version ? mLevels : null;
-        set => (mLevels, mLevelsOf) = (value, ++Version);
+        set => (mLevels, mLevelsOf) = (value, Version);
     }
 
     /// <summary>Grows with every change, so that users can cache what they derive from the mesh.</summary>
@@ -173,12 +177,13 @@ public sealed class Mesh : EngineObject
     /// <summary>The mesh on the GPU as it is now; only with a window.</summary>
     internal VertexArray Upload()
     {
-        if (mGpu is { IsLost: false } && mUploaded == Version)
+        MeshLevels? levels = Levels;
+        if (mGpu is { IsLost: false } && mUploaded == Version && ReferenceEquals(mUploadedLevels, levels))
             return mGpu;
         if (mGpu is null or { IsLost: true })
             mGpu = new VertexArray();
-        MeshUpload.Write(this, mGpu);
-        mUploaded = Version;
+        MeshUpload.Write(this, levels, mGpu);
+        (mUploaded, mUploadedLevels) = (Version, levels);
         return mGpu;
     }
 

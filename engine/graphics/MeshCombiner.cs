@@ -15,7 +15,7 @@ internal sealed class MeshCombiner
 
     private readonly List<Run> mRuns = [];
     private readonly List<(int[] Indices, MeshTopology Topology)> mSubmeshes = [];
-    private readonly List<(MeshLevels? Levels, int Submesh, int FirstVertex)> mLevels = [];
+    private readonly List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> mLevels = [];
     private readonly List<Matrix4x4> mBindPoses = [];
     private readonly int mVertexCount;
 
@@ -41,7 +41,7 @@ internal sealed class MeshCombiner
             }
             last = new(entry.Mesh, entry.Submesh, transform);
             AddSubmesh(entry, mRuns[^1].FirstVertex, transform.GetDeterminant() < 0);
-            mLevels.Add((transform.IsIdentity ? entry.Mesh.Levels : null, entry.Submesh, mRuns[^1].FirstVertex));
+            mLevels.Add((transform.IsIdentity ? entry.Mesh.ComingLevels : null, entry.Submesh, mRuns[^1].FirstVertex));
         }
     }
 
@@ -80,7 +80,7 @@ internal sealed class MeshCombiner
         for (int i = 0; i < mSubmeshes.Count; i++)
             mesh.SetTriangles(i, mSubmeshes[i].Indices, mSubmeshes[i].Topology);
         if (!mergeSubmeshes)
-            mesh.Levels = MeshLevels.Join(mesh, mLevels);
+            mesh.ComingLevels = MeshLevels.Join(mesh, mLevels);
     }
 
     /// <summary>One list of all meshes; empty when none of them has it.</summary>

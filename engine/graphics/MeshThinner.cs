@@ -12,13 +12,15 @@ internal sealed class MeshThinner
     /// <summary>How much the ends of open sheets and of coloured fields hold on to their line.</summary>
     private const double EDGE_WEIGHT = 4;
     /// <summary>What it costs, beside the way, that a corner gets another colour, or other bones.</summary>
-    private const double COLOR_COST = 0.02, BONES_COST = 0.01;
+    private const double COLOR_COST = 1, BONES_COST = 0.02;
     /// <summary>Another round begins as long as less than this share was left by the last one.</summary>
     private const float WORTH_IT = 0.97f;
     /// <summary>A triangle may turn by as much as this cosine says.</summary>
     private const float MOST_TURN = 0.5f;
 
-    private readonly Mesh mMesh;
+    private readonly Vector3[] mPositions;
+    private readonly Color32[] mColors;
+    private readonly BoneWeight[] mBones;
     /// <summary>For each vertex, the first one at the same place: there, colours or directions meet.</summary>
     private readonly int[] mPlaceOf;
     private readonly Quadric[] mQuadrics;
@@ -32,32 +34,33 @@ internal sealed class MeshThinner
     private readonly List<(int From, int To)> mMoves = [];
     private int mTriangles;
 
+    /// <summary>Remembers what the mesh is like now; other threads can do the rest.</summary>
     public MeshThinner(Mesh mesh)
     {
-        mMesh = mesh;
-        int count = mesh.VertexCount;
-        mPlaceOf = new int[count];
-        var places = new Dictionary<Vector3, int>(count);
-        for (int i = 0; i < count; i++)
-        {
-            ref int place = ref CollectionsMarshal.GetValueRefOrAddDefault(places, mesh.Positions[i], out bool isKnown);
-            mPlaceOf[i] = isKnown ? place : place = i;
-        }
+        (mPositions, mColors, mBones) = (mesh.Positions, mesh.Colors, mesh.BoneWeights);
+        int count = mPositions.Length;
         mCorners = [.. Enumerable.Range(0, mesh.SubmeshCount).SelectMany(mesh.GetTriangles)];
-        mTriangles = mCorners.Length / 3;
-        mSubmeshOf = new int[mTriangles];
-        for (int s = 0, at = 0; s < mesh.SubmeshCount; s++)
-        {
-            int size = mesh.GetTriangles(s).Length / 3;
-            mSubmeshOf.AsSpan(at, size).Fill(s);
-            at += size;
-        }
+        mSubmeshOf = [.. Enumerable.Range(0, mesh.SubmeshCount)
+            .SelectMany(s => Enumerable.Repeat(s, mesh.GetTriangles(s).Length / 3))];
+        mTriangles = mSubmeshOf.Length;
+        mPlaceOf = new int[count];
         mFirstAround = new int[count + 1];
         mAround = new int[mCorners.Length];
         mCosts = new double[mCorners.Length];
         mEdges = new (int, int)[mCorners.Length];
         mIsTouched = new bool[count];
         mQuadrics = new Quadric[count];
+    }
+
+    /// <summary>Looks at the whole surface.</summary>
+    public void Begin()
+    {
+        var places = new Dictionary<Vector3, int>(mPositions.Length);
+        for (int i = 0; i < mPositions.Length; i++)
+        {
+            ref int place = ref CollectionsMarshal.GetValueRefOrAddDefault(places, mPositions[i], out bool isKnown);
+            mPlaceOf[i] = isKnown ? place : place = i;
+        }
         FindAround();
         for (int t = 0; t < mTriangles; t++)
             AddPlanes(t);
@@ -113,15 +116,15 @@ internal sealed class MeshThinner
     /// <summary>The square of the way by which the surface strays, or would have to for it to be as bad.</summary>
     private double CostOf(int from, int to)
     {
-        Vector3 place = mMesh.Positions[to];
-        double cost = 0, length = Vector3.DistanceSquared(mMesh.Positions[from], place);
-        if (mMesh.Colors.Length > 0)
+        Vector3 place = mPositions[to];
+        double cost = 0, length = Vector3.DistanceSquared(mPositions[from], place);
+        if (mColors.Length > 0)
         {
-            Color32 a = mMesh.Colors[from], b = mMesh.Colors[to];
+            Color32 a = mColors[from], b = mColors[to];
             cost += COLOR_COST * (Math.Abs(a.R - b.R) + Math.Abs(a.G - b.G) + Math.Abs(a.B - b.B)) / 255;
         }
-        if (mMesh.BoneWeights.Length > 0 && mMesh.BoneWeights[from] != mMesh.BoneWeights[to])
-            cost += BONES_COST * (1 - Shared(mMesh.BoneWeights[from], mMesh.BoneWeights[to]));
+        if (mBones.Length > 0 && mBones[from] != mBones[to])
+            cost += BONES_COST * (1 - Shared(mBones[from], mBones[to]));
         return cost * length + mQuadrics[mPlaceOf[from]].ErrorAt(place);
     }
 
@@ -162,7 +165,7 @@ internal sealed class MeshThinner
                 continue;
             if (MoveOf(CornerAt(t, place)) < 0)
                 return false;
-            Vector3 before = NormalOf(t, -1, default), after = NormalOf(t, place, mMesh.Positions[target]);
+            Vector3 before = NormalOf(t, -1, default), after = NormalOf(t, place, mPositions[target]);
             if (Vector3.Dot(before, after) < MOST_TURN * before.Length() * after.Length())
                 return false;
         }
@@ -192,7 +195,7 @@ internal sealed class MeshThinner
         Vector3 a = At(triangle * 3), b = At(triangle * 3 + 1), c = At(triangle * 3 + 2);
         return Vector3.Cross(b - a, c - a);
 
-        Vector3 At(int corner) => mPlaceOf[mCorners[corner]] == moved ? to : mMesh.Positions[mCorners[corner]];
+        Vector3 At(int corner) => mPlaceOf[mCorners[corner]] == moved ? to : mPositions[mCorners[corner]];
     }
 
     private void DropFlat()
@@ -233,7 +236,7 @@ internal sealed class MeshThinner
         for (int i = 0; i < 3; i++)
         {
             int from = mCorners[triangle * 3 + i], to = mCorners[triangle * 3 + (i + 1) % 3];
-            Vector3 place = mMesh.Positions[from], along = mMesh.Positions[to] - place;
+            Vector3 place = mPositions[from], along = mPositions[to] - place;
             mQuadrics[mPlaceOf[from]].AddPlane(normal, place, area, area);
             if (!IsEdge(triangle, from, to))
                 continue;
@@ -251,8 +254,8 @@ internal sealed class MeshThinner
             if (other == triangle || CornerAt(other, mPlaceOf[to]) is not (>= 0 and var there))
                 continue;
             int here = CornerAt(other, mPlaceOf[from]);
-            return mSubmeshOf[other] != mSubmeshOf[triangle] || mMesh.Colors.Length > 0
-                && (mMesh.Colors[here] != mMesh.Colors[from] || mMesh.Colors[there] != mMesh.Colors[to]);
+            return mSubmeshOf[other] != mSubmeshOf[triangle] || mColors.Length > 0
+                && (mColors[here] != mColors[from] || mColors[there] != mColors[to]);
         }
         return true;
     }

@@ -10,7 +10,7 @@ public sealed class DrawList
     private const int OBJECT_SIZE = 4, BONE_SIZE = 3;
 
     /// <summary>So many pixels may a body's surface be beside its place, and its shadow, whose edge is soft.</summary>
-    private const float UNSEEN = 1, UNSEEN_SHADOW = 3;
+    private const float UNSEEN = 1, UNSEEN_SHADOW = 2;
 
     private static readonly Vector4 mNoLightMap = new(1, 1, 0, 0);
     private static TexelBuffer? mObjectBuffer, mBoneBuffer;
@@ -77,7 +77,7 @@ public sealed class DrawList
         };
         if (firstBone >= 0 && mPixels > 0 && mesh.Levels is { } levels)
         {
-            (int first, int count) = levels.Find(submesh, UnseenError(renderer, firstBone));
+            (int first, int count) = levels.RunOf(submesh, UnseenError(renderer, firstBone));
             if (count > 0)
                 (part.First, part.Count) = (first, count);
         }

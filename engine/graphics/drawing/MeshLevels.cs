@@ -28,47 +28,38 @@ internal sealed class MeshLevels
     /// <summary>Where they begin on the graphics card, behind the mesh's own.</summary>
     public int First { get; }
 
-    /// <summary>Takes some milliseconds. Null for a mesh that no bones move, or that isn't sound.</summary>
-    public static MeshLevels? Of(Mesh mesh)
+    /// <summary>Takes other threads some milliseconds. Null for a mesh that no bones move, or that isn't sound.</summary>
+    public static Task<MeshLevels?>? Find(Mesh mesh)
     {
-        if (mesh.BoneWeights.Length != mesh.VertexCount || mesh.VertexCount == 0)
+        int count = mesh.VertexCount;
+        if (count == 0 || mesh.BoneWeights.Length != count || (mesh.Colors.Length > 0 && mesh.Colors.Length != count))
             return null;
         for (int i = 0; i < mesh.SubmeshCount; i++)
             if (mesh.GetTopology(i) != MeshTopology.Triangles || mesh.GetTriangles(i).Length % 3 != 0
-                || !MeshUpload.AreValid(mesh.GetTriangles(i), mesh.VertexCount))
+                || !MeshUpload.AreValid(mesh.GetTriangles(i), count))
                 return null;
         var levels = new MeshLevels(mesh);
         var thinner = new MeshThinner(mesh);
-        foreach (float error in mErrors)
-        {
-            thinner.Thin(error);
-            for (int i = 0; i < mesh.SubmeshCount; i++)
-                levels.Add(thinner.TrianglesOf(i), 0);
-        }
-        return levels;
+        return Task.Run(() => levels.Fill(thinner));
     }
 
     /// <summary>Those of a mesh whose submeshes are others', one after the other.</summary>
     /// <param name="parts">Each with the number that its first vertex has now.</param>
-    public static MeshLevels? Join(Mesh joined, List<(MeshLevels? Levels, int Submesh, int FirstVertex)> parts)
+    public static Task<MeshLevels?>? Join(
+        Mesh joined, List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
     {
+        if (parts.Exists(part => part.Levels is null))
+            return null;
         var all = new MeshLevels(joined);
-        for (int level = 0; level < mErrors.Length; level++)
-            foreach ((MeshLevels? levels, int submesh, int firstVertex) in parts)
-            {
-                if (levels is null || submesh >= levels.mSubmeshCount)
-                    return null;
-                (int first, int count) = levels.mRuns[level * levels.mSubmeshCount + submesh];
-                all.Add(levels.Indices.Slice(first, count), firstVertex);
-            }
-        return all;
+        return Task.WhenAll(parts.Select(part => part.Levels!)).ContinueWith(
+            _ => all.Fill(parts), default, TaskContinuationOptions.OnlyOnRanToCompletion, TaskScheduler.Default);
     }
 
     /// <summary>
     /// A submesh's run on the graphics card, as coarse as may be; of length 0 where only all of its triangles will do.
     /// </summary>
     /// <param name="error">By how much its surface may stray, in the mesh's space.</param>
-    public (int First, int Count) Find(int submesh, float error)
+    public (int First, int Count) RunOf(int submesh, float error)
     {
         int level = mErrors.Length - 1;
         while (level >= 0 && mErrors[level] > error)
@@ -77,6 +68,31 @@ internal sealed class MeshLevels
             return default;
         (int first, int count) = mRuns[level * mSubmeshCount + submesh];
         return count == 0 ? default : (First + first, count);
+    }
+
+    private MeshLevels? Fill(MeshThinner thinner)
+    {
+        thinner.Begin();
+        foreach (float error in mErrors)
+        {
+            thinner.Thin(error);
+            for (int i = 0; i < mSubmeshCount; i++)
+                Add(thinner.TrianglesOf(i), 0);
+        }
+        return this;
+    }
+
+    private MeshLevels? Fill(List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
+    {
+        for (int level = 0; level < mErrors.Length; level++)
+            foreach ((Task<MeshLevels?>? found, int submesh, int firstVertex) in parts)
+            {
+                if (found!.Result is not { } levels || submesh >= levels.mSubmeshCount)
+                    return null;
+                (int first, int count) = levels.mRuns[level * levels.mSubmeshCount + submesh];
+                Add(levels.Indices.Slice(first, count), firstVertex);
+            }
+        return this;
     }
 
     private void Add(ReadOnlySpan<int> triangles, int firstVertex)

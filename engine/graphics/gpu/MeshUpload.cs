@@ -6,7 +6,7 @@ namespace Engine;
 /// </summary>
 internal static unsafe class MeshUpload
 {
-    public static void Write(Mesh mesh, VertexArray target)
+    public static void Write(Mesh mesh, MeshLevels? levels, VertexArray target)
     {
         int count = mesh.VertexCount;
         nint vertexBytes = Size(mesh.Positions, count) + Size(mesh.Normals, count) + Size(mesh.Tangents, count)
@@ -16,7 +16,7 @@ internal static unsafe class MeshUpload
         nint indexCount = 0;
         for (int i = 0; i < mesh.SubmeshCount; i++)
             indexCount += mesh.GetTriangles(i).Length;
-        indexCount += (mesh.Cells?.Indices.Length ?? 0) + (mesh.Levels?.Indices.Length ?? 0);
+        indexCount += (mesh.Cells?.Indices.Length ?? 0) + (levels?.Indices.Length ?? 0);
         target.Reserve(vertexBytes, indexCount * sizeof(int), GL.STATIC_DRAW);
 
         nint at = 0;
@@ -32,6 +32,8 @@ internal static unsafe class MeshUpload
         target.Describe(VertexAttributes.WEIGHTS, 4, GL.FLOAT, stride, bones + 4 * sizeof(int));
 
         WriteIndices(mesh, target);
+        if (levels is not null)
+            target.WriteIndices(levels.First, levels.Indices);
     }
 
     public static bool AreValid(ReadOnlySpan<int> indices, int vertexCount)
@@ -63,8 +65,6 @@ internal static unsafe class MeshUpload
         }
         if (mesh.Cells is { } cells)
             target.WriteIndices(cells.First, cells.Indices);
-        if (mesh.Levels is { } levels)
-            target.WriteIndices(levels.First, levels.Indices);
     }
 
     private static nint Size<T>(T[] values, int count) where T : unmanaged =>

@@ -32,21 +32,22 @@ public sealed class MeshTests
     }
 
     [Fact]
-    public void A_body_far_away_has_few_triangles_which_keep_its_shape_and_its_colours()
+    public async Task A_body_far_away_has_few_triangles_which_keep_its_shape_and_its_colours()
     {
         Mesh ball = Ball(), all = new();
-        ball.Levels = MeshLevels.Of(ball);
+        ball.ComingLevels = MeshLevels.Find(ball);
         all.Combine([new(Ball(), 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
-        Assert.Null(all.Levels);
+        Assert.Null(all.ComingLevels);
         all.Combine([new(ball, 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
 
+        MeshLevels levels = (await all.ComingLevels!)!;
         int whole = ball.GetTriangles(0).Length;
-        Assert.Equal(default, all.Levels!.Find(1, 0.001f));
-        (int near, int far) = (all.Levels.Find(1, 0.02f).Count, all.Levels.Find(1, 0.1f).Count);
+        Assert.Equal(default, levels.RunOf(1, 0.001f));
+        (int near, int far) = (levels.RunOf(1, 0.02f).Count, levels.RunOf(1, 0.1f).Count);
         Assert.InRange(near, 12, whole / 3);
         Assert.InRange(far, 12, near / 2);
-        (int first, int count) = all.Levels.Find(1, 0.02f);
-        int[] corners = all.Levels.Indices.Slice(first - all.Levels.First, count).ToArray();
+        (int first, int count) = levels.RunOf(1, 0.02f);
+        int[] corners = levels.Indices.Slice(first - levels.First, count).ToArray();
         Assert.All(corners, i => Assert.InRange(i, ball.VertexCount, all.VertexCount - 1));
         Assert.All(corners.Chunk(3), t =>
         {

@@ -50,8 +50,8 @@ internal sealed class ModelMesh
             mesh.RecalculateNormals();
         if (skin is not null)
             Bind(mesh, skin);
+        mesh.ComingLevels = MeshLevels.Find(mesh);
         // Here it keeps no frame waiting.
-        mesh.Levels = MeshLevels.Of(mesh);
         (_, _) = (mesh.Bounds, mesh.Cells);
         return mesh;
     }
