@@ -102,14 +102,16 @@ public sealed class DrawList
     /// </summary>
     private void AddCells(DrawPart part, MeshCells cells, in Frustum view)
     {
-        bool isShadowed = part.IsShadowed;
+        bool isShadowed = part.IsShadowed, isClearDark = isShadowed && part.Shader.Tag("SunInAlpha") is not null;
         int lastRing = 0;
         Vector3 center = default;
         part.Count = 0;
         foreach (MeshCells.Cell cell in cells.All)
         {
             Bounds place = cell.Box.Transform(part.Transform);
-            bool isSeen = view.Sees(place), isCellShadowed = isShadowed && isSeen && ShadowMap.FallsOn(place);
+            // Where the sun never shines it throws no shadows.
+            bool isSeen = view.Sees(place), isInSun = isSeen && !(isClearDark && cell.IsClear);
+            bool isCellShadowed = isShadowed && isInSun && ShadowMap.FallsOn(place);
             int ring = isSeen ? RingOf(part, place.Center) : 0;
             if (part.Count > 0 && (!isSeen || part.IsShadowed != isCellShadowed || ring != lastRing))
             {

@@ -20,9 +20,13 @@ internal sealed class ShadowMap
 
     private static readonly DrawList mList = new();
     private static readonly List<ShadowCaster> mCasters = [];
-    /// <summary>Where shadows fall before the camera that looks now, and the light's view of the world.</summary>
-    private static readonly List<(ShadowWindow Window, float Depth)> mPlaces = [];
+    /// <summary>Who throws shadows before the camera that looks now, as <see cref="mAcross"/> turns them.</summary>
+    private static readonly List<(Bounds Box, float Depth)> mPlaces = [];
     private static Matrix4x4 mToLight;
+    /// <summary>
+    /// Measures boxes across the light, square to each of their edges. In the light's way lie exactly those that then overlap.
+    /// </summary>
+    private static Matrix4x4 mAcross;
     private static Vector3 mEye;
     /// <summary>For cameras before which nobody throws a shadow.</summary>
     private static GpuDepth? mEmpty;
@@ -97,11 +101,10 @@ internal sealed class ShadowMap
         Vector3 nearest = Vector3.Clamp(mEye, box.Min, box.Max);
         if (mPlaces.Count == 0 || Vector3.DistanceSquared(mEye, nearest) > FURTHEST * FURTHEST)
             return false;
-        Bounds seen = box.Transform(mToLight);
-        ShadowWindow window = ShadowWindow.Of(seen);
-        float depth = seen.Max.Z;
-        foreach ((ShadowWindow Window, float Depth) place in mPlaces)
-            if (place.Depth <= depth && window.Overlaps(place.Window))
+        Bounds across = box.Transform(mAcross);
+        float depth = box.Transform(mToLight).Max.Z;
+        foreach ((Bounds Box, float Depth) place in mPlaces)
+            if (place.Depth <= depth && across.Intersects(place.Box))
                 return true;
         return false;
     }
@@ -161,11 +164,21 @@ internal sealed class ShadowMap
     private static void KeepPlaces(in ShadowWindow drawn, in Matrix4x4 toLight, int size)
     {
         mToLight = toLight;
+        var along = new Vector3(toLight.M13, toLight.M23, toLight.M33);
+        mAcross = new Matrix4x4(
+            0, -along.Z, along.Y, 0,
+            along.Z, 0, -along.X, 0,
+            -along.Y, along.X, 0, 0,
+            0, 0, 0, 1);
         // Their edges are soft, and surfaces look a little beside themselves.
-        Vector2 soft = drawn.Size * (4f / size);
+        var soft = new Vector3((drawn.Size.X + drawn.Size.Y) * (4f / size));
         foreach (ShadowCaster caster in mCasters)
-            if (drawn.Overlaps(caster.Place))
-                mPlaces.Add((caster.Place.Grown(soft), caster.Depth));
+        {
+            if (!drawn.Overlaps(caster.Place))
+                continue;
+            Bounds box = caster.Renderer.BoundsInFrame.Transform(mAcross);
+            mPlaces.Add((new(box.Center, box.Extents + soft), caster.Depth));
+        }
     }
 
     private static bool IsIn(in ShadowCaster caster, in ShadowWindow window, in ShadowWindow except) =>

@@ -8,6 +8,7 @@ property float _RainIntensity 0.8
 property float _RainSpecMultiplier 3    // how much more wet ground shines
 property float _RainTiling 0.5          // how often that picture lies on a metre
 keyword RAIN
+tag SunInAlpha true                     // where that is 0, the engine looks for no shadows
 
 shared
 #ifndef VERTEX
