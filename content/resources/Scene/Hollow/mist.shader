@@ -27,9 +27,9 @@ void main()
 {
     vec2 place = vWorld.xz + vec2(vWorld.y * 7.0, _Time.x * 0.25);
     float swell = Wave(place.x * 0.5 + 1.4 * Wave(place.y * 0.67 + _Time.x * 0.1)) + Wave(place.y * 1.3 + 1.3 * Wave(place.x * 0.61));
-    float thick = Ramp(-0.9, 0.9, swell) * Ramp(5.0, 13.0, distance(vWorld, _CameraPosition.xyz));
+    float thick = Ramp(-0.9, 0.9, swell) * Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
 #ifdef HERO_POINT_LIGHT
-    thick *= Ramp(1.5, 7.0, distance(vWorld, _HeroLightPos.xyz));
+    thick *= Ramp(3.0, 9.0, distance(vWorld, _HeroLightPos.xyz));
 #endif
     oColor = vec4(vColor.rgb, vColor.a * thick);
 }

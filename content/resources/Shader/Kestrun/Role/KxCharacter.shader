@@ -98,7 +98,8 @@ vec4 Body(vec3 normal)
     // A lantern is bright in the dark: whom the sun reaches doesn't burn out.
     color += base.rgb * HeroLight(normal, -0.25, 0.75) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
 #endif
-    color += _RimColor.rgb * (_RimIntensity * Outline(normal, _RimPower) * (1.0 - _RimDir + _RimDir * normal.y));
+    float sky = 0.4 + 0.6 * vSun;
+    color += _RimColor.rgb * (_RimIntensity * sky * Outline(normal, _RimPower) * (1.0 - _RimDir + _RimDir * normal.y));
     return vec4(color, base.a);
 }
 
