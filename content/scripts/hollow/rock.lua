@@ -63,20 +63,25 @@ end
 -- Single stones go when they stand before the hero. So that they do it softly, and none is half there while nobody moves, they are
 -- told where camera and hero stand, and stood some moments ago.
 local SIGHTS, APART = 4, 0.08
-local sights = {}
+local sights, told = {}, {}
 
 local function look(eye, hero)
     local now, at = Engine.Time.RealNow, 1
     table.insert(sights, 1, { eye.X, eye.Z, hero.x, hero.z, time = now })
     for i = 0, SIGHTS - 1 do
         while sights[at + 1] and now - sights[at].time < i * APART do at = at + 1 end
-        tell("_Sight" .. i, sights[at])
+        -- While nothing moves there is nothing to tell, and no garbage.
+        local sight, last = sights[at], told[i] or NOWHERE
+        if sight[1] ~= last[1] or sight[2] ~= last[2] or sight[3] ~= last[3] or sight[4] ~= last[4] then
+            tell("_Sight" .. i, sight)
+            told[i] = sight
+        end
     end
     for i = #sights, at + 1, -1 do sights[i] = nil end
 end
 
 local function forget()
-    sights = {}
+    sights, told = {}, {}
     for i = 0, SIGHTS - 1 do tell("_Sight" .. i, NOWHERE) end
 end
 
