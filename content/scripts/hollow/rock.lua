@@ -92,7 +92,7 @@ local function watch()
     shade()
     local eye, room, foe = Engine.Camera.Main, nil, nil
     -- The room that he has left or stands before, and how much of it is seen.
-    local other, share, last = nil, 0, Engine.Time.RealNow
+    local other, share, last, shown = nil, 0, Engine.Time.RealNow, nil
     -- The rock around all rooms, which nobody sees from inside.
     local mountain = Engine.SceneObject.Find("map/hollow/mountain")
     -- What the rock looks like then is made ready while nobody sees the place yet.
@@ -121,7 +121,8 @@ local function watch()
         end
         local now = Engine.Time.RealNow
         share, last = math.max(0, math.min(1, share + (beyond and now - last or last - now) / FADING)), now
-        Engine.Graphics.SetGlobal("_LeftShare", share)
+        if share ~= shown then Engine.Graphics.SetGlobal("_LeftShare", share) end
+        shown = share
         -- Only then the rock looks what there is to hide, which takes time.
         local isInside = room ~= nil and isIn(room, eye.Transform.Position)
         switch("LEAVES", share > 0 and not (beyond and isInside))
