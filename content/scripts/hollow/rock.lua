@@ -96,10 +96,10 @@ local function watch()
     -- The rock around all rooms, which nobody sees from inside.
     local mountain = Engine.SceneObject.Find("map/hollow/mountain")
     -- What the rock looks like then is made ready while nobody sees the place yet.
-    for _, keyword in ipairs({ "LEAVES", "OUTSIDE" }) do
-        switch(keyword, true)
+    for looks = 1, 3 do
+        switch("LEAVES", looks & 1 ~= 0)
+        switch("OUTSIDE", looks & 2 ~= 0)
         routines.wait()
-        switch(keyword, false)
     end
     while not IsNull(eye) do
         if foe or cairn.foe() then
