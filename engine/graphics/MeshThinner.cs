@@ -12,7 +12,7 @@ internal sealed class MeshThinner
     /// <summary>How much the ends of open sheets and of coloured fields hold on to their line.</summary>
     private const double EDGE_WEIGHT = 4;
     /// <summary>What it costs, beside the way, that a corner gets another colour, or other bones.</summary>
-    private const double COLOR_COST = 1, BONES_COST = 0.02;
+    private const double COLOR_COST = 1, BONES_COST = 0.15;
     /// <summary>Another round begins as long as less than this share was left by the last one.</summary>
     private const float WORTH_IT = 0.97f;
     /// <summary>A triangle may turn by as much as this cosine says.</summary>
@@ -32,6 +32,9 @@ internal sealed class MeshThinner
     private readonly double[] mCosts;
     private readonly (int From, int To)[] mEdges;
     private readonly List<(int From, int To)> mMoves = [];
+    private readonly HashSet<int> mBeside = [];
+    /// <summary>How far from what is left each place had something that went.</summary>
+    private readonly float[] mStrays;
     private int mTriangles;
 
     /// <summary>Remembers what the mesh is like now; other threads can do the rest.</summary>
@@ -50,6 +53,7 @@ internal sealed class MeshThinner
         mEdges = new (int, int)[mCorners.Length];
         mIsTouched = new bool[count];
         mQuadrics = new Quadric[count];
+        mStrays = new float[count];
     }
 
     /// <summary>Looks at the whole surface.</summary>
@@ -73,7 +77,7 @@ internal sealed class MeshThinner
         do
         {
             before = mTriangles;
-            DrawTogether((double)error * error);
+            DrawTogether(error);
             DropFlat();
             FindAround();
         }
@@ -84,8 +88,9 @@ internal sealed class MeshThinner
     public int[] TrianglesOf(int submesh) => [.. mCorners.Take(mTriangles * 3).Where((_, i) => mSubmeshOf[i / 3] == submesh)];
 
     /// <summary>The cheapest ones first; who lies beside one that went waits for the next round.</summary>
-    private void DrawTogether(double most)
+    private void DrawTogether(float error)
     {
+        double most = (double)error * error;
         int count = 0;
         for (int i = 0; i < mTriangles * 3; i++)
         {
@@ -102,6 +107,10 @@ internal sealed class MeshThinner
             int place = mPlaceOf[from], target = mPlaceOf[to];
             if (mIsTouched[place] || mIsTouched[target] || !CanMove(place, target))
                 continue;
+            float stray = mStrays[place] + StrayOf(place, target);
+            if (stray > error)
+                continue;
+            mStrays[target] = Math.Max(mStrays[target], stray);
             foreach (int t in Around(place))
                 for (int i = t * 3; i < t * 3 + 3; i++)
                 {
@@ -143,10 +152,13 @@ internal sealed class MeshThinner
     }
 
     /// <summary>
-    /// Whether all vertices of a place find one at the other that goes on with their colour, and no triangle turns over.
+    /// Whether all vertices of a place find one at the other that goes on with their colour, no triangle turns over, and
+    /// nothing thin becomes flat.
     /// </summary>
     private bool CanMove(int place, int target)
     {
+        if (IsWaist(place, target))
+            return false;
         mMoves.Clear();
         foreach (int t in Around(place))
         {
@@ -165,11 +177,94 @@ internal sealed class MeshThinner
                 continue;
             if (MoveOf(CornerAt(t, place)) < 0)
                 return false;
+            if (IsThere(t, place, target))
+                return false;
             Vector3 before = NormalOf(t, -1, default), after = NormalOf(t, place, mPositions[target]);
             if (Vector3.Dot(before, after) < MOST_TURN * before.Length() * after.Length())
                 return false;
         }
         return true;
+    }
+
+    /// <summary>
+    /// Whether a third place beside both closes a ring with them that is no triangle, as around a stick: without one of the
+    /// three, the stick would be gone, and what it holds would hang in the air.
+    /// </summary>
+    private bool IsWaist(int place, int target)
+    {
+        mBeside.Clear();
+        int between = 0;
+        foreach (int t in Around(place))
+        {
+            if (CornerAt(t, target) >= 0)
+                between++;
+            for (int i = t * 3; i < t * 3 + 3; i++)
+                mBeside.Add(mPlaceOf[mCorners[i]]);
+        }
+        mBeside.Remove(place);
+        mBeside.Remove(target);
+        foreach (int t in Around(target))
+            for (int i = t * 3; i < t * 3 + 3; i++)
+                if (mBeside.Remove(mPlaceOf[mCorners[i]]))
+                    between--;
+        return between < 0;
+    }
+
+    /// <summary>Whether a triangle would cover another one, once one of its places has moved.</summary>
+    private bool IsThere(int triangle, int place, int target)
+    {
+        foreach (int t in Around(target))
+        {
+            int same = 0;
+            for (int i = triangle * 3; i < triangle * 3 + 3; i++)
+                if (mPlaceOf[mCorners[i]] != place && CornerAt(t, mPlaceOf[mCorners[i]]) >= 0)
+                    same++;
+            if (same == 2)
+                return true;
+        }
+        return false;
+    }
+
+    /// <summary>
+    /// How far a place would be from the surface once it is gone. What the planes tell is a mean, in which the small end of
+    /// a long stick hardly counts.
+    /// </summary>
+    private float StrayOf(int place, int target)
+    {
+        Vector3 from = mPositions[place], to = mPositions[target];
+        float nearest = Vector3.DistanceSquared(from, to);
+        foreach (int t in Around(place))
+        {
+            if (CornerAt(t, target) >= 0)
+                continue;
+            int first = t * 3;
+            while (mPlaceOf[mCorners[first]] != place)
+                first++;
+            Vector3 b = mPositions[mCorners[t * 3 + (first + 1) % 3]], c = mPositions[mCorners[t * 3 + (first + 2) % 3]];
+            nearest = Math.Min(nearest, DistanceSquared(from, to, b, c));
+        }
+        return MathF.Sqrt(nearest);
+    }
+
+    /// <summary>From a point to a triangle.</summary>
+    private static float DistanceSquared(Vector3 point, Vector3 a, Vector3 b, Vector3 c)
+    {
+        Vector3 normal = Vector3.Cross(b - a, c - a);
+        if (IsInside(a, b) && IsInside(b, c) && IsInside(c, a))
+        {
+            float above = Vector3.Dot(point - a, normal);
+            return above * above / normal.LengthSquared();
+        }
+        return Math.Min(ToLine(a, b), Math.Min(ToLine(b, c), ToLine(c, a)));
+
+        bool IsInside(Vector3 from, Vector3 to) => Vector3.Dot(Vector3.Cross(to - from, point - from), normal) > 0;
+
+        float ToLine(Vector3 from, Vector3 to)
+        {
+            Vector3 way = to - from;
+            float along = Math.Clamp(Vector3.Dot(point - from, way) / Math.Max(way.LengthSquared(), float.Epsilon), 0, 1);
+            return Vector3.DistanceSquared(point, from + way * along);
+        }
     }
 
     private int MoveOf(int vertex)

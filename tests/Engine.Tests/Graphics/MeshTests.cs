@@ -58,6 +58,26 @@ public sealed class MeshTests
         });
     }
 
+    /// <summary>What it holds up would hang in the air without it.</summary>
+    [Fact]
+    public async Task A_stick_far_away_stays_as_long_as_it_is()
+    {
+        const float THIN = 0.01f;
+        var stick = new Mesh
+        {
+            Positions = [default, new(THIN, 0, 0), new(THIN, THIN, 0), new(0, THIN, 0),
+                Vector3.UnitZ, new(THIN, 0, 1), new(THIN, THIN, 1), new(0, THIN, 1)],
+            BoneWeights = new BoneWeight[8],
+        };
+        stick.SetTriangles(0, [0, 1, 4, 1, 5, 4, 1, 2, 5, 2, 6, 5, 2, 3, 6, 3, 7, 6, 3, 0, 7, 0, 4, 7, 0, 2, 1, 0, 3, 2, 4, 5, 6, 4, 6, 7]);
+
+        MeshLevels levels = (await MeshLevels.Find(stick)!)!;
+        (int first, int count) = levels.RunOf(0, 0.1f);
+        Assert.InRange(count, 12, stick.GetTriangles(0).Length - 3);
+        float[] along = [.. levels.Indices.Slice(first - levels.First, count).ToArray().Select(i => stick.Positions[i].Z)];
+        Assert.Equal((0, 1), (along.Min(), along.Max()));
+    }
+
     [Fact]
     public void Normals_point_to_the_side_from_which_a_triangle_runs_clockwise()
     {
