@@ -41,9 +41,11 @@ internal sealed class WindowKeeper : Behaviour
         }
     }
 
-    /// <summary>While it covers the screen, what it was before stays.</summary>
+    /// <summary>While it covers the screen, or lies in the task bar, what it was before stays.</summary>
     public static void Remember()
     {
+        if (Screen.IsMinimised)
+            return;
         Prefs.Set(FULL_SCREEN, Screen.FullScreen ? 1 : 0);
         if (Screen.FullScreen)
             return;

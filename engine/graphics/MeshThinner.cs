@@ -65,6 +65,7 @@ internal sealed class MeshThinner
             ref int place = ref CollectionsMarshal.GetValueRefOrAddDefault(places, mPositions[i], out bool isKnown);
             mPlaceOf[i] = isKnown ? place : place = i;
         }
+        DropFlat();
         FindAround();
         for (int t = 0; t < mTriangles; t++)
             AddPlanes(t);

@@ -19,6 +19,9 @@ public static class Screen
     /// </summary>
     public static bool FullScreen { get => Window.IsFullScreen; set => Window.IsFullScreen = value; }
 
+    /// <summary>It lies in the task bar, and has no place on the monitor.</summary>
+    public static bool IsMinimised => Window.IsMinimized;
+
     /// <summary>It is as large as its monitor lets it be, with its title bar.</summary>
     public static bool IsMaximised { get => Window.IsMaximised; set => Window.IsMaximised = value; }
 

@@ -65,16 +65,18 @@ end
 local SIGHTS, APART = 4, 0.08
 local sights, told = {}, {}
 
+-- While nothing moves there is nothing to remember or to tell, and no garbage.
 local function look(eye, hero)
-    local now, at = Engine.Time.RealNow, 1
-    table.insert(sights, 1, { eye.X, eye.Z, hero.x, hero.z, time = now })
+    local now, at, last = Engine.Time.RealNow, 1, sights[1] or NOWHERE
+    local x, z = eye.X, eye.Z
+    if x ~= last[1] or z ~= last[2] or hero.x ~= last[3] or hero.z ~= last[4] then
+        table.insert(sights, 1, { x, z, hero.x, hero.z, time = now })
+    end
     for i = 0, SIGHTS - 1 do
         while sights[at + 1] and now - sights[at].time < i * APART do at = at + 1 end
-        -- While nothing moves there is nothing to tell, and no garbage.
-        local sight, last = sights[at], told[i] or NOWHERE
-        if sight[1] ~= last[1] or sight[2] ~= last[2] or sight[3] ~= last[3] or sight[4] ~= last[4] then
-            tell("_Sight" .. i, sight)
-            told[i] = sight
+        if sights[at] ~= told[i] then
+            tell("_Sight" .. i, sights[at])
+            told[i] = sights[at]
         end
     end
     for i = #sights, at + 1, -1 do sights[i] = nil end

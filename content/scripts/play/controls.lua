@@ -116,6 +116,7 @@ end
 function controls.release()
     leanX, leanY = 0, 0
     stand()
+    horizon.forget()
 end
 
 events.listen(events.SCENE_CHANGE, controls.release)

@@ -44,6 +44,9 @@ local function go()
     errand.walkTo(last.x, last.y, last.z)
 end
 
+-- What was clicked before a window opened or the place changed doesn't count any more.
+function horizon.forget() isClicked, isMet = false, false end
+
 -- Each frame in which no window lies over the game. The client may tell before or after it.
 function horizon.step()
     local wasClicked = isClicked

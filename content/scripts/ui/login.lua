@@ -102,7 +102,8 @@ function Login:renew(window)
     if not servers then return end
     self.servers = servers
     self:choose(findServer(servers, self.server and self.server.id))
-    if window.object then window:renew(servers, self.server) end
+    -- He may have marked another one meanwhile.
+    if window.object then window:renew(servers, findServer(servers, window.marked and window.marked.id)) end
 end
 
 function Login:choose(server)

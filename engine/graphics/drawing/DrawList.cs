@@ -348,6 +348,9 @@ public sealed class DrawList
             Array.Resize(ref mOrder, Count * 2);
         }
         int queue = part.Material.Queue, mesh = part.Mesh is null ? 0 : part.Mesh.InstanceId;
+        // Only bodies that are equally coarse can be drawn together.
+        if (part.FirstBone >= 0)
+            mesh += part.First;
         mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT
             ? SortKey.Solid(queue, RingOf(part, center), part.Shader.SortId, part.Material.InstanceId, part.IsShadowed, mesh)
             : SortKey.Transparent(queue, order, DistanceTo(center), Count);

@@ -40,7 +40,12 @@ internal sealed class MeshLevels
                 return null;
         var levels = new MeshLevels(mesh);
         var thinner = new MeshThinner(mesh);
-        return Task.Run(() => levels.Fill(thinner));
+        return Task.Run(() =>
+        {
+            MeshLevels? found = null;
+            Guard.Run(() => found = levels.Fill(thinner));
+            return found;
+        });
     }
 
     /// <summary>Those of a mesh whose submeshes are others', one after the other.</summary>

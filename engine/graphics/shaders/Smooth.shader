@@ -14,7 +14,7 @@ float Light(vec3 color)
 void main()
 {
     // Plain pixels are read much more quickly than mixed ones. Of its four neighbours two are worked out together with it.
-    ivec2 at = ivec2(vCoord * _MainTex_TexelSize.zw), last = ivec2(_MainTex_TexelSize.zw) - 1;
+    ivec2 last = ivec2(_MainTex_TexelSize.zw) - 1, at = min(ivec2(vCoord * _MainTex_TexelSize.zw), last);
     ivec2 side = (ivec2(gl_FragCoord.xy) & 1) * 2 - 1, other = clamp(at + side, ivec2(0), last);
     vec4 own = texelFetch(_MainTex, at, 0);
     vec3 nearX = own.rgb - dFdx(own.rgb) * float(side.x), farX = texelFetch(_MainTex, ivec2(other.x, at.y), 0).rgb;
