@@ -135,8 +135,7 @@ local function watch()
 end
 
 local function leave()
-    if not watching then return end
-    routines.stop(watching)
+    if watching then routines.stop(watching) end
     watching = nil
     switch("LEAVES", false)
     switch("OUTSIDE", false)
