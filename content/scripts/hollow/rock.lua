@@ -154,3 +154,5 @@ events.listen(events.SCENE_OPENED, function()
     end) end
 end)
 events.listen(events.SCENE_CHANGE, leave)
+-- Whoever logged out there, or lost his connection, comes back with new scripts: what the old ones told is still in force.
+leave()
