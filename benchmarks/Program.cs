@@ -20,7 +20,8 @@ if (args is ["opening", var bundles, var scene])
 if (args is ["pictures", var crowd])
     return Pictures.Run(int.Parse(crowd, CultureInfo.InvariantCulture));
 if (args is ["views", var frames, ..])
-    return Views.Run(int.Parse(frames, CultureInfo.InvariantCulture), args.ElementAtOrDefault(2));
+    return Views.Run(int.Parse(frames, CultureInfo.InvariantCulture), args.ElementAtOrDefault(2) ?? "all",
+        args.ElementAtOrDefault(3));
 if (args is ["stories", var stories, var calling, ..])
 {
     return Stories.Run(

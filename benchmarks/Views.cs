@@ -13,8 +13,8 @@ namespace Kestrun.Benchmarks;
 
 /// <summary>
 /// Plays alone, and measures frames as the player sees them in the valley, in a fight, in the hollow and in the menu:
-/// dotnet run -c Release --project benchmarks -- views 60. It needs a display. With a folder after the number of frames it
-/// also keeps a picture of each view there.
+/// dotnet run -c Release --project benchmarks -- views 60. It needs a display. After the number of frames the views can be named
+/// that matter, "valley,menu" or "all", and then a folder that keeps a picture of each view.
 /// </summary>
 internal sealed class Views : IDisposable
 {
@@ -23,13 +23,14 @@ internal sealed class Views : IDisposable
     private const int LONGEST_WAIT = 3000;
 
     private readonly int mFrames;
+    private readonly string[] mWanted;
     private readonly string? mPictures;
     private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-views-").FullName;
     private readonly Host mHost;
 
-    private Views(int frames, string? pictures)
+    private Views(int frames, string wanted, string? pictures)
     {
-        (mFrames, mPictures) = (frames, pictures);
+        (mFrames, mWanted, mPictures) = (frames, wanted.Split(','), pictures);
         mHost = new Host(new() { PackagePath = Stage.Package, DataPath = mFolder, Window = true });
         GlobalConstant.IS_NETWORK = false;
         // The picture stays as the player wants it, however slow it is.
@@ -39,9 +40,9 @@ internal sealed class Views : IDisposable
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
 
-    public static int Run(int frames, string? pictures)
+    public static int Run(int frames, string wanted, string? pictures)
     {
-        using var views = new Views(frames, pictures);
+        using var views = new Views(frames, wanted, pictures);
         if (!FirstScene.Open())
             return 1;
         views.Enter();
@@ -50,8 +51,12 @@ internal sealed class Views : IDisposable
         views.Look("town", new(-4, 0, 22), 0);
         views.Look("ridge", new(20, 3.6f, -2), -60);
         views.Look("wood", new(-16, 0, 2), 120);
-        views.Fight();
-        views.OpenMenu();
+        if (views.Wants("fight"))
+            views.Fight();
+        if (views.Wants("menu"))
+            views.OpenMenu();
+        if (!views.Wants("hall") && !views.Wants("hollow"))
+            return 0;
         views.GoTo(HOLLOW);
         views.Look("hall", new(0, 0, 30), 180);
         views.Look("hollow", new(0, 0, 6), 180);
@@ -63,6 +68,8 @@ internal sealed class Views : IDisposable
         mHost.Dispose();
         Directory.Delete(mFolder, recursive: true);
     }
+
+    private bool Wants(string view) => mWanted[0] == "all" || mWanted.Contains(view);
 
     private void Enter()
     {
@@ -88,6 +95,8 @@ internal sealed class Views : IDisposable
     /// <summary>From a place, while the camera turns once around the hero.</summary>
     private void Look(string name, Vector3 place, float turn)
     {
+        if (!Wants(name))
+            return;
         Hero.UpdateToPoint(place);
         Turn(turn);
         Frames(60);
@@ -157,7 +166,8 @@ internal sealed class Views : IDisposable
         TimeSpan worked = Environment.CpuUsage.TotalTime - start;
         frames.Sort();
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name,-8} {frames[mFrames / 2],6:F1} ms a frame, one in ten {frames[^(mFrames / 10 + 1)],6:F1} ms, " +
+            $"{name,-8} {frames[mFrames / 2],6:F1} ms a frame, one in ten less than {frames[mFrames / 10],6:F1} ms " +
+            $"and one more than {frames[^(mFrames / 10 + 1)],6:F1} ms, " +
             $"{worked.TotalMilliseconds / mFrames,6:F1} ms of all cores together, {calls / mFrames} draw calls"));
     }
 
