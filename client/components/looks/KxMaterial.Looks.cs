@@ -133,6 +133,7 @@ public sealed partial class KxMaterial
 
     private void StandOnShow(float height, float power, float intensity) => Show(ShaderType.UIPlayer, look =>
     {
+        look.SetKeyword("ON_SHOW", true);
         look.Set("_StraightSpec", 1);
         look.Set("_StraightSpecDir", height);
         look.Set("_StraightSpecPower", power);

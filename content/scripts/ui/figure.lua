@@ -20,6 +20,7 @@ local function makeCamera(image)
     local camera = object:GetComponent(Engine.Camera)
     camera.Target = Engine.RenderTexture(math.floor(rect.Width * scale), math.floor(rect.Height * scale), 24, false)
     camera.Background, camera.FieldOfView, camera.Far, camera.Depth = Engine.Color(0, 0, 0, 0), VIEW, 20, -1
+    camera.DrawsShadows = false
     camera.Transform.Position = PLACE + Engine.Vector3(0, EYE, AHEAD)
     camera.Transform:LookAt(PLACE + Engine.Vector3(0, AIM, 0))
     wrapper.EnableModelRTBloom(camera, true)

@@ -57,6 +57,16 @@ void Place(float before)
     gl_Position = ToClip(v.position + ToCamera(v.position) * before);
 }
 #else
+#ifdef ON_SHOW
+// Who stands in a window is lit as in the valley's morning, wherever the player is.
+#undef _Ambient
+#undef _Suns
+#define _Ambient vec4(0.573, 0.612, 0.761, 1.0)
+#define _Suns MORNING
+#define SECOND_SUN
+const vec4 MORNING[4] = vec4[](vec4(0.732, 0.5, 0.463, 0.0), vec4(0.62, 0.43, 0.0, 0.0),
+    vec4(0.0, 0.208, 0.978, 0.0), vec4(0.188, 0.18, 0.173, 0.0));
+#endif
 #include "look"
 out vec4 oColor;
 

@@ -6,6 +6,7 @@ property float _StraightSpec 0
 property float _StraightSpecDir 0       // how far above the eye it stands
 property float _StraightSpecPower 60
 property float _StraightSpecIntensity 1
+keyword ON_SHOW
 
 vertex
 void main()
