@@ -13,7 +13,9 @@ public sealed partial class HudMgr
     private const string NAME = "name";
     /// <summary>Seconds in which one comes or goes.</summary>
     private const float FADING = 0.15f;
-    /// <summary>In units of the design: how far two may reach into one another, and what is free beside one that comes.</summary>
+    /// <summary>
+    /// In units of the design: how far two may reach into one another, and what is free beside one that had no room before.
+    /// </summary>
     private const float OVERLAP = 4, GAP = 3;
 
     private static readonly Comparison<KxHudMesh> mNearestFirst = (a, b) =>
@@ -21,6 +23,7 @@ public sealed partial class HudMgr
 
     private readonly List<KxHudMesh> mNames = [];
     private readonly List<Rect> mTaken = [];
+    private readonly List<Rect> mPanels = [];
 
     private void MakeRoom()
     {
@@ -35,38 +38,40 @@ public sealed partial class HudMgr
         if (hero > 0)
             (mNames[0], mNames[hero]) = (mNames[hero], mNames[0]);
 
-        TakePanels();
+        FindPanels();
+        mTaken.Clear();
         float step = Time.RealDelta / FADING;
         foreach (KxHudMesh name in mNames)
         {
             Rect place = name.Place;
-            bool isFree = !name.IsHidden && IsFree(place, name.Opacity > 0 ? -OVERLAP : GAP);
-            if (isFree)
+            // Who was behind a window or a wall for a while has his room among the others as before.
+            bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0);
+            if (isSeen)
+                isSeen = name.HasRoom = IsFree(mTaken, place, name.HasRoom ? -OVERLAP : GAP);
+            if (isSeen)
                 mTaken.Add(place);
-            name.Opacity = Math.Clamp(name.Opacity + (isFree ? step : -step), 0, 1);
+            name.Opacity = Math.Clamp(name.Opacity + (isSeen ? step : -step), 0, 1);
         }
     }
 
     /// <summary>From pixels of the screen to where texts hang.</summary>
-    private void TakePanels()
+    private void FindPanels()
     {
-        mTaken.Clear();
-        Canvas.FindPanels(mTaken);
+        mPanels.Clear();
+        Canvas.FindPanels(mPanels);
         float scale = 2 * hudCameraSize / Screen.Height;
         Vector2 corner = mCameraPlace.AsVector2() - new Vector2(Screen.Width, Screen.Height) * scale / 2;
-        // Into these nobody reaches.
-        Vector2 edge = new(OVERLAP * unitPerPixel);
-        for (int i = 0; i < mTaken.Count; i++)
+        for (int i = 0; i < mPanels.Count; i++)
         {
-            Vector2 low = corner + new Vector2(mTaken[i].X, mTaken[i].Y) * scale - edge, size = mTaken[i].Size * scale + 2 * edge;
-            mTaken[i] = new(low.X, low.Y, size.X, size.Y);
+            Vector2 low = corner + new Vector2(mPanels[i].X, mPanels[i].Y) * scale, size = mPanels[i].Size * scale;
+            mPanels[i] = new(low.X, low.Y, size.X, size.Y);
         }
     }
 
-    private bool IsFree(in Rect place, float gap)
+    private bool IsFree(List<Rect> all, in Rect place, float gap)
     {
         gap *= unitPerPixel;
-        foreach (Rect taken in mTaken)
+        foreach (Rect taken in all)
             if (place.XMin - gap < taken.XMax && taken.XMin < place.XMax + gap
                 && place.YMin - gap < taken.YMax && taken.YMin < place.YMax + gap)
                 return false;

@@ -80,13 +80,15 @@ public sealed class AloneJourney : GameJourney
     [Fact]
     public void What_the_player_has_switched_on_himself_stays_on_however_slow_it_is()
     {
-        Enter();
+        HeroEntity hero = Enter();
         PerformManager governor = GlobalContext.performManager;
         Until(() =>
         {
             Step(1, 0.1f);
             return !governor.CanShowTittle();
         }, "a picture without names");
+        // Only other players have lost theirs.
+        Assert.True(SceneObject.Find($"HudCamera/{hero.id}/name")!.GetComponent<HudRenderer>()!.Enabled);
         Assert.True(GlobalContext.luaManager.Machine!.Run("require('settings').set('showNames', 1)"));
         for (int second = 0; second < 60; second++)
         {

@@ -63,6 +63,8 @@ public abstract class KxHudMesh
     internal Vector3 AnchorPos => mAnchorPos;
     /// <summary>Whoever has it can't be seen from here.</summary>
     internal bool IsHidden { get; set; }
+    /// <summary>It doesn't lie on others that are nearer.</summary>
+    internal bool HasRoom { get; set; }
 
     /// <summary>1 for one that is seen, 0 for one that makes room for others.</summary>
     public float Opacity { get => mRenderer.Opacity; set => mRenderer.Opacity = value; }
@@ -78,6 +80,7 @@ public abstract class KxHudMesh
         mGO.Name = this.name = name;
         Opacity = 1;
         IsHidden = false;
+        HasRoom = true;
         SetActive(true);
         Show(true);
         SceneObject? container = Space.GetTagContainer(tagId);

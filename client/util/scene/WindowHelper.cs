@@ -13,7 +13,7 @@ public static class WindowHelper
 
     private const float DESIGN_ASPECT = 1.775f;
 
-    /// <summary>Pixels beyond the screen's edge within which something still counts as seen.</summary>
+    /// <summary>How far beyond the screen's edge something still counts as seen.</summary>
     private const float MARGIN = 200;
 
     /// <summary>Units added on the left and on the right.</summary>
@@ -43,9 +43,9 @@ public static class WindowHelper
         bool isWide = aspect > DESIGN_ASPECT;
         BorderWidth = isWide ? (aspect - DESIGN_ASPECT) * DesignHeight * 0.5f : 0;
         BorderHeight = isWide ? 0 : (1 / aspect - DesignHeight / DesignWidth) * DesignWidth * 0.5f;
-        Right = Screen.Width * 0.5f + MARGIN;
-        Top = Screen.Height * 0.5f + MARGIN;
         GetFullScreenSize(out float width, out float height);
+        Right = Math.Max(Screen.Width, width) * 0.5f + MARGIN;
+        Top = Math.Max(Screen.Height, height) * 0.5f + MARGIN;
         ViewportWidth = (int)MathF.Floor(width);
         ViewportHeight = (int)MathF.Floor(height);
     }
@@ -93,7 +93,7 @@ public static class WindowHelper
     public static void WorldToUIPos(Vector3 posW, out Vector2 posUI) => posUI = WorldToUIPos(posW);
 
     /// <summary>
-    /// Generous: the bounds are pixels with a margin, though the place is in design units, of which there are fewer.
+    /// Generous: the bounds are pixels with a margin, though the place is in design units, of which large windows have fewer.
     /// </summary>
     public static bool IsInScreen(Vector3 posW)
     {

@@ -29,16 +29,15 @@ local NAMES = {
 
 -- The names and bars, by whose they are.
 local names, bars = {}, {}
--- Other players' names go first when frames take too long; whom one looks for keeps his.
-local arePlayersNamed = true
 
 local plates = {}
 
 -- Who guards a place has his name and life in the window.
 local function colorOf(being) return not beings.isGuardian(being) and NAMES[being.kind] or nil end
 
+-- When frames take too long, only other players lose theirs: whom one looks for keeps his.
 local function isNamed(being)
-    return settings.get("showNames") == 1 and (arePlayersNamed or being.kind ~= beings.PLAYER)
+    return settings.get("showNames") == 1 or settings.isLowered("showNames") and being.kind ~= beings.PLAYER
 end
 
 local function sprite(name)
@@ -50,14 +49,18 @@ local function conceal(being)
     if being.hideState and being.id ~= beings.heroId then wrapper.SetActiveEntityHudMeshes(being.id, false) end
 end
 
-local function hang(being)
-    local color = colorOf(being)
-    if not color or being.name == "" then return end
-    local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
+-- As large as the window's shape wants it.
+local function write(name, being)
     local scale = design.scale()
-    wrapper.SetTextMeshProperties(name, being.name, color, helper.LoadResource(FACE, Engine.Font), math.floor(SIZE * scale + 0.5),
-        Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
+    wrapper.SetTextMeshProperties(name, being.name, colorOf(being), helper.LoadResource(FACE, Engine.Font),
+        math.floor(SIZE * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
     wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR * scale)
+end
+
+local function hang(being)
+    if not colorOf(being) or being.name == "" then return end
+    local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
+    write(name, being)
     wrapper.ShowHudMesh(name, isNamed(being))
     conceal(being)
     names[being.id] = name
@@ -111,16 +114,14 @@ function plates.cover(isCovered)
 end
 
 -- The player has switched them on or off, or the client can't bear so many.
-events.listen(events.NAMES, function(isShown)
-    arePlayersNamed = isShown == 1
-    show()
-end)
+events.listen(events.NAMES, show)
 -- What others have hung there is theirs.
 events.listen(events.RESIZED, function()
-    for id, being in pairs(beings.all) do
-        for _, own in pairs({ names[id], bars[id] }) do wrapper.DestroyHudMesh(own) end
-        names[id], bars[id] = nil, nil
-        hang(being)
+    for id, name in pairs(names) do write(name, beings.all[id]) end
+    local old = bars
+    bars = {}
+    for id, bar in pairs(old) do
+        wrapper.DestroyHudMesh(bar)
         showLife({ id = id })
     end
 end)

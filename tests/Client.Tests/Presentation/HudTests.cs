@@ -152,16 +152,21 @@ public sealed class HudTests : SceneTest
         far.SetAnchorPos(new(5, 0, 20));
         Step(10);
         Assert.Equal(1, far.Opacity);
+        // Hardly anything is free between them.
+        far.SetAnchorPos(new(0, 0, 20));
+        far.SetPixelOffset(new(near.hudSize.X + 1, 0));
+        Step(10);
+        Assert.Equal(1, far.Opacity);
 
         var window = new SceneObject("window", typeof(Canvas));
         var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
         panel.Transform.SetParent(window.Transform, keepWorld: false);
         ((RectTransform)panel.Transform).SizeDelta = new(100, 100);
         Step(10);
-        Assert.Equal((0, 1, 1), (near.Opacity, far.Opacity, number.Opacity));
+        Assert.Equal((0, 0, 1), (near.Opacity, far.Opacity, number.Opacity));
         panel.GetComponent<Image>()!.Color = new(1, 1, 1, 0.1f);
         Step(10);
-        Assert.Equal(1, near.Opacity);
+        Assert.Equal((1, 1), (near.Opacity, far.Opacity));
 
         KxTextMesh Name(float distance, string name)
         {

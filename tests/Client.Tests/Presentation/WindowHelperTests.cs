@@ -46,4 +46,18 @@ public sealed class WindowHelperTests : IDisposable
         Assert.True(WindowHelper.IsInScreen(new Vector3(30, 0, 5)));
         Assert.False(WindowHelper.IsInScreen(new Vector3(40, 0, 5)));
     }
+
+    /// <summary>Such a window has fewer pixels than the design has units.</summary>
+    [Theory]
+    [InlineData(500, 800)]
+    [InlineData(480, 270)]
+    public void Who_stands_at_the_edge_of_a_small_window_is_on_the_screen(int width, int height)
+    {
+        using var host = new Host(new HostOptions { Width = width, Height = height });
+        WindowHelper.InitSceen();
+        var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" }.GetComponent<Camera>()!;
+        Assert.True(WindowHelper.IsInScreen(camera.ViewportToWorld(new(0.5f, 0, 5))));
+        Assert.True(WindowHelper.IsInScreen(camera.ViewportToWorld(new(1, 0.5f, 5))));
+        Assert.False(WindowHelper.IsInScreen(camera.ViewportToWorld(new(0.5f, -1, 5))));
+    }
 }
