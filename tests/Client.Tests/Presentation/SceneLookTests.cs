@@ -78,6 +78,36 @@ public sealed class SceneLookTests : StageTest
         }
     }
 
+    [WindowFact]
+    public void A_wall_leaves_of_the_hero_one_plain_figure_with_a_line_around_it_and_nothing_else_does()
+    {
+        Open("resources_prefab*");
+        SceneObject hero = ResourceHelper.LoadGoInstance("Prefab/Role/Dancer/dancer.prefab")!;
+        hero.Transform.Position = new(0, 2.3f, 2.6f);
+        SceneObject wall = Sheet("wall", "Shader/Kestrun/Common/Color.shader", new(0, 3.5f, 1.5f), default, new(9, 9));
+        wall.GetComponent<MeshRenderer>()!.SharedMaterial!.Set("_TintCol", new Color(0, 0.4f, 0));
+        Color32[] pixels = Draw("KxPlayerXray");
+        KeyValuePair<Color32, int>[] colors = [.. pixels.CountBy(pixel => pixel).OrderByDescending(color => color.Value)];
+        (Color32 inside, int size) = colors[1];
+        Assert.True(size > 5000 && colors[2].Value < size / 10, string.Join(", ", colors.Take(5)));
+        Assert.InRange(pixels.Count(pixel => pixel.R > inside.R + 50), 500, size / 4);
+
+        wall.SetActive(false);
+        Assert.Equal(Draw("KxPlayer"), Draw("KxPlayerXray"));
+
+        Color32[] Draw(string shader)
+        {
+            var look = new Material(ResourceHelper.LoadResource<Shader>($"Shader/Kestrun/Role/{shader}.shader"));
+            look.Set("_RimColor", Color.White);
+            var parts = new List<Renderer>();
+            hero.GetInChildren(parts);
+            foreach (Renderer part in parts)
+                part.SharedMaterials = [look];
+            Step(1, 0);
+            return Screen.ReadPixels();
+        }
+    }
+
     private static SceneObject Sheet(string name, string shader, Vector3 place, Vector3 turn, Vector2 size)
     {
         SceneObject sheet = new(name);

@@ -56,6 +56,15 @@ void Place(float before)
     vSun = SunThrough(_SunArch, v.position) * SunThrough(_SunMouth, v.position);
     gl_Position = ToClip(v.position + ToCamera(v.position) * before);
 }
+
+// The same for who may be hidden: only what hides him by more than so much does. He grows by a line along his outline, which is
+// the finer the higher the power, and no thicker than an arm however far away he is.
+void PlaceHidden(float before, float power)
+{
+    Place(before);
+    vec3 grown = vWorld + vNormal * min(gl_Position.w * 0.007, 0.1) / power;
+    gl_Position = ToClip(grown + ToCamera(grown) * before);
+}
 #else
 #ifdef ON_SHOW
 // Who stands in a window is lit as in the valley's morning, wherever the player is.
@@ -119,13 +128,18 @@ vec4 Seen(vec4 color)
     return vec4(Fog(Soften(color.rgb)), color.a);
 }
 
-// Who is hidden shows as a drawing in coloured chalk: strokes, which close along the outline.
-vec4 Hidden(vec4 color, float power, float intensity)
+// Who is hidden shows as if cut out of paper, which lies in the shade and has a breath of a colour. All of it is alike, as nothing
+// says which of its parts lie before others. Under it lies another one that is lighter and a line wider.
+const vec3 PAPER = vec3(0.96, 0.92, 0.80);
+
+vec4 Hidden(vec4 color)
 {
-    float stroke = fract((gl_FragCoord.x + gl_FragCoord.y) / 7.0);
-    float share = mix(color.a, 1.0, min(Outline(Normal(), power) * intensity, 1.0));
-    if (stroke > share) discard;
-    return vec4(mix(color.rgb, vec3(0.95, 0.94, 0.88), 0.45), 1.0);
+    return vec4(mix(PAPER * vec3(0.56, 0.62, 0.86), color.rgb, color.a * 0.4), 1.0);
+}
+
+vec4 HiddenEdge(vec4 color, float intensity)
+{
+    return vec4(mix(Hidden(color).rgb, PAPER, min(intensity * 0.1, 1.0)), 1.0);
 }
 #endif
 

@@ -4,6 +4,23 @@ from "Shader/Kestrun/Role/KxCharacterTransparent.shader"
 property color _XrayCol 0DD1ED80
 property float _XrayPower 2
 property float _XrayIntensity 10
+pass edge
+  color on
+  test greater
+  write off
+
+vertex
+void main()
+{
+    PlaceHidden(1.0, _XrayPower);     // his own body hides no wings on his back
+}
+
+fragment
+void main()
+{
+    oColor = HiddenEdge(_XrayCol, _XrayIntensity);
+}
+
 pass hidden
   color on
   test greater
@@ -12,13 +29,13 @@ pass hidden
 vertex
 void main()
 {
-    Place(0.2);     // the ground in which a heel sinks hides nobody
+    Place(1.0);
 }
 
 fragment
 void main()
 {
-    oColor = Hidden(_XrayCol, _XrayPower, _XrayIntensity);
+    oColor = Hidden(_XrayCol);
 }
 
 pass depth

@@ -5,6 +5,22 @@ queue 2090                              // before the others: who stands before 
 property color _XrayCol 0DD1ED80
 property float _XrayPower 2
 property float _XrayIntensity 10
+pass edge
+  test greater
+  write off
+
+vertex
+void main()
+{
+    PlaceHidden(0.2, _XrayPower);     // the ground in which a heel sinks hides nobody
+}
+
+fragment
+void main()
+{
+    oColor = HiddenEdge(_XrayCol, _XrayIntensity);
+}
+
 pass hidden
   test greater
   write off
@@ -12,13 +28,13 @@ pass hidden
 vertex
 void main()
 {
-    Place(0.2);     // the ground in which a heel sinks hides nobody
+    Place(0.2);
 }
 
 fragment
 void main()
 {
-    oColor = Hidden(_XrayCol, _XrayPower, _XrayIntensity);
+    oColor = Hidden(_XrayCol);
 }
 
 pass
