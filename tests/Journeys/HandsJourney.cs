@@ -72,7 +72,9 @@ public sealed class HandsJourney : WindowJourney
     /// <summary>With the first touch come a stick and buttons for those who have no keys.</summary>
     private void UseFingers(bool isOnline)
     {
+        // Nobody is there, and no ground: he goes that way.
         Tap(new Vector2(Screen.Width / 2, Screen.Height - 20));
+        Until(() => mHero.IsStateOn(State.RUN), "his way towards the sky");
         Until(() => Part("valley/touch").SceneObject.ActiveSelf, "the stick");
         Vector2 stick = MiddleOf("valley/touch/stick");
         Input.Simulate.Finger(1, stick, TouchPhase.Began);

@@ -22,9 +22,9 @@ internal static class EngineTypes
         typeof(Physics), typeof(Ray), typeof(RayHit), typeof(Layers), typeof(NavMesh), typeof(NavPath),
         typeof(Vector2), typeof(Vector3), typeof(Vector4), typeof(Quaternion), typeof(Rect), typeof(Color), typeof(Color32),
         typeof(Sprite), typeof(Texture), typeof(RenderTexture), typeof(Font), typeof(TextAsset),
-        typeof(App), typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input), typeof(Gui),
+        typeof(App), typeof(Prefs), typeof(Time), typeof(Screen), typeof(Input), typeof(Touch), typeof(Gui),
         typeof(TextAlign), typeof(FontStyle), typeof(ImageKind), typeof(FillMethod), typeof(InputKind),
-        typeof(SliderDirection), typeof(Key),
+        typeof(SliderDirection), typeof(Key), typeof(TouchPhase),
     ];
 
     public static void Register(LuaMachine machine)

@@ -30,6 +30,13 @@ local function find(own, x, z)
     end
 end
 
+-- By mouse or with the first finger, and not on a window.
+local function isPointing()
+    local pointers, finger = Engine.EventSystem.Current, input.TouchCount > 0 and input.GetTouch(0)
+    if finger and finger.Phase == Engine.TouchPhase.Began then return not pointers:IsPointerOver(finger.Id) end
+    return input.GetMouseButtonDown(LEFT) and not pointers:IsPointerOver(MOUSE)
+end
+
 local function go()
     local eye, own, pointer = Engine.Camera.Main, beings.hero(), input.MousePosition
     local seen = Engine.Vector3(pointer.X / Engine.Screen.Width, pointer.Y / Engine.Screen.Height, FAR)
@@ -50,7 +57,7 @@ function horizon.forget() isClicked, isMet = false, false end
 -- Each frame in which no window lies over the game. The client may tell before or after it.
 function horizon.step()
     local wasClicked = isClicked
-    isClicked = input.GetMouseButtonDown(LEFT) and not Engine.EventSystem.Current:IsPointerOver(MOUSE)
+    isClicked = isPointing()
     if wasClicked and not isMet then go() end
     if not isClicked then isMet = false end
 end
