@@ -24,6 +24,9 @@ function design.fit(canvas) canvas:GetComponent(Engine.CanvasScaler).DesignSize 
 -- By how much more than the client does one has to enlarge what hangs in the world to make it as large as in windows.
 function design.scale() return WIDE / wide end
 
+-- How much room windows have from side to side.
+function design.width() return math.max(wide, HIGH * shape) end
+
 -- Whether what stands side by side as a rule needs more than one row.
 function design.isNarrow() return design.scale() > 1.1 end
 

@@ -1,14 +1,16 @@
 -- Lines that pass by themselves. What the player has to read stays until he has, and the next such line waits for that. A lesser
 -- one gives way: to any other, and to the edge of the game while something more important stands here.
 local beings = require("beings")
+local design = require("design")
+local events = require("events")
 local messages = require("messages")
 local routines = require("routines")
 local window = require("window")
 
 -- Seconds for a short line, and letters that one reads in a second once one has seen that they are there.
 local LEAST, SEEING, LETTERS = 3, 1.5, 14
--- Beside the text, together; and how wide a line can be between what else stands there.
-local MARGINS, WIDEST = 64, 520
+-- Beside the text, together; how wide a line can be, and how much of the window belongs to what else stands there.
+local MARGINS, WIDEST, OTHERS = 64, 520, 460
 -- Above and below the lines.
 local BORDER = 20
 
@@ -25,16 +27,23 @@ local function reading(text) return math.max(LEAST, SEEING + #text / LETTERS) en
 function Hint:opened(text, isTale)
     self.text, self.isTale = text, isTale
     self:write("panel/text", text)
-    local lines = self:part("panel/text", Engine.Text)
-    local least = self.root.SizeDelta.Y
-    self.root.SizeDelta = Engine.Vector2(math.min(lines.PreferredWidth + MARGINS, WIDEST), least)
-    -- How high they are depends on how wide they may be.
-    self.root.SizeDelta = Engine.Vector2(self.root.SizeDelta.X, math.max(least, lines.PreferredHeight + BORDER))
+    self.least = self.root.SizeDelta.Y
+    self:settle()
+    self:on(events.RESIZED, function() self:settle() end)
     self:run(function()
         routines.wait(reading(text))
         self:close()
         if #waiting > 0 then shown = Hint:open(table.remove(waiting, 1), true) end
     end)
+end
+
+-- As large as the text wants it.
+function Hint:settle()
+    local lines = self:part("panel/text", Engine.Text)
+    local wide = math.min(lines.PreferredWidth + MARGINS, WIDEST, design.width() - OTHERS)
+    self.root.SizeDelta = Engine.Vector2(wide, self.least)
+    -- How high they are depends on how wide they may be.
+    self.root.SizeDelta = Engine.Vector2(wide, math.max(self.least, lines.PreferredHeight + BORDER))
 end
 
 function hint.isShown() return shown ~= nil and shown.object ~= nil end

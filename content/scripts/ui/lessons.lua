@@ -21,8 +21,10 @@ local LEAP, JERK = 5, 90
 -- Seconds between two, and in which one comes or goes.
 local BETWEEN, FADING = 1.2, 0.3
 
--- How high it stands, in units of the design, and where there is no room beside the skills.
-local LOW, ABOVE_SKILLS = 18, 88
+-- Where it ends, in units of the design from the middle below: between messages and skills. That takes so wide a window; in others
+-- it stands above the skills and what explains them, so far from the edge.
+local BESIDE_SKILLS, ABOVE_SKILLS, EDGE = Engine.Vector2(279, 18), 158, 16
+local WIDE = 1130
 
 -- By how much something has changed altogether.
 local function sum(measure, most)
@@ -93,14 +95,13 @@ end
 
 -- Where there is room for it.
 local function settle(window)
-    local line = window:part("lesson")
-    line.AnchoredPosition = Engine.Vector2(line.AnchoredPosition.X, design.isNarrow() and ABOVE_SKILLS or LOW)
+    local wide = design.width()
+    window:part("lesson").AnchoredPosition = wide < WIDE and Engine.Vector2(wide / 2 - EDGE, ABOVE_SKILLS) or BESIDE_SKILLS
 end
 
 -- Keys as they stand on the keyboard, and the mouse with the button that is meant.
-local function draw(window, lesson)
+function lessons.draw(window, words)
     local line = view.at(window:part("lesson"))
-    local words = texts.lessons[lesson.name]
     line:write("text", words.text)
     line:show("mouse", words.mouse ~= nil)
     line:show("mouse/left", words.mouse == "left")
@@ -141,7 +142,7 @@ function lessons.give(window)
     local lesson, isAny = find()
     while isAny and not isTouched() do
         if lesson and not window.isCovered then
-            draw(window, lesson)
+            lessons.draw(window, texts.lessons[lesson.name])
             window:show("lesson", true)
             fade(group, 1)
             while not lesson.isDone and lesson.isDue() and not isTouched() and not window.isCovered do routines.wait() end

@@ -1,0 +1,122 @@
+using System.Numerics;
+using Engine;
+using Lua;
+
+namespace Kestrun.Journeys;
+
+/// <summary>Every line that helps the player, in both languages and in windows of many shapes.</summary>
+public sealed class HintsJourney : WindowJourney
+{
+    private const string HINT = "Hints/hint/", GAME = WINDOWS + "valley/";
+
+    /// <summary>What may stand there at the same time as a lesson, or as a line above the game.</summary>
+    private static readonly string[] mAroundLesson = ["skills", "skill", "messages"];
+    private static readonly string[] mAroundHint =
+    [
+        "own/portrait", "own/life", "own/progress", "target/portrait", "target/life", "guardian/life", "menu", "warning",
+        "blessings/1/name", "blessings/2/name", "blessings/3/name",
+    ];
+
+    [WindowFact]
+    public void Each_is_read_whole_and_lies_on_nothing_else_in_any_window()
+    {
+        EnterValley(isOnline: false);
+        Until(() => Find(GAME + "lesson").SceneObject.ActiveSelf, "the first lesson");
+        // The longest of what else may stand there.
+        Hands.Run("""
+            local hint, lessons, view = require("ui.hint"), require("ui.lessons"), require("view")
+            local valley = view.at(Engine.SceneObject.Find("Windows/valley").Transform)
+            for i = 1, 6 do require("messages").add(("A line that goes on and on from side to side "):rep(3) .. i) end
+            for i = 1, 3 do valley:write(("blessings/%d/name"):format(i), "Stone's Weight") end
+            valley:write("warning", require("texts").slowConnection)
+            valley:write("skill/name", "Updraft")
+            valley:write("skill/text", require("texts").skills[104][2])
+            valley:show("lesson", true)
+            valley:part("lesson", Engine.CanvasGroup).Alpha = 1
+
+            lines = { lessons = {}, hints = {} }
+            local function add(text) table.insert(lines.hints, (text:gsub("%%s", "Windling of the Ridge"))) end
+            for _, language in ipairs({ "en", "cn" }) do
+                local texts = require("texts." .. language)
+                for _, name in ipairs({ "walk", "look", "strike", "talk", "roll" }) do
+                    table.insert(lines.lessons, texts.lessons[name])
+                end
+                for _, name in ipairs({ "roadblock", "stolen", "wonBack", "tooFar", "noWay", "noHorse", "notSaved", "notRead" }) do
+                    add(texts[name])
+                end
+                for _, text in pairs(texts.codes) do add(text) end
+            end
+            function tell(number)
+                lessons.draw(valley, lines.lessons[(number - 1) % #lines.lessons + 1])
+                hint.show(lines.hints[number])
+                return #lines.hints
+            end
+            """);
+        var wrong = new List<string>();
+        foreach ((int width, int height) in ((int, int)[])
+            [(500, 800), (800, 600), (1136, 640), (1280, 800), (1500, 900), (1920, 1080), (2560, 1080)])
+        {
+            Screen.Resize(width, height);
+            Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
+            Step(5);
+            int count = 1;
+            for (int number = 1; number <= count; number++)
+            {
+                count = Tell(number);
+                Step(2);
+                foreach (string problem in Look())
+                    wrong.Add($"{width} x {height}: {problem}");
+                if (number % 9 == 4)
+                    Picture($"hints {width} {number}");
+            }
+        }
+        Assert.True(wrong.Count == 0, string.Join('\n', wrong.Distinct()));
+    }
+
+    private static int Tell(int number)
+    {
+        using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+        using LuaFunction tell = globals.Get<LuaFunction>("tell");
+        return tell.Ask<int, int>(number);
+    }
+
+    private static IEnumerable<string> Look()
+    {
+        Text lesson = Find(GAME + "lesson/text").GetComponent<Text>()!, hint = Find(HINT + "panel/text").GetComponent<Text>()!;
+        Rect lessonPlace = PlaceOf(GAME + "lesson"), hintPlace = PlaceOf(HINT + "panel");
+        if (hint.PreferredHeight > hint.Rect.Rect.Height)
+            yield return $"\"{hint.Value}\" is cut";
+        if (lesson.PreferredWidth > lesson.Rect.Rect.Width + 1)
+            yield return $"\"{lesson.Value}\" is cut";
+        foreach ((string text, Rect place) in ((string, Rect)[])[(lesson.Value, lessonPlace), (hint.Value, hintPlace)])
+            if (place.XMin < 0 || place.YMin < 0 || place.XMax > Screen.Width || place.YMax > Screen.Height)
+                yield return $"\"{text}\" leaves the window";
+        foreach (string other in mAroundLesson)
+            if (Overlap(PlaceOf(GAME + other), lessonPlace))
+                yield return $"\"{lesson.Value}\" lies on {other}";
+        foreach (string other in mAroundHint)
+            if (Overlap(PlaceOf(GAME + other), hintPlace))
+                yield return $"\"{hint.Value}\" lies on {other}";
+    }
+
+    private static bool Overlap(Rect a, Rect b) => a.XMin < b.XMax && b.XMin < a.XMax && a.YMin < b.YMax && b.YMin < a.YMax;
+
+    private static RectTransform Find(string path) => (RectTransform)SceneObject.Find(path)!.Transform;
+
+    /// <summary>In pixels; of a text that stands alone only its letters.</summary>
+    private static Rect PlaceOf(string path)
+    {
+        RectTransform part = Find(path);
+        Rect room = part.Rect;
+        Text? text = part.GetComponent<Text>();
+        if (text != null)
+        {
+            Vector2 size = Vector2.Min(new(text.PreferredWidth, text.PreferredHeight), room.Size);
+            var align = new Vector2((int)text.Align % 3, 2 - (int)text.Align / 3) / 2;
+            Vector2 low = new Vector2(room.XMin, room.YMin) + (room.Size - size) * align;
+            room = new(low.X, low.Y, size.X, size.Y);
+        }
+        Vector3 from = part.TransformPoint(new(room.XMin, room.YMin, 0)), to = part.TransformPoint(new(room.XMax, room.YMax, 0));
+        return new(from.X, from.Y, to.X - from.X, to.Y - from.Y);
+    }
+}
