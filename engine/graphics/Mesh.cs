@@ -31,6 +31,8 @@ public sealed class Mesh : EngineObject
     private int mCellsOf;
     private Task<MeshLevels?>? mLevels;
     private int mLevelsOf;
+    private bool mIsFaceted;
+    private int mIsFacetedOf;
     private VertexArray? mGpu;
     private int mUploaded;
     private MeshLevels? mUploadedLevels;
@@ -128,6 +130,17 @@ public sealed class Mesh : EngineObject
             if (mShape is null || mShapeOf != Version)
                 (mShape, mShapeOf) = (MeshShape.Sort(this), Version);
             return mShape;
+        }
+    }
+
+    /// <summary>Whether its surface looks one way all over each triangle.</summary>
+    internal bool IsFaceted
+    {
+        get
+        {
+            if (mIsFacetedOf != Version)
+                (mIsFaceted, mIsFacetedOf) = (MeshMaths.IsFaceted(this), Version);
+            return mIsFaceted;
         }
     }
 

@@ -28,6 +28,25 @@ internal static class MeshMaths
         return boxes;
     }
 
+    /// <summary>Whether the surface looks one way all over each triangle.</summary>
+    public static bool IsFaceted(Mesh mesh)
+    {
+        const float SAME = 0.999f;
+        Vector3[] normals = mesh.Normals;
+        if (normals.Length != mesh.VertexCount)
+            return false;
+        for (int s = 0; s < mesh.SubmeshCount; s++)
+        {
+            int[] t = mesh.GetTriangles(s);
+            if (mesh.GetTopology(s) != MeshTopology.Triangles || !MeshUpload.AreValid(t, normals.Length))
+                return false;
+            for (int i = 0; i + 2 < t.Length; i += 3)
+                if (Vector3.Dot(normals[t[i]], normals[t[i + 1]]) < SAME || Vector3.Dot(normals[t[i]], normals[t[i + 2]]) < SAME)
+                    return false;
+        }
+        return true;
+    }
+
     public static Vector3[] NormalsOf(Mesh mesh)
     {
         Vector3[] positions = mesh.Positions;

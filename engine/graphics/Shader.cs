@@ -13,6 +13,7 @@ public sealed class Shader : EngineObject
     private readonly HashSet<int> mDeclared = [];
     /// <summary>The keyword that is on by itself where a material has no main texture; 0 for a shader without it.</summary>
     private readonly uint mPlain;
+    private readonly uint mFacets;
 
     private Shader(ShaderSource source)
     {
@@ -27,9 +28,10 @@ public sealed class Shader : EngineObject
             else
                 Defaults.Set(property.Id, property.Value);
         }
-        int plain = source.Keywords.IndexOf("PLAIN");
-        mPlain = plain < 0 ? 0 : 1u << plain;
+        (mPlain, mFacets) = (BitOf("PLAIN"), BitOf("FACETS"));
         mLoaded[Name] = this;
+
+        uint BitOf(string keyword) => source.Keywords.IndexOf(keyword) is >= 0 and var at ? 1u << at : 0;
     }
 
     public int Queue => Source.Queue;
@@ -91,6 +93,8 @@ public sealed class Shader : EngineObject
                 {
                     uint lit = variant | choice;
                     shader.Program(pass, lit);
+                    if (shader.FacetsFor(lit, shader.Pass(pass).StateFor(material).Cull) is not 0 and var facets)
+                        shader.Program(pass, lit | facets);
                     // The same material can be on a thing and on a body.
                     shader.Program(pass, lit | Features.SKINNED);
                     if (Graphics.LightMaps.Length > 0)
@@ -132,6 +136,16 @@ public sealed class Shader : EngineObject
             return variant;
         Texture? texture = mainTexture == null ? material.MainTexture : mainTexture;
         return texture == null || ReferenceEquals(texture, Texture.White) ? variant | mPlain : variant;
+    }
+
+    /// <summary>
+    /// The keyword for meshes whose triangles each look one way. Light is the same all over one of them, and a processor that
+    /// draws has much less to do with it at the corners. 0 where pixels have to find it.
+    /// </summary>
+    internal uint FacetsFor(uint features, CullMode cull)
+    {
+        const uint AT_PIXELS = Features.SKINNED | Features.LIGHT_MAP | Features.NEAR_LIGHTS;
+        return Gpu.IsSoftware && cull == CullMode.Back && (features & AT_PIXELS) == 0 ? mFacets : 0;
     }
 
     internal PassSource Pass(int index) => Source.Passes[index];

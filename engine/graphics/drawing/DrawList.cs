@@ -298,13 +298,15 @@ public sealed class DrawList
         Suns suns = CameraRenderer.SunsOn(part.Layer);
         if (suns.SecondColor != default)
             features |= Features.SECOND_SUN;
+        RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
         uint variant = part.Shader.VariantFor(part.Material, part.Texture) | features;
+        if (part.Shader.FacetsFor(features, state.Cull) is not 0 and var facets && part.Mesh is { IsFaceted: true })
+            variant |= facets;
         Gpu.SetScissor(part.Scissor);
         ShaderProgram program = part.Shader.Program(pass, variant)
             ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;
         program.Use(part.Material, part.Texture, lightMap);
         program.Place(first, part.Layer, suns);
-        RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
         if (overAll)
             state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
         Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);

@@ -9,7 +9,7 @@ property float _RimWidth 0.5
 property float _Cutoff 0.5
 property float _Dither 1
 property float _Cull 2
-keyword CUTOUT RIM DITHER PLAIN
+keyword CUTOUT RIM DITHER PLAIN FACETS
 pass
   cull _Cull
 
@@ -19,10 +19,16 @@ varying vec3 vWorld;
 varying vec3 vNormal;
 varying vec4 vColor;
 varying vec2 vCoord;
+#ifdef FACETS
+#include "look"
+varying vec3 vLit, vShaded;     // the finished colour with all of the sun, and without it
+#endif
 #ifdef DITHER
 varying float vSolid;
-#ifdef VERTEX
+#endif
 
+#ifdef VERTEX
+#ifdef DITHER
 // In whom the camera stands, it sees nothing of him.
 float Solid()
 {
@@ -30,12 +36,10 @@ float Solid()
     return _Dither * clamp(distance(_CameraPosition.xz, vec2(place[0].w, place[2].w)) - 1.9, 0.0, 1.0);
 }
 #endif
-#endif
 
-vertex
-void main()
+// All that pixels read of a vertex, but for the colours of facets.
+void Place(Vertex v)
 {
-    Vertex v = ReadVertex();
     vWorld = v.position;
     vNormal = v.normal;
     vColor = v.color * _Color;
@@ -45,18 +49,38 @@ void main()
 #endif
     gl_Position = ToClip(v.position);
 }
+#elif defined FACETS
+vec3 Facet()
+{
+    return mix(vShaded, vLit, SunReaches());
+}
+#endif
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    Place(v);
+#ifdef FACETS
+    vLit = Fog(Soften(Paint(vColor.rgb, v.position, v.normal, 1.0)));
+    vShaded = Fog(Soften(Paint(vColor.rgb, v.position, v.normal, 0.0)));
+#endif
+}
 
 fragment
 #include "look"
 out vec4 oColor;
 void main()
 {
+#ifdef DITHER
+    if (IsFaded(vSolid)) discard;
+#endif
+#if defined FACETS && defined PLAIN && !defined CUTOUT && !defined RIM
+    oColor = vec4(Facet(), 1.0);
+#else
     vec4 base = vColor;
 #ifndef PLAIN
     base *= texture(_MainTex, vCoord);
-#endif
-#ifdef DITHER
-    if (IsFaded(vSolid)) discard;
 #endif
 #ifdef CUTOUT
     if (base.a < _Cutoff) discard;
@@ -67,4 +91,5 @@ void main()
     color += RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);
 #endif
     oColor = vec4(Fog(Soften(color)), 1.0);
+#endif
 }

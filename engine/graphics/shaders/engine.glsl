@@ -74,6 +74,16 @@ flat varying vec4 vSuns[4];
 flat varying vec4 vAmbient;
 #endif
 
+// For what has its vertices close together: the fog is worked out at these.
+vec3 Fog(vec3 color)
+{
+#ifdef FOG
+    return mix(color, vFog.rgb, vFog.a);
+#else
+    return color;
+#endif
+}
+
 #ifdef VERTEX
 
 #ifdef PROCESSOR
@@ -167,6 +177,12 @@ vec4 ToClip(vec3 world)
     return _ViewProjection * vec4(world, 1.0);
 }
 
+// Whoever works out light at the vertices leaves it to the pixels how much of the sun gets there.
+float SunReaches()
+{
+    return 1.0;
+}
+
 #else
 
 uniform int _Layer;
@@ -249,16 +265,6 @@ vec4 Around(sampler2D surroundings, vec3 direction)
     place.y = clamp(place.y, edge, 1.0 - edge);
     // Smaller versions of the picture would show a seam where its sides meet.
     return textureLod(surroundings, place, 0.0);
-}
-
-// For what has its vertices close together: the fog is worked out at these.
-vec3 Fog(vec3 color)
-{
-#ifdef FOG
-    return mix(color, vFog.rgb, vFog.a);
-#else
-    return color;
-#endif
 }
 
 // For large faces: worked out at each pixel.

@@ -7,6 +7,7 @@ float Ramp(float from, float to, float value)
     return clamp((value - from) * (1.0 / (to - from)), 0.0, 1.0);
 }
 
+#ifndef VERTEX
 // Whether this pixel is one of those that a part of all, from 0 to 1, leaves out; they are spread evenly.
 bool IsLeftOut(float part)
 {
@@ -20,6 +21,7 @@ bool IsFaded(float solid)
 {
     return IsLeftOut(Ramp(0.35, 1.0, solid));
 }
+#endif
 
 // How much of a far light reaches a surface: none, most, or all of it, with soft edges between.
 float LightSteps(float facing)

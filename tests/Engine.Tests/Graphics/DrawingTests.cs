@@ -214,6 +214,38 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void Facets_look_as_if_each_pixel_had_found_its_light()
+    {
+        Mesh ball = Shapes.Make("ball", Shapes.Turned(7, new(0.8f, 0.5f, 0.3f), (0, -0.9f), (0.8f, -0.3f), (0.7f, 0.4f), (0, 0.9f)));
+        var material = new Material(Shader.Find("Engine/Lit"));
+        material.Set("_Cutoff", 0f);
+        Shapes.Place("ball", ball, material);
+        Shapes.Place("blind", Sheet(), material, new(0.4f, 0, -3), scale: 0.5f);
+        (Engine.Graphics.Fog, Engine.Graphics.FogStart, Engine.Graphics.FogEnd) = (true, 0, 30);
+        var sun = new SceneObject("sun", typeof(Light)).GetComponent<Light>()!;
+        sun.Shadows = true;
+        foreach (Vector3 turn in (Vector3[])[default, new(30, 50, 0), new(70, -40, 0)])
+        {
+            sun.Transform.EulerAngles = turn;
+            Compare();
+        }
+        Shapes.Smooth(ball);
+        Compare();
+
+        void Compare()
+        {
+            material.SetKeyword("CUTOUT", false);
+            mCamera.Render();
+            Color32[] seen = mPicture.ReadPixels();
+            // What may have holes is always lit pixel by pixel.
+            material.SetKeyword("CUTOUT", true);
+            mCamera.Render();
+            foreach ((Color32 a, Color32 b) in mPicture.ReadPixels().Zip(seen))
+                Assert.InRange(Math.Max(Math.Abs(a.R - b.R), Math.Max(Math.Abs(a.G - b.G), Math.Abs(a.B - b.B))), 0, 3);
+        }
+    }
+
+    [WindowFact]
     public void Shadows_of_a_still_scene_are_drawn_once_for_each_camera()
     {
         AddSheet(new Material(Shader.Find("Engine/Lit")));

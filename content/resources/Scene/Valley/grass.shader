@@ -5,5 +5,5 @@ from "Shader/Kestrun/Scene/LightmapRain.shader"
 fragment
 void main()
 {
-    oColor = Seen(vColor.rgb, Normal(), vec3(0.0));
+    oColor = SeenPlain();
 }

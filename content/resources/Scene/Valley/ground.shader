@@ -10,5 +10,5 @@ void main()
 #ifdef DITHER
     if (IsFaded(vSolid)) discard;
 #endif
-    oColor = Seen(vColor.rgb, Normal(), vec3(0.0));
+    oColor = SeenPlain();
 }

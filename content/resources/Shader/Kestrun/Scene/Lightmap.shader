@@ -53,7 +53,28 @@ vec4 Seen(vec3 color, vec3 normal, vec3 shine)
 #endif
     return vec4(Fog(Soften(color + shine)), 1.0);
 }
+
+// Ground in nothing but its own colours.
+vec4 SeenPlain()
+{
+#if defined FACETS && !defined RAIN
+    return vec4(Facet(), 1.0);
+#else
+    return Seen(vColor.rgb, Normal(), vec3(0.0));
 #endif
+}
+#endif
+
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    Place(v);
+#ifdef FACETS
+    vLit = Fog(Soften(vColor.rgb * GatherLight(v.position, v.normal, vColor.a)));
+    vShaded = Fog(Soften(vColor.rgb * GatherLight(v.position, v.normal, 0.0)));
+#endif
+}
 
 fragment
 void main()
