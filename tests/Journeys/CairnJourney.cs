@@ -46,6 +46,7 @@ public sealed class CairnJourney : GameJourney
         EnterFromLogin();
         Until(() => IsShown("valley") && Hero is { isActive: true }, "the valley");
         GoTo(-20.6f, -3.1f, HOLLOW);
+        HearSquire("Too strong for a beginner");
 
         Fight(isCareful: false);
         Assert.True(Data.isDead);
@@ -56,6 +57,7 @@ public sealed class CairnJourney : GameJourney
         // He sees the chamber again, and the player his back.
         Assert.True(Flat(Camera.Main!.Transform.Forward).Y < -0.9f);
         Assert.True(Flat(Hero.transform!.Forward).Y < -0.9f);
+        HearSquire("come back at level 3");
 
         Fight(isCareful: true);
         Assert.False(Data.isDead);
@@ -88,6 +90,11 @@ public sealed class CairnJourney : GameJourney
         UntilThere(place);
         Until(() => IsShown("valley") && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
     }
+
+    /// <summary>She warns a beginner, and tells who was beaten what would help.</summary>
+    private void HearSquire(string words) => Until(
+        () => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains(words) == true,
+        "the squire's advice");
 
     /// <summary>He puts on what it has left behind, and keeps his lantern.</summary>
     private void TakeLoot()

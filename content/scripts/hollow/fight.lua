@@ -1,5 +1,6 @@
 -- The fight in the hollow. The Old Cairn lies there as a heap of stones until the hero comes near. Then it gets up, and bars
 -- close its chamber until one of the two has fallen. Online too it is the scripts that lead all who live there.
+local advice = require("hollow.advice")
 local bars = require("hollow.bars")
 local beings = require("beings")
 local cairn = require("hollow.cairn")
@@ -54,11 +55,13 @@ local function play()
     lantern.light()
     bars.open()
     squire.come()
+    routines.start(advice.warn)
     approach()
     while not fight() do
         cairn.leave()
         squire.rest()
         while not isThere() do routines.wait() end
+        advice.comfort()
         bars.open()
         approach()
     end

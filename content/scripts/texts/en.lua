@@ -29,6 +29,9 @@ return {
     places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },
     squire = "Squire",
     squireRests = "Your squire is out of breath. She will be back in a moment.",
+    cairnWarning = "Too strong for a beginner, that heap! Beat rams until you are level %d, or dodge well.",
+    cairnGrow = "Leave the red light before it strikes. And rams make you stronger: come back at level %d.",
+    cairnDodge = "Leave the red light before it strikes: rolling is quickest. Then hit it while it rests.",
     parting = "Everybody meets the Old Cairn alone, with a squire at their side.",
     roadblock = "The road has broken off. Masons are at work.",
     defeat = "Out of breath",
@@ -59,7 +62,7 @@ return {
     odoLends = "Take Thistle, she knows every path here. R to mount, R to get off. And there is room for a friend behind you.",
     noHorse = "You have no horse. Odo may lend you one.",
     odoAsk = "What lies beyond?",
-    odoTells = "A ridge where kites lift you up. Under the cairn a hollow hums: who gets past its guardian comes out up there, and not empty-handed.",
+    odoTells = "A ridge where kites lift you up. Under the cairn a hollow hums: its guardian fells beginners, but rewards who beats it.",
     odoAdvises = "You have seen it! The stones gather again, and each victory makes you stronger. Ever been a ram? Keep touching banner stones.",
     odoBye = "Fair winds!",
 
