@@ -8,7 +8,8 @@ namespace Kestrun.Journeys;
 /// <summary>What the player sees of himself and of his foe in the hollow, wherever he stands and however he turns the camera.</summary>
 public sealed class SightJourney : WindowJourney
 {
-    private const int TURN = 60;
+    /// <summary>Degrees from one look to the next: along the ground, and from as high above as the player can get.</summary>
+    private const int TURN = 60, HIGH_TURN = 120;
     /// <summary>By so much a colour may differ where nothing stands before it.</summary>
     private const int NEAR = 24;
     /// <summary>Such a part of somebody is seen at least: the rest are the shades that he throws on walls.</summary>
@@ -27,6 +28,9 @@ public sealed class SightJourney : WindowJourney
         new(0, 0, -20), new(-4, 0, -24), new(6.8f, 1.5f, -36), new(4.5f, 4, -42.5f),
     ];
 
+    /// <summary>In the chamber, under what hangs from its vault, and before the arch.</summary>
+    private static readonly Vector3[] mInside = [new(0, 0, 6), new(8, 0, 0), new(-8, 0, -6), new(0, 0, -15)];
+
     private static SceneManager Scene => GlobalContext.sceneManager;
 
     protected override HostOptions Options => base.Options with { Width = 480, Height = 270 };
@@ -43,7 +47,10 @@ public sealed class SightJourney : WindowJourney
         Run("for id in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId) end");
         // Who whiles away the time may hold his spear into a stone beside him.
         Run("Kestrun.KxLuaWrapper.PauseSM(beings.heroId, true)");
-        LookAround([.. mOthers, .. mRound]);
+        LookAround([.. mOthers, .. mRound], TURN);
+        LookFrom(high: true);
+        LookAround(mOthers, HIGH_TURN);
+        LookFrom(high: false);
 
         GoTo(new(0, 0, 0));
         Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
@@ -55,7 +62,9 @@ public sealed class SightJourney : WindowJourney
             """);
         Step(150);
         Run("for id, being in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId and not being.guards) end");
-        LookAround(mRound);
+        LookAround(mRound, TURN);
+        LookFrom(high: true);
+        LookAround([.. mInside, .. mRound], HIGH_TURN);
     }
 
     private static void Run(string script) =>
@@ -63,7 +72,12 @@ public sealed class SightJourney : WindowJourney
 
     private static void GoTo(Vector3 spot) => KxLuaWrapper.RolePosition(Scene.GetHeroID(), spot.X, spot.Y, spot.Z);
 
-    private void LookAround(Vector3[] spots)
+    /// <summary>As far away and as steeply as the player can, or as he comes there.</summary>
+    private static void LookFrom(bool high) => Run($"local camera = require('play.camera') {(high
+        ? "camera.turn(0, -400) camera.zoom(-5)"
+        : "camera.turn(0, 240) camera.zoom(3)")}");
+
+    private void LookAround(Vector3[] spots, int step)
     {
         Transform eye = Camera.Main!.Transform;
         var hidden = new List<string>();
@@ -71,11 +85,11 @@ public sealed class SightJourney : WindowJourney
         foreach (Vector3 spot in spots)
         {
             GoTo(spot);
-            for (int turn = 0; turn < 360; turn += TURN)
+            for (int turn = 0; turn < 360; turn += step)
             {
                 // Whoever fights there mustn't end it.
                 Scene.GetHeroData()!.coreProp.SetProp(Data.PropDefine.hp, 1000);
-                Run($"require('play.camera').turn({TURN} * 4, 0)");
+                Run($"require('play.camera').turn({step} * 4, 0)");
                 Step(3, 0.3f);
                 float part = FindSeenPart();
                 if (part >= WHOLE)

@@ -8,17 +8,23 @@ local place = require("place")
 local routines = require("routines")
 
 -- The way up to the evening, the chamber and the hall: between which values of z nothing but the room itself lies, the x of its
--- middle, and how far from there its wall begins.
-local ROOMS = { { -45, -21.3, 3.5, 7.5 }, { -19, 11, 0, 14.8 }, { 14.4, 36, 0, 8.2 } }
+-- middle, and how far from there its wall begins: of the way up where it begins.
+local ROOMS = { { -45, -21.3, 0, 7 }, { -19, 11, 0, 14.8 }, { 14.4, 36, 0, 8.2 } }
 -- Seconds until another room is seen too, or nothing is left of it.
 local FADING = 0.35
 local NOWHERE = { 0, 0, 0, 0 }
 
--- The chamber is round, the others go on along z.
-local CHAMBER, MIDDLE = ROOMS[2], -4
+-- All vaults are higher than this: a camera above it looks in from outside, too.
+local LOW = 7
+
+-- The chamber is round, the others go on along z, and the way up leads aside and grows wider, as `Aim` in rock.shader has it.
+local WAY, CHAMBER, MIDDLE = ROOMS[1], ROOMS[2], -4
+local ASIDE, WIDER, WIDEST = 0.175, 0.04, 1.3
 
 local function isIn(room, place)
-    local away = math.abs(place.X - room[3])
+    if place.Y > LOW then return false end
+    local along = room == WAY and math.max(room[2] - place.Z, 0) or 0
+    local away = math.abs(place.X - room[3] - ASIDE * along) / math.min(1 + WIDER * along, WIDEST)
     if room == CHAMBER then away = math.sqrt(away ^ 2 + (place.Z - MIDDLE) ^ 2) end
     return place.Z > room[1] and place.Z < room[2] and away < room[4]
 end
@@ -95,8 +101,9 @@ local function watch()
     local eye, room, foe = Engine.Camera.Main, nil, nil
     -- The room that he has left or stands before, and how much of it is seen.
     local other, share, last, shown = nil, 0, Engine.Time.RealNow, nil
-    -- The rock around all rooms, which nobody sees from inside.
-    local mountain = Engine.SceneObject.Find("map/hollow/mountain")
+    -- The rock around all rooms, which nobody sees from inside, and what hangs from the chamber's vault, which would float before
+    -- whoever looks down.
+    local mountain, spikes = Engine.SceneObject.Find("map/hollow/mountain"), Engine.SceneObject.Find("map/hollow/spikes")
     -- What the rock looks like then is made ready while nobody sees the place yet.
     for looks = 1, 3 do
         switch("LEAVES", looks & 1 ~= 0)
@@ -130,6 +137,8 @@ local function watch()
         switch("LEAVES", share > 0 and not (beyond and isInside))
         switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isInside)
         if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end
+        local isLow = eye.Transform.Position.Y < LOW
+        if spikes.ActiveSelf ~= isLow then spikes:SetActive(isLow) end
         routines.wait()
     end
 end

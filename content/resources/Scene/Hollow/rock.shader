@@ -26,7 +26,11 @@ varying vec4 vSunward;
 uniform vec4 _HeroRoom, _LeftRoom;
 uniform float _LeftShare;
 
-// From a room's middle: to somewhere, and to the camera. The chamber is round; the others go on along z.
+// What is higher than this may belong to a vault.
+const float VAULT = 6.0;
+
+// From a room's middle: to somewhere, and to the camera. The chamber is round; the others go on along z, and the way up leads
+// aside and grows wider.
 void Aim(vec4 room, vec3 to, out vec2 here, out vec2 from)
 {
     const float CHAMBER = -4.0;
@@ -34,6 +38,11 @@ void Aim(vec4 room, vec3 to, out vec2 here, out vec2 from)
     here = to.xz - middle;
     from = _CameraPosition.xz - middle;
     if (room.x > CHAMBER || room.y < CHAMBER) here.y = from.y = 0.0;
+    if (room.y > CHAMBER) return;
+    vec2 along = max(room.y - vec2(to.z, _CameraPosition.z), 0.0);
+    vec2 beside = (vec2(here.x, from.x) - 0.175 * along) / (1.0 + min(0.04 * along, 0.3));
+    here.x = beside.x;
+    from.x = beside.y;
 }
 
 // Whether a place is in a room, or seen from there through the opening at its end. A camera that stands outside looks past all that
@@ -54,8 +63,9 @@ bool IsSeenFrom(vec3 spot, vec4 room, float more)
     bool isFar = spot.z < room.x;
     float end = isFar ? room.x : room.y;
     bool isNear = abs(spot.z - end) < WALL + more;
-    // From beside the opening one sees its other side.
-    if (isFar == eye.z < end) return isNear && abs(eye.z - end) < 2.4 && spot.x * sign(eye.x) < more;
+    // From beside the opening one sees its other side; from above only while the hero stands in it.
+    if (isFar == eye.z < end)
+        return isNear && abs(eye.z - end) < 2.4 && (eye.y < VAULT || _LeftShare > 0.0) && spot.x * sign(eye.x) < more;
     if (isNear) return true;
     return Past(end < 0.0 ? _Arch : _Mouth, spot, eye - spot) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3 + more;
 }
@@ -117,6 +127,36 @@ vec3 Stand()
     return place;
 }
 #else
+// Of the rooms that the hero sees, the one in which this is.
+vec4 OwnRoom()
+{
+#ifdef LEAVES
+    if (vWorld.z > _LeftRoom.x && vWorld.z < _LeftRoom.y) return _LeftRoom;
+#endif
+    return _HeroRoom;
+}
+
+// Whether it hangs between a camera above and what lies below a room's vault. What is near the camera is never a wall behind that.
+bool IsAbove(vec4 room)
+{
+    vec3 way = vWorld - _CameraPosition.xyz;
+    if (vWorld.y < VAULT || way.y > 0.0 || vWorld.z < room.x || vWorld.z > room.y) return false;
+    vec3 below = vWorld + way * ((vWorld.y - VAULT) / -way.y);
+    vec2 here, from;
+    Aim(room, below, here, from);
+    float more = max(7.0 - length(way), 0.0);
+    return below.z > room.x - more && below.z < room.y + more && length(here) < room.w + more;
+}
+
+// Whoever stands in an opening is seen past its arch, from high above: how much of this is left, but for what it stands on.
+float ArchPart()
+{
+    if (vWorld.z < min(_HeroRoom.y, _LeftRoom.y) - 0.2 || vWorld.z > max(_HeroRoom.x, _LeftRoom.x) + 0.2) return 1.0;
+    vec4 opening = vWorld.z < 0.0 ? _Arch : _Mouth;
+    vec3 eye = _CameraPosition.xyz - vec3(0.0, opening.z + opening.y, opening.x);
+    return vWorld.y < opening.z + 0.02 ? 1.0 : Ramp(0.55, 0.45, eye.y / length(eye.xz));
+}
+
 // By the place by which it is seen or not.
 bool IsHidden(vec3 spot)
 {
@@ -125,11 +165,12 @@ bool IsHidden(vec3 spot)
 #elif defined(OUTSIDE) || defined(LEAVES)
     // Of a wall that is seen from its inside, what bulges shows its other side, too, or there would be holes.
     vec2 here, from;
-    Aim(_HeroRoom, vWorld, here, from);
+    vec4 room = OwnRoom();
+    Aim(room, vWorld, here, from);
     float away = length(here);
-    bool isHidden = !gl_FrontFacing && (vWorld.y > 6.0 || dot(here, from) > away * (away - 0.5));
+    bool isHidden = !gl_FrontFacing && (vWorld.y > VAULT || dot(here, from) > away * (away - 0.5)) || IsAbove(room);
 #ifdef LEAVES
-    return isHidden || IsLeftOut(SeenPart(spot));
+    return isHidden || IsLeftOut(min(SeenPart(spot), ArchPart()));
 #else
     return isHidden || SeenPart(spot) == 0.0;
 #endif
@@ -185,16 +226,16 @@ void main()
 #endif
     float air = vAir.a;
 #if defined(OUTSIDE) && !defined(STANDS)
-    // Where the wall ends before a camera outside, it is as dark as the mountain behind it, and lies in the same air.
+    // Where the wall ends before a camera outside, and on the floor behind it, it is as dark as the mountain there, and lies in the
+    // same air.
     vec2 here, from;
-    Aim(_HeroRoom, vWorld, here, from);
-    float away = length(here);
-    if (away > _HeroRoom.w && vWorld.y > 0.01)
-    {
-        float own = Ramp(0.3, 3.5, _HeroRoom.w - dot(here, from) / away);
-        light = mix(_Ambient.rgb, light, own);
-        air = max(air, 0.2 - 0.2 * own);
-    }
+    vec4 room = OwnRoom();
+    Aim(room, vWorld, here, from);
+    float away = length(here), own = 1.0;
+    if (vWorld.y > 0.01) own = away < room.w ? 1.0 : Ramp(0.3, 3.5, room.w - dot(here, from) / away);
+    else if (vWorld.z > room.x && vWorld.z < room.y) own = Ramp(room.w + 3.0, room.w + 1.0, away);
+    light = mix(_Ambient.rgb, light, own);
+    air = mix(0.2, air, own);
 #endif
     oColor = vec4(mix(Soften(vColor.rgb * light), vAir.rgb, air), 1.0);
 }
