@@ -39,6 +39,8 @@ local NUDGES, SWING = { 0.5, 1.2, 2.2 }, 70
 
 -- Who speaks is seen nearer, by a part of the way, and above the window with his words, by so many metres.
 local CLOSER, LOWER = 0.35, 1.1
+-- In a narrow window only as near as leaves so many metres beside both in the picture.
+local BESIDE = 0.95
 -- Degrees between its view and the hero's: with fewer one of the two would stand behind the other, with more it would see the
 -- speaker's back. It turns by as few of these as it can to see them so, and with no stone or tree on so many metres before it, nor
 -- so near beside its view.
@@ -110,12 +112,21 @@ local function show(x, y, z, turn, tilt)
         -math.sin(turn) * math.sin(tilt), math.cos(turn) * math.cos(tilt))
 end
 
+-- From how far away both are seen who speak with each other.
+local function findWhole(turn)
+    if now.meeting < 0.01 then return 0 end
+    local eye, x, z = Engine.Camera.Main, partner.x - now.x, partner.z - now.z
+    local across, along = x * math.cos(turn) - z * math.sin(turn), x * math.sin(turn) + z * math.cos(turn)
+    return (math.abs(across) / 2 + BESIDE) / (math.tan(math.rad(eye.FieldOfView / 2)) * eye.Aspect) + math.abs(along) / 2
+end
+
 -- How far away it would be, and how much round and down it looks, if it had room.
 local function aim()
     local wider = now.fighting * (WIDER + now.lying * BEATEN)
     local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + wider + now.circling * AROUND)
-    return math.max(distance, now.riding * LEAST),
-        math.rad(now.yaw + now.aside), math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
+    local turn = math.rad(now.yaw + now.aside)
+    return math.max(distance, now.riding * LEAST, now.meeting * findWhole(turn)),
+        turn, math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
 end
 
 -- How many degrees it has to look down to see him past the ground between them.

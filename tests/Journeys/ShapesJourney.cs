@@ -1,11 +1,13 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
 using Lua;
 
 namespace Kestrun.Journeys;
 
-/// <summary>Every line that helps the player, in both languages and in windows of many shapes.</summary>
-public sealed class HintsJourney : WindowJourney
+/// <summary>What the player sees in windows of many shapes.</summary>
+public sealed class ShapesJourney : WindowJourney
 {
     private const string HINT = "Hints/hint/", GAME = WINDOWS + "valley/";
 
@@ -18,7 +20,34 @@ public sealed class HintsJourney : WindowJourney
     ];
 
     [WindowFact]
-    public void Each_is_read_whole_and_lies_on_nothing_else_in_any_window()
+    public void Both_who_speak_with_each_other_are_whole_in_a_narrow_window()
+    {
+        HeroEntity hero = EnterValley(isOnline: false);
+        Screen.Resize(500, 800);
+        Until(() => Around<NpcData>().Any(), "the trader");
+        NpcData trader = Around<NpcData>().First();
+        foreach (float turn in (float[])[0, 2, 4])
+        {
+            (float x, float z) = MathF.SinCos(turn);
+            Vector3 beside = trader.coreData.position + new Vector3(x, 0, z) * 3;
+            KxLuaWrapper.RolePosition(hero.id, beside.X, beside.Y, beside.Z);
+            Step(20);
+            Hands.Run($"require('play.errand').to(require('beings').all[{trader.id}])");
+            UntilOpen("talk");
+            Step(60);
+            Picture($"talk {turn}");
+            Vector3 aside = Camera.Main!.Transform.Right * 0.7f;
+            foreach (Vector3 place in (Vector3[])[hero.position, trader.coreData.position])
+                foreach (Vector3 side in (Vector3[])[place - aside, place + aside])
+                    Assert.InRange(Camera.Main.WorldToViewport(side).X, 0, 1);
+            Press(Key.Escape);
+            UntilGone("talk");
+        }
+    }
+
+    /// <summary>Every line that helps the player, in both languages.</summary>
+    [WindowFact]
+    public void Each_hint_is_read_whole_and_lies_on_nothing_else_in_any_window()
     {
         EnterValley(isOnline: false);
         Until(() => Find(GAME + "lesson").SceneObject.ActiveSelf, "the first lesson");
