@@ -15,37 +15,34 @@ internal sealed partial class LocalServers : Behaviour
     private const int MOST_STARTS = 5;
     private const float SOON = 30;
 
-    private string[] mCommand = [];
-
     /// <summary>Begins to look for them. They may take a moment, in which the window opens.</summary>
     /// <param name="command">Starts them, or finds those that run, and says where they are.</param>
-    public static Task<Process?> Begin(string[] command) => Task.Run(() => Find(command));
+    public static Task<Running?> Begin(string[] command) => Task.Run(() => Find(command));
 
     /// <summary>Waits for them, and looks after them from now on.</summary>
-    public static void Keep(string[] command, Task<Process?> servers)
+    public static void Keep(Task<Running?> servers)
     {
-        Process? first = servers.Result;
+        Running? first = servers.Result;
         var home = new SceneObject(nameof(LocalServers));
         Persist(home);
         var keeper = home.AddComponent<LocalServers>();
-        keeper.mCommand = command;
-        keeper.StartRoutine(keeper.Watch(first));
+        keeper.StartRoutine(Watch(first));
     }
 
-    private IEnumerator Watch(Process? servers)
+    private static IEnumerator Watch(Running? servers)
     {
         var starts = new Queue<double>();
         while (servers is not null)
         {
-            Task end = servers.WaitForExitAsync();
+            Task end = servers.Process.WaitForExitAsync();
             while (!end.IsCompleted)
                 yield return null;
-            servers.Dispose();
+            servers.Process.Dispose();
             starts.Enqueue(Time.RealNow);
             if (starts.Count > MOST_STARTS && Time.RealNow - starts.Dequeue() < SOON)
                 break;
             Log.Warning("This machine's servers have ended. They are started again.");
-            Task<Process?> next = Begin(mCommand);
+            Task<Running?> next = Begin(servers.Command);
             while (!next.IsCompleted)
                 yield return null;
             servers = next.Result;
@@ -59,7 +56,7 @@ internal sealed partial class LocalServers : Behaviour
     }
 
     /// <returns>Whoever runs them; null when they can't start, which they explain in the terminal.</returns>
-    private static async Task<Process?> Find(string[] command)
+    private static async Task<Running?> Find(string[] command)
     {
         try
         {
@@ -71,7 +68,7 @@ internal sealed partial class LocalServers : Behaviour
             if (Place().Match(await starter.StandardOutput.ReadLineAsync() ?? "") is not { Success: true } place)
                 return null;
             GlobalContext.webServer = place.Groups[1].Value;
-            return Process.GetProcessById(int.Parse(place.Groups[2].Value));
+            return new(Process.GetProcessById(int.Parse(place.Groups[2].Value)), In(place.Groups[3].Value, command));
         }
         catch (Exception e) when (e is System.ComponentModel.Win32Exception or ArgumentException)
         {
@@ -80,6 +77,17 @@ internal sealed partial class LocalServers : Behaviour
         }
     }
 
-    [GeneratedRegex(@"(http://\S+), process (\d+)")]
+    /// <summary>Other servers may have the heroes' usual folder. Those that come after these go on where they were.</summary>
+    private static string[] In(string folder, string[] command)
+    {
+        int option = Array.IndexOf(command, "--data");
+        return folder == "" || option < 0 ? command : [.. command[..(option + 1)], folder, .. command[(option + 2)..]];
+    }
+
+    [GeneratedRegex(@"(http://\S+), process (\d+)(?:, heroes in (.+))?")]
     private static partial Regex Place();
+
+    /// <summary>Servers that run.</summary>
+    /// <param name="Command">Starts such as them again.</param>
+    internal sealed record Running(Process Process, string[] Command);
 }

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Runtime.InteropServices;
 using Engine;
 
@@ -29,7 +28,7 @@ internal static class Program
         }
 
         Apply(options);
-        Task<Process?>? servers = options.Servers.Length > 0 ? LocalServers.Begin(options.Servers) : null;
+        Task<LocalServers.Running?>? servers = options.Servers.Length > 0 ? LocalServers.Begin(options.Servers) : null;
         try
         {
             using var host = new Host(new HostOptions
@@ -49,7 +48,7 @@ internal static class Program
             using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Quit);
             using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);
             if (servers is not null)
-                LocalServers.Keep(options.Servers, servers);
+                LocalServers.Keep(servers);
             if (!FirstScene.Open(options.Scene))
                 return 1;
             if (options.CapturePath is not null)

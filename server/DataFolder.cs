@@ -9,6 +9,8 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class DataFolder : IDisposable
 {
+    private const string BESIDE = "beside", ROLES = "roles", LOCK = "lock";
+
     private readonly string mPath;
     private readonly FileStream mLock;
 
@@ -18,10 +20,28 @@ internal sealed class DataFolder : IDisposable
         mLock = taken;
     }
 
-    public string Roles => Path.Combine(mPath, "roles");
+    public string Location => mPath;
+    public string Roles => Path.Combine(mPath, ROLES);
     public string Log => Path.Combine(mPath, "server.log");
     /// <summary>Where the server was that had the folder before.</summary>
     public Whereabouts? Last => Find(mPath);
+
+    /// <summary>Where other copies of the game have their heroes: the folder around this one, and those within.</summary>
+    public IEnumerable<string> OtherRoles
+    {
+        get
+        {
+            string first = Path.TrimEndingDirectorySeparator(Path.GetFullPath(mPath)), own = first;
+            while (Path.GetFileName(first) == BESIDE && File.Exists(Path.Combine(first, "..", LOCK)))
+                first = Path.GetDirectoryName(first)!;
+            for (string other = first; Directory.Exists(other); other = Beside(other))
+                if (other != own)
+                    yield return Path.Combine(other, ROLES);
+        }
+    }
+
+    /// <summary>Where a further copy of the game has its heroes, while another one with other content has the folder.</summary>
+    public static string Beside(string path) => Path.Combine(path, BESIDE);
 
     /// <summary>Null while another server has it.</summary>
     public static DataFolder? TryTake(string path)
@@ -29,7 +49,7 @@ internal sealed class DataFolder : IDisposable
         Directory.CreateDirectory(path);
         try
         {
-            return new(path, new FileStream(Path.Combine(path, "lock"), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None));
+            return new(path, new FileStream(Path.Combine(path, LOCK), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None));
         }
         catch (IOException)
         {

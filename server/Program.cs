@@ -15,8 +15,6 @@ namespace Kestrun.Server;
 internal static class Program
 {
     private const int LOGIN_PORT = 8001, LOGIC_PORT = 8888, WEB_PORT = 8010;
-    /// <summary>Where a second copy of the game has its heroes meanwhile.</summary>
-    private const string BESIDE = "beside";
 
     /// <summary>For other servers to end, or to come up so far that they can be asked.</summary>
     private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(10);
@@ -68,9 +66,9 @@ internal static class Program
                 case Joined.Friends:
                     return;
                 case Joined.Strangers:
-                    string beside = Path.Combine(folder, BESIDE);
+                    string beside = DataFolder.Beside(folder);
                     Terminal.Tell($"Another copy of the game, with other content, is played with the heroes in {folder}. " +
-                        $"Until all windows of this one are closed, it has its own in {beside}.");
+                        $"Until all windows of this one are closed, it has them once more in {beside}.");
                     await RunIn(beside, options);
                     return;
             }
@@ -85,7 +83,7 @@ internal static class Program
     /// </summary>
     private static async Task<bool> JoinBeside(string folder, Options options)
     {
-        for (string beside = Path.Combine(folder, BESIDE); Directory.Exists(beside); beside = Path.Combine(beside, BESIDE))
+        for (string beside = DataFolder.Beside(folder); Directory.Exists(beside); beside = DataFolder.Beside(beside))
         {
             using DataFolder? free = DataFolder.TryTake(beside);
             if (free is null && await Join(beside, options) == Joined.Friends)
@@ -105,7 +103,7 @@ internal static class Program
             return Joined.Strangers;
         if (await Send(HttpMethod.Post, $"{web}games/{game}") is null)
             return Joined.Nobody;
-        Tell(web, others.Process);
+        Tell(web, others.Process, folder);
         if (!isSame)
             Terminal.Tell("Somebody plays already: changed content and servers count online once all games are closed.");
         return Joined.Friends;
@@ -118,6 +116,9 @@ internal static class Program
             throw new InvalidDataException("platform.txt has no \"defaultServerSign\"");
         Published version = Published.Open(options.Package, options.Content);
         Published.Choose(() => version);
+
+        foreach (string other in data?.OtherRoles ?? [])
+            RoleFiles.Learn(data!.Roles, other);
 
         // Games that lost their servers look for the new ones where the old ones were.
         Whereabouts? last = data?.Last;
@@ -138,7 +139,7 @@ internal static class Program
         int webPort = web is null ? 0 : new Uri(web.Address).Port;
         data?.Announce(new(Environment.ProcessId, web?.Address, webPort, login.Port, logic.Port));
         log?.Write($"The servers begin: login on port {login.Port}, game on port {logic.Port}, files at {web?.Address}");
-        Tell(web?.Address ?? $"ports {login.Port} and {logic.Port}", Environment.ProcessId);
+        Tell(web?.Address ?? $"ports {login.Port} and {logic.Port}", Environment.ProcessId, data?.Location);
 
         var stop = new TaskCompletionSource();
         using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Stop);
@@ -156,7 +157,8 @@ internal static class Program
         }
     }
 
-    private static void Tell(string place, int process) => Console.WriteLine($"The servers are at {place}, process {process}");
+    private static void Tell(string place, int process, string? folder) =>
+        Console.WriteLine($"The servers are at {place}, process {process}{(folder is null ? "" : $", heroes in {folder}")}");
 
     /// <summary>Opens a server at its usual port, or at any where another program has that. Who names one gets that or none.</summary>
     private static T OpenAt<T>(int? named, int usual, Func<int, T> open)

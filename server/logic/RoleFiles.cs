@@ -23,6 +23,27 @@ internal sealed class RoleFiles(string folder) : IDisposable
     /// <summary>The file in which the roles of all accounts once stood.</summary>
     private string OldFile => folder + ENDING;
 
+    /// <summary>
+    /// Takes over what another copy of the game knows of heroes, and leaves it there: those who were made there, and those who have
+    /// come farther than here. Whom this copy's content doesn't know it leaves out.
+    /// </summary>
+    /// <exception cref="InvalidDataException">One of the folder's own files is damaged; says which.</exception>
+    public static void Learn(string folder, string other)
+    {
+        if (!Directory.Exists(other))
+            return;
+        var own = new RoleFiles(folder);
+        foreach (string file in Directory.EnumerateFiles(other, "*" + ENDING))
+        {
+            if (TryRead(file) is not { } theirs || Path.GetFileName(own.PathOf(theirs.User)) != Path.GetFileName(file))
+                continue;
+            string place = own.PathOf(theirs.User);
+            List<Role> roles = File.Exists(place) ? ReadAccount(place).Roles : [];
+            if (Learn(roles, theirs.Roles))
+                own.Write(theirs.User, ToText(theirs.User, roles));
+        }
+    }
+
     /// <exception cref="InvalidDataException">One of the files is damaged; says which.</exception>
     public Dictionary<string, List<Role>> ReadAll()
     {
@@ -33,7 +54,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         var all = new Dictionary<string, List<Role>>();
         foreach (string file in Directory.EnumerateFiles(folder, "*" + ENDING))
         {
-            Account account = Read<Account>(file, account => account.User is not null && AreSound(account.Roles));
+            Account account = ReadAccount(file);
             // Somebody may keep copies there.
             if (file == PathOf(account.User))
                 all.Add(account.User, account.Roles);
@@ -45,7 +66,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
 
     public void Write(string user, List<Role> roles)
     {
-        string text = JsonConvert.SerializeObject(new Account(user, roles), Formatting.Indented);
+        string text = ToText(user, roles);
         if (mKnown.GetValueOrDefault(user) == text)
             return;
         mKnown[user] = mWaiting[user] = text;
@@ -76,6 +97,46 @@ internal sealed class RoleFiles(string folder) : IDisposable
         if (mProblem == "")
             File.Move(OldFile, OldFile + ".old", overwrite: true);
     }
+
+    /// <summary>Another copy's, which may be newer. What can't be read is that one's business, and stays as it is.</summary>
+    private static Account? TryRead(string file)
+    {
+        try
+        {
+            return Read<Account>(file, account => account is { User: not null, Roles: not null });
+        }
+        catch (Exception e) when (e is InvalidDataException or IOException or UnauthorizedAccessException)
+        {
+            Terminal.Tell($"Another copy of the game has heroes who can't come along: {e.Message}");
+            return null;
+        }
+    }
+
+    /// <returns>Whether there was anything new.</returns>
+    private static bool Learn(List<Role> own, List<Role> others)
+    {
+        bool isAny = false;
+        foreach (Role role in others.Where(role => AreSound([role])))
+        {
+            int known = own.FindIndex(mine => (mine.Name, mine.Created) == (role.Name, role.Created));
+            if (known >= 0 && (role.Experience, role.Had.Length).CompareTo((own[known].Experience, own[known].Had.Length)) <= 0)
+                continue;
+            isAny = true;
+            // Its number may be somebody else's here.
+            role.Id = known < 0 ? 0 : own[known].Id;
+            if (known < 0)
+                own.Add(role);
+            else
+                own[known] = role;
+        }
+        return isAny;
+    }
+
+    private static Account ReadAccount(string file) =>
+        Read<Account>(file, account => account.User is not null && AreSound(account.Roles));
+
+    private static string ToText(string user, List<Role> roles) =>
+        JsonConvert.SerializeObject(new Account(user, roles), Formatting.Indented);
 
     private static T Read<T>(string file, Predicate<T> isSound) where T : class
     {

@@ -53,9 +53,13 @@ public sealed class Roles : IDisposable
         Role[] all = [.. mByUser.Values.SelectMany(roles => roles)];
         mNames.UnionWith(all.Select(role => role.Name));
         mLastId = all.Select(role => role.Id).Append(mLastId).Max();
-        // Those of two folders that became one may have the same numbers.
-        foreach (Role twin in all.GroupBy(role => role.Id).SelectMany(twins => twins.Skip(1)))
-            twin.Id = ++mLastId;
+        // Those of two folders that became one may have the same numbers, and those of another copy of the game have none yet.
+        HashSet<Role> numbered = [.. all.GroupBy(role => role.Id).SelectMany(same => same.Skip(same.Key < FIRST_ID ? 0 : 1))];
+        foreach (Role role in numbered)
+            role.Id = ++mLastId;
+        // By these the players' games find them again after a lost connection.
+        foreach (string user in mByUser.Keys.Where(user => mByUser[user].Exists(numbered.Contains)))
+            Save(user);
     }
 
     public IReadOnlyList<Role> Of(string user) => mByUser.GetValueOrDefault(user) ?? [];

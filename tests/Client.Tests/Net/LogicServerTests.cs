@@ -227,6 +227,63 @@ public sealed class LogicServerTests : IDisposable
         Assert.Equal(4, again.Of("Wren").Concat(again.Of("../Bo")).Select(role => role.Id).Distinct().Count());
     }
 
+    /// <summary>Both are played at the same time now and then, and alone at others.</summary>
+    [Fact]
+    public void Two_copies_of_the_game_know_the_heroes_of_both_and_none_is_ever_lost()
+    {
+        using var folder = new TestFolder();
+        string first = Path.Combine(folder, "roles"), second = Path.Combine(folder, "beside", "roles");
+        Add(first, "Wren", "Wren");
+        RoleFiles.Learn(second, first);
+        Add(second, "Wren", "Anna");
+        Add(second, "Bo", "Bo");
+        Add(first, "Wren", "Cy");
+        // She has come farther there, and in the end here.
+        Gain(second, 300);
+        RoleFiles.Learn(first, second);
+        Assert.Equal(["Wren 300", "Cy 0", "Anna 0"], Read(first, "Wren"));
+        Assert.Equal(["Bo 0"], Read(first, "Bo"));
+        Gain(first, 500);
+        RoleFiles.Learn(first, second);
+        RoleFiles.Learn(second, first);
+        Assert.Equal(["Wren 500", "Anna 0", "Cy 0"], Read(second, "Wren"));
+        Assert.Equal(["Wren 500", "Cy 0", "Anna 0"], Read(first, "Wren"));
+
+        // One of newer content stays where he is known, and whoever is damaged hides nobody.
+        string bo = Directory.GetFiles(second).Single(file => File.ReadAllText(file).Contains("\"Bo\""));
+        File.WriteAllText(bo, File.ReadAllText(bo).Replace("\"Prof\": 1", "\"Prof\": 99"));
+        File.Delete(Path.Combine(first, Path.GetFileName(bo)));
+        RoleFiles.Learn(first, second);
+        Assert.Empty(Read(first, "Bo"));
+        File.WriteAllText(bo, "{");
+        RoleFiles.Learn(first, second);
+        Assert.Equal(3, Read(first, "Wren").Length);
+
+        static void Add(string folder, string user, string name)
+        {
+            using var roles = new Roles(folder);
+            roles.Add(user, new Role { Name = name, Prof = 1, Created = 7 });
+        }
+
+        static void Gain(string folder, int experience)
+        {
+            using var roles = new Roles(folder);
+            roles.Of("Wren")[0].Experience = experience;
+            roles.Save("Wren");
+        }
+
+        static string[] Read(string folder, string user)
+        {
+            long[] numbers;
+            using (var roles = new Roles(folder))
+                numbers = [.. roles.Of(user).Select(role => role.Id)];
+            using var again = new Roles(folder);
+            Assert.Equal(numbers, again.Of(user).Select(role => role.Id));
+            Assert.Equal(numbers.Length, numbers.Where(number => number > 0).Distinct().Count());
+            return [.. again.Of(user).Select(role => $"{role.Name} {role.Experience}")];
+        }
+    }
+
     [Theory]
     [InlineData("")]
     [InlineData("{ \"Wren\": [")]

@@ -12,12 +12,14 @@ public sealed partial class SharedServersTests : IDisposable
     /// <summary>Stand for games: the servers only look whether they run.</summary>
     private readonly Process mFirst = Process.Start("sleep", "600");
     private readonly Process mSecond = Process.Start("sleep", "600");
+    private readonly Process mThird = Process.Start("sleep", "600");
     private readonly List<Process> mServers = [];
 
     public void Dispose()
     {
         End(mFirst);
         End(mSecond);
+        End(mThird);
         // They write into the folder up to their end.
         foreach (Process server in mServers)
             using (server)
@@ -70,7 +72,10 @@ public sealed partial class SharedServersTests : IDisposable
         Process other = Start(mSecond, "--content", copy);
         string beside = other.StandardOutput.ReadLine()!;
         Assert.Contains($", process {other.Id}", beside);
-        Assert.Contains(Path.Combine(mFolder, "beside"), other.StandardError.ReadLine());
+        string otherFolder = Path.Combine(mFolder, "beside");
+        Assert.Contains(otherFolder, other.StandardError.ReadLine());
+        // Whoever starts them anew finds the heroes there.
+        Assert.EndsWith($", heroes in {otherFolder}", beside);
 
         // The first copy's folder is free again, but that isn't where friends are.
         End(mFirst);
@@ -79,6 +84,12 @@ public sealed partial class SharedServersTests : IDisposable
         Assert.Equal(beside, friend.StandardOutput.ReadLine());
         End(mSecond);
         Assert.True(other.WaitForExit(Patience.LONGEST));
+
+        // Once it is closed, too, whoever plays next has its heroes.
+        using (var roles = new Roles(Path.Combine(otherFolder, "roles")))
+            roles.Add("anna", new Role { Name = "Wren", Prof = 1 });
+        Start(mThird).StandardOutput.ReadLine();
+        Assert.Contains("Wren", File.ReadAllText(Assert.Single(Directory.GetFiles(Path.Combine(mFolder, "roles")))));
     }
 
     [Fact]
