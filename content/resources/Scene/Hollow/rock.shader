@@ -139,12 +139,14 @@ vec4 OwnRoom()
 // Whether it hangs between a camera above and what lies below a room's vault. What is near the camera is never a wall behind that.
 bool IsAbove(vec4 room)
 {
+    // Over the stairs it is higher.
+    float vault = room.y < 0.0 ? VAULT + 4.0 : VAULT;
     vec3 way = vWorld - _CameraPosition.xyz;
-    if (vWorld.y < VAULT || way.y > 0.0 || vWorld.z < room.x || vWorld.z > room.y) return false;
-    vec3 below = vWorld + way * ((vWorld.y - VAULT) / -way.y);
+    if (vWorld.y < vault || way.y > 0.0 || vWorld.z < room.x || vWorld.z > room.y) return false;
+    vec3 below = vWorld + way * ((vWorld.y - vault) / -way.y);
     vec2 here, from;
     Aim(room, below, here, from);
-    float more = max(7.0 - length(way), 0.0);
+    float more = max(7.0 - length(way), -1.0);
     return below.z > room.x - more && below.z < room.y + more && length(here) < room.w + more;
 }
 
@@ -232,7 +234,7 @@ void main()
     vec4 room = OwnRoom();
     Aim(room, vWorld, here, from);
     float away = length(here), own = 1.0;
-    if (vWorld.y > 0.01) own = away < room.w ? 1.0 : Ramp(0.3, 3.5, room.w - dot(here, from) / away);
+    if (vWorld.y > 0.01) own = away < room.w ? 1.0 : Ramp(0.3, here.y == 0.0 ? 1.5 : 3.5, room.w - dot(here, from) / away);
     else if (vWorld.z > room.x && vWorld.z < room.y) own = Ramp(room.w + 3.0, room.w + 1.0, away);
     light = mix(_Ambient.rgb, light, own);
     air = mix(0.2, air, own);
