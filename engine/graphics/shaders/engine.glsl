@@ -68,11 +68,9 @@ varying vec2 vLightMap;
 varying vec3 vShadowPlace;
 #endif
 
-#ifdef PROCESSOR
-// The same for all pixels. What comes with a triangle a processor reads much more quickly than what comes with the program.
-flat varying vec4 vSuns[4];
-flat varying vec4 vAmbient;
-#endif
+// The first two far lights that shine on the object's layer, black where there are fewer: direction towards the light
+// and colour of each. The first direction's w is 1 where the shadow map belongs to it.
+uniform vec4 _Suns[4];
 
 // For what has its vertices close together: the fog is worked out at these.
 vec3 Fog(vec3 color)
@@ -86,9 +84,6 @@ vec3 Fog(vec3 color)
 
 #ifdef VERTEX
 
-#ifdef PROCESSOR
-uniform vec4 _Suns[4];
-#endif
 in vec3 aPosition;
 in vec3 aNormal;
 in vec4 aTangent;
@@ -142,10 +137,6 @@ Vertex ReadVertex()
     vec3 nx = cross(y, z);
     vec3 normal = vec3(dot(nx, aNormal), dot(cross(z, x), aNormal), dot(cross(x, y), aNormal)) * sign(dot(x, nx));
 
-#ifdef PROCESSOR
-    vSuns = _Suns;
-    vAmbient = _Ambient;
-#endif
     Vertex v;
     v.position = vec4(aPosition, 1.0) * matrix;
     v.normal = normalize(normal);
@@ -186,14 +177,6 @@ float SunReaches()
 #else
 
 uniform int _Layer;
-// The first two far lights that shine on the object's layer, black where there are fewer: direction towards the light
-// and colour of each. The first direction's w is 1 where the shadow map belongs to it.
-#ifdef PROCESSOR
-#define _Suns vSuns
-#define _Ambient vAmbient
-#else
-uniform vec4 _Suns[4];
-#endif
 uniform sampler2D _LightMap;
 #ifdef SHADOWS
 uniform sampler2DShadow _ShadowMap;

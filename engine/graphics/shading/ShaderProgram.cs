@@ -55,14 +55,28 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         PassSource pass = source.Passes[passIndex];
         IEnumerable<string> keywords = source.Keywords.Where((_, i) => (variant & 1u << i) != 0);
         string defines = Features.Defines(variant) + string.Concat(keywords.Select(k => $"#define {k} 1\n"));
-        uint vertex = CompileStage(source, pass.Vertex!, GL.VERTEX_SHADER, defines);
-        uint fragment = CompileStage(source, pass.Fragment!, GL.FRAGMENT_SHADER, defines);
+        string vertex = StageText(source, pass.Vertex!, isVertex: true, defines);
+        string fragment = StageText(source, pass.Fragment!, isVertex: false, defines);
+        uint program = 0;
+        // A shader can be written in a way in which values can't be handed on. It is slower, but right.
+        if (Gpu.IsSoftware)
+            program = Link(source, pass, HandedValues.HandOn(vertex, fragment), logs: false);
+        if (program == 0)
+            program = Link(source, pass, (vertex, fragment), logs: true);
+        return program == 0 ? null : new ShaderProgram(program, source);
+    }
+
+    /// <returns>0 when it doesn't compile.</returns>
+    private static uint Link(ShaderSource source, PassSource pass, (string Vertex, string Fragment) texts, bool logs)
+    {
+        uint vertex = CompileStage(source, pass.Vertex!, GL.VERTEX_SHADER, texts.Vertex, logs);
+        uint fragment = CompileStage(source, pass.Fragment!, GL.FRAGMENT_SHADER, texts.Fragment, logs);
         if (vertex == 0 || fragment == 0)
         {
             // One of them may be there; the other is 0, which OpenGL ignores.
             GL.DeleteShader(vertex);
             GL.DeleteShader(fragment);
-            return null;
+            return 0;
         }
 
         uint program = GL.CreateProgram();
@@ -78,10 +92,11 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         int linked;
         GL.GetProgramiv(program, GL.LINK_STATUS, &linked);
         if (linked != 0)
-            return new ShaderProgram(program, source);
-        LogErrors(source, pass.Vertex!, program, GL.GetProgramiv, GL.GetProgramInfoLog);
+            return program;
+        if (logs)
+            LogErrors(source, pass.Vertex!, program, GL.GetProgramiv, GL.GetProgramInfoLog);
         GL.DeleteProgram(program);
-        return null;
+        return 0;
     }
 
     /// <summary>Makes it the current one, with all values as the material and the globals have them now.</summary>
@@ -128,9 +143,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             GL.Uniform4fv(mSuns, 4, (float*)start);
     }
 
-    private static uint CompileStage(ShaderSource source, ShaderCode code, uint stage, string defines)
+    private static uint CompileStage(ShaderSource source, ShaderCode code, uint stage, string text, bool logs)
     {
-        string text = StageText(source, code, stage == GL.VERTEX_SHADER, defines);
         uint shader = GL.CreateShader(stage);
         fixed (byte* start = GL.Text(text))
         {
@@ -142,7 +156,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         GL.GetShaderiv(shader, GL.COMPILE_STATUS, &compiled);
         if (compiled != 0)
             return shader;
-        LogErrors(source, code, shader, GL.GetShaderiv, GL.GetShaderInfoLog);
+        if (logs)
+            LogErrors(source, code, shader, GL.GetShaderiv, GL.GetShaderInfoLog);
         GL.DeleteShader(shader);
         return 0;
     }

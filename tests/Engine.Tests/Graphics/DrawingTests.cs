@@ -62,6 +62,26 @@ public sealed class DrawingTests : WorldTest
         Assert.Equal(mBlue, Draw());
     }
 
+    /// <summary>Where a processor draws, the first stage hands values on to the second one.</summary>
+    [WindowFact]
+    public void The_second_stage_reads_values_whatever_the_first_one_calls_by_their_names()
+    {
+        string reader = PLAIN.Replace("* _Color + _Shared", "* vec4(_Strength, _CameraForward.w, _Place.x - 1.0, 1.0) + _Shared")
+            .Replace("uniform vec4 _Shared;", "uniform vec4 _Shared; uniform float _Strength , _Unused; uniform vec2 _Place;");
+        string another = reader.Replace("#include \"engine\"", "#include \"engine\"\n#ifdef VERTEX\nconst int _Strength = 1;\n#endif");
+        foreach (string text in (string[])[reader, another])
+        {
+            MeshRenderer sheet = AddSheet(new Material(Shader.Parse("v", text)));
+            Material material = sheet.SharedMaterial!;
+            material.Set("_Strength", 1);
+            material.Set("_Place", new Vector4(1, 0, 0, 0));
+            Assert.Equal(new Color32(255, 255, 0), Draw());
+            material.Set("_Place", new Vector4(2, 0, 0, 0));
+            Assert.Equal(mWhite, Draw());
+            sheet.Enabled = false;
+        }
+    }
+
     [WindowFact]
     public void What_is_missing_draws_something_harmless()
     {
