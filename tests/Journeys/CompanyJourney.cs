@@ -25,7 +25,7 @@ public sealed class CompanyJourney : GameJourney
         Until(() => (other = Scene.GetObjectById<PlayerEntity>(anna.EntityId)) is { isActive: true }, "Anna");
         var data = (PlayerData)Scene.GetEntityData(anna.EntityId)!;
 
-        // She greets him, and he answers her alone by a click on her name. What he has begun to write stays.
+        // She greets him, and he answers her alone by a click or a finger's tap on her name. What he has begun to write stays.
         anna.Ask("say", ("text", "Hello!"));
         KxLinkText messages = SceneObject.Find("Windows/valley/messages")!.GetComponent<KxLinkText>()!;
         Until(() => messages.Value.EndsWith("</a>: Hello!"), "her words");
@@ -39,6 +39,17 @@ public sealed class CompanyJourney : GameJourney
         Press(Key.Enter);
         Until(() => messages.Value.EndsWith("</a>: Hello, Anna!"), "his answer");
         Assert.Contains("\nTo <a", messages.Value);
+        // Messages make room for the stick that comes with the first touch.
+        Tap(Camera.Main!.WorldToScreen(hero!.position).AsVector2());
+        Press(Key.Enter);
+        Input.Simulate.Type("And ");
+        Step(2);
+        letter = messages.Generator.Vertices.Last(corner => corner.Color != (Color32)messages.Color);
+        Tap(messages.Transform.TransformPoint(letter.Position + new Vector3(-2, 2, 0)).AsVector2());
+        Input.Simulate.Type("you?");
+        Step();
+        Press(Key.Enter);
+        Until(() => messages.Value.EndsWith("</a>: And you?"), "his second answer");
 
         Vector3 start = other!.position, next = start + new Vector3(0, 0, -2);
         anna.Move(start, next);

@@ -183,6 +183,16 @@ public abstract class GameJourney : Tests.WorldTest
         Step();
     }
 
+    /// <summary>With a finger.</summary>
+    protected void Tap(Vector2 place)
+    {
+        foreach (TouchPhase phase in (TouchPhase[])[TouchPhase.Began, TouchPhase.Ended])
+        {
+            Input.Simulate.Finger(1, place, phase);
+            Step();
+        }
+    }
+
     protected void Click(SceneObject element)
     {
         var part = (RectTransform)element.Transform;

@@ -107,15 +107,6 @@ public sealed class HandsJourney : WindowJourney
         Until(() => ExplainedSkill == "", "its end");
     }
 
-    private void Tap(Vector2 place)
-    {
-        foreach (TouchPhase phase in (TouchPhase[])[TouchPhase.Began, TouchPhase.Ended])
-        {
-            Input.Simulate.Finger(1, place, phase);
-            Step();
-        }
-    }
-
     private static Vector2 MiddleOf(string path)
     {
         RectTransform part = Part(path);

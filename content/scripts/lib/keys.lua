@@ -7,6 +7,7 @@
 --     left, right    move a slider, or choose beside
 --
 -- Where there is something to write, it can always be written: neither a click elsewhere nor Tab takes that away.
+local pointer = require("pointer")
 local routines = require("routines")
 
 local Button, Toggle, Slider, InputField = Engine.Button, Engine.Toggle, Engine.Slider, Engine.InputField
@@ -114,7 +115,7 @@ end
 local function follow(window, selected)
     window.field = findField(window, selected)
     local isWriting = input.Typed:find("%S")
-    if not window.field or input.GetMouseButton(0) or not IsNull(chosen) and not isWriting then return end
+    if not window.field or pointer.isPressing() or not IsNull(chosen) and not isWriting then return end
     if selected == window.field.SceneObject then return end
     choose(nil)
     window.field:Select()
@@ -146,7 +147,7 @@ function keys.step(window)
     local selected = Engine.EventSystem.Current.Selected
     -- The client itself asks something, above all windows.
     if not IsNull(selected) and not selected.Transform:IsChildOf(window.root.Parent) then return end
-    if not IsNull(chosen) and (input.GetMouseButtonDown(0) or not chosen.Transform:IsChildOf(window.root)) then choose(nil) end
+    if not IsNull(chosen) and (pointer.wentDown() or not chosen.Transform:IsChildOf(window.root)) then choose(nil) end
     if input.GetKeyDown(key.Tab) then
         goOn(window, (input.GetKey(key.LeftShift) or input.GetKey(key.RightShift)) and -1 or 1)
         return

@@ -3,12 +3,11 @@
 local beings = require("beings")
 local errand = require("play.errand")
 local events = require("events")
+local pointer = require("pointer")
 local press = require("play.press")
 local tables = require("tables")
 local ways = require("ways")
 
-local input = Engine.Input
-local LEFT, MOUSE = 0, -1
 -- Metres ahead at most, and from one place that is tried to the next; and how much longer than straight ahead the way there may be.
 local FAR, STEP, ROUND = 40, 4, 1.3
 local MARK = math.tointeger(tables.parameter("clickGroundEffect"))
@@ -30,16 +29,9 @@ local function find(own, x, z)
     end
 end
 
--- By mouse or with the first finger, and not on a window.
-local function isPointing()
-    local pointers, finger = Engine.EventSystem.Current, input.TouchCount > 0 and input.GetTouch(0)
-    if finger and finger.Phase == Engine.TouchPhase.Began then return not pointers:IsPointerOver(finger.Id) end
-    return input.GetMouseButtonDown(LEFT) and not pointers:IsPointerOver(MOUSE)
-end
-
 local function go()
-    local eye, own, pointer = Engine.Camera.Main, beings.hero(), input.MousePosition
-    local seen = Engine.Vector3(pointer.X / Engine.Screen.Width, pointer.Y / Engine.Screen.Height, FAR)
+    local eye, own, there = Engine.Camera.Main, beings.hero(), Engine.Input.MousePosition
+    local seen = Engine.Vector3(there.X / Engine.Screen.Width, there.Y / Engine.Screen.Height, FAR)
     local way = eye:ViewportToWorld(seen) - eye.Transform.Position
     local wide = math.sqrt(way.X ^ 2 + way.Z ^ 2)
     local last = find(own, way.X / wide, way.Z / wide)
@@ -57,7 +49,7 @@ function horizon.forget() isClicked, isMet = false, false end
 -- Each frame in which no window lies over the game. The client may tell before or after it.
 function horizon.step()
     local wasClicked = isClicked
-    isClicked = isPointing()
+    isClicked = pointer.wentDown() and not pointer.isOverWindow()
     if wasClicked and not isMet then go() end
     if not isClicked then isMet = false end
 end

@@ -2,13 +2,13 @@
 local chat = require("play.chat")
 local controls = require("play.controls")
 local messages = require("messages")
+local pointer = require("pointer")
 local routines = require("routines")
 local texts = require("texts")
 
 local input, key = Engine.Input, Engine.Key
 -- By how much the messages make room for the line.
 local ROOM = 46
-local LEFT = 0
 
 local view = {}
 view.__index = view
@@ -71,7 +71,7 @@ function view:hearKeys()
     elseif input.GetKeyDown(key.Escape) then
         self.field.Value = ""
         self:show(false)
-    elseif not self.field.IsFocused and not input.GetMouseButton(LEFT) and not input.GetMouseButtonUp(LEFT) then
+    elseif not self.field.IsFocused and not pointer.isPressing() then
         -- Not before a click has found the name that it meant.
         self:show(false)
     end
