@@ -73,6 +73,9 @@ public sealed class ShapesJourney : WindowJourney
                 for _, name in ipairs({ "roadblock", "stolen", "wonBack", "tooFar", "noWay", "noHorse", "notSaved", "notRead" }) do
                     add(texts[name])
                 end
+                for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge" }) do
+                    add(texts.said:format(texts.squire, (texts[name]:gsub("%%d", "3"))))
+                end
                 for _, text in pairs(texts.codes) do add(text) end
             end
             function tell(number)
