@@ -8,12 +8,12 @@ public static class Graphics
     /// <summary>
     /// Pixels of the largest picture that a processor, for want of a graphics card, draws with several samples each.
     /// </summary>
-    private const int LARGEST_SAMPLED = 1 << 18;
+    private const int LARGEST_SAMPLED = 1 << 17;
     /// <summary>Pixels of the world for which a processor has time in a frame.</summary>
     private const int LARGEST_DRAWN = 1136 * 640;
 
     private static readonly DrawList mList = new();
-    private static Material? mBlit, mShrink, mSmooth, mLines, mSky;
+    private static Material? mBlit, mShrink, mSmooth, mSmoothShape, mLines, mSky;
     private static Mesh? mQuad;
     private static DrawBuffer? mLineBuffer;
     private static UIVertex[] mLineVertices = [];
@@ -82,6 +82,8 @@ public static class Graphics
     internal static Material SkyOrOwn => Sky != null ? Sky : Own(ref mSky, "Engine/Sky");
     /// <summary>Copies a finished picture and smoothes its edges.</summary>
     internal static Material Smoothing => Own(ref mSmooth, "Engine/Smooth");
+    /// <summary>The same for a picture with nothing behind its bodies, whose outline it smoothes too.</summary>
+    internal static Material ShapeSmoothing => Own(ref mSmoothShape, "Engine/SmoothShape");
 
     /// <summary>
     /// Whether a picture's edges are smoothed when it is whole. Several samples of each pixel look a little better, but

@@ -20,6 +20,8 @@ public sealed class PlanarMirror
     private Camera? mReflectionCamera;
     private Camera? mMainCamera;
     private float mFade;
+    /// <summary>What the main camera saw when it was last drawn.</summary>
+    private Matrix4x4 mSeen;
 
     /// <param name="water">Lies on the plane. Where it has surfaces, or its children have, only what these mirror is drawn.</param>
     /// <param name="offset">Metres by which the mirror lies above it. What is below isn't drawn.</param>
@@ -29,6 +31,11 @@ public sealed class PlanarMirror
         CheckCameraAndRenderTex();
         if (mReflectionCamera == null || mMainCamera == null)
             return false;
+        // In a blurred picture, as behind the menu, nobody sees what moves in the water.
+        Matrix4x4 sight = mMainCamera.View * mMainCamera.Projection;
+        if (mMainCamera.Coarseness > 1 && mFade >= 1 && sight == mSeen)
+            return true;
+        mSeen = sight;
         Rect window = FindWindow(mMainCamera, water);
         if (window.Width <= 0 || window.Height <= 0)
             return true;
@@ -83,6 +90,7 @@ public sealed class PlanarMirror
     {
         EngineObject.Destroy(mRenderTexture);
         mRenderTexture = new RenderTexture(width, height) { Name = "ReflectionEffect RT" };
+        mSeen = default;
     }
 
     public void CheckCamera()

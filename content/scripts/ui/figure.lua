@@ -5,8 +5,8 @@ local routines = require("routines")
 local wrapper = Kestrun.KxLuaWrapper
 -- Where no other camera sees it, and from where its own one looks: metres above its feet, and ahead.
 local PLACE, EYE, AIM, AHEAD, VIEW = Engine.Vector3(0, 2000, 0), 1.25, 1.02, 5, 27
--- Pixels of his picture in a row for each of the screen, and at most for each unit of the design.
-local SHARPNESS, SHARPEST = 1.25, 2
+-- Pixels of his picture in a row for each unit of the design, at most.
+local SHARPEST = 2
 -- The sheen: how high its light stands, how narrow and how strong it is.
 local SHOWN, SHEEN = 9, { 0.4, 60, 1 }
 -- Degrees for each pixel.
@@ -15,7 +15,7 @@ local TURN = 0.4
 local figure = {}
 
 local function makeCamera(image)
-    local rect, scale = image.Rect.Rect, math.min(SHARPNESS * image.Rect.LossyScale.X, SHARPEST)
+    local rect, scale = image.Rect.Rect, math.min(image.Rect.LossyScale.X, SHARPEST)
     local object = Engine.SceneObject("figure", Engine.Camera)
     local camera = object:GetComponent(Engine.Camera)
     camera.Target = Engine.RenderTexture(math.floor(rect.Width * scale), math.floor(rect.Height * scale), 24, false)

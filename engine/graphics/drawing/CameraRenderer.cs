@@ -165,7 +165,7 @@ internal static class CameraRenderer
         // On the way to the screen no other pass smoothes it, or it is stretched there, which wants smooth edges.
         bool isSmoothedNow = isSmoothedLast && (isChanged || !isDetour || fineness < 1);
         if (isSmoothedNow)
-            SmoothInPlace(canvas!, canvasArea);
+            SmoothInPlace(canvas!, canvasArea, camera is { Clear: ClearMode.Color, Background.A: 0 });
         // What comes next may draw over the finished picture, where that lies.
         if (isDetour && !isChanged)
             Finish(hooks, canvas!, target, area, isSmoothedLast && !isSmoothedNow ? Graphics.Smoothing : null);
@@ -175,13 +175,13 @@ internal static class CameraRenderer
     }
 
     /// <summary>Parts of a picture stay as they are.</summary>
-    private static void SmoothInPlace(RenderTexture picture, Rect area)
+    private static void SmoothInPlace(RenderTexture picture, Rect area, bool isShape)
     {
         if (area.Size != new Vector2(picture.Width, picture.Height))
             return;
         RenderTexture copy = RenderTexture.GetTemporary(picture.Width, picture.Height);
         copy.Target.CopyFrom(picture.Target, 0, 0);
-        Graphics.Blit(copy, picture, Graphics.Smoothing);
+        Graphics.Blit(copy, picture, isShape ? Graphics.ShapeSmoothing : Graphics.Smoothing);
         RenderTexture.ReturnTemporary(copy);
     }
 

@@ -133,6 +133,28 @@ public sealed class MirrorTests : CastTest
         }
     }
 
+    [Fact]
+    public void Behind_a_blurred_view_the_water_keeps_its_picture_until_the_view_turns()
+    {
+        Scene.SendEvent(MgrEvent.OnEnableReflectionTex, [true]);
+        Step();
+        Pose pose = Reflection!.SceneObject.AddComponent<Pose>();
+        Step(30);
+        mCamera.Coarseness = 4;
+        Assert.Equal(0, PicturesIn(5));
+        mCamera.Transform.EulerAngles = new(25, 31, 4);
+        Assert.Equal(1, PicturesIn(5));
+        mCamera.Coarseness = 1;
+        Assert.Equal(5, PicturesIn(5));
+
+        int PicturesIn(int frames)
+        {
+            int before = pose.Pictures;
+            Step(frames);
+            return pose.Pictures - before;
+        }
+    }
+
     private sealed class Pose : Behaviour
     {
         public int Pictures { get; private set; }

@@ -687,6 +687,21 @@ public sealed class DrawingTests : WorldTest
         }
     }
 
+    /// <summary>Otherwise the window that shows the picture would show the background's colour around it.</summary>
+    [WindowFact]
+    public void The_smooth_outline_of_what_has_nothing_behind_it_keeps_its_colour()
+    {
+        foreach (float z in (float[])[0, 1])
+            AddSheet(Plain(mRed), z: z).Transform.EulerAngles = new(0, 0, 20);
+        Step();
+        mCamera.Target = new RenderTexture(1024, 1024);
+        mCamera.Background = default;
+        mCamera.Render();
+        Color32[] seen = [.. mCamera.Target.ReadPixels().Where(pixel => pixel.A > 0)];
+        Assert.Contains(seen, pixel => pixel.A is > 50 and < 200);
+        Assert.All(seen, pixel => Assert.Equal((255, 0, 0), (pixel.R, pixel.G, pixel.B)));
+    }
+
     private sealed class NamePlates : Renderer
     {
         private readonly DrawBuffer mBuffer = new();
