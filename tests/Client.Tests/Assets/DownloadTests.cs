@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Engine;
 using Kestrun.Game;
 using Kestrun.Packer;
@@ -9,6 +10,7 @@ namespace Kestrun.Tests.Assets;
 public sealed class DownloadTests : PackedTest
 {
     private readonly WebServer mServer;
+    private long mLastFrame = Stopwatch.GetTimestamp();
 
     public DownloadTests()
     {
@@ -32,6 +34,19 @@ public sealed class DownloadTests : PackedTest
         mServer = new WebServer(Path.Combine(Output, Publisher.WEB));
         GlobalContext.appMgr.cdnUrl = mServer.Address;
         Versions.InitMissResourceFiles();
+    }
+
+    /// <summary>
+    /// The game's seconds are no shorter than the server's, or a busy machine would make it give up a list that is on its way.
+    /// </summary>
+    protected override float Pace
+    {
+        get
+        {
+            long last = mLastFrame;
+            mLastFrame = Stopwatch.GetTimestamp();
+            return Math.Min(base.Pace, (float)Stopwatch.GetElapsedTime(last, mLastFrame).TotalSeconds);
+        }
     }
 
     private static HttpDownloadMgr Downloads => GlobalContext.downloadMgr;
@@ -137,16 +152,23 @@ public sealed class DownloadTests : PackedTest
         File.Move(published, published + ".away");
         KxCoroutine.Execute(Downloads.DownloadFiles(9, [Versions.GetFileVerInfo("resources_far1")!], true, false));
         List<double> asked = [];
-        Until(() => CountAsked() > 0 && GlobalContext.progressInfo.error is not null);
+        Hurry(() => CountAsked() > 0 && GlobalContext.progressInfo.error is not null);
         Assert.Contains($"{MessageCode.ERROR_RESOURCES_DOWNLOAD_AB}", GlobalContext.progressInfo.error);
-        Until(() => CountAsked() == 8);
+        Hurry(() => CountAsked() == 8);
         for (int i = 1; i < asked.Count; i++)
             Assert.True(asked[i] - asked[i - 1] > RetryDelay.After(i) - 0.1, $"Asked after {string.Join(", ", asked)} seconds");
         Assert.All(Errors, error => Assert.StartsWith("download failed fileName:resources_far1.assets;", error));
 
         File.Move(published + ".away", published);
-        Until(() => Ids(KxEventType.OnDownloadFileComplete).Any());
+        Hurry(() => Ids(KxEventType.OnDownloadFileComplete).Any());
         Assert.Null(GlobalContext.progressInfo.error);
+
+        // Nobody has to sit through its pauses.
+        void Hurry(Func<bool> holds) => Patience.Until(() =>
+        {
+            Step();
+            return holds();
+        });
 
         // Nobody else's requests count, who may still look for a server that had this port before.
         int CountAsked()
