@@ -15,7 +15,11 @@ public sealed class DrawList
     private static readonly Vector4 mNoLightMap = new(1, 1, 0, 0);
     private static TexelBuffer? mObjectBuffer, mBoneBuffer;
 
+    /// <summary>From this size on, in metres, it is worth finding on which triangles shadows may fall.</summary>
+    private const float LARGE = 3;
+
     private readonly DrawShapes mShapes = new();
+    private readonly MeshRuns mRuns = new();
     private DrawPart[] mParts = new DrawPart[64];
     private ulong[] mKeys = new ulong[64];
     private int[] mOrder = new int[64];
@@ -49,6 +53,7 @@ public sealed class DrawList
         mLastCount = Count;
         Count = mBoneCount = 0;
         mShapes.Clear();
+        mRuns.Clear();
         (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
         (mReplacement, mReplacementTag, mView) = (replacement, tag, view);
         mPixels = pixels;
@@ -81,8 +86,12 @@ public sealed class DrawList
             if (count > 0)
                 (part.First, part.Count) = (first, count);
         }
-        if (mView is { } view && material!.Queue < SortKey.FIRST_TRANSPARENT && mesh.Cells is { } cells)
+        if (mView is not { } view || firstBone >= 0 || material!.Queue >= SortKey.FIRST_TRANSPARENT)
+            Add(part, center, renderer.Order);
+        else if (mesh.Cells is { } cells)
             AddCells(part, cells, view);
+        else if (part.IsShadowed && Gpu.IsSoftware && IsLarge(renderer) && mesh is { SubmeshCount: 1, IsFaceted: true })
+            AddTriangles(part, center);
         else
             Add(part, center, renderer.Order);
     }
@@ -98,35 +107,54 @@ public sealed class DrawList
     }
 
     /// <summary>
-    /// Of a large mesh, only the cells in view; neighbours that are as far away and on which the same light falls go together.
+    /// Of a large mesh, only the cells in view; those that are as far away and on which the same light falls go together.
     /// </summary>
-    private void AddCells(DrawPart part, MeshCells cells, in Frustum view)
+    private void AddCells(in DrawPart part, MeshCells cells, in Frustum view)
     {
-        bool isShadowed = part.IsShadowed, isClearDark = isShadowed && part.Shader.Tag("SunInAlpha") is not null;
-        int lastRing = 0;
-        Vector3 center = default;
-        part.Count = 0;
+        bool isClearDark = part.IsShadowed && part.Shader.Tag("SunInAlpha") is not null;
         foreach (MeshCells.Cell cell in cells.All)
         {
             Bounds place = cell.Box.Transform(part.Transform);
-            // Where the sun never shines it throws no shadows.
-            bool isSeen = view.Sees(place), isInSun = isSeen && !(isClearDark && cell.IsClear);
-            bool isCellShadowed = isShadowed && isInSun && ShadowMap.FallsOn(place);
-            int ring = isSeen ? RingOf(part, place.Center) : 0;
-            if (part.Count > 0 && (!isSeen || part.IsShadowed != isCellShadowed || ring != lastRing))
-            {
-                Add(part, center, 0);
-                part.Count = 0;
-            }
-            if (!isSeen)
+            if (!view.Sees(place))
                 continue;
-            if (part.Count == 0)
-                (part.First, part.IsShadowed, center, lastRing) = (cells.First + cell.First, isCellShadowed, place.Center, ring);
-            part.Count += cell.Count;
+            int ring = RingOf(part, place.Center);
+            // Where the sun never shines it throws no shadows.
+            bool isShadowed = part.IsShadowed && !(isClearDark && cell.IsClear) && ShadowMap.FallsOn(place);
+            if (isShadowed && Gpu.IsSoftware)
+                FindShadowed(part, cells.Indices.AsSpan(cell.First, cell.Count), cells.First + cell.First, ring, place.Center);
+            else
+                mRuns.Add(ring, isShadowed, cells.First + cell.First, cell.Count, place.Center);
         }
-        if (part.Count > 0)
+        AddRuns(part);
+    }
+
+    private void AddTriangles(in DrawPart part, Vector3 center)
+    {
+        FindShadowed(part, part.Mesh!.GetTriangles(0), 0, RingOf(part, center), center);
+        AddRuns(part);
+    }
+
+    /// <summary>A processor that draws looks for shadows only on those triangles on which some may fall: each look is dear.</summary>
+    private void FindShadowed(in DrawPart part, ReadOnlySpan<int> indices, int first, int ring, Vector3 center)
+    {
+        Vector3[] places = part.Mesh!.Positions;
+        for (int i = 0; i + 2 < indices.Length; i += 3)
+        {
+            bool isShadowed = ShadowMap.FallsOn(
+                Vector3.Transform(places[indices[i]], part.Transform),
+                Vector3.Transform(places[indices[i + 1]], part.Transform),
+                Vector3.Transform(places[indices[i + 2]], part.Transform));
+            mRuns.Add(ring, isShadowed, first + i, 3, center);
+        }
+    }
+
+    private void AddRuns(DrawPart part)
+    {
+        for (int group = 0; mRuns.Take(ref group, ref part, out Vector3 center);)
             Add(part, center, 0);
     }
+
+    private static bool IsLarge(Renderer renderer) => renderer.BoundsInFrame.Size.LengthSquared() > LARGE * LARGE;
 
     /// <summary>Adds a submesh that no renderer stands for.</summary>
     internal void Add(Mesh mesh, int submesh, Material? material, in Matrix4x4 transform, Texture? texture = null)
@@ -260,7 +288,7 @@ public sealed class DrawList
 
     /// <param name="joined">Parts that are drawn in one call.</param>
     /// <param name="count">Their indices, where they lie in a buffer.</param>
-    private static void DrawRun(in DrawPart part, int first, int joined, int count, int pass, bool overAll)
+    private void DrawRun(in DrawPart part, int first, int joined, int count, int pass, bool overAll)
     {
         uint topology;
         int firstIndex = part.First;
@@ -310,7 +338,10 @@ public sealed class DrawList
         if (overAll)
             state = state with { Cull = CullMode.Off, Test = DepthTest.Always, Write = false };
         Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
-        vertices.Draw(topology, firstIndex, count, part.Mesh is null ? 1 : joined);
+        if (part.HasRuns)
+            vertices.Draw(mRuns.Of(part));
+        else
+            vertices.Draw(topology, firstIndex, count, part.Mesh is null ? 1 : joined);
     }
 
     /// <summary>False when nothing is to be drawn: a hole, too fine a detail, not the replacement's kind.</summary>

@@ -7,9 +7,11 @@ internal struct DrawPart
     public Renderer? Renderer;
     public Mesh? Mesh;
     public DrawBuffer? Buffer;
-    /// <summary>The first index in the buffer, or in the mesh's <see cref="MeshCells"/>; without a count, the submesh.</summary>
+    /// <summary>The first index in the buffer, or of the mesh's; without a count, the submesh.</summary>
     public int First;
     public int Count;
+    /// <summary>First and count are those of <see cref="MeshRuns"/>, not of indices.</summary>
+    public bool HasRuns;
     public Material Material;
     public Shader Shader;
     /// <summary>Takes the place of the material's "_MainTex".</summary>
@@ -31,7 +33,7 @@ internal struct DrawPart
     public readonly bool IsJoinedBy(in DrawPart other, int count) =>
         ReferenceEquals(Mesh, other.Mesh) && ReferenceEquals(Buffer, other.Buffer)
         && (Mesh is null ? other.First == First + count && Transform == other.Transform
-            : other.First == First && other.Count == Count)
+            : !HasRuns && !other.HasRuns && other.First == First && other.Count == Count)
         && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
         && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMap == other.LightMap
         && FirstBone >= 0 == other.FirstBone >= 0 && IsShadowed == other.IsShadowed

@@ -20,8 +20,11 @@ internal sealed class ShadowMap
 
     private static readonly DrawList mList = new();
     private static readonly List<ShadowCaster> mCasters = [];
-    /// <summary>Who throws shadows before the camera that looks now, as <see cref="mAcross"/> turns them.</summary>
-    private static readonly List<(Bounds Box, float Depth)> mPlaces = [];
+    /// <summary>
+    /// Who throws shadows before the camera that looks now: in the world, as <see cref="mAcross"/> turns that, and from which
+    /// depth on.
+    /// </summary>
+    private static readonly List<(Bounds Box, Bounds Across, float Depth)> mPlaces = [];
     private static Matrix4x4 mToLight;
     /// <summary>
     /// Measures boxes across the light, square to each of their edges. In the light's way lie exactly those that then overlap.
@@ -70,7 +73,7 @@ internal sealed class ShadowMap
         if (near.IsEmpty)
             (near, far) = (far, near);
         mEye = new(block.Position.X, block.Position.Y, block.Position.Z);
-        KeepPlaces(near.Around(far), toLight, size);
+        KeepPlaces(near, far, toLight, size);
 
         if (near.IsEmpty)
         {
@@ -103,10 +106,33 @@ internal sealed class ShadowMap
             return false;
         Bounds across = box.Transform(mAcross);
         float depth = box.Transform(mToLight).Max.Z;
-        foreach ((Bounds Box, float Depth) place in mPlaces)
-            if (place.Depth <= depth && across.Intersects(place.Box))
+        foreach ((Bounds _, Bounds placeAcross, float from) in mPlaces)
+            if (from <= depth && across.Intersects(placeAcross))
                 return true;
         return false;
+    }
+
+    /// <summary>Whether any can fall on a triangle.</summary>
+    public static bool FallsOn(Vector3 a, Vector3 b, Vector3 c)
+    {
+        var along = new Vector3(mToLight.M13, mToLight.M23, mToLight.M33);
+        float depth = mToLight.M43 + Math.Max(Vector3.Dot(a, along), Math.Max(Vector3.Dot(b, along), Vector3.Dot(c, along)));
+        (Vector3 x, Vector3 y, Vector3 z) = (Vector3.Transform(a, mAcross), Vector3.Transform(b, mAcross), Vector3.Transform(c, mAcross));
+        var across = Bounds.FromMinMax(Vector3.Min(x, Vector3.Min(y, z)), Vector3.Max(x, Vector3.Max(y, z)));
+        foreach ((Bounds box, Bounds placeAcross, float from) in mPlaces)
+            if (from <= depth && across.Intersects(placeAcross)
+                && Meets(box, Vector3.Cross(along, b - a), a, c) && Meets(box, Vector3.Cross(along, c - b), b, a)
+                && Meets(box, Vector3.Cross(along, a - c), c, b))
+                return true;
+        return false;
+
+        // Measured along an axis, between one edge of the triangle and the corner across.
+        static bool Meets(in Bounds box, Vector3 axis, Vector3 edge, Vector3 corner)
+        {
+            float center = Vector3.Dot(box.Center, axis), reach = Vector3.Dot(box.Extents, Vector3.Abs(axis));
+            float one = Vector3.Dot(edge, axis), other = Vector3.Dot(corner, axis);
+            return center - reach <= Math.Max(one, other) && center + reach >= Math.Min(one, other);
+        }
     }
 
     public void Free() => mDepth.Free();
@@ -161,7 +187,7 @@ internal sealed class ShadowMap
         mList.Draw(0, SortKey.FIRST_TRANSPARENT);
     }
 
-    private static void KeepPlaces(in ShadowWindow drawn, in Matrix4x4 toLight, int size)
+    private static void KeepPlaces(in ShadowWindow near, in ShadowWindow far, in Matrix4x4 toLight, int size)
     {
         mToLight = toLight;
         var along = new Vector3(toLight.M13, toLight.M23, toLight.M33);
@@ -170,14 +196,17 @@ internal sealed class ShadowMap
             along.Z, 0, -along.X, 0,
             -along.Y, along.X, 0, 0,
             0, 0, 0, 1);
-        // Their edges are soft, and surfaces look a little beside themselves.
-        var soft = new Vector3((drawn.Size.X + drawn.Size.Y) * (4f / size));
+        ShadowWindow all = near.Around(far), inside = Inside(near, size);
         foreach (ShadowCaster caster in mCasters)
         {
-            if (!drawn.Overlaps(caster.Place))
+            if (!all.Overlaps(caster.Place))
                 continue;
-            Bounds box = caster.Renderer.BoundsInFrame.Transform(mAcross);
-            mPlaces.Add((new(box.Center, box.Extents + soft), caster.Depth));
+            // Their edges are soft, and surfaces look a little beside themselves.
+            Vector2 part = inside.Contains(caster.Place) ? near.Size : Vector2.Max(near.Size, far.Size);
+            var soft = new Vector3((part.X + part.Y) * (4f / size));
+            Bounds box = caster.Renderer.BoundsInFrame;
+            Bounds across = box.Transform(mAcross);
+            mPlaces.Add((new(box.Center, box.Extents + soft), new(across.Center, across.Extents + soft), caster.Depth));
         }
     }
 

@@ -95,6 +95,7 @@ internal static unsafe class GL
     public static delegate* unmanaged<int, int, byte, float*, void> UniformMatrix4fv;
 
     public static delegate* unmanaged<uint, int, uint, nint, int, void> DrawElementsInstanced;
+    public static delegate* unmanaged<uint, int*, uint, nint*, int, void> MultiDrawElements;
 
     public static delegate* unmanaged<uint, uint, void> BindFramebuffer, BindRenderbuffer;
     public static delegate* unmanaged<uint, uint, uint, uint, int, void> FramebufferTexture2D;

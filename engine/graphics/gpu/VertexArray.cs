@@ -68,6 +68,23 @@ internal sealed unsafe class VertexArray : GpuResource
         Gpu.CountDrawCall();
     }
 
+    /// <summary>Several runs of triangles' indices.</summary>
+    public void Draw(ReadOnlySpan<(int First, int Count)> runs)
+    {
+        const int MOST = 256;
+        nint* offsets = stackalloc nint[MOST];
+        int* counts = stackalloc int[MOST];
+        Bind();
+        for (int done = 0; done < runs.Length; done += MOST)
+        {
+            int now = Math.Min(runs.Length - done, MOST);
+            for (int i = 0; i < now; i++)
+                (offsets[i], counts[i]) = ((nint)runs[done + i].First * sizeof(int), runs[done + i].Count);
+            GL.MultiDrawElements(GL.TRIANGLES, counts, GL.UNSIGNED_INT, offsets, now);
+            Gpu.CountDrawCall();
+        }
+    }
+
     private static nint Grow(nint capacity, nint needed, uint usage) =>
         usage == GL.STATIC_DRAW ? needed : Math.Max(needed, capacity * 3 / 2);
 

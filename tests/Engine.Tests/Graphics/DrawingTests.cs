@@ -234,6 +234,44 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void Shadows_fall_on_a_large_thing_as_on_many_small_ones()
+    {
+        const int SIDE = 4;
+        Engine.Graphics.Ambient = Color.Black;
+        (mCamera.OrthographicSize, mCamera.Transform.EulerAngles) = (SIDE / 2f, new(10, 0, 0));
+        var material = new Material(Shader.Find("Engine/Lit"));
+        Mesh tile = Sheet();
+        (Vector3, Vector3, Vector3, Color)[] tiles = [.. Enumerable.Range(0, SIDE * SIDE).SelectMany(i =>
+        {
+            Vector3 at = At(i);
+            Vector3[] p = [.. tile.Positions.Select(p => p + at)];
+            return new[] { (p[0], p[1], p[2], Color.White), (p[0], p[2], p[3], Color.White) };
+        })];
+        SceneObject large = Shapes.Place("large", Shapes.Make("large", tiles), material);
+        SceneObject[] small = [.. Enumerable.Range(0, SIDE * SIDE).Select(i => Shapes.Place("small", tile, material, At(i)))];
+        SceneObject blind = Shapes.Place("blind", Sheet(), material, scale: 0.4f);
+        new SceneObject("sun", typeof(Light)).GetComponent<Light>()!.Shadows = true;
+        Transform sun = Light.Active[0].Transform;
+        for (int i = 0; i < 12; i++)
+        {
+            blind.Transform.Position = new(MathF.Sin(i * 1.7f), MathF.Cos(i * 2.3f), -0.2f * i - 0.3f);
+            sun.EulerAngles = new(i * 5 - 30, 20 - i * 4, 0);
+            Assert.Equal(See(isLarge: false), See(isLarge: true));
+        }
+
+        static Vector3 At(int i) => new(i % SIDE - (SIDE - 1) / 2f, i / SIDE - (SIDE - 1) / 2f, 0);
+
+        Color32[] See(bool isLarge)
+        {
+            large.SetActive(isLarge);
+            foreach (SceneObject one in small)
+                one.SetActive(!isLarge);
+            mCamera.Render();
+            return mPicture.ReadPixels();
+        }
+    }
+
+    [WindowFact]
     public void Facets_look_as_if_each_pixel_had_found_its_light()
     {
         Mesh ball = Shapes.Make("ball", Shapes.Turned(7, new(0.8f, 0.5f, 0.3f), (0, -0.9f), (0.8f, -0.3f), (0.7f, 0.4f), (0, 0.9f)));

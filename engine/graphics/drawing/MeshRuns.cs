@@ -1,0 +1,54 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// <summary>
+/// Which triangles of things that stand still are drawn together: those that are as far away, and on which shadows may fall or
+/// none can. However many runs of indices such a group has, it takes one call.
+/// </summary>
+internal sealed class MeshRuns
+{
+    private readonly List<(int First, int Count)> mAll = [];
+    /// <summary>Of the mesh that is looked at; two for each distance.</summary>
+    private readonly Group[] mGroups = [.. Enumerable.Range(0, SortKey.RINGS * 2).Select(_ => new Group())];
+
+    public void Clear() => mAll.Clear();
+
+    /// <param name="center">Around there it lies in the world.</param>
+    public void Add(int ring, bool isShadowed, int first, int count, Vector3 center)
+    {
+        Group group = mGroups[ring * 2 + (isShadowed ? 1 : 0)];
+        group.Center = center;
+        if (group.Runs.Count > 0 && group.Runs[^1] is var last && last.First + last.Count == first)
+            group.Runs[^1] = (last.First, last.Count + count);
+        else
+            group.Runs.Add((first, count));
+    }
+
+    /// <summary>Makes the next group of the mesh a part; false when there is none left.</summary>
+    /// <param name="group">Where to go on; 0 at first.</param>
+    public bool Take(ref int group, ref DrawPart part, out Vector3 center)
+    {
+        while (group < mGroups.Length && mGroups[group].Runs.Count == 0)
+            group++;
+        center = default;
+        if (group == mGroups.Length)
+            return false;
+        List<(int First, int Count)> runs = mGroups[group].Runs;
+        (part.First, part.Count, part.HasRuns) = (mAll.Count, runs.Count, true);
+        part.IsShadowed = (group & 1) == 1;
+        center = mGroups[group].Center;
+        mAll.AddRange(runs);
+        runs.Clear();
+        return true;
+    }
+
+    public ReadOnlySpan<(int First, int Count)> Of(in DrawPart part) =>
+        CollectionsMarshal.AsSpan(mAll).Slice(part.First, part.Count);
+
+    private sealed class Group
+    {
+        public readonly List<(int First, int Count)> Runs = [];
+        public Vector3 Center;
+    }
+}
