@@ -108,8 +108,15 @@ public static class Graphics
         if (!Gpu.IsReady)
             return;
         (int width, int height) = DrawTarget.Size;
+        bool isCopy = material == null || material.Shader == null;
+        if (isCopy && destination != null && source is RenderTexture other && destination.Size == other.Size
+            && destination.Size == (width, height) && destination.DepthBits == 0)
+        {
+            destination.Target.CopyFrom(other.Target, 0, 0);
+            return;
+        }
         CameraRenderer.Use(CameraBlock.Flat(width, height));
-        DrawOver(source, material == null || material.Shader == null ? Copying(source, width, height) : material, pass);
+        DrawOver(source, isCopy ? Copying(source, width, height) : material!, pass);
     }
 
     private static Material Copying(Texture source, int width, int height) =>

@@ -26,6 +26,7 @@ public sealed class RenderTexture : Texture
     public override int Width { get; }
     public override int Height { get; }
     public int DepthBits { get; }
+    internal (int Width, int Height) Size => (Width, Height);
 
     /// <summary>Frees its memory; drawn into again, it is made anew.</summary>
     public void Release()
@@ -49,7 +50,8 @@ public sealed class RenderTexture : Texture
     public static RenderTexture GetTemporary(int width, int height, int depthBits = 0, bool highRange = false) =>
         GetTemporary(width, height, depthBits, highRange, isSmooth: depthBits > 0);
 
-    internal static RenderTexture GetTemporary(int width, int height, int depthBits, bool highRange, bool isSmooth)
+    /// <param name="isSmooth">Whether it gets smooth edges, for which it needs depth.</param>
+    public static RenderTexture GetTemporary(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
         (width, height) = (Math.Max(1, width), Math.Max(1, height));
         for (int i = mPool.Count - 1; i >= 0; i--)

@@ -57,8 +57,12 @@ public sealed partial class KxPostEffect
             Graphics.Blit(mBloomTempRTs[i - 1], mBloomTempRTs[i], material, i == 1 ? FIND : SMALLER);
         for (; bloom.upSample && now > 1; now--)
             Graphics.Blit(mBloomTempRTs[now], mBloomTempRTs[now - 1], material, LARGER);
+        // Between the small picture and the large one, so that the latter's many pixels look at it only once each.
+        RenderTexture glow = RenderTexture.GetTemporary(things.Width, things.Height);
+        Graphics.Blit(mBloomTempRTs[now], glow, mega, SOFT);
+        mBloomTempRTs.Add(glow);
         mega.Set("_BloomIntensity", bloom.intensity);
-        mega.Set("_BloomTex", mBloomTempRTs[now]);
+        mega.Set("_BloomTex", glow);
         return count > 0;
     }
 
@@ -71,7 +75,9 @@ public sealed partial class KxPostEffect
     private RenderTexture DrawGlowingThings(RenderTexture picture)
     {
         float scale = bloomParams.startDownSampleScale;
-        RenderTexture things = RenderTexture.GetTemporary((int)(picture.Width * scale), (int)(picture.Height * scale), 16);
+        (int width, int height) = ((int)(picture.Width * scale), (int)(picture.Height * scale));
+        // Their glow has no edges that could be smooth.
+        RenderTexture things = RenderTexture.GetTemporary(width, height, 16, highRange: false, isSmooth: false);
         if (mBloomObjShader == null)
             mBloomObjShader = LoadShader(bloomObjectShaderPath);
         Camera? camera = GetPrePassCamera();

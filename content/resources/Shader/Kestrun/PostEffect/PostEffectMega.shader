@@ -1,4 +1,4 @@
-// All that a camera's picture goes through, at once: 0 does what the keywords say, 1 only copies.
+// All that a camera's picture goes through, at once: 0 does what the keywords say, 1 enlarges the glow.
 shader "Kestrun/PostEffect/PostEffectMega"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
 property float _RB_SampleDist 0.5
@@ -29,11 +29,7 @@ void main()
     oColor = texture(_MainTex, place);
 #endif
 #ifdef BLOOM
-    // The small picture's pixels don't show when four looks melt them.
-    vec2 beside = _BloomTex_TexelSize.xy * 0.5, across = vec2(beside.x, -beside.y);
-    vec3 glow = texture(_BloomTex, place + beside).rgb + texture(_BloomTex, place - beside).rgb
-        + texture(_BloomTex, place + across).rgb + texture(_BloomTex, place - across).rgb;
-    glow = min(glow * (0.25 * _BloomIntensity), 1.0);
+    vec3 glow = min(texture(_BloomTex, place).rgb * _BloomIntensity, 1.0);
     // A figure without a background glows beyond its outline: there the glow alone covers what lies behind.
     float alpha = mix(oColor.a, 1.0, max(glow.r, max(glow.g, glow.b)));
     vec3 color = oColor.rgb * oColor.a;
@@ -41,10 +37,13 @@ void main()
 #endif
 }
 
-pass "copy"
+pass "soft"
 fragment
 out vec4 oColor;
 void main()
 {
-    oColor = texture(_MainTex, vCoord);
+    // The small picture's pixels don't show when four looks melt them.
+    vec2 beside = _MainTex_TexelSize.xy * 0.5, across = vec2(beside.x, -beside.y);
+    oColor = (texture(_MainTex, vCoord + beside) + texture(_MainTex, vCoord - beside)
+        + texture(_MainTex, vCoord + across) + texture(_MainTex, vCoord - across)) * 0.25;
 }
