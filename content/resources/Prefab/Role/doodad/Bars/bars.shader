@@ -1,4 +1,4 @@
-// The bars of the hollow. They go with the stones of their arch when they stand between the camera and the hero.
+// The bars of the hollow. They go with the stones of their arch, and all of them when they stand between the camera and the hero's room.
 shader "Kestrun/Scene/Bars"
 from "Scene/Hollow/rock.shader"
 pass
@@ -6,7 +6,8 @@ pass
 fragment
 void main()
 {
-    if (IsHidden(vWorld)) discard;
+    float middle = 0.5 * (_HeroRoom.x + _HeroRoom.y), at = vWorld.z < 0.0 ? _Arch.x : _Mouth.x;
+    if (IsHidden(vWorld) || (_CameraPosition.z - at) * (middle - at) < 0.0) discard;
     vec3 light = GatherLight(vWorld, normalize(vNormal), 1.0);
     oColor = vec4(Fog(Soften(vColor.rgb * light)), 1.0);
 }
