@@ -13,7 +13,7 @@ public static class Graphics
     private const int LARGEST_DRAWN = 1136 * 640;
 
     private static readonly DrawList mList = new();
-    private static Material? mBlit, mShrink, mSmooth, mSmoothShape, mLines, mSky;
+    private static Material? mBlit, mShrink, mSmoothShape, mLines, mSky;
     private static Mesh? mQuad;
     private static DrawBuffer? mLineBuffer;
     private static UIVertex[] mLineVertices = [];
@@ -80,9 +80,7 @@ public static class Graphics
     internal static PropertySheet Globals { get; } = new();
     internal static KeywordSet Keywords { get; } = new();
     internal static Material SkyOrOwn => Sky != null ? Sky : Own(ref mSky, "Engine/Sky");
-    /// <summary>Copies a finished picture and smoothes its edges.</summary>
-    internal static Material Smoothing => Own(ref mSmooth, "Engine/Smooth");
-    /// <summary>The same for a picture with nothing behind its bodies, whose outline it smoothes too.</summary>
+    /// <summary>Smoothes a picture with nothing behind its bodies, and also their outline.</summary>
     internal static Material ShapeSmoothing => Own(ref mSmoothShape, "Engine/SmoothShape");
 
     /// <summary>
@@ -109,14 +107,22 @@ public static class Graphics
             return;
         (int width, int height) = DrawTarget.Size;
         bool isCopy = material == null || material.Shader == null;
-        if (isCopy && destination != null && source is RenderTexture other && destination.Size == other.Size
-            && destination.Size == (width, height) && destination.DepthBits == 0)
-        {
-            destination.Target.CopyFrom(other.Target, 0, 0);
+        if (isCopy && source is RenderTexture other && other.Size == (width, height) && CopyAsItIs(other, destination))
             return;
-        }
         CameraRenderer.Use(CameraBlock.Flat(width, height));
         DrawOver(source, isCopy ? Copying(source, width, height) : material!, pass);
+    }
+
+    /// <summary>Several samples of each pixel can only be drawn, and a part of a texture too.</summary>
+    private static bool CopyAsItIs(RenderTexture source, RenderTexture? destination)
+    {
+        if (destination == null)
+            source.Target.CopyToWindow(DrawTarget.Corner.X, DrawTarget.Corner.Y);
+        else if (destination.Size == source.Size && destination.DepthBits == 0)
+            destination.Target.CopyFrom(source.Target, 0, 0);
+        else
+            return false;
+        return true;
     }
 
     private static Material Copying(Texture source, int width, int height) =>

@@ -162,38 +162,39 @@ internal static class CameraRenderer
             DrawList(camera, canvas, canvasArea);
 
         Behaviours.AfterScene();
-        // On the way to the screen no other pass smoothes it, or it is stretched there, which wants smooth edges.
-        bool isSmoothedNow = isSmoothedLast && (isChanged || !isDetour || fineness < 1);
-        if (isSmoothedNow)
-            SmoothInPlace(canvas!, canvasArea, camera is { Clear: ClearMode.Color, Background.A: 0 });
+        if (isSmoothedLast)
+            Smooth(canvas!, canvasArea, camera is { Clear: ClearMode.Color, Background.A: 0 });
         // What comes next may draw over the finished picture, where that lies.
         if (isDetour && !isChanged)
-            Finish(hooks, canvas!, target, area, isSmoothedLast && !isSmoothedNow ? Graphics.Smoothing : null);
+            Finish(hooks, canvas!, target, area);
         Call(hooks, HookKind.AfterRender, camera);
         if (isChanged)
             Finish(hooks, canvas!, target, area);
     }
 
     /// <summary>Parts of a picture stay as they are.</summary>
-    private static void SmoothInPlace(RenderTexture picture, Rect area, bool isShape)
+    private static void Smooth(RenderTexture picture, Rect area, bool isShape)
     {
         if (area.Size != new Vector2(picture.Width, picture.Height))
             return;
+        if (!isShape)
+        {
+            EdgeSmoother.Smooth(picture.Target);
+            return;
+        }
         RenderTexture copy = RenderTexture.GetTemporary(picture.Width, picture.Height);
         copy.Target.CopyFrom(picture.Target, 0, 0);
-        Graphics.Blit(copy, picture, isShape ? Graphics.ShapeSmoothing : Graphics.Smoothing);
+        Graphics.Blit(copy, picture, Graphics.ShapeSmoothing);
         RenderTexture.ReturnTemporary(copy);
     }
 
     /// <summary>Brings a picture that was drawn elsewhere to the camera's own target.</summary>
-    /// <param name="copying">Copies it where no hook does; null for a plain copy.</param>
-    private static void Finish(
-        List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Rect area, Material? copying = null)
+    private static void Finish(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Rect area)
     {
         (RenderTexture?, Rect)? outer = DrawTarget.Reserve((target, area));
         try
         {
-            PassThroughHooks(hooks, picture, target, copying);
+            PassThroughHooks(hooks, picture, target);
         }
         finally
         {
@@ -222,13 +223,12 @@ internal static class CameraRenderer
     }
 
     /// <summary>The picture wanders from hook to hook; the last one draws into the camera's own target.</summary>
-    private static void PassThroughHooks(
-        List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Material? copying)
+    private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target)
     {
         int hook = Next(hooks, HookKind.Image, 0);
         if (hook < 0)
         {
-            Graphics.Blit(picture, target, copying);
+            Graphics.Blit(picture, target);
             RenderTexture.ReturnTemporary(picture);
         }
         while (hook >= 0)

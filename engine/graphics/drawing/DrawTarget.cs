@@ -9,6 +9,8 @@ internal static class DrawTarget
 
     /// <summary>Width and height of the part that is drawn to, in pixels.</summary>
     public static (int Width, int Height) Size { get; private set; }
+    /// <summary>Where that part begins, from the lower left.</summary>
+    public static (int X, int Y) Corner { get; private set; }
 
     /// <param name="depth">Whose depth buffer to draw by; null for the target's own.</param>
     /// <param name="area">In pixels from the lower left; null for all of it.</param>
@@ -20,7 +22,7 @@ internal static class DrawTarget
         if (area == null && mReserved is { } r && ReferenceEquals(r.Target, color))
             area = r.Area;
         Rect rect = area ?? new Rect(0, 0, color?.Width ?? Screen.Width, color?.Height ?? Screen.Height);
-        Size = ((int)rect.Width, (int)rect.Height);
+        (Size, Corner) = (((int)rect.Width, (int)rect.Height), ((int)rect.X, (int)rect.Y));
         if (!Gpu.IsReady)
             return;
 
@@ -28,7 +30,7 @@ internal static class DrawTarget
             Gpu.BindFramebuffer(0);
         else
             color.Target.BindForDrawing(depth == null ? null : depth.Target);
-        Gpu.SetViewport((int)rect.X, (int)rect.Y, Size.Width, Size.Height);
+        Gpu.SetViewport(Corner.X, Corner.Y, Size.Width, Size.Height);
         Gpu.SetScissor(null);
     }
 

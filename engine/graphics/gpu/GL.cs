@@ -25,7 +25,7 @@ internal static unsafe class GL
     public const uint UNSIGNED_BYTE = 0x1401, UNSIGNED_SHORT = 0x1403, INT = 0x1404, UNSIGNED_INT = 0x1405;
     public const uint FLOAT = 0x1406, HALF_FLOAT = 0x140B;
     public const uint UNSIGNED_INT_24_8 = 0x84FA;
-    public const uint RGBA = 0x1908, RGBA8 = 0x8058, RGBA16F = 0x881A, RGBA32F = 0x8814;
+    public const uint RGBA = 0x1908, BGRA = 0x80E1, RGBA8 = 0x8058, RGBA16F = 0x881A, RGBA32F = 0x8814;
     public const uint DEPTH_STENCIL = 0x84F9, DEPTH24_STENCIL8 = 0x88F0;
     public const uint DEPTH_COMPONENT = 0x1902, DEPTH_COMPONENT16 = 0x81A5, DEPTH_ATTACHMENT = 0x8D00;
     public const uint ARRAY_BUFFER = 0x8892, ELEMENT_ARRAY_BUFFER = 0x8893, UNIFORM_BUFFER = 0x8A11;

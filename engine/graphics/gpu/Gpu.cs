@@ -168,22 +168,24 @@ internal static unsafe class Gpu
     }
 
     /// <summary>Copies between framebuffers; the one that was bound stays bound.</summary>
-    public static void CopyFramebuffer(uint source, uint destination, int x, int y, int width, int height, uint what)
+    /// <param name="x">Where the part begins that is copied, and with <paramref name="y"/>.</param>
+    /// <param name="toX">Where it goes.</param>
+    public static void CopyFramebuffer(
+        uint source, uint destination, int x, int y, int width, int height, uint what, int toX = 0, int toY = 0)
     {
         (int, int, int, int)? scissor = mScissor;
         SetScissor(null);
         GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
         GL.BindFramebuffer(GL.DRAW_FRAMEBUFFER, destination);
-        GL.BlitFramebuffer(x, y, x + width, y + height, 0, 0, width, height, what, GL.NEAREST);
+        GL.BlitFramebuffer(x, y, x + width, y + height, toX, toY, toX + width, toY + height, what, GL.NEAREST);
         GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);
         SetScissor(scissor);
     }
 
-    public static void ReadPixels(uint source, int width, int height, Span<Color32> pixels)
+    public static void ReadPixels(uint source, int width, int height, uint format, void* pixels)
     {
         GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
-        fixed (Color32* start = pixels)
-            GL.ReadPixels(0, 0, width, height, GL.RGBA, GL.UNSIGNED_BYTE, start);
+        GL.ReadPixels(0, 0, width, height, format, GL.UNSIGNED_BYTE, pixels);
         GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);
     }
 

@@ -6,7 +6,6 @@ namespace Engine;
 /// </summary>
 internal sealed unsafe class GpuTarget : GpuResource
 {
-    private readonly int mWidth, mHeight;
     private readonly GpuTexture mColor = new();
     private readonly GpuTexture? mDepth;
     private readonly uint mPlain, mSmooth;
@@ -18,10 +17,11 @@ internal sealed unsafe class GpuTarget : GpuResource
 
     public GpuTarget(int width, int height, bool depth, bool highRange, bool smooth)
     {
-        (mWidth, mHeight) = (width, height);
+        (Width, Height, IsHighRange) = (width, height, highRange);
         uint bound = Gpu.Framebuffer;
         uint format = highRange ? GL.RGBA16F : GL.RGBA8;
-        mColor.Allocate(width, height, format, GL.RGBA, highRange ? GL.HALF_FLOAT : GL.UNSIGNED_BYTE);
+        // Windows have their colours in this order, and what has the same is copied there as it is.
+        mColor.Allocate(width, height, format, GL.BGRA, highRange ? GL.HALF_FLOAT : GL.UNSIGNED_BYTE);
         if (depth)
         {
             mDepth = new GpuTexture();
@@ -43,6 +43,10 @@ internal sealed unsafe class GpuTarget : GpuResource
         // It may be made while something else is drawn that reads it.
         Gpu.BindFramebuffer(bound);
     }
+
+    public int Width { get; }
+    public int Height { get; }
+    public bool IsHighRange { get; }
 
     /// <summary>Makes it the target of what is drawn next.</summary>
     /// <param name="depth">Another target of the same size, by whose depth to draw; null for its own.</param>
@@ -69,19 +73,43 @@ internal sealed unsafe class GpuTarget : GpuResource
     /// <summary>Copies the depth drawn so far; the other one has the same size.</summary>
     public void CopyDepthTo(GpuDepth other) =>
         Gpu.CopyFramebuffer(
-            mSmooth != 0 ? mSmooth : mPlain, other.Framebuffer, 0, 0, mWidth, mHeight, GL.DEPTH_BUFFER_BIT);
+            mSmooth != 0 ? mSmooth : mPlain, other.Framebuffer, 0, 0, Width, Height, GL.DEPTH_BUFFER_BIT);
 
     /// <summary>Takes the colours of a part of another target, or of the window (null).</summary>
     public void CopyFrom(GpuTarget? source, int x, int y)
     {
         source?.Join(GL.COLOR_BUFFER_BIT);
-        Gpu.CopyFramebuffer(source?.mPlain ?? 0, mPlain, x, y, mWidth, mHeight, GL.COLOR_BUFFER_BIT);
+        Gpu.CopyFramebuffer(source?.mPlain ?? 0, mPlain, x, y, Width, Height, GL.COLOR_BUFFER_BIT);
+    }
+
+    /// <summary>Copies the colours to a place in the window.</summary>
+    public void CopyToWindow(int x, int y)
+    {
+        Join(GL.COLOR_BUFFER_BIT);
+        Gpu.CopyFramebuffer(mPlain, 0, 0, 0, Width, Height, GL.COLOR_BUFFER_BIT, x, y);
+    }
+
+    /// <summary>Reads the colours as they lie in memory: blue, green, red, alpha.</summary>
+    public void Read(Span<uint> pixels)
+    {
+        Join(GL.COLOR_BUFFER_BIT);
+        fixed (uint* start = pixels)
+            Gpu.ReadPixels(mPlain, Width, Height, GL.BGRA, start);
+    }
+
+    /// <summary>Replaces them, in the same order.</summary>
+    public void Write(ReadOnlySpan<uint> pixels)
+    {
+        Gpu.BindTexture(Gpu.UPLOAD_UNIT, mColor.Name);
+        fixed (uint* start = pixels)
+            GL.TexSubImage2D(GL.TEXTURE_2D, 0, 0, 0, Width, Height, GL.BGRA, GL.UNSIGNED_BYTE, start);
     }
 
     public void ReadPixels(Span<Color32> pixels)
     {
         Join(GL.COLOR_BUFFER_BIT);
-        Gpu.ReadPixels(mPlain, mWidth, mHeight, pixels);
+        fixed (Color32* start = pixels)
+            Gpu.ReadPixels(mPlain, Width, Height, GL.RGBA, start);
     }
 
     private void Join(uint what)
@@ -89,7 +117,7 @@ internal sealed unsafe class GpuTarget : GpuResource
         if ((mStale & what) == 0)
             return;
         mStale &= ~what;
-        Gpu.CopyFramebuffer(mSmooth, mPlain, 0, 0, mWidth, mHeight, what);
+        Gpu.CopyFramebuffer(mSmooth, mPlain, 0, 0, Width, Height, what);
     }
 
     private uint MixedWith(GpuTarget depth)
@@ -119,7 +147,7 @@ internal sealed unsafe class GpuTarget : GpuResource
         uint name;
         GL.GenRenderbuffers(1, &name);
         GL.BindRenderbuffer(GL.RENDERBUFFER, name);
-        GL.RenderbufferStorageMultisample(GL.RENDERBUFFER, Graphics.Samples, format, mWidth, mHeight);
+        GL.RenderbufferStorageMultisample(GL.RENDERBUFFER, Graphics.Samples, format, Width, Height);
         return name;
     }
 
