@@ -117,6 +117,11 @@ public sealed class Camera : Behaviour
 
     /// <summary>Draws now, also when it isn't enabled.</summary>
     public void Render() => CameraRenderer.Draw(this);
+    /// <summary>
+    /// Draws a little of everything that it may come to see, where nobody looks, so that this takes no longer than usual when
+    /// it does. To be called when a scene stands, before the player sees it.
+    /// </summary>
+    public void Rehearse() => CameraRenderer.Rehearse(this);
     /// <summary>Draws everything with this shader; with a tag, only what has the same value of it.</summary>
     public void RenderWith(Shader shader, string tag = "") => CameraRenderer.Draw(this, shader, tag);
 

@@ -93,6 +93,9 @@ local function forget()
     for i = 0, SIGHTS - 1 do tell("_Sight" .. i, NOWHERE) end
 end
 
+-- Frames in which the hero comes, while the view is closed.
+local ARRIVING = 6
+
 local watching
 
 -- Each frame, until the place has gone with its camera.
@@ -104,10 +107,12 @@ local function watch()
     -- The rock around all rooms, which nobody sees from inside, and what hangs from the chamber's vault, which would float before
     -- whoever looks down.
     local mountain, spikes = Engine.SceneObject.Find("map/hollow/mountain"), Engine.SceneObject.Find("map/hollow/spikes")
-    -- What the rock looks like then is made ready while nobody sees the place yet.
+    -- What the rock looks like then is made ready while nobody sees the place yet, once the hero has brought his light.
+    for _ = 1, ARRIVING do routines.wait() end
     for looks = 1, 3 do
         switch("LEAVES", looks & 1 ~= 0)
         switch("OUTSIDE", looks & 2 ~= 0)
+        if not IsNull(eye) then eye:Rehearse() end
         routines.wait()
     end
     while not IsNull(eye) do

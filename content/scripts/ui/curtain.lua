@@ -99,11 +99,13 @@ function curtain.open()
     work = routines.start(function()
         local start, frames = Engine.Time.RealNow, 0
         local passed = 0
-        while passed < CLOSED or passed < LONGEST and (frames < FIRST or not Kestrun.SceneHelper.IsComplete()) do
+        while frames < FIRST or passed < CLOSED or passed < LONGEST and not Kestrun.SceneHelper.IsComplete() do
             routines.wait()
             fit()
             passed, frames = Engine.Time.RealNow - start, frames + 1
         end
+        local eye = Engine.Camera.Main
+        if eye then eye:Rehearse() end
         if beings.hero() then arrive() end
         isClosed = false
         if place.id == place.HOLLOW then

@@ -87,6 +87,26 @@ internal static class CameraRenderer
         }
     }
 
+    /// <summary>Some drivers make a shader ready only when something is drawn with it, which takes longer than a frame.</summary>
+    public static void Rehearse(Camera camera)
+    {
+        if (!Gpu.IsReady)
+            return;
+        // Of one kind with that of a whole picture.
+        RenderTexture canvas = RenderTexture.GetTemporary(camera.PixelWidth, camera.PixelHeight, 24, highRange: false, isSmooth: true);
+        Light? sun = ShadowMap.FindLight(camera);
+        var block = CameraBlock.Of(camera, camera.View, camera.Projection, canvas.Width, canvas.Height, sun);
+        ShadowMap.Prepare(camera, sun, ref block);
+        mList.Begin(default, Vector3.UnitZ, orthographic: true);
+        Renderers.CollectAll(camera, mList);
+        mList.Sort();
+        DrawTarget.Set(canvas);
+        Use(block);
+        mList.Upload();
+        mList.Rehearse();
+        RenderTexture.ReturnTemporary(canvas);
+    }
+
     /// <summary>Tells shaders where the camera stands, what lights there are, and so on.</summary>
     public static void Use(in CameraBlock block)
     {

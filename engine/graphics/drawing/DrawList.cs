@@ -253,6 +253,30 @@ public sealed class DrawList
     }
 
     /// <summary>
+    /// Draws one triangle of each material, after <see cref="Upload"/>: as it is lit, and where shadows may fall on it.
+    /// </summary>
+    internal void Rehearse()
+    {
+        for (int i = 0; i < Count; i++)
+        {
+            ref DrawPart part = ref mParts[mOrder[i]];
+            if (i > 0 && part.IsRehearsedWith(mParts[mOrder[i - 1]]))
+                continue;
+            if (part is { Mesh: { } mesh, Count: 0 })
+                (part.First, part.Count, _) = mesh.RangeOf(part.First);
+            part.Count = Math.Min(part.Count, 3);
+            for (int pass = 0; pass < part.Shader.PassCount; pass++)
+            {
+                part.IsShadowed = false;
+                DrawPass(pass, i, i + 1, overAll: false);
+                part.IsShadowed = part.Renderer is { ReceiveShadows: true };
+                if (part.IsShadowed)
+                    DrawPass(pass, i, i + 1, overAll: false);
+            }
+        }
+    }
+
+    /// <summary>
     /// Where the parts end that are drawn pass by pass. Solid ones of a shader go together, so that each pass finds
     /// what the one before left of them all; something transparent is finished before the next object begins.
     /// </summary>

@@ -26,6 +26,12 @@ internal struct DrawPart
     public bool IsShadowed;
     public (int X, int Y, int Width, int Height)? Scissor;
 
+    /// <summary>Whether nothing has to be made ready for it that another part doesn't need as well.</summary>
+    public readonly bool IsRehearsedWith(in DrawPart other) =>
+        ReferenceEquals(Material, other.Material) && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer
+        && Mesh is null == other.Mesh is null && FirstBone >= 0 == other.FirstBone >= 0 && LightMap == other.LightMap
+        && Renderer is { ReceiveShadows: true } == other.Renderer is { ReceiveShadows: true };
+
     /// <summary>
     /// Whether another part can be drawn in the same call: the same mesh once more, or what follows in the same buffer.
     /// </summary>

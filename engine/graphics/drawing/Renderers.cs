@@ -76,6 +76,24 @@ internal static class Renderers
         return false;
     }
 
+    /// <summary>Also what lies outside of the camera's view.</summary>
+    public static void CollectAll(Camera camera, DrawList list)
+    {
+        foreach (Renderer renderer in mActive)
+        {
+            if (!renderer.Enabled || (camera.CullingMask & 1 << renderer.SceneObject.Layer) == 0)
+                continue;
+            try
+            {
+                renderer.Collect(camera, list);
+            }
+            catch (Exception e)
+            {
+                Guard.Blame(renderer, e);
+            }
+        }
+    }
+
     public static void Look(Camera camera, in Frustum frustum, DrawList? list)
     {
         int mask = camera.CullingMask;

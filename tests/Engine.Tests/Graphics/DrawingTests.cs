@@ -740,6 +740,17 @@ public sealed class DrawingTests : WorldTest
         Assert.All(seen, pixel => Assert.Equal((255, 0, 0), (pixel.R, pixel.G, pixel.B)));
     }
 
+    [WindowFact]
+    public void What_lies_beside_the_view_is_ready_when_the_camera_turns_to_it()
+    {
+        AddSheet(Plain(mRed)).Transform.Position = new(20, 0, 0);
+        mCamera.Rehearse();
+        int compiled = ShaderProgram.Count;
+        Assert.Equal(mBlack, Draw());
+        mCamera.Transform.Position = new(20, 0, -5);
+        Assert.Equal((mRed, compiled), (Draw(), ShaderProgram.Count));
+    }
+
     private sealed class NamePlates : Renderer
     {
         private readonly DrawBuffer mBuffer = new();
