@@ -5,12 +5,19 @@ property color _LitColor FFF3D6
 property color _ShadeColor B9AEBB
 pass
 
+vertex
+void main()
+{
+    Vertex v = ReadVertex();
+    Place(v);
+    // They are round and far away, so their light is soft enough to be found at the corners.
+    float lit = smoothstep(-0.1, 0.8, dot(v.normal, _LightPosition[0].xyz));
+    vColor.rgb = Fog(vColor.rgb * mix(_ShadeColor.rgb, _LitColor.rgb, lit) * 1.08);
+}
+
 fragment
-#include "look"
 out vec4 oColor;
 void main()
 {
-    vec3 normal = normalize(vNormal);
-    float lit = smoothstep(-0.1, 0.8, dot(normal, _Suns[0].xyz));
-    oColor = vec4(Fog(vColor.rgb * mix(_ShadeColor.rgb, _LitColor.rgb, lit) * 1.08), 1.0);
+    oColor = vec4(vColor.rgb, 1.0);
 }
