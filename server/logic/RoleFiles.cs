@@ -25,22 +25,24 @@ internal sealed class RoleFiles(string folder) : IDisposable
 
     /// <summary>
     /// Takes over what another copy of the game knows of heroes, and leaves it there: those who were made there, and those who have
-    /// come farther than here. Whom this copy's content doesn't know it leaves out.
+    /// come farther than here. Whom this copy's content doesn't know, and whose name is somebody else's here, it leaves out.
     /// </summary>
     /// <exception cref="InvalidDataException">One of the folder's own files is damaged; says which.</exception>
     public static void Learn(string folder, string other)
     {
         if (!Directory.Exists(other))
             return;
-        var own = new RoleFiles(folder);
+        using var own = new RoleFiles(folder);
+        Dictionary<string, List<Role>> all = own.ReadAll();
+        HashSet<string> names = Roles.NamesOf(all.Values);
         foreach (string file in Directory.EnumerateFiles(other, "*" + ENDING))
         {
             if (TryRead(file) is not { } theirs || Path.GetFileName(own.PathOf(theirs.User)) != Path.GetFileName(file))
                 continue;
-            string place = own.PathOf(theirs.User);
-            List<Role> roles = File.Exists(place) ? ReadAccount(place).Roles : [];
-            if (Learn(roles, theirs.Roles))
-                own.Write(theirs.User, ToText(theirs.User, roles));
+            if (!all.TryGetValue(theirs.User, out List<Role>? roles))
+                all.Add(theirs.User, roles = []);
+            if (Learn(roles, theirs.Roles, names))
+                own.Write(theirs.User, roles);
         }
     }
 
@@ -54,7 +56,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         var all = new Dictionary<string, List<Role>>();
         foreach (string file in Directory.EnumerateFiles(folder, "*" + ENDING))
         {
-            Account account = ReadAccount(file);
+            Account account = Read<Account>(file, account => account.User is not null && AreSound(account.Roles));
             // Somebody may keep copies there.
             if (file == PathOf(account.User))
                 all.Add(account.User, account.Roles);
@@ -66,7 +68,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
 
     public void Write(string user, List<Role> roles)
     {
-        string text = ToText(user, roles);
+        string text = JsonConvert.SerializeObject(new Account(user, roles), Formatting.Indented);
         if (mKnown.GetValueOrDefault(user) == text)
             return;
         mKnown[user] = mWaiting[user] = text;
@@ -112,31 +114,30 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
     }
 
+    /// <param name="names">All that somebody has here.</param>
     /// <returns>Whether there was anything new.</returns>
-    private static bool Learn(List<Role> own, List<Role> others)
+    private static bool Learn(List<Role> own, List<Role> others, HashSet<string> names)
     {
         bool isAny = false;
         foreach (Role role in others.Where(role => AreSound([role])))
         {
             int known = own.FindIndex(mine => (mine.Name, mine.Created) == (role.Name, role.Created));
-            if (known >= 0 && (role.Experience, role.Had.Length).CompareTo((own[known].Experience, own[known].Had.Length)) <= 0)
-                continue;
-            isAny = true;
-            // Its number may be somebody else's here.
-            role.Id = known < 0 ? 0 : own[known].Id;
-            if (known < 0)
+            if (known < 0 && names.Add(role.Name))
+            {
+                // Its number may be somebody else's here.
+                role.Id = 0;
                 own.Add(role);
-            else
+                isAny = true;
+            }
+            else if (known >= 0 && (role.Experience, role.Had.Length).CompareTo((own[known].Experience, own[known].Had.Length)) > 0)
+            {
+                role.Id = own[known].Id;
                 own[known] = role;
+                isAny = true;
+            }
         }
         return isAny;
     }
-
-    private static Account ReadAccount(string file) =>
-        Read<Account>(file, account => account.User is not null && AreSound(account.Roles));
-
-    private static string ToText(string user, List<Role> roles) =>
-        JsonConvert.SerializeObject(new Account(user, roles), Formatting.Indented);
 
     private static T Read<T>(string file, Predicate<T> isSound) where T : class
     {

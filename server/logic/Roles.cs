@@ -40,18 +40,19 @@ public sealed class Roles : IDisposable
 
     private readonly RoleFiles? mFiles;
     private readonly Dictionary<string, List<Role>> mByUser = [];
-    private readonly HashSet<string> mNames = new(StringComparer.OrdinalIgnoreCase);
+    private readonly HashSet<string> mNames;
     private long mLastId = FIRST_ID - 1;
 
     /// <exception cref="InvalidDataException">Some are damaged; says which.</exception>
     public Roles(string? folder)
     {
-        if (folder is null)
-            return;
-        mFiles = new RoleFiles(folder);
-        mByUser = mFiles.ReadAll();
+        if (folder is not null)
+        {
+            mFiles = new RoleFiles(folder);
+            mByUser = mFiles.ReadAll();
+        }
+        mNames = NamesOf(mByUser.Values);
         Role[] all = [.. mByUser.Values.SelectMany(roles => roles)];
-        mNames.UnionWith(all.Select(role => role.Name));
         mLastId = all.Select(role => role.Id).Append(mLastId).Max();
         // Those of two folders that became one may have the same numbers, and those of another copy of the game have none yet.
         HashSet<Role> numbered = [.. all.GroupBy(role => role.Id).SelectMany(same => same.Skip(same.Key < FIRST_ID ? 0 : 1))];
@@ -62,9 +63,12 @@ public sealed class Roles : IDisposable
             Save(user);
     }
 
+    /// <summary>Names that differ only in small and capital letters would be taken for one another.</summary>
+    internal static HashSet<string> NamesOf(IEnumerable<List<Role>> all) =>
+        new(all.SelectMany(roles => roles).Select(role => role.Name), StringComparer.OrdinalIgnoreCase);
+
     public IReadOnlyList<Role> Of(string user) => mByUser.GetValueOrDefault(user) ?? [];
 
-    /// <summary>Names that differ only in small and capital letters would be taken for one another.</summary>
     public bool IsTaken(string name) => mNames.Contains(name);
 
     public void Add(string user, Role role)

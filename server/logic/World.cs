@@ -70,10 +70,10 @@ internal sealed class World
     {
         if (mPlaces.TryGetValue(id, out Place? shared))
             return shared;
-        MapConfig? row = Tables.Find<WorldConfig>(ResourceDefine.WorldCfg, id) ??
-            (MapConfig?)Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id);
-        return row is null ? null : new Place(this, id, row);
+        return RowOf(id) is { } row ? new Place(this, id, row) : null;
     }
+
+    public static bool HasPlace(int id) => RowOf(id) is not null;
 
     /// <summary>Where gates let one out in a place.</summary>
     public IEnumerable<Vector3> ExitsIn(int id) => mExits.Value[id];
@@ -136,6 +136,9 @@ internal sealed class World
         }
         Schedule.After(SAVE_PERIOD, SaveAgain);
     }
+
+    private static MapConfig? RowOf(int id) => Tables.Find<WorldConfig>(ResourceDefine.WorldCfg, id) ??
+        (MapConfig?)Tables.Find<LevelConfig>(ResourceDefine.LevelCfg, id);
 
     private static ILookup<int, Vector3> FindExits() => Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Select(row => row.id)
         .Concat(Tables.All<LevelConfig>(ResourceDefine.LevelCfg).Select(row => row.id))

@@ -16,14 +16,18 @@ public static class WindowHelper
     /// <summary>How far beyond the screen's edge something still counts as seen.</summary>
     private const float MARGIN = 200;
 
+    /// <summary>From the middle to where nothing counts as seen any more, in design units.</summary>
+    private static Vector2 mReach;
+
     /// <summary>Units added on the left and on the right.</summary>
     public static float BorderWidth { get; private set; }
 
     /// <summary>Units added at the top and at the bottom.</summary>
     public static float BorderHeight { get; private set; }
-    public static float Left => -Right;
+    /// <summary>These four are pixels from the middle, with a margin.</summary>
+    [Given] public static float Left => -Right;
     public static float Right { get; private set; }
-    public static float Bottom => -Top;
+    [Given] public static float Bottom => -Top;
     public static float Top { get; private set; }
     public static int ViewportWidth { get; private set; }
     public static int ViewportHeight { get; private set; }
@@ -43,9 +47,10 @@ public static class WindowHelper
         bool isWide = aspect > DESIGN_ASPECT;
         BorderWidth = isWide ? (aspect - DESIGN_ASPECT) * DesignHeight * 0.5f : 0;
         BorderHeight = isWide ? 0 : (1 / aspect - DesignHeight / DesignWidth) * DesignWidth * 0.5f;
+        Right = Screen.Width * 0.5f + MARGIN;
+        Top = Screen.Height * 0.5f + MARGIN;
         GetFullScreenSize(out float width, out float height);
-        Right = Math.Max(Screen.Width, width) * 0.5f + MARGIN;
-        Top = Math.Max(Screen.Height, height) * 0.5f + MARGIN;
+        mReach = Vector2.Max(new(Right, Top), new Vector2(width, height) * 0.5f + new Vector2(MARGIN));
         ViewportWidth = (int)MathF.Floor(width);
         ViewportHeight = (int)MathF.Floor(height);
     }
@@ -93,12 +98,12 @@ public static class WindowHelper
     public static void WorldToUIPos(Vector3 posW, out Vector2 posUI) => posUI = WorldToUIPos(posW);
 
     /// <summary>
-    /// Generous: the bounds are pixels with a margin, though the place is in design units, of which large windows have fewer.
+    /// Generous: large windows have more pixels than design units, and as many of these count. Small ones have fewer.
     /// </summary>
     public static bool IsInScreen(Vector3 posW)
     {
-        Vector2 pos = WorldToUIPos(posW);
-        return pos.X > Left && pos.X < Right && pos.Y > Bottom && pos.Y < Top;
+        Vector2 pos = Vector2.Abs(WorldToUIPos(posW));
+        return pos.X < mReach.X && pos.Y < mReach.Y;
     }
 
     /// <summary>The scripts show it as a passing message.</summary>

@@ -72,14 +72,15 @@ internal sealed class RoleRequests(World world)
         return world.Roles.Of(player.User).Where(role => role.ServerId == server);
     }
 
-    private static SpObject Describe(Role role)
+    private SpObject Describe(Role role)
     {
         SpObject record = ProtoHelper.GetObj();
         record.Insert("id", role.Id);
         record.Insert("name", role.Name);
         record.Insert("prof", role.Prof);
         record.Insert("level", role.Level);
-        record.Insert("sceneId", role.SceneId);
+        // With other content the place where he was may be gone. Nobody would let him in there.
+        record.Insert("sceneId", World.HasPlace(role.SceneId) ? role.SceneId : world.Home.Id);
         record.Insert("createSrvId", role.ServerId);
         record.Insert("registTime", role.Created);
         record.Insert("magicalList", role.DescribeLooks());

@@ -181,6 +181,18 @@ public sealed class LogicServerTests : IDisposable
         Assert.Equal(0, ((found - place) with { Y = 0 }).Length(), 0.02f);
     }
 
+    /// <summary>As with other content than before. Nobody could come into the game there.</summary>
+    [Fact]
+    public void Whose_place_is_gone_begins_at_home()
+    {
+        using var folder = new TestFolder();
+        using (var roles = new Roles(folder))
+            roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = 7, SceneId = 999 });
+        using var server = new LogicServer(mSessions, folder);
+        using var wren = new Bot(mSessions, server.Port, "Wren");
+        Assert.Equal(VALLEY, wren.Ask("getRoles", ("serverId", 7))["playerList"]!["0"]!["sceneId"]!.AsInt());
+    }
+
     [Fact]
     public void What_a_hero_does_is_on_the_disk_a_moment_later()
     {
@@ -282,6 +294,26 @@ public sealed class LogicServerTests : IDisposable
             Assert.Equal(numbers.Length, numbers.Where(number => number > 0).Distinct().Count());
             return [.. again.Of(user).Select(role => $"{role.Name} {role.Experience}")];
         }
+    }
+
+    /// <summary>Games choose heroes by their names: of two who share one, the second could never be played.</summary>
+    [Fact]
+    public void A_hero_of_another_copy_stays_there_while_somebody_here_has_his_name()
+    {
+        using var folder = new TestFolder();
+        string first = Path.Combine(folder, "roles"), second = Path.Combine(folder, "beside", "roles");
+        folder.Write("roles.json", """{ "Wren": [ { "Id": 10001, "Name": "Dee", "Prof": 1 } ] }""");
+        using (var roles = new Roles(second))
+        {
+            roles.Add("Wren", new Role { Name = "Dee", Prof = 2, Created = 7, Experience = 300 });
+            roles.Add("Bo", new Role { Name = "dee", Prof = 2, Created = 8 });
+        }
+        RoleFiles.Learn(first, second);
+        RoleFiles.Learn(second, first);
+        using var here = new Roles(first);
+        using var there = new Roles(second);
+        Assert.Equal((1, 2), (Assert.Single(here.Of("Wren")).Prof, Assert.Single(there.Of("Wren")).Prof));
+        Assert.Equal((0, 1), (here.Of("Bo").Count, there.Of("Bo").Count));
     }
 
     [Theory]

@@ -89,7 +89,7 @@ public sealed partial class SharedServersTests : IDisposable
         using (var roles = new Roles(Path.Combine(otherFolder, "roles")))
             roles.Add("anna", new Role { Name = "Wren", Prof = 1 });
         Start(mThird).StandardOutput.ReadLine();
-        Assert.Contains("Wren", File.ReadAllText(Assert.Single(Directory.GetFiles(Path.Combine(mFolder, "roles")))));
+        Assert.Contains("Wren", File.ReadAllText(Assert.Single(Directory.GetFiles(Path.Combine(mFolder, "roles"), "*.json"))));
     }
 
     [Fact]

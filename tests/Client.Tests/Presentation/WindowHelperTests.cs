@@ -59,5 +59,7 @@ public sealed class WindowHelperTests : IDisposable
         Assert.True(WindowHelper.IsInScreen(camera.ViewportToWorld(new(0.5f, 0, 5))));
         Assert.True(WindowHelper.IsInScreen(camera.ViewportToWorld(new(1, 0.5f, 5))));
         Assert.False(WindowHelper.IsInScreen(camera.ViewportToWorld(new(0.5f, -1, 5))));
+        // Others reckon with these in pixels.
+        Assert.Equal((width / 2f + 200, height / 2f + 200), (WindowHelper.Right, WindowHelper.Top));
     }
 }
