@@ -47,6 +47,9 @@ public sealed class CairnJourney : GameJourney
         Until(() => IsShown("valley") && Hero is { isActive: true }, "the valley");
         GoTo(-20.6f, -3.1f, HOLLOW);
         HearSquire("Too strong for a beginner");
+        // Nothing that comes next waits until he has read that.
+        Until(() => SceneObject.Find("Windows/valley/place")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
+        Assert.Contains("Too strong for a beginner", Hint);
 
         Fight(isCareful: false);
         Assert.True(Data.isDead);
@@ -82,6 +85,8 @@ public sealed class CairnJourney : GameJourney
 
     private static string Level => SceneObject.Find("Windows/valley/own/portrait/level/number")!.GetComponent<Text>()!.Value;
 
+    private static string Hint => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value ?? "";
+
     /// <summary>Through the round gate that stands there.</summary>
     private void GoTo(float x, float z, int place)
     {
@@ -92,9 +97,7 @@ public sealed class CairnJourney : GameJourney
     }
 
     /// <summary>She warns a beginner, and tells who was beaten what would help.</summary>
-    private void HearSquire(string words) => Until(
-        () => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains(words) == true,
-        "the squire's advice");
+    private void HearSquire(string words) => Until(() => Hint.Contains(words), "the squire's advice");
 
     /// <summary>He puts on what it has left behind, and keeps his lantern.</summary>
     private void TakeLoot()

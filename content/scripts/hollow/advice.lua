@@ -2,11 +2,15 @@
 local beings = require("beings")
 local curtain = require("ui.curtain")
 local hint = require("ui.hint")
+local routines = require("routines")
 local tables = require("tables")
 local texts = require("texts")
 
 -- The level from which a hero is its match, if he leaves half of its red lights in time.
 local MATCH = tables.parameter("guardianMatch")
+-- Seconds until she warns him. The place's name has come by then. Otherwise it would wait until he has read her words, and so would
+-- the lesson that tells how to roll, for which the Cairn doesn't wait.
+local LATER = 1.2
 
 local advice = {}
 
@@ -17,6 +21,7 @@ local function isBeginner() return beings.hero().level < MATCH end
 -- Within a routine: once the player sees where he is.
 function advice.warn()
     curtain.wait()
+    routines.wait(LATER)
     if beings.hero() and isBeginner() then say(texts.cairnWarning) end
 end
 
