@@ -208,6 +208,23 @@ public sealed class AloneJourney : GameJourney
     }
 
     [Fact]
+    public void Who_goes_elsewhere_while_he_bends_down_stands_there_and_the_flower_is_forgotten()
+    {
+        HeroEntity hero = Enter();
+        Own.coreProp.SetProp(PropDefine.hp, 500L);
+        PlantData? flower = null;
+        Until(() => (flower = Around<PlantData>().FirstOrDefault()) is not null, "a flower");
+        KxLuaWrapper.RolePosition(hero.id, flower!.coreData.position.X + 1, flower.coreData.position.Y, flower.coreData.position.Z);
+        Step(5);
+        Assert.True(GlobalContext.luaManager.Machine!.Run($"require('play.things').take(require('beings').all[{flower.id}])"));
+        Until(() => hero.IsStateOn(State.COLLECT), "his reach for it");
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        UntilThere(HOLLOW);
+        Step(60);
+        Assert.True(Scene.GetObjectById<HeroEntity>(Own.id)!.IsStateOn(State.STAND));
+    }
+
+    [Fact]
     public void Who_has_fallen_gets_up_at_the_shrine()
     {
         HeroEntity hero = Enter();

@@ -107,7 +107,8 @@ events.listen(events.BEING_WENT, function(id)
         end
     end
 end)
-events.listen(events.SCENE_CHANGE, function() places = {} end)
+-- He isn't there any more to stand up.
+events.listen(events.SCENE_CHANGE, function() places, taken = {}, nil end)
 
 data.listen(data.HERO, function(record)
     if record.state and record.state ~= beings.BENDS then taken = nil end
