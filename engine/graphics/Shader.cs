@@ -13,7 +13,7 @@ public sealed class Shader : EngineObject
     private readonly HashSet<int> mDeclared = [];
     /// <summary>The keyword that is on by itself where a material has no main texture; 0 for a shader without it.</summary>
     private readonly uint mPlain;
-    private readonly uint mFacets;
+    private readonly uint mFacets, mFine;
 
     private Shader(ShaderSource source)
     {
@@ -28,7 +28,7 @@ public sealed class Shader : EngineObject
             else
                 Defaults.Set(property.Id, property.Value);
         }
-        (mPlain, mFacets) = (BitOf("PLAIN"), BitOf("FACETS"));
+        (mPlain, mFacets, mFine) = (BitOf("PLAIN"), BitOf("FACETS"), BitOf("FINE"));
         mLoaded[Name] = this;
 
         uint BitOf(string keyword) => source.Keywords.IndexOf(keyword) is >= 0 and var at ? 1u << at : 0;
@@ -92,11 +92,13 @@ public sealed class Shader : EngineObject
                 foreach (uint choice in choices)
                 {
                     uint lit = variant | choice;
-                    shader.Program(pass, lit);
-                    if (shader.FacetsFor(lit, shader.Pass(pass).StateFor(material).Cull) is not 0 and var facets)
-                        shader.Program(pass, lit | facets);
                     // The same material can be on a thing and on a body.
-                    shader.Program(pass, lit | Features.SKINNED);
+                    foreach (uint features in (ReadOnlySpan<uint>)[lit, lit | Features.SKINNED])
+                    {
+                        shader.Program(pass, features);
+                        if (shader.CornersFor(features, shader.Pass(pass).StateFor(material).Cull) is not 0 and var corners)
+                            shader.Program(pass, features | corners);
+                    }
                     if (Graphics.LightMaps.Length > 0)
                         shader.Program(pass, lit | Features.LIGHT_MAP);
                 }
@@ -139,13 +141,16 @@ public sealed class Shader : EngineObject
     }
 
     /// <summary>
-    /// The keyword for meshes whose triangles each look one way. Light is the same all over one of them, and a processor that
-    /// draws has much less to do with it at the corners. 0 where pixels have to find it.
+    /// The keyword that lets a processor which draws find light at the corners of triangles, where it has much less to do with it:
+    /// FACETS for meshes whose triangles each look one way, so that it is the same all over one, and FINE for bodies with triangles
+    /// of few pixels. 0 where pixels have to find it.
     /// </summary>
-    internal uint FacetsFor(uint features, CullMode cull)
+    internal uint CornersFor(uint features, CullMode cull)
     {
-        const uint AT_PIXELS = Features.SKINNED | Features.LIGHT_MAP | Features.NEAR_LIGHTS;
-        return Gpu.IsSoftware && cull == CullMode.Back && (features & AT_PIXELS) == 0 ? mFacets : 0;
+        const uint AT_PIXELS = Features.LIGHT_MAP | Features.NEAR_LIGHTS;
+        if (!Gpu.IsSoftware || cull != CullMode.Back || (features & AT_PIXELS) != 0)
+            return 0;
+        return (features & Features.SKINNED) == 0 ? mFacets : mFine;
     }
 
     internal PassSource Pass(int index) => Source.Passes[index];

@@ -352,8 +352,9 @@ public sealed class DrawList
             features |= Features.SECOND_SUN;
         RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
         uint variant = part.Shader.VariantFor(part.Material, part.Texture) | features;
-        if (part.Shader.FacetsFor(features, state.Cull) is not 0 and var facets && part.Mesh is { IsFaceted: true })
-            variant |= facets;
+        // Once a body has fewer triangles than its mesh, they are as small as its place in the picture lets them be.
+        if (part.FirstBone >= 0 ? part.Count > 0 : part.Mesh is { IsFaceted: true })
+            variant |= part.Shader.CornersFor(features, state.Cull);
         Gpu.SetScissor(part.Scissor);
         ShaderProgram program = part.Shader.Program(pass, variant)
             ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;

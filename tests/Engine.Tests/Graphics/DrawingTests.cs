@@ -184,6 +184,23 @@ public sealed class DrawingTests : WorldTest
         Assert.Equal(new Vector3(0.9f, 0, 0), renderer.Bounds.Center);
     }
 
+    /// <summary>Where a processor draws: triangles of a few pixels hardly show that.</summary>
+    [WindowFact]
+    public void Bodies_are_lit_at_the_corners_of_their_triangles_from_afar()
+    {
+        Mesh ball = Shapes.Make("ball", Shapes.Turned(16, Color.White, (0, -0.5f), (0.35f, -0.35f), (0.5f, 0), (0.35f, 0.35f), (0, 0.5f)));
+        ball.BindPoses = [Matrix4x4.Identity];
+        ball.BoneWeights = [.. Enumerable.Repeat(new BoneWeight(0, 0, 0, 0, 1, 0, 0, 0), ball.VertexCount)];
+        ball.ComingLevels = MeshLevels.Find(ball);
+        Patience.Until(() => ball.Levels is not null, "fewer triangles");
+        var body = new SceneObject("body", typeof(SkinnedMeshRenderer)).GetComponent<SkinnedMeshRenderer>()!;
+        string fine = PLAIN.Replace("Test/Plain", "Test/Fine").Replace("BLUE", "FINE");
+        (body.Mesh, body.Bones, body.SharedMaterial) = (ball, [null], new Material(Shader.Parse("f", fine)) { Color = mRed });
+        Assert.Equal(Gpu.IsSoftware ? mBlue : mRed, Draw());
+        mCamera.OrthographicSize = 0.01f;
+        Assert.Equal(mRed, Draw());
+    }
+
     [WindowFact]
     public void Lights_shine_on_the_layers_of_their_mask()
     {

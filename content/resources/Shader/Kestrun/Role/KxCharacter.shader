@@ -12,7 +12,7 @@ property float _RimIntensity 1
 property float _RimDir 0.4              // how much of it comes from above
 property float _Cull 2
 property float _ZWrite 1
-keyword HERO_POINT_LIGHT PLAIN
+keyword HERO_POINT_LIGHT PLAIN FINE
 pass
   cull _Cull
   write _ZWrite
@@ -35,6 +35,11 @@ float Past(vec4 opening, vec3 from, vec3 way)
     vec3 past = from + way * ((opening.x - from.z) / way.z);
     return length(vec2(past.x, max(past.y - opening.z, 0.0)));
 }
+
+#if defined FINE && defined PLAIN && !defined ON_SHOW
+#define LIT_AT_CORNERS
+varying vec3 vLit, vShaded;             // the finished colour with all of the sun that gets here, and without it
+#endif
 
 #ifdef VERTEX
 // Past an opening's edge, which throws a soft shade.
@@ -65,7 +70,8 @@ void PlaceHidden(float before, float power)
     vec3 grown = vWorld + vNormal * min(gl_Position.w * 0.007, 0.1) / power;
     gl_Position = ToClip(grown + ToCamera(grown) * before);
 }
-#else
+#endif
+#if !defined VERTEX || defined LIT_AT_CORNERS
 #ifdef ON_SHOW
 // Who stands in a window is lit as in the valley's morning, wherever the player is.
 #undef _Ambient
@@ -77,12 +83,6 @@ const vec4 MORNING[4] = vec4[](vec4(0.732, 0.5, 0.463, 0.0), vec4(0.62, 0.43, 0.
     vec4(0.0, 0.208, 0.978, 0.0), vec4(0.188, 0.18, 0.173, 0.0));
 #endif
 #include "look"
-out vec4 oColor;
-
-vec3 Normal()
-{
-    return normalize(gl_FrontFacing ? vNormal : -vNormal);
-}
 
 // From 0 where a surface looks at the camera to 1 where it turns away. A higher power leaves a finer line.
 float Outline(vec3 normal, float power)
@@ -105,14 +105,14 @@ vec3 HeroLight(vec3 normal, float none, float all)
 #endif
 
 // The body in the light of the place, with its outline.
-vec4 Body(vec3 normal)
+vec4 Body(vec3 normal, float sun)
 {
     vec4 base = vColor;
 #ifndef PLAIN
     base *= texture(_MainTex, vCoord);
 #endif
     base.rgb *= mix(_RampDarkCol.rgb, _RampLightCol.rgb, LightSteps(dot(normal, _Suns[0].xyz)));
-    vec3 color = Paint(base.rgb, vWorld, normal, vSun) + _EmissiveCol.rgb;
+    vec3 color = Paint(base.rgb, vWorld, normal, sun) + _EmissiveCol.rgb;
 #ifdef HERO_POINT_LIGHT
     // A lantern is bright in the dark: whom the sun reaches doesn't burn out.
     color += base.rgb * HeroLight(normal, -0.25, 0.75) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
@@ -122,10 +122,23 @@ vec4 Body(vec3 normal)
     return vec4(color, base.a);
 }
 
+vec4 Body(vec3 normal)
+{
+    return Body(normal, vSun);
+}
+
 // As it is seen from here.
 vec4 Seen(vec4 color)
 {
     return vec4(Fog(Soften(color.rgb)), color.a);
+}
+
+#ifndef VERTEX
+out vec4 oColor;
+
+vec3 Normal()
+{
+    return normalize(gl_FrontFacing ? vNormal : -vNormal);
 }
 
 // Who is hidden shows as if cut out of paper, which lies in the shade and has a breath of a colour. All of it is alike, as nothing
@@ -142,15 +155,24 @@ vec4 HiddenEdge(vec4 color, float intensity)
     return vec4(mix(Hidden(color).rgb, PAPER, min(intensity * 0.1, 1.0)), 1.0);
 }
 #endif
+#endif
 
 vertex
 void main()
 {
     Place(0.0);
+#ifdef LIT_AT_CORNERS
+    vLit = Seen(Body(vNormal, vSun)).rgb;
+    vShaded = Seen(Body(vNormal, 0.0)).rgb;
+#endif
 }
 
 fragment
 void main()
 {
+#ifdef LIT_AT_CORNERS
+    oColor = vec4(mix(vShaded, vLit, SunReaches()), vColor.a);
+#else
     oColor = Seen(Body(Normal()));
+#endif
 }
