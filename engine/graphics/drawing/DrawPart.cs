@@ -30,6 +30,7 @@ internal struct DrawPart
     public readonly bool IsRehearsedWith(in DrawPart other) =>
         ReferenceEquals(Material, other.Material) && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer
         && Mesh is null == other.Mesh is null && FirstBone >= 0 == other.FirstBone >= 0 && LightMap == other.LightMap
+        && Mesh is { IsFaceted: true } == other.Mesh is { IsFaceted: true }
         && Renderer is { ReceiveShadows: true } == other.Renderer is { ReceiveShadows: true };
 
     /// <summary>
