@@ -24,7 +24,7 @@ public sealed class SightJourney : WindowJourney
     private static readonly Vector3[] mOthers =
     [
         new(7, 0, 34), new(7, 0, 23.5f), new(6, 0, 15.6f), new(-7, 0, 15.8f), new(-7, 0, 23.5f), new(-6, 0, 35),
-        new(0, 0, 34), new(0, 0, 12.5f),
+        new(0, 0, 34), new(0, 0, 12.5f), new(3.5f, 0, 13), new(0, 0, -16), new(-5, 0, -20),
         new(0, 0, -20), new(-4, 0, -24), new(6.8f, 1.5f, -36), new(4.5f, 4, -42.5f),
     ];
 

@@ -139,7 +139,7 @@ local function watch()
         shown = share
         -- Only then the rock looks what there is to hide, which takes time.
         local isInside = room ~= nil and isIn(room, eye.Transform.Position)
-        switch("LEAVES", share > 0 and not (beyond and isInside))
+        switch("LEAVES", share > 0 and not camera.isFilming())
         switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isInside)
         if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end
         local isLow = eye.Transform.Position.Y < LOW

@@ -150,13 +150,22 @@ bool IsAbove(vec4 room)
     return below.z > room.x - more && below.z < room.y + more && length(here) < room.w + more;
 }
 
-// Whoever stands in an opening is seen past its arch, from high above: how much of this is left, but for what it stands on.
+uniform vec4 _Sight0;
+
+// How much is left of the arch in whose opening the hero stands: not the half that is before him, nor the wall beside it, and from
+// high above only what the rest stands on.
 float ArchPart()
 {
-    if (vWorld.z < min(_HeroRoom.y, _LeftRoom.y) - 0.2 || vWorld.z > max(_HeroRoom.x, _LeftRoom.x) + 0.2) return 1.0;
+    float far = min(_HeroRoom.y, _LeftRoom.y), near = max(_HeroRoom.x, _LeftRoom.x);
+    float beyond = max(far - vWorld.z, vWorld.z - near);
+    if (vWorld.y < 0.01 || beyond > 3.0) return 1.0;
     vec4 opening = vWorld.z < 0.0 ? _Arch : _Mouth;
+    // Where the way from him to the camera leaves the opening.
+    vec2 hero = _Sight0.zw, way = _Sight0.xy - hero;
+    float beside = hero.x + way.x * clamp(((way.y > 0.0 ? near : far) - hero.y) / way.y, 0.0, 1.0);
+    float part = vWorld.x * beside > 0.0 ? Ramp(opening.y - 0.7, opening.y - 0.9, abs(beside)) : 1.0;
     vec3 eye = _CameraPosition.xyz - vec3(0.0, opening.z + opening.y, opening.x);
-    return vWorld.y < opening.z + 0.02 ? 1.0 : Ramp(0.55, 0.45, eye.y / length(eye.xz));
+    return beyond > 0.2 || vWorld.y < opening.z + 0.02 ? part : min(part, Ramp(0.55, 0.45, eye.y / length(eye.xz)));
 }
 
 // By the place by which it is seen or not.
