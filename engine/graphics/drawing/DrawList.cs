@@ -84,7 +84,7 @@ public sealed class DrawList
         {
             (int first, int count) = levels.RunOf(submesh, UnseenError(renderer, firstBone));
             if (count > 0)
-                (part.First, part.Count) = (first, count);
+                (part.First, part.Count, part.IsFine) = (first, count, true);
         }
         if (mView is not { } view || firstBone >= 0 || material!.Queue >= SortKey.FIRST_TRANSPARENT)
             Add(part, center, renderer.Order);
@@ -265,13 +265,18 @@ public sealed class DrawList
             if (part is { Mesh: { } mesh, Count: 0 })
                 (part.First, part.Count, _) = mesh.RangeOf(part.First);
             part.Count = Math.Min(part.Count, 3);
-            for (int pass = 0; pass < part.Shader.PassCount; pass++)
+            // Whoever comes near is drawn with larger triangles.
+            for (int nearness = part.FirstBone >= 0 ? 0 : 1; nearness < 2; nearness++)
             {
-                part.IsShadowed = false;
-                DrawPass(pass, i, i + 1, overAll: false);
-                part.IsShadowed = part.Renderer is { ReceiveShadows: true };
-                if (part.IsShadowed)
+                part.IsFine = nearness == 0;
+                for (int pass = 0; pass < part.Shader.PassCount; pass++)
+                {
+                    part.IsShadowed = false;
                     DrawPass(pass, i, i + 1, overAll: false);
+                    part.IsShadowed = part.Renderer is { ReceiveShadows: true };
+                    if (part.IsShadowed)
+                        DrawPass(pass, i, i + 1, overAll: false);
+                }
             }
         }
     }
@@ -352,8 +357,7 @@ public sealed class DrawList
             features |= Features.SECOND_SUN;
         RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
         uint variant = part.Shader.VariantFor(part.Material, part.Texture) | features;
-        // Once a body has fewer triangles than its mesh, they are as small as its place in the picture lets them be.
-        if (part.FirstBone >= 0 ? part.Count > 0 : part.Mesh is { IsFaceted: true })
+        if (part.FirstBone >= 0 ? part.IsFine : part.Mesh is { IsFaceted: true })
             variant |= part.Shader.CornersFor(features, state.Cull);
         Gpu.SetScissor(part.Scissor);
         ShaderProgram program = part.Shader.Program(pass, variant)

@@ -23,6 +23,8 @@ internal struct DrawPart
     public int LightMap;
     public Vector4 LightMapOffset;
     public bool IsMirrored;
+    /// <summary>A body with fewer triangles than its mesh: they are as small as its place in the picture lets them be.</summary>
+    public bool IsFine;
     public bool IsShadowed;
     public (int X, int Y, int Width, int Height)? Scissor;
 

@@ -196,9 +196,11 @@ public sealed class DrawingTests : WorldTest
         var body = new SceneObject("body", typeof(SkinnedMeshRenderer)).GetComponent<SkinnedMeshRenderer>()!;
         string fine = PLAIN.Replace("Test/Plain", "Test/Fine").Replace("BLUE", "FINE");
         (body.Mesh, body.Bones, body.SharedMaterial) = (ball, [null], new Material(Shader.Parse("f", fine)) { Color = mRed });
+        mCamera.Rehearse();
+        int compiled = ShaderProgram.Count;
         Assert.Equal(Gpu.IsSoftware ? mBlue : mRed, Draw());
         mCamera.OrthographicSize = 0.01f;
-        Assert.Equal(mRed, Draw());
+        Assert.Equal((mRed, compiled), (Draw(), ShaderProgram.Count));
     }
 
     [WindowFact]
