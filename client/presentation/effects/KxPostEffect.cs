@@ -12,7 +12,7 @@ public sealed partial class KxPostEffect : Behaviour
     public const string megaShaderPath = "Shader/Kestrun/PostEffect/PostEffectMega.shader";
     public const string bloomObjectShaderPath = "Shader/Kestrun/Scene/Fx/BloomObject.shader";
 
-    private const int FINAL = 0, SOFT = 1;
+    private const int FINAL = 0, COPY = 1, SOFT = 2;
 
     public RadialBlurParams radialBlurParams = RadialBlurParams.Default();
     public WaterWaveParams waterWaveParams = WaterWaveParams.Default();
@@ -123,7 +123,7 @@ public sealed partial class KxPostEffect : Behaviour
         else if (IsAnyPostEffectEnabled())
         {
             RenderTexture copy = RenderTexture.GetTemporary(mCameraRT.Width, mCameraRT.Height);
-            Graphics.Blit(mCameraRT, copy);
+            Graphics.Blit(mCameraRT, copy, mega, COPY);
             Graphics.Blit(copy, mCameraRT, mega, FINAL);
             RenderTexture.ReturnTemporary(copy);
         }

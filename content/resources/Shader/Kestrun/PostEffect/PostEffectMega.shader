@@ -1,4 +1,4 @@
-// All that a camera's picture goes through, at once: 0 does what the keywords say, 1 enlarges the glow.
+// All that a camera's picture goes through, at once: 0 does what the keywords say, 1 only copies, 2 enlarges the glow.
 shader "Kestrun/PostEffect/PostEffectMega"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
 property float _RB_SampleDist 0.5
@@ -35,6 +35,14 @@ void main()
     vec3 color = oColor.rgb * oColor.a;
     oColor = vec4((color + glow * (1.0 - color)) / max(alpha, 0.001), alpha);
 #endif
+}
+
+pass "copy"
+fragment
+out vec4 oColor;
+void main()
+{
+    oColor = texture(_MainTex, vCoord);
 }
 
 pass "soft"
