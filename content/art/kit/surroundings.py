@@ -55,14 +55,17 @@ def hills():
 def clouds():
     """A sea of clouds towards the north, with round heaps upon it."""
     sea = Solid()
-    columns, rows = 44, 34
-    for j in range(rows):
-        y = 26 + 554 * (j / (rows - 1)) ** 1.9
+    columns = 44
+    # The first lie under the meadow's edge, so that its cliff ends in them.
+    rows = [8, 14, 20, *(26 + 554 * (j / 33) ** 1.9 for j in range(34))]
+    for y in rows:
         for i in range(columns):
             x = (i / (columns - 1) - 0.5) * 2 * (70 + 0.9 * y)
+            if i in (0, columns - 1):
+                x = math.copysign(max(abs(x), 420), x)  # as far as the mountains beside it
             puff = sum(share * abs(noise.noise(Vector((x * size, y * size, seed)))) for share, size, seed in ((1, 0.022, 3), (0.45, 0.055, 8), (0.18, 0.13, 5)))
             sea.points.append(Vector((x, y, -29 + 17 * puff)))
-    for j in range(rows - 1):
+    for j in range(len(rows) - 1):
         for i in range(columns - 1):
             a = j * columns + i
             sea.faces.append([a, a + 1, a + columns + 1, a + columns])

@@ -4,8 +4,8 @@ import math
 import random
 
 from land import (
-    CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor,
-    from_brook, from_stream, height, into_ridge, pool, ridge_top, rim,
+    BREAK, CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand,
+    floor, from_brook, from_stream, height, into_ridge, pool, ridge_top, rim,
 )
 from mathutils import Vector, noise
 
@@ -159,8 +159,8 @@ def ground(shade):
     """The ground itself."""
     sheet = Sheet()
     sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 5 if is_carved(x, y) else 1)
-    # It breaks off along a clean line.
-    for more in (0, 0.9):
+    # It breaks off along a clean line, and ends along another.
+    for more in (0, 0.9, BREAK):
         sheet.line([(i * 0.7, rim(i * 0.7) + more) for i in range(-74, 75)])
     # Finer where it breaks off and where colours run into one another.
     for i in range(-70, 72):
@@ -195,7 +195,8 @@ def ground(shade):
     known = {}
     for face, kinds in triangles:
         a, b, c = (shape.points[i] for i in face)
-        if max(a.z, b.z, c.z) < -20 or (b - a).cross(c - a).length < 1e-5:
+        is_below = min(p.y - rim(p.x) for p in (a, b, c)) > BREAK - 0.01
+        if is_below or (b - a).cross(c - a).length < 1e-5:
             continue
         slope = (b - a).cross(c - a).normalized().z
         if slope < 0:
@@ -287,7 +288,7 @@ def falls():
     return [
         ribbons(stream, 20, 0.45),
         ribbons(lambda t, s: Vector((top.x + (-11.4 - top.x) * t**0.5, top.y + (11.7 - top.y) * t + s * (STREAM_WIDE + 0.05 + 0.15 * t), top.z - (top.z + 0.55) * t**1.8))),
-        ribbons(lambda t, s: Vector((-2.9 - s * (0.9 + 0.3 * t), edge + 0.2 + 3.4 * t**0.5, WATER + 0.02 - 15 * t**1.6))),
+        ribbons(lambda t, s: Vector((-2.9 - s * (0.9 + 0.3 * t), edge + 0.2 + 3.4 * t**0.5, WATER + 0.02 - 26 * t**1.6))),
     ]
 
 

@@ -30,6 +30,7 @@ TOP = 3.1
 # How much higher than the land behind it the ridge stands over each corner of its foot.
 RISE = [0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2]
 CREST = 0.4  # so far behind the foot the ground breaks off
+BREAK = 3.2  # so far beyond its rim the land has fallen into the clouds
 
 
 def spline(points, pieces=24):
@@ -187,7 +188,8 @@ def height(x, y):
     beyond = y - rim(x)
     if beyond <= 0:
         return z
-    drop = 26 * step(0, 3.2, beyond) ** 1.3 + 0.8 * step(2, 30, beyond)
+    # Its foot lies in the clouds, however high it is.
+    drop = 26 * step(0, BREAK, beyond) ** 1.3 + (4 + max(0, z)) * step(1.5, BREAK, beyond)
     # The path went down to the town on a spur, which has broken off.
     spur = step(4.2, 1.6, from_path(x, y)) * step(2.6, 1.9, beyond + 0.5 * math.sin(2.1 * x))
     return z - drop * (1 - spur) - spur * min(drop, 0.5 * beyond)
