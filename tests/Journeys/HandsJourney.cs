@@ -27,6 +27,31 @@ public sealed class HandsJourney : WindowJourney
     [WindowFact]
     public void So_he_does_alone_too() => Fight(isOnline: false);
 
+    [WindowFact]
+    public void A_click_on_what_lies_above_the_game_sends_him_nowhere()
+    {
+        mHero = EnterValley(isOnline: false);
+        Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
+        ClickInVain("Windows/valley/place/name");
+        Hands.Run($"""
+            local beings = require("beings")
+            require("play.target").choose(beings.all[{FindNearest().id}])
+            require("ui.hint").tell("A line that the player has to read, and that stays for some seconds.")
+            """);
+        Step(30);
+        foreach (string part in (string[])["own/portrait", "own/name", "own/life", "own/progress", "target/portrait", "target/life"])
+            ClickInVain($"Windows/valley/{part}");
+        ClickInVain("Hints/hint/panel");
+        Picture("clicked in vain");
+    }
+
+    private void ClickInVain(string path)
+    {
+        Click(SceneObject.Find(path)!);
+        Step(5);
+        Assert.True(mHero.IsStateOn(State.STAND), path);
+    }
+
     /// <summary>
     /// One click, and the hero strikes until it falls. Another one, and he wears its hat, also when he comes again.
     /// </summary>
@@ -231,6 +256,21 @@ public sealed class HandsJourney : WindowJourney
         Picture("kite");
         Click(new Vector2(top.X, top.Y));
         Until(() => mHero.position.Y > 3, "his flight");
+        Until(() => mHero.IsStateOn(State.STAND), "its end");
+        // From the edge above it the way to the kite is long, however near it is.
+        Vector3 edge = kite.coreData.position + new Vector3(5, 3.3f, 0);
+        KxLuaWrapper.RolePosition(mHero.id, edge.X, edge.Y, edge.Z);
+        Step(10);
+        Hands.Run($"""
+            local errand, beings = require("play.errand"), require("beings")
+            local own, kite = beings.hero(), beings.all[{kite.id}]
+            assert(beings.distance(own, kite) < 6 and own.y > 3, own.x .. " " .. own.y .. " " .. own.z)
+            local to, chosen = errand.to, nil
+            errand.to = function(being) chosen = being end
+            errand.meet()
+            errand.to = to
+            assert(not chosen or chosen.id ~= {kite.id})
+            """);
     }
 
     private static int FindBlessing() => Enumerable.Range(101, 5).FirstOrDefault(buff => Own.buffData.IsHaveBuff(buff, 0));

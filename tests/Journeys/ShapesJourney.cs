@@ -129,6 +129,9 @@ public sealed class ShapesJourney : WindowJourney
         foreach (string other in mAroundHint)
             if (Overlap(PlaceOf(GAME + other), hintPlace))
                 yield return $"\"{hint.Value}\" lies on {other}";
+        // Its own place, to which it still slides.
+        if (Overlap(PlaceOf(GAME + "defeat/title"), PlaceOf("Hints/hint")))
+            yield return $"\"{hint.Value}\" lies on the defeat: {PlaceOf("Hints/hint")}";
     }
 
     private static bool Overlap(Rect a, Rect b) => a.XMin < b.XMax && b.XMin < a.XMax && a.YMin < b.YMax && b.YMin < a.YMax;

@@ -3,6 +3,8 @@ local ANYWHERE = 0
 -- Metres of height that part two who stand beside each other: a cliff lies between. Arrows fly over it, and so does all that
 -- reaches farther than so many metres.
 local CLIFF, ARM = 2.6, 5
+-- A short way is at most so many times as long as straight ahead, and so many metres more.
+local ROUND, ASIDE = 1.5, 4
 
 local ways = {}
 
@@ -40,6 +42,13 @@ function ways.measure(from, to)
         last = { x = corner.X, y = corner.Y, z = corner.Z }
     end
     return last, long
+end
+
+-- Whether a way leads so near to a place, and not a long one round a cliff.
+function ways.isShort(from, to, near)
+    local last, long = ways.measure(from, to)
+    local x, z = to.x - from.x, to.z - from.z
+    return ways.areNear(last, to, near) and long < ROUND * math.sqrt(x ^ 2 + z ^ 2) + ASIDE
 end
 
 -- Whether two are near enough to each other for something that reaches so far.

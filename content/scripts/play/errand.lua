@@ -128,7 +128,8 @@ function errand.strike(key)
     goal = nil
     if isMet or key == FIRST and not (foe and riding.isOn(beings.hero())) then hero.use(key, isMet and foe or nil) end
     if foe and not isMet then
-        reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name))
+        -- He may stand right beside somebody huge, whom only this skill doesn't reach.
+        reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, texts.skills[skill.id][1]))
     elseif not isMet and key ~= FIRST then
         press.refuse()
     end
@@ -143,14 +144,15 @@ function errand.turn()
     end
 end
 
--- To whoever is nearest of those with whom one talks, or who can be picked up; what he has no need of comes last. Or into a
--- gate, if there is nobody, or he stands right beside it and has no need of anything nearer.
+-- To whoever is nearest of those with whom one talks, or who can be picked up, and to whom a short way leads; what he has no need
+-- of comes last. Or into a gate, if there is nobody, or he stands right beside it and has no need of anything nearer.
 function errand.meet(gate, isBeside)
     if isShade() then return end
     local own, found, least = beings.hero(), nil, math.huge
+    if gate and not ways.isShort(own, gate, NEAR) then gate = nil end
     for _, being in pairs(beings.all) do
         local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
-        if distance and distance < AROUND then
+        if distance and distance < AROUND and ways.isShort(own, being, NEAR) then
             if things.isNeedless(being) then distance = distance + AROUND end
             if distance < least then found, least = being, distance end
         end

@@ -5,6 +5,7 @@ local design = require("design")
 local events = require("events")
 local ground = require("ground")
 local hint = require("ui.hint")
+local messages = require("messages")
 local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
@@ -87,7 +88,10 @@ end
 
 server.listen("Stolen", function(told)
     fly(told)
-    hint.tell(texts.stolen:format(nameOf(told)))
+    local text = texts.stolen:format(nameOf(told))
+    hint.tell(text)
+    -- Who looks at the fight reads it afterwards.
+    messages.add(messages.picture(things.picture(told.itemId)) .. " " .. text)
     forget(told.eid)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]

@@ -40,7 +40,7 @@ return {
     getUp = "起身",
     getUpAt = { [1001] = "在奥多附近起身", [5001] = "在入口处起身" },
     shade = "幽影能行走，却碰不到任何东西。",
-    tooFar = "%s：太远了",
+    tooFar = "%s：太远了，%s够不着",
     noWay = "%s：没有近路过去",
     said = "%s：%s",
     saidTo = "对%s说：%s",

@@ -40,7 +40,7 @@ return {
     getUp = "Get up",
     getUpAt = { [1001] = "Get up near Odo", [5001] = "Get up at the entrance" },
     shade = "A shade can walk, but touches nothing.",
-    tooFar = "%s: too far away",
+    tooFar = "%s: too far away for %s",
     noWay = "%s: no short way leads there",
     said = "%s: %s",
     saidTo = "To %s: %s",

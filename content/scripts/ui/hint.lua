@@ -30,11 +30,20 @@ function Hint:opened(text, isTale)
     self.least = self.root.SizeDelta.Y
     self:settle()
     self:on(events.RESIZED, function() self:settle() end)
+    self:run(self.cover)
     self:run(function()
         routines.wait(reading(text))
         self:close()
         if #waiting > 0 then shown = Hint:open(table.remove(waiting, 1), true) end
     end)
+end
+
+-- A click on it isn't meant for the world behind it, but may be for a window.
+function Hint:cover()
+    while true do
+        self.group.BlocksPointer = beings.hero() ~= nil and window.isFree()
+        routines.wait()
+    end
 end
 
 -- As large as the text wants it.
@@ -79,5 +88,10 @@ function hint.show(text)
         messages.add(text, reading(text))
     end
 end
+
+-- Who has fallen wants nothing of what he pressed before.
+events.listen(events.FALL, function(id)
+    if id == beings.heroId and hint.isShown() and not shown.isTale then shown:close() end
+end)
 
 return hint

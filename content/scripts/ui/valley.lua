@@ -90,12 +90,16 @@ end
 function Valley:announce(text)
     self:write("place/name", text)
     local group, gone = self:part("place", Engine.CanvasGroup), 2 * FADING + STAYING
+    -- A click beside the letters is meant for the world.
+    local letters = self:part("place/name", Engine.Text)
+    letters.Rect.SizeDelta = Engine.Vector2(letters.PreferredWidth + 1, letters.Rect.SizeDelta.Y)
     local passed = -BEFORE
     while passed < gone do
-        -- A line that stands there already is read first.
+        -- A line that stands there already is read first. Where the hero falls, the letters that say so take this place.
         passed = passed + Engine.Time.RealDelta
-        if group.Alpha == 0 and hint.isShown() then passed = math.min(passed, 0) end
+        if self.defeat.isFallen or group.Alpha == 0 and hint.isShown() then passed = math.min(passed, 0) end
         group.Alpha = math.max(0, math.min(passed / FADING, (gone - passed) / FADING, 1))
+        group.BlocksPointer = group.Alpha > 0
         routines.wait()
     end
 end
