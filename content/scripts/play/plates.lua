@@ -1,4 +1,4 @@
--- Everybody's name above his head, and what life he has left once he was hurt.
+-- Everybody's name above his head, also that of what lies there to be taken, and what life he has left once he was hurt.
 local beings = require("beings")
 local data = require("data")
 local design = require("design")
@@ -25,6 +25,7 @@ local NAMES = {
     [beings.PET] = Engine.Color(0.83, 0.93, 0.73, 1),
     [beings.DEPUTY] = Engine.Color(0.76, 0.89, 1, 1),
     [beings.MONSTER] = Engine.Color(1, 0.8, 0.68, 1),
+    [beings.DROP] = Engine.Color(1, 0.86, 0.55, 1),
 }
 
 -- The names and bars, by whose they are.

@@ -19,8 +19,8 @@ local BEND = tables.parameter("bendTime")
 local TURN = 500
 -- Of what lies on the ground: metres to its middle, and how far from there one may click.
 local HIGH, WIDE = 0.2, 0.5
--- Effects: something picked up, healing, a flower picked.
-local PICKED, REFRESHED, PETALS, ORIGIN = 43, 42, 44, 0
+-- Effects: something picked up, healing, a flower picked, something that lies there.
+local PICKED, REFRESHED, PETALS, GLINTS, ORIGIN = 43, 42, 44, 50, 0
 -- Small pictures, by the rows of "goods_type".
 local PICTURES = { [1] = "hat", [2] = "spear", [5] = "bow", [6] = "hat", [11] = "feather", [12] = "horn", [13] = "skybell" }
 
@@ -97,10 +97,14 @@ end)
 events.listen(events.BEING_CAME, function(id)
     local thing = beings.all[id]
     if thing.kind == beings.DROP or thing.kind == beings.PLANT then places[id] = { x = thing.x, z = thing.z } end
+    if thing.kind == beings.DROP and things.isFree(thing) then
+        places[id].glints = wrapper.AddEffectToScene(GLINTS, thing.x, thing.y, thing.z, GLINTS, true)
+    end
 end)
 events.listen(events.BEING_WENT, function(id)
     local thing = places[id]
     places[id] = nil
+    if thing and thing.glints then wrapper.RemoveEffectToScene(thing.glints) end
     for _, being in pairs(thing and beings.all or {}) do
         if being.kind == beings.PLAYER and being.state == beings.BENDS and beings.distance(being, thing) < WITHIN then
             wrapper.AddEffectToEntity(being.id, PICKED, ORIGIN)
