@@ -45,6 +45,21 @@ public sealed class HandsJourney : WindowJourney
         Picture("clicked in vain");
     }
 
+    /// <summary>Another one might, so that "too far away" alone would be wrong beside somebody huge.</summary>
+    [WindowFact]
+    public void Who_is_led_by_keys_reads_which_skill_does_not_reach()
+    {
+        mHero = EnterValley(isOnline: false);
+        Vector3 ram = FindNearest().coreData.position;
+        KxLuaWrapper.RolePosition(mHero.id, ram.X, ram.Y, ram.Z - 6);
+        Input.Simulate.Press(Key.S, down: true);
+        Step(5);
+        Press(Key.D4);
+        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value == "Mossram: too far away for Updraft",
+            "the reason");
+        Input.Simulate.Press(Key.S, down: false);
+    }
+
     private void ClickInVain(string path)
     {
         Click(SceneObject.Find(path)!);
