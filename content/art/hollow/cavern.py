@@ -57,19 +57,24 @@ def rockface(points, dice, dim=lambda p: 0.0):
 def slabs():
     """
     The floor: slabs laid in rings in the chamber and in rows in the hall, with dark joints between them. It goes on a little beyond
-    the walls, for whoever looks in from there.
+    the walls, for whoever looks in from there; the last row ends along the outermost ring.
     """
     dice, shape = random.Random(3), Solid()
-    y, end = BACK.y - 14.0, DOOR + 0.9
+    radii = [0, 1.5, 3.1, 4.9, 6.8, 8.9, 11.0, 13.2, 15.4, 17.8]
+    y, end, ring = BACK.y - 14.0, DOOR + 0.9, radii[-1] + 0.035
+
     while y < end - 0.1:
         far = min(end, y + dice.uniform(1.5, 2.2))
         x = -20 + dice.uniform(-1, 1)
         while x < 20:
             wide = dice.uniform(1.7, 3.4)
-            shape.add([(x, y, 0), (x + wide - 0.07, y, 0), (x + wide - 0.07, far - 0.07, 0), (x, far - 0.07, 0)], [(0, 1, 2, 3)], shade(SLAB, dice.uniform(-0.10, 0.07)))
+            bends = 4 if far > CENTRE.y - ring else 1
+            back = [x + (wide - 0.07) * (1 - i / bends) for i in range(bends + 1)]
+            slab = [(x, y, 0), (back[0], y, 0)]
+            slab += [(at, min(far - 0.07, CENTRE.y - math.sqrt(max(0, ring**2 - at**2))), 0) for at in back]
+            shape.add(slab, [tuple(range(len(slab)))], shade(SLAB, dice.uniform(-0.10, 0.07)))
             x += wide
         y = far
-    radii = [0, 1.5, 3.1, 4.9, 6.8, 8.9, 11.0, 13.2, 15.4, 17.8]
     for inner, outer in zip(radii, radii[1:]):
         count = max(6, round(math.tau * (inner + outer) / 2 / 2.6))
         turn = dice.uniform(0, 1)
