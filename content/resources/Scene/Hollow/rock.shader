@@ -244,7 +244,13 @@ void main()
     Aim(room, vWorld, here, from);
     float away = length(here), own = 1.0;
     if (vWorld.y > 0.01) own = away < room.w ? 1.0 : Ramp(0.3, here.y == 0.0 ? 1.5 : 3.5, room.w - dot(here, from) / away);
-    else if (vWorld.z > room.x && vWorld.z < room.y) own = Ramp(room.w + 3.0, room.w + 1.0, away);
+    else
+    {
+        // Below the wall beside an opening, too.
+        vec4 opening = vWorld.z < 0.0 ? _Arch : _Mouth;
+        own -= Ramp(opening.y - 0.2, opening.y + 0.3, abs(vWorld.x)) * Ramp(1.7, 0.5, abs(vWorld.z - opening.x));
+        if (vWorld.z > room.x && vWorld.z < room.y) own = min(own, Ramp(room.w + 3.0, room.w + 1.0, away));
+    }
     light = mix(_Ambient.rgb, light, own);
     air = mix(0.2, air, own);
 #endif
