@@ -84,7 +84,8 @@ public sealed class SameRulesJourney : GameJourney
         Until(() => ram.coreProp.GetLongProp(PropDefine.fightState) == 0, "its peace");
         Note("seconds until it is calm", mNow - home, 1.5f);
         Until(() => LifeOf(ram) > life, "its recovery");
-        Note("seconds until it recovers", mNow - home, 1.5f);
+        // Alone, the first of its life comes back a second after the peace, online with it.
+        Note("seconds until it recovers", mNow - home, 2.5f);
         Note("the part of its life that it gets back at a time", LifeOf(ram) - life, 0.01f);
     }
 
