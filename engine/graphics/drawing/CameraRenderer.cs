@@ -98,7 +98,7 @@ internal static class CameraRenderer
         var block = CameraBlock.Of(camera, camera.View, camera.Projection, canvas.Width, canvas.Height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         mList.Begin(default, Vector3.UnitZ, orthographic: true);
-        Renderers.CollectAll(camera, mList);
+        Renderers.Look(camera, frustum: null, mList);
         mList.Sort();
         DrawTarget.Set(canvas);
         Use(block);

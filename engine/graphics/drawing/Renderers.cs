@@ -76,26 +76,10 @@ internal static class Renderers
         return false;
     }
 
-    /// <summary>Also what lies outside of the camera's view.</summary>
-    public static void CollectAll(Camera camera, DrawList list)
+    /// <param name="frustum">What of it is in view is remembered as seen; null for everything, which then isn't.</param>
+    public static void Look(Camera camera, Frustum? frustum, DrawList? list)
     {
-        foreach (Renderer renderer in mActive)
-        {
-            if (!renderer.Enabled || (camera.CullingMask & 1 << renderer.SceneObject.Layer) == 0)
-                continue;
-            try
-            {
-                renderer.Collect(camera, list);
-            }
-            catch (Exception e)
-            {
-                Guard.Blame(renderer, e);
-            }
-        }
-    }
-
-    public static void Look(Camera camera, in Frustum frustum, DrawList? list)
-    {
+        Frustum view = frustum.GetValueOrDefault();
         int mask = camera.CullingMask;
         for (int i = 0; i < mActive.Count; i++)
         {
@@ -104,9 +88,12 @@ internal static class Renderers
                 continue;
             try
             {
-                if (!frustum.Sees(renderer.BoundsInFrame))
-                    continue;
-                renderer.SeenRound = Round;
+                if (frustum.HasValue)
+                {
+                    if (!view.Sees(renderer.BoundsInFrame))
+                        continue;
+                    renderer.SeenRound = Round;
+                }
                 if (list is not null)
                     renderer.Collect(camera, list);
             }
