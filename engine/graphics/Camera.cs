@@ -191,10 +191,17 @@ public sealed class Camera : Behaviour
 
     /// <summary>Drawn for this camera alone; none before the first shadow.</summary>
     internal ShadowMap? Shadows { get; set; }
+    /// <summary>While its picture is blurred.</summary>
+    internal StripPicture? Strips { get; set; }
 
     internal override void Activated() => mActive.Add(this);
     internal override void Deactivated() => mActive.Remove(this);
-    internal override void Released() => Shadows?.Free();
+
+    internal override void Released()
+    {
+        Shadows?.Free();
+        StripPicture.Forget(this);
+    }
 
     private static int Pixel(float part, int size) => (int)MathF.Round(Math.Clamp(part, 0, 1) * size);
 

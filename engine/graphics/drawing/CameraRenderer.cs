@@ -122,15 +122,17 @@ internal static class CameraRenderer
 
     /// <summary>Finds what the camera sees; with a list, also what is to be drawn, in its order.</summary>
     /// <param name="lines">How many pixels the picture is high, which says how fine bodies have to be; 0 for all they have.</param>
+    /// <param name="part">A projection that shows only what is to be drawn; null for all that the camera sees.</param>
     public static void Look(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,
-        Shader? replacement = null, string tag = "", int lines = 0)
+        Shader? replacement = null, string tag = "", int lines = 0, in Matrix4x4? part = null)
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
         var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
         var seen = new Frustum(view * projection);
-        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, seen,
+        Frustum? drawn = part is { } narrow ? new Frustum(view * narrow) : null;
+        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, drawn ?? seen,
             pixels: projection.M22 * lines / 2);
-        Renderers.Look(camera, seen, list);
+        Renderers.Look(camera, seen, list, drawn);
         if (camera.Clear == ClearMode.Sky)
             list?.Add(Graphics.Quad, 0, Graphics.SkyOrOwn, Matrix4x4.Identity);
         list?.Sort();
@@ -145,6 +147,8 @@ internal static class CameraRenderer
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
         bool isSmoothedLast = isSmoothed && Graphics.SmoothsLast((int)area.Width, (int)area.Height);
         bool isBlurred = isChanged && camera.Coarseness > 1;
+        if (!isBlurred)
+            StripPicture.Forget(camera);
         float fineness = isSmoothedLast && target is null
             ? Graphics.Fineness * Graphics.BearableFineness(area.Width, area.Height) : 1;
         if (isBlurred)
@@ -155,7 +159,10 @@ internal static class CameraRenderer
         var block = CameraBlock.Of(camera, view, projection, width, height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;
-        Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag, height);
+        StripPicture? strips = isBlurred && Gpu.IsSoftware && camera.Clear <= ClearMode.Color ? StripPicture.For(camera) : null;
+        Rect? strip = strips?.Advance(width, height, block.ViewProjection);
+        Look(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag, height,
+            strip is { } part ? StripPicture.Narrow(projection, part, width) : null);
 
         // The window itself has neither smooth edges nor a depth that shaders could read. One thing alone is a sheet
         // that shows a finished picture: it needs neither.
@@ -169,6 +176,10 @@ internal static class CameraRenderer
         {
             CurrentBlock = CurrentBlock with { Screen = CameraBlock.ScreenOf((int)area.Width, (int)area.Height) };
         }
+        else if (strips is not null)
+        {
+            (canvas, canvasArea) = (strips.Picture, new Rect(0, 0, width, height));
+        }
         else
         {
             bool isSampled = needsDepth && fineness == 1;
@@ -179,7 +190,7 @@ internal static class CameraRenderer
         }
         DrawTarget.Set(canvas, isDetour ? null : camera.TargetDepth, canvasArea);
         if (Gpu.IsReady)
-            DrawList(camera, canvas, canvasArea);
+            DrawList(camera, canvas, canvasArea, strip);
 
         Behaviours.AfterScene();
         if (isSmoothedLast)
@@ -189,7 +200,7 @@ internal static class CameraRenderer
             Finish(hooks, canvas!, target, area);
         Call(hooks, HookKind.AfterRender, camera);
         if (isChanged)
-            Finish(hooks, canvas!, target, area);
+            Finish(hooks, canvas!, target, area, isKept: strips is not null);
     }
 
     /// <summary>Parts of a picture stay as they are.</summary>
@@ -209,12 +220,14 @@ internal static class CameraRenderer
     }
 
     /// <summary>Brings a picture that was drawn elsewhere to the camera's own target.</summary>
-    private static void Finish(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Rect area)
+    /// <param name="isKept">It isn't a temporary one.</param>
+    private static void Finish(
+        List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, Rect area, bool isKept = false)
     {
         (RenderTexture?, Rect)? outer = DrawTarget.Reserve((target, area));
         try
         {
-            PassThroughHooks(hooks, picture, target);
+            PassThroughHooks(hooks, picture, target, isKept);
         }
         finally
         {
@@ -222,15 +235,17 @@ internal static class CameraRenderer
         }
     }
 
-    private static void DrawList(Camera camera, RenderTexture? canvas, Rect area)
+    /// <param name="strip">All the rest stays as it is; null for the whole area.</param>
+    private static void DrawList(Camera camera, RenderTexture? canvas, Rect area, Rect? strip)
     {
         (int width, int height) = canvas is null ? (Screen.Width, Screen.Height) : (canvas.Width, canvas.Height);
         bool isPart = area.Size != new Vector2(width, height);
         if (camera.Clear != ClearMode.Nothing)
-            DrawTarget.Clear(true, camera.Clear <= ClearMode.Color, camera.Background, isPart ? area : null);
+            DrawTarget.Clear(true, camera.Clear <= ClearMode.Color, camera.Background, strip ?? (isPart ? area : null));
 
         Use(CurrentBlock);
         mList.Upload();
+        mList.LimitTo(strip);
         mList.Draw(0, SortKey.FIRST_TRANSPARENT);
         if (camera.DepthTexture && canvas is not null && canvas.DepthBits > 0)
         {
@@ -243,7 +258,7 @@ internal static class CameraRenderer
     }
 
     /// <summary>The picture wanders from hook to hook; the last one draws into the camera's own target.</summary>
-    private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target)
+    private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture picture, RenderTexture? target, bool isKept)
     {
         int hook = Next(hooks, HookKind.Image, 0);
         if (hook < 0)
@@ -265,7 +280,9 @@ internal static class CameraRenderer
                 // Without the effect, rather than without a picture.
                 Graphics.Blit(picture, destination);
             }
-            RenderTexture.ReturnTemporary(picture);
+            if (!isKept)
+                RenderTexture.ReturnTemporary(picture);
+            isKept = false;
             if (next >= 0)
                 picture = destination!;
             hook = next;

@@ -33,6 +33,7 @@ public sealed class DrawList
     private float mPixels;
     private Shader? mReplacement;
     private string mReplacementTag = "";
+    private (int X, int Y, int Width, int Height)? mLimit;
 
     internal DrawList() { }
 
@@ -57,7 +58,11 @@ public sealed class DrawList
         (mEye, mForward, mIsOrthographic) = (eye, forward, orthographic);
         (mReplacement, mReplacementTag, mView) = (replacement, tag, view);
         mPixels = pixels;
+        mLimit = null;
     }
+
+    /// <summary>Nothing is drawn beside a part of the target, in its pixels; null for all of it.</summary>
+    internal void LimitTo(Rect? part) => mLimit = PixelsOf(part);
 
     /// <summary>Adds a submesh of a renderer.</summary>
     /// <param name="firstBone">What <see cref="AddBone"/> gave for the first one; -1 where no bones are.</param>
@@ -199,8 +204,7 @@ public sealed class DrawList
         part.First = first;
         part.Count = count;
         part.Texture = texture;
-        if (scissor is { } s)
-            part.Scissor = ((int)s.X, (int)s.Y, (int)s.Width, (int)s.Height);
+        part.Scissor = PixelsOf(scissor);
         Add(part, center, order);
     }
 
@@ -359,7 +363,7 @@ public sealed class DrawList
         uint variant = part.Shader.VariantFor(part.Material, part.Texture) | features;
         if (part.FirstBone >= 0 ? part.IsFine : part.Mesh is { IsFaceted: true })
             variant |= part.Shader.CornersFor(features, state.Cull);
-        Gpu.SetScissor(part.Scissor);
+        Gpu.SetScissor(part.Scissor ?? mLimit);
         ShaderProgram program = part.Shader.Program(pass, variant)
             ?? (overAll ? Shader.Copy : Shader.Broken).Program(0, features)!;
         program.Use(part.Material, part.Texture, lightMap);
@@ -390,6 +394,9 @@ public sealed class DrawList
         shader = own == null ? Shader.Broken : own.ForDetail(Graphics.DetailLevel);
         return shader is not null;
     }
+
+    private static (int X, int Y, int Width, int Height)? PixelsOf(Rect? rect) =>
+        rect is { } r ? ((int)r.X, (int)r.Y, (int)r.Width, (int)r.Height) : null;
 
     private static DrawPart NewPart(Material material, Shader shader, in Matrix4x4 transform) => new()
     {

@@ -77,9 +77,10 @@ internal static class Renderers
     }
 
     /// <param name="frustum">What of it is in view is remembered as seen; null for everything, which then isn't.</param>
-    public static void Look(Camera camera, Frustum? frustum, DrawList? list)
+    /// <param name="part">What goes into the list, where that isn't all that is seen.</param>
+    public static void Look(Camera camera, Frustum? frustum, DrawList? list, Frustum? part = null)
     {
-        Frustum view = frustum.GetValueOrDefault();
+        Frustum view = frustum.GetValueOrDefault(), drawn = part.GetValueOrDefault();
         int mask = camera.CullingMask;
         for (int i = 0; i < mActive.Count; i++)
         {
@@ -94,7 +95,7 @@ internal static class Renderers
                         continue;
                     renderer.SeenRound = Round;
                 }
-                if (list is not null)
+                if (list is not null && (part is null || drawn.Sees(renderer.BoundsInFrame)))
                     renderer.Collect(camera, list);
             }
             catch (Exception e)

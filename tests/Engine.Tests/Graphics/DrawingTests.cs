@@ -425,6 +425,34 @@ public sealed class DrawingTests : WorldTest
         Assert.Equal(mPicture.Width, effect.SeenWidth);
     }
 
+    [WindowFact]
+    public void What_is_blurred_is_drawn_strip_by_strip_until_the_camera_moves()
+    {
+        Material material = AddSheet(Plain(mRed)).SharedMaterial!;
+        mCamera.SceneObject.AddComponent<Copy>();
+        mCamera.Coarseness = 2;
+        Assert.Equal((mRed, mRed), Sides());
+        material.Color = mGreen;
+        Assert.Equal((mGreen, mRed), Sides());
+        Assert.Equal((mGreen, mGreen), Sides());
+
+        material.Color = mBlue;
+        mCamera.Transform.Position += new Vector3(0.01f, 0, 0);
+        Assert.Equal((mBlue, mBlue), Sides());
+        mCamera.Coarseness = 1;
+        Draw();
+        material.Color = mRed;
+        mCamera.Coarseness = 2;
+        Assert.Equal((mRed, mRed), Sides());
+
+        (Color32 Left, Color32 Right) Sides()
+        {
+            mCamera.Render();
+            Color32[] pixels = mPicture.ReadPixels();
+            return (pixels[16 * 32 + 11], pixels[16 * 32 + 20]);
+        }
+    }
+
     /// <summary>The view is mirrored in the ground, and a tilted near plane cuts off what lies below it.</summary>
     [WindowFact]
     public void A_mirror_shows_what_stands_above_it_and_nothing_below()
