@@ -46,6 +46,8 @@ internal static class Program
             if (!options.HasSize)
                 WindowKeeper.Start();
             using PosixSignalRegistration interrupt = PosixSignalRegistration.Create(PosixSignal.SIGINT, Quit);
+            // The terminal was closed.
+            using PosixSignalRegistration hangUp = PosixSignalRegistration.Create(PosixSignal.SIGHUP, Quit);
             using PosixSignalRegistration terminate = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Quit);
             if (servers is not null)
                 LocalServers.Keep(servers);

@@ -36,6 +36,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 continue;
             if (column.IsOwnKey && isWhole && ToText(value) != key)
                 Report(key, column, ToText(value), $"is {value}, but the key of this record is {key}");
+            if (column.Formula is not null && (column.Needed is null || IsNeeded(column, row)))
+                CheckFormula(key, column, column.Formula, (string)value);
             if (column.IsAsset)
                 CheckAsset(key, column, (string)value);
             if (column.Sheet is not null)
@@ -54,6 +56,21 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
 
     private static bool IsNeeded(RecordColumn column, object row) =>
         column.Needed is { } needed && (needed.Where is null || Equals(row.GetType().GetField(needed.Where)!.GetValue(row), true));
+
+    /// <summary>In the game a malformed one is worth 0, and one below that has no sense for anything that needs it.</summary>
+    private void CheckFormula(string key, RecordColumn column, string[] names, string formula)
+    {
+        try
+        {
+            float worth = new TrialParser(names).Parse(formula);
+            if (column.Needed is not null && worth < 1)
+                Report(key, column, formula, $"\"{formula}\" is worth {worth.ToString(CultureInfo.InvariantCulture)}, or malformed");
+        }
+        catch (FormatException e)
+        {
+            Report(key, column, formula, e.Message);
+        }
+    }
 
     private void CheckAsset(string key, RecordColumn column, string path)
     {
@@ -159,6 +176,14 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             : json is JValue { Value: { } one } && ItemsOf(one).Cast<object>().Any(item => ToText(item) == value);
 
     private static string ToText(object? value) => Convert.ToString(value, CultureInfo.InvariantCulture)!.Trim();
+
+    /// <summary>For whom each name that there is stands for 1.</summary>
+    private sealed class TrialParser(string[] names) : DefalutParser
+    {
+        public override float GetValue(string word) => names.Contains(word)
+            ? 1
+            : throw new FormatException($"nobody knows \"{word}\"{Advice.Meant(word, names)}");
+    }
 
     private static IEnumerable ItemsOf(object value) => value switch
     {

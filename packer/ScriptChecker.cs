@@ -1,4 +1,3 @@
-using System.Text;
 using System.Text.RegularExpressions;
 using Engine;
 using Lua;
@@ -20,7 +19,7 @@ internal static partial class ScriptChecker
 
         if (TextsChecker.IsIn(script.File.Name))
             TextsChecker.Check(script, all);
-        string text = Encoding.UTF8.GetString(script.Bytes);
+        string text = TextAsset.Decode(script.Bytes);
         bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
         foreach (Match name in Names().Matches(text))
         {

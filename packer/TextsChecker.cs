@@ -1,4 +1,3 @@
-using System.Text;
 using Engine;
 using Kestrun.Config;
 using Lua;
@@ -48,7 +47,7 @@ internal static class TextsChecker
         var machine = new LuaMachine(_ => { });
         try
         {
-            machine.Run($"texts = (function() {Encoding.UTF8.GetString(script)}\nend)()");
+            machine.Run($"texts = (function() {TextAsset.Decode(script)}\nend)()");
             using LuaTable globals = machine.GetGlobals();
             if (globals["texts"] is LuaTable texts)
                 AddKeys(texts, "", keys);

@@ -66,7 +66,7 @@ public sealed class Published
     public byte[] Read(string path) => TryRead(Bundle.RESOURCES_ROOT + path) ??
         throw new FileNotFoundException($"The published game lacks \"{path}\".", path);
 
-    public string ReadText(string path) => Encoding.UTF8.GetString(Read(path));
+    public string ReadText(string path) => TextAsset.Decode(Read(path));
 
     /// <param name="name">The full one.</param>
     public byte[]? TryRead(string name) => mBundles.GetValueOrDefault(name)?.Read(name);

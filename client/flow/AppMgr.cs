@@ -22,6 +22,7 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
         if (GlobalContext.isMobilePlatform)
             PersistentRoot.FindOrCreate(PROXY, typeof(AppProxy));
         events.Listen(KxEventType.OnReconnectIsSuccess, OnReconnectIsSuccess);
+        FirstWindow.Watch(events);
     }
 
     protected override void OnAppPause(bool isPaused)

@@ -50,9 +50,11 @@ local RECONNECTING = 18
 local alone = not Kestrun.GlobalConstant.IS_NETWORK and require("alone.world")
 if alone then alone.start() end
 
--- Of the first window the client has to hear when it doesn't open: then it asks the player itself.
+-- Each scene begins with a window. The client has to hear when that doesn't open: then it asks the player itself.
+local FIRST = { [events.LOGIN_WINDOW] = true, [events.ROLE_WINDOW] = true, [events.SCENE_OPENED] = true }
+
 function core.onEvent(id, ...)
-    if events.raise(id, ...) or id ~= events.LOGIN_WINDOW or window.isOpen() then return end
+    if events.raise(id, ...) or not FIRST[id] or window.isOpen() then return end
     window.closeAll()
     error("the first window can't open", 0)
 end

@@ -9,8 +9,11 @@ public sealed class TextAsset(string name, byte[] bytes) : EngineObject
 
     public override string Name { get; set; } = name;
     public byte[] Bytes { get; } = bytes;
-    public string Text => mText ??= Encoding.UTF8.GetString(
-        Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? Bytes.AsSpan(Encoding.UTF8.Preamble.Length) : Bytes);
+    public string Text => mText ??= Decode(Bytes);
+
+    /// <summary>From UTF-8, without the mark that some editors leave at the start of a file.</summary>
+    public static string Decode(ReadOnlySpan<byte> text) =>
+        Encoding.UTF8.GetString(text.StartsWith(Encoding.UTF8.Preamble) ? text[Encoding.UTF8.Preamble.Length..] : text);
 }
 
 internal sealed class TextReader : AssetReader

@@ -42,8 +42,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     /// <summary>0 until an answer came. Files answer 200 or 404.</summary>
     public int Status { get; private set; }
     public byte[] Bytes { get; private set; } = [];
-    public string Text =>
-        Encoding.UTF8.GetString(Bytes.AsSpan(Bytes.AsSpan().StartsWith(Encoding.UTF8.Preamble) ? 3 : 0));
+    public string Text => TextAsset.Decode(Bytes);
     public long BytesReceived => mTransfer.Received;
 
     /// <summary>An address that is no http, https or file address is an error of the transfer.</summary>

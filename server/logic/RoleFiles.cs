@@ -176,7 +176,10 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
     }
 
-    /// <summary>Where there is no room for them the game goes on, and the next change tries again.</summary>
+    /// <summary>
+    /// Where there is no room for them the game goes on. Whatever is written next tries again, and so does the server's end, for
+    /// these may belong to somebody who has left.
+    /// </summary>
     private void Write(string user, string text)
     {
         try
@@ -186,6 +189,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
+            mWaiting.TryAdd(user, text);
             mKnown.TryRemove(user, out _);
             if (mProblem != e.Message)
                 Terminal.Tell($"The heroes can't be saved: {e.Message}");

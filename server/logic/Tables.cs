@@ -1,4 +1,3 @@
-using System.Text;
 using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json.Linq;
@@ -24,7 +23,7 @@ internal static class Tables
     /// <param name="part">One of <see cref="ResourceDefine.distributeDefines"/>.</param>
     public static IEnumerable<T> Inhabitants<T>(int place, string part) where T : BaseDistributeConfig =>
         Published.Current.TryRead($"{Bundle.RESOURCES_ROOT}Config/distribute/{place}.txt") is { } text &&
-        JObject.Parse(Encoding.UTF8.GetString(text))[part] is JObject rows
+        JObject.Parse(TextAsset.Decode(text))[part] is JObject rows
             ? rows.Properties().Select(row => ConfigHelper.ParseConfig<T>(row.Value))
             : [];
 

@@ -66,7 +66,27 @@ public sealed class SessionJourney : GameJourney
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
         Assert.True(GlobalContext.luaManager.Machine!.Run("require('ui.login')." + damage));
-        Assert.Contains("first window", UntilAsked());
+        Assert.Contains("can't open", UntilAsked());
+        Press(Key.Enter);
+        UntilScene(GlobalConstant.SCENE_LOADING);
+        Until(() => SceneObject.Find("Windows/login") != null, "the login window");
+    }
+
+    [Theory]
+    [InlineData("create")]
+    [InlineData("valley")]
+    public void Nobody_stays_in_a_scene_whose_window_cant_open(string window)
+    {
+        ExpectErrors("broken", "the first window can't open");
+        Start();
+        Assert.True(GlobalContext.luaManager.Machine!.Run($"require('ui.{window}').opened = function() error('broken') end"));
+        LogIn();
+        if (window == "valley")
+        {
+            UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+            KxLuaHelper.DoSchemeEnterGame();
+        }
+        Assert.Contains("can't open", UntilAsked());
         Press(Key.Enter);
         UntilScene(GlobalConstant.SCENE_LOADING);
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");

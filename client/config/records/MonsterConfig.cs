@@ -8,6 +8,7 @@ public sealed class MonsterConfig : EntityConfig
 
     [RowOf(ResourceDefine.MonsterFixCfg)]
     public int fixType;
+    [FormulaOf("playerLv", "teamLv", "fixOne")]
     public string? base_speed;
     [RowOf(ResourceDefine.ExpreCfg)]
     public int[]? skillIds;
@@ -41,7 +42,7 @@ public sealed class MonsterConfig : EntityConfig
     public string? base_critDamage;
     public string? base_eleDef;
     public string? base_atk;
-    [Needed(Where = nameof(isUseFormula))]
+    [Needed(Where = nameof(isUseFormula)), FormulaOf("playerLv", "teamLv", "fixOne")]
     public string? base_hpMax;
     public string? base_critRate;
     public string? base_dodge;

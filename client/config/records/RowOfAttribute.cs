@@ -38,6 +38,13 @@ public sealed class ReplacedByAttribute(params string[] columns) : Attribute
     public string[] Columns { get; } = columns;
 }
 
+/// <summary>The column holds a formula over some of these names. The packer refuses one that can't be worked out.</summary>
+[AttributeUsage(AttributeTargets.Field)]
+public sealed class FormulaOfAttribute(params string[] names) : Attribute
+{
+    public string[] Names { get; } = names;
+}
+
 /// <summary>Nobody can do anything with a record that leaves the column out, so the packer refuses it.</summary>
 [AttributeUsage(AttributeTargets.Field)]
 public sealed class NeededAttribute : Attribute

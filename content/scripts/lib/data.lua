@@ -1,6 +1,8 @@
 -- What the client tells of the world: records of values by name, each of one kind.
 --
 --     data.listen(data.ENTITY, function(record) print(record.id, record.hp) end)
+local events = require("events")
+
 local data = { PLACE = 1, HERO = 2, ENTITY = 4, HERO_BUFFS = 5, POSITION = 6, FORWARD = 7 }
 
 local listeners = {}
@@ -21,7 +23,7 @@ end
 function data.raise(kind)
     local told = record
     record, spare = spare or {}, nil
-    for _, listener in ipairs(listeners[kind] or {}) do listener(told) end
+    for _, listener in ipairs(listeners[kind] or {}) do events.guard(listener, told) end
     record, spare = told, record
 end
 

@@ -37,7 +37,7 @@ local function messages()
 end
 
 local function finish(reply, answered)
-    if answered then answered(reply) end
+    if answered then events.guard(answered, reply) end
     if (reply.retcode or 0) ~= 0 then events.raise(events.ERROR_CODE, reply.retcode) end
 end
 
@@ -66,7 +66,7 @@ function server.listen(event, listener)
 end
 
 function server.tell(event, record)
-    for _, listener in ipairs(listeners[event] or {}) do listener(record) end
+    for _, listener in ipairs(listeners[event] or {}) do events.guard(listener, record) end
 end
 
 local function nameOf(number)

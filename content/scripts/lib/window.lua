@@ -86,8 +86,12 @@ function window:open(...)
         end
         table.insert(stack, opened)
     end
-    opened:opened(...)
-    opened.isWhole = true
+    -- One that can't open leaves nothing behind that would take keys and clicks.
+    local isFine, problem = xpcall(opened.opened, debug.traceback, opened, ...)
+    if not isFine then
+        opened:close()
+        error(problem, 0)
+    end
     if opened.object then opened:run(opened.appear) end
     return opened
 end
@@ -108,7 +112,7 @@ end
 
 function window:close()
     if not self.object then return end
-    for _, ending in ipairs(self.endings) do ending() end
+    for _, ending in ipairs(self.endings) do events.guard(ending) end
     local isTop = stack[#stack] == self
     for place, other in ipairs(stack) do
         if other == self then table.remove(stack, place) end
@@ -126,8 +130,7 @@ function window:close()
     end)
 end
 
--- Whether there is one, and the lowest came up without an error.
-function window.isOpen() return #stack > 0 and stack[1].isWhole end
+function window.isOpen() return #stack > 0 end
 
 -- Whether nothing lies over the lowest one.
 function window.isFree() return #stack == 1 end

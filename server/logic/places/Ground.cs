@@ -1,5 +1,4 @@
 using System.Collections.Concurrent;
-using System.Text;
 using Engine;
 using Kestrun.Config;
 using Newtonsoft.Json.Linq;
@@ -17,7 +16,7 @@ internal static class Ground
     {
         string file = Tables.Find<SceneConfig>(ResourceDefine.SceneCfg, scene)!.scenePath!;
         byte[] text = Published.Current.TryRead(file) ?? throw new InvalidDataException($"there is no scene \"{file}\"");
-        string mesh = (string?)JObject.Parse(Encoding.UTF8.GetString(text))["navMesh"] ??
+        string mesh = (string?)JObject.Parse(TextAsset.Decode(text))["navMesh"] ??
             throw new InvalidDataException($"the scene \"{file}\" has no ground");
         return mMeshes.GetOrAdd(mesh, path => new(() => Read(path))).Value;
     }

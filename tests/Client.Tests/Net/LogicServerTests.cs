@@ -194,6 +194,31 @@ public sealed class LogicServerTests : IDisposable
     }
 
     [Fact]
+    public void What_couldnt_be_saved_of_somebody_who_has_left_is_saved_once_there_is_room()
+    {
+        using var folder = new TestFolder();
+        string place = Path.Combine(folder, "roles");
+        TextWriter terminal = Console.Error;
+        using var told = new StringWriter();
+        Console.SetError(TextWriter.Synchronized(told));
+        try
+        {
+            using var roles = new Roles(place);
+            Directory.Delete(place);
+            File.WriteAllText(place, "in its place");
+            roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = 7, SceneId = VALLEY });
+            Patience.Until(() => told.ToString().Contains("can't be saved"), "the failure");
+            File.Delete(place);
+        }
+        finally
+        {
+            Console.SetError(terminal);
+        }
+        using var next = new Roles(place);
+        Assert.Equal("Wren", Assert.Single(next.Of("Wren")).Name);
+    }
+
+    [Fact]
     public void What_a_hero_does_is_on_the_disk_a_moment_later()
     {
         using var folder = new TestFolder();

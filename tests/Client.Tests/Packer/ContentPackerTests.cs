@@ -140,6 +140,27 @@ public sealed class ContentPackerTests : WorldTest
         ], ProblemsOf(Pack()));
     }
 
+    [Theory]
+    [InlineData("hpMax = 300 + playerLvl", "nobody knows \"playerLvl\"; perhaps \"playerLv\" is meant")]
+    [InlineData("hpMax = 300 + playerLv) * 2", "The formula \"hpMax = 300 + playerLv) * 2\" closes a parenthesis that it didn't open.")]
+    [InlineData("hpMax = 300 - 400", "\"hpMax = 300 - 400\" is worth -100, or malformed")]
+    public void A_formula_with_which_no_beast_could_live_is_refused(string formula, string problem)
+    {
+        Put("tables/monster.json", $$"""{ "21": { "configId": 21, "isUseFormula": true, "base_hpMax": "{{formula}}" } }""");
+        Assert.Equal($"monster.json (line 1, record 21): base_hpMax: {problem}", ProblemOf(Pack()));
+    }
+
+    /// <summary>As editors on other systems save it.</summary>
+    [Fact]
+    public void A_mark_at_the_start_of_a_file_is_no_part_of_it()
+    {
+        const string TEXTS = "return { greeting = 'Hello' }", SHADER = "resources/Shader/Plain.shader";
+        Put("scripts/texts/en.lua", "\uFEFF" + TEXTS);
+        Put("scripts/texts/cn.lua", TEXTS);
+        Put(SHADER, "\uFEFF" + File.ReadAllText(Path.Combine(SampleContent.Folder, "resources/Shader/Kestrun/UI/Outline.shader")));
+        Assert.Empty(ProblemsOf(Pack()));
+    }
+
     [Fact]
     public void A_skill_whose_motion_is_no_clip_of_the_model_is_named()
     {

@@ -1,0 +1,42 @@
+using System.Collections;
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun;
+
+/// <summary>
+/// Stands in each scene in which the scripts are to open a window. Without it there is nothing that the player could do, so
+/// when they fail, he hears why, and can have them read anew.
+/// </summary>
+internal sealed class FirstWindow : Behaviour
+{
+    /// <summary>Looks after each of them from now on.</summary>
+    public static void Watch(Listeners<KxEventType> events)
+    {
+        events.Listen(KxEventType.OnLoginWindow, (object?[] _) => Begin(KxEventType.OnLoginWindow));
+        events.Listen(KxEventType.OnRoleWindow, (object?[] _) => Begin(KxEventType.OnRoleWindow));
+        events.Listen(KxEventType.OnSceneLoaded, (float _, float _, float _) => Begin(KxEventType.OnSceneLoaded));
+    }
+
+    private static void Begin(KxEventType opening)
+    {
+        var here = new SceneObject(nameof(FirstWindow)).AddComponent<FirstWindow>();
+        here.StartRoutine(here.Check(opening));
+    }
+
+    private IEnumerator Check(KxEventType opening)
+    {
+        // The scripts may hear of it last.
+        yield return null;
+        LuaManager scripts = GlobalContext.luaManager;
+        if (scripts == null || !scripts.IsBroken && scripts.BrokenEvent != opening)
+        {
+            Destroy(SceneObject);
+            yield break;
+        }
+        yield return GlobalContext.resMgr.WaitForChecks();
+        yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW));
+        LuaManager.RemoveLuaCaches();
+        GlobalContext.appMgr.Restart();
+    }
+}
