@@ -16,7 +16,7 @@ namespace Kestrun.Benchmarks;
 /// dotnet run -c Release --project benchmarks -- views 60. It needs a display. After the number of frames the views can be named
 /// that matter, "valley,menu" or "all", and then a folder that keeps a picture of each view.
 /// </summary>
-internal sealed class Views : IDisposable
+internal sealed partial class Views : IDisposable
 {
     private const int VALLEY = 1001, HOLLOW = 5001;
     private const int MOSSRAM = 21;
@@ -46,6 +46,11 @@ internal sealed class Views : IDisposable
         if (!FirstScene.Open())
             return 1;
         views.Enter();
+        if (views.mWanted is ["around"])
+        {
+            views.LookAround();
+            return 0;
+        }
         views.Look("valley", new(10, 0, 1), 40);
         views.Look("meadow", new(-5, 0, 15), 200);
         views.Look("town", new(-4, 0, 22), 0);

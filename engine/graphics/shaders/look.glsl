@@ -16,10 +16,13 @@ bool IsLeftOut(float part)
     return part < (float(order[p.y * 4 + p.x]) + 0.5) / 16.0;
 }
 
-// What hides somebody fades whole: so much less of it is left, and nothing before it isn't solid at all.
+// What hides somebody opens around the picture's middle, where he is, until nothing of it is left. The edge is clean in coarse
+// pictures, too.
 bool IsFaded(float solid)
 {
-    return IsLeftOut(Ramp(0.35, 1.0, solid));
+    vec2 wide = vec2(_Screen.x * _Screen.w, 1.0);
+    vec2 away = (gl_FragCoord.xy * _Screen.zw - vec2(0.5, 0.4)) * wide;
+    return length(away) < (1.0 - Ramp(0.35, 1.0, solid)) * length(wide * vec2(0.5, 0.6));
 }
 #endif
 

@@ -1,0 +1,78 @@
+using System.Globalization;
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Game;
+using Kestrun.Journeys;
+
+namespace Kestrun.Benchmarks;
+
+/// <summary>
+/// Pictures of the valley from wherever one may stand, to be looked at: beside cliff, trees, walls, gates and water and along its
+/// border, with the camera turning around the hero. "views 0 around FOLDER" takes them all, "views 2 around FOLDER" those
+/// of the second spot.
+/// </summary>
+internal sealed partial class Views
+{
+    /// <summary>Pictures while the camera goes round once.</summary>
+    private const int TURNS = 8;
+    /// <summary>Seconds in which the camera comes to rest, and frames for them.</summary>
+    private const float REST = 4;
+    private const int RESTING = 20;
+
+    private static readonly (string name, float x, float z)[] mSpots =
+    [
+        ("foot", 10, 1), ("foot", 12.2f, -4), ("foot", 12.4f, 3.5f), ("foot", 12.6f, 9), ("foot", 14, 16), ("foot", 17, 22),
+        ("edge", 15.6f, -2), ("edge", 15.4f, 6), ("edge", 15.4f, -7), ("edge", 14.6f, -15), ("edge", 17, -21), ("edge", 17, 13),
+        ("ridge", 20, -2), ("ridge", 25, -22), ("ridge", 22.5f, -12.5f), ("ridge", 31, -15), ("ridge", 31.3f, 2), ("ridge", 24, 10),
+        ("border", 31, 16), ("border", 30, 34), ("border", 14, 34), ("border", 1, 34), ("border", -4.5f, 34.5f), ("border", -16, 34),
+        ("border", -31, 34), ("border", -31.5f, 15), ("border", -31.5f, 0), ("border", -31, -13),
+        ("wall", -26, -18), ("wall", -18, -19), ("wall", -12, -19), ("road", -8.2f, -18.5f), ("shore", -4, -17),
+        ("shore", -1, -12), ("water", 0.2f, -7), ("water", 5, -4.5f), ("water", 9.6f, -4.6f), ("water", 0.5f, -10),
+        ("cairn", -18.5f, -1.2f), ("cairn", -22, -8.5f), ("cairn", -16.5f, -5), ("cairn", -25.5f, 0),
+        ("stone", -5, -3.6f), ("stone", -10.4f, 14.6f), ("trees", -18, -13.5f), ("trees", -27, 8), ("trees", -22, 25), ("trees", 10, 28),
+    ];
+
+    /// <summary>How steeply the camera looks down, in degrees, and from how far away.</summary>
+    private static readonly (string name, float pitch, float distance)[] mWays =
+        [("usual", 15, 7.8f), ("low", -4, 10), ("high", 50, 14), ("near", 8, 3.5f)];
+
+    private void LookAround()
+    {
+        Hands.Run("""
+            local camera = require('play.camera')
+            function look(turn, pitch, distance)
+                camera.turn(turn * 4, 1000)
+                camera.turn(0, (-8 - pitch) * 4)
+                camera.zoom(20)
+                camera.zoom(math.log(distance / 2.5) / math.log(0.88))
+            end
+            """);
+        for (int i = 0; i < mSpots.Length; i++)
+            if (mFrames == 0 || mFrames == i + 1)
+                LookAround(i);
+        Engine.Picture.Every = 1;
+    }
+
+    private void LookAround(int number)
+    {
+        (string spot, float x, float z) = mSpots[number];
+        Physics.Raycast(new Ray(new(x, 30, z), -Vector3.UnitY), out RayHit ground, 60, Layers.Mask("GroundNormal"));
+        Hero.UpdateToPoint(ground.Point);
+        Engine.Picture.Every = int.MaxValue;
+        Frames(40);
+        SceneObject.Find("Windows").OrNull()?.SetActive(false);
+        foreach ((string way, float pitch, float distance) in mWays)
+        {
+            for (int turn = 0; turn < TURNS; turn++)
+            {
+                Hands.Run(string.Create(CultureInfo.InvariantCulture, $"look({360f / TURNS}, {pitch}, {distance})"));
+                // No beast may end it.
+                Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 1000L);
+                for (int frame = 0; frame < RESTING; frame++)
+                    mHost.Step(REST / RESTING);
+                Keep($"{number + 1:D2}-{spot}-{way}-{turn}");
+            }
+        }
+    }
+}
