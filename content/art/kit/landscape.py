@@ -106,8 +106,10 @@ def peak(tall, broad, seed, colour, snow):
     shape = Solid().lathe(rings, 14, colour)
     wild = Vector((seed, seed * 0.7, 0))
     for p in shape.points:
-        p.x += broad * 0.30 * noise.noise(p * (2.1 / tall) + wild)
-        p.y += broad * 0.30 * noise.noise(p * (2.1 / tall) + wild * 2)
+        # The tip goes with what is below it, or it would be a bent horn.
+        spot = Vector((p.x, p.y, min(p.z, 0.8 * tall))) * (2.1 / tall)
+        p.x += broad * 0.30 * noise.noise(spot + wild)
+        p.y += broad * 0.30 * noise.noise(spot + wild * 2)
         p.z += tall * 0.10 * noise.noise(p * (3.3 / tall) + wild * 3)
     for number, face in enumerate(shape.faces):
         middle = sum((shape.points[i] for i in face), Vector()) / len(face)

@@ -4,8 +4,8 @@ import math
 import random
 
 from land import (
-    BREAK, CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand,
-    floor, from_brook, from_stream, height, into_ridge, pool, ridge_top, rim,
+    BREAK, CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, SPUR_LONG, SPUR_STEEP, SPUR_WIDE, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand,
+    floor, from_brook, from_path, from_stream, height, into_ridge, pool, ridge_top, rim, spur_end,
 )
 from mathutils import Vector, noise
 
@@ -20,8 +20,10 @@ SOIL = mix(mix(GOLD, LEAF, 0.42), NIGHT, 0.42)
 CLOUDS = [
     (-8.9, -3.3, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
 ]
+BROOK_END = rim(-2.9)
 PIECES = 5  # of each of the cliff's planes
 EDGE = 1.2  # so wide is the edge of a cloud's shadow
+LIP = 0.17  # so wide at least is the bare stone along that edge
 TUFT = 0.3  # so high is the turf at the cliff's edge
 
 
@@ -126,13 +128,13 @@ class Shade:
 
 def colour(p, slope):
     wet = pool(p.x, p.y) < 1.5 or p.x < 0 and from_brook(p.x, p.y) < 2.2
-    if slope < 0.62 and wet and into_ridge(p.x, p.y) < 0:
+    if slope < 0.62 and wet and into_ridge(p.x, p.y) < 0 and p.y < rim(p.x) - 0.01:
         # Banks are of sand and stone.
         band = noise.noise(Vector((p.x * 1.1, p.y * 1.1, p.z * 0.25)))
         return mix(mix(STONE, GOLD, 0.2), PARCHMENT if band > 0 else NIGHT, min(0.3, abs(band) * 0.9))
     if into_ridge(p.x, p.y) > 0.3 and from_stream(p.x, p.y) < STREAM_WIDE + 0.2:
         return mix(mix(STONE, GOLD, 0.2), PARCHMENT, 0.25 + 0.5 * noise.noise(Vector((p.x * 1.3, p.y * 1.3, 2))))
-    if slope < 0.62:
+    if slope < 0.62 or wet and p.z < WATER - 0.1 and p.y > rim(p.x) - 0.8:
         return mix(STONE, NIGHT, 0.22 + 0.2 * noise.noise(Vector((p.x * 0.5, p.y * 0.5, p.z * 0.25))))
     c = meadow_colour(p.x, p.y)
     if wet and p.z < WATER + 0.4:
@@ -162,6 +164,11 @@ def ground(shade):
     # It breaks off along a clean line, and ends along another.
     for more in (0, 0.9, BREAK):
         sheet.line([(i * 0.7, rim(i * 0.7) + more) for i in range(-74, 75)])
+    for more in (0, SPUR_STEEP):
+        way = [p for p in PATH_LINE if 17 < p.y < 28]
+        for side in (-1, 1):
+            sheet.line([p + Vector((q.y - p.y, p.x - q.x)).normalized() * side * (SPUR_WIDE + more) for p, q in zip(way, way[1:]) if p.y > rim(p.x)])
+        sheet.line([(x, rim(x) + spur_end(x) + more) for x in (0.275 * i for i in range(18, 56)) if from_path(x, rim(x) + SPUR_LONG) < SPUR_WIDE + 0.6])
     # Finer where it breaks off and where colours run into one another.
     for i in range(-70, 72):
         for j in range(-76, 120):
@@ -176,6 +183,9 @@ def ground(shade):
                 sheet.point(x, y)
     for depth in (CREST - 0.04, CREST):
         sheet.line(crest(depth))
+    outer, inner = crest(), lip()
+    for i in range(len(outer) - 1):
+        sheet.area("crest", [outer[i], outer[i + 1], inner[i + 1], inner[i]])
     for more in (STREAM_WIDE - 0.1, STREAM_WIDE + 0.2, STREAM_WIDE + 0.3):
         for side in (-more, more):
             sheet.line([stream_side(i, side) for i in range(len(STREAM_LINE) - 6)])
@@ -201,6 +211,8 @@ def ground(shade):
         slope = (b - a).cross(c - a).normalized().z
         if slope < 0:
             face, slope = face[::-1], -slope
+        if max(p.y - rim(p.x) for p in (a, b, c)) > 0.02 and not is_on_spur((a + b + c) / 3):
+            slope = 0  # turf ends along the rim, however gently the rock begins to fall there
         corners = []
         for i in face:
             p = shape.points[i]
@@ -214,6 +226,8 @@ def ground(shade):
                 paint = mix(PARCHMENT, GOLD, 0.4)
             elif "lip" in kinds:
                 paint = SOIL
+            elif "crest" in kinds:
+                paint = mix(STONE, PARCHMENT, 0.5)
             corners.append((*paint, 0.0 if kinds.count("shade") % 2 else sun))
         shape.faces.append(list(face))
         shape.colours.append(corners)
@@ -233,6 +247,16 @@ def in_pieces(corners):
 def crest(depth=CREST):
     """Where the ridge breaks off."""
     return in_pieces(behind_foot(depth))
+
+
+def is_on_spur(p):
+    return from_path(p.x, p.y) < SPUR_WIDE and p.y - rim(p.x) < spur_end(p.x)
+
+
+def lip():
+    """So far behind the edge the turf begins: one sees from above where the ridge ends, for grass grows below it, too."""
+    near, far = crest(CREST + LIP), crest(CREST + 2 * LIP)
+    return [p.lerp(q, 0.5 + 0.5 * math.sin(i * 2.4)) for i, (p, q) in enumerate(zip(near, far))]
 
 
 def cliff():
@@ -266,8 +290,8 @@ def water():
     surface = Solid()
     xs = [-12.0 + 0.5 * i for i in range(27)]
     for a, b in zip(xs, xs[1:]):
-        # Only the brook gets as far as the edge.
-        north = [min(rim(x), 14.6) + (0.45 if -4.1 < (a + b) / 2 < -1.7 else -0.9) for x in (a, b)]
+        # Only the brook gets as far as the edge, and falls there.
+        north = [BROOK_END if -4.1 < (a + b) / 2 < -1.7 else min(rim(x), 14.6) - 0.9 for x in (a, b)]
         surface.add([(a, 3.5, WATER), (b, 3.5, WATER), (b, north[1], WATER), (a, north[0], WATER)], [(0, 1, 2, 3)], SKY)
     return surface
 
@@ -276,7 +300,6 @@ def falls():
     """
     The stream on the ridge and its fall into the pool, and the brook's over the edge of the land, in ribbons of light and blue.
     """
-    edge = min(rim(-2.9), 14.6)
     last = len(STREAM_LINE) - 10
 
     def stream(t, s):
@@ -288,7 +311,7 @@ def falls():
     return [
         ribbons(stream, 20, 0.45),
         ribbons(lambda t, s: Vector((top.x + (-11.4 - top.x) * t**0.5, top.y + (11.7 - top.y) * t + s * (STREAM_WIDE + 0.05 + 0.15 * t), top.z - (top.z + 0.55) * t**1.8))),
-        ribbons(lambda t, s: Vector((-2.9 - s * (0.9 + 0.3 * t), edge + 0.2 + 3.4 * t**0.5, WATER + 0.02 - 26 * t**1.6))),
+        ribbons(lambda t, s: Vector((-2.9 - s * (1 + 0.2 * t), BROOK_END + 3.6 * t**0.5, WATER + 0.005 - 26 * t**1.6))),
     ]
 
 

@@ -31,6 +31,9 @@ TOP = 3.1
 RISE = [0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2]
 CREST = 0.4  # so far behind the foot the ground breaks off
 BREAK = 3.2  # so far beyond its rim the land has fallen into the clouds
+# The path went down to the town on a spur, of which so much on both sides of its middle is left, and so much beyond the rim. It falls
+# away steeply, within so much.
+SPUR_WIDE, SPUR_LONG, SPUR_STEEP = 1.75, 2.0, 0.3
 
 
 def spline(points, pieces=24):
@@ -77,6 +80,13 @@ def rim(x):
     """Where the land breaks off into the clouds."""
     r = 14.0 + 8.6 * step(0.5, 7.5, x) + 10 * step(-10.0, -13.5, x)
     return r + 0.5 * math.sin(x * 0.55 + 0.6) + 0.3 * math.sin(x * 1.27)
+
+
+def spur_end(x):
+    """How far beyond the rim the path has broken off, along a ragged line."""
+    i = math.floor(x / 0.55)
+    a, b = (math.sin(k * 2.3) * (0.1 + 0.3 * (k % 2)) for k in (i, i + 1))
+    return SPUR_LONG + a + (b - a) * (x / 0.55 - i)
 
 
 def ridge_top(y):
@@ -189,9 +199,8 @@ def height(x, y):
     if beyond <= 0:
         return z
     # Its foot lies in the clouds, however high it is.
-    drop = 26 * step(0, BREAK, beyond) ** 1.3 + (4 + max(0, z)) * step(1.5, BREAK, beyond)
-    # The path went down to the town on a spur, which has broken off.
-    spur = step(4.2, 1.6, from_path(x, y)) * step(2.6, 1.9, beyond + 0.5 * math.sin(2.1 * x))
+    drop = 26 * step(0, BREAK, beyond) ** 1.3 + (4 + max(0, z)) * step(1.5, BREAK, beyond) + 5 * min(beyond, 0.3)
+    spur = step(SPUR_WIDE + SPUR_STEEP, SPUR_WIDE, from_path(x, y)) * step(SPUR_STEEP, 0, beyond - spur_end(x))
     return z - drop * (1 - spur) - spur * min(drop, 0.5 * beyond)
 
 

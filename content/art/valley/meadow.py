@@ -24,6 +24,7 @@ from kit.surroundings import surroundings
 
 # Comes by itself, while one walks.
 APART = "larch", "rock", "shrub", "banner"
+PLANTS = "grass", "flowers", "clover"
 # What draws them; all else is like people and houses.
 LOOKS = {
     **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "slabs", "verge", "reeds"), "Scene/Valley/grass.mat"),
@@ -285,13 +286,21 @@ def plant(meadow):
 
 def spring(meadow):
     """The stream wells up beside a rock; no grass grows in it."""
-    meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(("grass", "flowers", "clover"))
+    meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(PLANTS)
                       or land.from_stream(*thing.location[:2]) > land.STREAM_WIDE + 0.35]
     x, y = land.STREAM_LINE[0]
     for i, (dx, dy, size) in enumerate(((0.5, 0.8, 0.28), (0.1, -0.85, 0.42), (1.5, -1.0, 0.25), (2.9, 0.95, 0.22))):
         kind = f"rock{i % 4}" + ("" if meadow.shade.sun(x + dx, y + dy) > 0.5 else "shade")
         mesh = next(thing.data for thing in meadow.objects if thing.data.name == kind)
         meadow.put(mesh, x + dx, y + dy, i * 70, size, radius=1.05 if size > 0.3 else 0, sink=-0.12 * size)
+
+
+def clear_rim(meadow):
+    """Where the land's edge turns aside, no grass stands half in the air."""
+    def is_safe(x, y):
+        return all(y + math.sin(a) < land.rim(x + math.cos(a)) for a in (math.tau * i / 8 for i in range(8)))
+
+    meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(PLANTS) or is_safe(*thing.location[:2])]
 
 
 def build():
@@ -301,6 +310,7 @@ def build():
     furnish(meadow)
     plant(meadow)
     spring(meadow)
+    clear_rim(meadow)
     sheet = ground.ground(meadow.shade)
     walkable = place(ground.walkable(meadow.holes, [(20.6, 3.1), (-22.5, 11.1)]).mesh("walkable", smooth=True))
     things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
