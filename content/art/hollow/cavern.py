@@ -294,8 +294,10 @@ def mountain():
             r = 1 - 0.012 * j * j + (0.07 * noise.noise(Vector((math.cos(t) * 4, math.sin(t) * 4, j * 0.7))))
             column.append(Vector((36 * r * math.cos(t), 4 + 66 * r * math.sin(t), -0.5 + 4.5 * j)))
         grid.append(column)
-    floor = Solid().add([(-45, -75, -0.06), (45, -75, -0.06), (45, 80, -0.06), (-45, 80, -0.06)], [(0, 1, 2, 3)], SLAB)
-    return floor.put(inward(rockface(grid, dice, vault), CENTRE + Vector((0, 0, 9))))
+    # Below the floors, too.
+    ground = [[Vector((x + dice.uniform(-1.5, 1.5), y + dice.uniform(-1.5, 1.5), -0.06 - dice.uniform(0, 1))) for y in range(-77, 84, 5)]
+              for x in range(-45, 46, 5)]
+    return inward(rockface(grid, dice, vault).put(rockface(ground, dice)), CENTRE + Vector((0, 0, 9)))
 
 
 def height(x, y):

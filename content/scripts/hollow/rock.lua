@@ -1,5 +1,5 @@
--- The hollow's rock has only an inside, so that the camera looks in from everywhere. Of all other rooms than the hero's one sees
--- only what shows through the openings between them; this tells the rock where he is, and where his foe.
+-- The camera looks into the hollow from everywhere, also from within its rock: all that doesn't lie behind the air of the hero's room
+-- is left out. This tells the rock where that is, where he stands, and where his foe.
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local camera = require("play.camera")
@@ -7,9 +7,9 @@ local events = require("events")
 local place = require("place")
 local routines = require("routines")
 
--- The way up to the evening, the chamber and the hall: between which values of z nothing but the room itself lies, the x of its
--- middle, and how far from there its wall begins: of the way up where it begins.
-local ROOMS = { { -45, -21.3, 0, 7 }, { -19, 11, 0, 14.8 }, { 14.4, 36, 0, 8.2 } }
+-- The air of the way up to the evening, of the chamber and of the hall: between which values of z nothing but the room itself lies,
+-- how high nothing hangs, and how far from its middle its wall begins.
+local ROOMS = { { -45, -21.3, 8, 6.4 }, { -19, 11, 10, 14.6 }, { 14.2, 35.5, 7, 8.2 } }
 -- Seconds until another room is seen too, or nothing is left of it.
 local FADING = 0.35
 local NOWHERE = { 0, 0, 0, 0 }
@@ -17,16 +17,16 @@ local NOWHERE = { 0, 0, 0, 0 }
 -- All vaults are higher than this: a camera above it looks in from outside, too.
 local LOW = 7
 
--- The chamber is round, the others go on along z, and the way up leads aside and grows wider, as `Aim` in rock.shader has it.
+-- The chamber is round, the others go on along z, and the way up leads aside and has an ever higher vault, as `FindAir` in
+-- rock.shader has it.
 local WAY, CHAMBER, MIDDLE = ROOMS[1], ROOMS[2], -4
-local ASIDE, WIDER, WIDEST = 0.175, 0.04, 1.3
+local ASIDE, HIGHER = 0.175, 0.15
 
 local function isIn(room, place)
-    if place.Y > LOW then return false end
-    local along = room == WAY and math.max(room[2] - place.Z, 0) or 0
-    local away = math.abs(place.X - room[3] - ASIDE * along) / math.min(1 + WIDER * along, WIDEST)
-    if room == CHAMBER then away = math.sqrt(away ^ 2 + (place.Z - MIDDLE) ^ 2) end
-    return place.Z > room[1] and place.Z < room[2] and away < room[4]
+    local x, y, z = place.X, place.Y, place.Z
+    if room == WAY then x, y = x + ASIDE * (z - room[2]), y + HIGHER * (z - room[2]) end
+    local away = room == CHAMBER and math.sqrt(x ^ 2 + (z - MIDDLE) ^ 2) or math.abs(x)
+    return z > room[1] and z < room[2] and y < room[3] and away < room[4]
 end
 
 -- Who stands in an opening is still where he was.
@@ -138,7 +138,7 @@ local function watch()
         if share ~= shown then Engine.Graphics.SetGlobal("_LeftShare", share) end
         shown = share
         -- Only then the rock looks what there is to hide, which takes time.
-        local isInside = room ~= nil and isIn(room, eye.Transform.Position)
+        local isInside = room ~= nil and (isIn(room, eye.Transform.Position) or share == 1 and isIn(other, eye.Transform.Position))
         switch("LEAVES", share > 0 and not camera.isFilming())
         switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isInside)
         if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end

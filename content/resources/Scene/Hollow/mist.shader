@@ -11,7 +11,7 @@ vertex
 void main()
 {
     Place(0.0);
-    vColor.a *= float(IsSeenFrom(vWorld, _HeroRoom, 0.0));
+    vColor.a *= min(AirBefore(vWorld, _HeroRoom) / 3.0, 1.0);
     Leave(vColor.a == 0.0);
 }
 

@@ -9,14 +9,11 @@ vertex
 void main()
 {
     Place(0.0);
+    vMountain = Mountain(vColor.rgb);
 }
 
 fragment
 void main()
 {
-    vec3 light = _Ambient.rgb;
-#ifdef HERO_POINT_LIGHT
-    light += HeroLight(normalize(vNormal), -1.0, 0.9);
-#endif
-    oColor = vec4(mix(vColor.rgb * light, _FogColor.rgb, 0.45 * FogAmount(vWorld)), 1.0);
+    oColor = vec4(vMountain, 1.0);
 }

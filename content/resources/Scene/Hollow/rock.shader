@@ -8,6 +8,7 @@ property color _Dusk 6C7590             // and away from it
 property vector _Gate 3.4 3 11 0        // where that is, and how far its light reaches
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
 property vector _Mouth 12 4.2 3.4 0      // the same of the opening to the hall
+property color _Mountain 7F838D         // the rock around all rooms
 keyword STANDS                          // single stones, which go when they stand before the hero
 keyword OUTSIDE LEAVES                  // the camera stands outside of the hero's room; he has just left another
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
@@ -16,73 +17,80 @@ pass
 
 shared
 varying float vSolid;
+varying vec3 vMountain;                 // what is here where the hero's room ends
 varying vec4 vAir;                      // between the camera and here, and how much of it
 // Where the way from here to the sun leads through the arch, from its middle and from where it becomes round, and through the
 // opening to the hall, from its middle. Then how sharp the bars' shades are.
 varying vec4 vSunward;
 
-// The hero's room: between which values of z it lies, its middle, and half its width.
+// The air of the hero's room: between which values of z it lies, how high it is, and half its width; all 0 while nobody is there.
 // Then the one that he has just left, or before whose opening he stands, and how much of that is there.
 uniform vec4 _HeroRoom, _LeftRoom;
 uniform float _LeftShare;
 
-// What is higher than this may belong to a vault.
-const float VAULT = 6.0;
+// The chamber is round, with this as its middle; the others go on along z, and the way up leads aside and has an ever higher vault.
+const float CHAMBER = -4.0;
+const vec2 UP = vec2(0.175, 0.15);
 
-// From a room's middle: to somewhere, and to the camera. The chamber is round; the others go on along z, and the way up leads
-// aside and grows wider.
-void Aim(vec4 room, vec3 to, out vec2 here, out vec2 from)
+// Between which parts of the way from the camera to a place, and on beyond it, that leads through a room's air.
+vec2 FindAir(vec3 spot, vec4 room)
 {
-    const float CHAMBER = -4.0;
-    vec2 middle = vec2(room.z, CHAMBER);
-    here = to.xz - middle;
-    from = _CameraPosition.xz - middle;
-    if (room.x > CHAMBER || room.y < CHAMBER) here.y = from.y = 0.0;
-    if (room.y > CHAMBER) return;
-    vec2 along = max(room.y - vec2(to.z, _CameraPosition.z), 0.0);
-    vec2 beside = (vec2(here.x, from.x) - 0.175 * along) / (1.0 + min(0.04 * along, 0.3));
-    here.x = beside.x;
-    from.x = beside.y;
+    vec3 eye = _CameraPosition.xyz, way = spot - eye;
+    if (room.y < CHAMBER)
+    {
+        eye.xy += UP * (eye.z - room.y);
+        way.xy += UP * way.z;
+    }
+    float below = (room.z - eye.y) / way.y;
+    vec2 air = way.y < 0.0 ? vec2(max(below, 0.0), 1000.0) : vec2(0.0, below);
+    if (room.x < CHAMBER && room.y > CHAMBER)
+    {
+        vec2 from = vec2(eye.x, eye.z - CHAMBER);
+        float square = dot(way.xz, way.xz), nearest = -dot(from, way.xz) / square;
+        float within = sqrt(max(nearest * nearest - (dot(from, from) - room.w * room.w) / square, 0.0));
+        return vec2(max(air.x, nearest - within), min(air.y, nearest + within));
+    }
+    vec2 a = (vec2(-room.w, room.x) - eye.xz) / way.xz, b = (vec2(room.w, room.y) - eye.xz) / way.xz;
+    vec2 near = min(a, b), far = max(a, b);
+    return vec2(max(air.x, max(near.x, near.y)), min(air.y, min(far.x, far.y)));
 }
 
-// Whether a place is in a room, or seen from there through the opening at its end. A camera that stands outside looks past all that
-// is before the room, its own wall too. More is how many metres beyond what is seen still count.
-bool IsSeenFrom(vec3 spot, vec4 room, float more)
+// Through how many metres of a room's air one sees a place. What has none before it stands outside, between the camera and the room
+// or beside that.
+float AirBefore(vec3 spot, vec4 room)
 {
-    const float WALL = 3.0;
-    vec3 eye = _CameraPosition.xyz;
-    if (spot.y < 0.01 && (spot.z > _Arch.x || room.y < _Arch.x) || room.x == room.y) return true;
-    if (spot.z > room.x && spot.z < room.y)
-    {
-        vec2 here, from;
-        Aim(room, spot, here, from);
-        // Walls are rough: all that stands in one direction goes together.
-        float away = length(here);
-        return away < room.w + more || dot(here, from) < (room.w + more) * away;
-    }
-    bool isFar = spot.z < room.x;
-    float end = isFar ? room.x : room.y;
-    bool isNear = abs(spot.z - end) < WALL + more;
-    // From beside the opening one sees its other side; from above only while the hero stands in it.
-    if (isFar == eye.z < end)
-        return isNear && abs(eye.z - end) < 2.4 && (eye.y < VAULT || _LeftShare > 0.0) && spot.x * sign(eye.x) < more;
-    if (isNear) return true;
-    return Past(end < 0.0 ? _Arch : _Mouth, spot, eye - spot) < (end < 0.0 ? _Arch.y : _Mouth.y) + 0.3 + more;
+    if (room.x == room.y) return 1000.0;
+    vec2 air = FindAir(spot, room);
+    return max(min(air.y, 1.0) - air.x, 0.0) * distance(spot, _CameraPosition.xyz);
+}
+
+// Walls begin below it.
+bool IsFloor()
+{
+    return vWorld.y < 0.001 && vNormal.y > 0.99;
 }
 
 // How much of a place is seen from there.
 float SeenPart(vec3 spot)
 {
 #if defined(LEAVES)
-    return IsSeenFrom(spot, _HeroRoom, 0.0) ? 1.0 : IsSeenFrom(spot, _LeftRoom, 0.0) ? _LeftShare : 0.0;
+    return AirBefore(spot, _HeroRoom) > 0.0 ? 1.0 : AirBefore(spot, _LeftRoom) > 0.0 ? _LeftShare : 0.0;
 #elif defined(OUTSIDE)
-    return float(IsSeenFrom(spot, _HeroRoom, 0.0));
+    return float(AirBefore(spot, _HeroRoom) > 0.0);
 #else
     return 1.0;
 #endif
 }
 
 #ifdef VERTEX
+// What lies around all rooms, in the air there.
+vec3 Mountain(vec3 color)
+{
+    vec3 dark = mix(color * _Ambient.rgb, _FogColor.rgb, 0.45 * FogAmount(vWorld));
+    // Around the way up, where the evening lies in the air, no rock is quite dark.
+    return _HeroRoom.y > _Arch.x ? dark : mix(dark, _Dusk.rgb, 0.45 * clamp((_Arch.x - vWorld.z) / 14.0, 0.0, 1.0));
+}
+
 uniform vec4 _Sight0, _Sight1, _Sight2, _Sight3;    // where camera and hero stand, and stood a moment ago; 0 while nobody is there
 uniform vec4 _FoePos;                               // w is 0 while there is none
 
@@ -127,66 +135,84 @@ vec3 Stand()
     return place;
 }
 #else
-// Of the rooms that the hero sees, the one in which this is.
-vec4 OwnRoom()
-{
-#ifdef LEAVES
-    if (vWorld.z > _LeftRoom.x && vWorld.z < _LeftRoom.y) return _LeftRoom;
-#endif
-    return _HeroRoom;
-}
-
-// Whether it hangs between a camera above and what lies below a room's vault. What is near the camera is never a wall behind that.
-bool IsAbove(vec4 room)
-{
-    // Over the stairs it is higher.
-    float vault = room.y < 0.0 ? VAULT + 4.0 : VAULT;
-    vec3 way = vWorld - _CameraPosition.xyz;
-    if (vWorld.y < vault || way.y > 0.0 || vWorld.z < room.x || vWorld.z > room.y) return false;
-    vec3 below = vWorld + way * ((vWorld.y - vault) / -way.y);
-    vec2 here, from;
-    Aim(room, below, here, from);
-    float more = max(7.0 - length(way), -1.0);
-    return below.z > room.x - more && below.z < room.y + more && length(here) < room.w + more;
-}
-
 uniform vec4 _Sight0;
 
-// How much is left of the arch in whose opening the hero stands: not the half that is before him, nor the wall beside it, and from
-// high above only what the rest stands on.
+#ifdef LEAVES
+// The opening in which the hero stands.
+vec4 Opening()
+{
+    return min(_HeroRoom.y, _LeftRoom.y) < 0.0 ? _Arch : _Mouth;
+}
+
+// How much is left of the arch around it: not the half that is before him, nor the wall beside it, and nothing from high above.
 float ArchPart()
 {
     float far = min(_HeroRoom.y, _LeftRoom.y), near = max(_HeroRoom.x, _LeftRoom.x);
-    float beyond = max(far - vWorld.z, vWorld.z - near);
-    if (vWorld.y < 0.01 || beyond > 3.0) return 1.0;
-    vec4 opening = vWorld.z < 0.0 ? _Arch : _Mouth;
+    if (max(far - vWorld.z, vWorld.z - near) > 3.0) return 1.0;
+    vec4 opening = Opening();
     // Where the way from him to the camera leaves the opening.
     vec2 hero = _Sight0.zw, way = _Sight0.xy - hero;
     float beside = hero.x + way.x * clamp(((way.y > 0.0 ? near : far) - hero.y) / way.y, 0.0, 1.0);
     float part = vWorld.x * beside > 0.0 ? Ramp(opening.y - 0.7, opening.y - 0.9, abs(beside)) : 1.0;
-    vec3 eye = _CameraPosition.xyz - vec3(0.0, opening.z + opening.y, opening.x);
-    return beyond > 0.2 || vWorld.y < opening.z + 0.02 ? part : min(part, Ramp(0.55, 0.45, eye.y / length(eye.xz)));
+    return min(part, Ramp(0.5, 0.4, (_CameraPosition.y - 3.0) / length(way)));
 }
 
-// By the place by which it is seen or not.
-bool IsHidden(vec3 spot)
+// How much of what lies beyond the opening shows through it from a room.
+float Through(vec4 room)
 {
-#ifdef STANDS
-    return IsLeftOut(vSolid);
-#elif defined(OUTSIDE) || defined(LEAVES)
-    // Of a wall that is seen from its inside, what bulges shows its other side, too, or there would be holes.
-    vec2 here, from;
-    vec4 room = OwnRoom();
-    Aim(room, vWorld, here, from);
-    float away = length(here);
-    bool isHidden = !gl_FrontFacing && (vWorld.y > VAULT || dot(here, from) > away * (away - 0.5)) || IsAbove(room);
-#ifdef LEAVES
-    return isHidden || IsLeftOut(min(SeenPart(spot), ArchPart()));
-#else
-    return isHidden || SeenPart(spot) == 0.0;
+    vec4 opening = Opening();
+    if ((vWorld.z - opening.x) * (room.x + room.y - 2.0 * opening.x) > 0.0) return 1.0;
+    return Ramp(opening.y + 0.6, opening.y + 0.2, Past(opening, vWorld, _CameraPosition.xyz - vWorld));
+}
 #endif
+
+// How far a place on the floor lies beyond a room's air.
+float Beyond(vec4 room)
+{
+    if (room.x < CHAMBER && room.y > CHAMBER) return length(vec2(vWorld.x, vWorld.z - CHAMBER)) - room.w;
+    float aside = room.y < CHAMBER ? UP.x : 0.0;
+    vec2 past = vec2(abs(vWorld.x + aside * (vWorld.z - room.y)) - room.w, max(room.x - vWorld.z, vWorld.z - room.y));
+    return max(past.x, past.y);
+}
+
+// How much of a room's light and colours is here. The rest is as dark as the mountain, and where that is all, nothing is left but the
+// mountain. A wall behind hardly any of the room's air would stand on edge before it, and what turns its other side here, too; farther
+// away a bulge may do that.
+float OwnPart(vec4 room)
+{
+    if (room.x == room.y) return 1.0;
+    vec2 air = FindAir(vWorld, room);
+    float before = (min(air.y, 1.0) - air.x) * distance(vWorld, _CameraPosition.xyz);
+    float own = !gl_FrontFacing ? Ramp(8.0, 10.0, before) : air.y > 1.0 ? Ramp(0.7, 1.5, before) : Ramp(2.0, 4.5, before);
+#ifdef LEAVES
+    own *= Through(room);
+#endif
+    return IsFloor() ? max(own, Ramp(2.2, 0.2, Beyond(room))) : own;
+}
+
+// How much of what the hero sees is here; 0 where nothing is drawn.
+float Own()
+{
+#if defined(STANDS)
+    return float(!IsLeftOut(vSolid));
+#elif defined(LEAVES) && defined(OUTSIDE)
+    float own = OwnPart(_HeroRoom), left = OwnPart(_LeftRoom);
+    if (IsFloor())
+    {
+        // In the opening between both, too, but not below the wall beside it, where one room is bright and the other dark.
+        vec4 opening = Opening();
+        float beside = abs(vWorld.x) - opening.y, from = abs(vWorld.z - opening.x);
+        left = max(left, Ramp(1.0, 0.0, beside) * Ramp(4.0, 3.0, from));
+        return max(own, left * _LeftShare) * (1.0 - _LeftShare * Ramp(-0.2, 0.5, beside) * Ramp(2.0, 0.5, from));
+    }
+    float part = own > 0.0 ? 1.0 : left > 0.0 ? _LeftShare : 0.0;
+    return IsLeftOut(min(part, ArchPart())) ? 0.0 : max(own, left);
+#elif defined(LEAVES)
+    return float(IsFloor() || !IsLeftOut(ArchPart()));
+#elif defined(OUTSIDE)
+    return OwnPart(_HeroRoom);
 #else
-    return false;
+    return 1.0;
 #endif
 }
 #endif
@@ -198,8 +224,10 @@ void main()
 #ifdef STANDS
     Leave(vSolid == 0.0);
 #elif defined(OUTSIDE) && !defined(LEAVES)
-    Leave(!IsSeenFrom(vWorld, _HeroRoom, 0.5));
+    vec2 air = FindAir(vWorld, _HeroRoom);
+    Leave(!IsFloor() && air.x > 1.0 && air.y > air.x);
 #endif
+    vMountain = Mountain(_Mountain.rgb);
     float behind = clamp((_Arch.x - vWorld.z) / 14.0, 0.0, 1.0), away = distance(vWorld, _CameraPosition.xyz);
     vec3 beyond = mix(_Evening.rgb, _Dusk.rgb, min(length(vWorld.xy - _Gate.xy) / _Gate.z, 1.0));
     // Whoever stands in it sees what is near him as it is.
@@ -223,7 +251,8 @@ float Evening()
 
 void main()
 {
-    if (IsHidden(vWorld)) discard;
+    float own = Own();
+    if (own == 0.0) discard;
     vec3 normal = Unit(gl_FrontFacing ? vNormal : -vNormal);
     float evening = Evening();
     // Beyond the arch it would strike only the edges of what bulges, as bright lines on the wall.
@@ -235,24 +264,9 @@ void main()
     // The rock around gives some of it back, so that no facet beside a bright one stays dark.
     light += HeroLight(normal, -1.0, 0.9);
 #endif
-    float air = vAir.a;
+    vec3 color = mix(Soften(vColor.rgb * light), vAir.rgb, vAir.a);
 #if defined(OUTSIDE) && !defined(STANDS)
-    // Where the wall ends before a camera outside, and on the floor behind it, it is as dark as the mountain there, and lies in the
-    // same air.
-    vec2 here, from;
-    vec4 room = OwnRoom();
-    Aim(room, vWorld, here, from);
-    float away = length(here), own = 1.0;
-    if (vWorld.y > 0.01) own = away < room.w ? 1.0 : Ramp(0.3, here.y == 0.0 ? 1.5 : 3.5, room.w - dot(here, from) / away);
-    else
-    {
-        // Below the wall beside an opening, too.
-        vec4 opening = vWorld.z < 0.0 ? _Arch : _Mouth;
-        own -= Ramp(opening.y - 0.2, opening.y + 0.3, abs(vWorld.x)) * Ramp(1.7, 0.5, abs(vWorld.z - opening.x));
-        if (vWorld.z > room.x && vWorld.z < room.y) own = min(own, Ramp(room.w + 3.0, room.w + 1.0, away));
-    }
-    light = mix(_Ambient.rgb, light, own);
-    air = mix(0.2, air, own);
+    color = mix(vMountain, color, own);
 #endif
-    oColor = vec4(mix(Soften(vColor.rgb * light), vAir.rgb, air), 1.0);
+    oColor = vec4(color, 1.0);
 }

@@ -14,7 +14,7 @@ void main()
 {
     vec3 spot = Stand();
     vColor.a *= vSolid * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
-    if (!IsSeenFrom(spot, _HeroRoom, 0.0)) vColor.a = 0.0;
+    if (AirBefore(spot, _HeroRoom) == 0.0) vColor.a = 0.0;
     Leave(vColor.a == 0.0);
 }
 

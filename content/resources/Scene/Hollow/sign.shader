@@ -16,6 +16,6 @@ void main()
 fragment
 void main()
 {
-    if (IsHidden(vWorld)) discard;
+    if (Own() == 0.0) discard;
     oColor = vec4(Fog(vColor.rgb, vWorld), 1.0);
 }

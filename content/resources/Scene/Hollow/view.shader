@@ -16,16 +16,12 @@ void main()
 fragment
 void main()
 {
-    // In the room from which it leads, all that lies behind it is the gate.
-    vec3 spot = vWorld;
-    float end = _Way.z < 0.0 ? _HeroRoom.x : _HeroRoom.y;
-    if (abs(end - _Way.z) < 2.0) spot.z = end + sign(_Way.z);
 #ifdef OUTSIDE
     // From beside the room one would see it also past the wall around the gate.
     vec3 way = _CameraPosition.xyz - vWorld;
     vec3 past = vWorld + way * ((_Way.z - vWorld.z) / way.z);
     if ((vWorld.z - _Way.z) * _Way.z > 0.0 && distance(past.xy, _Way.xy) > _Way.w) discard;
 #endif
-    if (IsHidden(spot)) discard;
+    if (Own() == 0.0) discard;
     oColor = vec4(mix(vColor.rgb, vAir.rgb, vAir.a), 1.0);
 }

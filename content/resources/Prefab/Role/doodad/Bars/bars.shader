@@ -6,8 +6,7 @@ pass
 fragment
 void main()
 {
-    float middle = 0.5 * (_HeroRoom.x + _HeroRoom.y), at = vWorld.z < 0.0 ? _Arch.x : _Mouth.x;
-    if (IsHidden(vWorld) || (_CameraPosition.z - at) * (middle - at) < 0.0) discard;
+    if (Own() == 0.0) discard;
     vec3 light = GatherLight(vWorld, normalize(vNormal), 1.0);
     oColor = vec4(Fog(Soften(vColor.rgb * light)), 1.0);
 }
