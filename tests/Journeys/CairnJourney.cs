@@ -105,6 +105,9 @@ public sealed class CairnJourney : GameJourney
         DropData? thing = null;
         Until(() => (thing = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
         Vector3 place = thing!.coreData.position;
+        Transform? name = null;
+        Until(() => (name = SceneObject.Find($"HudCamera/{thing.id}").OrNull()?.Transform.GetChild(0)) != null, "its name");
+        Assert.True(name!.Position.Y > ((HudMgr)Scene.hudMgr!).CalcHudPosition(place).Y, "The name hangs below what lies there.");
         KxLuaWrapper.RoleMove(Hero.id, place.X, place.Y, place.Z, 0, false);
         Until(() => Vector3.Distance(Hero.position, place) < 2, "his way to what lies there");
         Press(Key.E);

@@ -61,6 +61,8 @@ end
 local function hang(being)
     if not colorOf(being) or being.name == "" then return end
     local name = wrapper.CreateEntityHudMesh("name", being.id, TEXT, Engine.TextAlign.LowerCenter)
+    -- It may have been a number that came out of a guardian's chest.
+    wrapper.SetHudMeshAnchorOffset(name, 0, 0)
     write(name, being)
     wrapper.ShowHudMesh(name, isNamed(being))
     conceal(being)
