@@ -19,8 +19,8 @@ local Hint = window.kind("UI/Windows/hint.prefab")
 Hint.layer = "Hints"
 
 local hint = {}
--- What stands there, and the texts that wait.
-local shown, waiting = nil, {}
+-- What stands there, the texts that wait, and whether they have to for as long as a window needs the whole game's room.
+local shown, waiting, isResting = nil, {}, false
 
 local function reading(text) return math.max(LEAST, SEEING + #text / LETTERS) end
 
@@ -34,7 +34,7 @@ function Hint:opened(text, isTale)
     self:run(function()
         routines.wait(reading(text))
         self:close()
-        if #waiting > 0 then shown = Hint:open(table.remove(waiting, 1), true) end
+        Hint.goOn()
     end)
 end
 
@@ -57,7 +57,23 @@ end
 
 function hint.isShown() return shown ~= nil and shown.object ~= nil end
 
-local function isTelling() return hint.isShown() and shown.isTale end
+-- The next one that waits.
+function Hint.goOn()
+    if #waiting > 0 and not isResting then shown = Hint:open(table.remove(waiting, 1), true) end
+end
+
+-- For a window such as the menu, on which no line can lie. What the player hadn't read yet he reads afterwards.
+function hint.rest(rests)
+    isResting = rests
+    if rests and hint.isShown() then
+        if shown.isTale then table.insert(waiting, 1, shown.text) end
+        shown:close()
+    elseif not hint.isShown() then
+        Hint.goOn()
+    end
+end
+
+local function isTelling() return isResting or hint.isShown() and shown.isTale end
 
 local function open(text, isTale)
     if shown then shown:close() end
@@ -68,7 +84,7 @@ local function isTold(text)
     for _, other in ipairs(waiting) do
         if other == text then return true end
     end
-    return shown.text == text
+    return hint.isShown() and shown.text == text
 end
 
 -- What the player has to read.

@@ -1,16 +1,32 @@
--- The menu of the game: settings, and the ways back to the heroes and out of the game.
+-- The menu of the game: settings, and the ways back to the heroes and out of the game. The game goes on behind it, so it gives way
+-- when a foe begins a fight, and when the hero falls.
 local Keylist = require("ui.keylist")
+local beings = require("beings")
 local beside = require("ui.beside")
 local choices = require("ui.choices")
+local events = require("events")
 local farewell = require("ui.farewell")
 local figure = require("ui.figure")
+local hint = require("ui.hint")
 local plates = require("play.plates")
 local session = require("session")
+local target = require("play.target")
 local window = require("window")
 
+-- Seconds without a blow after which the next one begins another fight. Who opens the menu within them knows what goes on.
+local CALM = 6
+
 local Menu = window.kind("UI/Windows/menu.prefab")
+-- The one that is open, and when a foe struck the hero last.
+local shown, struck = nil, -CALM
 
 function Menu:opened()
+    shown = self
+    hint.rest(true)
+    self:atEnd(function()
+        shown = nil
+        hint.rest(false)
+    end)
     local isLowered = {}
     -- Under one mark for all of them stands what it means.
     local function note(part)
@@ -31,7 +47,7 @@ function Menu:opened()
     self:blur()
     self:click("panel/close", self.escape)
     self:click("panel/playOn", self.escape)
-    self:click("panel/keys", function() Keylist:open() end)
+    self:click("panel/keys", function() self.keylist = Keylist:open() end)
     self:click("panel/heroes", session.toHeroes)
     self:click("panel/quit", farewell.start)
 end
@@ -49,6 +65,22 @@ end
 -- The list of keys takes its place.
 function Menu:covered() self:show("panel", false) end
 function Menu:uncovered() self:show("panel", true) end
+
+local function giveWay()
+    if not shown then return end
+    if shown.keylist then shown.keylist:close() end
+    shown:close()
+end
+
+events.listen(events.DAMAGE, function(hitter, id)
+    if id ~= beings.heroId or not beings.all[hitter] or not target.isFoe(beings.all[hitter]) then return end
+    local now = Engine.Time.RealNow
+    if now - struck > CALM then giveWay() end
+    struck = now
+end)
+events.listen(events.FALL, function(id)
+    if id == beings.heroId then giveWay() end
+end)
 
 Menu.enter = Menu.close
 Menu.escape = Menu.close

@@ -134,8 +134,7 @@ function Valley:covered()
 end
 
 function Valley:uncovered()
-    self.isBare, self.isCovered = false, false
-    self.group.Alpha = 1
+    self.isCovered = false
     self:show("menu", true)
     self:show("skills", true)
     self:show("blessings", true)
@@ -145,7 +144,10 @@ end
 -- Of the game only its mood is left behind the menu.
 function Valley:escape()
     self.isBare = true
-    Menu:open()
+    Menu:open():atEnd(function()
+        self.isBare = false
+        self.group.Alpha = 1
+    end)
 end
 
 return Valley

@@ -1,0 +1,73 @@
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>The game goes on behind the menu.</summary>
+public sealed class MenuJourney : WindowJourney
+{
+    private const int MOSSRAM = 21;
+    private const string FIRST = "What he had begun to read", SECOND = "What came meanwhile";
+    /// <summary>Frames until a blow begins another fight.</summary>
+    private const int CALM = 200;
+
+    private HeroEntity mHero = null!;
+    private long mRam;
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+
+    private static string? Hint => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value;
+
+    [WindowFact]
+    public void It_gives_way_to_a_fight_but_not_to_who_opens_it_in_the_midst_of_one()
+    {
+        mHero = EnterValley(isOnline: false);
+        mRam = SceneHelper.CreateEntity(EntityType.Monster, MOSSRAM, mHero.position - mHero.forward * 15, null, false, "");
+        Until(() => Scene.GetObjectById<MonsterEntity>(mRam) is { isActive: true }, "a ram");
+        Open();
+        Click("menu/panel/keys");
+        UntilOpen("keylist");
+        Strike();
+        UntilGone("keylist");
+        UntilGone("menu");
+        Assert.True(IsShown("valley/skills") && Part("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
+
+        Open();
+        Strike();
+        Step(30);
+        Assert.True(IsShown("menu/panel"));
+        Step(CALM);
+        Strike();
+        UntilGone("menu");
+
+        Open();
+        Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 0L);
+        UntilGone("menu");
+        Until(() => IsShown("valley/defeat/getUp"), "the way back");
+    }
+
+    [WindowFact]
+    public void Lines_above_the_game_are_read_when_it_has_closed()
+    {
+        EnterValley(isOnline: false);
+        Hands.Run($"""require("ui.hint").tell("{FIRST}")""");
+        Until(() => Hint == FIRST, "the first line");
+        Open();
+        Hands.Run($"""require("ui.hint").tell("{SECOND}")""");
+        Until(() => Hint is null, "room for the menu");
+        Picture("menu without a line");
+        Press(Key.Escape);
+        Until(() => Hint == FIRST, "the first line once more");
+        Until(() => Hint == SECOND, "the other");
+    }
+
+    private void Open()
+    {
+        Press(Key.Escape);
+        UntilOpen("menu");
+    }
+
+    private void Strike() => Scene.SendEvent(MgrEvent.OnRoleDamage, mRam, mHero.id, 7, (int)DamageType.HERO_HURT, true);
+}
