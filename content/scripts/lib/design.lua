@@ -4,15 +4,18 @@ local events = require("events")
 
 -- In units of the design.
 local HIGH, WIDE, NARROW = 640, 1136, 860
+-- Smaller letters than of so many pixels can't be read, and by so much they can grow where they stand.
+local READABLE, GROWTH = 12, 1.5
 
 local design = {}
-local shape, wide
+local screenWide, screenHigh, shape, wide
 
--- Takes the game's shape; false while that is the same.
+-- Takes the game's size and shape; false while they are the same.
 local function look()
-    local now = Engine.Screen.Width / math.max(Engine.Screen.Height, 1)
-    if now == shape then return false end
-    shape, wide = now, math.max(NARROW, math.min(HIGH * now, WIDE))
+    local nowWide, nowHigh = Engine.Screen.Width, Engine.Screen.Height
+    if nowWide == screenWide and nowHigh == screenHigh then return false end
+    screenWide, screenHigh, shape = nowWide, nowHigh, nowWide / math.max(nowHigh, 1)
+    wide = math.max(NARROW, math.min(HIGH * shape, WIDE))
     return true
 end
 
@@ -26,6 +29,11 @@ function design.scale() return WIDE / wide end
 
 -- How much room windows have from side to side.
 function design.width() return math.max(wide, HIGH * shape) end
+
+-- The size of letters that are small by nature: larger in a small window, where nobody could read them.
+function design.letters(size)
+    return math.floor(math.max(size, math.min(READABLE * design.width() / math.max(screenWide, 1), size * GROWTH)) + 0.5)
+end
 
 -- Whether what stands side by side as a rule needs more than one row.
 function design.isNarrow() return design.scale() > 1.1 end

@@ -50,11 +50,11 @@ local function conceal(being)
     if being.hideState and being.id ~= beings.heroId then wrapper.SetActiveEntityHudMeshes(being.id, false) end
 end
 
--- As large as the window's shape wants it.
+-- As large as the window's size and shape want it.
 local function write(name, being)
     local scale = design.scale()
     wrapper.SetTextMeshProperties(name, being.name, colorOf(being), helper.LoadResource(FACE, Engine.Font),
-        math.floor(SIZE * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
+        math.floor(design.letters(SIZE) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
     wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR * scale)
 end
 

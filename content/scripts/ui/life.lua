@@ -1,5 +1,7 @@
 -- Who somebody is, and how much life he has left: a portrait with name, level and bar, above the game. A shade has none.
 local beings = require("beings")
+local design = require("design")
+local events = require("events")
 local looks = require("looks")
 local tables = require("tables")
 
@@ -11,13 +13,20 @@ local FOE, FRIEND = Engine.Color(0.84, 0.35, 0.31, 1), Engine.Color(0.5, 0.68, 0
 local PATIENCE, SPEED = 0.35, 0.8
 -- A smaller part of the bar can't be drawn.
 local LEAST = 0.04
+-- Of the number on it.
+local LETTERS = 13
 
 local life = {}
 life.__index = life
 
 -- "path" is that of a part made from "UI/Parts/being.prefab".
 function life.at(window, path)
-    return setmetatable({ window = window, path = path .. "/", written = {}, being = false }, life)
+    local made = setmetatable({ window = window, path = path .. "/", written = {}, being = false }, life)
+    local figure = window:part(made.path .. "figure", Engine.Text)
+    local function settle() figure.FontSize = design.letters(LETTERS) end
+    window:on(events.RESIZED, settle)
+    settle()
+    return made
 end
 
 function life:write(path, text)

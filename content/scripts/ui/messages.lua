@@ -1,6 +1,8 @@
 -- The messages of the last minute, and the line in which the player writes one.
 local chat = require("play.chat")
 local controls = require("play.controls")
+local design = require("design")
+local events = require("events")
 local messages = require("messages")
 local pointer = require("pointer")
 local routines = require("routines")
@@ -9,6 +11,7 @@ local texts = require("texts")
 local input, key = Engine.Input, Engine.Key
 -- By how much the messages make room for the line.
 local ROOM = 46
+local LETTERS = 15
 
 local view = {}
 view.__index = view
@@ -17,7 +20,11 @@ view.__index = view
 function view.at(window)
     window:part("messages/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
     local made = setmetatable({ window = window, field = window:part("say", Engine.InputField) }, view)
-    window:listen(window:part("messages", Kestrun.UI.KxLinkText).onlinkClick, function(name) made:write(name) end)
+    local lines = window:part("messages", Kestrun.UI.KxLinkText)
+    window:listen(lines.onlinkClick, function(name) made:write(name) end)
+    local function settle() lines.FontSize = design.letters(LETTERS) end
+    window:on(events.RESIZED, settle)
+    settle()
     return made
 end
 

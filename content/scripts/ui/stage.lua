@@ -16,6 +16,8 @@ local stage = {}
 -- By the files that they come from. They go with their scene.
 local models = {}
 local shown, greeting
+-- Degrees to which the scene's camera looks by itself.
+local usual
 
 local function load(path)
     local model = assets.load(path, Engine.Template):Instantiate()
@@ -51,11 +53,24 @@ end
 -- The stage goes with its scene, perhaps before the hero has come.
 events.listen(events.SCENE_CHANGE, function()
     if greeting then routines.stop(greeting) end
-    shown, greeting = nil, nil
+    shown, greeting, usual = nil, nil, nil
 end)
 
--- Lets the player turn the hero by dragging over a part of a window.
+-- Who would stand at a narrow window's edge is seen in the middle of a part of it.
+local function frame(window, path)
+    local camera = Engine.Camera.Main
+    local eye, place = camera.Transform.Position, Engine.SceneObject.Find(PLACE).Transform.Position
+    local way = math.deg(math.atan(place.X - eye.X, place.Z - eye.Z))
+    usual = usual or camera.Transform.LocalEulerAngles.Y
+    window:fit(function(wide)
+        local aside = (1 - window:part(path).Rect.Width / wide) * math.tan(math.rad(camera.FieldOfView / 2)) * camera.Aspect
+        camera.Transform.LocalEulerAngles = Engine.Vector3(0, math.min(usual, way + math.deg(math.atan(aside))), 0)
+    end)
+end
+
+-- Lets the player turn the hero by dragging over a part of a window, in which he stands.
 function stage.turnBy(window, path)
+    frame(window, path)
     local trigger = Kestrun.UIEventTrigger.Get(window:part(path).SceneObject)
     window:listen(trigger.onDrag, function(pointer)
         local model = models[shown]

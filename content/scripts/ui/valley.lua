@@ -26,6 +26,8 @@ local input, key = Engine.Input, Engine.Key
 
 local Valley = window.kind("UI/Windows/valley.prefab")
 
+-- Where the bar of whoever guards a place can begin, in units of the design: beside the hero's own.
+local BESIDE_OWN = 276
 -- Metres ahead of the camera to the middle of what the player sees, and how many sixteen metres around it are needed.
 local AHEAD, AROUND = 20, 4
 -- Seconds until a place's name comes, in which it comes or goes, and for which it stays.
@@ -36,6 +38,7 @@ function Valley:opened()
     Kestrun.KxLuaWrapper.SetChunkLoadParams(Engine.Camera.Main.Transform, AHEAD, AROUND)
     self.own, self.target = life.at(self, "own"), life.at(self, "target")
     self.guardian = life.at(self, "guardian")
+    self:fit(function(wide) self:settle(wide) end)
     self.progress = progress.at(self, "own/progress/done")
     self.skills = skills.at(self, "skills", "skill")
     self.blessings = blessings.at(self, "blessings")
@@ -56,6 +59,12 @@ function Valley:opened()
         sounds.play("blessing")
         self:run(function() self:announce(texts.victory) end)
     end)
+end
+
+-- In a narrow window there is room for one more bar at the right only.
+function Valley:settle(wide)
+    local bar = self:part("guardian")
+    bar.AnchoredPosition = Engine.Vector2(math.max(0, BESIDE_OWN + (bar.Rect.Width - wide) / 2), bar.AnchoredPosition.Y)
 end
 
 -- Together with the place.
