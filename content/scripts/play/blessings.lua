@@ -2,6 +2,7 @@
 local beings = require("beings")
 local data = require("data")
 local events = require("events")
+local messages = require("messages")
 local press = require("play.press")
 local server = require("server")
 local sounds = require("sounds")
@@ -20,7 +21,7 @@ local PICTURES = {
 local SHAPES = { [103] = 311 }
 
 -- "skill" is the only one that he has in another shape; nil in his own. "all" are his buffs, in the order in which they came:
--- each with its picture, how long it lasts, and when it ends.
+-- each with its row's id, its picture, how long it lasts, and when it ends.
 local blessings = { all = {}, version = 0 }
 
 function blessings.touch(stone)
@@ -35,17 +36,30 @@ function blessings.touch(stone)
     })
 end
 
+local function find(all, id)
+    for _, blessing in ipairs(all) do
+        if blessing.id == id then return blessing end
+    end
+end
+
+-- Says what one has that is new to him.
+local function explain(blessing)
+    local words = texts.blessings[blessing.id]
+    if words then messages.add(texts.blessed:format(messages.picture(blessing.picture), blessing.name, words)) end
+end
+
 local function forget() blessings.all, blessings.version, blessings.skill = {}, blessings.version + 1, nil end
 
 data.listen(data.HERO_BUFFS, function(record)
-    local now = Engine.Time.ExactNow
+    local now, before = Engine.Time.ExactNow, blessings.all
     forget()
     for place = 1, record.count, 4 do
         local id, passed, lasts = record[tostring(place)], record[tostring(place + 1)], record[tostring(place + 2)]
         blessings.skill = blessings.skill or SHAPES[id]
         if PICTURES[id] then
             local name = texts.called(tables.row("buff", id).name)
-            table.insert(blessings.all, { picture = PICTURES[id], name = name, lasts = lasts, ends = now + lasts - passed })
+            table.insert(blessings.all, { id = id, picture = PICTURES[id], name = name, lasts = lasts, ends = now + lasts - passed })
+            if not find(before, id) then explain(blessings.all[#blessings.all]) end
         end
     end
 end)

@@ -1,7 +1,7 @@
 return {
     -- Login
     account = "账号",
-    accountRule = "3到16个字母或数字",
+    accountRule = "自己起一个：3到16个字母或数字",
     login = "进入",
     loggingIn = "正在登录…",
     chooseServer = "选择服务器",
@@ -45,9 +45,18 @@ return {
     said = "%s：%s",
     saidTo = "对%s说：%s",
     saidToYou = "%s对你说：%s",
+    -- What a banner stone has given, by the rows of "buff".
+    blessings = {
+        [101] = "跑得更快。",
+        [102] = "出手更重。",
+        [103] = "你变成了苔羊！按1冲锋。",
+        [104] = "野兽看不见你。",
+        [105] = "技能恢复得更快。",
+    },
+    blessed = "%s %s：%s",
     refreshed = "%s %s：精神一振。",
     fresh = "%s %s：能疗伤，而你并没有受伤，先留着吧。",
-    putOn = "%s %s：已装备。",
+    putOn = "%s %s：已自动装备。",
     sayHint = "说点什么",
     sayToHint = "只对%s说",
     touchTake = "拾取",
@@ -105,7 +114,7 @@ return {
     keys = {
         { "W", "A", "S", "D", does = "行走" },
         { "1", "2", "3", "4", does = "技能" },
-        { "点击", does = "前往、战斗、拾取、交谈" },
+        { "点击", does = "前往、攻击、互动" },
         { "Tab", does = "下一个目标" },
         { "右键拖动", does = "环顾四周" },
         { "空格", does = "翻滚" },

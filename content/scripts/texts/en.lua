@@ -1,7 +1,7 @@
 return {
     -- Login
     account = "Account",
-    accountRule = "3 to 16 letters or digits",
+    accountRule = "Make one up: 3 to 16 letters, digits",
     login = "Enter",
     loggingIn = "Logging in…",
     chooseServer = "Choose a server",
@@ -45,9 +45,18 @@ return {
     said = "%s: %s",
     saidTo = "To %s: %s",
     saidToYou = "%s, to you alone: %s",
+    -- What a banner stone has given, by the rows of "buff".
+    blessings = {
+        [101] = "you run faster.",
+        [102] = "your blows are harder.",
+        [103] = "you are a ram! Press 1 to charge.",
+        [104] = "no beast sees you.",
+        [105] = "your skills rest for half as long.",
+    },
+    blessed = "%s %s: %s",
     refreshed = "%s %s: you feel refreshed.",
     fresh = "%s %s: it heals, and you aren't hurt. It can wait.",
-    putOn = "%s %s: it is yours now.",
+    putOn = "%s %s: equipped at once.",
     sayHint = "Say something",
     sayToHint = "Say something to %s alone",
     touchTake = "Take",

@@ -67,9 +67,13 @@ function Talk:answer(number)
     self:say(chosen.answer)
 end
 
--- Whoever walks off ends it.
+-- Whoever walks off ends it, or mounts the horse of which he has just been told.
 function Talk:hearKeys()
-    if keys.areLeading() then self:close() else keys.step(self) end
+    if keys.areLeading() or Engine.Input.GetKeyDown(Engine.Key.R) and riding.toggle() then
+        self:close()
+    else
+        keys.step(self)
+    end
 end
 
 -- The first answer.
