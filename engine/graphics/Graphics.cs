@@ -95,7 +95,19 @@ public static class Graphics
     public static void SetGlobal(string name, Vector4 value) => Globals.Set(PropertyIds.Of(name), value);
     public static void SetGlobal(string name, Matrix4x4 value) => Globals.Set(PropertyIds.Of(name), value);
     public static void SetGlobal(string name, Texture? value) => Globals.Set(PropertyIds.Of(name), value);
-    public static void SetGlobalKeyword(string keyword, bool on) => Keywords.Set(keyword, on);
+    public static void SetGlobalKeyword(string keyword, bool on)
+    {
+        Keywords.Set(keyword, on);
+        KeywordReach.Set(keyword, null);
+    }
+
+    /// <summary>Switches on a keyword that changes nothing outside of a box.</summary>
+    public static void SetGlobalKeyword(string keyword, Bounds reach)
+    {
+        Keywords.Set(keyword, true);
+        KeywordReach.Set(keyword, reach);
+    }
+
     public static bool HasGlobalKeyword(string keyword) => Keywords.Has(keyword);
 
     /// <summary>Draws a texture over all of another (null: the window), through one pass or all of them.</summary>
@@ -215,6 +227,7 @@ public static class Graphics
         mSamples = null;
         Globals.Clear();
         Keywords.Replace([]);
+        KeywordReach.Reset();
         RenderTexture.TrimPool(all: true);
     }
 }

@@ -13,7 +13,7 @@ public sealed class Shader : EngineObject
     private readonly HashSet<int> mDeclared = [];
     /// <summary>The keyword that is on by itself where a material has no main texture; 0 for a shader without it.</summary>
     private readonly uint mPlain;
-    private readonly uint mFacets, mFine;
+    private readonly uint mFacets, mFine, mSunless;
 
     private Shader(ShaderSource source)
     {
@@ -28,7 +28,7 @@ public sealed class Shader : EngineObject
             else
                 Defaults.Set(property.Id, property.Value);
         }
-        (mPlain, mFacets, mFine) = (BitOf("PLAIN"), BitOf("FACETS"), BitOf("FINE"));
+        (mPlain, mFacets, mFine, mSunless) = (BitOf("PLAIN"), BitOf("FACETS"), BitOf("FINE"), BitOf("SUNLESS"));
         mLoaded[Name] = this;
 
         uint BitOf(string keyword) => source.Keywords.IndexOf(keyword) is >= 0 and var at ? 1u << at : 0;
@@ -99,6 +99,9 @@ public sealed class Shader : EngineObject
                         if (shader.CornersFor(features, shader.Pass(pass).StateFor(material).Cull) is not 0 and var corners)
                             shader.Program(pass, features | corners);
                     }
+                    if (shader.KnowsDark && (choice & Features.SHADOWS) == 0)
+                        for (Lighting dark = Lighting.Sunless; dark <= Lighting.Dark; dark++)
+                            shader.Program(pass, shader.Darken(variant, dark) | choice);
                     if (Graphics.LightMaps.Length > 0)
                         shader.Program(pass, lit | Features.LIGHT_MAP);
                 }
@@ -152,6 +155,17 @@ public sealed class Shader : EngineObject
             return 0;
         return (features & Features.SKINNED) == 0 ? mFacets : mFine;
     }
+
+    /// <summary>Whether its pixels have less to do where the sun never gets.</summary>
+    internal bool KnowsDark => mSunless != 0;
+
+    /// <summary>The same keywords where less light gets: SUNLESS comes to them, and those go that count only elsewhere.</summary>
+    internal uint Darken(uint variant, Lighting lighting) => lighting switch
+    {
+        Lighting.Sunless => variant | mSunless,
+        Lighting.Dark => (variant | mSunless) & ~KeywordReach.MaskIn(Keywords),
+        _ => variant,
+    };
 
     internal PassSource Pass(int index) => Source.Passes[index];
 

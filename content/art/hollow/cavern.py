@@ -30,6 +30,38 @@ STAIRS, RISE = 12, 1.05  # how many there are, and how deep each is
 FOOT = EVENING.y - 1.2 - STAIRS * RISE  # where they begin
 LOW = 4.7  # how high they lead: into the gate, whose lowest stones lie in the ground
 
+# Towards the sun, as hollow.scene turns it.
+TURN, RISEN = math.radians(-7.1), math.radians(9.2)
+SUN = Vector((math.sin(TURN) * math.cos(RISEN), math.cos(TURN) * math.cos(RISEN), math.sin(RISEN)))
+
+
+def sees_sun(p):
+    """Whether any of it may get past the arch and the opening to the hall, as rock.shader has it, or a hand's breadth beside that."""
+    beside = 0.15
+    if p.y > ARCH - beside:
+        return True
+    at = p + SUN * ((ARCH - p.y) / SUN.y)
+    if math.hypot(at.x, max(at.z - ARCH_Z, 0)) > ARCH_R + 0.5 + beside:
+        return False
+    return p.y > MOUTH - beside or abs((p + SUN * ((MOUTH - p.y) / SUN.y)).x) < MOUTH_R + 0.2 + beside
+
+
+def tell_sun(shape):
+    """Gives no alpha to faces on which the sun never shines: the game has less to do there."""
+    for number, face in enumerate(shape.faces):
+        first, *rest = (shape.points[i] for i in face)
+        normal = (rest[0] - first).cross(rest[1] - first).normalized()
+        shines = normal.dot(SUN) > -0.06 or normal.z > 0
+        shines = shines and any(sees_sun(p) for b, c in zip(rest, rest[1:]) for p in spread(first, b, c))
+        shape.colours[number] = [(*colour[:3], float(shines)) for colour in shape.colours[number]]
+    return shape
+
+
+def spread(a, b, c, step=0.3):
+    """Points all over a triangle, its corners among them."""
+    count = math.ceil(max((b - a).length, (c - b).length, (a - c).length) / step)
+    return (a + (b - a) * (i / count) + (c - a) * (j / count) for i in range(count + 1) for j in range(count + 1 - i))
+
 
 def inward(shape, eye):
     """Turns faces towards a point, or to the one that a function gives for their middle."""

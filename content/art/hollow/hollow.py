@@ -167,7 +167,7 @@ def mist():
 def build():
     stones, holes = way_stones()
     rock = [cavern.slabs(), cavern.walls(), cavern.evening_way(), cavern.stairs(), cavern.hall(), cavern.spikes(), cavern.mountain()]
-    things = [place(part.mesh(name)) for name, part in zip(("floor", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
+    things = [place(cavern.tell_sun(part).mesh(name)) for name, part in zip(("floor", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
     things += [
         place(outlook(EVENING_HOUR).mesh("evening view"), EVENING),
         place(outlook(MORNING_HOUR).mesh("morning view"), BACK, 180, BACK_R / EVENING_R),

@@ -83,7 +83,8 @@ public sealed class DrawList
             LightMap = renderer.LightMapIndex,
             LightMapOffset = renderer.LightMapOffset,
             FirstBone = firstBone,
-            IsShadowed = mView is not null && renderer.ReceiveShadows && ShadowMap.FallsOn(renderer.BoundsInFrame),
+            Lighting = mView is not null && renderer.ReceiveShadows && ShadowMap.FallsOn(renderer.BoundsInFrame)
+                ? Lighting.Shadowed : Lighting.Full,
         };
         if (firstBone >= 0 && mPixels > 0 && mesh.Levels is { } levels)
         {
@@ -116,21 +117,29 @@ public sealed class DrawList
     /// </summary>
     private void AddCells(in DrawPart part, MeshCells cells, in Frustum view)
     {
-        bool isClearDark = part.IsShadowed && part.Shader.Tag("SunInAlpha") is not null;
+        bool isClearDark = part.Shader.Tag("SunInAlpha") is not null;
         foreach (MeshCells.Cell cell in cells.All)
         {
             Bounds place = cell.Box.Transform(part.Transform);
             if (!view.Sees(place))
                 continue;
-            int ring = RingOf(part, place.Center);
+            int ring = RingOf(part, place.Center), first = cells.First + cell.First;
             // Where the sun never shines it throws no shadows.
-            bool isShadowed = part.IsShadowed && !(isClearDark && cell.IsClear) && ShadowMap.FallsOn(place);
+            bool isDark = isClearDark && cell.IsClear, isShadowed = part.IsShadowed && !isDark && ShadowMap.FallsOn(place);
             if (isShadowed && Gpu.IsSoftware)
-                FindShadowed(part, cells.Indices.AsSpan(cell.First, cell.Count), cells.First + cell.First, ring, place.Center);
+                FindShadowed(part, cells.Indices.AsSpan(cell.First, cell.Count), first, ring, place.Center);
             else
-                mRuns.Add(ring, isShadowed, cells.First + cell.First, cell.Count, place.Center);
+                mRuns.Add(ring, isShadowed ? Lighting.Shadowed : LightingOf(part, isDark, place), first, cell.Count, place.Center);
         }
         AddRuns(part);
+    }
+
+    /// <summary>Of what no shadows fall on.</summary>
+    private static Lighting LightingOf(in DrawPart part, bool isDark, in Bounds place)
+    {
+        if (!isDark || !part.Shader.KnowsDark)
+            return Lighting.Full;
+        return KeywordReach.Meets(place) ? Lighting.Sunless : Lighting.Dark;
     }
 
     private void AddTriangles(in DrawPart part, Vector3 center)
@@ -149,7 +158,7 @@ public sealed class DrawList
                 Vector3.Transform(places[indices[i]], part.Transform),
                 Vector3.Transform(places[indices[i + 1]], part.Transform),
                 Vector3.Transform(places[indices[i + 2]], part.Transform));
-            mRuns.Add(ring, isShadowed, first + i, 3, center);
+            mRuns.Add(ring, isShadowed ? Lighting.Shadowed : Lighting.Full, first + i, 3, center);
         }
     }
 
@@ -275,11 +284,9 @@ public sealed class DrawList
                 part.IsFine = nearness == 0;
                 for (int pass = 0; pass < part.Shader.PassCount; pass++)
                 {
-                    part.IsShadowed = false;
-                    DrawPass(pass, i, i + 1, overAll: false);
-                    part.IsShadowed = part.Renderer is { ReceiveShadows: true };
-                    if (part.IsShadowed)
-                        DrawPass(pass, i, i + 1, overAll: false);
+                    for (part.Lighting = Lighting.Full; part.Lighting <= Lighting.Dark; part.Lighting++)
+                        if (part.CanHaveLighting)
+                            DrawPass(pass, i, i + 1, overAll: false);
                 }
             }
         }
@@ -360,7 +367,7 @@ public sealed class DrawList
         if (suns.SecondColor != default)
             features |= Features.SECOND_SUN;
         RenderState state = part.Shader.Pass(pass).StateFor(part.Material);
-        uint variant = part.Shader.VariantFor(part.Material, part.Texture) | features;
+        uint variant = part.Shader.Darken(part.Shader.VariantFor(part.Material, part.Texture), part.Lighting) | features;
         if (part.FirstBone >= 0 ? part.IsFine : part.Mesh is { IsFaceted: true })
             variant |= part.Shader.CornersFor(features, state.Cull);
         Gpu.SetScissor(part.Scissor ?? mLimit);
@@ -421,7 +428,7 @@ public sealed class DrawList
         if (part.FirstBone >= 0)
             mesh += part.First;
         mKeys[Count] = queue < SortKey.FIRST_TRANSPARENT
-            ? SortKey.Solid(queue, RingOf(part, center), part.Shader.SortId, part.Material.InstanceId, part.IsShadowed, mesh)
+            ? SortKey.Solid(queue, RingOf(part, center), part.Shader.SortId, part.Material.InstanceId, part.Lighting, mesh)
             : SortKey.Transparent(queue, order, DistanceTo(center), Count);
         mOrder[Count] = Count;
         mParts[Count] = part;

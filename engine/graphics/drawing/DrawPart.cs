@@ -25,14 +25,27 @@ internal struct DrawPart
     public bool IsMirrored;
     /// <summary>A body with fewer triangles than its mesh: they are as small as its place in the picture lets them be.</summary>
     public bool IsFine;
-    public bool IsShadowed;
+    public Lighting Lighting;
     public (int X, int Y, int Width, int Height)? Scissor;
+
+    public readonly bool IsShadowed => Lighting == Lighting.Shadowed;
+
+    /// <summary>Whether some of it may be drawn as its lighting says.</summary>
+    public readonly bool CanHaveLighting => Lighting switch
+    {
+        Lighting.Full => true,
+        Lighting.Shadowed => Renderer is { ReceiveShadows: true },
+        _ => IsPartlyDark,
+    };
+
+    private readonly bool IsPartlyDark => Shader.KnowsDark && Mesh is { Cells: not null };
 
     /// <summary>Whether nothing has to be made ready for it that another part doesn't need as well.</summary>
     public readonly bool IsRehearsedWith(in DrawPart other) =>
         ReferenceEquals(Material, other.Material) && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer
         && Mesh is null == other.Mesh is null && FirstBone >= 0 == other.FirstBone >= 0 && LightMap == other.LightMap
         && Mesh is { IsFaceted: true } == other.Mesh is { IsFaceted: true }
+        && IsPartlyDark == other.IsPartlyDark
         && Renderer is { ReceiveShadows: true } == other.Renderer is { ReceiveShadows: true };
 
     /// <summary>
@@ -45,6 +58,6 @@ internal struct DrawPart
             : !HasRuns && !other.HasRuns && other.First == First && other.Count == Count)
         && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
         && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMap == other.LightMap
-        && FirstBone >= 0 == other.FirstBone >= 0 && IsShadowed == other.IsShadowed
+        && FirstBone >= 0 == other.FirstBone >= 0 && Lighting == other.Lighting
         && IsMirrored == other.IsMirrored && Scissor == other.Scissor;
 }

@@ -6,18 +6,21 @@ namespace Engine;
 /// </summary>
 internal sealed class MeshCells
 {
-    /// <summary>Triangles of a mesh that is worth it, and of its largest cell.</summary>
-    private const int LARGE = 2000, LARGEST_CELL = 24;
+    /// <summary>
+    /// Triangles of a mesh that is worth it, of one that is because some of its colours have no alpha, and of its largest cell.
+    /// </summary>
+    private const int LARGE = 2000, LARGE_AND_CLEAR = 400, LARGEST_CELL = 24;
 
     private MeshCells(Vector3[] corners, Color32[] colors, int[] indices)
     {
-        var tree = new BoundsTree(MeshMaths.TriangleBoundsOf(corners, indices), LARGEST_CELL);
         First = indices.Length;
-        Indices = new int[tree.Items.Length * 3];
-        for (int i = 0; i < tree.Items.Length; i++)
-            indices.AsSpan(tree.Items[i] * 3, 3).CopyTo(Indices.AsSpan(i * 3));
-        All = [.. tree.Leaves.Select(leaf =>
-            new Cell(leaf.First * 3, leaf.Count * 3, leaf.Box, IsClear(colors, Indices.AsSpan(leaf.First * 3, leaf.Count * 3))))];
+        // Clear ones have cells of their own.
+        ILookup<bool, int[]> triangles = indices.Chunk(3).ToLookup(triangle => IsClear(colors, triangle));
+        int[] clear = [.. triangles[true].SelectMany(triangle => triangle)];
+        int[] others = [.. triangles[false].SelectMany(triangle => triangle)];
+        var all = new List<Cell>();
+        Indices = [.. Sort(corners, others, 0, isClear: false, all), .. Sort(corners, clear, others.Length, isClear: true, all)];
+        All = [.. all];
     }
 
     /// <summary>The mesh's triangles once more, cell by cell.</summary>
@@ -32,10 +35,22 @@ internal sealed class MeshCells
         if (mesh.SubmeshCount != 1 || mesh.BoneWeights.Length > 0)
             return null;
         int[] indices = mesh.GetTriangles(0);
-        bool isLarge = indices.Length >= LARGE * 3 && mesh.GetTopology(0) == MeshTopology.Triangles;
-        if (!isLarge || !MeshUpload.AreValid(indices, mesh.VertexCount))
-            return null;
-        return new(mesh.Positions, mesh.Colors.Length == mesh.VertexCount ? mesh.Colors : [], indices);
+        Color32[] colors = mesh.Colors.Length == mesh.VertexCount ? mesh.Colors : [];
+        int least = Array.Exists(colors, color => color.A == 0) ? LARGE_AND_CLEAR : LARGE;
+        bool isLarge = indices.Length >= least * 3 && mesh.GetTopology(0) == MeshTopology.Triangles;
+        return isLarge && MeshUpload.AreValid(indices, mesh.VertexCount) ? new(mesh.Positions, colors, indices) : null;
+    }
+
+    private static int[] Sort(Vector3[] corners, int[] indices, int first, bool isClear, List<Cell> cells)
+    {
+        if (indices.Length == 0)
+            return [];
+        var tree = new BoundsTree(MeshMaths.TriangleBoundsOf(corners, indices), LARGEST_CELL);
+        cells.AddRange(tree.Leaves.Select(leaf => new Cell(first + leaf.First * 3, leaf.Count * 3, leaf.Box, isClear)));
+        int[] sorted = new int[indices.Length];
+        for (int i = 0; i < tree.Items.Length; i++)
+            indices.AsSpan(tree.Items[i] * 3, 3).CopyTo(sorted.AsSpan(i * 3));
+        return sorted;
     }
 
     private static bool IsClear(Color32[] colors, ReadOnlySpan<int> indices)

@@ -8,16 +8,18 @@ namespace Engine;
 /// </summary>
 internal sealed class MeshRuns
 {
+    private const int LIGHTINGS = (int)Lighting.Dark + 1;
+
     private readonly List<(int First, int Count)> mAll = [];
-    /// <summary>Of the mesh that is looked at; two for each distance.</summary>
-    private readonly Group[] mGroups = [.. Enumerable.Range(0, SortKey.RINGS * 2).Select(_ => new Group())];
+    /// <summary>Of the mesh that is looked at; one for each distance and lighting.</summary>
+    private readonly Group[] mGroups = [.. Enumerable.Range(0, SortKey.RINGS * LIGHTINGS).Select(_ => new Group())];
 
     public void Clear() => mAll.Clear();
 
     /// <param name="center">Around there it lies in the world.</param>
-    public void Add(int ring, bool isShadowed, int first, int count, Vector3 center)
+    public void Add(int ring, Lighting lighting, int first, int count, Vector3 center)
     {
-        Group group = mGroups[ring * 2 + (isShadowed ? 1 : 0)];
+        Group group = mGroups[ring * LIGHTINGS + (int)lighting];
         group.Center = center;
         if (group.Runs.Count > 0 && group.Runs[^1] is var last && last.First + last.Count == first)
             group.Runs[^1] = (last.First, last.Count + count);
@@ -36,7 +38,7 @@ internal sealed class MeshRuns
             return false;
         List<(int First, int Count)> runs = mGroups[group].Runs;
         (part.First, part.Count, part.HasRuns) = (mAll.Count, runs.Count, true);
-        part.IsShadowed = (group & 1) == 1;
+        part.Lighting = (Lighting)(group % LIGHTINGS);
         center = mGroups[group].Center;
         mAll.AddRange(runs);
         runs.Clear();

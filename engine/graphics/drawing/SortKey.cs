@@ -2,7 +2,7 @@ namespace Engine;
 
 /// <summary>
 /// The order of drawing in one number. The queue comes first. Solid things follow from near to far, in few steps, and within
-/// each by shader, material, whether shadows fall on them, and mesh, so that alike ones meet; see-through ones by their
+/// each by shader, material, what light may fall on them, and mesh, so that alike ones meet; see-through ones by their
 /// order, then from far to near, then as they were added.
 /// </summary>
 internal static class SortKey
@@ -13,11 +13,13 @@ internal static class SortKey
 
     private const int QUEUE_BITS = 13, ORDER_BITS = 13, DISTANCE_BITS = 22, ADDED_BITS = 16;
     private const int RING_BITS = 3, SHADER_BITS = 11, MATERIAL_BITS = 19, MESH_BITS = 18;
+    /// <summary>Some of the material's.</summary>
+    private const int LIGHTING_BITS = 2;
 
-    public static ulong Solid(int queue, int ring, int shader, int material, bool isShadowed, int mesh) =>
+    public static ulong Solid(int queue, int ring, int shader, int material, Lighting lighting, int mesh) =>
         ((Queue(queue) << RING_BITS | Low(ring, RING_BITS)) << SHADER_BITS | Low(shader, SHADER_BITS))
             << MATERIAL_BITS + MESH_BITS
-        | Low(material << 1 | (isShadowed ? 1 : 0), MATERIAL_BITS) << MESH_BITS | Low(mesh, MESH_BITS);
+        | Low(material << LIGHTING_BITS | (int)lighting, MATERIAL_BITS) << MESH_BITS | Low(mesh, MESH_BITS);
 
     public static ulong Transparent(int queue, int order, float distance, int added)
     {

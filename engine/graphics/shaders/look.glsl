@@ -32,12 +32,17 @@ float LightSteps(float facing)
     return 0.62 * Ramp(-0.05, 0.08, facing) + 0.38 * Ramp(0.42, 0.60, facing);
 }
 
+// The sky lights from above, the ground gives back a little warmth from below.
+vec3 SkyLight(vec3 normal)
+{
+    return _Ambient.rgb * (vec3(0.92, 0.90, 0.92) + vec3(0.06, 0.12, 0.18) * normal.y);
+}
+
 // All light that falls on a point, without what the surface does with it. So much of the sun gets past things that always
 // stand in its way.
 vec3 GatherLight(vec3 world, vec3 normal, float sun)
 {
-    // The sky lights from above, the ground gives back a little warmth from below.
-    vec3 light = _Ambient.rgb * (vec3(0.92, 0.90, 0.92) + vec3(0.06, 0.12, 0.18) * normal.y);
+    vec3 light = SkyLight(normal);
 #ifdef LIGHT_MAP
     // The map has the sky's and the far lights' share in it.
     light = texture(_LightMap, vLightMap).rgb * 2.0;

@@ -291,6 +291,48 @@ public sealed class DrawingTests : WorldTest
     }
 
     [WindowFact]
+    public void A_large_thing_has_only_the_keywords_that_count_where_the_sun_never_gets()
+    {
+        const int SIDE = 20;
+        const string LAMP = "LAMP";
+        string text = PLAIN.Replace("keyword BLUE", "keyword SUNLESS LAMP\ntag SunInAlpha true").Replace("#ifdef BLUE", """
+                oColor = vec4(0.0, 0.0, 0.0, 1.0);
+            #ifdef SUNLESS
+                oColor.r = 1.0;
+            #endif
+            #ifdef LAMP
+                oColor.g = 1.0;
+            #endif
+            #if 0
+            """);
+        // Its left half lies in the dark, and the lamp hangs in the upper corner there.
+        (Vector3, Vector3, Vector3, Color)[] tiles = [.. Enumerable.Range(0, SIDE * SIDE).SelectMany(i =>
+        {
+            Vector3 Corner(int x, int y) => new((i % SIDE + x) * 2f / SIDE - 1, (i / SIDE + y) * 2f / SIDE - 1, 0);
+            Color color = Color.White with { A = i % SIDE < SIDE / 2 ? 0 : 1 };
+            return new[] { (Corner(0, 0), Corner(0, 1), Corner(1, 1), color), (Corner(0, 0), Corner(1, 1), Corner(1, 0), color) };
+        })];
+        Shapes.Place("wall", Shapes.Make("wall", tiles), new Material(Shader.Parse("t", text)));
+        var (dark, near, sunny) = (mRed, new Color32(255, 255, 0), mGreen);
+        Engine.Graphics.SetGlobalKeyword(LAMP, new Bounds(new(-0.9f, 0.9f, 0), new(0.1f)));
+        mCamera.Rehearse();
+        int compiled = ShaderProgram.Count;
+        Assert.Equal([near, dark, sunny], See());
+        Assert.Equal(compiled, ShaderProgram.Count);
+        Engine.Graphics.SetGlobalKeyword(LAMP, true);
+        Assert.Equal([near, near, sunny], See());
+        Engine.Graphics.SetGlobalKeyword(LAMP, false);
+        Assert.Equal([dark, dark, mBlack], See());
+
+        Color32[] See()
+        {
+            mCamera.Render();
+            Color32[] pixels = mPicture.ReadPixels();
+            return [pixels[30 * 32 + 1], pixels[5 * 32 + 5], pixels[16 * 32 + 25]];
+        }
+    }
+
+    [WindowFact]
     public void Facets_look_as_if_each_pixel_had_found_its_light()
     {
         Mesh ball = Shapes.Make("ball", Shapes.Turned(7, new(0.8f, 0.5f, 0.3f), (0, -0.9f), (0.8f, -0.3f), (0.7f, 0.4f), (0, 0.9f)));

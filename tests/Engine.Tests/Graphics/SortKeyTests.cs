@@ -9,11 +9,11 @@ public sealed class SortKeyTests
     {
         ulong[] inOrder =
         [
-            SortKey.Solid(1000, 7, 900, 1 << 25, true, 7),
-            SortKey.Solid(2000, 0, 3, 9, false, 9),
-            SortKey.Solid(2000, 1, 1, 9, false, 9),
-            SortKey.Solid(2000, 1, 1, 9, true, 1),
-            SortKey.Solid(2000, 1, 2, 1, false, 1),
+            SortKey.Solid(1000, 7, 900, 1 << 25, Lighting.Shadowed, 7),
+            SortKey.Solid(2000, 0, 3, 9, Lighting.Full, 9),
+            SortKey.Solid(2000, 1, 1, 9, Lighting.Full, 9),
+            SortKey.Solid(2000, 1, 1, 9, Lighting.Shadowed, 1),
+            SortKey.Solid(2000, 1, 2, 1, Lighting.Full, 1),
             SortKey.First(SortKey.FIRST_TRANSPARENT),
             SortKey.Transparent(3000, -5, 1, 9),
             SortKey.Transparent(3000, 0, 950, 3),

@@ -4,6 +4,8 @@ using Engine;
 /// <summary>Makes the light on its object the one that the hero carries, which shaders know by name, as they do his place.</summary>
 public sealed class HeroPointLight : Behaviour
 {
+    private const string KEYWORD = "HERO_POINT_LIGHT";
+
     private Light? mLight;
 
     /// <param name="light">None, or one that is off, for no such light.</param>
@@ -18,8 +20,12 @@ public sealed class HeroPointLight : Behaviour
             Graphics.SetGlobal("_HeroLightCol", light.Color);
             Graphics.SetGlobal("_HeroLightRangeSq", light.Range * light.Range);
             Graphics.SetGlobal("_HeroLightIntensity", light.Intensity);
+            Graphics.SetGlobalKeyword(KEYWORD, new Bounds(place.Position, new Vector3(light.Range)));
         }
-        Graphics.SetGlobalKeyword("HERO_POINT_LIGHT", isLit);
+        else
+        {
+            Graphics.SetGlobalKeyword(KEYWORD, false);
+        }
     }
 
     protected override void OnStart() => mLight = GetComponent<Light>();

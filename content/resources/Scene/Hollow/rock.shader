@@ -10,6 +10,8 @@ property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and 
 property vector _Mouth 12 4.2 3.4 0      // the same of the opening to the hall
 property color _Mountain 7F838D         // the rock around all rooms
 keyword STANDS                          // single stones, which go when they stand before the hero
+keyword SUNLESS
+tag SunInAlpha true                     // 0 where the evening never gets
 keyword OUTSIDE LEAVES                  // the camera stands outside of the hero's room; he has just left another
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
 pass
@@ -254,12 +256,16 @@ void main()
     float own = Own();
     if (own == 0.0) discard;
     vec3 normal = Unit(gl_FrontFacing ? vNormal : -vNormal);
+#ifdef SUNLESS
+    vec3 light = SkyLight(normal);
+#else
     float evening = Evening();
     // Beyond the arch it would strike only the edges of what bulges, as bright lines on the wall.
     if (vWorld.z < _Arch.x && normal.y < 0.5) evening *= Ramp(0.05, 0.4, dot(normal, _Suns[0].xyz));
     vec3 light = GatherLight(vWorld, normal, evening);
     // The floor before the arch is bright with it.
     light += _Evening.rgb * (0.5 * evening * max(normal.y, 0.0) * Ramp(8.0, -20.0, vWorld.z));
+#endif
 #ifdef HERO_POINT_LIGHT
     // The rock around gives some of it back, so that no facet beside a bright one stays dark.
     light += HeroLight(normal, -1.0, 0.9);
