@@ -72,11 +72,15 @@ events.listen(events.BEING_CAME, function(id)
     end
 end)
 
-events.listen(events.BEING_WENT, function(id) beings.all[id] = nil end)
+events.listen(events.BEING_WENT, function(id)
+    beings.all[id] = nil
+    if id == beings.heroId then events.raise(events.PARTED) end
+end)
 
 events.listen(events.SCENE_CHANGE, function()
     for id in pairs(beings.all) do beings.all[id] = nil end
     beings.heroId = nil
+    events.raise(events.PARTED)
 end)
 
 -- In the next frame: who has just come has no life for a moment.

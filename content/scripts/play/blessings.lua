@@ -65,6 +65,6 @@ data.listen(data.HERO_BUFFS, function(record)
 end)
 
 -- He leaves them behind.
-events.listen(events.SCENE_CHANGE, forget)
+events.listen(events.PARTED, forget)
 
 return blessings

@@ -124,7 +124,7 @@ data.listen(data.HERO, function(record)
     end
 end)
 
-events.listen(events.SCENE_CHANGE, function() setPace(1) end)
+events.listen(events.PARTED, function() setPace(1) end)
 -- Another one knows nothing of the stick yet.
 events.listen(events.BEING_CAME, function(id)
     if id == beings.heroId then stickX, stickZ = 0, 0 end

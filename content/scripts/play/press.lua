@@ -114,6 +114,6 @@ data.listen(data.HERO, function(record)
     if record.skill == 0 then press.step() end
 end)
 
-events.listen(events.SCENE_CHANGE, press.forget)
+events.listen(events.PARTED, press.forget)
 
 return press

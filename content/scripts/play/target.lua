@@ -109,6 +109,6 @@ events.listen(events.DAMAGE, function(hitter, id)
     if not last or not target.isFoe(last) or isOwn and not isInReach(last) then chosen = foe end
 end)
 
-events.listen(events.SCENE_CHANGE, function() chosen = nil end)
+events.listen(events.PARTED, function() chosen = nil end)
 
 return target
