@@ -80,6 +80,31 @@ public sealed class CairnJourney : GameJourney
         BePraised();
     }
 
+    /// <summary>It walks over her on its way to the hero, and stays there.</summary>
+    [Fact]
+    public void The_squire_steps_out_from_between_its_feet()
+    {
+        const float FEET = 1.9f;
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin();
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        WakeIt();
+        BaseEntity giant = Find(data => data is MonsterData), squire = Find(data => data is PlayerData && !Scene.IsHero(data.id));
+        Until(() => squire.IsStateOn(State.STAND) && giant.IsStateOn(State.SKILL), "a moment in which both stay where they are");
+        squire.UpdateToPoint(giant.position + new Vector3(0.5f, 0, 0));
+        // She may be about to strike.
+        Step(3);
+        Until(() => !squire.IsStateOn(State.SKILL), "the end of a blow");
+        Until(() =>
+        {
+            Assert.False(squire.IsStateOn(State.SKILL), "She strikes there.");
+            return Vector3.Distance(squire.position, giant.position) > FEET;
+        }, "her way out");
+
+        BaseEntity Find(Func<EntityData, bool> isMeant) => Scene.GetObjectById<BaseEntity>(Around<EntityData>().First(isMeant).id)!;
+    }
+
     /// <summary>Nothing stands between him and the tunnel.</summary>
     private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, 30);
 

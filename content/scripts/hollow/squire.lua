@@ -88,7 +88,11 @@ function squire.step(foe)
     if not being or not hero then return end
     if being.isDead then return getUp() end
     if lead.isStriking(being) then return end
-    if foe and now() > rested then
+    -- It has walked over her on its way to the hero.
+    local aside = foe and room.isHidden(being, foe) and room.near(being, room.WIDTH)
+    if aside then
+        lead.walk(being, aside)
+    elseif foe and now() > rested then
         local skill = choose()
         local reach = skill.reach * NEAR + beings.girth(foe)
         if beings.distance(being, foe) > reach then

@@ -6,8 +6,10 @@ local ways = require("ways")
 -- Metres from one's middle to another's, seconds for which one bears to stand in somebody, and how many places beside one another
 -- are tried.
 local WIDTH, PATIENCE, TRIES = tables.parameter("bodyWidth"), tables.parameter("bodyPatience"), 7
--- Metres between the places around somebody that are tried, and by how much he may miss one.
-local STRIDE, SAME = 0.4, 0.2
+-- Metres to a guardian's middle within which one would stand between its feet.
+local FEET = 2
+-- Metres between the places around somebody that are tried, to how far away, and by how much he may miss one.
+local STRIDE, FAR, SAME = 0.4, 2 * FEET, 0.2
 local BODIES = {
     [beings.HERO] = true, [beings.PLAYER] = true, [beings.DEPUTY] = true, [beings.MONSTER] = true, [beings.NPC] = true,
 }
@@ -17,10 +19,17 @@ local room = { WIDTH = WIDTH, PATIENCE = PATIENCE }
 -- Where somebody stands, or will at the end of the way on which scripts lead him.
 local function stop(being) return being.state ~= beings.STANDS and being.way or being end
 
+-- Whether somebody stands between the feet of a guardian, where nobody sees him.
+function room.isHidden(being, other) return beings.isGuardian(other) and beings.distance(being, other) < FEET end
+
 -- Whether somebody could stop at a place. Who needs more room than others says how much.
 function room.isFree(being, place, width)
+    width = width or WIDTH
     for _, other in pairs(beings.all) do
-        if other ~= being and BODIES[other.kind] and not other.isDead and beings.distance(stop(other), place) < (width or WIDTH) then return false end
+        if other ~= being and BODIES[other.kind] and not other.isDead then
+            local least = beings.isGuardian(other) and math.max(FEET, width) or width
+            if beings.distance(stop(other), place) < least then return false end
+        end
     end
     return true
 end
@@ -38,7 +47,7 @@ end
 
 -- The nearest place where somebody has so much room, or nil.
 function room.near(being, width)
-    for away = STRIDE, 2 * width, STRIDE do
+    for away = STRIDE, FAR, STRIDE do
         for angle = 0, 2 * math.pi, math.pi / 4 do
             local place = { x = being.x + math.sin(angle) * away, y = being.y, z = being.z + math.cos(angle) * away }
             if room.isFree(being, place, width) and ways.areNear(ways.find(being, place), place, SAME) then return place end

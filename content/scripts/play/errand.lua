@@ -25,8 +25,8 @@ local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = tr
 local REACH, RUN, FINDS = 0.8, 12, 10
 -- Part of the distance from which he acts, at which he stops.
 local CLOSE = 0.9
--- Metres to a guardian's middle within which nobody sees him between its feet, and seconds that he takes to step out.
-local FEET, STEPPING = 2, 0.35
+-- Seconds that he takes to step out from between a guardian's feet.
+local STEPPING = 0.35
 -- Metres from a place at which he is there.
 local THERE = 0.3
 -- The key of the skill that one uses again and again. Here they are numbers from 1 on, not the codes of "controls".
@@ -212,7 +212,7 @@ function errand.step()
         return
     end
     if goal.last and own.state == beings.STRIKES then return end
-    if not sought and beings.isGuardian(being) and beings.distance(own, being) < FEET then
+    if not sought and room.isHidden(own, being) then
         go(own, being)
         if goal then goal.rests = Engine.Time.ExactNow + STEPPING end
     elseif ways.areNear(own, being, goal.near) then
@@ -225,7 +225,7 @@ function errand.step()
     end
 end
 
-events.listen(events.SCENE_CHANGE, errand.stop)
+events.listen(events.PARTED, errand.stop)
 -- Who gets up again begins anew.
 events.listen(events.FALL, function(id)
     if id ~= beings.heroId then return end
