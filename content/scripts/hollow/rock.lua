@@ -14,8 +14,9 @@ local ROOMS = { { -45, -21.3, 8, 6.4 }, { -19, 11, 10, 14.6 }, { 14.2, 35.5, 7, 
 local FADING = 0.35
 local NOWHERE = { 0, 0, 0, 0 }
 
--- All vaults are higher than this: a camera above it looks in from outside, too.
-local LOW = 7
+-- All vaults are higher than this: a camera above it looks in from outside, too. What hangs from them is drawn up by so many metres
+-- then, out of the picture.
+local LOW, UP = 7, 5
 
 -- The chamber is round, the others go on along z, and the way up leads aside and has an ever higher vault, as `FindAir` in
 -- rock.shader has it.
@@ -96,6 +97,20 @@ end
 -- Frames in which the hero comes, while the view is closed.
 local ARRIVING = 6
 
+-- What hangs from the chamber's vault would float before whoever looks down. Gives a function that hears how high the camera is.
+local function spikes()
+    local hanging, drawn = Engine.SceneObject.Find("map/hollow/spikes"), 0
+    return function(height, passed)
+        -- A story cuts from one place to another.
+        local step, isHigh = camera.isFilming() and 1 or passed / FADING, height >= LOW
+        local next = math.max(0, math.min(1, drawn + (isHigh and step or -step)))
+        if next == drawn then return end
+        drawn = next
+        hanging:SetActive(drawn < 1)
+        hanging.Transform.LocalPosition = Engine.Vector3(0, UP * drawn * drawn, 0)
+    end
+end
+
 local watching
 
 -- Each frame, until the place has gone with its camera.
@@ -104,9 +119,8 @@ local function watch()
     local eye, room, foe = Engine.Camera.Main, nil, nil
     -- The room that he has left or stands before, and how much of it is seen.
     local other, share, last, shown = nil, 0, Engine.Time.RealNow, nil
-    -- The rock around all rooms, which nobody sees from inside, and what hangs from the chamber's vault, which would float before
-    -- whoever looks down.
-    local mountain, spikes = Engine.SceneObject.Find("map/hollow/mountain"), Engine.SceneObject.Find("map/hollow/spikes")
+    -- The rock around all rooms, which nobody sees from inside.
+    local mountain, draw = Engine.SceneObject.Find("map/hollow/mountain"), spikes()
     -- What the rock looks like then is made ready while nobody sees the place yet, once the hero has brought his light.
     for _ = 1, ARRIVING do routines.wait() end
     for looks = 1, 3 do
@@ -134,6 +148,7 @@ local function watch()
             tell("_LeftRoom", other)
         end
         local now = Engine.Time.RealNow
+        draw(eye.Transform.Position.Y, now - last)
         share, last = math.max(0, math.min(1, share + (beyond and now - last or last - now) / FADING)), now
         if share ~= shown then Engine.Graphics.SetGlobal("_LeftShare", share) end
         shown = share
@@ -142,8 +157,6 @@ local function watch()
         switch("LEAVES", share > 0 and not camera.isFilming())
         switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isInside)
         if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end
-        local isLow = eye.Transform.Position.Y < LOW
-        if spikes.ActiveSelf ~= isLow then spikes:SetActive(isLow) end
         routines.wait()
     end
 end
