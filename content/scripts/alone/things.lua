@@ -1,6 +1,7 @@
 -- What a player who plays alone finds: beasts leave it behind, or it grows. The server has the same rules for all others.
 local beings = require("beings")
 local ground = require("ground")
+local looks = require("looks")
 local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
@@ -53,7 +54,7 @@ end
 
 local function give(item)
     local own = beings.hero()
-    if wardrobe.fits(item) then
+    if looks.fits(item) then
         wardrobe.putOn(item)
     else
         wrapper.UpdateEntityProp(own.id, "hp", math.min(own.hpMax, math.floor(own.hp + own.hpMax * REFRESHES)))

@@ -2,6 +2,7 @@
 -- the preferences.
 local beings = require("beings")
 local events = require("events")
+local looks = require("looks")
 local saved = require("saved")
 local tables = require("tables")
 
@@ -14,11 +15,6 @@ local function key(what) return what .. Kestrun.KxLuaHelper.GetConnectParam().ro
 
 local function show() Kestrun.SceneHelper.GetHeroData().magicalList = worn end
 
-function wardrobe.fits(item)
-    local row = tables.row("magical_list", item)
-    return row ~= nil and (row.profession == 0 or row.profession == beings.hero().calling)
-end
-
 local function has(list, item)
     for _, other in ipairs(list) do
         if other == item then return true end
@@ -27,10 +23,11 @@ local function has(list, item)
 end
 
 -- He can wear it, and never has.
-function wardrobe.isNew(item) return wardrobe.fits(item) and not has(worn, item) and not has(had, item) end
+function wardrobe.isNew(item) return looks.fits(item) and not has(worn, item) and not has(had, item) end
 
 -- In place of what he wore there.
 function wardrobe.putOn(item)
+    if not looks.fits(item) then error(("nobody of this calling can wear row %s of \"magical_list\""):format(item), 2) end
     local place, left = tables.row("magical_list", item).showType, {}
     for _, other in ipairs(worn) do
         if tables.row("magical_list", other).showType ~= place then left[#left + 1] = other end

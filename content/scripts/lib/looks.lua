@@ -3,12 +3,15 @@ local beings = require("beings")
 local events = require("events")
 local routines = require("routines")
 local server = require("server")
+local tables = require("tables")
 
 -- How the files of models and portraits call what can be found, by the rows of "magical_list", in the order of their names.
 local HATS, WEAPONS = { [1] = "_hat", [6] = "_hat", [7] = "_squire" }, { [2] = "_spear", [5] = "_bow" }
 
 -- The version changes with what the player's own hero wears.
 local looks = { version = 0 }
+-- What he is, also while he is on his way elsewhere.
+local calling
 
 -- The client's lists count from 0, and may be missing.
 function looks.list(items)
@@ -33,6 +36,12 @@ end
 -- What to add to the name of a hero's model, by the rows of what he wears.
 function looks.of(worn) return find(worn, HATS) .. find(worn, WEAPONS) end
 
+-- Whether the player's own hero can wear something: it is made for his calling, or for all.
+function looks.fits(item)
+    local row = tables.row("magical_list", item)
+    return row ~= nil and (row.profession == 0 or row.profession == calling)
+end
+
 -- Whether the player's own hero carries what only the Old Cairn leaves behind.
 function looks.hasTrophy()
     return find(looks.list(Kestrun.SceneHelper.GetHeroData().coreData.magicalList), WEAPONS) ~= ""
@@ -47,7 +56,9 @@ local function noticeSoon()
 end
 
 events.listen(events.BEING_CAME, function(id)
-    if id == beings.heroId then noticeSoon() end
+    if id ~= beings.heroId then return end
+    calling = beings.all[id].calling
+    noticeSoon()
 end)
 server.listen("Got", noticeSoon)
 

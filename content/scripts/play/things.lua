@@ -4,6 +4,7 @@ local beings = require("beings")
 local clicks = require("clicks")
 local data = require("data")
 local events = require("events")
+local looks = require("looks")
 local messages = require("messages")
 local press = require("play.press")
 local riding = require("play.riding")
@@ -86,8 +87,11 @@ end
 function things.isFree(being) return (being.owner or 0) == 0 or being.owner == beings.heroId end
 
 server.listen("Got", function(got)
-    local row, isWorn = tables.row("goods_type", got.itemId), tables.row("magical_list", got.itemId) ~= nil
-    messages.add((isWorn and texts.putOn or texts.refreshed):format(messages.picture(PICTURES[got.itemId]), texts.called(row.name)))
+    local row, isWorn = tables.row("goods_type", got.itemId), looks.fits(got.itemId)
+    -- Who wins it back for somebody of another calling has only the joy of it.
+    local isStrange = not isWorn and tables.row("magical_list", got.itemId) ~= nil
+    local text = isWorn and texts.putOn or isStrange and texts.strange or texts.refreshed
+    messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name)))
     wrapper.AddEffectToEntity(beings.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
     if taken and taken.kind == beings.PLANT then wrapper.AddEffectToScene(PETALS, taken.x, taken.y, taken.z, PETALS, true) end
     sounds.play("picked")
@@ -112,7 +116,8 @@ events.listen(events.BEING_WENT, function(id)
     end
 end)
 -- He isn't there any more to stand up.
-events.listen(events.SCENE_CHANGE, function() places, taken = {}, nil end)
+events.listen(events.PARTED, function() taken = nil end)
+events.listen(events.SCENE_CHANGE, function() places = {} end)
 
 data.listen(data.HERO, function(record)
     if record.state and record.state ~= beings.BENDS then taken = nil end

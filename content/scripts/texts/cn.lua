@@ -57,6 +57,7 @@ return {
     refreshed = "%s %s：精神一振。",
     fresh = "%s %s：能疗伤，而你并没有受伤，先留着吧。",
     putOn = "%s %s：已自动装备。",
+    strange = "%s %s：只适合其他职业，不过你精神一振。",
     sayHint = "说点什么",
     sayToHint = "只对%s说",
     touchTake = "拾取",

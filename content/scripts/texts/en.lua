@@ -57,6 +57,7 @@ return {
     refreshed = "%s %s: you feel refreshed.",
     fresh = "%s %s: it heals, and you aren't hurt. It can wait.",
     putOn = "%s %s: equipped at once.",
+    strange = "%s %s: only another calling can use it. You feel refreshed.",
     sayHint = "Say something",
     sayToHint = "Say something to %s alone",
     touchTake = "Take",
