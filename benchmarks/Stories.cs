@@ -69,7 +69,7 @@ internal sealed class Stories : IDisposable
         KxLuaHelper.DoSchemeEnterGame();
         Until(() => SceneObject.Find("Windows/valley") != null && GlobalContext.sceneManager.GetHeroData() is { } hero &&
             GlobalContext.sceneManager.GetObjectById<HeroEntity>(hero.id) is { isActive: true });
-        var hands = new Hands(() => mHost.Step(FRAME));
+        var hands = new Hands(mHost);
         hands.Prepare();
         return hands;
     }

@@ -77,7 +77,8 @@ public abstract partial class BaseEntity
         mMove?.StopMove();
         SetParamValue(ParamConst.B_MOVE, false);
         // Whoever is to do something else doesn't go on there afterwards.
-        mRest = null;
+        if (!mRestsLater)
+            mRest = null;
         mPassage = null;
     }
 
@@ -337,6 +338,7 @@ public abstract partial class BaseEntity
         StopMoveTween();
         mTweenEndPos = default;
         mRest = null;
+        mRestsLater = false;
         mPassage = null;
         mHaste = 1;
     }

@@ -17,6 +17,8 @@ public abstract partial class BaseEntity
 
     /// <summary>Where it is to stand, and to look then; null once it does.</summary>
     private (Vector3 Place, Vector3 Forward)? mRest;
+    /// <summary>Something that was told before begins only now, and takes him elsewhere first.</summary>
+    private bool mRestsLater;
 
     /// <summary>The way on which nobody sees it, by real time; null when it stands or is seen.</summary>
     private (Vector3 Start, Vector3 End, Vector3? Forward, double Began, float Seconds)? mPassage;
@@ -29,8 +31,15 @@ public abstract partial class BaseEntity
     public void StandAt(Vector3 place, Vector3 forward)
     {
         mRest = (place, forward);
-        ComeToRest();
+        mRestsLater = IsAboutToAct;
+        if (mRestsLater)
+            ForgetOrder();
+        else
+            ComeToRest();
     }
+
+    /// <summary>A blow, a roll or a throw that he was told of begins with the next step of his states.</summary>
+    protected virtual bool IsAboutToAct => false;
 
     public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward)
     {
@@ -69,6 +78,7 @@ public abstract partial class BaseEntity
     /// <summary>Whoever is busy with something else does so afterwards.</summary>
     private void ComeToRest()
     {
+        mRestsLater = false;
         if (mRest is not { } rest)
             return;
         Vector3 way = (rest.Place - position) with { Y = 0 };
@@ -96,14 +106,19 @@ public abstract partial class BaseEntity
                 WalkTo(rest);
                 return;
             case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE:
+                ForgetOrder();
                 if (way.Length() > HALF_STEP)
                     SetPosition(rest.Place);
                 break;
             default:
+                ForgetOrder();
                 return;
         }
         LookAsAt(rest);
     }
+
+    /// <summary>One to walk that still waits would lead him away from there again.</summary>
+    private void ForgetOrder() => SetParamValue(ParamConst.B_MOVE, false);
 
     private void WalkTo((Vector3 Place, Vector3 Forward) rest)
     {

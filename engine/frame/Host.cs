@@ -87,6 +87,9 @@ public sealed class Host : IDisposable
     /// <summary>Runs one frame by hand, with the engine's clocks moved on by so many seconds.</summary>
     public void Step(float seconds = 1 / 30f) => Frame(seconds, seconds);
 
+    /// <summary>The same for a frame of whose seconds the game sees only some, as after a long one.</summary>
+    public void Step(float real, float played) => Frame(real, played);
+
     public void Dispose()
     {
         if (Current != this)

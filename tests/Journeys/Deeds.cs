@@ -11,7 +11,9 @@ namespace Kestrun.Journeys;
 internal sealed class Deeds
 {
     private const int PONY = 4, HOOD = 1;
-    private const int TAILWIND = 101, RAM = 103, MIST = 104;
+    private const int TAILWIND = 101, RAM = 103, MIST = 104, STUNNED = 201, FROZEN = 202;
+    private const int VALLEY = 1001, HOLLOW = 5001;
+    private const int SECOND = 30;
     private static readonly BeHitFlyParams mThrow = new() { dis = -4, duration = 0.5f };
 
     private readonly Friends mFriends;
@@ -63,7 +65,26 @@ internal sealed class Deeds
                 Touch(friend, hero => hero.Suffer(hero, hero.MostLife), 120),
                 Touch(friend, hero => hero.GetUp(), 60)),
         };
+        Troubles = new()
+        {
+            ["loses his connection"] = LoseConnection,
+            ["gets no frames for a while"] = Sleep,
+            ["falls"] = friend => Touch(friend, hero => hero.Suffer(hero, hero.MostLife), 20),
+            ["is stunned"] = friend => Touch(friend, hero => hero.Buffs.Give(STUNNED, hero), 20),
+            ["is frozen"] = friend => Touch(friend, hero => hero.Buffs.Give(FROZEN, hero), 20),
+            ["is thrown"] = friend => Touch(friend, hero => hero.Throw(mThrow), 10),
+            ["becomes a ram"] = friend => Touch(friend, hero => hero.Buffs.Give(RAM, hero), 10),
+            ["rises"] = friend => Touch(friend, hero => hero.Gain(10), 3),
+            ["goes elsewhere"] = friend => One(GoTo(friend, HOLLOW), GoTo(friend, VALLEY)),
+            ["flies by a kite"] = friend => Meet(friend, "DOODAD", 120),
+            ["picks a flower"] = friend => One(Touch(friend, hero => hero.Suffer(hero, 10), 3), Meet(friend, "PLANT", 90)),
+            ["looks at the menu"] = friend => One(Press(friend, Key.Escape, 10), Press(friend, Key.Escape, 10)),
+            ["writes"] = friend => One(Press(friend, Key.Enter, 10), Press(friend, Key.Enter, 10)),
+        };
     }
+
+    /// <summary>What comes in between, whatever he is about.</summary>
+    public Dictionary<string, Func<Friend, IEnumerable<int>>> Troubles { get; }
 
     /// <summary>What one can do by himself.</summary>
     public Dictionary<string, Func<Friend, IEnumerable<int>>> Alone { get; }
@@ -109,6 +130,60 @@ internal sealed class Deeds
             }
         }
     }
+
+    /// <summary>After so many frames of a deed something else happens, and then he goes on with it.</summary>
+    public static IEnumerable<int> Interrupt(IEnumerable<int> deed, int after, IEnumerable<int> trouble)
+    {
+        foreach (int frames in deed)
+        {
+            if (after < 0 || frames < after)
+            {
+                yield return frames;
+                after -= frames;
+                continue;
+            }
+            yield return after;
+            foreach (int more in trouble)
+                yield return more;
+            yield return frames - after;
+            after = -1;
+        }
+    }
+
+    /// <summary>And takes it up again.</summary>
+    private static IEnumerable<int> LoseConnection(Friend friend)
+    {
+        friend.LoseConnection();
+        while (!friend.IsAsked)
+            yield return 1;
+        yield return 10;
+        foreach (int frames in Press(friend, Key.Enter, 3))
+            yield return frames;
+        while (!friend.IsThere)
+            yield return 1;
+        yield return 10;
+    }
+
+    private static IEnumerable<int> Sleep(Friend friend)
+    {
+        const int LONG = 8;
+        friend.IsAsleep = true;
+        yield return LONG * SECOND;
+        friend.IsAsleep = false;
+        friend.Wake(LONG);
+        yield return 10;
+    }
+
+    /// <summary>The nearest of a kind.</summary>
+    private static IEnumerable<int> Meet(Friend friend, string kind, int frames) => Run(friend, $"""
+        local beings, found = require("beings"), nil
+        local own = beings.hero()
+        for _, being in pairs(beings.all) do
+            local isMeant = own and being.kind == beings.{kind}
+            if isMeant and (not found or beings.distance(own, being) < beings.distance(own, found)) then found = being end
+        end
+        if found then require("play.errand").to(found) end
+        """, frames);
 
     /// <summary>Up behind somebody who rides.</summary>
     public IEnumerable<int> SitBehind(Friend guest, Friend rider) =>

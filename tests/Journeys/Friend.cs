@@ -33,6 +33,12 @@ internal sealed class Friend : IDisposable
     public void LogIn(int loginPort, int logicPort, int calling) => Tell(nameof(Seat.LogIn), loginPort, logicPort, Name, calling);
     public void Enter() => Tell(nameof(Seat.Enter));
     public void Ask() => Tell(nameof(Seat.Ask));
+    public bool IsAsked => Tell<bool>("get_IsAsked");
+    public void LoseConnection() => Tell(nameof(Seat.LoseConnection));
+    public void Wake(float seconds) => Tell(nameof(Seat.Wake), seconds);
+    /// <summary>His machine gives him no frames.</summary>
+    public bool IsAsleep { get; set; }
+
     public void Press(Key key, bool down) => Tell(nameof(Seat.Press), (int)key, down);
     public void Run(string script) => Tell(nameof(Seat.Run), script);
 

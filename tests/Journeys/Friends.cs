@@ -162,7 +162,8 @@ internal sealed class Friends : IDisposable
         for (int i = 0; i < frames; i++)
         {
             foreach (Friend friend in mAll)
-                friend.Step(mFrame);
+                if (!friend.IsAsleep)
+                    friend.Step(mFrame);
             mRoad?.Step(mFrame);
             for (mOwed += mFrame; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
                 mLogic.Step();

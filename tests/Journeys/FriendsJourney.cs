@@ -83,6 +83,33 @@ public sealed class FriendsJourney : IDisposable
                 mWrong.Add($"She {what}. {difference}.");
     }
 
+    /// <summary>All that has happened meanwhile comes at once, and is over by now.</summary>
+    [Fact]
+    public void Who_got_no_frames_for_a_while_finds_the_others_where_they_are()
+    {
+        const int LONG = 5;
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna", calling: 2);
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(anna, mMeadow + new Vector3(-3, 0, 6));
+        var deeds = new Deeds(mFriends);
+        foreach (string[] names in (string[][])[["sits and walks on"], ["strikes", "rides"], ["is thrown", "dances and rides off"]])
+        {
+            mFriends.Put(wren, mMeadow);
+            mFriends.Step(SECOND);
+            anna.IsAsleep = true;
+            deeds.Do(names.SelectMany(name => deeds.Alone[name](wren)));
+            mFriends.Step(2 * SECOND);
+            anna.IsAsleep = false;
+            anna.Wake(LONG);
+            mFriends.Step(2 * SECOND);
+            mFriends.Settle();
+            mFriends.Step(2 * SECOND);
+            Compare(wren, anna, string.Join(" and ", names));
+            deeds.Do(deeds.Rest(wren));
+        }
+        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+    }
+
     /// <summary>As "benchmarks -- friends 1 100" tells them.</summary>
     [Fact]
     public void Whatever_three_friends_do_at_once_they_know_where_everybody_is_and_can_go_on()

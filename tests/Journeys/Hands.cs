@@ -11,8 +11,8 @@ namespace Kestrun.Journeys;
 /// The player's hands on a hero who plays alone. She stands in a quiet corner of the valley, with all about her that one can
 /// use: a ram that only stands there, a flower, a stone, a kite. Other beasts are gone.
 /// </summary>
-/// <param name="frame">Lets one pass.</param>
-internal sealed class Hands(Action frame)
+/// <param name="host">Lets frames pass.</param>
+internal sealed class Hands(Host host)
 {
     public const int LUNGE = 101, THRUST = 111, TURN = 102, DIVE = 103, UPDRAFT = 104, CHARGE = 311;
     public const int RAM_COAT = 103, STUNNED = 201, FROZEN = 202;
@@ -21,10 +21,14 @@ internal sealed class Hands(Action frame)
     /// <summary>Frames within which whatever runs must be over.</summary>
     private const int LONGEST = 200;
 
+    /// <summary>Frames until a window has faded, and the player tries to close the next one.</summary>
+    private const int AGAIN = 10;
+
+    private static readonly string[] mOver = ["menu", "talk", "valley/say"];
     private static readonly Key[] mKeys = [Key.W, Key.A, Key.S, Key.D];
     private static readonly int[] mBuffs = [101, 102, 103, 104, 105, STUNNED, FROZEN];
 
-    private long mNear, mFar, mFlower, mStone;
+    private long mNear, mFar, mFlower, mStone, mTrader;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
 
@@ -55,6 +59,7 @@ internal sealed class Hands(Action frame)
     public long Far => mFar;
     public long Flower => mFlower;
     public long Stone => mStone;
+    public long Trader => mTrader;
     public long Kite { get; private set; }
 
     /// <summary>Once, when she stands in the valley.</summary>
@@ -89,6 +94,7 @@ internal sealed class Hands(Action frame)
         mNear = Bring(EntityType.Monster, MOSSRAM, new(0.3f, 0, 1.7f));
         mFar = Bring(EntityType.Monster, MOSSRAM, new(-4, 0, 3));
         mStone = Bring(EntityType.Doodad, STONE, new(-1.4f, 0, -0.6f));
+        mTrader = Bring(EntityType.Npc, TRADER, new(-3, 0, -2.5f));
         Calm();
     }
 
@@ -96,6 +102,7 @@ internal sealed class Hands(Action frame)
     public void Calm()
     {
         Release();
+        PutAway();
         HeroEntity hero = Hero;
         PropData props = Data.coreProp;
         Run("""require("play.errand").stop() require("play.press").forget()""");
@@ -136,8 +143,19 @@ internal sealed class Hands(Action frame)
     public void Tap(Key key)
     {
         Input.Simulate.Press(key, down: true);
-        frame();
+        host.Step();
         Input.Simulate.Press(key, down: false);
+    }
+
+    /// <summary>The player closes what lies over the game.</summary>
+    public void PutAway()
+    {
+        for (int i = 0; mOver.Any(part => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true); i++)
+        {
+            if (i % AGAIN == 0)
+                Tap(Key.Escape);
+            host.Step();
+        }
     }
 
     public void Mount()
@@ -189,15 +207,18 @@ internal sealed class Hands(Action frame)
         {
             if (i == LONGEST)
                 throw new TimeoutException($"She {Doing.GetStateName(State)}s, and {what} doesn't come.");
-            frame();
+            host.Step();
         }
     }
 
     public void Frames(int count)
     {
         for (int i = 0; i < count; i++)
-            frame();
+            host.Step();
     }
+
+    /// <summary>The machine sleeps: half a minute has passed with the next frame, of which the world sees little.</summary>
+    public void Rest() => host.Step(30, 1 / 3f);
 
     public static void Run(string script)
     {

@@ -144,7 +144,7 @@ public sealed class PressJourney : GameJourney
         EnterFromLogin(calling: calling);
         HeroEntity? Own() => GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id);
         Until(() => IsShown("valley") && Own() is { isActive: true }, "the hero");
-        var hands = new Hands(() => Step());
+        var hands = new Hands(Host);
         hands.Prepare();
         return hands;
     }

@@ -79,6 +79,15 @@ public sealed class Seat : IDisposable
     /// <summary>Its answer comes after all that the server has told before.</summary>
     public void Ask() => ProtoHelper.SendTestProto(0, 0, "");
 
+    /// <summary>Something lies over the game and asks the player how to go on.</summary>
+    public bool IsAsked => SceneObject.Find("Windows/question") != null;
+
+    /// <summary>From here on the server hears nothing of him.</summary>
+    public void LoseConnection() => GlobalContext.networkManager.GiveUp();
+
+    /// <summary>One frame after a long time without any, of which the world sees little.</summary>
+    public void Wake(float seconds) => mHost.Step(seconds, Math.Min(seconds, 1 / 3f));
+
     public void Press(int key, bool down) => Input.Simulate.Press((Key)key, down);
 
     public void Run(string script)

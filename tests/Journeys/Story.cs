@@ -14,7 +14,9 @@ internal sealed class Story
     private const int SECOND = 30;
     /// <summary>Deeds of each, and one of how many is something that needs others or another place.</summary>
     private const int DEEDS = 6;
-    private const int GREAT = 5;
+    private const int GREAT = 2;
+    /// <summary>Frames after which something comes in between.</summary>
+    private const int LATEST = 40;
 
     private readonly Friends mFriends;
     private readonly Deeds mDeeds;
@@ -73,6 +75,13 @@ internal sealed class Story
         {
             (string name, Func<Friend, IEnumerable<int>> deed) = mDeeds.Alone.ElementAt(mDice.Next(mDeeds.Alone.Count));
             return new(friend, name, () => deed(friend));
+        }
+        if (mDice.Next(2) > 0)
+        {
+            (string name, Func<Friend, IEnumerable<int>> deed) = mDeeds.Alone.ElementAt(mDice.Next(mDeeds.Alone.Count));
+            (string trouble, Func<Friend, IEnumerable<int>> comes) = mDeeds.Troubles.ElementAt(mDice.Next(mDeeds.Troubles.Count));
+            int after = mDice.Next(LATEST);
+            return new(friend, $"{name}, and after {after} frames {trouble}", () => Deeds.Interrupt(deed(friend), after, comes(friend)));
         }
         Friend other = mFriends.All[mDice.Next(mFriends.All.Count)];
         return other == friend

@@ -13,6 +13,8 @@ internal sealed class Tale(Hands hands, int seed)
     private const int LENGTH = 60;
     /// <summary>Frames from one act to the next at most, and within which she obeys who wants her to walk, roll or strike.</summary>
     private const int PAUSE = 25, PATIENCE = 30;
+    /// <summary>Frames for which something lies over the game.</summary>
+    private const int GLANCE = 8;
     /// <summary>Frames for which she does nothing by herself.</summary>
     private const int STILL = 60;
     /// <summary>Frames after which nothing that came over her lasts.</summary>
@@ -43,6 +45,11 @@ internal sealed class Tale(Hands hands, int seed)
         ("falls", _ => Hands.Fall()),
         ("gets up", _ => Hands.GetUp()),
         ("becomes a ram", _ => Hands.Bless(Hands.RAM_COAT)),
+        ("looks at the menu", hands => Glance(hands, Key.Escape)),
+        ("writes", hands => Glance(hands, Key.Enter)),
+        ("speaks with the trader", hands => Hands.Touch(hands.Trader)),
+        ("defeats somebody mighty", _ => Hands.Run("require('alone.experience').gain({ row = 23 })")),
+        ("isn't looked at for half a minute", hands => hands.Rest()),
         ("is herself again", _ => Hands.Data.buffData.RemoveBuff(Hands.RAM_COAT)),
     ];
 
@@ -86,6 +93,7 @@ internal sealed class Tale(Hands hands, int seed)
             hands.Frames(pause);
         }
         Hands.Release();
+        hands.PutAway();
         hands.Frames(1);
         Hands.GetUp();
         Hands.Free();
@@ -111,6 +119,14 @@ internal sealed class Tale(Hands hands, int seed)
         int blows = Hands.Blows;
         hands.Tap(Key.D1);
         return Comes(() => Hands.Blows > blows || Hands.State == State.RUN) ? null : "neither strikes nor runs to a foe";
+    }
+
+    /// <summary>Opens something by a key, and soon closes it by the same.</summary>
+    private static void Glance(Hands hands, Key key)
+    {
+        hands.Tap(key);
+        hands.Frames(GLANCE);
+        hands.Tap(key);
     }
 
     /// <summary>She may have to get up first, and one way may be barred.</summary>

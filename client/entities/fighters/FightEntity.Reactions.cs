@@ -110,6 +110,10 @@ public abstract partial class FightEntity
         OnTweenPos(fly.pos, fly.duration, EaseType.OutQuad, 0);
     }
 
+    protected override bool IsAboutToAct =>
+        GetBoolValue(ParamConst.B_ROLL) && !IsStateOn(State.SPRINT) || GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL) ||
+        GetBoolValue(ParamConst.B_FLY) && !IsStateOn(State.FLY) || GetBoolValue(ParamConst.B_FLOAT) && !IsStateOn(State.FLOAT);
+
     protected virtual void OnRoll(KxData data)
     {
         if (data is not RollHandler)

@@ -49,16 +49,11 @@ public sealed partial class HeroEntity
         hero.preStickDirection = direction;
         if (isFree)
             StopMove();
+        // Between the order and the blow or the roll he stops for a moment. Walking on would make him forget it; with the stick
+        // still held he does so afterwards.
         else if (!IsAboutToAct)
             MoveToDir(direction, Vector3.Zero, true);
     }
-
-    /// <summary>
-    /// Between the order and the blow or the roll he stops for a moment. Walking on would make him forget it; with the stick
-    /// still held he does so afterwards.
-    /// </summary>
-    private bool IsAboutToAct => GetBoolValue(ParamConst.B_ATTACK) && !IsStateOn(State.SKILL) ||
-        GetBoolValue(ParamConst.B_ROLL) && !IsStateOn(State.SPRINT);
 
     /// <summary>The stick is free for him again: whoever holds it sees him go on at once.</summary>
     private void OnTriggerAction(long value)

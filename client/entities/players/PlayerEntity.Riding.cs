@@ -25,7 +25,7 @@ public partial class PlayerEntity
             data is not PropBaseData ride)
             return;
         bool isRiding = ride.GetIntTotal() == RIDING;
-        mMountsLater = isRiding && IsBusy(GetCurState());
+        mMountsLater = isRiding && (IsAboutToAct || IsBusy(GetCurState()));
         if (mMountsLater)
             return;
         if (isRiding)
