@@ -58,7 +58,7 @@ internal sealed partial class Views
     {
         (string spot, float x, float z) = mSpots[number];
         Physics.Raycast(new Ray(new(x, 30, z), -Vector3.UnitY), out RayHit ground, 60, Layers.Mask("GroundNormal"));
-        Hero.UpdateToPoint(ground.Point);
+        Hero.UpdateToPoint(new(x, ground.Point.Y, z));
         Engine.Picture.Every = int.MaxValue;
         Frames(40);
         SceneObject.Find("Windows").OrNull()?.SetActive(false);

@@ -78,6 +78,8 @@ public sealed class MeshCollider : Collider
     /// <summary>Works in the mesh's own space; the times are the same in every space.</summary>
     private struct RayCast(MeshCollider mesh, Vector3 origin, Vector3 way) : IBoundsVisitor
     {
+        private const float HAIR = 1e-5f;
+
         public int Triangle { get; private set; } = -1;
         public float Limit { get; private set; } = float.MaxValue;
 
@@ -89,7 +91,7 @@ public sealed class MeshCollider : Collider
             {
                 if (way[axis] == 0)
                 {
-                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis])
+                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis] + HAIR * (1 + Math.Abs(origin[axis])))
                         return float.PositiveInfinity;
                     continue;
                 }
@@ -109,7 +111,9 @@ public sealed class MeshCollider : Collider
                 return;
             Vector3 from = origin - a, turned = Vector3.Cross(from, ab);
             float u = Vector3.Dot(from, across), v = Vector3.Dot(way, turned), time = Vector3.Dot(ac, turned) / facing;
-            if (u < 0 || v < 0 || u + v > facing || time < 0 || time >= Limit)
+            // So much wider than it is, or a ray could go between two that share an edge.
+            float edge = HAIR * facing;
+            if (u < -edge || v < -edge || u + v > facing + edge || time < 0 || time >= Limit)
                 return;
             Limit = time;
             Triangle = item;

@@ -38,7 +38,7 @@ class Sheet:
         self.kinds.append(kind)
 
     def lattice(self, cell, low, high, pieces=lambda x, y: 1):
-        """Squares with a diagonal each, between two corners. Pieces(x, y) says in how many an edge is cut there."""
+        """Squares with a diagonal each, between two corners. Pieces(x, y) says in how many an edge is cut there; none, where it isn't needed."""
         (a, b), (c, d) = ([math.floor(v / cell) for v in low], [math.ceil(v / cell) for v in high])
         for i in range(a, c + 1):
             for j in range(b, d + 1):
@@ -46,7 +46,8 @@ class Sheet:
                     if i + di > c or j + dj > d:
                         continue
                     count = pieces((i + di / 2) * cell, (j + dj / 2) * cell)
-                    self.line([((i + di * k / count) * cell, (j + dj * k / count) * cell) for k in range(count + 1)])
+                    if count:
+                        self.line([((i + di * k / count) * cell, (j + dj * k / count) * cell) for k in range(count + 1)])
 
     def triangles(self):
         """The points, and for each triangle its corners and the kind of each area that it lies in."""

@@ -144,7 +144,7 @@ def colour(p, slope):
 
 def is_carved(x, y):
     """Whether water, the ridge or the edge of the land comes near a place."""
-    return y - rim(x) > -3.5 or x < -11 and from_stream(x, y) < 1.6 or x < 3 and (abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27 or from_brook(x, y) < 4 or pool(x, y) < 1.9)
+    return -3.5 < y - rim(x) < 0.5 or x < -11 and from_stream(x, y) < 1.6 or x < 3 and (abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27 or from_brook(x, y) < 4 or pool(x, y) < 1.9)
 
 
 def cut(outline):
@@ -160,10 +160,10 @@ def cut(outline):
 def ground(shade):
     """The ground itself."""
     sheet = Sheet()
-    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 5 if is_carved(x, y) else 1)
+    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 0 if y > rim(x) + 1 else 5 if is_carved(x, y) else 1)
     # It breaks off along a clean line, and ends along another.
-    for more in (0, 0.9, BREAK):
-        sheet.line([(i * 0.7, rim(i * 0.7) + more) for i in range(-74, 75)])
+    for more, pace in ((0, 0.7), (0.9, 1.4), (BREAK, 1.4)):
+        sheet.line([(i * pace, rim(i * pace) + more) for i in range(-math.ceil(52 / pace), math.ceil(52 / pace))])
     for more in (0, SPUR_STEEP):
         way = [p for p in PATH_LINE if 17 < p.y < 28]
         for side in (-1, 1):
@@ -177,7 +177,7 @@ def ground(shade):
             if -0.3 < beyond < 1.2:
                 continue
             near = min(abs(into_ridge(x, y) - 0.5) if x < 0 else 9, abs(pool(x, y) - 1) * 3, from_brook(x, y) - 0.4 if x < 0 else 9)
-            if -1 < beyond < 5 and (i + j) % 2 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 or beyond > 0 and min((Vector((x, y)) - p).length for p in PATH_LINE[-160:]) < 4.6:
+            if -1 < beyond < 0 and (i + j) % 2 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 and beyond < 0:
                 sheet.point(x, y)
             elif i % 3 == 0 and j % 3 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
                 sheet.point(x, y)

@@ -156,6 +156,38 @@ public sealed class PhysicsTests : WorldTest
     }
 
     [Fact]
+    public void No_ray_falls_through_where_triangles_meet()
+    {
+        const int SIDE = 24;
+        const float CELL = 0.7f;
+        var random = new Random(5);
+        var places = new Vector3[SIDE * SIDE];
+        for (int i = 0; i < places.Length; i++)
+            places[i] = new((i / SIDE - 9) * CELL, random.NextSingle(), (i % SIDE - 13) * CELL);
+        var triangles = new List<int>();
+        for (int i = 0; i < SIDE - 1; i++)
+            for (int j = 0, a = i * SIDE; j < SIDE - 1; j++, a++)
+                triangles.AddRange([a, a + 1, a + SIDE + 1, a, a + SIDE + 1, a + SIDE]);
+        var mesh = new Mesh { Positions = places };
+        mesh.SetTriangles(0, [.. triangles]);
+        Add<MeshCollider>(default).Mesh = mesh;
+
+        // On corners, and along edges in all three directions.
+        for (int i = 1; i < SIDE - 2; i++)
+        {
+            for (int j = 1; j < SIDE - 2; j++)
+            {
+                Vector3 corner = places[i * SIDE + j];
+                foreach (int next in (int[])[i * SIDE + j, i * SIDE + j + 1, (i + 1) * SIDE + j, (i + 1) * SIDE + j + 1])
+                {
+                    Vector3 place = Vector3.Lerp(corner, places[next], random.NextSingle());
+                    Assert.True(Physics.Raycast(new(place with { Y = 30 }, -Vector3.UnitY), out _), $"{place}");
+                }
+            }
+        }
+    }
+
+    [Fact]
     public void A_ray_into_a_list_allocates_nothing()
     {
         var random = new Random(3);

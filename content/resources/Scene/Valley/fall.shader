@@ -1,6 +1,6 @@
 // Falling water: ribbons of light and blue, down which brighter drops run.
 shader "Kestrun/Scene/Fall"
-queue 2000
+queue 2020                      // over the spots at the feet of those who fly above it
 pass
   cull off
 

@@ -28,7 +28,8 @@ fragment
 out vec4 oColor;
 void main()
 {
-    vec3 shade = _Ambient.rgb / max(_Ambient.rgb + _Suns[1].rgb, 0.001);
+    // With all of the blue it would glow on rock that lies in the shade already.
+    vec3 shade = min(_Ambient.rgb / max(_Ambient.rgb + _Suns[1].rgb, 0.001), 0.8);
     // Where the sun throws a shadow too, it says enough.
     float dark = mix(_Strength, 0.55 * _Strength, _Suns[0].w) * _Transparency * (1.0 - Ramp(0.35, 1.0, length(vPlace))) * (1.0 - FogAmount(vWorld));
     oColor = vec4(mix(vec3(1.0), shade, dark), 1.0);
