@@ -268,9 +268,10 @@ def die_clip(armature):
 
 
 def show_clip(armature):
-    """For the role window: he sends an arrow up into the sky, looks after it, and nods."""
+    """For the role window: he sends an arrow up into the sky, looks after it, and nods. The bow lies flat as it passes his face."""
+    flat = {"handL": (0.46, -0.24, 0.96), "fingersL": (-0.2, -0.2, -1), "thumbL": (1, -0.1, -0.2)}
     track = Track({
-        0.0: EASY,
+        0.0: EASY, 0.14: flat, 0.3: {**flat, "hipsTurn": (0, 0, -42), "spine": (0, 0, -15), "chest": (0, 0, -21)},
         0.5: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0, look=(8, 0, 0)),
         0.56: {"drawn": 1},
         0.95: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "hipsTurn": (-8, 0, -46),
@@ -279,8 +280,10 @@ def show_clip(armature):
         1.39: {"drawn": 0, "flown": 1.4}, 1.43: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 8, "drawn": 0,
                                                  "nocked": 1}, 1.49: {"flown": 8, "nocked": 1},
         1.5: {"flown": 0, "nocked": 0},
+        1.72: {**flat, "hipsTurn": (-6, 0, -42), "spine": (-9, 0, -15), "chest": (-11, 0, -21)},
         1.9: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (-2, 0, -20), "spine": (-4, 0, -6),
               "chest": (-6, 0, -8), "look": (-26, 0, 2), "footR": (-0.04, 0.1, 0.03)},
+        2.1: flat,
         2.3: change(EASY, look=(-8, 4, 4)),
         2.55: {"look": (14, 2, 0)}, 2.8: {"look": (0, 4, -4)},
         3.0: EASY, **blink(2.45, 0.2),
