@@ -9,7 +9,7 @@ local routines = require("routines")
 
 -- The air of the way up to the evening, of the chamber and of the hall: between which values of z nothing but the room itself lies,
 -- how high nothing hangs, and how far from its middle its wall begins.
-local ROOMS = { { -45, -21.3, 8, 6.4 }, { -19, 11, 10, 14.6 }, { 14.2, 35.5, 7, 8.2 } }
+local ROOMS = { { -45, -21.3, 8, 6.4 }, { -17.8, 10.2, 10, 14.6 }, { 14.2, 35.5, 7, 8.2 } }
 -- Seconds until another room is seen too, or nothing is left of it.
 local FADING = 0.35
 local NOWHERE = { 0, 0, 0, 0 }
@@ -23,11 +23,15 @@ local LOW, UP = 7, 5
 local WAY, CHAMBER, MIDDLE = ROOMS[1], ROOMS[2], -4
 local ASIDE, HIGHER = 0.175, 0.15
 
+-- Where the camera comes so near to the end of the air, what lies there begins to fade.
+local NEAR = 1
+
 local function isIn(room, place)
     local x, y, z = place.X, place.Y, place.Z
     if room == WAY then x, y = x + ASIDE * (z - room[2]), y + HIGHER * (z - room[2]) end
-    local away = room == CHAMBER and math.sqrt(x ^ 2 + (z - MIDDLE) ^ 2) or math.abs(x)
-    return z > room[1] and z < room[2] and y < room[3] and away < room[4]
+    if y > room[3] - NEAR then return false end
+    if room == CHAMBER then return math.sqrt(x ^ 2 + (z - MIDDLE) ^ 2) < room[4] - NEAR end
+    return z > room[1] + NEAR and z < room[2] - NEAR and math.abs(x) < room[4] - NEAR
 end
 
 -- Who stands in an opening is still where he was.
@@ -142,7 +146,8 @@ local function watch()
             tell("_HeroRoom", room)
             tell("_LeftRoom", other)
         end
-        local beyond = hero and across(hero, room)
+        -- While he fights, bars stand there.
+        local beyond = hero and not foe and across(hero, room)
         if beyond and beyond ~= other then
             other, share = beyond, 0
             tell("_LeftRoom", other)

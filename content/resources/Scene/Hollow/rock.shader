@@ -72,13 +72,18 @@ bool IsFloor()
     return vWorld.y < 0.001 && vNormal.y > 0.99;
 }
 
-// How much of a place is seen from there.
-float SeenPart(vec3 spot)
+// Whether a whole thing is seen there: of what stands in another room only what shows past all of the wall between.
+bool IsSeen(vec3 place, vec4 room)
+{
+    return AirBefore(place, room) > (FindAir(place, room).y > 1.0 ? 0.0 : 4.5);
+}
+
+float SeenPart(vec3 place)
 {
 #if defined(LEAVES)
-    return AirBefore(spot, _HeroRoom) > 0.0 ? 1.0 : AirBefore(spot, _LeftRoom) > 0.0 ? _LeftShare : 0.0;
+    return IsSeen(place, _HeroRoom) ? 1.0 : IsSeen(place, _LeftRoom) ? _LeftShare : 0.0;
 #elif defined(OUTSIDE)
-    return float(AirBefore(spot, _HeroRoom) > 0.0);
+    return float(IsSeen(place, _HeroRoom));
 #else
     return 1.0;
 #endif
@@ -168,35 +173,37 @@ float Through(vec4 room)
 }
 #endif
 
-// How far a place on the floor lies beyond a room's air.
+// How far a place on the floor lies beyond a room's air; the way up grows wider than that.
 float Beyond(vec4 room)
 {
     if (room.x < CHAMBER && room.y > CHAMBER) return length(vec2(vWorld.x, vWorld.z - CHAMBER)) - room.w;
-    float aside = room.y < CHAMBER ? UP.x : 0.0;
-    vec2 past = vec2(abs(vWorld.x + aside * (vWorld.z - room.y)) - room.w, max(room.x - vWorld.z, vWorld.z - room.y));
-    return max(past.x, past.y);
+    float along = room.y < CHAMBER ? room.y - vWorld.z : 0.0;
+    return max(abs(vWorld.x - UP.x * along) - clamp(0.3 * along, 0.0, 3.0) - room.w, max(room.x - vWorld.z, vWorld.z - room.y));
 }
 
 // How much of a room's light and colours is here. The rest is as dark as the mountain, and where that is all, nothing is left but the
-// mountain. A wall behind hardly any of the room's air would stand on edge before it, and what turns its other side here, too; farther
-// away a bulge may do that.
+// mountain. From outside, a wall behind hardly any of the room's air would stand on edge before it, and what turns its other side
+// here, too; farther away a bulge may do that.
 float OwnPart(vec4 room)
 {
     if (room.x == room.y) return 1.0;
     vec2 air = FindAir(vWorld, room);
     float before = (min(air.y, 1.0) - air.x) * distance(vWorld, _CameraPosition.xyz);
-    float own = !gl_FrontFacing ? Ramp(8.0, 10.0, before) : air.y > 1.0 ? Ramp(0.7, 1.5, before) : Ramp(2.0, 4.5, before);
+    vec2 least = air.x == 0.0 ? vec2(0.1, 1.0) : !gl_FrontFacing ? vec2(8.0, 10.0) : air.y > 1.0 ? vec2(0.7, 1.5) : vec2(2.0, 4.5);
+    float own = Ramp(least.x, least.y, before);
 #ifdef LEAVES
     own *= Through(room);
 #endif
-    return IsFloor() ? max(own, Ramp(2.2, 0.2, Beyond(room))) : own;
+    if (!IsFloor()) return own;
+    // Beside the room it lies below the wall, which may be left out.
+    return max(vWorld.z > room.x && vWorld.z < room.y ? 0.0 : own, Ramp(2.2, 0.2, Beyond(room)));
 }
 
 // How much of what the hero sees is here; 0 where nothing is drawn.
 float Own()
 {
 #if defined(STANDS)
-    return float(!IsLeftOut(vSolid));
+    return float(!IsFaded(vSolid));
 #elif defined(LEAVES) && defined(OUTSIDE)
     float own = OwnPart(_HeroRoom), left = OwnPart(_LeftRoom);
     if (IsFloor())
@@ -208,9 +215,9 @@ float Own()
         return max(own, left * _LeftShare) * (1.0 - _LeftShare * Ramp(-0.2, 0.5, beside) * Ramp(2.0, 0.5, from));
     }
     float part = own > 0.0 ? 1.0 : left > 0.0 ? _LeftShare : 0.0;
-    return IsLeftOut(min(part, ArchPart())) ? 0.0 : max(own, left);
+    return IsFaded(min(part, ArchPart())) ? 0.0 : max(own, left);
 #elif defined(LEAVES)
-    return float(IsFloor() || !IsLeftOut(ArchPart()));
+    return float(IsFloor() || !IsFaded(ArchPart()));
 #elif defined(OUTSIDE)
     return OwnPart(_HeroRoom);
 #else

@@ -13,7 +13,8 @@ vertex
 void main()
 {
     vec3 spot = Stand();
-    vColor.a *= vSolid * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
+    // It goes with its stone, of which nothing is left before it isn't solid at all.
+    vColor.a *= max(vSolid - 0.35, 0.0) / 0.65 * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
     if (AirBefore(spot, _HeroRoom) == 0.0) vColor.a = 0.0;
     Leave(vColor.a == 0.0);
 }
