@@ -1,6 +1,6 @@
 """
 What is seen through the gates that lead out of the hollow, and the gates themselves: a short passage under hewn stones, the path
-that leads on over the grass, and the sun low over clouds and mountains. Nothing of it is lit; what is near comes first, so that
+that leads on over the valley's grass between larches, and the sun low over clouds and mountains. Nothing of it is lit; what is near comes first, so that
 the rest is drawn only where it shows.
 """
 
@@ -12,6 +12,7 @@ from mathutils import Vector
 
 from cavern import EVENING, EVENING_R, LOW, ROCK, SLAB, inward
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.scenery import BARK
 from kit.solid import Solid, shade, step
 
 GROUND = LOW - EVENING.z
@@ -33,9 +34,9 @@ class Hour:
 EVENING_HOUR = Hour(
     light=mix(GOLD, PARCHMENT, 0.6),
     sky=(mix(GOLD, PARCHMENT, 0.82), mix(mix(GOLD, TERRACOTTA, 0.3), PARCHMENT, 0.35), mix(mix(SKY, PARCHMENT, 0.35), TERRACOTTA, 0.16)),
-    clouds=(mix(TERRACOTTA, PARCHMENT, 0.72), mix(GOLD, PARCHMENT, 0.88)),
-    peaks=(mix(TERRACOTTA, NIGHT, 0.45), mix(TERRACOTTA, GOLD, 0.35)),
-    grass=(mix(mix(LEAF, GOLD, 0.4), NIGHT, 0.12), mix(mix(LEAF, GOLD, 0.7), PARCHMENT, 0.2)),
+    clouds=(mix(NIGHT, PARCHMENT, 0.72), mix(GOLD, PARCHMENT, 0.88)),
+    peaks=(mix(NIGHT, SKY, 0.3), mix(NIGHT, PARCHMENT, 0.5)),
+    grass=(mix(LEAF, NIGHT, 0.15), mix(LEAF, GOLD, 0.5)),
 )
 MORNING_HOUR = Hour(
     light=mix(SKY, PARCHMENT, 0.75),
@@ -119,6 +120,22 @@ def ridge(hour):
     return shape
 
 
+def larches(hour):
+    """On both sides of the path, the sun behind them."""
+    shape, sides = Solid(), 7
+    for x, y, tall, gold in ((-4.6, 5.6, 4.6, 0.1), (-3.1, 6.6, 3.7, 0.7), (2.6, 5.2, 4.1, 0.15), (3.7, 6.3, 5.2, 0.5), (5.6, 5.5, 4.4, 0)):
+        needle = mix(mix(LEAF, NIGHT, 0.38), GOLD, 0.5 * gold)
+        shape.add([(x - 0.09, y, GROUND), (x + 0.09, y, GROUND), (x, y, GROUND + tall / 2)], [(0, 1, 2)], BARK)
+        for tier in range(4):
+            low, high = (GROUND + tall * part for part in (0.14 + 0.2 * tier, 0.46 + 0.18 * tier))
+            r = tall * (0.2 - 0.042 * tier)
+            hem = [Vector((x + r * (1 if k % 2 else 0.8) * math.cos(a), y + r * math.sin(a), low + 0.1 * (k % 2)))
+                   for k, a in enumerate(math.pi + math.pi * i / sides for i in range(sides + 1))]
+            for i, (a, b) in enumerate(zip(hem, hem[1:])):
+                shape.add([a, b, Vector((x, y, high))], [(0, 1, 2)], mix(needle, hour.light, 0.06 + 0.3 * step(0.45 * sides, sides, i)))
+    return shape
+
+
 def mountains(hour, seed, y, high, low, share, wide):
     """A range of them: each peak has a side towards the sun, one away from it, and snow."""
     dice, shape = random.Random(seed), Solid()
@@ -172,7 +189,7 @@ def outlook(hour):
     """Around the gate's middle, seen from -y."""
     shape = passage(hour)
     for part in (
-        path(hour), ridge(hour), clouds(hour),
+        path(hour), ridge(hour), larches(hour), clouds(hour),
         mountains(hour, 1, 10.4, 2.0, -1.9, 0.25, 2.6), mountains(hour, 6, 11.2, 3.4, -1.6, 0.6, 4.2), sky(hour),
     ):
         shape.put(part)
