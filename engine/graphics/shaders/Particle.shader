@@ -4,6 +4,7 @@ queue 3000
 property texture _MainTex white
 property color _Color FFFFFF
 property float _Blend 1
+keyword PLAIN
 pass
   cull off
   write off
@@ -11,16 +12,22 @@ pass
 
 shared
 #include "engine"
-varying vec3 vWorld;
 varying vec4 vColor;
+varying vec3 vHaze;     // the air before what covers
 varying vec2 vCoord;
 
 vertex
 void main()
 {
     Vertex v = ReadVertex();
-    vWorld = v.position;
     vColor = v.color * _Color;
+    // What flies right before the eye would cover half the picture.
+    if (_CameraForward.w == 0.0) vColor.a *= clamp(distance(v.position, _CameraPosition.xyz) - 1.0, 0.0, 1.0);
+    // Fog swallows light, but tints what covers.
+    float fog = FogAmount(v.position);
+    vHaze = _Blend == 2.0 ? vec3(0.0) : _FogColor.rgb * fog;
+    if (_Blend == 2.0) vColor.a *= 1.0 - fog;
+    else vColor.rgb *= 1.0 - fog;
     vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
     gl_Position = ToClip(v.position);
 }
@@ -29,12 +36,9 @@ fragment
 out vec4 oColor;
 void main()
 {
-    vec4 color = texture(_MainTex, vCoord) * vColor;
-    // What flies right before the eye would cover half the picture.
-    if (_CameraForward.w == 0.0) color.a *= clamp(distance(vWorld, _CameraPosition.xyz) - 1.0, 0.0, 1.0);
-    // Fog swallows light, but tints what covers.
-    float fog = FogAmount(vWorld);
-    if (_Blend == 2.0) color.a *= 1.0 - fog;
-    else color.rgb = mix(color.rgb, _FogColor.rgb, fog);
-    oColor = color;
+    oColor = vColor;
+#ifndef PLAIN
+    oColor *= texture(_MainTex, vCoord);
+#endif
+    oColor.rgb += vHaze;
 }
