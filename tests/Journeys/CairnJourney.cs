@@ -68,6 +68,8 @@ public sealed class CairnJourney : GameJourney
         if (isOnline)
         {
             Until(() => SceneObject.Find("Windows/story")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the story");
+            // Whoever plays the hero has no name that could be written anew.
+            Hands.Run("require('events').raise(require('events').RESIZED)");
             Press(Key.Escape);
         }
         Until(() => !IsShown("story"), "the end of the story");

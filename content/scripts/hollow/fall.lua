@@ -3,6 +3,7 @@ local Story = require("ui.story")
 local beings = require("beings")
 local camera = require("play.camera")
 local events = require("events")
+local plates = require("play.plates")
 local routines = require("routines")
 local squire = require("hollow.squire")
 local tables = require("tables")
@@ -40,7 +41,7 @@ local function pace(speed) Kestrun.Game.EffectMgr.Current:EnableBulletTime(NEVER
 
 local function enter(id, turn)
     while not beings.all[id] do routines.wait() end
-    wrapper.DestroyEntityHudMeshes(id)
+    plates.strip(beings.all[id])
     wrapper.RoleRotation(id, 0, turn, 0, false, 1)
     -- It does only what the story says, and has stood there for long.
     wrapper.PauseSM(id, true)

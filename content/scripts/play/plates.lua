@@ -34,7 +34,7 @@ local names, bars = {}, {}
 local plates = {}
 
 -- Who guards a place has his name and life in the window.
-local function colorOf(being) return not beings.isGuardian(being) and NAMES[being.kind] or nil end
+local function colorOf(being) return not being.isBare and not beings.isGuardian(being) and NAMES[being.kind] or nil end
 
 -- When frames take too long, only other players lose theirs: whom one looks for keeps his.
 local function isNamed(being)
@@ -96,6 +96,12 @@ end
 local function clear(id)
     wrapper.DestroyEntityHudMeshes(id)
     names[id], bars[id] = nil, nil
+end
+
+-- Who plays a part in a story is nobody by himself, and nothing hangs above him any more.
+function plates.strip(being)
+    clear(being.id)
+    being.isBare = true
 end
 
 events.listen(events.BEING_CAME, function(id)
