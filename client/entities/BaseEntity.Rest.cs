@@ -17,7 +17,7 @@ public abstract partial class BaseEntity
 
     /// <summary>Where it is to stand, and to look then; null once it does.</summary>
     private (Vector3 Place, Vector3 Forward)? mRest;
-    /// <summary>Something that was told before begins only now, and takes him elsewhere first.</summary>
+    /// <summary>Something that he was told of before begins only now.</summary>
     private bool mRestsLater;
 
     /// <summary>The way on which nobody sees it, by real time; null when it stands or is seen.</summary>
@@ -31,15 +31,14 @@ public abstract partial class BaseEntity
     public void StandAt(Vector3 place, Vector3 forward)
     {
         mRest = (place, forward);
-        mRestsLater = IsAboutToAct;
-        if (mRestsLater)
-            ForgetOrder();
-        else
-            ComeToRest();
+        ComeToRest();
     }
 
     /// <summary>A blow, a roll or a throw that he was told of begins with the next step of his states.</summary>
     protected virtual bool IsAboutToAct => false;
+
+    /// <summary>Where a roll or a throw ends. By the time that it begins, he may be known to stand elsewhere.</summary>
+    protected Vector3 FindEnd(Vector3 told) => mRestsLater && mRest is { } rest ? rest.Place : told;
 
     public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward)
     {
@@ -78,9 +77,14 @@ public abstract partial class BaseEntity
     /// <summary>Whoever is busy with something else does so afterwards.</summary>
     private void ComeToRest()
     {
-        mRestsLater = false;
         if (mRest is not { } rest)
             return;
+        mRestsLater = IsAboutToAct;
+        if (mRestsLater)
+        {
+            StopMove();
+            return;
+        }
         Vector3 way = (rest.Place - position) with { Y = 0 };
         if (!inView)
         {
@@ -122,6 +126,13 @@ public abstract partial class BaseEntity
 
     private void WalkTo((Vector3 Place, Vector3 Forward) rest)
     {
+        // Nobody runs on the spot for ever.
+        if (mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) <= 0)
+        {
+            UpdateToPoint(rest.Place);
+            LookAsAt(rest);
+            return;
+        }
         MoveToPoint(rest.Place, true, false);
         mRest = rest;
     }

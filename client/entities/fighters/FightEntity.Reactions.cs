@@ -105,9 +105,10 @@ public abstract partial class FightEntity
     protected virtual void OnFlyHandler()
     {
         FlyHandler fly = mEntityData.flyHandler;
-        FaceToDirection(position - fly.pos, false, TURN_SPEED);
+        Vector3 end = FindEnd(fly.pos);
+        FaceToDirection(position - end, false, TURN_SPEED);
         StopMove();
-        OnTweenPos(fly.pos, fly.duration, EaseType.OutQuad, 0);
+        OnTweenPos(end, fly.duration, EaseType.OutQuad, 0);
     }
 
     protected override bool IsAboutToAct =>

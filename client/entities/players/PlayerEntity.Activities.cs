@@ -66,7 +66,7 @@ public partial class PlayerEntity
         else
             FaceToDirection(roll.forward, false, TURN_SPEED);
         ForgetTweenEnd();
-        OnTweenPos(roll.pos, ROLL_TIME, EaseType.OutQuad, 0);
+        OnTweenPos(FindEnd(roll.pos), ROLL_TIME, EaseType.OutQuad, 0);
     }
 
     private void Meditate()
