@@ -296,9 +296,9 @@ def spring(meadow):
 
 
 def clear_rim(meadow):
-    """Where the land's edge turns aside, no grass stands half in the air."""
+    """Where the land's edge turns aside, no tuft of a clump of grass stands in the air."""
     def is_safe(x, y):
-        return all(y + math.sin(a) < land.rim(x + math.cos(a)) for a in (math.tau * i / 8 for i in range(8)))
+        return all(y + 1.5 * math.sin(a) < land.rim(x + 1.5 * math.cos(a)) for a in (math.tau * i / 8 for i in range(8)))
 
     meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(PLANTS) or is_safe(*thing.location[:2])]
 
