@@ -95,7 +95,7 @@ internal static class Program
     /// <summary>Asks the servers that have a folder to stay for one more game, if they play the same.</summary>
     private static async Task<Joined> Join(string folder, Options options)
     {
-        if (options.Game is not { } game || DataFolder.Find(folder) is not { Web: { } web } others ||
+        if (options.Game is not { } game || DataFolder.Find(folder)?.Web is not { } web ||
             await Send(HttpMethod.Get, $"{web}games") is not { } answer || JsonConvert.DeserializeObject<Played>(answer) is not { } played)
             return Joined.Nobody;
         bool isSame = played.Print == Published.Open(options.Package, options.Content).Print;
@@ -103,7 +103,8 @@ internal static class Program
             return Joined.Strangers;
         if (await Send(HttpMethod.Post, $"{web}games/{game}") is null)
             return Joined.Nobody;
-        Tell(web, others.Process, folder);
+        // Those that have just taken the place of others may not have written down yet that they did.
+        Tell(web, played.Process, folder);
         if (!isSame)
             Terminal.Tell("Somebody plays already: changed content and servers count online once all games are closed.");
         return Joined.Friends;

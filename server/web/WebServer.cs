@@ -53,7 +53,8 @@ public sealed class WebServer : IDisposable
         mApp.MapGet("/static/server/{channel}.json", () => Json(ServerList));
         mApp.MapGet("/static/notice/login/{channel}.json", () => Json(Notice));
         mApp.MapPost("/api/convert", () => Results.Ok());
-        mApp.MapGet("/games", () => Json(JsonConvert.SerializeObject(new Played(NameOf(mFolder)!, Published.Current.Print))));
+        mApp.MapGet("/games", () => Json(JsonConvert.SerializeObject(
+            new Played(NameOf(mFolder)!, Published.Current.Print, Environment.ProcessId))));
         mApp.MapPost("/games/{process:int}", (int process) => Games?.Join(process) == true
             ? Results.Ok()
             : Results.StatusCode(StatusCodes.Status410Gone));
@@ -162,4 +163,5 @@ public sealed class WebServer : IDisposable
 }
 
 /// <summary>What servers play: of which copy of the game, and the print of its content.</summary>
-internal sealed record Played(string Folder, string Print);
+/// <param name="Process">Runs them.</param>
+internal sealed record Played(string Folder, string Print, int Process);

@@ -46,6 +46,10 @@ public sealed partial class SharedServersTests : IDisposable
         Process servers = Start(mFirst);
         string place = servers.StandardOutput.ReadLine()!;
         Assert.Contains($", process {servers.Id}", place);
+        // Who comes at once finds what those before them left.
+        string whereabouts = Path.Combine(mFolder, "running.json");
+        Patience.Until(() => File.ReadAllText(whereabouts).Contains($"{servers.Id}"), "their place");
+        File.WriteAllText(whereabouts, File.ReadAllText(whereabouts).Replace($"{servers.Id}", "999999999"));
         Process others = Start(mSecond);
         Assert.Equal(place, others.StandardOutput.ReadLine());
         Assert.True(others.WaitForExit(Patience.LONGEST));
