@@ -1,4 +1,6 @@
+using System.Numerics;
 using Engine;
+using Kestrun.Data;
 
 namespace Kestrun.Journeys;
 
@@ -106,6 +108,23 @@ public sealed class SessionJourney : GameJourney
         Step(30);
         Assert.NotEmpty(Errors);
         Assert.True(IsShown("login") && SceneObject.Find("msgText") == null);
+    }
+
+    [Fact]
+    public void Who_was_on_his_way_when_the_connection_broke_stands_still_afterwards()
+    {
+        Start();
+        EnterFromLogin();
+        Until(() => IsShown("valley") && Hands.State == State.STAND, "the hero");
+        Hands.Touch(new Vector3(-20.6f, 0.5f, -3.1f));
+        Until(() => Hands.State == State.RUN, "his first step");
+        LoseConnection();
+        Until(() => IsShown("valley") && GlobalContext.sceneManager.GetHeroData() is not null && Hands.Hero.isActive, "the hero again");
+        for (int frame = 0; frame < 60; frame++)
+        {
+            Step();
+            Assert.Equal(State.STAND, Hands.State);
+        }
     }
 
     [Fact]
