@@ -10,7 +10,7 @@ public sealed class DrawList
     private const int OBJECT_SIZE = 4, BONE_SIZE = 3;
 
     /// <summary>So many pixels may a body's surface be beside its place, and its shadow, whose edge is soft.</summary>
-    private const float UNSEEN = 1, UNSEEN_SHADOW = 3;
+    private const float UNSEEN = 1, UNSEEN_SHADOW = 4;
 
     private static readonly Vector4 mNoLightMap = new(1, 1, 0, 0);
     private static TexelBuffer? mObjectBuffer, mBoneBuffer;

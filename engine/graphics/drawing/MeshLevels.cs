@@ -9,7 +9,7 @@ namespace Engine;
 internal sealed class MeshLevels
 {
     /// <summary>How far the surface of each level strays, in the mesh's space.</summary>
-    private static readonly float[] mErrors = [0.005f, 0.01f, 0.018f, 0.032f, 0.06f];
+    private static readonly float[] mErrors = [0.005f, 0.01f, 0.018f, 0.032f, 0.06f, 0.11f];
 
     private readonly List<int> mIndices = [];
     /// <summary>The runs of the first level's submeshes, then those of the next one's.</summary>

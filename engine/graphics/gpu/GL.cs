@@ -9,7 +9,7 @@ namespace Engine;
 /// </summary>
 internal static unsafe class GL
 {
-    public const uint DEPTH_BUFFER_BIT = 0x100, COLOR_BUFFER_BIT = 0x4000;
+    public const uint DEPTH_BUFFER_BIT = 0x100, STENCIL_BUFFER_BIT = 0x400, COLOR_BUFFER_BIT = 0x4000;
     public const uint NONE = 0, LINES = 1, TRIANGLES = 4;
     public const uint FRONT = 0x404, BACK = 0x405;
     public const uint CW = 0x900, CCW = 0x901;

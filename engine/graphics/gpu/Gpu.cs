@@ -288,6 +288,7 @@ internal static unsafe class Gpu
             return;
         SetState(RenderState.Default, mInverted);
         GL.ClearColor(background.R, background.G, background.B, background.A);
-        GL.Clear((depth ? GL.DEPTH_BUFFER_BIT : 0) | (color ? GL.COLOR_BUFFER_BIT : 0));
+        // The stencil lies in the same memory: a processor would have to work around each of its bytes.
+        GL.Clear((depth ? GL.DEPTH_BUFFER_BIT | GL.STENCIL_BUFFER_BIT : 0) | (color ? GL.COLOR_BUFFER_BIT : 0));
     }
 }
