@@ -10,7 +10,7 @@ namespace Kestrun.Benchmarks;
 /// <summary>
 /// Pictures of the valley from wherever one may stand, to be looked at: beside cliff, trees, walls, gates and water and along its
 /// border, with the camera turning around the hero. "views 0 around FOLDER" takes them all, "views 2 around FOLDER" those
-/// of the second spot.
+/// of the second spot; "around,hollow" takes them along all walls of the hollow.
 /// </summary>
 internal sealed partial class Views
 {
@@ -33,11 +33,20 @@ internal sealed partial class Views
         ("stone", -5, -3.6f), ("stone", -10.4f, 14.6f), ("trees", -18, -13.5f), ("trees", -27, 8), ("trees", -22, 25), ("trees", 10, 28),
     ];
 
+    private static readonly (string name, float x, float z)[] mHollowSpots =
+    [
+        ("hall", 0, 34.5f), ("hall", -6, 35), ("hall", 7, 34), ("hall", -7, 25), ("hall", 7, 22), ("hall", -7, 15.8f), ("hall", 6, 15.6f),
+        ("mouth", 0, 12.8f), ("mouth", 3.5f, 13), ("chamber", -7, 8.3f), ("chamber", -12.5f, 3), ("chamber", -14.2f, -5),
+        ("chamber", -11, -13), ("chamber", -7, -16), ("chamber", 2, -17), ("chamber", 7.5f, -15.8f), ("chamber", 12, -11.5f),
+        ("chamber", 14.2f, -3), ("chamber", 10, 6), ("arch", 0, -20), ("arch", -5, -20), ("way", -4, -24), ("way", 6, -26),
+        ("stairs", 6.8f, -36), ("stairs", 4.5f, -42.5f),
+    ];
+
     /// <summary>How steeply the camera looks down, in degrees, and from how far away.</summary>
     private static readonly (string name, float pitch, float distance)[] mWays =
         [("usual", 15, 7.8f), ("low", -4, 10), ("high", 50, 14), ("near", 8, 3.5f)];
 
-    private void LookAround()
+    private void LookAround((string name, float x, float z)[] spots)
     {
         Hands.Run("""
             local camera = require('play.camera')
@@ -48,15 +57,15 @@ internal sealed partial class Views
                 camera.zoom(math.log(distance / 2.5) / math.log(0.88))
             end
             """);
-        for (int i = 0; i < mSpots.Length; i++)
+        for (int i = 0; i < spots.Length; i++)
             if (mFrames == 0 || mFrames == i + 1)
-                LookAround(i);
+                LookAround(i, spots[i]);
         Engine.Picture.Every = 1;
     }
 
-    private void LookAround(int number)
+    private void LookAround(int number, (string, float, float) place)
     {
-        (string spot, float x, float z) = mSpots[number];
+        (string spot, float x, float z) = place;
         Physics.Raycast(new Ray(new(x, 30, z), -Vector3.UnitY), out RayHit ground, 60, Layers.Mask("GroundNormal"));
         Hero.UpdateToPoint(new(x, ground.Point.Y, z));
         Engine.Picture.Every = int.MaxValue;

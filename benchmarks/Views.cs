@@ -46,9 +46,11 @@ internal sealed partial class Views : IDisposable
         if (!FirstScene.Open())
             return 1;
         views.Enter();
-        if (views.mWanted is ["around"])
+        if (views.mWanted[0] == "around")
         {
-            views.LookAround();
+            if (views.Wants("hollow"))
+                views.GoTo(HOLLOW);
+            views.LookAround(views.Wants("hollow") ? mHollowSpots : mSpots);
             return 0;
         }
         views.Look("valley", new(10, 0, 1), 40);

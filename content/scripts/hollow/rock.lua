@@ -9,7 +9,7 @@ local routines = require("routines")
 
 -- The air of the way up to the evening, of the chamber and of the hall: between which values of z nothing but the room itself lies,
 -- how high nothing hangs, and how far from its middle its wall begins.
-local ROOMS = { { -45, -21.3, 8, 6.4 }, { -17.8, 10.2, 10, 14.6 }, { 14.2, 35.5, 7, 8.2 } }
+local ROOMS = { { -45, -21.3, 8, 6.4 }, { -17.8, 10.2, 10, 14.6 }, { 14.2, 35.5, 7, 8.6 } }
 -- Seconds until another room is seen too, or nothing is left of it.
 local FADING = 0.35
 local NOWHERE = { 0, 0, 0, 0 }
