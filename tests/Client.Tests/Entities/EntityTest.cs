@@ -62,6 +62,16 @@ public abstract class EntityTest : StageTest
         return Scene.GetObjectById<T>(id)!;
     }
 
+    /// <summary>
+    /// He stands from now on. How many frames his model took depends on the machine, and whoever has stood for some seconds
+    /// looks about.
+    /// </summary>
+    protected static void StandAnew(BaseEntity entity)
+    {
+        entity.SetCurState(State.SHOW);
+        entity.SetCurState(State.STAND);
+    }
+
     protected void Pass(double seconds)
     {
         double end = Time.ExactNow + seconds;

@@ -77,7 +77,7 @@ public abstract class FightTest : EntityTest
         T fighter = Bring<T>(core, position);
         GiveLife(FighterOf(fighter), LIFE);
         Step();
-        fighter.SetCurState(State.STAND);
+        StandAnew(fighter);
         return fighter;
     }
 }

@@ -15,6 +15,7 @@ public sealed class HeroTests : FightTest
     public HeroTests()
     {
         Until(() => Hero is { isActive: true }, "the hero");
+        StandAnew(Hero);
         Data.SetMode(EntityMode.SINGLE);
     }
 
