@@ -16,8 +16,12 @@ internal static class Program
 {
     private const int LOGIN_PORT = 8001, LOGIC_PORT = 8888, WEB_PORT = 8010;
 
-    /// <summary>For other servers to end, or to come up so far that they can be asked.</summary>
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(10);
+    /// <summary>For other servers to end, or to come up so far that they can be asked. Without their heroes nobody plays.</summary>
+    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(30);
+    /// <summary>For friends elsewhere, without whom one can play.</summary>
+    private static readonly TimeSpan mPatienceWithFriends = mPatience / 3;
+    /// <summary>For one answer. Whoever is busy is asked again.</summary>
+    private static readonly TimeSpan mLongestAnswer = TimeSpan.FromSeconds(2);
     private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(100);
 
     private static async Task<int> Main(string[] args)
@@ -52,11 +56,16 @@ internal static class Program
     {
         for (long start = Stopwatch.GetTimestamp(); ; await Task.Delay(mPause))
         {
+            TimeSpan waited = Stopwatch.GetElapsedTime(start);
             using (DataFolder? data = DataFolder.TryTake(folder))
             {
                 if (data is not null)
                 {
-                    if (!await JoinBeside(folder, options))
+                    Joined beside = options.Game is null ? Joined.Strangers : await JoinBeside(folder, options);
+                    // Until they answer, the folder is free for others.
+                    if (beside is Joined.Nobody && waited < mPatienceWithFriends)
+                        continue;
+                    if (beside is not Joined.Friends)
                         await Run(options, data);
                     return;
                 }
@@ -66,13 +75,13 @@ internal static class Program
                 case Joined.Friends:
                     return;
                 case Joined.Strangers:
-                    string beside = DataFolder.Beside(folder);
+                    string other = DataFolder.Beside(folder);
                     Terminal.Tell($"Another copy of the game, with other content, is played with the heroes in {folder}. " +
-                        $"Until all windows of this one are closed, it has them once more in {beside}.");
-                    await RunIn(beside, options);
+                        $"Until all windows of this one are closed, it has them once more in {other}.");
+                    await RunIn(other, options);
                     return;
             }
-            if (options.Game is null || Stopwatch.GetElapsedTime(start) > mPatience)
+            if (options.Game is null || waited > mPatience)
                 throw new IOException($"another server plays with the heroes in {folder}");
         }
     }
@@ -81,15 +90,22 @@ internal static class Program
     /// The other copy that had a folder has been closed. Who came to this one before still plays beside it, and friends are to
     /// meet him there.
     /// </summary>
-    private static async Task<bool> JoinBeside(string folder, Options options)
+    /// <returns>Nobody when there are servers that don't answer yet, strangers when there are no others.</returns>
+    private static async Task<Joined> JoinBeside(string folder, Options options)
     {
+        var found = Joined.Strangers;
         for (string beside = DataFolder.Beside(folder); Directory.Exists(beside); beside = DataFolder.Beside(beside))
         {
             using DataFolder? free = DataFolder.TryTake(beside);
-            if (free is null && await Join(beside, options) == Joined.Friends)
-                return true;
+            if (free is not null)
+                continue;
+            Joined answer = await Join(beside, options);
+            if (answer is Joined.Friends)
+                return answer;
+            if (answer is Joined.Nobody)
+                found = answer;
         }
-        return false;
+        return found;
     }
 
     /// <summary>Asks the servers that have a folder to stay for one more game, if they play the same.</summary>
@@ -195,7 +211,7 @@ internal static class Program
     private static async Task<string?> Send(HttpMethod method, string address)
     {
         // Whatever proxy the player needs for the world outside knows nothing of this machine.
-        using var client = new HttpClient(new SocketsHttpHandler { UseProxy = false }) { Timeout = mPatience / 5 };
+        using var client = new HttpClient(new SocketsHttpHandler { UseProxy = false }) { Timeout = mLongestAnswer };
         try
         {
             using HttpResponseMessage answer = await client.SendAsync(new HttpRequestMessage(method, address));

@@ -1,4 +1,6 @@
 using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
 using System.Text.RegularExpressions;
 using Kestrun.Packer;
 using Kestrun.Server;
@@ -81,10 +83,17 @@ public sealed partial class SharedServersTests : IDisposable
         // Whoever starts them anew finds the heroes there.
         Assert.EndsWith($", heroes in {otherFolder}", beside);
 
-        // The first copy's folder is free again, but that isn't where friends are.
+        // The first copy's folder is free again, but that isn't where friends are, even if they are too busy to answer at once.
         End(mFirst);
         Assert.True(servers.WaitForExit(Patience.LONGEST));
+        string whereabouts = Path.Combine(otherFolder, "running.json"), answering = File.ReadAllText(whereabouts);
+        using var silent = new TcpListener(IPAddress.Loopback, 0);
+        silent.Start();
+        File.WriteAllText(whereabouts, Port().Replace(answering, $":{((IPEndPoint)silent.LocalEndpoint).Port}/"));
         Process friend = Start(mSecond, "--content", copy);
+        Patience.Until(silent.Pending, "a question");
+        File.WriteAllText(whereabouts, answering);
+        silent.Stop();
         Assert.Equal(beside, friend.StandardOutput.ReadLine());
         End(mSecond);
         Assert.True(other.WaitForExit(Patience.LONGEST));
