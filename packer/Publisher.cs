@@ -60,6 +60,7 @@ public sealed class Publisher
     public static PackResult Publish(string content, string output, bool isUpdate = false, string? keys = null)
     {
         string settingsFile = Path.Combine(content, PublishSettings.FILE_NAME);
+        using IDisposable own = OutputLock.Take(output);
         try
         {
             var settings = PublishSettings.Load(content);

@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using Kestrun.Packer;
 using Kestrun.Server;
 using Newtonsoft.Json.Linq;
@@ -145,6 +146,26 @@ public sealed class PublisherTests : WorldTest
         Put("publish.json", """{ "resVersions": 1 }""");
         PackProblem problem = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
         Assert.Contains("resVersions", problem.Text);
+    }
+
+    /// <summary>Each would take the other's unfinished files for its own.</summary>
+    [Fact]
+    public void Of_two_packers_at_once_the_second_waits_for_the_first()
+    {
+        Publish();
+        Put("resources/a/a.txt", "a new");
+        string list = Path.Combine(Output, "package/Linux/version.txt"), before = File.ReadAllText(list);
+        string[] command = [typeof(Publisher).Assembly.Location, "--keys", Output, Path.Combine(Folder, "content"), Output];
+        using var second = new Process { StartInfo = new("dotnet", command) { RedirectStandardError = true } };
+        using (new FileStream(Path.Combine(Output, "lock"), FileMode.Open, FileAccess.ReadWrite, FileShare.None))
+        {
+            second.Start();
+            Assert.Contains("goes on after it", second.StandardError.ReadLine());
+            Assert.Equal(before, File.ReadAllText(list));
+        }
+        Assert.True(second.WaitForExit(Patience.LONGEST));
+        Assert.Equal(0, second.ExitCode);
+        Assert.NotEqual(before, File.ReadAllText(list));
     }
 
     /// <returns>What it warns of.</returns>
