@@ -25,6 +25,29 @@ public sealed class SessionJourney : GameJourney
         other.Ask("tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
     }
 
+    /// <summary>A name that is somebody else's is only taken.</summary>
+    [Fact]
+    public void Who_makes_a_hero_in_two_windows_at_once_finds_him_in_both()
+    {
+        Start();
+        // The login window knows it the next time.
+        Prefs.Set("last_account", "journey");
+        LogIn();
+        Until(() => IsShown("create"), "the way to a new hero");
+        foreach ((string account, string name) in ((string, string)[])[("anna", "Mira"), ("journey", "Wren")])
+        {
+            using Tests.Net.Bot elsewhere = Connect(account);
+            elsewhere.Ask("createPlayer", ("name", name), ("prof", 1), ("serverId", int.Parse(KxLuaHelper.GetConnectParam().serverId)));
+            SceneObject.Find("Windows/create/panel/name")!.GetComponent<InputField>()!.Value = name;
+            Press(Key.Enter);
+            Until(() => !IsShown("create") || TextOf("create/panel/problem") != "", "an answer");
+            Step(30);
+            Assert.Equal(account == "anna", IsShown("create"));
+        }
+        Until(() => IsShown("roles"), "the heroes");
+        Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
+    }
+
     [Fact]
     public void Who_is_put_out_while_a_place_loads_hears_why()
     {

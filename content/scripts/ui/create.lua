@@ -1,7 +1,9 @@
 -- A new hero: a calling and a name. "back" follows when the player changes his mind.
 local callings = require("callings")
 local entering = require("ui.entering")
+local events = require("events")
 local heroes = require("heroes")
+local server = require("server")
 local session = require("session")
 local stage = require("ui.stage")
 local texts = require("texts")
@@ -30,6 +32,9 @@ function Create:opened(back)
     self:click("back", self.escape)
     self:click("panel/create", self.enter)
     entering.listen(self)
+    self:on(events.ENTER_REFUSED, function(code)
+        if code == NAME_TAKEN then self:seek() end
+    end)
     self.name:Focus()
     if session.hurries() then
         self.name.Value = NEW_NAME
@@ -78,6 +83,16 @@ function Create:enter()
     else
         entering.start(self, name, self.calling.prof)
     end
+end
+
+-- The hero may be the player's own, made in another window just now. Then he finds him among the others.
+function Create:seek()
+    local connection = Kestrun.KxLuaHelper.GetConnectParam()
+    server.ask("getRoles", { serverId = math.tointeger(connection.serverId) }, function(reply)
+        for _, hero in ipairs(reply.playerList or {}) do
+            if self.object and hero.name == connection.rolename then return session.toHeroes() end
+        end
+    end)
 end
 
 function Create:escape()
