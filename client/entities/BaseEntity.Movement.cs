@@ -337,8 +337,7 @@ public abstract partial class BaseEntity
     {
         StopMoveTween();
         mTweenEndPos = default;
-        mRest = null;
-        mRestsLater = false;
+        ForgetRest();
         mPassage = null;
         mHaste = 1;
     }

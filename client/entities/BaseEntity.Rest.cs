@@ -40,6 +40,13 @@ public abstract partial class BaseEntity
     /// <summary>Where a roll or a throw ends. By the time that it begins, he may be known to stand elsewhere.</summary>
     protected Vector3 FindEnd(Vector3 told) => mRestsLater && mRest is { } rest ? rest.Place : told;
 
+    /// <summary>He is told of something new, which takes him away from there.</summary>
+    protected void ForgetRest()
+    {
+        mRest = null;
+        mRestsLater = false;
+    }
+
     public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward)
     {
         if (inView)

@@ -95,6 +95,7 @@ public abstract partial class FightEntity
     /// <summary>Who flies already is thrown anew.</summary>
     protected override void OnFly(KxData data)
     {
+        ForgetRest();
         if (IsStateOn(State.FLY))
             OnStateChange(State.FLY);
         else
@@ -119,6 +120,7 @@ public abstract partial class FightEntity
     {
         if (data is not RollHandler)
             return;
+        ForgetRest();
         if (IsStateOn(State.SPRINT))
         {
             OnStateChange(State.SPRINT);

@@ -32,7 +32,7 @@ public partial class PlayerEntity
     protected override void OnStateChange(long state)
     {
         base.OnStateChange(state);
-        if (mMountsLater && state == State.STAND)
+        if (mMountsLater && (int)state is State.STAND or State.RUN)
             OnRideChange(mPlayerData.coreProp.GetProp(PropDefine.rideId)!);
         else if (mPlayerData.isRide && IsBusy((int)state))
             UnRide();

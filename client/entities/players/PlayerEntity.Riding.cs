@@ -12,7 +12,7 @@ public partial class PlayerEntity
     private const int FIRST_PASSENGER = 2;
 
     private ModelConfig? mRideModelConfig;
-    /// <summary>He is to mount as soon as he stands again.</summary>
+    /// <summary>He is to mount as soon as he stands or walks again.</summary>
     private bool mMountsLater;
 
     /// <summary>He sits on another player's mount, who shows him there.</summary>

@@ -12,6 +12,7 @@ public sealed class ToldFightTests : FightTest
     private const int RAMS_COAT = 103;
     private const int MARKER = 4;
     private const int AIM = 46;
+    private const int HORSE = 4;
 
     private readonly PlayerEntity mDancer;
     private readonly MonsterEntity mRam;
@@ -73,6 +74,39 @@ public sealed class ToldFightTests : FightTest
         Until(() => mRam.forward.X > 0.99f);
     }
 
+    /// <summary>He is told of both at once, after a frame that took long.</summary>
+    [Fact]
+    public void Who_stands_elsewhere_after_a_blow_strikes_before_he_goes_there()
+    {
+        DataOf(mDancer).coreProp.SetProp(PropDefine.speed, 5f);
+        mDancer.MoveToPoint(new(-8, 0, 0), true, false);
+        Until(() => mDancer.IsStateOn(State.RUN));
+        Step(5);
+        SkillHandler handler = FighterOf(mDancer).skillHandler;
+        handler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = mDancer.position, forward = -Vector3.UnitX };
+        handler.UseSkill();
+        mDancer.StandAt(new(-5, 0, 0), Vector3.UnitZ);
+        Until(() => mDancer.IsStateOn(State.SKILL));
+        Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, new(-5, 0, 0)) < 0.5f);
+    }
+
+    /// <summary>He was told of that while he still struck.</summary>
+    [Fact]
+    public void Who_goes_on_from_a_blow_on_horseback_rides()
+    {
+        var dancer = (PlayerData)DataOf(mDancer);
+        dancer.magicalList = [HORSE];
+        dancer.coreProp.SetProp(PropDefine.speed, 5f);
+        Begin(mDancer, 102);
+        dancer.coreProp.SetProp(PropDefine.rideId, 1);
+        Step();
+        Assert.Equal((State.SKILL, false), (mDancer.GetCurState(), dancer.isRide));
+        mDancer.MoveToPoint(new(-8, 0, 0), true, false);
+        Until(() => mDancer.IsStateOn(State.RUN));
+        Step();
+        Assert.Equal((State.RUN, true), (mDancer.GetCurState(), dancer.isRide));
+    }
+
     /// <summary>Without life, but not dead yet, he goes on until the server says so.</summary>
     [Fact]
     public void He_dies_when_the_server_says_so()
@@ -96,6 +130,21 @@ public sealed class ToldFightTests : FightTest
         Until(() => mRam.IsStateOn(State.CLIMBUP));
         Assert.Equal(5, mRam.position.Z, 0.05f);
         Until(() => mRam.IsStateOn(State.STAND));
+    }
+
+    /// <summary>Where he was to stand after the first one no longer counts.</summary>
+    [Fact]
+    public void Who_is_thrown_once_more_ends_where_the_last_throw_takes_him()
+    {
+        FlyHandler fly = DataOf(mRam).flyHandler;
+        (fly.pos, fly.duration) = (new(0, 0, 5), 0.4f);
+        fly.DirtyData();
+        mRam.StandAt(fly.pos, Vector3.UnitX);
+        Step(2);
+        fly.pos = new(3, 0, 3);
+        fly.DirtyData();
+        Until(() => mRam.IsStateOn(State.CLIMBUP));
+        Assert.Equal(3, mRam.position.X, 0.05f);
     }
 
     /// <summary>The server gave it before he came into view.</summary>
