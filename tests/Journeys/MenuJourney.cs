@@ -63,6 +63,17 @@ public sealed class MenuJourney : WindowJourney
         Until(() => Hint == SECOND, "the other");
     }
 
+    [WindowFact]
+    public void When_it_cant_open_the_game_stays_in_sight()
+    {
+        ExpectErrors("broken");
+        EnterValley(isOnline: false);
+        Hands.Run("require('ui.menu').blur = function() error('broken') end");
+        Press(Key.Escape);
+        Step(10);
+        Assert.True(IsShown("valley/skills") && Part("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
+    }
+
     private void Open()
     {
         Press(Key.Escape);

@@ -20,13 +20,16 @@ local Menu = window.kind("UI/Windows/menu.prefab")
 -- The one that is open, and when a foe struck the hero last.
 local shown, struck = nil, -CALM
 
-function Menu:opened()
+-- "changed" hears whether it lies over the game.
+function Menu:opened(changed)
     shown = self
-    hint.rest(true)
     self:atEnd(function()
         shown = nil
         hint.rest(false)
+        changed(false)
     end)
+    hint.rest(true)
+    changed(true)
     local isLowered = {}
     -- Under one mark for all of them stands what it means.
     local function note(part)

@@ -139,7 +139,6 @@ function Valley:covered()
     self:show("messages", false)
     self:show("lesson", false)
     self.messages:rest()
-    if self.isBare then self.group.Alpha = 0 end
 end
 
 function Valley:uncovered()
@@ -152,10 +151,9 @@ end
 
 -- Of the game only its mood is left behind the menu.
 function Valley:escape()
-    self.isBare = true
-    Menu:open():atEnd(function()
-        self.isBare = false
-        self.group.Alpha = 1
+    Menu:open(function(isOpen)
+        self.isBare = isOpen
+        self.group.Alpha = isOpen and 0 or 1
     end)
 end
 
