@@ -38,14 +38,12 @@ public sealed class RapidBlurEffect : ImageEffect
     protected override void Draw(RenderTexture source, RenderTexture? destination)
     {
         float spread = BlurSpreadSize / (1 << DownSampleNum);
-        // Steps that pass over every other pixel need only half of them.
-        int halved = spread + BlurIterations - 1 >= 2 ? 1 : 0;
-        RenderTexture a = Smaller(source, halved), b = Smaller(source, halved);
+        RenderTexture a = Smaller(source, 0), b = Smaller(source, 0);
         material.Set("_DownSampleValue", spread);
         Graphics.Blit(source, a, material, 0);
         for (int i = 0; i < BlurIterations; i++)
         {
-            material.Set("_DownSampleValue", (spread + i) / (1 << halved));
+            material.Set("_DownSampleValue", spread + i);
             material.Set("_Brightness", 1);
             Graphics.Blit(a, b, material, 1);
             material.Set("_Brightness", Brightness);

@@ -264,7 +264,8 @@ internal static class CameraRenderer
         if (hook < 0)
         {
             Graphics.Blit(picture, target);
-            RenderTexture.ReturnTemporary(picture);
+            if (!isKept)
+                RenderTexture.ReturnTemporary(picture);
         }
         while (hook >= 0)
         {

@@ -495,6 +495,17 @@ public sealed class DrawingTests : WorldTest
         }
     }
 
+    [WindowFact]
+    public void What_is_blurred_stays_with_its_camera_when_the_blur_ends_within_the_frame()
+    {
+        AddSheet(Plain(mRed));
+        mCamera.SceneObject.AddComponent<Ender>().Other = mCamera.SceneObject.AddComponent<Copy>();
+        mCamera.Coarseness = 2;
+        mCamera.Render();
+        RenderTexture kept = mCamera.Strips!.Picture;
+        Assert.NotSame(kept, RenderTexture.GetTemporary(kept.Width, kept.Height, 24, highRange: false, isSmooth: false));
+    }
+
     /// <summary>The view is mirrored in the ground, and a tilted near plane cuts off what lies below it.</summary>
     [WindowFact]
     public void A_mirror_shows_what_stands_above_it_and_nothing_below()
@@ -915,6 +926,13 @@ public sealed class DrawingTests : WorldTest
             camera.Render();
             Seen = camera.Target!.ReadPixels()[16 * 32 + 16];
         }
+    }
+
+    private sealed class Ender : Behaviour
+    {
+        public Behaviour? Other;
+
+        protected internal override void OnAfterRender(Camera camera) => Other!.Enabled = false;
     }
 
     private sealed class Copy : Behaviour
