@@ -33,7 +33,7 @@ local events = {
     PARTED = "parted",
     -- The fight in the hollow tells this when the hero has won it, with what is left of his foe.
     VICTORY = "victory",
-    -- The module "design" tells this: the game has another shape, and texts another size.
+    -- The module "design" tells this: the game has another size or shape, and texts may have, too.
     RESIZED = "resized",
 }
 
