@@ -157,10 +157,12 @@ internal sealed class Deeds
         while (!friend.IsAsked)
             yield return 1;
         yield return 10;
+        friend.IsReturning = true;
         foreach (int frames in Press(friend, Key.Enter, 3))
             yield return frames;
         while (!friend.IsThere)
             yield return 1;
+        friend.IsReturning = false;
         yield return 10;
     }
 

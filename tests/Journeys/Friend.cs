@@ -38,6 +38,8 @@ internal sealed class Friend : IDisposable
     public void Wake(float seconds) => Tell(nameof(Seat.Wake), seconds);
     /// <summary>His machine gives him no frames.</summary>
     public bool IsAsleep { get; set; }
+    /// <summary>He is on the way in once more.</summary>
+    public bool IsReturning { get; set; }
 
     public void Press(Key key, bool down) => Tell(nameof(Seat.Press), (int)key, down);
     public void Run(string script) => Tell(nameof(Seat.Run), script);

@@ -169,8 +169,8 @@ internal sealed class Friends : IDisposable
                 mLogic.Step();
             EachFrame?.Invoke();
             // On the way in, threads give the answers, for which a client waits only so many of its own seconds.
-            if (mFrame == SHORT_FRAME)
-                Thread.Sleep(TimeSpan.FromSeconds(SHORT_FRAME));
+            if (mFrame == SHORT_FRAME || mAll.Exists(friend => friend.IsReturning))
+                Thread.Sleep(TimeSpan.FromSeconds(mFrame));
         }
     }
 

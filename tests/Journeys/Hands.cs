@@ -150,12 +150,15 @@ internal sealed class Hands(Host host)
     /// <summary>The player closes what lies over the game.</summary>
     public void PutAway()
     {
-        for (int i = 0; mOver.Any(part => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true); i++)
+        int tries = 0;
+        Until(() =>
         {
-            if (i % AGAIN == 0)
+            if (!mOver.Any(part => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true))
+                return true;
+            if (tries++ % AGAIN == 0)
                 Tap(Key.Escape);
-            host.Step();
-        }
+            return false;
+        }, "the open game");
     }
 
     public void Mount()

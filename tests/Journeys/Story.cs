@@ -12,7 +12,7 @@ internal sealed class Story
 {
     private const int VALLEY = 1001, HOLLOW = 5001;
     private const int SECOND = 30;
-    /// <summary>Deeds of each, and one of how many is something that needs others or another place.</summary>
+    /// <summary>Deeds of each, and one of how many is interrupted, or needs others or another place.</summary>
     private const int DEEDS = 6;
     private const int GREAT = 2;
     /// <summary>Frames after which something comes in between.</summary>
