@@ -96,7 +96,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
             Write(user, own);
         }
         WriteWaiting();
-        if (mProblem == "")
+        if (mWaiting.IsEmpty)
             File.Move(OldFile, OldFile + ".old", overwrite: true);
     }
 

@@ -219,6 +219,27 @@ public sealed class LogicServerTests : IDisposable
     }
 
     [Fact]
+    public void Heroes_of_former_versions_stay_where_they_were_until_all_have_their_own_files()
+    {
+        using var folder = new TestFolder();
+        string place = Path.Combine(folder, "roles");
+        string[] users = [.. Enumerable.Range(0, 8).Select(i => $"user{i}")];
+        using (var roles = new Roles(place))
+            roles.Add(users[1], new Role { Name = "Wren", Prof = 1 });
+        string file = Assert.Single(Directory.GetFiles(place, "*.json"));
+        File.Delete(file);
+        Directory.CreateDirectory(file);
+        IEnumerable<string> accounts =
+            users.Select((user, i) => $$"""  "{{user}}": [ { "Id": {{10002 + i}}, "Name": "{{user}}", "Prof": 1 } ]""");
+        string old = folder.Write("roles.json", $"{{{string.Join(',', accounts)}}}");
+        using (new Roles(place))
+            Assert.True(File.Exists(old));
+        Directory.Delete(file);
+        using var next = new Roles(place);
+        Assert.All(users, user => Assert.Single(next.Of(user)));
+    }
+
+    [Fact]
     public void What_a_hero_does_is_on_the_disk_a_moment_later()
     {
         using var folder = new TestFolder();
