@@ -40,6 +40,8 @@ public sealed class LoginTests : NetTest
     public void A_player_logs_in_creates_a_role_and_plays_however_the_bytes_travel(Travel travel)
     {
         ExpectErrors();
+        long start = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
+        double begun = Engine.Time.RealNow;
         mLoginRoad.Travel = mLogicRoad.Travel = travel;
         List<object?[]> sessions = Listen(KxEventType.OnLoginServerSuccess);
         EnterLogin();
@@ -55,7 +57,9 @@ public sealed class LoginTests : NetTest
         Assert.Equal((role.playerId, "Rowan"), (Login.playerInfo.playerId, Login.playerInfo.name));
 
         Until(() => Proto.ping > 0, "the server's clock");
-        Assert.InRange(Proto.serverTimeSeconds - DateTimeOffset.UtcNow.ToUnixTimeSeconds(), -2, 2);
+        // Since then it runs on by the frames, of which many pass while a busy machine's servers think.
+        long end = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds(), frames = (long)(1000 * (Engine.Time.RealNow - begun));
+        Assert.InRange(Proto.serverTimeMilliSeconds, start, end + frames);
 
         GlobalContext.appMgr.Logout(true);
         Assert.False(Network.IsConnected());
