@@ -113,20 +113,36 @@ def slabs():
         edges = [turn + (i + dice.uniform(-0.14, 0.14)) / count * math.tau for i in range(count)]
         for a, b in zip(edges, [*edges[1:], edges[0] + math.tau]):
             bends = max(2, round((b - a) * outer / 1.1))
-            rims = []
-            for gap in (0, 0.035):
-                near, far = gap / max(inner, 0.4), gap / outer
-                rim = [(outer - gap, a + far + (b - a - 2 * far) * j / bends) for j in range(bends + 1)]
-                rim += [(inner + gap, b - near - (b - a - 2 * near) * j / bends) for j in range(bends + 1)]
-                rims.append([CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0)) for r, t in rim])
-            border, top = rims
-            size = len(top)
-            shape.add(top, [tuple(range(size))], shade(SLAB, dice.uniform(-0.10, 0.07)))
-            shape.add(border + top, [(i, (i + 1) % size, size + (i + 1) % size, size + i) for i in range(size)], JOINT)
-    # What lies below them comes last: then it is drawn only where it shows.
+            gap = 0.035
+            near, far = gap / max(inner, 0.4), gap / outer
+            rim = [(outer - gap, a + far + (b - a - 2 * far) * j / bends) for j in range(bends + 1)]
+            rim += [(inner + gap, b - near - (b - a - 2 * near) * j / bends) for j in range(bends + 1)]
+            top = [CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0)) for r, t in rim]
+            shape.add(top, [tuple(range(len(top)))], shade(SLAB, dice.uniform(-0.10, 0.07)))
+    # What lies below them comes last: then it is drawn only where it shows. It has corners wherever light and air may change.
+    sides, rings = 32, [0, 3.1, 6.8, 11, 15.4, 17.9]
+    points = [CENTRE + Vector((r * math.cos(t), r * math.sin(t), -0.01)) for r in rings for t in (math.tau * i / sides for i in range(sides))]
+    shape.add(points, [(i, sides + i, sides + (i + 1) % sides) for i in range(sides)], JOINT)
+    shape.add(points, [(j + i, j + sides + i, j + sides + (i + 1) % sides, j + (i + 1) % sides)
+                       for j in range(sides, sides * 5, sides) for i in range(sides)], JOINT)
     for colour, x, start, end in ((JOINT, 20, BACK.y - 14, DOOR + 1), (SLAB, 16, ARCH - 2, EVENING.y + 14)):
-        shape.add([(-x, start, -0.02), (x, start, -0.02), (x, end, -0.02), (-x, end, -0.02)], [(0, 1, 2, 3)], colour)
+        across, along = (round(length / 2.6) for length in (2 * x, end - start))
+        points = [(-x + 2 * x * i / across, start + (end - start) * j / along, -0.02) for j in range(along + 1) for i in range(across + 1)]
+        row = across + 1
+        shape.add(points, [(k, k + 1, k + 1 + row, k + row) for j in range(along) for k in range(j * row, j * row + across)], colour)
     return shape
+
+
+def sill(floor):
+    """Takes out of the floor what lies between the rooms' air, as rock.lua has it: there a corner says little of what is beside it."""
+    parts = Solid(), Solid()
+    for face, colours in zip(floor.faces, floor.colours):
+        points = [floor.points[i] for i in face]
+        low, high = min(p.y for p in points), max(p.y for p in points)
+        part = parts[any(low < end and high > start for start, end in ((-14.4, -10), (17.6, 21.5)))]
+        part.add(points, [range(len(points))], JOINT)
+        part.colours[-1] = colours
+    return parts
 
 
 def walls():

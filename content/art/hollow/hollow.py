@@ -33,6 +33,8 @@ LOOKS = {
     "mountain": "Scene/Hollow/mountain.mat",
     "evening view": "Scene/Hollow/view.mat",
     "morning view": "Scene/Hollow/morning.mat",
+    "evening": "Scene/Hollow/exact.mat",
+    "sill": "Scene/Hollow/exact.mat",
 }
 ROCKS = "Scene/Hollow/rock.mat"
 # Which signs stand on which way stone, from top to bottom: neighbours differ.
@@ -166,8 +168,8 @@ def mist():
 
 def build():
     stones, holes = way_stones()
-    rock = [cavern.slabs(), cavern.walls(), cavern.evening_way(), cavern.stairs(), cavern.hall(), cavern.spikes(), cavern.mountain()]
-    things = [place(cavern.tell_sun(part).mesh(name)) for name, part in zip(("floor", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
+    rock = [*cavern.sill(cavern.slabs()), cavern.walls(), cavern.evening_way(), cavern.stairs(), cavern.hall(), cavern.spikes(), cavern.mountain()]
+    things = [place(cavern.tell_sun(part).mesh(name)) for name, part in zip(("floor", "sill", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
     things += [
         place(outlook(EVENING_HOUR).mesh("evening view"), EVENING),
         place(outlook(MORNING_HOUR).mesh("morning view"), BACK, 180, BACK_R / EVENING_R),

@@ -127,9 +127,10 @@ local function watch()
     local mountain, draw = Engine.SceneObject.Find("map/hollow/mountain"), spikes()
     -- What the rock looks like then is made ready while nobody sees the place yet, once the hero has brought his light.
     for _ = 1, ARRIVING do routines.wait() end
-    for looks = 1, 3 do
+    for looks = 1, 4 do
         switch("LEAVES", looks & 1 ~= 0)
-        switch("OUTSIDE", looks & 2 ~= 0)
+        switch("OUTSIDE", looks > 1)
+        switch("EXACT", looks == 4)
         if not IsNull(eye) then eye:Rehearse() end
         routines.wait()
     end
@@ -159,8 +160,11 @@ local function watch()
         shown = share
         -- Only then the rock looks what there is to hide, which takes time.
         local isInside = room ~= nil and (isIn(room, eye.Transform.Position) or share == 1 and isIn(other, eye.Transform.Position))
-        switch("LEAVES", share > 0 and not camera.isFilming())
-        switch("OUTSIDE", room ~= nil and not camera.isFilming() and not isInside)
+        local leaves, isOutside = share > 0 and not camera.isFilming(), room ~= nil and not camera.isFilming() and not isInside
+        switch("LEAVES", leaves)
+        switch("OUTSIDE", isOutside)
+        -- Its triangles are large.
+        switch("EXACT", isOutside and not leaves and room == WAY)
         if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end
         routines.wait()
     end
@@ -171,6 +175,7 @@ local function leave()
     watching = nil
     switch("LEAVES", false)
     switch("OUTSIDE", false)
+    switch("EXACT", false)
     tell("_HeroRoom", NOWHERE)
     tell("_FoePos", NOWHERE)
     tell("_SunArch", NOWHERE)

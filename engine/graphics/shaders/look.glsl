@@ -22,7 +22,9 @@ bool IsFaded(float solid)
 {
     vec2 wide = vec2(_Screen.x * _Screen.w, 1.0);
     vec2 away = (gl_FragCoord.xy * _Screen.zw - vec2(0.5, 0.4)) * wide;
-    return length(away) < (1.0 - Ramp(0.35, 1.0, solid)) * length(wide * vec2(0.5, 0.6));
+    float part = 1.0 - Ramp(0.35, 1.0, solid);
+    wide *= part * vec2(0.5, 0.6);
+    return dot(away, away) < dot(wide, wide);
 }
 #endif
 
@@ -36,6 +38,22 @@ float LightSteps(float facing)
 vec3 SkyLight(vec3 normal)
 {
     return _Ambient.rgb * (vec3(0.92, 0.90, 0.92) + vec3(0.06, 0.12, 0.18) * normal.y);
+}
+
+// That of lamps.
+vec3 NearLights(vec3 world, vec3 normal)
+{
+    vec3 light = vec3(0.0);
+#if defined NEAR_LIGHTS && !defined VERTEX
+    // A lamp has a round, softer falloff than the sun.
+    for (int i = FirstNearLight(); i < LightCount(); i++)
+    {
+        vec3 direction;
+        vec3 color = NearLight(i, world, direction);
+        light += color * Ramp(-0.25, 0.75, dot(normal, direction));
+    }
+#endif
+    return light;
 }
 
 // All light that falls on a point, without what the surface does with it. So much of the sun gets past things that always
@@ -52,16 +70,7 @@ vec3 GatherLight(vec3 world, vec3 normal, float sun)
     light += _Suns[3].rgb * LightSteps(dot(normal, _Suns[2].xyz));
 #endif
 #endif
-#ifdef NEAR_LIGHTS
-    // A lamp has a round, softer falloff than the sun.
-    for (int i = FirstNearLight(); i < LightCount(); i++)
-    {
-        vec3 direction;
-        vec3 color = NearLight(i, world, direction);
-        light += color * Ramp(-0.25, 0.75, dot(normal, direction));
-    }
-#endif
-    return light;
+    return light + NearLights(world, normal);
 }
 
 // What a surface of a colour looks like. A breath of sky lies over everything and is seen most in the shadows, which

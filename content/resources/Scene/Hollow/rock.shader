@@ -13,17 +13,34 @@ keyword STANDS                          // single stones, which go when they sta
 keyword SUNLESS
 tag SunInAlpha true                     // 0 where the evening never gets
 keyword OUTSIDE LEAVES                  // the camera stands outside of the hero's room; he has just left another
+keyword EXACT                           // here a processor that draws finds the air at each pixel, too
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
 pass
   cull off
 
 shared
+#include "look"
 varying float vSolid;
 varying vec3 vMountain;                 // what is here where the hero's room ends
 varying vec4 vAir;                      // between the camera and here, and how much of it
 // Where the way from here to the sun leads through the arch, from its middle and from where it becomes round, and through the
 // opening to the hall, from its middle. Then how sharp the bars' shades are.
 varying vec4 vSunward;
+
+// Each triangle looks one way. So these are the same all over it: the light of the sky and of the evening's sun, what lies in the
+// air before the arch, how much of both strikes it beyond that, and how far before it the hero's lantern hangs.
+flat varying vec3 vSkyLight, vSunLight, vGlow;
+flat varying float vStruck, vBefore;
+
+// A processor that draws finds at the corners what hardly bends between them, which takes a tenth of a frame less.
+#if defined PROCESSOR && defined OUTSIDE && !defined LEAVES && !defined EXACT && !defined STANDS
+#define OWN_AT_CORNERS
+varying float vOwn;                     // less than 0 or more than 1 where one of both is reached on the way to the next corner
+#endif
+#if defined SUNLESS && !defined HERO_POINT_LIGHT && !defined NEAR_LIGHTS && (!defined OUTSIDE || defined OWN_AT_CORNERS)
+#define DIM
+varying vec3 vFinished;                 // the whole colour: nothing else shines here
+#endif
 
 // The air of the hero's room: between which values of z it lies, how high it is, and half its width; all 0 while nobody is there.
 // Then the one that he has just left, or before whose opening he stands, and how much of that is there.
@@ -89,60 +106,7 @@ float SeenPart(vec3 place)
 #endif
 }
 
-#ifdef VERTEX
-// What lies around all rooms, in the air there.
-vec3 Mountain(vec3 color)
-{
-    vec3 dark = mix(color * _Ambient.rgb, _FogColor.rgb, 0.45 * FogAmount(vWorld));
-    // Around the way up, where the evening lies in the air, no rock is quite dark.
-    return _HeroRoom.y > _Arch.x ? dark : mix(dark, _Dusk.rgb, 0.45 * clamp((_Arch.x - vWorld.z) / 14.0, 0.0, 1.0));
-}
-
 uniform vec4 _Sight0, _Sight1, _Sight2, _Sight3;    // where camera and hero stand, and stood a moment ago; 0 while nobody is there
-uniform vec4 _FoePos;                               // w is 0 while there is none
-
-// Of a triangle whose corners have all gone nothing is left to draw, where the graphics card can leave it out.
-void Leave(bool hasGone)
-{
-#ifdef GL_ARB_cull_distance
-    gl_CullDistance[0] = hasGone ? -1.0 : 1.0;
-#endif
-}
-
-// Whether a stone stands before the hero or his foe, or so near that it hides the ground where they fight.
-bool IsBefore(vec4 sight, vec2 place)
-{
-    if (sight == vec4(0.0)) return false;
-    vec2 hero = sight.zw, way = sight.xy - hero;
-    float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
-    // It is wide, as he is.
-    if (before > 0.4 - clamp(1.8 - beside, 0.0, 0.9) && before < length(way) + 1.2) return true;
-    if (_FoePos.w == 0.0) return false;
-    way = sight.xy - _FoePos.xz;
-    before = dot(place - _FoePos.xz, normalize(way));
-    beside = length(place - _FoePos.xz - normalize(way) * before);
-    return distance(place, hero) < 5.0 || beside < 3.4 && before > 0.0;
-}
-
-// It goes whole, with the signs on it, within a moment: while nobody moves, it is there or not.
-float Solid(vec2 place)
-{
-    return 1.0 - 0.25 * (float(IsBefore(_Sight0, place)) + float(IsBefore(_Sight1, place)) + float(IsBefore(_Sight2, place)) + float(IsBefore(_Sight3, place)));
-}
-
-// Places a vertex, and gives the place by which it is seen or not: its own, but of single stones, which go whole, theirs.
-vec3 Stand()
-{
-    Place(0.0);
-    vSolid = 1.0;
-    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
-    vec3 place = vec3(matrix[0].w, 1.0, matrix[2].w);
-    if (place.x == 0.0) return vWorld;
-    vSolid = min(Solid(place.xz), SeenPart(place));
-    return place;
-}
-#else
-uniform vec4 _Sight0;
 
 #ifdef LEAVES
 // The opening in which the hero stands.
@@ -183,29 +147,91 @@ float Beyond(vec4 room)
 
 // How much of a room's light and colours is here. The rest is as dark as the mountain, and where that is all, nothing is left but the
 // mountain. From outside, a wall behind hardly any of the room's air would stand on edge before it, and what turns its other side
-// here, too; farther away a bulge may do that.
+// here, too; farther away a bulge may do that. It goes on below 0 and above 1.
 float OwnPart(vec4 room)
 {
     if (room.x == room.y) return 1.0;
     vec2 air = FindAir(vWorld, room);
-    float before = (min(air.y, 1.0) - air.x) * distance(vWorld, _CameraPosition.xyz);
-    vec2 least = air.x == 0.0 ? vec2(0.1, 1.0) : !gl_FrontFacing ? vec2(8.0, 10.0) : air.y > 1.0 ? vec2(0.7, 1.5) : vec2(2.0, 4.5);
-    float own = Ramp(least.x, least.y, before);
+    vec3 toEye = _CameraPosition.xyz - vWorld;
+    float before = (min(air.y, 1.0) - air.x) * length(toEye);
+    bool isBack = dot(vNormal, toEye) < 0.0;
+    vec2 least = air.x == 0.0 ? vec2(0.1, 1.0) : isBack ? vec2(8.0, 10.0) : air.y > 1.0 ? vec2(0.7, 1.5) : vec2(2.0, 4.5);
+    float own = (before - least.x) / (least.y - least.x);
 #ifdef LEAVES
-    own *= Through(room);
+    own = clamp(own, 0.0, 1.0) * Through(room);
 #endif
     if (!IsFloor()) return own;
     // Beside the room it lies below the wall, which may be left out.
-    return max(vWorld.z > room.x && vWorld.z < room.y ? 0.0 : own, Ramp(2.2, 0.2, Beyond(room)));
+    return max(vWorld.z > room.x && vWorld.z < room.y ? -1.0 : own, 1.1 - 0.5 * Beyond(room));
 }
 
+#ifdef VERTEX
+// What lies around all rooms, in the air there.
+vec3 Mountain(vec3 color)
+{
+    vec3 dark = mix(color * _Ambient.rgb, _FogColor.rgb, 0.45 * FogAmount(vWorld));
+    // Around the way up, where the evening lies in the air, no rock is quite dark.
+    return _HeroRoom.y > _Arch.x ? dark : mix(dark, _Dusk.rgb, 0.45 * clamp((_Arch.x - vWorld.z) / 14.0, 0.0, 1.0));
+}
+
+uniform vec4 _FoePos;                               // w is 0 while there is none
+
+// Of a triangle whose corners have all gone nothing is left to draw, where the graphics card can leave it out.
+void Leave(bool hasGone)
+{
+#ifdef GL_ARB_cull_distance
+    gl_CullDistance[0] = hasGone ? -1.0 : 1.0;
+#endif
+}
+
+// Whether a stone stands before the hero or his foe, or so near that it hides the ground where they fight.
+bool IsBefore(vec4 sight, vec2 place)
+{
+    if (sight == vec4(0.0)) return false;
+    vec2 hero = sight.zw, way = sight.xy - hero;
+    float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
+    // It is wide, as he is.
+    if (before > 0.4 - clamp(1.8 - beside, 0.0, 0.9) && before < length(way) + 1.2) return true;
+    if (_FoePos.w == 0.0) return false;
+    way = sight.xy - _FoePos.xz;
+    before = dot(place - _FoePos.xz, normalize(way));
+    beside = length(place - _FoePos.xz - normalize(way) * before);
+    return distance(place, hero) < 5.0 || beside < 3.4 && before > 0.0;
+}
+
+// It goes whole, with the signs on it, within a moment: while nobody moves, it is there or not.
+float Solid(vec2 place)
+{
+    return 1.0 - 0.25 * (float(IsBefore(_Sight0, place)) + float(IsBefore(_Sight1, place)) + float(IsBefore(_Sight2, place)) + float(IsBefore(_Sight3, place)));
+}
+
+// What `Own` needs of a placed vertex.
+void TellOwn()
+{
+#ifdef OWN_AT_CORNERS
+    vOwn = clamp(OwnPart(_HeroRoom), -1.0, 2.0);
+#endif
+}
+
+// Places a vertex, and gives the place by which it is seen or not: its own, but of single stones, which go whole, theirs.
+vec3 Stand()
+{
+    Place(0.0);
+    vSolid = 1.0;
+    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    vec3 place = vec3(matrix[0].w, 1.0, matrix[2].w);
+    if (place.x == 0.0) return vWorld;
+    vSolid = min(Solid(place.xz), SeenPart(place));
+    return place;
+}
+#else
 // How much of what the hero sees is here; 0 where nothing is drawn.
 float Own()
 {
 #if defined(STANDS)
     return float(!IsFaded(vSolid));
 #elif defined(LEAVES) && defined(OUTSIDE)
-    float own = OwnPart(_HeroRoom), left = OwnPart(_LeftRoom);
+    float own = clamp(OwnPart(_HeroRoom), 0.0, 1.0), left = clamp(OwnPart(_LeftRoom), 0.0, 1.0);
     if (IsFloor())
     {
         // In the opening between both, too, but not below the wall beside it, where one room is bright and the other dark.
@@ -218,8 +244,10 @@ float Own()
     return IsFaded(min(part, ArchPart())) ? 0.0 : max(own, left);
 #elif defined(LEAVES)
     return float(IsFloor() || !IsFaded(ArchPart()));
+#elif defined(OWN_AT_CORNERS)
+    return clamp(vOwn, 0.0, 1.0);
 #elif defined(OUTSIDE)
-    return OwnPart(_HeroRoom);
+    return clamp(OwnPart(_HeroRoom), 0.0, 1.0);
 #else
     return 1.0;
 #endif
@@ -244,6 +272,22 @@ void main()
     vAir = vec4(mix(_FogColor.rgb, beyond, behind), max(FogAmount(vWorld), haze));
     vec3 toSun = _LightPosition[0].xyz / _LightPosition[0].z, arch = vWorld + toSun * (_Arch.x - vWorld.z);
     vSunward = vec4(arch.x, arch.y - _Arch.z, vWorld.x + toSun.x * (_Mouth.x - vWorld.z), 0.5 / (0.03 + 0.007 * max(vWorld.z - _Arch.x, 0.0)));
+
+    vec3 normal = dot(vNormal, _CameraPosition.xyz - vWorld) < 0.0 ? -vNormal : vNormal;
+    float facing = dot(normal, _Suns[0].xyz);
+    vSkyLight = SkyLight(normal);
+    vSunLight = _Suns[1].rgb * LightSteps(facing);
+    vGlow = _Evening.rgb * (0.5 * max(normal.y, 0.0));
+    // There it would strike only the edges of what bulges, as bright lines on the wall.
+    vStruck = normal.y < 0.5 ? Ramp(0.05, 0.4, facing) : 1.0;
+    vBefore = dot(normal, _HeroLightPos.xyz - vWorld);
+    TellOwn();
+#ifdef DIM
+    vFinished = mix(vColor.rgb * vSkyLight, vAir.rgb, vAir.a);
+#ifdef OUTSIDE
+    vFinished = mix(vMountain, vFinished, clamp(vOwn, 0.0, 1.0));
+#endif
+#endif
 }
 
 fragment
@@ -255,31 +299,31 @@ float Evening()
     float through = clamp(_Arch.y + 0.5 - length(vec2(vSunward.x, max(vSunward.y, 0.0))), 0.0, 1.0);
     through *= 1.0 - 0.8 * _Bars * clamp(0.5 + (THICK - gap) * vSunward.w, 0.0, 1.0);
     float hall = clamp((_Mouth.y + 0.2 - abs(vSunward.z)) * 2.5, 0.0, 1.0);
-    return vWorld.z < _Arch.x ? 1.0 : vWorld.z < _Mouth.x ? through : through * hall;
+    return vWorld.z < _Arch.x ? vStruck : vWorld.z < _Mouth.x ? through : through * hall;
 }
 
 void main()
 {
     float own = Own();
     if (own == 0.0) discard;
-    vec3 normal = Unit(gl_FrontFacing ? vNormal : -vNormal);
-#ifdef SUNLESS
-    vec3 light = SkyLight(normal);
+#ifdef DIM
+    vec3 color = vFinished;
 #else
+    vec3 light = vSkyLight + NearLights(vWorld, gl_FrontFacing ? vNormal : -vNormal);
+#ifndef SUNLESS
     float evening = Evening();
-    // Beyond the arch it would strike only the edges of what bulges, as bright lines on the wall.
-    if (vWorld.z < _Arch.x && normal.y < 0.5) evening *= Ramp(0.05, 0.4, dot(normal, _Suns[0].xyz));
-    vec3 light = GatherLight(vWorld, normal, evening);
+    light += vSunLight * min(SunReaches(), evening);
     // The floor before the arch is bright with it.
-    light += _Evening.rgb * (0.5 * evening * max(normal.y, 0.0) * Ramp(8.0, -20.0, vWorld.z));
+    light += vGlow * (evening * Ramp(8.0, -20.0, vWorld.z));
 #endif
 #ifdef HERO_POINT_LIGHT
     // The rock around gives some of it back, so that no facet beside a bright one stays dark.
-    light += HeroLight(normal, -1.0, 0.9);
+    light += HeroLight(vBefore, -1.0, 0.9);
 #endif
     vec3 color = mix(Soften(vColor.rgb * light), vAir.rgb, vAir.a);
 #if defined(OUTSIDE) && !defined(STANDS)
     color = mix(vMountain, color, own);
+#endif
 #endif
     oColor = vec4(color, 1.0);
 }

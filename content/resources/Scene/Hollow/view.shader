@@ -12,6 +12,7 @@ void main()
     Place(0.0);
     // No floor of a room, which is seen from everywhere.
     vNormal = vec3(0.0);
+    TellOwn();
     vAir = vec4(_Air.rgb, 0.4 * clamp((distance(vWorld, _CameraPosition.xyz) - 14.0) / 30.0, 0.0, 1.0));
 }
 

@@ -29,6 +29,9 @@ varying float vSun;                     // how much of the sun gets here past th
 // and how much of it is left.
 uniform vec4 _SunArch, _SunMouth;
 
+uniform vec4 _HeroLightPos, _HeroLightCol;
+uniform float _HeroLightRangeSq, _HeroLightIntensity;
+
 // How far from an opening's middle a way from somewhere leads past it: within it as long as that is less than half its width.
 float Past(vec4 opening, vec3 from, vec3 way)
 {
@@ -92,15 +95,13 @@ float Outline(vec3 normal, float power)
 }
 
 #ifdef HERO_POINT_LIGHT
-uniform vec4 _HeroLightPos, _HeroLightCol;
-uniform float _HeroLightRangeSq, _HeroLightIntensity;
-
-// The light that the hero carries. What faces it by less than the first value gets none, from the second on all of it.
-vec3 HeroLight(vec3 normal, float none, float all)
+// The light that the hero carries, so far before a surface. What faces it by less than the first value gets none, from the second on
+// all of it.
+vec3 HeroLight(float before, float none, float all)
 {
     vec3 way = _HeroLightPos.xyz - vWorld;
-    float left = max(1.0 - dot(way, way) / _HeroLightRangeSq, 0.0);
-    return _HeroLightCol.rgb * (_HeroLightIntensity * left * left * Ramp(none, all, dot(normal, normalize(way))));
+    float away = dot(way, way), left = max(1.0 - away / _HeroLightRangeSq, 0.0);
+    return _HeroLightCol.rgb * (_HeroLightIntensity * left * left * Ramp(none, all, before * inversesqrt(away)));
 }
 #endif
 
@@ -115,7 +116,7 @@ vec4 Body(vec3 normal, float sun)
     vec3 color = Paint(base.rgb, vWorld, normal, sun) + _EmissiveCol.rgb;
 #ifdef HERO_POINT_LIGHT
     // A lantern is bright in the dark: whom the sun reaches doesn't burn out.
-    color += base.rgb * HeroLight(normal, -0.25, 0.75) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
+    color += base.rgb * HeroLight(dot(normal, _HeroLightPos.xyz - vWorld), -0.25, 0.75) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
 #endif
     float sky = 0.4 + 0.6 * vSun;
     color += _RimColor.rgb * (_RimIntensity * sky * Outline(normal, _RimPower) * (1.0 - _RimDir + _RimDir * normal.y));
