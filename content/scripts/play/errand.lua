@@ -20,9 +20,8 @@ local window = require("window")
 local NEAR, AROUND, MOVED = 2, 8, 0.5
 local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
 local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true, [beings.DOODAD] = true }
--- Part of a skill's reach from which it is used, metres that he runs to do so, and from which he finds somebody whom he hasn't in
--- view yet.
-local REACH, RUN, FINDS = 0.8, 12, 10
+-- Part of a skill's reach from which it is used.
+local REACH = 0.8
 -- Part of the distance from which he acts, at which he stops.
 local CLOSE = 0.9
 -- Seconds that he takes to step out from between a guardian's feet.
@@ -106,9 +105,9 @@ function errand.leaveFight()
     if errand.foe() then goal = nil end
 end
 
--- Uses the skill of a key against the foe whom he has in view, who may stand some steps away, and fights on until that one has
--- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, and nobody
--- gets off his horse for that when he means somebody.
+-- Uses the skill of a key against the foe whom the player means, who may stand some steps away, and fights on until that one has
+-- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, where the
+-- player means nobody or leads him, and nobody gets off his horse for that when he means somebody.
 function errand.strike(key)
     if isShade() then return end
     -- What he is about goes on.
@@ -120,24 +119,26 @@ function errand.strike(key)
     if key == FIRST and errand.foe() and goal.last == FIRST and not press.isWaiting() then return end
     local isLed, skill = hero.isSteered(), hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
-    local foe, isMet = target.foe(isLed and near or near + RUN, isLed and near or FINDS)
+    local foe, isMet = target.foe(near, not isLed)
     if isMet and not isLed then
         begin({ being = foe, key = key, near = near + beings.girth(foe) })
         return
     end
     goal = nil
-    if isMet or key == FIRST and not (foe and riding.isOn(beings.hero())) then hero.use(key, isMet and foe or nil) end
-    if foe and not isMet then
+    local isMeant = foe and (key ~= FIRST or riding.isOn(beings.hero()) or not isLed and foe == target.get())
+    if isMet or not isMeant and key == FIRST then
+        hero.use(key, isMet and foe or nil)
+    elseif foe then
         -- He may stand right beside somebody huge, whom only this skill doesn't reach.
         reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, texts.skills[skill.id][1]))
-    elseif not isMet and key ~= FIRST then
+    else
         press.refuse()
     end
 end
 
 -- Has the next foe in view. Who is fighting goes on with that one.
 function errand.turn()
-    if not target.next() then
+    if not target.next(errand.foe() ~= nil) then
         press.refuse()
     elseif errand.foe() then
         errand.to(target.get())

@@ -9,17 +9,22 @@ local ways = require("ways")
 local FARTHEST, LEAVING = 25, 4
 -- From so near he strikes whoever stands there.
 local NEAR = 3
+-- From so near he finds somebody whom the player doesn't see.
+local FINDS = 10
+-- Metres that he runs by himself to another one while he fights.
+local RUN = 12
 -- Who stands higher or lower by more than this is up or down a cliff, and the way there is long.
 local CLIFF = 2.2
 -- Who is in the picture shows at least his chest, by so many metres above his feet.
 local CHEST = 0.5
 
--- Seconds after a blow in which whoever struck the hero comes before those who are nearer.
-local ANGRY = 5
+-- Seconds after a blow in which whoever struck the hero comes before those who are nearer, and after a choice in which the chosen one
+-- comes before whoever stands right there.
+local ANGRY, MEANT = 5, 5
 
 local target = {}
--- And how near the hero has come to him.
-local chosen, nearest
+-- And how near the hero has come to him, and when the player meant him last.
+local chosen, nearest, meant = nil, nil, 0
 
 local function isNear(being) return beings.distance(beings.hero(), being) < FARTHEST end
 
@@ -40,7 +45,7 @@ function target.get()
     return chosen
 end
 
-function target.choose(being) chosen, nearest = being, math.huge end
+function target.choose(being) chosen, nearest, meant = being, math.huge, Engine.Time.ExactNow end
 
 -- Whether the hero's first skill reaches somebody, or a way leads there, and not a long one round a cliff.
 function target.canMeet(being)
@@ -62,36 +67,42 @@ local function findFoes()
     return found
 end
 
--- Of the foes in the picture, the one that comes after this one; after the last, the first. False when there is no other.
-function target.next()
+local function isWithin(foe, distance) return beings.distance(beings.hero(), foe) < distance + beings.girth(foe) end
+
+-- Of the foes in the picture, the one that comes after this one; after the last, the first. False when there is no other. Who is
+-- fighting leaves that for nobody far away.
+function target.next(isFighting)
     local from, foes = target.get(), {}
     local following = 1
     for _, being in ipairs(findFoes()) do
-        if sight.has(being, CHEST) then foes[#foes + 1] = being end
+        if sight.has(being, CHEST) and (not isFighting or isWithin(being, RUN)) then foes[#foes + 1] = being end
         if being == from then following = #foes + 1 end
     end
     local found = foes[following] or foes[1]
     if not found or found == from then return false end
-    chosen = found
+    target.choose(found)
     return true
 end
 
-local function isWithin(foe, distance) return beings.distance(beings.hero(), foe) < distance + beings.girth(foe) end
-
--- The chosen foe, and whether he is within so many metres. Or else the first who stands within the second distance, and becomes the
--- chosen one.
-function target.foe(farthest, around)
-    local foe = target.get()
-    local isFoe = foe and target.isFoe(foe)
-    if isFoe and isWithin(foe, farthest) and target.canMeet(foe) then return foe, true end
-    local foes = findFoes()
-    for _, other in ipairs(foes) do
-        if isWithin(other, around) then
-            chosen = other
-            return other, true
-        end
+local function find(foes, isFound)
+    for _, foe in ipairs(foes) do
+        if isFound(foe) then return foe end
     end
-    return isFoe and foe or foes[1], false
+end
+
+-- For a blow that reaches so far: whom the player has just chosen; whoever stands within reach; and if the hero runs there by
+-- himself, the chosen one, or else the first who is near, or in the picture if none was chosen. That one is the chosen one from now on.
+-- Where there is nobody, the one whom the player may have meant, and false.
+function target.foe(reach, runs)
+    local foe, foes = target.get(), findFoes()
+    if foe and not target.isFoe(foe) then foe = nil end
+    local isMet = foe and target.canMeet(foe) and (runs or isWithin(foe, reach))
+    if isMet and (isWithin(foe, reach) or Engine.Time.ExactNow - meant < MEANT) then return foe, true end
+    local found = find(foes, function(other) return isWithin(other, reach) end) or isMet and foe or
+        runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and sight.has(other, CHEST) end)
+    if not found then return foe or foes[1], false end
+    chosen = found
+    return found, true
 end
 
 -- Whether he could strike somebody from where he stands.
