@@ -15,6 +15,10 @@ public sealed class PressJourney : GameJourney
     /// <summary>Frames within which she obeys once nothing holds her, and within which she gets to something near.</summary>
     private const int SOON = 8, THERE = 60;
     private const int LONGEST = 200;
+    /// <summary>Frames until a blow is over, and what waited for that has begun.</summary>
+    private const int BLOW = 40;
+    /// <summary>Frames after which a choice doesn't bind her any more.</summary>
+    private const int LONG_AGO = 160;
 
     private const string LED = "runs, led by key", RIDDEN = "rides on, led by key", TURNS = "turns with her spear",
         HUNTS = "runs to a foe", FLIES = "flies by a kite", RAM = "is a ram", CHARGES = "charges as a ram", SHADE = "is a shade";
@@ -124,6 +128,53 @@ public sealed class PressJourney : GameJourney
         Assert.True(IsShown("valley/say"), "He doesn't write.");
     }
 
+    /// <summary>In one frame the client is asked to let her bend down, and the player wants something else before she does.</summary>
+    [Fact]
+    public void Who_mounts_as_she_bends_for_a_flower_rides()
+    {
+        Hands hands = Enter(DANCER);
+        for (int frames = 0; frames < BLOW; frames++)
+        {
+            hands.Calm();
+            hands.Tap(Key.D1);
+            hands.Frames(1);
+            Hands.Touch(hands.Flower);
+            hands.Frames(frames);
+            hands.Tap(Key.R);
+            hands.Until(() => Hands.State is State.STAND or State.RUN && Hands.Data.isRide, $"her horse, {frames} frames later");
+            hands.Frames(SOON);
+            Assert.True(Hands.Data.isRide && !Hands.Data.coreProp.GetBoolProp(PropDefine.collectState), $"{frames} frames later");
+        }
+    }
+
+    /// <summary>Where nobody is in reach or in the picture, she strikes the air, and reads nothing of whom she can't see.</summary>
+    [Fact]
+    public void The_first_skill_is_for_whom_the_player_has_just_chosen_or_else_for_whoever_stands_there()
+    {
+        Hands hands = Enter(DANCER);
+        (string Choice, int Later, long Struck)[] cases = [($"beings.all[{hands.Far}]", 5, hands.Far),
+            ($"beings.all[{hands.Far}]", LONG_AGO, hands.Near), ("nil", 5, hands.Near)];
+        foreach ((string choice, int later, long struck) in cases)
+        {
+            hands.Calm();
+            Hands.Run($"local beings = require('beings') require('play.target').choose({choice})");
+            hands.Frames(later);
+            hands.Tap(Key.D1);
+            hands.Frames(1);
+            Hands.Run($"assert(require('play.errand').foe().id == {struck}, 'not {choice}')");
+        }
+
+        hands.Calm();
+        foreach (long ram in (long[])[hands.Near, hands.Far])
+            GlobalContext.sceneManager.GetObjectById<MonsterEntity>(ram)!.UpdateToPoint(Hands.Home - new Vector3(0, 0, 16));
+        LookNorth();
+        hands.Frames(LONG_AGO);
+        int refusals = Hands.Refusals, blows = Hands.Blows;
+        hands.Tap(Key.D1);
+        hands.Until(() => Hands.Blows > blows, "her blow");
+        Assert.Equal(refusals, Hands.Refusals);
+    }
+
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>
     [Fact]
     public void Whatever_came_before_she_walks_rolls_and_strikes()
@@ -182,14 +233,17 @@ public sealed class PressJourney : GameJourney
     private static void Ride(Hands hands)
     {
         hands.Mount();
-        // By the rams, wherever the camera has looked before.
-        Hands.Run("""
-            local camera = require('play.camera')
-            local x, z = camera.direction(0, 1)
-            camera.turn(-4 * math.deg(math.atan(x, z)), 0)
-            """);
+        // By the rams.
+        LookNorth();
         Hands.Hold(Key.W);
     }
+
+    /// <summary>Wherever the camera has looked before.</summary>
+    private static void LookNorth() => Hands.Run("""
+        local camera = require('play.camera')
+        local x, z = camera.direction(0, 1)
+        camera.turn(-4 * math.deg(math.atan(x, z)), 0)
+        """);
 
     private static void Charge(Hands hands)
     {

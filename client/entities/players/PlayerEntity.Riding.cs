@@ -72,11 +72,14 @@ public partial class PlayerEntity
     private static bool IsBusy(int state) => state is State.SKILL or State.SPRINT or State.FLOAT or State.FLY or
         State.FLOORDOWN or State.CLIMBUP or State.DIE or State.STUN or State.FROZEN or State.JUMP;
 
-    /// <summary>On a mount he stands or runs, and does nothing else.</summary>
+    /// <summary>On a mount he stands or runs, and does nothing else: what he was about would hold him there.</summary>
     private void PlayMountMotion()
     {
         if (!IsStateOn(State.STAND) && !IsStateOn(State.RUN))
+        {
+            EndPastime();
             SetCurState(State.STAND);
+        }
         if (mStateMotion is not [var usual, ..])
             return;
         mAnimation.AppendMixMotion("mount_" + usual);

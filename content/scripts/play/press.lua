@@ -5,7 +5,8 @@
 --     press.make({ try = function(own) … end, shows = function(own) return own.state == beings.ROLLS end })
 --
 -- "try" asks the client for it. Without "shows" once is enough. "begun" hears when it has come to it. "from" are the states out of
--- which the client lets it begin, if not all.
+-- which the client lets it begin, if not all. "undo" takes back what was tried and hasn't begun, or it would still come, after
+-- whatever has taken its place.
 local beings = require("beings")
 local data = require("data")
 local events = require("events")
@@ -50,6 +51,12 @@ end
 -- "Not now."
 function press.refuse() sounds.play("error") end
 
+function press.forget()
+    local deed = waiting
+    waiting = nil
+    if deed and deed.isTried and deed.undo and beings.hero() then deed.undo() end
+end
+
 -- Whether it has come to what waits.
 local function settle(own)
     local deed = waiting
@@ -65,6 +72,7 @@ function press.make(deed)
         press.refuse()
         return false
     end
+    press.forget()
     waiting, deed.due = deed, Engine.Time.ExactNow + PATIENCE
     wrapper.RoleStopSkill(own.id)
     press.step()
@@ -72,11 +80,10 @@ function press.make(deed)
 end
 
 function press.isWaiting() return waiting ~= nil end
-function press.forget() waiting = nil end
 
 -- The player leads him by hand: he gets up, and strikes, rolls or mounts on his way, but nothing else.
 function press.lead()
-    if waiting and (waiting.isWay or waiting.from == press.STANDING) then waiting = nil end
+    if waiting and (waiting.isWay or waiting.from == press.STANDING) then press.forget() end
     wrapper.RoleStopSkill(beings.heroId)
     rise(beings.hero())
 end
@@ -89,7 +96,7 @@ function press.step()
     local deed = waiting
     if not deed then return end
     if Engine.Time.ExactNow > deed.due then
-        waiting = nil
+        press.forget()
         press.refuse()
         return
     end

@@ -61,6 +61,7 @@ function things.take(being)
             wrapper.OnUpdateCollectState(own.id, true)
         end,
         shows = function() return own.state == beings.BENDS end,
+        undo = stand,
         begun = function()
             taken = being
             server.ask("take", { eid = being.id }, function(reply)

@@ -56,6 +56,19 @@ public sealed class PastimeTests : FightTest
         Until(() => archer.IsStateOn(state));
     }
 
+    /// <summary>The wish to do it would hold him in the saddle for as long as it lasts.</summary>
+    [Theory]
+    [InlineData(PropDefine.collectState, true)]
+    [InlineData(PropDefine.danceId, 1)]
+    public void Who_mounts_as_he_begins_it_rides_on(string prop, object value)
+    {
+        mData.coreProp.SetProp(prop, value);
+        Mount();
+        mDancer.MoveToPoint(new(3, 0, 0), false, false);
+        Until(() => mDancer.position.X > 1);
+        Assert.True(mData.isRide);
+    }
+
     /// <summary>Up onto a rock, straight to the next one, and down to the ground.</summary>
     [Fact]
     public void A_jump_takes_him_from_rock_to_rock()
