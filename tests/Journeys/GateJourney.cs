@@ -23,6 +23,18 @@ public sealed class GateJourney : WindowJourney
         // A server that refuses the way has the player go on at once.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, HOLLOW, false);
         Assert.False(IsClosed);
+        // From afar there is only sky behind the upper edge of its stones.
+        KxLuaWrapper.RolePosition(Hero.id, -11, 0.8f, 22);
+        Hands.Run("local camera = require('play.camera') local x, z = camera.direction(0, 1) " +
+            "camera.turn(4 * (200 - math.deg(math.atan(x, z))), 0) " +
+            "local errand = require('play.errand') local walkTo = errand.walkTo " +
+            "function errand.walkTo(x, y, z) aim = x walkTo(x, y, z) end");
+        Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
+        Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 0, "its end");
+        Vector3 edge = Camera.Main!.WorldToScreen(new(-20.6f, 3.35f, -3.1f));
+        Click(new Vector2(edge.X, edge.Y));
+        Step(2);
+        Hands.Run("assert(math.abs(aim + 20.6) < 0.1, aim)");
         KxLuaWrapper.RolePosition(Hero.id, before.X, before.Y, before.Z);
         Step(2);
         Press(Key.E);
@@ -35,7 +47,7 @@ public sealed class GateJourney : WindowJourney
         // Behind this one there is no ground that a click could meet.
         KxLuaWrapper.RolePosition(Hero.id, 4.5f, 4.7f, -41);
         Step(60);
-        Vector3 seen = Camera.Main!.WorldToScreen(new(4.5f, 7, -45.5f));
+        Vector3 seen = Camera.Main.WorldToScreen(new(4.5f, 7, -45.5f));
         Click(new Vector2(seen.X, seen.Y));
         UntilTaken();
         UntilThere(VALLEY);

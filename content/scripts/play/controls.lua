@@ -88,15 +88,19 @@ events.listen(events.BEING_TOUCHED, function(id)
     if beings.hero() and beings.all[id] then errand.to(beings.all[id]) end
 end)
 
-events.listen(events.GROUND_TOUCHED, function(x, y, z)
-    if not beings.hero() then return end
+-- Whether a click that ends there went to something that the client doesn't know. The hero sets out for it.
+local function meets(x, y, z)
     local thing, gate = things.at(x, y, z), gates.at(x, y, z)
     if thing then
         errand.to(thing)
-        return
+    elseif gate then
+        errand.walkTo(gate.x, gate.y, gate.z)
     end
-    if gate then x, y, z = gate.x, gate.y, gate.z end
-    errand.walkTo(x, y, z)
+    return thing ~= nil or gate ~= nil
+end
+
+events.listen(events.GROUND_TOUCHED, function(x, y, z)
+    if beings.hero() and not meets(x, y, z) then errand.walkTo(x, y, z) end
 end)
 
 function controls.lean(x, y)
@@ -125,7 +129,7 @@ events.listen(events.SCENE_CHANGE, controls.release)
 function controls.step()
     if not beings.hero() then return end
     walk()
-    horizon.step()
+    horizon.step(meets)
     for _, action in ipairs(ACTIONS) do
         if input.GetKeyDown(action[1]) then action[2]() end
     end

@@ -10,8 +10,8 @@ local sight = require("sight")
 local sounds = require("sounds")
 
 local TELEPORTER = "Teleporter"
--- Where one sees a gate: metres from its foot to its middle, and from there to its edge.
-local HIGH, WIDE = 1.45, 1.7
+-- Where one sees a gate: metres from its foot to its middle, and from there to the edge of its stones.
+local HIGH, WIDE = 1.45, 2.1
 -- Metres from a gate's middle, and seconds for which the picture ripples until one is away.
 local INSIDE, RIPPLING = 1.3, 0.5
 local RIPPLE = 4

@@ -10,6 +10,8 @@ local ways = require("ways")
 
 -- Metres ahead at most, and from one place that is tried to the next; and how much longer than straight ahead the way there may be.
 local FAR, STEP, ROUND = 40, 4, 1.3
+-- So many times as far away nothing is that one could click.
+local SKY = 10
 local MARK = math.tointeger(tables.parameter("clickGroundEffect"))
 
 local horizon = {}
@@ -29,10 +31,12 @@ local function find(own, x, z)
     end
 end
 
-local function go()
+local function go(meets)
     local eye, own, there = Engine.Camera.Main, beings.hero(), Engine.Input.MousePosition
     local seen = Engine.Vector3(there.X / Engine.Screen.Width, there.Y / Engine.Screen.Height, FAR)
     local way = eye:ViewportToWorld(seen) - eye.Transform.Position
+    local sky = eye.Transform.Position + way * SKY
+    if meets(sky.X, sky.Y, sky.Z) then return end
     local wide = math.sqrt(way.X ^ 2 + way.Z ^ 2)
     local last = find(own, way.X / wide, way.Z / wide)
     if not last then
@@ -46,11 +50,12 @@ end
 -- What was clicked before a window opened or the place changed doesn't count any more.
 function horizon.forget() isClicked, isMet = false, false end
 
--- Each frame in which no window lies over the game. The client may tell before or after it.
-function horizon.step()
+-- Each frame in which no window lies over the game. The client may tell before or after it. A function says whether the click went to
+-- something before the sky, and sees to that.
+function horizon.step(meets)
     local wasClicked = isClicked
     isClicked = pointer.wentDown() and not pointer.isOverWindow()
-    if wasClicked and not isMet then go() end
+    if wasClicked and not isMet then go(meets) end
     if not isClicked then isMet = false end
 end
 
