@@ -16,6 +16,8 @@ local NEAR_AIM, FAR_AIM = 1.4, 2.9
 local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
 -- Where it would stand in a tree or a rock it comes nearer, by steps of so many metres, and goes back slowly: as quickly as this.
 local STEP, BACK = 0.6, 1.2
+-- But not so near that only his face is seen: then it rather looks down more steeply, by steps of so many degrees.
+local CLOSE, RISE = 4.5, 8
 -- Where it sees so many degrees from top to bottom; where it sees less, it stays farther away.
 local USUAL_VIEW = 47
 -- Degrees that it looks down.
@@ -158,6 +160,16 @@ local function findRoom(distance, turn, tilt)
     return NEAREST / distance
 end
 
+-- How steeply it looks down to stay far enough from him, and which part of the way it can be away then.
+local function findPlace(distance, turn, tilt)
+    local enough = math.min(CLOSE, distance) / distance
+    for steep = tilt, math.rad(OVER), math.rad(RISE) do
+        local room = findRoom(distance, turn, steep)
+        if room >= enough then return steep, room end
+    end
+    return tilt, findRoom(distance, turn, tilt)
+end
+
 local function place()
     local distance, turn, tilt = aim()
     tilt = math.max(tilt, math.rad(now.over))
@@ -247,8 +259,10 @@ function camera.step(struck)
     if foe or lost then watch(hero, foe or lost) end
     if now.x then
         local distance, turn, tilt = aim()
-        wanted.over = findEdge(distance, turn, tilt)
-        wanted.room = findRoom(distance, turn, math.max(tilt, math.rad(now.over)))
+        local edge = findEdge(distance, turn, tilt)
+        local least, steep = math.max(tilt, math.rad(edge)), nil
+        steep, wanted.room = findPlace(distance, turn, least)
+        wanted.over = steep > least and math.deg(steep) or edge
     end
     wanted.fighting = foe and 1 or 0
     wanted.riding = riding.isOn(hero) and 1 or 0
