@@ -155,7 +155,7 @@ public sealed class AloneJourney : GameJourney
         Assert.True(GlobalContext.luaManager.Machine!.Run("""
             local horn = 12
             for _, thief in pairs(require("beings").all) do
-                for _ = 1, thief.row == 22 and 6 or 0 do
+                for _ = 1, thief.row == 22 and 12 or 0 do
                     require("alone.theft").try({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
                 end
             end

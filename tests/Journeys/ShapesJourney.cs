@@ -73,7 +73,7 @@ public sealed class ShapesJourney : WindowJourney
                 for _, name in ipairs({ "roadblock", "stolen", "wonBack", "tooFar", "noWay", "noHorse", "notSaved", "notRead" }) do
                     add(texts[name])
                 end
-                for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge" }) do
+                for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge", "cairnBeaten" }) do
                     add(texts.said:format(texts.squire, (texts[name]:gsub("%%d", "3"))))
                 end
                 for _, text in pairs(texts.codes) do add(text) end

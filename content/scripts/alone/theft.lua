@@ -1,11 +1,11 @@
--- Some beasts are thieves, also where one plays alone: the nearest one that has nothing yet takes every third thing that
--- beasts leave behind. It flies back to who strikes the thief down.
+-- Some beasts are thieves, also where one plays alone: the nearest one that has nothing yet takes the third thing that beasts
+-- leave behind, and one of twelve from then on. It flies back to who strikes the thief down.
 local beings = require("beings")
 local events = require("events")
 local server = require("server")
 local tables = require("tables")
 
-local EVERY = tables.parameter("thiefTakes")
+local FIRST, PERIOD = tables.parameter("thiefTakes"), tables.parameter("thiefPeriod")
 -- Metres above the ground from which a thing flies.
 local HIGH = 0.5
 
@@ -32,7 +32,7 @@ end
 function theft.try(victim, thing)
     if steals(victim) then return false end
     finds = finds + 1
-    local thief = finds % EVERY == 0 and nearest(victim)
+    local thief = finds % PERIOD == FIRST and nearest(victim)
     if not thief then return false end
     loot[thief.id] = loot[thief.id] or {}
     table.insert(loot[thief.id], thing)

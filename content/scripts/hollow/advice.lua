@@ -1,7 +1,9 @@
 -- What the squire says of the Old Cairn to whom it would beat: that it is too strong for a beginner, and after a defeat what helps.
+-- Who has beaten it for the first time hears where he can go from there.
 local beings = require("beings")
 local curtain = require("ui.curtain")
 local hint = require("ui.hint")
+local looks = require("looks")
 local routines = require("routines")
 local tables = require("tables")
 local texts = require("texts")
@@ -23,6 +25,13 @@ function advice.warn()
     curtain.wait()
     routines.wait(LATER)
     if beings.hero() and isBeginner() then say(texts.cairnWarning) end
+end
+
+-- Within a routine: once the letters have come that tell of the victory.
+function advice.send()
+    if looks.hasTrophy() then return end
+    routines.wait(LATER)
+    if beings.hero() then say(texts.cairnBeaten) end
 end
 
 function advice.comfort() say(isBeginner() and texts.cairnGrow or texts.cairnDodge) end

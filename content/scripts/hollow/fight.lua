@@ -68,6 +68,7 @@ local function play()
     cairn.leave()
     squire.rest()
     events.raise(events.VICTORY, fall.play(cairn.get().id, bars.open))
+    routines.start(advice.send)
     while true do
         squire.step()
         routines.wait()

@@ -62,7 +62,7 @@ local function move(number, age)
     show(number, POP[pop][2], math.max(0, math.ceil((age - FADING) / (LIFE - FADING) * SHADES)))
     local scale = design.scale()
     wrapper.SetHudMeshPixelOffset(number.id, number.side * (BESIDE + ASIDE * age) * scale,
-        (START + number.above + RISE * age - FALL * age * age) * scale)
+        (number.above + RISE * age - FALL * age * age) * scale)
 end
 
 -- Each frame.
@@ -93,7 +93,8 @@ local function throw(target, look, text, font)
     local now, other = Engine.Time.RealNow, last(target)
     side = -(other and other.side or side)
     local number = {
-        above = other and now - other.start < TOGETHER and other.above + HIGHER or 0,
+        -- A sign may hang there, up to so many units above him.
+        above = other and now - other.start < TOGETHER and other.above + HIGHER or being.crowned or START,
         id = wrapper.CreateEntityHudMesh("blow", target, TEXT, Engine.TextAlign.LowerCenter),
         target = target, start = now, side = side, kind = look, text = text,
         font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),

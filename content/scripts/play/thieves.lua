@@ -50,10 +50,12 @@ end
 local function hang(thief)
     local had = stolen[thief.id]
     had.signs = { draw(thief, "UI/Skin/skin.png", "slot", TILE), draw(thief, "UI/Skin/icons.png", had.picture, SIZE) }
+    thief.crowned = ABOVE + TILE
 end
 
 local function takeDown(id)
     for _, sign in ipairs(stolen[id] and stolen[id].signs or {}) do wrapper.DestroyHudMesh(sign) end
+    if beings.all[id] then beings.all[id].crowned = nil end
 end
 
 local function forget(id)

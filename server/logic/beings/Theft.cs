@@ -3,13 +3,15 @@ using System.Numerics;
 namespace Kestrun.Server;
 
 /// <summary>
-/// Some beasts are thieves: of all that beasts leave behind for a player, the nearest one that has nothing yet takes every third
-/// thing. It flies back to whoever strikes the thief down.
+/// Some beasts are thieves: of all that beasts leave behind for a player, the nearest one that has nothing yet takes the third
+/// thing, and one of twelve from then on. It flies back to whoever strikes the thief down.
 /// </summary>
 internal static class Theft
 {
     /// <summary>0 where nothing is ever stolen.</summary>
-    private static readonly int mEvery = Tables.Parameters.GetInt("thiefTakes", 0);
+    private static readonly int mFirst = Tables.Parameters.GetInt("thiefTakes", 0);
+    /// <summary>From one to the next; once where the tables don't say.</summary>
+    private static readonly int mPeriod = Tables.Parameters.GetInt("thiefPeriod", int.MaxValue);
     /// <summary>Seconds until what a thief had is with whoever has won it back.</summary>
     private static readonly float mReturn = Tables.Parameters.GetFloat("thingReturns");
 
@@ -17,7 +19,7 @@ internal static class Theft
     /// <returns>False when it lies where it fell.</returns>
     public static bool Try(Beast victim, int thing, Hero owner)
     {
-        if (victim.Steals || mEvery == 0 || ++owner.Finds % mEvery != 0 || victim.Place!.Beings.OfType<Beast>()
+        if (victim.Steals || mFirst == 0 || ++owner.Finds % mPeriod != mFirst || victim.Place!.Beings.OfType<Beast>()
             .Where(beast => beast is { Steals: true, IsDead: false, Loot.Count: 0 })
             .MinBy(beast => beast.DistanceTo(victim.Position)) is not { } thief)
             return false;

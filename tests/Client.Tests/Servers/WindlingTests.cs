@@ -10,7 +10,7 @@ public sealed class WindlingTests : ValleyTest
     private const int LUNGE = 101;
 
     [Fact]
-    public void A_windling_takes_every_third_thing_which_flies_back_to_whoever_strikes_it_down()
+    public void A_windling_takes_the_third_thing_which_flies_back_to_whoever_strikes_it_down()
     {
         Listener wren = Enter("Wren");
         Hero hero = wren.Hero!;
