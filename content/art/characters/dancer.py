@@ -84,11 +84,12 @@ def make_spear():
     blade = [(0.87, 0.014, 0.012), (0.92, 0.05, 0.014), (0.97, 0.058, 0.014), (1.06, 0.042, 0.012)]
     rings = [[at(a, w), at(a, 0, t), at(a, -w), at(a, 0, -t)] for a, w, t in blade]
     loft(shape, rings + [[at(1.2)]], mix(PARCHMENT, SKY, 0.35), bone)
-    steps = (0.0, 0.06, 0.12, 0.18, 0.24, 0.3, 0.36, 0.42, 0.48, 0.54)
-    ribbon(shape, [at(0.78, z=z) for z in steps], [0.022, 0.04, 0.056, 0.066, 0.072, 0.076, 0.078, 0.078, 0.076, 0.072], 0.01, (1, 0, 0),
-           Bands(lambda p: GOLD if p.z > grip.z + 0.42 else SKY), SKELETON.along("Bip001 Prop1", "Bip001 Banner1", "Bip001 Banner2",
+    # So short that it ends before her face, whichever way the wind blows.
+    steps = (0.0, 0.05, 0.1, 0.15, 0.2, 0.25, 0.3)
+    ribbon(shape, [at(0.78, z=z) for z in steps], [0.02, 0.034, 0.045, 0.052, 0.055, 0.056, 0.054], 0.01, (1, 0, 0),
+           Bands(lambda p: GOLD if p.z > grip.z + 0.22 else SKY), SKELETON.along("Bip001 Prop1", "Bip001 Banner1", "Bip001 Banner2",
                                                                                  "Bip001 Banner3", soft=0.08),
-           tip=-0.06, notch=0.03)
+           tip=-0.045, notch=0.025)
     tube(shape, [(at(0.75), 0.019, 0.019), (at(0.76), 0.024, 0.024), (at(0.8), 0.024, 0.024), (at(0.81), 0.019, 0.019)], TERRACOTTA, bone,
          sides=8)
     return shape

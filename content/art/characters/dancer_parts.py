@@ -38,7 +38,7 @@ def make_crescent():
     loft(shape, rings, mix(PARCHMENT, SKY, 0.5), bone)
     tube(shape, [(at(1.06), 0.001, 0.001), (at(1.09), 0.026, 0.026), (at(1.12), 0.026, 0.026), (at(1.15), 0.001, 0.001)], GOLD, bone,
          sides=8)
-    steps = (0.0, 0.09, 0.18, 0.27, 0.36, 0.45)
+    steps = (0.0, 0.06, 0.12, 0.18, 0.24, 0.3)
     for side in (-1, 1):
         ribbon(shape, [at(0.78 + side * 0.022, z=z) for z in steps], [0.012, 0.022, 0.03, 0.034, 0.034, 0.028], 0.01, (1, 0, 0),
                LEAF if side > 0 else mix(LEAF, PARCHMENT, 0.45),

@@ -10,18 +10,19 @@ from land import (
 from mathutils import Vector, noise
 
 from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix, rgb
-from kit.scenery import STONE
+from kit.scenery import STONE, rock
 from kit.sheet import Sheet, footing, hull, is_in, simplify, union
 from kit.solid import Solid, step
 
 SAND = mix(PARCHMENT, GOLD, 0.30)
+BARE = mix(STONE, PARCHMENT, 0.5)
 SOIL = mix(mix(GOLD, LEAF, 0.42), NIGHT, 0.42)
 # Clouds that stand over the corners of the clearing: middle, half width, half depth.
 CLOUDS = [
     (-8.9, -3.3, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
 ]
 BROOK_END = rim(-2.9)
-PIECES = 5  # of each of the cliff's planes
+BLOCK = 0.95  # so wide is about each of the blocks into which the cliff's planes are broken
 EDGE = 1.2  # so wide is the edge of a cloud's shadow
 LIP = 0.17  # so wide at least is the bare stone along that edge
 TUFT = 0.3  # so high is the turf at the cliff's edge
@@ -181,10 +182,9 @@ def ground(shade):
                 sheet.point(x, y)
             elif i % 3 == 0 and j % 3 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
                 sheet.point(x, y)
-    for depth in (CREST - 0.04, CREST):
-        sheet.line(crest(depth))
-    outer, inner = crest(), lip()
+    below, outer, inner = crest(CREST - 0.04), crest(), lip()
     for i in range(len(outer) - 1):
+        sheet.area("crest", [below[i], below[i + 1], outer[i + 1], outer[i]])
         sheet.area("crest", [outer[i], outer[i + 1], inner[i + 1], inner[i]])
     for more in (STREAM_WIDE - 0.1, STREAM_WIDE + 0.2, STREAM_WIDE + 0.3):
         for side in (-more, more):
@@ -202,6 +202,7 @@ def ground(shade):
     flat, triangles = sheet.triangles()
     shape = Solid()
     shape.points = [Vector((p.x, p.y, height(p.x, p.y))) for p in flat]
+    straighten(shape.points)
     known = {}
     for face, kinds in triangles:
         a, b, c = (shape.points[i] for i in face)
@@ -220,14 +221,14 @@ def ground(shade):
             if key not in known:
                 known[key] = rgb(colour(p, slope)), 1 - under_clouds(p.x, p.y)
             paint, sun = known[key]
-            if slope < 0.62:
+            if "crest" in kinds:
+                paint = BARE
+            elif slope < 0.62:
                 pass  # where the path has broken off
             elif "path" in kinds:
                 paint = mix(PARCHMENT, GOLD, 0.4)
             elif "lip" in kinds:
                 paint = SOIL
-            elif "crest" in kinds:
-                paint = mix(STONE, PARCHMENT, 0.5)
             corners.append((*paint, 0.0 if kinds.count("shade") % 2 else sun))
         shape.faces.append(list(face))
         shape.colours.append(corners)
@@ -240,13 +241,34 @@ def cliff_tops():
 
 
 def in_pieces(corners):
-    """A line along the cliff, cut so finely that its upper edge follows the ground."""
-    return [a.lerp(b, k / PIECES) for a, b in zip(corners, corners[1:]) for k in range(PIECES)] + corners[-1:]
+    """A line along the cliff, with a corner between any two of its blocks."""
+    line = []
+    for a, b, p, q in zip(corners, corners[1:], FOOT, FOOT[1:]):
+        count = max(1, round(math.dist(p, q) / BLOCK))
+        line += [a.lerp(b, k / count) for k in range(count)]
+    return line + corners[-1:]
 
 
 def crest(depth=CREST):
     """Where the ridge breaks off."""
     return in_pieces(behind_foot(depth))
+
+
+def edge():
+    """Cliff and ground share it."""
+    return [Vector((p.x, p.y, height(*p))) for p in crest()]
+
+
+def straighten(points):
+    """Points of the ground between two corners of the edge come to lie on the straight way, as the cliff has no corner there."""
+    line = edge()
+    for a, b in zip(line, line[1:]):
+        low, way = a.to_2d(), (b - a).to_2d()
+        for p in points:
+            past = p.to_2d() - low
+            t = past.dot(way) / way.length_squared
+            if 0 < t < 1 and abs(way.cross(past)) < 0.002 * way.length:
+                p.z = a.z + (b.z - a.z) * t
 
 
 def is_on_spur(p):
@@ -259,30 +281,57 @@ def lip():
     return [p.lerp(q, 0.5 + 0.5 * math.sin(i * 2.4)) for i, (p, q) in enumerate(zip(near, far))]
 
 
-def cliff():
-    """Great planes, each of one tone: light where it looks to the player, dark beside; a pale upper edge, a dark foot."""
-    shape, pale = Solid(), mix(PARCHMENT, "FFFFFF", 0.6)
-    top = [Vector((p.x, p.y, height(*p))) for p in crest()]
-    low = [min(1, ridge_top(p.y)) for p in top]
-    base = [height(*p) for p in behind_foot(-0.8)]
-
-    def ring(depth, z):
-        return in_pieces([Vector((p.x, p.y, z(i))) for i, p in enumerate(behind_foot(depth))])
-
-    foot = ring(-0.42, lambda i: min(base[i], 0) - 1.3)
-    waist = ring(0.08, lambda i: base[i] + (top[i * PIECES].z - base[i]) * (0.2, 0.3, 0.35, 0.16)[i % 4])
-    # The pale edge stands upright under the turf, so that nobody sees it from above. It ends where the ridge is low.
-    brow = [Vector((p.x, p.y, q.z - 0.2 * part)) for p, q, part in zip(crest(CREST - 0.02), top, low)]
-    edge = [Vector((p.x, p.y, q.z - 0.01)) for p, q in zip(crest(CREST - 0.005), top)]
-    tones = [mix(STONE, NIGHT, t) for t in (0.0, 0.12, 0.04, 0.16, 0.02, 0.12, 0.06, 0.14, 0.0, 0.06, 0.34, 0.0, 0.16, 0.22, 0.16)]
-    for i in range(len(top) - 1):
-        tone = tones[i // PIECES]
-        for a, b, dark, light in (
-            (foot, waist, mix(tone, NIGHT, 0.45), mix(tone, NIGHT, 0.28)), (waist, brow, mix(tone, NIGHT, 0.14), tone),
-        ):
-            shape.add([a[i], a[i + 1], b[i + 1], b[i]], [(0, 1, 2, 3)], lambda p: light if p in (b[i], b[i + 1]) else dark)
-        shape.add([brow[i], brow[i + 1], edge[i + 1], edge[i]], [(0, 1, 2, 3)], lambda p: mix(meadow_colour(p.x, p.y), pale, step(0.3, 1, ridge_top(p.y))))
+def dim(shape):
+    """The same where the sun never shines."""
+    shape.colours = [[(*colour, 0.0) for colour in corners] for corners in shape.colours]
     return shape
+
+
+def cliff():
+    """Great planes, each of one tone, broken into facets: light where they look up to the sky, dark below and beside."""
+    shape, dice, top = Solid(), random.Random(5), edge()
+    near, far = (in_pieces([Vector((*p, height(*q))) for p, q in zip(behind_foot(depth), behind_foot(-0.8))]) for depth in (0, 1))
+    planes = [i for i, (p, q) in enumerate(zip(FOOT, FOOT[1:])) for _ in range(max(1, round(math.dist(p, q) / BLOCK)))]
+    tones = (0.0, 0.12, 0.04, 0.16, 0.02, 0.12, 0.06, 0.14, 0.0, 0.06, 0.34, 0.0, 0.16, 0.22, 0.16)
+
+    def row(part, depth, rough, ledge=(0, 0)):
+        """Part of the way up. It hardly hangs over, so whoever looks down from the ridge sees one face."""
+        line = []
+        for i, (a, b, high) in enumerate(zip(near, far, top)):
+            there = step(0.0, 0.15, noise.noise(Vector((i * 0.21, 3, 1))))
+            p = a.lerp(b, depth + ledge[1] * there + dice.uniform(-rough, rough))
+            p.z = a.z + (high.z - a.z) * (part + ledge[0] * there + dice.uniform(-rough, rough))
+            if 0 < i < len(top) - 1:
+                p += (top[i + 1] - top[i - 1]).to_2d().to_3d() * dice.uniform(-rough, rough) * 1.6
+            line.append(p)
+        return line
+
+    foot = [a.lerp(b, -0.3) for a, b in zip(near, far)]
+    for p in foot:
+        p.z = min(p.z, 0) - 1.3
+    rows = [foot, row(0.12, -0.08, 0.06), row(0.42, 0.06, 0.12, (0.05, -0.14)), row(0.74, 0.2, 0.1, (-0.16, 0.06)), top]
+    for low, high in zip(rows, rows[1:]):
+        for i, plane in enumerate(planes):
+            a, b, c, d = low[i], low[i + 1], high[i + 1], high[i]
+            for face in ((a, b, c), (a, c, d)) if dice.random() < 0.5 else ((a, b, d), (b, c, d)):
+                shape.add(face, [(0, 1, 2)], rock_colour(face, tones[plane], (face[0].z - near[i].z) / max(1, top[i].z - near[i].z)))
+    for i, p in enumerate(at_foot(0.05)):
+        if i % 5 in (0, 1, 3):
+            shape.put(dim(rock(i, dice.uniform(0.2, 0.36), 0)), (p.x, p.y, height(*p) + 0.04), 70 * i)
+    return shape
+
+
+def at_foot(before):
+    """Places along the cliff where one walks past it, so far before it."""
+    return [p for p in in_pieces(behind_foot(-before)) if -19 < p.y < 9 and pool(*p) > 1.3]
+
+
+def rock_colour(face, tone, high):
+    a, b, c = face
+    light = (b - a).cross(c - a).normalized().dot(Vector((0.45, -0.5, 0.74)))
+    stone = mix(mix(mix(STONE, NIGHT, tone), NIGHT, 0.3 * step(0.6, 0, high)), NIGHT, 0.3 * step(0.6, 0, light))
+    middle = (a + b + c) / 3
+    return mix(meadow_colour(middle.x, middle.y), mix(stone, PARCHMENT, 0.25 * step(0.45, 0.9, light)), step(0.2, 0.8, ridge_top(middle.y)))
 
 
 def water():
@@ -300,17 +349,24 @@ def falls():
     """
     The stream on the ridge and its fall into the pool, and the brook's over the edge of the land, in ribbons of light and blue.
     """
-    last = len(STREAM_LINE) - 10
+    # As far as the edge it lies in its bed.
+    last = min(range(len(STREAM_LINE)), key=lambda i: abs(into_ridge(*STREAM_LINE[i]) - CREST - 0.05))
+
+    def water_at(i):
+        return height(*STREAM_LINE[i]) + STREAM_DEEP * 0.6
 
     def stream(t, s):
-        i = round(t * last)
-        p, middle = stream_side(i, s * (STREAM_WIDE + 0.05) * min(1, 0.3 + 3 * t)), STREAM_LINE[i]
-        return Vector((p.x, p.y, height(*middle) + STREAM_DEEP * 0.6))
+        p = stream_side(round(t * last), s * (STREAM_WIDE + 0.05) * min(1, 0.3 + 3 * t))
+        return Vector((p.x, p.y, water_at(round(t * last))))
 
-    top = stream(1, 0)
+    def fall(t, s):
+        edge = stream(1, s)
+        foot = Vector((-11.4, 11.7 + s * (STREAM_WIDE + 0.2), -0.55))
+        return Vector((edge.x + (foot.x - edge.x) * t**0.7, edge.y + (foot.y - edge.y) * t, edge.z + (foot.z - edge.z) * t**1.7))
+
     return [
-        ribbons(stream, 20, 0.45),
-        ribbons(lambda t, s: Vector((top.x + (-11.4 - top.x) * t**0.5, top.y + (11.7 - top.y) * t + s * (STREAM_WIDE + 0.05 + 0.15 * t), top.z - (top.z + 0.55) * t**1.8))),
+        ribbons(stream, last, lambda t: 0.45 + 0.55 * step(0.75, 1, t)),
+        ribbons(fall, 8),
         ribbons(lambda t, s: Vector((-2.9 - s * (1 + 0.2 * t), BROOK_END + 3.6 * t**0.5, WATER + 0.005 - 26 * t**1.6))),
     ]
 
@@ -321,12 +377,12 @@ def stream_side(i, aside):
     return line[i] + Vector((-way.y, way.x)) * aside
 
 
-def ribbons(at, count=7, white=1.0):
+def ribbons(at, count=7, white=lambda t: 1.0):
     sheet = Solid()
     for i in range(count):
         t, u = i / count, (i + 1) / count
         for k, (a, b) in enumerate(((-1, -0.62), (-0.62, -0.1), (-0.1, 0.16), (0.16, 0.66), (0.66, 1))):
-            sheet.add([at(t, a), at(t, b), at(u, b), at(u, a)], [(0, 1, 2, 3)], mix(SKY, "FFFFFF", (0.30, 0.78, 0.45, 0.88, 0.55)[k] * white))
+            sheet.add([at(t, a), at(t, b), at(u, b), at(u, a)], [(0, 1, 2, 3)], mix(SKY, "FFFFFF", (0.30, 0.78, 0.45, 0.88, 0.55)[k] * white(t)))
     return sheet
 
 

@@ -35,6 +35,8 @@ LOOKS = {
     "pool": "Scene/Valley/pool.mat",
     "cairn": "Scene/Valley/ground.mat",
     "veil": "Scene/Hollow/veil.mat",
+    # Drawn after the hero: he is no blue figure behind a rail or a twig.
+    **dict.fromkeys(("fence", "barred", "larch"), "Scene/Valley/timber.mat"),
 }
 GATE_R = 1.7
 # A horse's legs stay out of what is solid up to here, in metres above the ground, if it keeps so far away.
@@ -46,12 +48,6 @@ LARCHES = [
     (mix(mix(GOLD, TERRACOTTA, 0.3), LEAF, 0.2), 1),
     (mix(NEEDLE, LEAF, 0.4), 0.35),
 ]
-
-
-def dim(shape):
-    """The same where the sun never shines."""
-    shape.colours = [[(*colour, 0.0) for colour in corners] for corners in shape.colours]
-    return shape
 
 
 def feet(thing, ground):
@@ -101,7 +97,7 @@ def furnish(meadow):
     dice = random.Random(21)
     raise_cairn(meadow, 21.0, 3.4, -46)
     rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(4)]
-    dim_rocks = [dim(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
+    dim_rocks = [ground.dim(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
     larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle).mesh(f"larch{i}") for i, (needle, gold) in enumerate(LARCHES)]
     for i, (x, y, size) in enumerate((
         (-10.9, 6.0, 0.8), (-10.2, 5.3, 0.4), (-10.1, 7.3, 0.62), (-0.9, 9.6, 0.5), (-0.3, 9.0, 0.28), (12.2, 10.4, 0.9),
@@ -248,7 +244,7 @@ def plant(meadow):
         shady = meadow.shade.sun(x, y) < 0.5
         key = kind, seed, shady
         if key not in kinds:
-            kinds[key] = (dim(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind not in (greenery.pebbles, greenery.slabs))
+            kinds[key] = (ground.dim(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind not in (greenery.pebbles, greenery.slabs))
         meadow.objects.append(place(kinds[key], (x, y, land.height(x, y) - sink), dice.uniform(0, 360) if turn is None else turn, size))
 
     for _ in range(5200):
@@ -258,6 +254,9 @@ def plant(meadow):
             sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.7, 1.1))
     for i, spot in enumerate(meadow.fence):
         sow(greenery.grass, i % 4, *spot, 0.9 + 0.1 * (i % 3), 70 * i)
+    for i, spot in enumerate(ground.at_foot(0.5)):
+        if i % 5 in (1, 2):
+            sow(greenery.grass, i % 4, *spot, 0.5 + 0.1 * (i % 3), 70 * i)
     for cx, cy, kind in (
         (-4.6, 2.6, 0), (-9.5, 3.4, 3), (3.6, 6.2, 2), (10.6, 5.5, 1), (10, 12, 0), (0.5, 12, 2), (11, -1.5, 2), (-6.5, -1.5, 1), (5, -12, 0),
         (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1), (3, -9, 2),
@@ -336,7 +335,7 @@ def save_things(folder, things):
     model = f"{folder}/kinds.glb"
     save(model, [place(mesh) for mesh in meshes.values()])
     for kind in meshes:
-        look = {"banner": "Scene/Valley/cloth.mat", "rock": "Scene/Valley/ground.mat"}.get(kind.rstrip("0123456789shade"), f"{model}#colour")
+        look = LOOKS.get("cloth" if kind.startswith("banner") else kind.removesuffix("shade").rstrip("0123456789"), f"{model}#colour")
         shape = {"type": "MeshRenderer", "mesh": f"{model}#{kind}", "sharedMaterials": [look]}
         write_json(f"{folder}/{kind}.prefab", {"components": [shape, *solid.get(kind.rstrip("0123456789"), [])]})
 
