@@ -11,7 +11,10 @@ vertex
 void main()
 {
     Place(0.0);
-    vColor.a *= min(AirBefore(vWorld, _HeroRoom) / 3.0, 1.0);
+    vColor.a *= min(AirBefore(vWorld, _HeroRoom) / 3.0, 1.0) * Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
+#ifdef HERO_POINT_LIGHT
+    vColor.a *= Ramp(3.0, 9.0, distance(vWorld, _HeroLightPos.xyz));
+#endif
     Leave(vColor.a == 0.0);
 }
 
@@ -27,9 +30,5 @@ void main()
 {
     vec2 place = vWorld.xz + vec2(vWorld.y * 7.0, _Time.x * 0.25);
     float swell = Wave(place.x * 0.5 + 1.4 * Wave(place.y * 0.67 + _Time.x * 0.1)) + Wave(place.y * 1.3 + 1.3 * Wave(place.x * 0.61));
-    float thick = Ramp(-0.9, 0.9, swell) * Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
-#ifdef HERO_POINT_LIGHT
-    thick *= Ramp(3.0, 9.0, distance(vWorld, _HeroLightPos.xyz));
-#endif
-    oColor = vec4(vColor.rgb, vColor.a * thick);
+    oColor = vec4(vColor.rgb, vColor.a * Ramp(-0.9, 0.9, swell));
 }
