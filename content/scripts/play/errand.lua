@@ -106,8 +106,8 @@ function errand.leaveFight()
 end
 
 -- Uses the skill of a key against the foe whom the player means, who may stand some steps away, and fights on until that one has
--- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, where the
--- player means nobody or leads him, and nobody gets off his horse for that when he means somebody.
+-- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, and nobody
+-- gets off his horse for that when he means somebody.
 function errand.strike(key)
     if isShade() then return end
     -- What he is about goes on.
@@ -125,13 +125,14 @@ function errand.strike(key)
         return
     end
     goal = nil
-    local isMeant = foe and (key ~= FIRST or riding.isOn(beings.hero()) or not isLed and foe == target.get())
-    if isMet or not isMeant and key == FIRST then
-        hero.use(key, isMet and foe or nil)
-    elseif foe then
+    local isRiding = riding.isOn(beings.hero())
+    if isMet or key == FIRST and not (foe and isRiding) then hero.use(key, isMet and foe or nil) end
+    if isMet then return end
+    -- Who strikes the air may not even see anybody.
+    if foe and (key ~= FIRST or isRiding or not isLed and foe == target.get()) then
         -- He may stand right beside somebody huge, whom only this skill doesn't reach.
         reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, texts.skills[skill.id][1]))
-    else
+    elseif key ~= FIRST then
         press.refuse()
     end
 end
