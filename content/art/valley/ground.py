@@ -293,6 +293,8 @@ def cliff():
     near, far = (in_pieces([Vector((*p, height(*q))) for p, q in zip(behind_foot(depth), behind_foot(-0.8))]) for depth in (0, 1))
     planes = [i for i, (p, q) in enumerate(zip(FOOT, FOOT[1:])) for _ in range(max(1, round(math.dist(p, q) / BLOCK)))]
     tones = (0.0, 0.12, 0.04, 0.16, 0.02, 0.12, 0.06, 0.14, 0.0, 0.06, 0.34, 0.0, 0.16, 0.22, 0.16)
+    # The ridge's own shade lies on those that look away from the sun, also on their ledges.
+    shady = [(q[0] - p[0]) * SUN.y < (q[1] - p[1]) * SUN.x for p, q in zip(FOOT, FOOT[1:])]
 
     def row(part, depth, rough, ledge=(0, 0)):
         """Part of the way up. It hardly hangs over, so whoever looks down from the ridge sees one face."""
@@ -314,7 +316,9 @@ def cliff():
         for i, plane in enumerate(planes):
             a, b, c, d = low[i], low[i + 1], high[i + 1], high[i]
             for face in ((a, b, c), (a, c, d)) if dice.random() < 0.5 else ((a, b, d), (b, c, d)):
-                shape.add(face, [(0, 1, 2)], rock_colour(face, tones[plane], (face[0].z - near[i].z) / max(1, top[i].z - near[i].z)))
+                colour = rock_colour(face, tones[plane], (face[0].z - near[i].z) / max(1, top[i].z - near[i].z))
+                facet = Solid().add(face, [(0, 1, 2)], colour)
+                shape.put(dim(facet) if shady[plane] else facet)
     for i, p in enumerate(at_foot(0.05)):
         if i % 5 in (0, 1, 3):
             shape.put(dim(rock(i, dice.uniform(0.2, 0.36), 0)), (p.x, p.y, height(*p) + 0.04), 70 * i)

@@ -28,7 +28,7 @@ PLANTS = "grass", "flowers", "clover"
 # What draws them; all else is like people and houses.
 LOOKS = {
     **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "slabs", "verge", "reeds"), "Scene/Valley/grass.mat"),
-    **dict.fromkeys(("ground", "rock"), "Scene/Valley/ground.mat"),
+    **dict.fromkeys(("ground", "cliff", "rock"), "Scene/Valley/ground.mat"),
     **dict.fromkeys(("cloud", "heap", "foam"), "Scene/Valley/cloud.mat"),
     "cloth": "Scene/Valley/cloth.mat",
     "fall": "Scene/Valley/fall.mat",
