@@ -18,6 +18,8 @@ local LOOKS = { 7, 8 }
 -- float, unless a wall stands there.
 local FOLLOWS, BESIDE = 4, 1.8
 local NEXT = 0.3
+-- Where the lantern floats beside a hero who stands, in metres along x ("guardFollow"), and how much room it has around it.
+local LANTERN, ROOM = 1.5, 1
 -- Seconds until she looks for a way after him again.
 local LOOK = 0.3
 -- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
@@ -67,19 +69,24 @@ local function getUp()
     wrapper.RoleRevive(id)
 end
 
+local function isClear(place, hero)
+    return (place.x - hero.x - LANTERN) ^ 2 + (place.z - hero.z) ^ 2 > ROOM ^ 2
+end
+
 local function follow(being, hero)
     local distance = beings.distance(being, hero)
-    if distance < FOLLOWS or now() < looks then return end
+    local isNear = distance < FOLLOWS
+    if isNear and isClear(being, hero) or now() < looks then return end
     looks = now() + LOOK
-    local aside = BESIDE / distance * (being.z < hero.z and -1 or 1)
+    local aside = BESIDE / math.max(distance, 0.01) * (being.z < hero.z and -1 or 1)
     for _, side in ipairs({ aside, -aside }) do
         local place = { x = hero.x - (being.z - hero.z) * side, y = hero.y, z = hero.z + (being.x - hero.x) * side }
-        if ways.areNear(ways.find(hero, place), place, NEXT) then
+        if isClear(place, hero) and ways.areNear(ways.find(hero, place), place, NEXT) then
             lead.walk(being, place)
             return
         end
     end
-    lead.walk(being, beings.before(being, hero, BESIDE))
+    if not isNear then lead.walk(being, beings.before(being, hero, BESIDE)) end
 end
 
 -- Each frame; without a foe she goes with the hero.
