@@ -101,7 +101,9 @@ vec3 HeroLight(float before, float none, float all)
 {
     vec3 way = _HeroLightPos.xyz - vWorld;
     float away = dot(way, way), left = max(1.0 - away / _HeroLightRangeSq, 0.0);
-    return _HeroLightCol.rgb * (_HeroLightIntensity * left * left * Ramp(none, all, before * inversesqrt(away)));
+    // Where he leans on a stone it may hang within that, and would throw a round shade on the stone's face.
+    float facing = before * inversesqrt(before < 0.0 ? max(away, 2.0) : away);
+    return _HeroLightCol.rgb * (_HeroLightIntensity * left * left * Ramp(none, all, facing));
 }
 #endif
 
