@@ -34,12 +34,15 @@ local function isIn(room, place)
     return z > room[1] + NEAR and z < room[2] - NEAR and math.abs(x) < room[4] - NEAR
 end
 
--- Who stands in an opening is still where he was.
+-- Who stands in an opening is still where he was. Who appears there is in the room before it, as seen from the hall.
 local function find(hero, last)
-    for _, room in ipairs(ROOMS) do
-        if hero.z > room[1] and hero.z < room[2] then return room end
+    for at, room in ipairs(ROOMS) do
+        if hero.z < room[2] then
+            local beyond = ROOMS[at - 1]
+            return hero.z <= room[1] and last == beyond and beyond or room
+        end
     end
-    return last
+    return ROOMS[#ROOMS]
 end
 
 -- Who stands in an opening sees the room on its other side, too.
@@ -115,6 +118,31 @@ local function spikes()
     end
 end
 
+-- The heap in the chamber is no part of the rock: from outside another room it's seen only through the opening between. Gives a
+-- function that hears where the camera is, and outside of which room.
+local HEAP = { "body", "shine" }
+
+local function heap()
+    local rock = Engine.SceneObject.Find("map/hollow/walls"):GetComponent(Engine.MeshRenderer).SharedMaterial
+    local arch, mouth = rock:GetVector("_Arch"), rock:GetVector("_Mouth")
+    local id, isShown
+    return function(eye, room)
+        local own, show = cairn.get(), true
+        if not own then return end
+        if room ~= CHAMBER then
+            local opening = room == WAY and arch or mouth
+            local part = (opening.X - eye.Z) / (own.z - eye.Z)
+            show = part > 0 and math.abs(eye.X + (own.x - eye.X) * part) < opening.Y + 1
+        end
+        if own.id == id and show == isShown then return end
+        local model = Engine.SceneObject.Find("cairn")
+        -- It comes a little later than the being.
+        if IsNull(model) then return end
+        for _, part in ipairs(HEAP) do model.Transform:Find(part).SceneObject:SetActive(show) end
+        id, isShown = own.id, show
+    end
+end
+
 local watching
 
 -- Each frame, until the place has gone with its camera.
@@ -124,7 +152,7 @@ local function watch()
     -- The room that he has left or stands before, and how much of it is seen.
     local other, share, last, shown = nil, 0, Engine.Time.RealNow, nil
     -- The rock around all rooms, which nobody sees from inside.
-    local mountain, draw = Engine.SceneObject.Find("map/hollow/mountain"), spikes()
+    local mountain, draw, show = Engine.SceneObject.Find("map/hollow/mountain"), spikes(), heap()
     -- What the rock looks like then is made ready while nobody sees the place yet, once the hero has brought his light.
     for _ = 1, ARRIVING do routines.wait() end
     for looks = 1, 4 do
@@ -141,7 +169,7 @@ local function watch()
         end
         local hero = beings.hero()
         if hero then look(eye.Transform.Position, hero) end
-        local found = hero and find(hero, room or ROOMS[3]) or room
+        local found = hero and find(hero, room) or room
         if found ~= room then
             other, share, room = room or found, 1, found
             tell("_HeroRoom", room)
@@ -166,6 +194,8 @@ local function watch()
         -- Its triangles are large.
         switch("EXACT", isOutside and not leaves and room == WAY)
         if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end
+        local isAcross = share > 0 and other == CHAMBER
+        show(eye.Transform.Position, isOn.OUTSIDE and not isAcross and room or CHAMBER)
         routines.wait()
     end
 end

@@ -15,6 +15,9 @@ void main()
 #ifdef HERO_POINT_LIGHT
     vColor.a *= Ramp(3.0, 9.0, distance(vWorld, _HeroLightPos.xyz));
 #endif
+#ifdef OUTSIDE
+    vColor.a *= clamp(0.5 - Beside(vWorld, _HeroRoom), 0.0, 1.0);
+#endif
     Leave(vColor.a == 0.0);
 }
 

@@ -9,7 +9,7 @@ vertex
 void main()
 {
     Place(0.0);
-    vMountain = Mountain(vColor.rgb);
+    vMountain = Mountain(mix(_Mountain.rgb, vColor.rgb, 0.5));
 }
 
 fragment

@@ -89,10 +89,22 @@ bool IsFloor()
     return vWorld.y < 0.001 && vNormal.y > 0.99;
 }
 
-// Whether a whole thing is seen there: of what stands in another room only what shows past all of the wall between.
+// How far beside an opening one sees a place beyond it from a room; less than 0 where it shows through that, or isn't beyond it.
+float Beside(vec4 opening, vec3 place, vec4 room)
+{
+    if ((place.z - opening.x) * (room.x + room.y - 2.0 * opening.x) > 0.0) return -1.0;
+    return Past(opening, place, _CameraPosition.xyz - place) - opening.y;
+}
+
+float Beside(vec3 place, vec4 room)
+{
+    return max(Beside(_Arch, place, room), Beside(_Mouth, place, room));
+}
+
+// Whether a whole thing is seen there: of what stands in another room only what shows through the opening between.
 bool IsSeen(vec3 place, vec4 room)
 {
-    return AirBefore(place, room) > (FindAir(place, room).y > 1.0 ? 0.0 : 4.5);
+    return AirBefore(place, room) > (FindAir(place, room).y > 1.0 ? 0.0 : 4.5) && Beside(place, room) < 1.0;
 }
 
 float SeenPart(vec3 place)
@@ -131,9 +143,7 @@ float ArchPart()
 // How much of what lies beyond the opening shows through it from a room.
 float Through(vec4 room)
 {
-    vec4 opening = Opening();
-    if ((vWorld.z - opening.x) * (room.x + room.y - 2.0 * opening.x) > 0.0) return 1.0;
-    return Ramp(opening.y + 0.6, opening.y + 0.2, Past(opening, vWorld, _CameraPosition.xyz - vWorld));
+    return Ramp(0.6, 0.2, Beside(Opening(), vWorld, room));
 }
 #endif
 
@@ -143,6 +153,24 @@ float Beyond(vec4 room)
     if (room.x < CHAMBER && room.y > CHAMBER) return length(vec2(vWorld.x, vWorld.z - CHAMBER)) - room.w;
     float along = room.y < CHAMBER ? room.y - vWorld.z : 0.0;
     return max(abs(vWorld.x - UP.x * along) - clamp(0.3 * along, 0.0, 3.0) - room.w, max(room.x - vWorld.z, vWorld.z - room.y));
+}
+
+// How deep the way from a camera outside leads into a room's air, past the wall through which it comes, as a part of what it takes to
+// see all light there. Along a wall it's a long way through the air, but nowhere a deep one.
+float Deep(vec4 room, vec2 air)
+{
+    const float ALL = 1.6;
+    vec2 eye = _CameraPosition.xz, way = vWorld.xz - eye;
+    if (room.x < CHAMBER && room.y > CHAMBER)
+    {
+        eye.y -= CHAMBER;
+        float outside = length(eye) - room.w;
+        return outside < 0.0 ? 1.0 : (room.w - abs(eye.x * way.y - eye.y * way.x) / length(way)) / min(outside, ALL);
+    }
+    if (room.y < CHAMBER) eye.x += UP.x * (_CameraPosition.z - room.y);
+    vec2 past = vec2(abs(eye.x) - room.w, max(room.x - eye.y, eye.y - room.y));
+    vec2 deep = abs(way) * (min(air.y, 1.0) - air.x) / clamp(past, 0.01, ALL);
+    return min(past.x > 0.0 ? deep.x : 1.0, past.y > 0.0 ? deep.y : 1.0);
 }
 
 // How much of a room's light and colours is here. The rest is as dark as the mountain, and where that is all, nothing is left but the
@@ -156,7 +184,7 @@ float OwnPart(vec4 room)
     float before = (min(air.y, 1.0) - air.x) * length(toEye);
     bool isBack = dot(vNormal, toEye) < 0.0;
     vec2 least = air.x == 0.0 ? vec2(0.1, 1.0) : isBack ? vec2(8.0, 10.0) : air.y > 1.0 ? vec2(0.7, 1.5) : vec2(2.0, 4.5);
-    float own = (before - least.x) / (least.y - least.x);
+    float own = min((before - least.x) / (least.y - least.x), Deep(room, air));
 #ifdef LEAVES
     own = clamp(own, 0.0, 1.0) * Through(room);
 #endif
@@ -169,9 +197,10 @@ float OwnPart(vec4 room)
 // What lies around all rooms, in the air there.
 vec3 Mountain(vec3 color)
 {
-    vec3 dark = mix(color * _Ambient.rgb, _FogColor.rgb, 0.45 * FogAmount(vWorld));
+    // Alike near and far: what fades into it has no edge before what lies behind.
+    vec3 dark = mix(color * _Ambient.rgb, _FogColor.rgb, 0.2);
     // Around the way up, where the evening lies in the air, no rock is quite dark.
-    return _HeroRoom.y > _Arch.x ? dark : mix(dark, _Dusk.rgb, 0.45 * clamp((_Arch.x - vWorld.z) / 14.0, 0.0, 1.0));
+    return _HeroRoom.y > _Arch.x ? dark : mix(dark, _Dusk.rgb, 0.45 * clamp((_Arch.x - _CameraPosition.z) / 14.0, 0.0, 1.0));
 }
 
 uniform vec4 _FoePos;                               // w is 0 while there is none

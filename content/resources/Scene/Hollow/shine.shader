@@ -16,6 +16,9 @@ void main()
     // It goes with its stone, of which nothing is left before it isn't solid at all.
     vColor.a *= max(vSolid - 0.35, 0.0) / 0.65 * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
     if (AirBefore(spot, _HeroRoom) == 0.0) vColor.a = 0.0;
+#ifdef OUTSIDE
+    vColor.a *= clamp(2.0 - Beside(spot, _HeroRoom), 0.0, 1.0);
+#endif
     Leave(vColor.a == 0.0);
 }
 
