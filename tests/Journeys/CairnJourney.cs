@@ -107,6 +107,27 @@ public sealed class CairnJourney : GameJourney
         BaseEntity Find(Func<EntityData, bool> isMeant) => Scene.GetObjectById<BaseEntity>(Around<EntityData>().First(isMeant).id)!;
     }
 
+    /// <summary>The place is made anew then, but what draws its rock may still be there.</summary>
+    [Fact]
+    public void Who_left_the_fight_finds_neither_bars_nor_their_shade()
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin();
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        WakeIt();
+        Material rock = Rock;
+        Until(() => rock.GetFloat("_Bars") == 1, "the bars' shade");
+        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        UntilThere(VALLEY);
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        UntilThere(HOLLOW);
+        Until(() => CanLeave && Rock.GetFloat("_Bars") == 0, "a free way in the evening's light");
+        GC.KeepAlive(rock);
+    }
+
+    private static Material Rock => SceneObject.Find("map/hollow/floor")!.GetComponent<MeshRenderer>()!.SharedMaterial!;
+
     /// <summary>Nothing stands between him and the tunnel.</summary>
     private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, 30);
 

@@ -38,12 +38,11 @@ function bars.close()
     shade(0, 1)
 end
 
--- Does nothing where none stand.
+-- Whoever left in the middle of a fight finds none when he comes back, but their shade is still there.
 function bars.open()
-    if #standing == 0 then return end
     local gone = standing
     standing = {}
-    shade(1, 0)
+    shade(#gone > 0 and 1 or 0, 0)
     for _, id in ipairs(gone) do wrapper.PlayMotion(id, SINKS, "") end
     routines.start(function()
         routines.wait(SINKING)
