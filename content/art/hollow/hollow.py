@@ -15,7 +15,7 @@ sys.path[:0] = [os.path.join(HERE, ".."), HERE]
 import cavern
 from cavern import ARCH, BACK, BACK_R, CENTRE, EVENING, EVENING_R, RADIUS, ROCK
 from kit import glb
-from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.palette import GOLD, LEAF, MANA, PARCHMENT, SKY, mix
 from kit.sheet import footing
 from kit.shape import material
 from kit.solid import Solid, place, shade

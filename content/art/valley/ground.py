@@ -240,11 +240,15 @@ def cliff_tops():
     return [max(0.02, ridge_top(p[1]) * (1 + r / TOP)) for p, r in zip(FOOT, RISE)]
 
 
+def blocks():
+    """Into how many of them each of the cliff's planes is broken."""
+    return [max(1, round(math.dist(p, q) / BLOCK)) for p, q in zip(FOOT, FOOT[1:])]
+
+
 def in_pieces(corners):
     """A line along the cliff, with a corner between any two of its blocks."""
     line = []
-    for a, b, p, q in zip(corners, corners[1:], FOOT, FOOT[1:]):
-        count = max(1, round(math.dist(p, q) / BLOCK))
+    for a, b, count in zip(corners, corners[1:], blocks()):
         line += [a.lerp(b, k / count) for k in range(count)]
     return line + corners[-1:]
 
@@ -291,7 +295,7 @@ def cliff():
     """Great planes, each of one tone, broken into facets: light where they look up to the sky, dark below and beside."""
     shape, dice, top = Solid(), random.Random(5), edge()
     near, far = (in_pieces([Vector((*p, height(*q))) for p, q in zip(behind_foot(depth), behind_foot(-0.8))]) for depth in (0, 1))
-    planes = [i for i, (p, q) in enumerate(zip(FOOT, FOOT[1:])) for _ in range(max(1, round(math.dist(p, q) / BLOCK)))]
+    planes = [i for i, count in enumerate(blocks()) for _ in range(count)]
     tones = (0.0, 0.12, 0.04, 0.16, 0.02, 0.12, 0.06, 0.14, 0.0, 0.06, 0.34, 0.0, 0.16, 0.22, 0.16)
     # The ridge's own shade lies on those that look away from the sun, also on their ledges.
     shady = [(q[0] - p[0]) * SUN.y < (q[1] - p[1]) * SUN.x for p, q in zip(FOOT, FOOT[1:])]

@@ -260,9 +260,9 @@ function camera.step(struck)
     if now.x then
         local distance, turn, tilt = aim()
         local edge = findEdge(distance, turn, tilt)
-        local least, steep = math.max(tilt, math.rad(edge)), nil
-        steep, wanted.room = findPlace(distance, turn, least)
-        wanted.over = steep > least and math.deg(steep) or edge
+        local least = math.max(tilt, math.rad(edge))
+        local steep, room = findPlace(distance, turn, least)
+        wanted.over, wanted.room = steep > least and math.deg(steep) or edge, room
     end
     wanted.fighting = foe and 1 or 0
     wanted.riding = riding.isOn(hero) and 1 or 0

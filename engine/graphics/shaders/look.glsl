@@ -8,14 +8,6 @@ float Ramp(float from, float to, float value)
 }
 
 #ifndef VERTEX
-// Whether this pixel is one of those that a part of all, from 0 to 1, leaves out; they are spread evenly.
-bool IsLeftOut(float part)
-{
-    ivec2 p = ivec2(gl_FragCoord.xy) & 3;
-    const int order[16] = int[](0, 8, 2, 10, 12, 4, 14, 6, 3, 11, 1, 9, 15, 7, 13, 5);
-    return part < (float(order[p.y * 4 + p.x]) + 0.5) / 16.0;
-}
-
 // What hides somebody opens around the picture's middle, where he is, until nothing of it is left. The edge is clean in coarse
 // pictures, too.
 bool IsFaded(float solid)
