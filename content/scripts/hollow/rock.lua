@@ -118,6 +118,13 @@ local function spikes()
     end
 end
 
+-- After its fall the Old Cairn is another being.
+local function findHeap()
+    for _, being in pairs(beings.all) do
+        if beings.isGuardian(being) then return being end
+    end
+end
+
 -- The heap in the chamber is no part of the rock: from outside another room it's seen only through the opening between. Gives a
 -- function that hears where the camera is, and outside of which room.
 local HEAP = { "body", "shine" }
@@ -127,7 +134,7 @@ local function heap()
     local arch, mouth = rock:GetVector("_Arch"), rock:GetVector("_Mouth")
     local id, isShown
     return function(eye, room)
-        local own, show = cairn.get(), true
+        local own, show = findHeap(), true
         if not own then return end
         if room ~= CHAMBER then
             local opening = room == WAY and arch or mouth

@@ -18,8 +18,8 @@ local LOOKS = { 7, 8 }
 -- float, unless a wall stands there.
 local FOLLOWS, BESIDE = 4, 1.8
 local NEXT = 0.3
--- Where the lantern floats beside a hero who stands, in metres along x ("guardFollow"), and how much room it has around it.
-local LANTERN, ROOM = 1.5, 1
+-- Where the lantern floats beside a hero who stands, in metres along x, and how much room it has around it.
+local LANTERN, ROOM = tables.parameter("guardFollow"), 1
 -- Seconds until she looks for a way after him again.
 local LOOK = 0.3
 -- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
