@@ -10,7 +10,7 @@ local ways = require("ways")
 
 -- Metres ahead at most, and from one place that is tried to the next; and how much longer than straight ahead the way there may be.
 local FAR, STEP, ROUND = 40, 4, 1.3
--- So many times as far away nothing is that one could click.
+-- Nothing that one could click is so many times as far away.
 local SKY = 10
 local MARK = math.tointeger(tables.parameter("clickGroundEffect"))
 

@@ -24,6 +24,10 @@ void main()
     vec3 way = _CameraPosition.xyz - vWorld;
     vec3 past = vWorld + way * ((_Way.z - vWorld.z) / way.z);
     if ((vWorld.z - _Way.z) * _Way.z > 0.0 && distance(past.xy, _Way.xy) > _Way.w) discard;
+#ifndef LEAVES
+    // And from another room past the wall around the opening between.
+    if (Beside(vWorld, _HeroRoom) > 0.3) discard;
+#endif
 #endif
     if (Own() == 0.0) discard;
     oColor = vec4(mix(vColor.rgb, vAir.rgb, vAir.a), 1.0);
