@@ -44,6 +44,14 @@ public sealed class GateJourney : WindowJourney
         UntilOpen("valley");
         Step(60);
         Picture("hollow");
+        // The camera looks past the one behind him, which nobody sees.
+        KxLuaWrapper.RolePosition(Hero.id, 0, 0, 30);
+        Hands.Run("local camera = require('play.camera') local x, z = camera.direction(0, 1) " +
+            "camera.turn(4 * (180 - math.deg(math.atan(x, z))), 200)");
+        Step(60);
+        Vector3 floor = Camera.Main.WorldToScreen(new(0, 0, 20));
+        Click(new Vector2(floor.X, floor.Y));
+        Until(() => Hero.position.Z < 25, "his way to the chamber");
         // Behind this one there is no ground that a click could meet.
         KxLuaWrapper.RolePosition(Hero.id, 4.5f, 4.7f, -41);
         Step(60);

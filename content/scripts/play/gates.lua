@@ -51,10 +51,15 @@ local function enter(gate)
     end)
 end
 
--- The gate into which a click went that is heard from a place on the ground; nil for none.
+-- The gate into which a click went that is heard from a place on the ground; nil for none. The camera looks past one that stands
+-- between it and the hero.
 function gates.at(x, y, z)
+    local place = Engine.Camera.Main.Transform.Position
+    local eye = { x = place.X, z = place.Z }
+    local near = beings.distance(eye, beings.hero())
     for _, gate in ipairs(around) do
-        if clicks.met(x, y, z, gate.x, gate.y + HIGH, gate.z, WIDE) then return gate end
+        local isBefore = beings.distance(eye, gate) < near
+        if not isBefore and clicks.met(x, y, z, gate.x, gate.y + HIGH, gate.z, WIDE) then return gate end
     end
 end
 
