@@ -176,7 +176,8 @@ public sealed class HeroTests : FightTest
         const int LUNGE = 101, BUTT = 301;
         List<object?> trembles = [];
         Scene.NewListeners().Listen(MgrEvent.OnShakeCamera, args => trembles.Add(args[0]));
-        GiveLife(Data, LIFE);
+        // With less life a blow may cost him nothing by chance, and isn't felt then.
+        GiveLife(Data, 10 * LIFE);
         MonsterEntity ram = EnterRam(new(0, 0, 1.5f));
         PlayerEntity dancer = EnterPlayer(DANCER, new(0, 0, 3));
         foreach ((FightEntity fighter, int skill, BaseEntity struck) in
