@@ -25,9 +25,8 @@ public sealed class GateJourney : WindowJourney
         Assert.False(IsClosed);
         // From afar there is only sky behind the upper edge of its stones.
         KxLuaWrapper.RolePosition(Hero.id, -11, 0.8f, 22);
-        Hands.Run("local camera = require('play.camera') local x, z = camera.direction(0, 1) " +
-            "camera.turn(4 * (200 - math.deg(math.atan(x, z))), 0) " +
-            "local errand = require('play.errand') local walkTo = errand.walkTo " +
+        Hands.Look(200);
+        Hands.Run("local errand = require('play.errand') local walkTo = errand.walkTo " +
             "function errand.walkTo(x, y, z) aim = x walkTo(x, y, z) end");
         Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
         Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 0, "its end");
@@ -46,8 +45,7 @@ public sealed class GateJourney : WindowJourney
         Picture("hollow");
         // The camera looks past the one behind him, which nobody sees.
         KxLuaWrapper.RolePosition(Hero.id, 0, 0, 30);
-        Hands.Run("local camera = require('play.camera') local x, z = camera.direction(0, 1) " +
-            "camera.turn(4 * (180 - math.deg(math.atan(x, z))), 200)");
+        Hands.Look(180, 200);
         Step(60);
         Vector3 floor = Camera.Main.WorldToScreen(new(0, 0, 20));
         Click(new Vector2(floor.X, floor.Y));

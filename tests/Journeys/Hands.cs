@@ -176,6 +176,15 @@ internal sealed class Hands(Host host)
     public static void Touch(long being) => Scene.SendEvent(MgrEvent.OnTouchEntity, [being]);
     public static void Touch(Vector3 ground) => Scene.SendEvent(MgrEvent.OnTouchGround, [ground.X, ground.Y, ground.Z]);
 
+    /// <summary>Turns the camera, wherever it has looked before.</summary>
+    /// <param name="degrees">0 for the north.</param>
+    /// <param name="lower">So much farther it looks up from below.</param>
+    public static void Look(int degrees, int lower = 0) => Run($"""
+        local camera = require('play.camera')
+        local x, z = camera.direction(0, 1)
+        camera.turn(4 * ({degrees} - math.deg(math.atan(x, z))), {lower})
+        """);
+
     // What comes over her.
 
     public static void Strike(string motion) => Data.coreData.behitBox.Damage(

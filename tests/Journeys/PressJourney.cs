@@ -167,7 +167,7 @@ public sealed class PressJourney : GameJourney
         hands.Calm();
         foreach (long ram in (long[])[hands.Near, hands.Far])
             GlobalContext.sceneManager.GetObjectById<MonsterEntity>(ram)!.UpdateToPoint(Hands.Home - new Vector3(0, 0, 16));
-        LookNorth();
+        Hands.Look(0);
         hands.Frames(LONG_AGO);
         int refusals = Hands.Refusals, blows = Hands.Blows;
         hands.Tap(Key.D1);
@@ -234,16 +234,9 @@ public sealed class PressJourney : GameJourney
     {
         hands.Mount();
         // By the rams.
-        LookNorth();
+        Hands.Look(0);
         Hands.Hold(Key.W);
     }
-
-    /// <summary>Wherever the camera has looked before.</summary>
-    private static void LookNorth() => Hands.Run("""
-        local camera = require('play.camera')
-        local x, z = camera.direction(0, 1)
-        camera.turn(-4 * math.deg(math.atan(x, z)), 0)
-        """);
 
     private static void Charge(Hands hands)
     {
