@@ -1,7 +1,7 @@
 return {
     -- Login
     account = "Account",
-    accountRule = "Make one up: 3 to 16 letters, digits",
+    accountRule = "Any 3 to 16 letters or digits",
     login = "Enter",
     loggingIn = "Logging in…",
     chooseServer = "Choose a server",
