@@ -148,8 +148,11 @@ public partial class PlayerEntity
             jump.ToString(CultureInfo.InvariantCulture)) is not { paths.Count: > 0 } row)
         {
             SetParamValue(ParamConst.B_JUMP, false);
+            if (IsInAir)
+                UpdateToPoint(position);
             return;
         }
+        StopJumpTweens();
         mJumpPart = 0;
         mIsLanding = false;
         mJumpCfg = row;
@@ -213,6 +216,26 @@ public partial class PlayerEntity
         mJumpStraightTween.SetParam(position, mJumpEnd, time, EaseType.Linear);
         mJumpStraightTween.Reset();
         mJumpStraightTween.Execute();
+    }
+
+    /// <summary>Between two rocks, or from the last one to the ground.</summary>
+    private bool IsInAir => mJumpCurveTween is { started: true } || mJumpStraightTween is { started: true };
+
+    private void StopJumpTweens()
+    {
+        mJumpCurveTween?.Destroy();
+        mJumpStraightTween?.Destroy();
+    }
+
+    /// <summary>The way through the air ends too, or it would take him back.</summary>
+    public override void UpdateToPoint(Vector3 target)
+    {
+        if (IsInAir)
+        {
+            StopJumpTweens();
+            mPlayerData.coreProp.SetProp(PropDefine.jumpId, 0);
+        }
+        base.UpdateToPoint(target);
     }
 
     private void OnJumpStep(Vector3 place) => mModel.SetPosition(place, false);

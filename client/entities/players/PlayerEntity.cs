@@ -98,8 +98,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         base.Uninit();
         mWardrobe.Forget();
         mPlayerData = null!;
-        mJumpCurveTween?.Destroy();
-        mJumpStraightTween?.Destroy();
+        StopJumpTweens();
         mJumpCfg = null;
         mJumpPart = 0;
         mRideModelConfig = null;

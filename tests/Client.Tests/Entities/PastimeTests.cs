@@ -69,19 +69,10 @@ public sealed class PastimeTests : FightTest
         Assert.True(mData.isRide);
     }
 
-    /// <summary>Up onto a rock, straight to the next one, and down to the ground.</summary>
     [Fact]
     public void A_jump_takes_him_from_rock_to_rock()
     {
-        List<JumpPathInfoConfig> path =
-            ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, "1")!.paths;
-        path.Clear();
-        path.AddRange(
-        [
-            new() { continueTime = 1, downPos = [0, 2, 3], jumpType = (int)JumpTweenType.Up },
-            new() { continueTime = 0.4f, downPos = [0, 2, 5] },
-            new() { downPos = [0, 0.3f, 8], jumpType = (int)JumpTweenType.Down, gravitySpeed = -9 },
-        ]);
+        List<JumpPathInfoConfig> path = LayRocks();
         Mount();
         mData.coreProp.SetProp(PropDefine.jumpId, 1);
         float highest = 0;
@@ -103,6 +94,27 @@ public sealed class PastimeTests : FightTest
         Assert.Equal(["jump", "jump_decline", "jump_down"], motions.Order());
         Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, true));
         Assert.True(mDancer.CanMove(false));
+    }
+
+    /// <summary>He stands where he comes down or was put, and can be hit again.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_jump_that_is_cut_off_doesnt_go_on(bool isPutElsewhere)
+    {
+        LayRocks();
+        mData.coreProp.SetProp(PropDefine.jumpId, 1);
+        Until(() => mDancer.position.Y > 1);
+        if (isPutElsewhere)
+            mDancer.position = new(-5, 0, -5);
+        else
+            mData.coreProp.SetProp(PropDefine.jumpId, 0);
+        Vector3 place = mDancer.position;
+        Assert.Equal(0, place.Y, 0.01f);
+        Until(() => mDancer.IsStateOn(State.STAND));
+        Pass(2);
+        Assert.Equal((place, State.STAND, false), (mDancer.position, mData.stateData.state, mData.isForbid));
+        Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, true));
     }
 
     [Fact]
@@ -172,6 +184,20 @@ public sealed class PastimeTests : FightTest
         Assert.Equal((false, State.STAND), (mDancer.isActive, mDancer.GetCurState()));
         mData.coreProp.SetProp(PropDefine.isSoul, 0);
         Assert.True(mDancer.isActive);
+    }
+
+    /// <summary>Up onto a rock, straight to the next one, and down to the ground.</summary>
+    private static List<JumpPathInfoConfig> LayRocks()
+    {
+        List<JumpPathInfoConfig> path = ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, "1")!.paths;
+        path.Clear();
+        path.AddRange(
+        [
+            new() { continueTime = 1, downPos = [0, 2, 3], jumpType = (int)JumpTweenType.Up },
+            new() { continueTime = 0.4f, downPos = [0, 2, 5] },
+            new() { downPos = [0, 0.3f, 8], jumpType = (int)JumpTweenType.Down, gravitySpeed = -9 },
+        ]);
+        return path;
     }
 
     private void Mount()
