@@ -182,6 +182,8 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     {
         SetActive(false);
         mIsRemoved = true;
+        // In a long frame more of its boxes may be due.
+        mAnimation.SetKeyData(null);
         mEntityData.delHandler.AddDelData(id);
     }
 

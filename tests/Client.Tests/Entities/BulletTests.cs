@@ -72,6 +72,18 @@ public sealed class BulletTests : EntityTest
         Assert.NotNull(DataOf(mRam).coreData.behitBox.hitBoxConfig);
     }
 
+    /// <summary>Also when several of its boxes are due by then, and each looks for everybody anew.</summary>
+    [Fact]
+    public void One_that_ends_in_whom_it_hits_strikes_once_in_a_long_frame()
+    {
+        Row(ARROW).isCheckOneTime = false;
+        int blows = 0;
+        DataOf(mRam).coreData.behitBox.Bind(_ => blows++);
+        Shoot(ARROW, EntityType.HeroBullet);
+        Step(5, 0.2f);
+        Assert.Equal(1, blows);
+    }
+
     /// <summary>The hero's own are told the server by their seeds; those of others are only something to look at.</summary>
     [Theory]
     [InlineData(EntityType.HeroBullet, ARROW)]
