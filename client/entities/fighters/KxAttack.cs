@@ -76,14 +76,14 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
     protected override void Init()
     {
         AddEvent(ComEvent.MOTION_KEY_EVENT, OnMotionKey);
-        AddEvent(ComEvent.MOTION_PLAY_END_EVENT, OnMotionPlayOver);
+        AddEvent(ComEvent.MOTION_PLAY_END_EVENT, OnMotionEnd);
         AddEvent(ComEvent.MOTION_BREAK_EVENT, OnMotionPlayOver);
     }
 
     protected override void UnInit()
     {
         RemoveEvent(ComEvent.MOTION_KEY_EVENT, OnMotionKey);
-        RemoveEvent(ComEvent.MOTION_PLAY_END_EVENT, OnMotionPlayOver);
+        RemoveEvent(ComEvent.MOTION_PLAY_END_EVENT, OnMotionEnd);
         RemoveEvent(ComEvent.MOTION_BREAK_EVENT, OnMotionPlayOver);
         StopAttack();
         mRecordID = NONE;
@@ -145,6 +145,11 @@ public sealed partial class KxAttack() : BodyComponent(COM_ATTACK), IAttack
                 break;
         }
     }
+
+    /// <summary>
+    /// A motion out of a file of its own takes the place of the skill's without a word. With its end, that one is over too.
+    /// </summary>
+    private bool OnMotionEnd(string motion) => OnMotionPlayOver(mIsSkillEnd ? motion : mSkillData?.actionName ?? motion);
 
     /// <summary>Or broken off, which comes to the same.</summary>
     private bool OnMotionPlayOver(string motion)

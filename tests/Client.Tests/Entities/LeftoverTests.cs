@@ -62,6 +62,17 @@ public sealed class LeftoverTests : FightTest
         }, "its end");
     }
 
+    /// <summary>The gesture comes out of a file of its own.</summary>
+    [Fact]
+    public void A_gesture_in_the_middle_of_a_skill_ends_it()
+    {
+        Begin(Hero, LUNGE);
+        Hero.PlayDanceMotion("wave");
+        Until(() => Hero.IsStateOn(State.STAND), "its end");
+        Assert.True(Hero.CanMove(false));
+        Begin(Hero, LUNGE);
+    }
+
     [Theory]
     [InlineData(PropDefine.collectState, State.FLOAT)]
     [InlineData(PropDefine.impart, State.FLOAT)]
