@@ -69,18 +69,25 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
         float distance = Vector3.Distance(position, place);
         bool isStanding = master.stateData.state == State.STAND;
         if (distance > FARTHEST)
-            SetPosition(place);
+            BePut(place);
         if (mItem is null || distance is 0 or > FARTHEST || distance < mFollowDistance && !isStanding)
             return;
         FaceToPoint(place, false, TURN_SPEED);
         float speed = master.propertyData.GetFloatProp(PropDefine.speed, true);
         if (speed <= 0)
             // The server has stopped him.
-            SetPosition(place);
+            BePut(place);
         else if (isStanding)
             OnTweenPos(place, 2 * distance / speed, EaseType.OutQuad, 0);
         else
             OnTweenPos(place, distance / speed, EaseType.Linear, 0);
+    }
+
+    /// <summary>A way that it is still on would take it back.</summary>
+    private void BePut(Vector3 place)
+    {
+        StopMoveTween();
+        SetPosition(place);
     }
 
     protected override void UpdateShadow() { }

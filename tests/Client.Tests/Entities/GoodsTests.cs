@@ -136,6 +136,14 @@ public sealed class GoodsTests : EntityTest
         Until(() => Vector3.Distance(kestrel.position, new(0, 0, 2.5f)) < 0.01f);
         Scene.GetObjectById<HeroEntity>(HERO)!.position = new(15, 0, 0);
         Until(() => Vector3.Distance(kestrel.position, new(15, 0, 2.5f)) < 0.01f);
+        // While it is on its way to him he is taken far away.
+        hero.coreProp.SetProp(PropDefine.speed, 1);
+        Scene.GetObjectById<HeroEntity>(HERO)!.position = new(9, 0, 0);
+        Until(() => kestrel.position.X < 14.5f);
+        Scene.GetObjectById<HeroEntity>(HERO)!.position = new(-15, 0, 0);
+        Until(() => kestrel.position.X < 0);
+        Step(3);
+        Assert.Equal(-15, kestrel.position.X, 0.01f);
     }
 
     private static bool IsRiding(OutlookEntity figure) =>
