@@ -232,11 +232,13 @@ public abstract partial class FightEntity
             fighter.changeProp.SetProp(prop, fighter.coreProp.GetLongProp(prop))!.isNeedAysn = true;
     }
 
-    /// <summary>Until then whoever is on his way keeps the speed that he was sent with, which may be a skill's.</summary>
+    /// <summary>
+    /// Until then whoever is on his way keeps the speed that he was sent with, which may be a skill's. He may be about to set out.
+    /// </summary>
     private void OnSpeedChange(KxData data)
     {
-        if (data is PropBaseData speed && mMove is { } move && move.IsMove())
-            move.SetSpeed(Math.Max(0, speed.GetFloatTotal()) * mHaste);
+        if (data is PropBaseData speed)
+            mMove?.SetSpeed(Math.Max(0, speed.GetFloatTotal()) * mHaste);
     }
 
     /// <summary>He takes on the model of what he wears.</summary>

@@ -75,9 +75,10 @@ public sealed partial class HeroEntity
         way.DirtyData();
     }
 
+    /// <summary>The mark on the ground goes, also where he was only about to set out.</summary>
     public override void StopMove()
     {
-        if (mMove is { } move && move.IsMove())
+        if (GetBoolValue(ParamConst.B_MOVE) || mMove is { } move && move.IsMove())
             mPlayerData.clickData.VisibleTag();
         base.StopMove();
     }

@@ -51,6 +51,35 @@ public sealed class HeroTests : FightTest
         Assert.Equal(1, ends);
     }
 
+    /// <summary>He may want something else before his first step.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    public void The_mark_goes_when_he_gives_up_his_way(int frames)
+    {
+        Hero.MoveToPoint(new(3, 0, 2), false, false);
+        Step(frames);
+        Hero.UseSkill(101, 1, -1, false);
+        Assert.Equal(1, Data.clickData.type);
+    }
+
+    /// <summary>A buff may come or go in that very frame.</summary>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(1)]
+    [InlineData(2)]
+    public void Who_is_slowed_as_he_sets_out_walks_slowly(int frames)
+    {
+        Hero.MoveToPoint(new(0, 0, 12), false, false);
+        Step(frames);
+        Data.coreProp.SetProp(PropDefine.speed, 1f);
+        Until(() => Hero.IsStateOn(State.RUN));
+        Step(2);
+        (float start, double began) = (Hero.position.Z, Time.ExactNow);
+        Pass(0.5);
+        Assert.Equal(1, (Hero.position.Z - start) / (Time.ExactNow - began), 0.05);
+    }
+
     /// <summary>The player sees through him, whatever he looks like meanwhile.</summary>
     [Fact]
     public void Who_hides_does_so_in_each_of_his_shapes()
