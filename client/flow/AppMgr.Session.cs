@@ -22,6 +22,12 @@ public sealed partial class AppMgr
     /// </summary>
     public bool isPlaying => GlobalContext.currContextType == GlobalContext.ContextType.Game && !mHasLeft;
 
+    /// <summary>
+    /// The hero may go to another place. On his way back after a lost connection he may not: both would lead the same talk with
+    /// the server, and neither would come to its end.
+    /// </summary>
+    public bool canTravel => isPlaying && !GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.ReConnect);
+
     /// <summary>The server has confirmed that the player is in the scene.</summary>
     public bool isLoadComplete
     {

@@ -80,6 +80,11 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             LogHelper.Warning("pre change is running.");
             return;
         }
+        if (!GlobalContext.appMgr.canTravel)
+        {
+            LogHelper.Warning("nobody is there who could change the scene.");
+            return;
+        }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, CHAIN);
         int answer = sceneId == 0 ? 0 : Scene.CheckSceneData(sceneId);
         if (answer == 0)

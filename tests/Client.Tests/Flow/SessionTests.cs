@@ -74,6 +74,29 @@ public sealed class SessionTests : ClientTest
         Assert.Equal(["relogin", "relogin"], mHeard);
     }
 
+    /// <summary>Such a change would never begin, and keep all later ones from that.</summary>
+    [Fact]
+    public void Nobody_goes_elsewhere_from_the_login_or_on_his_way_back_after_a_lost_connection()
+    {
+        ExpectErrors("request proto failure: tryScene");
+        Assert.False(TryToGo());
+        GlobalContext.loginManager.isLogicLogined = true;
+        new DoLoginFlowNode().Excute();
+        GlobalContext.flowManager.Stop();
+        Assert.True(TryToGo());
+        App.Reconnect();
+        Assert.False(TryToGo());
+        App.Relogin(false);
+        Assert.False(TryToGo());
+
+        static bool TryToGo()
+        {
+            GlobalContext.loginManager.playerInfo.mapId = 1001;
+            GlobalContext.flowManager.ChangeScene(0, default, 0, 0);
+            return GlobalContext.flowManager.isRunning;
+        }
+    }
+
     /// <summary>Notes that it has begun, and never ends.</summary>
     private sealed class Note(string name, List<string> heard) : PNode(name)
     {
