@@ -105,6 +105,21 @@ public sealed class ChainTests : ClientTest
         Assert.Equal(["a", "b", "a", "b", "c"], mRuns);
     }
 
+    /// <summary>The player may want to log in again after all.</summary>
+    [Fact]
+    public void A_whole_chain_begins_anew_when_it_is_asked_for_again()
+    {
+        Define("a");
+        Define("root", new Whole("root"), "a");
+        for (int i = 0; i < 2; i++)
+        {
+            Start("root");
+            Step(3);
+            Assert.Empty(mChains.activeNodes);
+        }
+        Assert.Equal(["a", "a"], mRuns);
+    }
+
     [Fact]
     public void Steps_from_before_a_relogin_finish_none_of_the_new_ones()
     {
@@ -165,6 +180,8 @@ public sealed class ChainTests : ClientTest
         public void Finish() => Done();
         private void Hear(long nouse) => Heard++;
     }
+
+    private sealed class Whole(string name) : RootNode(name);
 
     private sealed class Outcomes(string name) : CNode(name)
     {

@@ -1,7 +1,7 @@
 namespace Kestrun.Node;
 
 /// <summary>Takes the chosen role, or a new one, into the game. The scripts start it.</summary>
-public sealed class EnterGameNode : SNode
+public sealed class EnterGameNode : RootNode
 {
     private static readonly string[] mOfStartUp =
         [NodeDefine.ShowLoadingWindow, NodeDefine.LoadingScene, NodeDefine.LoadLoadingTexture];
@@ -15,16 +15,8 @@ public sealed class EnterGameNode : SNode
     /// <summary>The player may have come before, with another role.</summary>
     public override void Enter()
     {
-        Reset();
         foreach (string node in mOfStartUp)
             GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, node);
         base.Enter();
-    }
-
-    /// <summary>It can be asked for again at once.</summary>
-    public override void Done()
-    {
-        base.Done();
-        mIsDone = false;
     }
 }

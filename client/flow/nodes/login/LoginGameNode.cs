@@ -1,7 +1,7 @@
 namespace Kestrun.Node;
 
 /// <summary>The login chain, from the login window to that of the roles. The scripts start it.</summary>
-public sealed class LoginGameNode : SNode
+public sealed class LoginGameNode : RootNode
 {
     public LoginGameNode() : base(NodeDefine.LoginGame)
     {

@@ -6,7 +6,7 @@ namespace Kestrun.Node;
 /// The reconnect chain: takes up a lost session again without leaving the scene. Whatever fails on the way ends in
 /// another login.
 /// </summary>
-public sealed class ReConnectNode : SNode
+public sealed class ReConnectNode : RootNode
 {
     /// <summary>Seconds for all of it. The player sees nothing but the wait circle.</summary>
     private const double OVER_TIME = 60;
@@ -24,10 +24,8 @@ public sealed class ReConnectNode : SNode
         AddNode(NodeDefine.ReEnterGame);
     }
 
-    /// <summary>Other chains have run some of the children before, or an earlier reconnect got stuck.</summary>
     public override void Enter()
     {
-        Reset();
         mStartTime = Time.RealNow;
         base.Enter();
     }
@@ -41,12 +39,5 @@ public sealed class ReConnectNode : SNode
             GlobalContext.appMgr.Relogin(false);
         else
             base.Excute();
-    }
-
-    /// <summary>It can be asked for again at once.</summary>
-    public override void Done()
-    {
-        base.Done();
-        mIsDone = false;
     }
 }
