@@ -59,6 +59,9 @@ public sealed partial class ResMgr
         if (bundle == null)
             return;
         string name = bundle.Name;
+        // Where others still need it, only they keep it open from now on.
+        if (!isDependency)
+            mTopLevelABNames.Remove(name);
         if (mABUseCount.TryGetValue(name, out int count) && count > 1)
         {
             mABUseCount[name] = count - 1;
@@ -66,13 +69,12 @@ public sealed partial class ResMgr
         }
         mABUseCount.Remove(name);
         mResourcesABCache.Remove(name);
-        if (!isDependency)
-            mTopLevelABNames.Remove(name);
+        mTopLevelABNames.Remove(name);
         bundle.Close(unloadAllLoadedObjects);
         if (!isUnloadDependency || !mNeededABs.Remove(name, out List<string>? needed))
             return;
         foreach (string dependency in needed)
-            UnloadAB(dependency, unloadAllLoadedObjects, isDependency, true);
+            UnloadAB(dependency, unloadAllLoadedObjects, isDependency: true, true);
     }
 
     /// <returns>False when no such bundle is open.</returns>
@@ -127,8 +129,7 @@ public sealed partial class ResMgr
         }
         Routine?[] opening = [.. wanted.Except(needed).ToArray().Select(
             name => KxCoroutine.Execute(OpenDependency(abName, needed, name, isSync)))];
-        if (isSync)
-            yield break;
+        // What could be opened at once costs no frame here. But somebody else's load may be under way.
         foreach (Routine? one in opening)
             yield return one;
     }

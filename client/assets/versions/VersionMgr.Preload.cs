@@ -60,6 +60,8 @@ public sealed partial class VersionMgr
         mLoginPreloadList = Choose(file.login_preload_list, mLoginPreloadList);
         mGamePreloadList = Choose(file.game_preload_list, mGamePreloadList);
         mKeepGameLoadList = Choose(file.keep_game_preload_list, mKeepGameLoadList);
+        // The configuration's additions come to the new lists too, and may have changed with them.
+        mLoginPreloadAddList = mGamePreloadAddList = [];
 
         static string[] Choose(string[]? list, string[] otherwise) => list is { Length: > 0 } ? list : otherwise;
     }

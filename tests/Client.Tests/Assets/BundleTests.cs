@@ -87,6 +87,44 @@ public sealed class BundleTests : PackedTest
     }
 
     [Fact]
+    public void What_a_kept_bundle_needs_stays_open_also_when_no_level_wants_it_for_itself_any_more()
+    {
+        Install();
+        Run(Bundles.LoadABs([B, C], 1, false, true, true));
+        for (int level = 0; level < 2; level++)
+        {
+            Bundles.UnloadABExceptKeep([]);
+            Assert.Equal((false, true, true), AreOpen());
+        }
+    }
+
+    [Fact]
+    public void A_bundle_waits_for_one_that_it_needs_and_that_somebody_else_is_opening()
+    {
+        Install();
+        KxCoroutine.Execute(Bundles.LoadGameAB(B, true, isSync: false, true));
+        Assert.False(Bundles.IsAbLoaded(B));
+        Run(Bundles.LoadABs([A], 1, false, isSync: true, true));
+        Assert.Equal((true, true, false), AreOpen());
+    }
+
+    [Fact]
+    public void Another_login_loads_as_much_ahead_as_the_first_one()
+    {
+        Put("publish.json", """{ "login": ["resources_a*"], "game": ["resources_a*"] }""");
+        Put("tables/functionablist.json", $$"""{ "1": { "loginpack": true, "inpack": true, "vcList": ["{{B}}"] } }""");
+        Install();
+        Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));
+        Run(GlobalContext.streamcfgManager.ReLoad());
+        for (int login = 0; login < 2; login++)
+        {
+            Assert.Equal([A, B, Game.ResMgr.LUA_AB_NAME], Versions.GetLoginPreloadList());
+            Assert.Equal([A, B], Versions.GetGamePreloadList());
+            Versions.LoadCurVersionFile();
+        }
+    }
+
+    [Fact]
     public void Batches_end_one_after_another_also_with_names_that_nobody_knows()
     {
         ExpectErrors();
