@@ -12,6 +12,8 @@ public sealed partial class HttpDownloadMgr
     private readonly Queue<(long Id, List<string> Names)> mDownloadQueue = [];
     private readonly Dictionary<long, List<string>> mNeedLoadAfterDownDic = [];
     private bool mIsDownloadingABList;
+    /// <summary>Its batch may have to wait for others, which costs it no time.</summary>
+    private long mABListId;
     /// <summary>The workers had to rest for a list.</summary>
     private bool mNeedRecover;
 
@@ -47,6 +49,7 @@ public sealed partial class HttpDownloadMgr
         }
         AddNeedLoadAfterDownload(id, names);
         mIsDownloadingABList = true;
+        mABListId = id;
         mABListClock.Restart();
         KxCoroutine.Execute(StartLoadAbList(files, id));
         return id;

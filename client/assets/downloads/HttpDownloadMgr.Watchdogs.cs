@@ -11,7 +11,8 @@ public sealed partial class HttpDownloadMgr
 
     private void Watch()
     {
-        if (mABListClock.IsOver(mIsDownloadingABList, mDownloadABListTimeOut))
+        bool isListsTurn = mMainThreadBatch is null || mMainThreadBatch.Id == mABListId;
+        if (mABListClock.IsOver(mIsDownloadingABList && isListsTurn, mDownloadABListTimeOut))
             ForceFinishDownloadABList();
         if (mSceneClock.IsOver(mIsDownloadingSceneAB, mDownloadSceneTimeOut))
             ForceRestartDownloadScene();

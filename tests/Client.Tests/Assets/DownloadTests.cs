@@ -99,6 +99,22 @@ public sealed class DownloadTests : PackedTest
     }
 
     [Fact]
+    public void A_list_waits_for_a_scene_as_long_as_that_takes()
+    {
+        Run(Bundles.LoadABs(["resources_config_stream"], 1, false, true, true));
+        Run(GlobalContext.streamcfgManager.ReLoad());
+        mServer.Faults.Add(new WebFault(WebTrouble.Slow, "meadow", 1));
+        KxCoroutine.Execute(Downloads.DownloadSceneAB(20, "meadow"));
+        Until(() => mServer.Asked.Count > 0);
+        long list = Downloads.DownLoadAbList(["resources_far1"], 0);
+        // Longer than a list may take once it is its turn.
+        Step(3, 5);
+        Until(() => Ids(KxEventType.OnAllAbListDownloaded).Any());
+        Assert.Equal([20, list], Ids(KxEventType.OnDownloadFileComplete));
+        Assert.Equal(3, Fetched.Count());
+    }
+
+    [Fact]
     public void All_that_is_missing_comes_by_and_by_also_when_a_list_comes_between()
     {
         bool isOver = false;
