@@ -89,7 +89,7 @@ public static partial class CommonHelper
 
     /// <summary>A web address stays as it is; a path becomes a file address.</summary>
     public static string GetLocalFileWWWURL(string localFullURL) =>
-        IsUrl(localFullURL) ? localFullURL : new Uri(Path.GetFullPath(localFullURL)).AbsoluteUri;
+        IsUrl(localFullURL) ? localFullURL : ToFileAddress(StandardizePath(Path.GetFullPath(localFullURL)));
 
     /// <summary>Makes the address one of this second, so that no cache on the way answers with something old.</summary>
     public static string GetUrlWithTimestamp(string url)
@@ -119,6 +119,11 @@ public static partial class CommonHelper
         WithPlatform(PathCombine(StandardizePath(App.PersistentPath), "StreamingAssets"), considerPlatform);
 
     public static string GetExternalDataPath() => App.PersistentPath;
+
+    /// <summary>Any name can be told, also one with a percent sign, by which addresses mean something else.</summary>
+    private static string ToFileAddress(string path) =>
+        $"file://{(path[0] == separatorChar ? "" : separatorChar)}" +
+        Uri.EscapeDataString(path).Replace("%2F", "/").Replace("%3A", ":");
 
     private static string WithPlatform(string path, bool considerPlatform) =>
         considerPlatform ? PathCombine(path, ResourceHelper.GetPlatformFolderName(App.Platform)) : path;

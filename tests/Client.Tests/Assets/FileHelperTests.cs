@@ -65,7 +65,7 @@ public sealed class FileHelperTests : IDisposable
     [Fact]
     public void Texts_are_read_back_from_paths_and_addresses_with_their_checksum()
     {
-        string file = Path.Combine(mFolder, "täxt #1.txt");
+        string file = Path.Combine(mFolder, "täxt 5%20 #1.txt");
         CommonHelper.WriteTxtFile(file, "grün");
         string address = CommonHelper.GetLocalFileWWWURL(file);
         Assert.Equal("grün", CommonHelper.ReadTxtFile(file));
