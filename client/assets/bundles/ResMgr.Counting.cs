@@ -91,7 +91,10 @@ public sealed partial class ResMgr
     public void UnloadABExceptKeep(List<string> keepExtraABNames)
     {
         string[] always = GlobalContext.verMgr.mKeepGameLoadList;
-        IEnumerable<string> kept = always.Concat(keepExtraABNames).Select(GetFullABName);
+        string[] kept = [.. always.Concat(keepExtraABNames).Select(GetFullABName)];
+        // Some may be open only because others needed them, which go now.
+        foreach (string name in kept)
+            UpdateUseCount(GetABByName(name), isDependency: false, name);
         List<string> closing = [.. mResourcesABCache.Keys.Where(mTopLevelABNames.Contains).Except(kept)];
         foreach (string name in closing)
             UnloadAB(name, unloadAllLoadedObjects: true, isDependency: false, isUnloadDependency: true);

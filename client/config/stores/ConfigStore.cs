@@ -23,6 +23,8 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     private static readonly Dictionary<string, KeyValueConfig> mKVConfigCaches = [];
     private static readonly ConfigTexts mConfigTextAssets = new();
 
+    private bool mIsLoading;
+
     public bool firstLoaded { get; private set; }
 
     public IEnumerator DoLoad()
@@ -105,12 +107,14 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// <summary>Loads the given tables anew, many a frame.</summary>
     protected virtual IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)
     {
+        // Another login may come while the last one's tables are still loading.
+        while (mIsLoading)
+            yield return null;
+        mIsLoading = true;
         LogHelper.Check(nameof(LoadAllConfig));
         try
         {
-            mConfigCaches.Clear();
-            mDynamicConfigCaches.Clear();
-
+            ForgetTables();
             int count = 0;
             var frame = Stopwatch.StartNew();
             foreach (var (file, className) in tables)
@@ -126,10 +130,17 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         }
         finally
         {
+            mIsLoading = false;
             LogHelper.Check(nameof(LoadAllConfig));
         }
 
         yield return null;
+    }
+
+    protected virtual void ForgetTables()
+    {
+        mConfigCaches.Clear();
+        mDynamicConfigCaches.Clear();
     }
 
     /// <summary>Makes this the parameter table, with what the override file adds to it.</summary>

@@ -20,10 +20,10 @@ public sealed class StreamManager : ConfigStore<StreamManager>, IConfigManager
         yield return base.ReLoad();
     }
 
-    protected override IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)
+    protected override void ForgetTables()
     {
+        base.ForgetTables();
         Tables.ClearData();
-        return base.LoadAllConfig(tables);
     }
 
     protected override Dictionary<string, KxConfig>? LoadTable(string file, string className)

@@ -99,6 +99,20 @@ public sealed class BundleTests : PackedTest
     }
 
     [Fact]
+    public void A_kept_bundle_does_not_go_with_one_that_only_needed_it()
+    {
+        Install();
+        Run(Bundles.LoadABs([A, B], 1, false, true, true));
+        for (int level = 0; level < 2; level++)
+        {
+            Bundles.UnloadABExceptKeep([B]);
+            Assert.Equal((false, true, false), AreOpen());
+        }
+        Bundles.UnloadABExceptKeep([]);
+        Assert.Equal((false, false, false), AreOpen());
+    }
+
+    [Fact]
     public void A_bundle_waits_for_one_that_it_needs_and_that_somebody_else_is_opening()
     {
         Install();

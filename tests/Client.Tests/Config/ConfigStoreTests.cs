@@ -55,6 +55,29 @@ public sealed class ConfigStoreTests : ConfigTest
     }
 
     [Fact]
+    public void A_load_that_begins_while_another_is_under_way_leaves_nothing_out()
+    {
+        PutTable("ablist", nameof(CustomAbListConfig), """{ "1": { "assets": ["a"] } }""");
+        int tick = GlobalConstant.LOAD_CFG_TICK;
+        GlobalConstant.LOAD_CFG_TICK = 1;
+        try
+        {
+            var store = StreamManager.Instance;
+            Routine first = store.StartRoutine(store.ReLoad());
+            Step();
+            Run(store.ReLoad());
+            Assert.True(first.IsDone);
+        }
+        finally
+        {
+            GlobalConstant.LOAD_CFG_TICK = tick;
+        }
+
+        Assert.Single(ConfigHelper.GetConfigs("ablist"));
+        Assert.Equal(3, ConfigHelper.GetConfigs("material").Count);
+    }
+
+    [Fact]
     public void Tables_and_plain_texts_come_out_of_their_bundles_when_these_are_open()
     {
         ResourceHelper.Loader = null;
