@@ -106,8 +106,9 @@ public sealed class ResSpeedDownloader : IResDownloader
     public void CancelDownload()
     {
         mFileInfosDownloadStarted.Clear();
-        mDownloadList.Clear();
         ClearDownLoadingList();
+        // After that, which puts failed files back on the list.
+        mDownloadList.Clear();
         mTotalDownloadedSize = 0;
         mSpeed = 0;
     }

@@ -61,6 +61,21 @@ public sealed class SpeedDownloaderTests : PackedTest
         Assert.True(mDownloader.IsFinish() && !mDownloader.hasError);
     }
 
+    [Fact]
+    public void A_cancelled_download_does_not_try_failed_files_again()
+    {
+        mServer.Faults.Add(new WebFault(WebTrouble.Slow, "f150000", 1));
+        mServer.Faults.Add(new WebFault(WebTrouble.Refuse, "f1000", 2));
+        mDownloader.SetMaxDownloadCount(2);
+        var routine = KxCoroutine.Execute(mDownloader.DownloadFiles(1, mFiles, End, _ => false, true))!;
+        UpdateUntil(() => mEnded.Count == 1);
+        Step(2);
+        mDownloader.CancelDownload();
+        Assert.True(mDownloader.IsFinish());
+        UpdateUntil(() => routine.IsDone);
+        Assert.Equal([("f1000", false)], mEnded);
+    }
+
     public override void Dispose()
     {
         base.Dispose();
