@@ -171,7 +171,7 @@ public sealed class AloneJourney : GameJourney
         Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
         // He may have chosen another one than the nearest.
         Until(() => Around<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
-        Until(() => SceneObject.Find("Windows/valley/messages")!.GetComponent<Text>()!.Value.Contains("Drinking Horn"), "what it had");
+        Until(() => Messages.Contains("Drinking Horn"), "what it had");
     }
 
     [Fact]

@@ -27,7 +27,7 @@ public sealed class CompanyJourney : GameJourney
 
         // She greets him, and he answers her alone by a click or a finger's tap on her name. What he has begun to write stays.
         anna.Ask("say", ("text", "Hello!"));
-        KxLinkText messages = SceneObject.Find("Windows/valley/messages")!.GetComponent<KxLinkText>()!;
+        KxLinkText messages = SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<KxLinkText>()!;
         Until(() => messages.Value.EndsWith("</a>: Hello!"), "her words");
         Press(Key.Enter);
         Input.Simulate.Type("Hello, ");

@@ -94,7 +94,7 @@ public sealed class FightJourney : GameJourney
             """));
         // It comes back to him as to all others.
         Until(() => Global("heard") is "Hello <b>you</b>!", "the server's word");
-        Until(() => SceneObject.Find("Windows/valley/messages")!.GetComponent<Text>()!.Value.EndsWith(" Hello ‹b>you‹/b>!"), "his words");
+        Until(() => Messages.EndsWith(" Hello ‹b>you‹/b>!"), "his words");
     }
 
     private static object? Global(string name)

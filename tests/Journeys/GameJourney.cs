@@ -166,6 +166,9 @@ public abstract class GameJourney : Tests.WorldTest
     /// <param name="part">Of a window, or all of it: "valley/defeat".</param>
     protected static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
 
+    /// <summary>What stands at the edge of the game.</summary>
+    protected static string Messages => SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<Text>()!.Value;
+
     /// <summary>A question of the client itself: not of the scripts, which may not even be there.</summary>
     /// <returns>What it says.</returns>
     protected string UntilAsked()

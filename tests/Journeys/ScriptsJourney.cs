@@ -99,6 +99,21 @@ public sealed class ScriptsJourney : GameJourney
     }
 
     [Fact]
+    public void What_players_say_is_not_lost_among_news_which_pass_soon()
+    {
+        EnterAlone();
+        Hands.Run("""
+            local messages = require("messages")
+            messages.say("Hello!")
+            for i = 1, 20 do messages.add("Something has happened: " .. i) end
+            """);
+        Step(3);
+        Assert.StartsWith("Hello!\n", Messages);
+        Assert.EndsWith(": 20", Messages);
+        Until(() => Messages == "Hello!", "the end of the news");
+    }
+
+    [Fact]
     public void What_the_player_has_to_read_stays_for_that_long_and_lesser_lines_stand_elsewhere_or_wait()
     {
         EnterAlone();
@@ -113,7 +128,7 @@ public sealed class ScriptsJourney : GameJourney
             """));
         Step(60);
         Assert.Equal(TALE, Hint());
-        Assert.Contains("No way leads there", SceneObject.Find("Windows/valley/messages")!.GetComponent<Text>()!.Value);
+        Assert.Contains("No way leads there", Messages);
         Assert.Equal(0, PlaceName());
         Until(() => Hint() == NEXT, "the other tale");
         Assert.Equal(0, PlaceName());

@@ -53,13 +53,14 @@ function things.leave(guardian)
 end
 
 local function give(item)
-    local own = beings.hero()
+    local own, life = beings.hero(), 0
     if looks.fits(item) then
         wardrobe.putOn(item)
     else
-        wrapper.UpdateEntityProp(own.id, "hp", math.min(own.hpMax, math.floor(own.hp + own.hpMax * REFRESHES)))
+        life = math.floor(math.min(own.hpMax - own.hp, own.hpMax * REFRESHES))
+        wrapper.UpdateEntityProp(own.id, "hp", own.hp + life)
     end
-    server.tell("Got", { itemId = item })
+    server.tell("Got", { itemId = item, life = life })
 end
 
 -- What a beast has. What it has stolen flies back to the hero; if he has fallen meanwhile, he finds it here.

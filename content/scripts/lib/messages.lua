@@ -1,20 +1,44 @@
--- What has been said and found lately, the newest last. Text may hold small pictures:
+-- What has been said lately, and what has happened to the hero, the newest last. Text may hold small pictures:
 --
 --     messages.add(messages.picture("skybell") .. " Skybell")
-local MOST, SECONDS = 6, 60
+--
+-- News pass soon, and make room for talk.
+local MOST, NEWS, TALK = 6, 12, 60
+-- Among the preferences, with the name of what he has read.
+local TOLD = "told_"
 
 local messages = { all = {}, version = 0 }
 
 local function change() messages.version = messages.version + 1 end
 
--- Stays for a minute, or for so many seconds.
-function messages.add(text, seconds)
+-- The oldest of the news; of talk only where there is nothing else.
+local function findLeast()
+    for place, message in ipairs(messages.all) do
+        if not message.isSaid then return place end
+    end
+    return 1
+end
+
+local function put(message)
     local last = messages.all[#messages.all]
-    if last and last.text == text then table.remove(messages.all) end
-    table.insert(messages.all, { text = text, ends = Engine.Time.RealNow + (seconds or SECONDS) })
-    if #messages.all > MOST then table.remove(messages.all, 1) end
+    if last and last.text == message.text then table.remove(messages.all) end
+    if #messages.all == MOST then table.remove(messages.all, findLeast()) end
+    table.insert(messages.all, message)
     change()
 end
+
+-- What has happened: stays until it has been read, or for so many seconds.
+function messages.add(text, seconds) put({ text = text, ends = Engine.Time.RealNow + (seconds or NEWS) }) end
+
+-- What is worth reading only once for good.
+function messages.once(name, text)
+    if Engine.Prefs.Has(TOLD .. name) then return end
+    Engine.Prefs.Set(TOLD .. name, 1)
+    messages.add(text)
+end
+
+-- What a player has said.
+function messages.say(text) put({ text = text, ends = Engine.Time.RealNow + TALK, isSaid = true }) end
 
 -- For one of the small pictures in the skin's "icons".
 function messages.picture(name) return ("<quad name=%s size=18 width=1 />"):format(name) end

@@ -93,18 +93,14 @@ function settings.isLowered(name)
     return row.key ~= nil and row.now ~= nil and row.now() < chosen(row)
 end
 
--- What the player has changed since he began to play stays as he wants it, however slow that is. Gives a text that differs
--- whenever the client has lowered anything else.
+-- What the player has changed since he began to play stays as he wants it, however slow that is.
 function settings.hold()
-    local lowered = ""
-    for name, row in pairs(rows) do
+    for _, row in pairs(rows) do
         if row.held and row.key and row.now and row.now() ~= row.held then
             Engine.Prefs.Set(row.key, row.held)
             row.apply(row.held)
         end
-        if settings.isLowered(name) then lowered = ("%s %s %d"):format(lowered, name, row.now()) end
     end
-    return lowered
 end
 
 -- Shows all that the player has chosen again. False when that is so already.

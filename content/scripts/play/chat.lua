@@ -20,7 +20,7 @@ server.listen("Said", function(said)
     local form = isToAll and texts.said or isOwn and texts.saidTo or texts.saidToYou
     local name = plain(isOwn and not isToAll and said.to or said.name)
     name = isOwn and isToAll and NAME:format(name) or LINK:format(name, name)
-    messages.add(form:format(name, plain(said.text)))
+    messages.say(form:format(name, plain(said.text)))
 end)
 
 return chat

@@ -1,4 +1,4 @@
--- What a blow has done: a number that pops out of whoever was hit, flies in a bow, and fades.
+-- What a blow has done, or something that heals: a number that pops out of whom it met, flies in a bow, and fades.
 local beings = require("beings")
 local design = require("design")
 local events = require("events")
@@ -34,12 +34,13 @@ local EMBER, MOSS, NIGHT = { 0.35, 0.15, 0.14 }, { 0.11, 0.25, 0.12 }, { 0.1, 0.
 local BLOW = kind(34, { 1, 0.94, 0.8 }, EMBER)
 local WORD = kind(20, { 0.8, 0.89, 1 }, NIGHT)
 local MIGHTY = kind(42, { 1, 0.76, 0.33 }, EMBER)
+local HEALTH = kind(30, { 0.77, 0.95, 0.58 }, MOSS)
 -- By the client's number for what has happened: numbers, and words in their place.
 local KINDS = {
     [2] = kind(32, { 1, 0.55, 0.46 }, EMBER),
     [3] = MIGHTY,
     [4] = texts.dodged,
-    [6] = kind(30, { 0.77, 0.95, 0.58 }, MOSS),
+    [6] = HEALTH,
     [13] = texts.blocked,
     [15] = MIGHTY,
 }
@@ -106,6 +107,9 @@ end
 
 -- A word flies like a number.
 function numbers.say(target, word) throw(target, WORD, word, WORDS) end
+
+-- Somebody has got back so much life.
+function numbers.heal(target, life) throw(target, HEALTH, "+" .. life, NUMBERS) end
 
 events.listen(events.DAMAGE, function(hitter, target, amount, what)
     local look = KINDS[what] or BLOW

@@ -1,6 +1,6 @@
 -- While frames take too long, the client leaves out more and more of the picture, and each time says so by a code, as if it
 -- were an error. What the player himself has changed meanwhile stays. Nothing else comes back by itself: after a smooth minute he
--- gets again what he has chosen.
+-- gets again what he has chosen. He reads of each once for good, and then in the menu.
 local beings = require("beings")
 local events = require("events")
 local messages = require("messages")
@@ -8,8 +8,6 @@ local settings = require("settings")
 local texts = require("texts")
 
 local SIMPLER_PICTURE = -99
--- Seconds that suffice to read it.
-local READING = 8
 -- Frames in a second that is smooth, and how many such seconds in a row it takes.
 local SMOOTH, PATIENCE = 24, 60
 -- How often in a scene. Where it becomes slow again and again, the simpler picture is the better one.
@@ -18,20 +16,17 @@ local MOST = 2
 local smoothness = {}
 local restored, smooth = 0, 0
 local frames, second = 0, 0
--- What was left out when he last read of it.
-local told = ""
 
 -- Whether a code means that. The player reads of it at the edge of the game.
 function smoothness.hears(code)
     if code ~= SIMPLER_PICTURE then return false end
     smooth = 0
-    local lowered = settings.hold()
-    if beings.hero() and lowered ~= told then messages.add(texts.message(code), READING) end
-    told = lowered
+    settings.hold()
+    if beings.hero() then messages.once("simpler", texts.message(code)) end
     return true
 end
 
-events.listen(events.SCENE_OPENED, function() restored, smooth, told = 0, 0, "" end)
+events.listen(events.SCENE_OPENED, function() restored, smooth = 0, 0 end)
 
 -- Each frame.
 function smoothness.step()
@@ -43,8 +38,8 @@ function smoothness.step()
     if smooth < PATIENCE or restored == MOST or not beings.hero() then return end
     smooth = 0
     if not settings.restore() then return end
-    restored, told = restored + 1, ""
-    messages.add(texts.richer, READING)
+    restored = restored + 1
+    messages.once("richer", texts.richer)
 end
 
 return smoothness

@@ -6,6 +6,7 @@ local data = require("data")
 local events = require("events")
 local looks = require("looks")
 local messages = require("messages")
+local numbers = require("play.numbers")
 local press = require("play.press")
 local riding = require("play.riding")
 local routines = require("routines")
@@ -89,10 +90,11 @@ function things.isFree(being) return (being.owner or 0) == 0 or being.owner == b
 
 server.listen("Got", function(got)
     local row, isWorn = tables.row("goods_type", got.itemId), looks.fits(got.itemId)
-    -- Who wins it back for somebody of another calling has only the joy of it.
+    -- It may have been won back for somebody of another calling.
     local isStrange = not isWorn and tables.row("magical_list", got.itemId) ~= nil
-    local text = isWorn and texts.putOn or isStrange and texts.strange or texts.refreshed
-    messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name)))
+    local text = isWorn and texts.putOn or isStrange and texts.strange or got.life > 0 and texts.healed or texts.needless
+    messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name), got.life))
+    if got.life > 0 then numbers.heal(beings.heroId, got.life) end
     wrapper.AddEffectToEntity(beings.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
     if taken and taken.kind == beings.PLANT then wrapper.AddEffectToScene(PETALS, taken.x, taken.y, taken.z, PETALS, true) end
     sounds.play("picked")

@@ -1,4 +1,4 @@
--- The messages of the last minute, and the line in which the player writes one.
+-- What has been said and found lately, on a dark ground that hides the names behind it, and the line in which the player writes.
 local chat = require("play.chat")
 local controls = require("play.controls")
 local design = require("design")
@@ -12,20 +12,32 @@ local input, key = Engine.Input, Engine.Key
 -- By how much the messages make room for the line.
 local ROOM = 46
 local LETTERS = 15
+-- How much wider and higher than its text the ground is.
+local WIDER, HIGHER = 20, 12
 
 local view = {}
 view.__index = view
 
 -- For a window with the parts "messages" and "say".
 function view.at(window)
-    window:part("messages/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
+    window:part("messages/lines/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
     local made = setmetatable({ window = window, field = window:part("say", Engine.InputField) }, view)
-    local lines = window:part("messages", Kestrun.UI.KxLinkText)
-    window:listen(lines.onlinkClick, function(name) made:write(name) end)
-    local function settle() lines.FontSize = design.letters(LETTERS) end
+    made.lines = window:part("messages/lines", Kestrun.UI.KxLinkText)
+    window:listen(made.lines.onlinkClick, function(name) made:write(name) end)
+    local function settle()
+        made.lines.FontSize = design.letters(LETTERS)
+        made:cover()
+    end
     window:on(events.RESIZED, settle)
     settle()
     return made
+end
+
+function view:cover()
+    self.window:show("messages/ground", self.lines.Value ~= "")
+    local room = self.lines.Rect.Rect
+    self.window:part("messages/ground").SizeDelta = Engine.Vector2(
+        math.min(self.lines.PreferredWidth, room.Width) + WIDER, math.min(self.lines.PreferredHeight, room.Height) + HIGHER)
 end
 
 -- Each frame.
@@ -35,7 +47,8 @@ function view:step()
     self.version = messages.version
     local lines = {}
     for place, message in ipairs(messages.all) do lines[place] = message.text end
-    self.window:write("messages", table.concat(lines, "\n"))
+    self.lines.Value = table.concat(lines, "\n")
+    self:cover()
 end
 
 function view:isWriting() return self.field.SceneObject.ActiveSelf end

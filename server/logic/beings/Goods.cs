@@ -16,11 +16,16 @@ internal static class Goods
 
     public static void Give(Hero hero, int item)
     {
+        int life = hero.Life;
         if (Fits(hero, item))
             hero.Wear(item);
         else
             hero.Refresh(mRefreshes);
-        hero.Hear(hero.World.Schema.Push(ScriptEvent.Got, record => record.Insert("itemId", item)));
+        hero.Hear(hero.World.Schema.Push(ScriptEvent.Got, record =>
+        {
+            record.Insert("itemId", item);
+            record.Insert("life", hero.Life - life);
+        }));
     }
 
     /// <summary>Puts on something in place of what was worn there.</summary>

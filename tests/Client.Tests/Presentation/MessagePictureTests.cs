@@ -18,7 +18,7 @@ public sealed class MessagePictureTests : PictureTest
         SceneObject canvas = new("canvas", typeof(Canvas), typeof(CanvasScaler));
         Transform window = ResourceHelper.LoadGoInstance("UI/Windows/valley.prefab")!.Transform;
         window.SetParent(canvas.Transform, keepWorld: false);
-        Transform messages = window.Find("messages")!;
+        Transform messages = window.Find("messages/lines")!;
         messages.Find("pictures")!.GetComponent<KxSpriteGraphic>()!.spriteAsset = new SpriteAsset("UI/Skin/icons.png");
         messages.GetComponent<KxLinkText>()!.Value = """
             <color=#A9CDF4>Wren:</color> Look what the old ram had on its horns!
