@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Data;
 using Kestrun.Entity;
 using Kestrun.Game;
 
@@ -26,16 +27,23 @@ public sealed class GateJourney : WindowJourney
         // From afar there is only sky behind the upper edge of its stones.
         KxLuaWrapper.RolePosition(Hero.id, -11, 0.8f, 22);
         Hands.Look(200);
-        Hands.Run("local errand = require('play.errand') local walkTo = errand.walkTo " +
+        Hands.Run("errand = require('play.errand') local walkTo = errand.walkTo " +
             "function errand.walkTo(x, y, z) aim = x walkTo(x, y, z) end");
         Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
         Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 0, "its end");
         Vector3 edge = Camera.Main!.WorldToScreen(new(-20.6f, 3.35f, -3.1f));
         Click(new Vector2(edge.X, edge.Y));
         Step(2);
-        Hands.Run("assert(math.abs(aim + 20.6) < 0.1, aim)");
+        Hands.Run("assert(math.abs(aim + 20.6) < 0.1, aim) errand.stop() require('play.hero').stop()");
         KxLuaWrapper.RolePosition(Hero.id, before.X, before.Y, before.Z);
-        Step(2);
+        Step(60);
+        // Who clicks the ground before it stays there.
+        var sill = new Vector3(-19.8f, 0.5f, -2.4f);
+        Vector3 ground = Camera.Main.WorldToScreen(sill);
+        Click(new Vector2(ground.X, ground.Y));
+        Until(() => Vector3.Distance(Hero.position, sill) < 0.4f && Hero.IsStateOn(State.STAND), "his way there");
+        Step(60);
+        Assert.False(GlobalContext.flowManager.isRunning);
         Press(Key.E);
         UntilTaken();
         Assert.True(IsClosed);

@@ -10,10 +10,10 @@ local sight = require("sight")
 local sounds = require("sounds")
 
 local TELEPORTER = "Teleporter"
--- Where one sees a gate: metres from its foot to its middle, and from there to the edge of its stones.
-local HIGH, WIDE = 1.45, 2.1
--- Metres from a gate's middle, and seconds for which the picture ripples until one is away.
-local INSIDE, RIPPLING = 1.3, 0.5
+-- Where one sees a gate: metres from its foot to its middle, from there to the edge of its stones, and how far these stand out.
+local HIGH, WIDE, STONES = 1.45, 2.1, 0.4
+-- Who is in a gate: metres from its middle, and straight before it. Seconds for which the picture ripples until one is away.
+local INSIDE, SILL, RIPPLING = 1.3, 0.7, 0.5
 local RIPPLE = 4
 -- On the way into the hollow the picture closes in a circle meanwhile. Had no answer come after so many seconds, it would open
 -- again, in so many.
@@ -24,14 +24,17 @@ local BESIDE, FAR = 5, 16
 local USUAL, THERE = 0, 1
 
 local gates = {}
--- Those of this place: where they stand (x, z), and the "way" on which they lead.
+-- Those of this place: where they stand (x, y, z), where one comes from (aheadX, aheadZ), and the "way" on which they lead.
 local around = {}
 -- Who arrives in a gate, or is sent back from it, has to leave it first.
 local isOutside = false
 
+-- How many metres a place lies before a gate.
+local function before(gate, x, z) return (x - gate.x) * gate.aheadX + (z - gate.z) * gate.aheadZ end
+
 local function find(being)
     for _, gate in ipairs(around) do
-        if beings.distance(gate, being) < INSIDE then return gate end
+        if beings.distance(gate, being) < INSIDE and before(gate, being.x, being.z) < SILL then return gate end
     end
 end
 
@@ -51,15 +54,13 @@ local function enter(gate)
     end)
 end
 
--- The gate into which a click went that is heard from a place on the ground; nil for none. The camera looks past one that stands
--- between it and the hero.
+-- The gate into which a click went that is heard from a place on the ground; nil for none, such as for the ground before a gate. From
+-- behind the camera looks past it.
 function gates.at(x, y, z)
-    local place = Engine.Camera.Main.Transform.Position
-    local eye = { x = place.X, z = place.Z }
-    local near = beings.distance(eye, beings.hero())
+    local eye = Engine.Camera.Main.Transform.Position
     for _, gate in ipairs(around) do
-        local isBefore = beings.distance(eye, gate) < near
-        if not isBefore and clicks.met(x, y, z, gate.x, gate.y + HIGH, gate.z, WIDE) then return gate end
+        local isAhead = before(gate, eye.X, eye.Z) > STONES and before(gate, x, z) < STONES
+        if isAhead and clicks.met(x, y, z, gate.x, gate.y + HIGH, gate.z, WIDE) then return gate end
     end
 end
 
@@ -87,7 +88,10 @@ events.listen(events.SCENE_OPENED, function()
     for _, thing in pairs(place.inhabitants().doodad) do
         if thing.type == TELEPORTER then
             local x, y, z = table.unpack(thing.spawnPos)
-            around[#around + 1] = { x = x, y = y, z = z, way = thing.data.teleporters[1] }
+            local turn = math.rad(thing.spawnRot[2])
+            around[#around + 1] = {
+                x = x, y = y, z = z, aheadX = math.sin(turn), aheadZ = math.cos(turn), way = thing.data.teleporters[1],
+            }
         end
     end
 end)
