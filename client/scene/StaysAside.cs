@@ -5,7 +5,7 @@ using Kestrun.Data;
 namespace Kestrun;
 
 /// <summary>
-/// On somebody who flies beside the hero: keeps his body away from the hero, and from the line on which the camera sees him.
+/// On what flies beside the hero: keeps its body away from the hero, and from the line on which the camera sees him.
 /// Who fights goes where he must. Whoever taps it means what lies behind it.
 /// </summary>
 public sealed class StaysAside : Behaviour
@@ -18,6 +18,10 @@ public sealed class StaysAside : Behaviour
 
     /// <summary>Metres.</summary>
     public float radius = 2;
+    /// <summary>It keeps its height, and only goes to the side.</summary>
+    public bool level;
+    /// <summary>The bone that carries it.</summary>
+    public string body = "Bip001";
 
     private DataBehaviour? mOwner;
     private Transform? mBody;
@@ -27,7 +31,7 @@ public sealed class StaysAside : Behaviour
 
     protected override void OnStart()
     {
-        mBody = Transform.Find("Bip001");
+        mBody = Transform.Find(body);
         // Its shadow still goes by its width.
         CapsuleCollider? width = GetComponent<CapsuleCollider>();
         if (width != null)
@@ -58,9 +62,15 @@ public sealed class StaysAside : Behaviour
         // Who is close behind the hero seems to sit on him.
         Vector3 start = middle + BEHIND * Vectors.Unit(middle - eye), line = eye - start;
         float part = Math.Clamp(Vector3.Dot(place - start, line) / Math.Max(line.LengthSquared(), 0.01f), 0, 1);
-        Vector3 nearest = start + part * line, way = place - nearest;
+        Vector3 nearest = start + part * line;
+        if (level)
+            nearest.Y = place.Y;
+        Vector3 way = place - nearest;
         float missing = radius - way.Length();
+        if (missing <= 0)
+            return default;
         // The nearer, the more it goes upwards.
-        return missing <= 0 ? default : nearest + radius * Vectors.Unit(way + 0.3f * missing * Vector3.UnitY) - place;
+        Vector3 aside = level ? 0.3f * missing * camera.Transform.Right : 0.3f * missing * Vector3.UnitY;
+        return nearest + radius * Vectors.Unit(way + aside) - place;
     }
 }

@@ -99,6 +99,24 @@ public sealed class SightTests : FighterTest
         Assert.Equal(5, body.Position.X, 0.01f);
     }
 
+    [Fact]
+    public void A_lantern_goes_to_the_side_of_the_cameras_line_and_keeps_its_height()
+    {
+        GlobalContext.sceneManager = Scene;
+        var lantern = new SceneObject("lantern");
+        Transform body = new SceneObject("flame").Transform;
+        body.SetParent(lantern.Transform);
+        StaysAside aside = lantern.AddComponent<StaysAside>();
+        (aside.body, aside.level, aside.radius) = ("flame", true, 1);
+        foreach (float x in (float[])[0, 0.3f, -0.3f])
+        {
+            body.Position = new Vector3(x, 1.6f, -1.5f);
+            Step(90);
+            Assert.InRange(Math.Abs(body.Position.X), 0.95f, 1.1f);
+            Assert.Equal(1.6f, body.Position.Y, 0.01f);
+        }
+    }
+
     /// <summary>A fade that is over has given its tween back, and others run with it.</summary>
     [Fact]
     public void A_wall_that_comes_and_goes_stops_nobody_elses_tween()
