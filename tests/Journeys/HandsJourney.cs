@@ -95,7 +95,7 @@ public sealed class HandsJourney : WindowJourney
         GlobalContext.sceneManager.SendEvent(MgrEvent.OnTouchGround, [thing.X, thing.Y, thing.Z]);
         Until(() => Own.outlook.headID == HAT, "its hat on his head");
         Until(() => !Around<DropData>().Any(), "the empty ground");
-        Until(() => TextOf("valley/messages").Contains("Traveller's Hat"), "the news of it");
+        Until(() => Messages.Contains("Traveller's Hat"), "the news of it");
         Step(30);
         Picture($"wears {isOnline}");
 
@@ -286,6 +286,19 @@ public sealed class HandsJourney : WindowJourney
             errand.to = to
             assert(not chosen or chosen.id ~= {kite.id})
             """);
+        // A click on it means who or what lies behind.
+        Hands.Look(270);
+        Step(60);
+        top = Camera.Main.WorldToScreen(body.TransformPoint(new Vector3(0, 4.6f, -1.1f)));
+        Picture("kite from above");
+        Hands.Run("""
+            local errand = require("play.errand")
+            errand.to = function(being) meant = being.id end
+            errand.walkTo = function() meant = "ground" end
+            """);
+        Click(new Vector2(top.X, top.Y));
+        Step(2);
+        Hands.Run($"assert(meant and meant ~= {kite.id}, meant)");
     }
 
     private static int FindBlessing() => Enumerable.Range(101, 5).FirstOrDefault(buff => Own.buffData.IsHaveBuff(buff, 0));

@@ -175,6 +175,38 @@ public sealed class PressJourney : GameJourney
         Assert.Equal(refusals, Hands.Refusals);
     }
 
+    /// <summary>Flowers, stones and people wait until the fight is over.</summary>
+    [Fact]
+    public void Who_wants_to_take_something_in_the_midst_of_a_fight_strikes()
+    {
+        Hands hands = Enter(DANCER);
+        foreach (bool isLed in (bool[])[false, true])
+        {
+            hands.Calm();
+            hands.Tap(Key.D1);
+            int blows = Hands.Blows;
+            hands.Frames(BLOW);
+            Assert.True(Hands.Blows > blows);
+            if (isLed)
+                Hands.Run("require('play.errand').stop()");
+            hands.Until(() => Hands.State == State.STAND || !isLed, "the blow's end");
+            blows = Hands.Blows;
+            hands.Tap(Key.E);
+            hands.Until(() => Hands.Blows > blows + 1, "her next blows");
+        }
+        Hands.Run("require('play.errand').stop()");
+        hands.Frames(LONG_AGO);
+        hands.Tap(Key.E);
+        hands.Until(() => Hands.State == State.COLLECT, "the flower");
+
+        // Nor does she talk on while she is struck.
+        hands.Calm();
+        Hands.Touch(hands.Trader);
+        hands.Until(() => IsShown("talk"), "his greeting");
+        Hands.Run($"local events = require('events') events.raise(events.DAMAGE, {hands.Near}, require('beings').heroId, 5, 2)");
+        hands.Until(() => !IsShown("talk"), "its end");
+    }
+
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>
     [Fact]
     public void Whatever_came_before_she_walks_rolls_and_strikes()

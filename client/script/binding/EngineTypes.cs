@@ -36,6 +36,8 @@ internal static class EngineTypes
         machine.Export(typeof(EffectMgr), typeof(EffectMgr).FullName!);
         machine.Export(typeof(ScreenEffect), typeof(ScreenEffect).FullName!);
         machine.Export(typeof(ScreenEffectType), typeof(ScreenEffectType).FullName!);
+        // Whom a ray has met.
+        machine.Export(typeof(DataBehaviour), typeof(DataBehaviour).FullName!);
         // What is shown at the moment, which may be less than the player has chosen.
         machine.Export(typeof(PerformManager), typeof(PerformManager).FullName!);
         // The player's language, and the texts of message codes in it.

@@ -1,6 +1,7 @@
 -- Keys and mouse over the open game. Each press is answered in its frame.
 local beings = require("beings")
 local camera = require("play.camera")
+local clicks = require("clicks")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
@@ -85,7 +86,14 @@ events.listen(events.BEING_CAME, function(id)
 end)
 
 events.listen(events.BEING_TOUCHED, function(id)
-    if beings.hero() and beings.all[id] then errand.to(beings.all[id]) end
+    local being = beings.all[id]
+    if not beings.hero() or not being then return end
+    if errand.isFor(being) then
+        errand.to(being)
+    else
+        horizon.pass()
+        clicks.pass(id)
+    end
 end)
 
 -- Whether a click that ends there went to something that the client doesn't know. The hero sets out for it.

@@ -94,6 +94,12 @@ function errand.to(being)
     begin({ being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near })
 end
 
+-- Whether he can do anything with somebody. A click on others, such as his squire, means what lies behind them.
+function errand.isFor(being)
+    local isAny = MEETING[being.kind] or being.kind == beings.PLAYER or target.isFoe(being)
+    return isAny and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
+end
+
 -- At whom he strikes, or runs to do so; nil for nobody.
 function errand.foe() return goal and goal.being and target.isFoe(goal.being) and goal.being or nil end
 
@@ -147,9 +153,14 @@ function errand.turn()
 end
 
 -- To whoever is nearest of those with whom one talks, or who can be picked up, and to whom a short way leads; what he has no need
--- of comes last. Or into a gate, if there is nobody, or he stands right beside it and has no need of anything nearer.
+-- of comes last. Or into a gate, if there is nobody, or he stands right beside it and has no need of anything nearer. All that waits
+-- until a fight is over: in its midst he strikes.
 function errand.meet(gate, isBeside)
     if isShade() then return end
+    if target.isFighting() then
+        errand.strike(FIRST)
+        return
+    end
     local own, found, least = beings.hero(), nil, math.huge
     if gate and not ways.isShort(own, gate, NEAR) then gate = nil end
     for _, being in pairs(beings.all) do

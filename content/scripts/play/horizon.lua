@@ -1,6 +1,7 @@
 -- Where a click meets nobody and no ground, as at the clouds and the far town, the client tells of nothing. The hero goes as far in
 -- that direction as he can, and a mark shows where; where he can't, a sound says so.
 local beings = require("beings")
+local clicks = require("clicks")
 local errand = require("play.errand")
 local events = require("events")
 local pointer = require("pointer")
@@ -10,8 +11,8 @@ local ways = require("ways")
 
 -- Metres ahead at most, and from one place that is tried to the next; and how much longer than straight ahead the way there may be.
 local FAR, STEP, ROUND = 40, 4, 1.3
--- Nothing that one could click is so many times as far away.
-local SKY = 10
+-- Nothing that one could click is so many metres away.
+local SKY = 400
 local MARK = math.tointeger(tables.parameter("clickGroundEffect"))
 
 local horizon = {}
@@ -32,13 +33,11 @@ local function find(own, x, z)
 end
 
 local function go(meets)
-    local eye, own, there = Engine.Camera.Main, beings.hero(), Engine.Input.MousePosition
-    local seen = Engine.Vector3(there.X / Engine.Screen.Width, there.Y / Engine.Screen.Height, FAR)
-    local way = eye:ViewportToWorld(seen) - eye.Transform.Position
-    local sky = eye.Transform.Position + way * SKY
+    local way = clicks.way()
+    local sky = Engine.Camera.Main.Transform.Position + way * SKY
     if meets(sky.X, sky.Y, sky.Z) then return end
     local wide = math.sqrt(way.X ^ 2 + way.Z ^ 2)
-    local last = find(own, way.X / wide, way.Z / wide)
+    local last = find(beings.hero(), way.X / wide, way.Z / wide)
     if not last then
         press.refuse()
         return
@@ -46,6 +45,9 @@ local function go(meets)
     Kestrun.KxLuaWrapper.AddEffectToScene(MARK, last.x, last.y, last.z, 0, false)
     errand.walkTo(last.x, last.y, last.z)
 end
+
+-- Whoever was met lets the click through.
+function horizon.pass() isMet = false end
 
 -- What was clicked before a window opened or the place changed doesn't count any more.
 function horizon.forget() isClicked, isMet = false, false end

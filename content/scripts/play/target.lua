@@ -18,8 +18,8 @@ local CLIFF = 2.2
 -- Who is in the picture shows at least his chest, by so many metres above his feet.
 local CHEST = 0.5
 
--- Seconds after a blow in which whoever struck the hero comes before those who are nearer, and after a choice in which the chosen one
--- comes before whoever stands right there.
+-- Seconds after a blow in which the fight goes on and whoever struck the hero comes before those who are nearer, and after a choice in
+-- which the chosen one comes before whoever stands right there.
 local ANGRY, MEANT = 5, 5
 
 local target = {}
@@ -105,6 +105,15 @@ function target.foe(reach, runs)
     return found, true
 end
 
+-- Whether the hero and a foe who is near have just exchanged blows.
+function target.isFighting()
+    local now = Engine.Time.ExactNow
+    for _, being in pairs(beings.all) do
+        if being.fought and not being.isDead and now - being.fought < ANGRY and isWithin(being, FINDS) then return true end
+    end
+    return false
+end
+
 -- Whether he could strike somebody from where he stands.
 local function isInReach(foe)
     local skill = hero.skill(1)
@@ -116,7 +125,8 @@ events.listen(events.DAMAGE, function(hitter, id)
     local isOwn, last = hitter == beings.heroId, target.get()
     local foe = beings.all[isOwn and id or id == beings.heroId and hitter or nil]
     if not foe or not target.isFoe(foe) or foe.isDead then return end
-    if not isOwn then foe.struck = Engine.Time.ExactNow end
+    foe.fought = Engine.Time.ExactNow
+    if not isOwn then foe.struck = foe.fought end
     if not last or not target.isFoe(last) or isOwn and not isInReach(last) then chosen = foe end
 end)
 

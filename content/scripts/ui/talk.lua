@@ -1,11 +1,13 @@
 -- Somebody speaks with the hero: a strip of parchment below, his name in gold, and two answers at most.
 local beings = require("beings")
 local camera = require("play.camera")
+local events = require("events")
 local keys = require("keys")
 local looks = require("looks")
 local riding = require("play.riding")
 local routines = require("routines")
 local server = require("server")
+local target = require("play.target")
 local texts = require("texts")
 local window = require("window")
 
@@ -36,6 +38,10 @@ function Talk:opened(being)
     camera.meet(being)
     self:write("panel/name", being.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
+    -- Nobody talks on while he is beaten.
+    self:on(events.DAMAGE, function(hitter, id)
+        if id == beings.heroId and beings.all[hitter] and target.isFoe(beings.all[hitter]) then self:close() end
+    end)
     self.lines, self.asked = LINES[being.model], {}
     self:say(self.lines)
     self:run(function()
