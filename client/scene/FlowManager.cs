@@ -176,6 +176,8 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
+        // The first event may send the hero on, and nobody sets out while a change runs.
+        TryChangeScene();
         GlobalContext.protoManager.specialPaused = false;
         GlobalContext.protoManager.StartSpecialProto();
         GlobalContext.appMgr.isLoadComplete = true;

@@ -3,6 +3,8 @@ using Engine;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
+using Kestrun.Game;
+using Kestrun.Node;
 using Kestrun.Tests.Net;
 
 namespace Kestrun.Tests.Entities;
@@ -12,6 +14,8 @@ public sealed class OnlineHeroTests : FightTest
 {
     private const int LUNGE = 101;
     private const int REAPING_TURN = 102;
+    private const int VALLEY = 1001;
+    private const int HOLLOW = 5001;
 
     private readonly SilentServer mServer = new();
     private int mLastTest;
@@ -139,6 +143,27 @@ public sealed class OnlineHeroTests : FightTest
         Assert.Equal(1, Hear("jump")[0]["jumpId"]!.AsInt());
         Until(() => Hero.IsStateOn(State.JUMP));
         Assert.Equal([1], cameras);
+    }
+
+    /// <summary>What it said while a place was being loaded comes to him in the next frame, before any timer does.</summary>
+    [Fact]
+    public void It_may_send_him_on_as_soon_as_he_has_come()
+    {
+        FlowManager flow = GlobalContext.flowManager;
+        // Nothing needs to be loaded.
+        GlobalContext.chainNodeMgr.Define(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
+        flow.ChangeScene(VALLEY, Vector3.Zero, 0, 0);
+        Answer("tryScene", 0, ("eid", HERO), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("sceneId", VALLEY), ("dungeonId", 0L));
+        flow.TryChangeScene();
+        Assert.True(flow.PrepareChangeScene(isReconnect: false));
+        flow.UpdatePlayerInfo();
+        flow.TryChangeScene();
+        Hear("enterComplete");
+        Answer("enterComplete", 0);
+
+        Scene.ChangeScene(HOLLOW, Vector3.Zero, 0, 0);
+        Until(() => Hear("tryScene").Count > 1, "the way on");
+        Assert.Equal(HOLLOW, Hear("tryScene")[1]["sceneId"]!.AsInt());
     }
 
     private static bool IsStop(SpObject way) =>
