@@ -31,11 +31,13 @@ public sealed partial class AoiMgr
         });
     }
 
-    private Turn GetTurn(AOIType type, long id, EntityData? data)
+    private Turn GetTurn(AOIType type, long id, EntityData? data, SpObject? record)
     {
-        // Another move follows soon.
+        // Another move follows soon, unless he stands there; and that is meant for the one who comes, as all that follows.
         if (type == AOIType.EntityMove)
-            return data is null ? Turn.Never : Turn.Now;
+            return mWaiting.Contains((AOIType.EntityAdd, id)) && IsEndOfWay(record!) ? Turn.Later
+                : data is null ? Turn.Never
+                : Turn.Now;
         bool isThere = mScene.IsEntityExist(id);
         Turn turn = type == AOIType.EntityAdd
             ? isThere || mWaiting.Contains((AOIType.EntityDel, id)) ? Turn.Later : Turn.Now
@@ -44,6 +46,9 @@ public sealed partial class AoiMgr
             mWaiting.Add((type, id));
         return turn;
     }
+
+    private static bool IsEndOfWay(SpObject move) => move["forwardx"] is not null ||
+        Equals(move["curx"]?.Value, move["tarx"]?.Value) && Equals(move["curz"]?.Value, move["tarz"]?.Value);
 
     /// <summary>What follows an announcement is meant for the one who comes, not for the one who leaves.</summary>
     private Turn GetTurnOfPresent(AOIType type, long id)

@@ -121,7 +121,7 @@ public sealed partial class AoiMgr : BaseMgr
             AoiMsgStruct entry = mMsgCaches[i];
             long id = ReadId(ref entry);
             EntityData? data = mScene.GetEntityData(id);
-            Turn turn = id == 0 ? Turn.Never : GetTurn((AOIType)entry.type, id, data);
+            Turn turn = id == 0 ? Turn.Never : GetTurn((AOIType)entry.type, id, data, entry.data);
             if (turn == Turn.Now && entry.type == (int)AOIType.EntityDel && !mScene.IsEntityExist(id))
                 ForgetEarlier(id, i);
             entry.bClear = turn != Turn.Later || ++entry.waitCount > PACK_TIME_OUT;

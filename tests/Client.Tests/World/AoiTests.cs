@@ -162,6 +162,26 @@ public sealed class AoiTests : EventTest
         Assert.Equal((7, 0), (Get<PlayerData>(ID).coreProp.GetLongProp(PropDefine.hp), Scene.GetAOICacheCount()));
     }
 
+    /// <summary>He went and came again while there was no frame. Nothing more is said of him as long as he stands there.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Who_comes_again_stands_where_he_was_last_said_to_stand(bool isForwardTold)
+    {
+        Stand<PlayerData>(ID, EntityType.Player);
+        Server.Around(AOIType.EntityDel, ID);
+        Server.Add(ID, EntityType.Player, default);
+        Move(default, new(4, 0, 0), 5);
+        if (isForwardTold)
+            Server.Around(AOIType.EntityMove, ID, ("cur", new Vector3(3, 0, 0)), ("tar", new Vector3(4, 0, 0)), ("speed", 500L),
+                ("isSkilling", 0), ("forward", Vector3.UnitX));
+        else
+            Move(new(4, 0, 0), new(4, 0, 0), 5);
+        Pass(5);
+        var player = Get<PlayerData>(ID);
+        Assert.Equal((4, isForwardTold ? 1 : 0), (player.coreData.position.X, player.coreData.forward.X));
+    }
+
     [Fact]
     public void What_is_about_a_stranger_waits_for_him_but_not_for_ever()
     {
