@@ -157,7 +157,7 @@ public abstract partial class BaseEntity
                 mMove?.MoveToPoint(order.targetPos, order.moveSpeed);
                 break;
             case MoveType.DIR when order.moveDir == Vector3.Zero:
-                StopMove();
+                Halt();
                 break;
             case MoveType.DIR:
                 if (order.isFaceOn)

@@ -81,6 +81,24 @@ public abstract partial class BaseEntity
             MoveToPoint(way.End, true, false);
     }
 
+    /// <summary>Something holds him up. It doesn't change where he is to stand.</summary>
+    private void Halt()
+    {
+        var rest = mRest;
+        StopMove();
+        mRest = rest;
+    }
+
+    /// <summary>What held him up may be over at once, and who sits down doesn't walk there any more.</summary>
+    private void GoOnToRest()
+    {
+        if (mRest is null)
+            return;
+        int state = GetCurState();
+        if (state is State.MEDITATION or State.COLLECT or State.DANCEID || state == State.STAND && !GetBoolValue(ParamConst.B_MOVE))
+            ComeToRest();
+    }
+
     /// <summary>Whoever is busy with something else does so afterwards.</summary>
     private void ComeToRest()
     {

@@ -217,6 +217,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
             // Whom the client simulates goes on out of sight, and so does who is only hidden from others.
             inView = data.isInView || data.IsSingleMode() || data.IsHideState() || data.IsSoulState();
             Pass();
+            GoOnToRest();
             StepComponents(inView, data.isInHide);
             TellPlace(data.coreData);
             UpdateName();

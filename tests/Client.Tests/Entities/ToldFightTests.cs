@@ -10,6 +10,7 @@ public sealed class ToldFightTests : FightTest
 {
     private const int TAILWIND = 101;
     private const int RAMS_COAT = 103;
+    private const int STUNNED = 201;
     private const int MARKER = 4;
     private const int AIM = 46;
     private const int HORSE = 4;
@@ -88,6 +89,38 @@ public sealed class ToldFightTests : FightTest
         mDancer.StandAt(new(-5, 0, 0), Vector3.UnitZ);
         Until(() => mDancer.IsStateOn(State.SKILL));
         Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, new(-5, 0, 0)) < 0.5f);
+    }
+
+    /// <summary>He is told of both at once, after a frame that took long, and of nothing more as long as he stands there.</summary>
+    [Theory]
+    [InlineData(RAMS_COAT, false)]
+    [InlineData(STUNNED, true)]
+    public void What_stops_somebody_keeps_him_from_the_place_where_he_stands_only_for_a_while(int buff, bool isGiven)
+    {
+        BuffData buffs = FighterOf(mDancer).buffData;
+        DataOf(mDancer).coreProp.SetProp(PropDefine.speed, 5f);
+        if (!isGiven)
+            buffs.AddBuff(buff, 1, 0, 60_000, 0);
+        Step(5);
+        mDancer.StandAt(new(-5, 0, 0), Vector3.UnitZ);
+        if (isGiven)
+            buffs.AddBuff(buff, 1, 0, 500, 0);
+        else
+            buffs.RemoveBuff(buff);
+        Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, new(-5, 0, 0)) < 0.5f);
+        Until(() => mDancer.forward.Z > 0.99f);
+    }
+
+    [Fact]
+    public void Who_sits_down_before_he_could_go_there_sits_there()
+    {
+        PropData props = DataOf(mDancer).coreProp;
+        props.SetProp(PropDefine.speed, 5f);
+        mDancer.StandAt(new(-5, 0, 0), Vector3.UnitZ);
+        props.SetProp(PropDefine.impart, 1);
+        Until(() => mDancer.IsStateOn(State.MEDITATION));
+        Step(2);
+        Assert.Equal(-5, mDancer.position.X, 0.5f);
     }
 
     /// <summary>He was told of that while he still struck.</summary>
