@@ -244,7 +244,7 @@ public abstract partial class BaseEntity
     {
         endPos = mMove?.Reach(endPos) ?? endPos;
         bool isOnWay = mPosTween is { started: true, finished: false } && MathHelper.Vector3EqualNoY(endPos, mTweenEndPos);
-        if (roll_time == 0 || isOnWay || MathHelper.Vector3EqualNoY(position, endPos))
+        if (roll_time == 0 || isOnWay || IsAt(endPos))
             return;
         if (!inView)
         {
@@ -268,9 +268,12 @@ public abstract partial class BaseEntity
 
     private void OnPosTweenChange(Vector3 place)
     {
-        if (!SetPosition(place) || MathHelper.Vector3EqualNoY(position, mTweenEndPos))
+        if (!SetPosition(place) || IsAt(mTweenEndPos))
             mPosTween!.Destroy();
     }
+
+    /// <summary>How high who walks has to be, the ground decides.</summary>
+    protected virtual bool IsAt(Vector3 place) => MathHelper.Vector3EqualNoY(position, place);
 
     protected void StopMoveTween()
     {

@@ -25,6 +25,9 @@ public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
         SetChildModelActive(true);
     }
 
+    /// <summary>What is still in the air has to fall.</summary>
+    protected override bool IsAt(Vector3 place) => MathHelper.Vector3Equal(position, place);
+
     protected void SetChildModelActive(bool isActive)
     {
         Transform? body = transform;

@@ -32,6 +32,23 @@ public sealed class GoodsTests : EntityTest
         Assert.True(drop.isActive);
     }
 
+    /// <summary>Straight down too, and however long the frames are in which it falls.</summary>
+    [Theory]
+    [InlineData(4, 3)]
+    [InlineData(3.5f, 0)]
+    public void Loot_comes_to_lie_on_the_ground(float x, float height)
+    {
+        Open("resources_prefab*");
+        for (float frame = 0.03f; frame < 0.035f; frame += 0.0007f)
+        {
+            LootEntity loot = Bring<LootEntity>(
+                new LootCoreData { etype = EntityType.Loot, configID = SPEAR, targetPos = new(4, 0, 4) }, new(x, height, 4));
+            Step(40, frame);
+            Assert.Equal(new(4, 0, 4), loot.position);
+            Scene.RemoveEntity(loot.id);
+        }
+    }
+
     /// <summary>The loot itself flies, or it fades and only its effect does.</summary>
     [Theory]
     [InlineData(SPEAR, true)]
