@@ -46,10 +46,14 @@ public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
         way.DirtyData();
     }
 
+    /// <summary>Another body wears nothing of it at first, and a beast never does.</summary>
     protected override void UpdateOutLook(OutLookData outlook)
     {
+        int before = mModelID;
         base.UpdateOutLook(outlook);
-        if (mWardrobe.Update(outlook))
+        if (before != mModelID)
+            mWardrobe.Forget();
+        if (mFightData is not { cosPlayData.afterID: > 0 } && mWardrobe.Update(outlook))
             SetParamValue(ParamConst.B_ATTACK, false);
         mEntityData.modelData.modelId = outlook.curModel;
         OnEquipEffectChange();

@@ -116,6 +116,12 @@ public sealed class BeastTests : EntityTest
         Engine.Mesh own = MeshOf(deputy);
         DataOf(deputy).magicalList = [HOOD];
         Until(() => MeshOf(deputy) != own);
+        Engine.Mesh hooded = MeshOf(deputy);
+        const int RAMS_COAT = 103;
+        ((FightData)DataOf(deputy)).buffData.AddBuff(RAMS_COAT);
+        Until(() => MeshOf(deputy) != hooded);
+        ((FightData)DataOf(deputy)).buffData.RemoveBuff(RAMS_COAT);
+        Until(() => MeshOf(deputy) == hooded);
         DataOf(deputy).magicalList = [];
         Until(() => MeshOf(deputy).VertexCount == own.VertexCount);
 
