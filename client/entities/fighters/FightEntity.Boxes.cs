@@ -181,7 +181,8 @@ public abstract partial class FightEntity
         }
         if (!fighter.IsSingleMode())
             return;
-        if (target.IsDying(damage))
+        // Who is dead already, and still in the air, doesn't die again.
+        if (!target.isDead && target.IsDying(damage))
         {
             target.dieHandler.killerID = attacker.id;
             target.featureData.Trigger(FeaTriggerType.SELF_DEAD, attacker, null);

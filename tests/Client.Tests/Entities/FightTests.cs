@@ -248,6 +248,28 @@ public sealed class FightTests : FightTest
         Assert.Equal(follows ? 1 : 0, begun);
     }
 
+    /// <summary>Who is thrown up dies when he lies on the ground. Blows still reach him, but nobody defeats him again.</summary>
+    [Fact]
+    public void Nobody_is_defeated_twice()
+    {
+        const int ANGRY = 301;
+        FeatureInfoConfig row = ConfigHelper.GetConfig<FeatureListConfig>(ResourceDefine.FeatureCfg, ANGRY)!.effects[0];
+        (row.triggerOccasion, row.judgeId, row.isFightCheck, row.cd) = (FeaTriggerType.TARGET_DEAD, 0, 0, 0);
+        FighterOf(mDancer).featureData.AddFeature(ANGRY, false);
+        int victories = 0;
+        FighterOf(mDancer).buffData.notify.Bind(
+            node => victories += node is BuffNotifyData { buffEvent: BuffEvent.ADD, buffID: ANGRY } ? 1 : 0);
+        GiveLife(FighterOf(mRam), 1);
+        for (int i = 0; i < 15; i++)
+        {
+            DataOf(mRam).coreData.behitBox.Damage(
+                HERO, 0, false, false, false, 0, true, new() { targetMotion = "float" }, EntityType.Hero, false, true);
+            mDancer.UseSkill(LUNGE, 1, -1, false);
+            Step(5);
+        }
+        Assert.Equal((State.FLOAT, 1), (mRam.GetCurState(), victories));
+    }
+
     [Fact]
     public void A_skill_rests_after_its_use()
     {
