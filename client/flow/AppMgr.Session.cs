@@ -15,6 +15,8 @@ public sealed partial class AppMgr
     private bool mIsTrying;
     /// <summary>Another login has begun, and hasn't led into the game yet.</summary>
     private bool mHasLeft;
+    /// <summary>All that belongs to the session is being ended. Whoever hears of that may ask for the same once more.</summary>
+    private bool mIsLeaving;
 
     /// <summary>
     /// In the game, on the last steps into it, or on the way back after a lost connection. The context alone doesn't say
@@ -49,13 +51,23 @@ public sealed partial class AppMgr
     /// <param name="bReset">Tell the server first.</param>
     public void Relogin(bool bReset)
     {
-        if (bReset)
-            Logout(true);
-        Stop();
-        isReconnecting = false;
-        mHasLeft = true;
-        GlobalContext.Relogin(true);
-        GlobalContext.chainNodeMgr.Relogin();
+        if (mIsLeaving)
+            return;
+        mIsLeaving = true;
+        try
+        {
+            if (bReset)
+                Logout(true);
+            Stop();
+            isReconnecting = false;
+            mHasLeft = true;
+            GlobalContext.Relogin(true);
+            GlobalContext.chainNodeMgr.Relogin();
+        }
+        finally
+        {
+            mIsLeaving = false;
+        }
     }
 
     public void Restart() => Relogin(true);
@@ -63,6 +75,9 @@ public sealed partial class AppMgr
     /// <summary>Takes the session up again in place. What fails on the way ends in another login.</summary>
     public void Reconnect()
     {
+        // Who plays alone has none, and would wait for a server's word for ever.
+        if (!GlobalConstant.IS_NETWORK)
+            return;
         if (App.Reachability == Reachability.None)
         {
             GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);

@@ -51,6 +51,15 @@ public sealed class SessionTests : ClientTest
     }
 
     [Fact]
+    public void Who_plays_alone_has_no_session_to_wait_for()
+    {
+        GlobalConstant.IS_NETWORK = false;
+        App.Reconnect();
+        Assert.False(App.isPauseLoop);
+        Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
+    }
+
+    [Fact]
     public void After_another_login_an_error_isnt_taken_for_one_in_the_game()
     {
         App.isLoadComplete = true;

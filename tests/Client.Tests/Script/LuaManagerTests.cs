@@ -145,6 +145,20 @@ public sealed class LuaManagerTests : ScriptHostTest
     }
 
     [Fact]
+    public void Scripts_that_want_another_login_when_they_end_because_of_one_end_once()
+    {
+        StartScripts("""
+            function Kestrun.KxLuaCore.onClear()
+                Kestrun.KxLuaHelper.LogError("cleared")
+                Kestrun.KxLuaHelper.Relogin()
+            end
+            """);
+        GlobalContext.appMgr.Relogin(true);
+        Assert.Equal("cleared", Errors[0]);
+        Assert.Equal(1, CountErrors("cleared"));
+    }
+
+    [Fact]
     public void Errors_in_scripts_are_logged_with_their_place_and_go_no_further()
     {
         ExpectErrors();
