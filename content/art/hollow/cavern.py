@@ -7,6 +7,7 @@ import math
 import random
 
 from mathutils import Vector, noise
+from mathutils.geometry import delaunay_2d_cdt
 
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, mix
 from kit.solid import Solid, shade, step
@@ -96,15 +97,17 @@ def slabs():
     y, end, ring = BACK.y - 14.0, DOOR + 0.9, radii[-1] + 0.035
 
     while y < end - 0.1:
-        far = min(end, y + dice.uniform(1.5, 2.2))
+        far, near = min(end, y + dice.uniform(1.5, 2.2)), max(y, BACK.y - 0.6)
         x = -20 + dice.uniform(-1, 1)
         while x < 20:
             wide = dice.uniform(1.7, 3.4)
             bends = 4 if far > CENTRE.y - ring else 1
             back = [x + (wide - 0.07) * (1 - i / bends) for i in range(bends + 1)]
-            slab = [(x, y, 0), (back[0], y, 0)]
+            slab = [(x, near, 0), (back[0], near, 0)]
             slab += [(at, min(far - 0.07, CENTRE.y - math.sqrt(max(0, ring**2 - at**2))), 0) for at in back]
-            shape.add(slab, [tuple(range(len(slab)))], shade(SLAB, dice.uniform(-0.10, 0.07)))
+            tone = shade(SLAB, dice.uniform(-0.10, 0.07))
+            if far > near and min(abs(x), abs(x + wide)) < HALL + 1.5:
+                shape.add(slab, [tuple(range(len(slab)))], tone)
             x += wide
         y = far
     for inner, outer in zip(radii, radii[1:]):
@@ -125,7 +128,7 @@ def slabs():
     shape.add(points, [(i, sides + i, sides + (i + 1) % sides) for i in range(sides)], JOINT)
     shape.add(points, [(j + i, j + sides + i, j + sides + (i + 1) % sides, j + (i + 1) % sides)
                        for j in range(sides, sides * 5, sides) for i in range(sides)], JOINT)
-    for colour, x, start, end in ((JOINT, 20, BACK.y - 14, DOOR + 1), (SLAB, 16, ARCH - 2, EVENING.y + 14)):
+    for colour, x, start, end in ((JOINT, HALL + 1.5, BACK.y - 0.6, DOOR + 1), (SLAB, 16, ARCH - 2, EVENING.y + 14)):
         across, along = (round(length / 2.6) for length in (2 * x, end - start))
         points = [(-x + 2 * x * i / across, start + (end - start) * j / along, -0.02) for j in range(along + 1) for i in range(across + 1)]
         row = across + 1
@@ -148,18 +151,20 @@ def sill(floor):
 def walls():
     """The chamber's wall between its two openings, leaning in to a vault."""
     dice, shape = random.Random(8), Solid()
-    far, near = math.asin((ARCH_R + 1.0) / RADIUS), math.asin((MOUTH_R + 1.0) / RADIUS)
     for side in (-1, 1):
-        grid, columns = [], 30
-        for i in range(columns):
-            t = math.pi / 2 + side * (far + (math.pi - far - near) * i / (columns - 1))
-            grid.append([on_wall(t, -0.5 + j * 1.75, 0 < i < columns - 1) for j in range(13)])
-        shape.put(rockface(grid, dice, vault))
+        shape.put(rockface(half_round(side), dice, vault))
     inward(shape, CENTRE + Vector((0, 0, 4)))
     # One mesh with what is around its openings: it is drawn before what they hide.
     for radius, spring, at, turn in ((ARCH_R, ARCH_Z, ARCH, 0), (MOUTH_R, MOUTH_Z, MOUTH, 180)):
         shape.put(arch(radius, spring, has_back=at == ARCH).put(above(radius, spring)), (0, at, 0), turn)
     return shape
+
+
+def half_round(side):
+    """The chamber's wall on one side, from the arch to the opening to the hall."""
+    far, near, columns = math.asin((ARCH_R + 1.0) / RADIUS), math.asin((MOUTH_R + 1.0) / RADIUS), 30
+    turns = (math.pi / 2 + side * (far + (math.pi - far - near) * i / (columns - 1)) for i in range(columns))
+    return [[on_wall(t, -0.5 + j * 1.75, 0 < i < columns - 1) for j in range(13)] for i, t in enumerate(turns)]
 
 
 def vault(p):
@@ -235,9 +240,15 @@ def above(radius, spring, bent=0.5, more=0):
 
 def evening_way():
     """From the arch to the stairs, and up to the round gate that lets the evening in."""
-    dice, parts = random.Random(21), Solid()
+    dice, parts, grid = random.Random(21), Solid(), way_round()
     start, end = ARCH + 0.5, EVENING.y
-    grid = []
+    parts.put(inward(rockface(grid, dice), lambda p: Vector((EVENING.x * (p.y - start) / (end - start), p.y, 3))))
+    return parts.put(around(EVENING, EVENING_R, 30))
+
+
+def way_round():
+    """Its walls and vault, from one side to the other."""
+    start, end, grid = ARCH + 0.5, EVENING.y, []
     for i in range(12):
         share = i / 11
         wide = 7.8 + 3.4 * math.sin(math.pi * min(0.75, share))
@@ -247,8 +258,7 @@ def evening_way():
             r = wide + (2.0 * noise.noise(Vector((share * 5, t * 2.2, 7))) if i else 0)
             column.append(Vector((EVENING.x * share + r * math.cos(t), start + (end - start) * share, -0.5 + r * 1.45 * math.sin(t))))
         grid.append(column)
-    parts.put(inward(rockface(grid, dice), lambda p: Vector((EVENING.x * (p.y - start) / (end - start), p.y, 3))))
-    return parts.put(around(EVENING, EVENING_R, 30))
+    return grid
 
 
 def stairs():
@@ -298,8 +308,16 @@ def around(gate, radius, far):
 
 def hall():
     """From the valley's gate to the chamber: upright walls under a low vault."""
-    dice, parts, grid = random.Random(27), Solid(), []
-    start, end, columns = BACK.y, DOOR + 0.1, 12
+    dice, parts = random.Random(27), Solid()
+    parts.put(inward(rockface(hall_round(), dice, lambda p: 0.3 * step(3, 11, p.z)), lambda p: Vector((0, p.y, 3))))
+    # Its ends look at each other.
+    parts.put(around(Vector((0, 0, BACK.z)), BACK_R, 26), (0, BACK.y, 0), 180)
+    return parts.put(arch(MOUTH_R, MOUTH_Z, 0.2).put(above(MOUTH_R, MOUTH_Z, 0, 4)), (0, DOOR, 0))
+
+
+def hall_round():
+    """Its walls and vault, from one side to the other."""
+    start, end, columns, grid = BACK.y, DOOR + 0.1, 12, []
     for i in range(columns):
         share = i / (columns - 1)
         column = []
@@ -311,10 +329,7 @@ def hall():
             wide = (HALL + 0.5) * math.copysign(abs(c) ** 0.45, c) * max(rough, 0.93)
             column.append(Vector((wide, start + (end - start) * share, -0.5 + HIGH * s ** 0.8 * rough)))
         grid.append(column)
-    parts.put(inward(rockface(grid, dice, lambda p: 0.3 * step(3, 11, p.z)), lambda p: Vector((0, p.y, 3))))
-    # Its ends look at each other.
-    parts.put(around(Vector((0, 0, BACK.z)), BACK_R, 26), (0, BACK.y, 0), 180)
-    return parts.put(arch(MOUTH_R, MOUTH_Z, 0.2).put(above(MOUTH_R, MOUTH_Z, 0, 4)), (0, DOOR, 0))
+    return grid
 
 
 def spikes():
@@ -330,22 +345,60 @@ def spikes():
     return shape
 
 
+def feet():
+    """Where the walls of all rooms stand on the ground: one line around them, against the clock."""
+    def foot(column):
+        a, b = next((a, b) for a, b in zip(column, column[1:]) if b.z > 0)
+        return a.lerp(b, max(0, -a.z) / (b.z - a.z)).to_2d()
+
+    def side(right):
+        at, sign = (0, 1) if right else (-1, -1)
+        line = [foot(column if right else column[::-1]) for column in hall_round()]
+        line += [Vector((sign * x, y)) for x, y in ((MOUTH_R + 0.9, DOOR + 0.1), (MOUTH_R + 0.1, DOOR), (MOUTH_R + 0.1, MOUTH + 0.4))]
+        line += [foot(column) for column in half_round(-sign)[::-1]]
+        line += [Vector((sign * x, y)) for x, y in ((ARCH_R + 0.1, ARCH - 0.4), (ARCH_R + 0.1, ARCH + 1))]
+        return line + [foot(column if right else column[::-1]) for column in way_round()[1:]]
+
+    return side(True) + side(False)[::-1]
+
+
+def is_within(line, p):
+    """Whether a place lies in what a closed line surrounds."""
+    crossed = (a.x + (p.y - a.y) / (b.y - a.y) * (b.x - a.x) > p.x for a, b in zip(line, [*line[1:], line[0]]) if (a.y > p.y) != (b.y > p.y))
+    return sum(crossed) % 2 == 1
+
+
 def mountain():
     """
-    What a camera outside sees beside the room into which it looks: more of the same rock, far enough away to stand behind any camera.
+    What a camera outside sees beside the room into which it looks: the cave goes on in the dark. Where the walls stood their feet are
+    left, as flat as the floor, for nothing may stand before whoever is in the room; far behind them more rock rises.
     """
     dice, grid, columns = random.Random(41), [], 40
     for i in range(columns + 1):
         t = math.tau * i / columns
         column = []
         for j in range(8):
-            r = 1 - 0.012 * j * j + (0.07 * noise.noise(Vector((math.cos(t) * 4, math.sin(t) * 4, j * 0.7))))
+            r = 1 - 0.012 * j * j + (0.13 * noise.noise(Vector((math.cos(t) * 4, math.sin(t) * 4, j * 0.7))))
             column.append(Vector((36 * r * math.cos(t), 4 + 66 * r * math.sin(t), -0.5 + 4.5 * j)))
         grid.append(column)
-    # Below the floors, too.
-    ground = [[Vector((x + dice.uniform(-1.5, 1.5), y + dice.uniform(-1.5, 1.5), -0.06 - dice.uniform(0, 1))) for y in range(-77, 84, 5)]
-              for x in range(-45, 46, 5)]
-    return inward(rockface(grid, dice, vault).put(rockface(ground, dice)), CENTRE + Vector((0, 0, 9)))
+    shape, line = Solid(), feet()
+    count = len(line)
+    rim = []
+    for i, p in enumerate(line):
+        along = line[(i + 1) % count] - line[i - 1]
+        rim.append(p + Vector((along.y, -along.x)).normalized() * dice.uniform(0.5, 1.1))
+    loose = [Vector((-46 + 2.6 * i + dice.uniform(-0.8, 0.8), -77 + 2.6 * j + dice.uniform(-0.8, 0.8))) for j in range(63) for i in range(36)]
+    loose = [p for p in loose if min((p - q).length for q in (*line, *rim)) > 1.2]
+    edges = [(first + i, first + (i + 1) % count) for first in (0, count) for i in range(count)]
+    points, _, faces, *_ = delaunay_2d_cdt([*line, *rim, *loose], edges, [], 0, 1e-4)
+    for face in faces:
+        middle = sum((points[i] for i in face), Vector((0, 0))) / 3
+        isRoom, isFoot = is_within(line, middle), is_within(rim, middle)
+        tone = dice.uniform(0.1, 0.24) if isFoot and not isRoom else dice.uniform(-0.3, 0.1)
+        # What one sees through the gate has a ground of its own.
+        isLow = isRoom or middle.y < BACK.y - (0 if abs(middle.x) < 2.5 else 1.2)
+        shape.add([(*points[i], -0.05 if isLow else 0.015) for i in face], [(0, 1, 2)], shade(ROCK, tone))
+    return inward(shape.put(rockface(grid, dice, vault)), CENTRE + Vector((0, 0, 9)))
 
 
 def height(x, y):

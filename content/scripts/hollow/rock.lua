@@ -57,10 +57,18 @@ local function tell(name, room) Engine.Graphics.SetGlobal(name, Engine.Vector4(t
 
 local isOn = {}
 
+-- Who shows each material that fades then.
+local FADES = { "walls", "sill" }
+
 local function switch(keyword, on)
     if isOn[keyword] == on then return end
     isOn[keyword] = on
     Engine.Graphics.SetGlobalKeyword(keyword, on)
+    if keyword ~= "OUTSIDE" then return end
+    for _, name in ipairs(FADES) do
+        local part = Engine.SceneObject.Find("map/hollow/" .. name)
+        if not IsNull(part) then part:GetComponent(Engine.MeshRenderer).SharedMaterial:Set("_Fades", on and 1 or 0) end
+    end
 end
 
 -- Who walks there stands in the same shade as the rock beside him. His colours are brighter: so much of the evening is enough.

@@ -1,19 +1,30 @@
-// The rock around all rooms of the hollow, which only a camera outside of them sees. No evening gets there.
+// The rock around all rooms of the hollow, which only a camera outside of them sees.
 shader "Kestrun/Scene/Mountain"
 from "Scene/Hollow/rock.shader"
-queue 2001                              // behind all the rest
+queue 1999                              // before the rest, which fades into it
 pass
   cull back
+  blend off
 
 vertex
 void main()
 {
     Place(0.0);
-    vMountain = Mountain(mix(_Mountain.rgb, vColor.rgb, 0.5));
+    vec3 light = SkyLight(vNormal) * (0.75 + 0.45 * dot(vNormal, vec3(0.48, 0.6, 0.64)));
+    // Around the way up the evening shines on what is near.
+    light += _Evening.rgb * (0.4 * Ramp(_Arch.x, _Arch.x - 6.0, vWorld.z) * Ramp(24.0, 10.0, abs(vWorld.x - 2.0)));
+#ifdef HERO_POINT_LIGHT
+    vec3 way = _HeroLightPos.xyz - vWorld;
+    float left = max(1.0 - dot(way, way) / _HeroLightRangeSq, 0.0);
+    light += _HeroLightCol.rgb * (_HeroLightIntensity * left * left);
+#endif
+    float behind = clamp((_Arch.x - _CameraPosition.z) / 14.0, 0.0, 1.0);
+    vec3 air = mix(_FogColor.rgb, _Dusk.rgb, behind);
+    vColor.rgb = mix(Soften(vColor.rgb * light), air, max(FogAmount(vWorld), 0.4 * behind));
 }
 
 fragment
 void main()
 {
-    oColor = vec4(vMountain, 1.0);
+    oColor = vec4(vColor.rgb, 1.0);
 }

@@ -8,20 +8,20 @@ property color _Dusk 6C7590             // and away from it
 property vector _Gate 3.4 3 11 0        // where that is, and how far its light reaches
 property vector _Arch -20 6.3 3.3 0     // where it stands, half its width, and the height of its round part
 property vector _Mouth 12 4.2 3.4 0      // the same of the opening to the hall
-property color _Mountain 7F838D         // the rock around all rooms
 keyword STANDS                          // single stones, which go when they stand before the hero
 keyword SUNLESS
 tag SunInAlpha true                     // 0 where the evening never gets
 keyword OUTSIDE LEAVES                  // the camera stands outside of the hero's room; he has just left another
 keyword EXACT                           // here a processor that draws finds the air at each pixel, too
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
+property float _Fades 0                 // 1 while what lies around all rooms shows through where the hero's room ends
 pass
   cull off
+  blend _Fades
 
 shared
 #include "look"
 varying float vSolid;
-varying vec3 vMountain;                 // what is here where the hero's room ends
 varying vec4 vAir;                      // between the camera and here, and how much of it
 // Where the way from here to the sun leads through the arch, from its middle and from where it becomes round, and through the
 // opening to the hall, from its middle. Then how sharp the bars' shades are.
@@ -150,7 +150,7 @@ float Through(vec4 room)
 // How far a place on the floor lies beyond a room's air; the way up grows wider than that.
 float Beyond(vec4 room)
 {
-    if (room.x < CHAMBER && room.y > CHAMBER) return length(vec2(vWorld.x, vWorld.z - CHAMBER)) - room.w;
+    if (room.x < CHAMBER && room.y > CHAMBER) return length(vec2(vWorld.x, vWorld.z - CHAMBER)) - room.w - 1.5;
     float along = room.y < CHAMBER ? room.y - vWorld.z : 0.0;
     return max(abs(vWorld.x - UP.x * along) - clamp(0.3 * along, 0.0, 3.0) - room.w, max(room.x - vWorld.z, vWorld.z - room.y));
 }
@@ -189,20 +189,11 @@ float OwnPart(vec4 room)
     own = clamp(own, 0.0, 1.0) * Through(room);
 #endif
     if (!IsFloor()) return own;
-    // Beside the room it lies below the wall, which may be left out.
-    return max(vWorld.z > room.x && vWorld.z < room.y ? -1.0 : own, 1.1 - 0.5 * Beyond(room));
+    // Beside the room the wall's foot ends it.
+    return vWorld.z > room.x && vWorld.z < room.y ? 1.0 : max(own, 1.1 - 0.5 * Beyond(room));
 }
 
 #ifdef VERTEX
-// What lies around all rooms, in the air there.
-vec3 Mountain(vec3 color)
-{
-    // Alike near and far: what fades into it has no edge before what lies behind.
-    vec3 dark = mix(color * _Ambient.rgb, _FogColor.rgb, 0.2);
-    // Around the way up, where the evening lies in the air, no rock is quite dark.
-    return _HeroRoom.y > _Arch.x ? dark : mix(dark, _Dusk.rgb, 0.45 * clamp((_Arch.x - _CameraPosition.z) / 14.0, 0.0, 1.0));
-}
-
 uniform vec4 _FoePos;                               // w is 0 while there is none
 
 // Of a triangle whose corners have all gone nothing is left to draw, where the graphics card can leave it out.
@@ -293,7 +284,6 @@ void main()
     vec2 air = FindAir(vWorld, _HeroRoom);
     Leave(!IsFloor() && air.x > 1.0 && air.y > air.x);
 #endif
-    vMountain = Mountain(_Mountain.rgb);
     float behind = clamp((_Arch.x - vWorld.z) / 14.0, 0.0, 1.0), away = distance(vWorld, _CameraPosition.xyz);
     vec3 beyond = mix(_Evening.rgb, _Dusk.rgb, min(length(vWorld.xy - _Gate.xy) / _Gate.z, 1.0));
     // Whoever stands in it sees what is near him as it is.
@@ -313,9 +303,6 @@ void main()
     TellOwn();
 #ifdef DIM
     vFinished = mix(vColor.rgb * vSkyLight, vAir.rgb, vAir.a);
-#ifdef OUTSIDE
-    vFinished = mix(vMountain, vFinished, clamp(vOwn, 0.0, 1.0));
-#endif
 #endif
 }
 
@@ -350,9 +337,6 @@ void main()
     light += HeroLight(vBefore, -1.0, 0.9);
 #endif
     vec3 color = mix(Soften(vColor.rgb * light), vAir.rgb, vAir.a);
-#if defined(OUTSIDE) && !defined(STANDS)
-    color = mix(vMountain, color, own);
 #endif
-#endif
-    oColor = vec4(color, 1.0);
+    oColor = vec4(color, own);
 }
