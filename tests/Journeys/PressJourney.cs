@@ -1,7 +1,9 @@
 using System.Numerics;
 using Engine;
 using Kestrun.Data;
+using Kestrun.Effect;
 using Kestrun.Entity;
+using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
@@ -111,7 +113,13 @@ public sealed class PressJourney : GameJourney
         hands.Frames(SOON);
         Hands.Fall();
         hands.Until(() => Hands.State == State.DIE, "her fall");
+        // The blow that felled her may blur the picture meanwhile, from which the colour goes all the same.
+        hands.Frames(BLOW);
+        ScreenEffect picture = EffectMgr.Current!.screenEffect!;
+        picture.EnableRadialBlur(0.4f, 1.8f, false);
+        picture.DisableImageEffect();
         hands.Frames(SOON);
+        Assert.Equal(ScreenEffectType.GrayScale, picture.CurType);
         Hands.GetUp();
         hands.Until(() => Hands.State == State.STAND, "her feet");
         Vector3 place = Hands.Hero.position;
@@ -203,6 +211,10 @@ public sealed class PressJourney : GameJourney
         hands.Calm();
         Hands.Touch(hands.Trader);
         hands.Until(() => IsShown("talk"), "his greeting");
+        Text words = SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!;
+        string greeting = words.Value;
+        hands.Tap(Key.E);
+        hands.Until(() => words.Value != greeting, "his answer");
         Hands.Run($"local events = require('events') events.raise(events.DAMAGE, {hands.Near}, require('beings').heroId, 5, 2)");
         hands.Until(() => !IsShown("talk"), "its end");
     }

@@ -14,4 +14,10 @@ function picture.setGrey(part)
     end
 end
 
+-- Another effect, such as the blur of a heavy blow, may have taken its place.
+function picture.isGrey()
+    local effect = Kestrun.Game.EffectMgr.Current.screenEffect
+    return effect ~= nil and effect.CurType == Kestrun.Effect.ScreenEffectType.GrayScale
+end
+
 return picture

@@ -25,6 +25,8 @@ local ONE = 100
 local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
 -- The effect of the arrows, seconds from one to the next, and metres from which he needs none, unless the thief is up the cliff.
 local ARROWS, AT_FEET, PAUSE, NEAR = 49, 0, 1.5, 9
+-- Seconds for which he can read again what he looks for.
+local SEARCHING = 30
 -- Metres to their middle, where they lie on the ground.
 local AHEAD = 1.1
 
@@ -93,7 +95,7 @@ server.listen("Stolen", function(told)
     local text = texts.stolen:format(nameOf(told))
     hint.tell(text)
     -- Who looks at the fight reads it afterwards.
-    messages.add(messages.picture(things.picture(told.itemId)) .. " " .. text)
+    messages.add(messages.picture(things.picture(told.itemId)) .. " " .. text, SEARCHING)
     forget(told.eid)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]

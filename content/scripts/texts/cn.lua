@@ -58,7 +58,7 @@ return {
     healed = "%s %s：恢复了 %d 点生命。",
     needless = "%s %s：能疗伤，不过你没有受伤。",
     fresh = "%s %s：能疗伤，而你并没有受伤，先留着吧。",
-    putOn = "%s %s：已自动装备。",
+    putOn = "%s %s：归你了，人人都看得见。",
     strange = "%s %s：只适合其他职业。",
     sayHint = "说点什么",
     sayToHint = "只对%s说",

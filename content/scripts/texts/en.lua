@@ -58,7 +58,7 @@ return {
     healed = "%s %s: it has given you back %d life.",
     needless = "%s %s: it heals, but you weren't hurt.",
     fresh = "%s %s: it heals, and you aren't hurt. It can wait.",
-    putOn = "%s %s: equipped at once.",
+    putOn = "%s %s: yours now, for all to see.",
     strange = "%s %s: only another calling can use it.",
     sayHint = "Say something",
     sayToHint = "Say something to %s alone",

@@ -49,7 +49,7 @@ function defeat:step()
 end
 
 function defeat:fade(wanted)
-    if self.grey == wanted then return end
+    if self.grey == wanted and (wanted == 0 or picture.isGrey()) then return end
     local way = Engine.Time.RealDelta / FADING
     self.grey = wanted > self.grey and math.min(wanted, self.grey + way) or math.max(wanted, self.grey - way)
     picture.setGrey(self.grey)

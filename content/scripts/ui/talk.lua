@@ -73,10 +73,12 @@ function Talk:answer(number)
     self:say(chosen.answer)
 end
 
--- Whoever walks off ends it, or mounts the horse of which he has just been told.
+-- Whoever walks off ends it, or mounts the horse of which he has just been told. The key that began it goes on with it.
 function Talk:hearKeys()
     if keys.areLeading() or Engine.Input.GetKeyDown(Engine.Key.R) and riding.toggle() then
         self:close()
+    elseif Engine.Input.GetKeyDown(Engine.Key.E) then
+        self:enter()
     else
         keys.step(self)
     end
