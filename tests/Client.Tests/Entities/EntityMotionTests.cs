@@ -79,6 +79,20 @@ public sealed class EntityMotionTests : EntityTest
         Assert.Equal(expected.Order(), mHeard.Order());
     }
 
+    /// <summary>Whoever holds the stick doesn't have to let it go first.</summary>
+    [Fact]
+    public void Who_is_to_run_before_his_model_is_there_does_so_as_soon_as_it_is()
+    {
+        HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
+        Scene.GetHeroData()!.isDead = false;
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(5);
+        Open("resources_prefab_role*");
+        Until(() => hero.isActive);
+        Step(10);
+        Assert.InRange(hero.position.X, 0.5f, 5);
+    }
+
     [Fact]
     public void A_motion_takes_the_entity_along_as_it_looks()
     {
