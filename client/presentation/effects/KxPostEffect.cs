@@ -94,6 +94,13 @@ public sealed partial class KxPostEffect : Behaviour
 
     protected override void OnBeforeRender(Camera camera)
     {
+        if (!mIsExternalRT && IsTurned(camera))
+        {
+            if (mIsBlitToScreen)
+                mCameraRT.OrNull()?.Release();
+            mCameraRT = null;
+            GetOrCreateCameraRT();
+        }
         if (mCameraRT == null)
             return;
         // Its own has the screen's size.
@@ -129,6 +136,9 @@ public sealed partial class KxPostEffect : Behaviour
         }
         ReturnTemporaries();
     }
+
+    /// <summary>Its owner has given the camera another texture, or the screen.</summary>
+    private bool IsTurned(Camera camera) => camera.Target != mCameraRT && !(mIsBlitToScreen && camera.Target == null);
 
     private void SetRadialBlur(Material mega)
     {

@@ -36,6 +36,20 @@ public sealed class PostEffectTests : StageTest
         Assert.Null(mCamera.Target);
     }
 
+    /// <summary>A window that grows needs a larger one.</summary>
+    [Fact]
+    public void A_camera_that_is_given_another_texture_draws_into_that()
+    {
+        Target target = mCamera.SceneObject.AddComponent<Target>();
+        foreach (RenderTexture? given in (RenderTexture?[])[mCamera.Target, new(64, 64), null, new(16, 16)])
+        {
+            mCamera.Target = given;
+            Step(2);
+            Assert.Equal(given, mCamera.Target);
+            Assert.Equal(given == null ? mCamera.PixelWidth : given.Width, target.Drawn!.Width);
+        }
+    }
+
     /// <summary>What the camera draws into.</summary>
     private sealed class Target : Behaviour
     {
