@@ -9,6 +9,8 @@ internal sealed class EffectParts
     private readonly List<AnimationPlayer> mPlayers = [];
     private readonly List<Animator> mAnimators = [];
     private readonly List<TrailRenderer> mTrails = [];
+    /// <summary>Those that come later than the rest.</summary>
+    private readonly List<SfxDelay> mLate = [];
     private readonly List<ParticleAmount> mAmounts = [];
 
     /// <summary>What is switched off in the template stays out of it.</summary>
@@ -18,6 +20,7 @@ internal sealed class EffectParts
         thing.GetInChildren(mPlayers);
         thing.GetInChildren(mAnimators);
         thing.GetInChildren(mTrails);
+        thing.GetInChildren(mLate, inactive: true);
         mParticles.ForEach(system => mAmounts.Add(new(system)));
     }
 
@@ -29,6 +32,7 @@ internal sealed class EffectParts
         mPlayers.Clear();
         mAnimators.Clear();
         mTrails.Clear();
+        mLate.Clear();
         mAmounts.Clear();
     }
 
@@ -43,6 +47,7 @@ internal sealed class EffectParts
         Each(mAnimators, static animator => animator.Play(animator.Clip.OrNull()?.Name ?? ""));
         // No band leads here from where the effect was before.
         Each(mTrails, static trail => trail.Clear());
+        Each(mLate, static part => part.Restart());
     }
 
     /// <summary>Nothing new comes, and what moves stands still. Particles that are there live on.</summary>

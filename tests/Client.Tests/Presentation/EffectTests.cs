@@ -12,6 +12,7 @@ public sealed class EffectTests : StageTest
 {
     private const string STRIKE = "Prefab/Effect/General/strike.prefab";
     private const string BLESSING = "Prefab/Effect/General/blessing.prefab";
+    private const string FURROW = "Prefab/Effect/General/furrow.prefab";
     private const string RAM = "Prefab/Role/monster/Mossram/mossram.prefab";
     private const string CAIRN = "Prefab/Role/boss/Cairn/cairn.prefab";
 
@@ -53,6 +54,34 @@ public sealed class EffectTests : StageTest
     }
 
     /// <summary>Many of those would keep all others from being seen.</summary>
+    /// <summary>It may have ended, or play still, with some of them there and others on their way.</summary>
+    [Theory]
+    [InlineData(5, true)]
+    [InlineData(5, false)]
+    [InlineData(30, false)]
+    public void Late_parts_keep_their_order_whenever_their_effect_begins_anew(int frames, bool hasEnded)
+    {
+        string usual = Watch();
+        mEffects.RemoveAll();
+        Add(new() { effectId = 1 }, FURROW);
+        Pass(frames);
+        if (hasEnded)
+            mEffects.RemoveAll();
+        Assert.Equal(usual, Watch());
+
+        string Watch()
+        {
+            SceneObject thing = Add(new() { effectId = 1 }, FURROW).transform!.SceneObject;
+            List<string> seen = [];
+            for (int i = 0; i < 12; i++)
+            {
+                Pass(1);
+                seen.Add(string.Concat(Particles(thing).Select(system => system.SceneObject.ActiveInHierarchy ? 'o' : '.')));
+            }
+            return string.Join('\n', seen);
+        }
+    }
+
     [Fact]
     public void An_effect_whose_object_is_destroyed_is_counted_no_more()
     {
@@ -208,7 +237,7 @@ public sealed class EffectTests : StageTest
     [InlineData(STRIKE, 0.5f)]
     [InlineData("Prefab/Effect/General/stunned.prefab", 1.6f)]
     // Most of it comes later than the rest, and some of it later than this.
-    [InlineData("Prefab/Effect/General/furrow.prefab", 0.5f)]
+    [InlineData(FURROW, 0.5f)]
     public void An_effect_in_the_workshop_shows_the_moment_that_is_asked_for(string path, float duration)
     {
         SceneObject playing = ResourceHelper.LoadGoInstance(path)!, held = ResourceHelper.LoadGoInstance(path)!;

@@ -8,6 +8,20 @@ public sealed class SfxDelay : Behaviour
     public float delayTime;
 
     private bool mIsDue;
+    private Routine? mWait;
+
+    /// <summary>The effect plays anew, perhaps before this had come. What is switched off stays so.</summary>
+    public void Restart()
+    {
+        if (delayTime <= 0 || !SceneObject.ActiveSelf && mWait is not { IsDone: false })
+            return;
+        StopRoutine(mWait);
+        if (Transform.Parent == null || Transform.Parent.SceneObject.ActiveInHierarchy)
+            mWait = StartRoutine(Wait());
+        else
+            // It is part of another late part, and begins with that.
+            SceneObject.SetActive(true);
+    }
 
     /// <summary>Shows it now.</summary>
     public void Active()
@@ -20,7 +34,7 @@ public sealed class SfxDelay : Behaviour
     protected override void OnEnabled()
     {
         if (!mIsDue && delayTime > 0)
-            StartRoutine(Wait());
+            mWait = StartRoutine(Wait());
     }
 
     private IEnumerator Wait()
