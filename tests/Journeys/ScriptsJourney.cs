@@ -105,8 +105,12 @@ public sealed class ScriptsJourney : GameJourney
         Hands.Run("""
             local messages = require("messages")
             messages.say("Hello!")
-            for i = 1, 20 do messages.add("Something has happened: " .. i) end
+            messages.add("You run faster.", 20, "blessing")
+            messages.add("You hit harder.", 20, "blessing")
             """);
+        Step(3);
+        Assert.Equal("Hello!\nYou hit harder.", Messages);
+        Hands.Run("for i = 1, 20 do require('messages').add('Something has happened: ' .. i) end");
         Step(3);
         Assert.StartsWith("Hello!\n", Messages);
         Assert.EndsWith(": 20", Messages);

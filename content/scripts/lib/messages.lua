@@ -20,15 +20,18 @@ local function findLeast()
 end
 
 local function put(message)
-    local last = messages.all[#messages.all]
-    if last and last.text == message.text then table.remove(messages.all) end
+    for place = #messages.all, 1, -1 do
+        if messages.all[place].about == message.about then table.remove(messages.all, place) end
+    end
     if #messages.all == MOST then table.remove(messages.all, findLeast()) end
     table.insert(messages.all, message)
     change()
 end
 
--- What has happened: stays until it has been read, or for so many seconds.
-function messages.add(text, seconds) put({ text = text, ends = Engine.Time.RealNow + (seconds or NEWS) }) end
+-- What has happened: stays until it has been read, or for so many seconds, or until there is something newer about the same.
+function messages.add(text, seconds, about)
+    put({ text = text, ends = Engine.Time.RealNow + (seconds or NEWS), about = about or text })
+end
 
 -- What is worth reading only once for good.
 function messages.once(name, text)
@@ -37,8 +40,11 @@ function messages.once(name, text)
     messages.add(text)
 end
 
--- What a player has said.
-function messages.say(text) put({ text = text, ends = Engine.Time.RealNow + TALK, isSaid = true }) end
+-- What a player has said. Who says the same again at once is read once.
+function messages.say(text)
+    local last = messages.all[#messages.all]
+    put({ text = text, ends = Engine.Time.RealNow + TALK, isSaid = true, about = last and last.text == text and last.about or {} })
+end
 
 -- For one of the small pictures in the skin's "icons".
 function messages.picture(name) return ("<quad name=%s size=18 width=1 />"):format(name) end

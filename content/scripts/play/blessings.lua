@@ -45,7 +45,9 @@ end
 -- Says what one has that is new to him.
 local function explain(blessing)
     local words = texts.blessings[blessing.id]
-    if words then messages.add(texts.blessed:format(messages.picture(blessing.picture), blessing.name, words)) end
+    if not words then return end
+    -- A stone gives it in place of what the last one gave.
+    messages.add(texts.blessed:format(messages.picture(blessing.picture), blessing.name, words), blessing.lasts, "blessing")
 end
 
 local function forget() blessings.all, blessings.version, blessings.skill = {}, blessings.version + 1, nil end

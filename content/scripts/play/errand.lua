@@ -18,6 +18,8 @@ local window = require("window")
 -- Metres from which one talks or picks up, in which one looks for somebody to do so with, and by which he must have moved for
 -- another way to be sought.
 local NEAR, AROUND, MOVED = 2, 8, 0.5
+-- What lies there won't for long: it counts as if it were nearer, by this part of the distance.
+local LOOT = 0.5
 local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
 local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true, [beings.DOODAD] = true }
 -- Part of a skill's reach from which it is used.
@@ -167,6 +169,7 @@ function errand.meet(gate, isBeside)
         local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
         if distance and distance < AROUND and ways.isShort(own, being, NEAR) then
             if things.isNeedless(being) then distance = distance + AROUND end
+            if being.kind == beings.DROP then distance = distance * LOOT end
             if distance < least then found, least = being, distance end
         end
     end
