@@ -150,6 +150,8 @@ public sealed class OnlineHeroTests : FightTest
     public void It_may_send_him_on_as_soon_as_he_has_come()
     {
         FlowManager flow = GlobalContext.flowManager;
+        // Only who plays can go anywhere.
+        GlobalContext.currContextType = GlobalContext.ContextType.Game;
         // Nothing needs to be loaded.
         GlobalContext.chainNodeMgr.Define(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
         flow.ChangeScene(VALLEY, Vector3.Zero, 0, 0);
