@@ -17,7 +17,7 @@ public sealed partial class UnusedMembersTests
     [Fact]
     public void Every_member_is_used_by_somebody_or_marked_as_given()
     {
-        Assembly[] tests = [.. Open("Engine.Tests", "Lua.Tests", "Client.Tests", "Journeys", "Benchmarks")];
+        Assembly[] tests = [.. Open("Engine.Tests", "Lua.Tests", "Client.Tests", "Journeys", "WindowJourneys", "Benchmarks")];
         Assembly[] parts = [.. Open("Engine", "Lua", CLIENT, "kestrun-desktop", "kestrun-server", "packer")];
         Dictionary<string, int> code = CountWords(mRoot, "*.cs", StringComparer.Ordinal);
         // Settings begin with a small letter where their property has a capital one.

@@ -40,11 +40,10 @@ public sealed class SessionJourney : GameJourney
             elsewhere.Ask("createPlayer", ("name", name), ("prof", 1), ("serverId", int.Parse(KxLuaHelper.GetConnectParam().serverId)));
             SceneObject.Find("Windows/create/panel/name")!.GetComponent<InputField>()!.Value = name;
             Press(Key.Enter);
-            Until(() => !IsShown("create") || TextOf("create/panel/problem") != "", "an answer");
+            Until(() => account == "anna" ? TextOf("create/panel/problem") != "" : IsShown("roles"), "an answer");
             Step(30);
             Assert.Equal(account == "anna", IsShown("create"));
         }
-        Until(() => IsShown("roles"), "the heroes");
         Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
     }
 
