@@ -1,5 +1,6 @@
 using Engine;
 using Kestrun.Game;
+using Kestrun.Node;
 using Kestrun.Test;
 
 namespace Kestrun.Tests.Diagnostics;
@@ -13,6 +14,11 @@ public sealed class TourTests : CastTest
     {
         GlobalContext.sceneManager = Scene;
         GlobalContext.flowManager = FlowManager.Instance;
+        GlobalContext.appMgr = AppMgr.Instance;
+        GlobalContext.langManager = LangManager.Instance;
+        GlobalContext.chainNodeMgr = ChainNodeManager.Instance;
+        GlobalContext.chainNodeMgr.Define(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
+        GlobalContext.currContextType = GlobalContext.ContextType.Game;
         EnterHero();
         // Alone he is taken at his word.
         GlobalConstant.IS_NETWORK = false;
