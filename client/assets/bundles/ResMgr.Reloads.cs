@@ -53,7 +53,11 @@ public sealed partial class ResMgr
             // The new file may need other bundles than the old one.
             if (isLoadDependencyAB || mNeededABs.ContainsKey(record.name))
                 KxCoroutine.Execute(OpenDependencies(record.name, isSync: false));
-            yield return OpenFile(record, load);
+            // Others may be reading something that names what lies in this one. Deciphering takes its time all the same.
+            if (record.confidential)
+                yield return OpenFile(record, load);
+            else
+                LoadABSync(record);
         }
         finally
         {

@@ -77,6 +77,16 @@ public sealed class BundleTests : PackedTest
     }
 
     [Fact]
+    public void What_lies_in_a_bundle_is_found_also_in_the_frame_in_which_that_is_replaced()
+    {
+        Install();
+        Run(Bundles.LoadABs([A], 1, false, true, true));
+        Assert.True(Bundles.RemoveCacheAB(B));
+        Bundles.LoadAB(B, null, false, false);
+        Assert.Equal("part", ResourceHelper.LoadGoInstance("A/a.prefab")!.Transform.GetChild(0).Name);
+    }
+
+    [Fact]
     public void Between_levels_only_what_is_kept_stays_open()
     {
         Install();
