@@ -130,9 +130,13 @@ public sealed class KxTrack() : BodyComponent(COM_TRACK), ITrack
 
     private void OnForward(object?[] args) => SendEvent(ComEvent.TRACK_ON_FORWARD, args);
 
+    /// <summary>The path may be in the middle of a step. What comes of that isn't the next one's business.</summary>
     private void Release()
     {
-        mPathHandler?.Destroy();
+        if (mPathHandler is not { } path)
+            return;
+        path.onStop = path.onHitGround = path.onForward = null;
+        path.Destroy();
         mPathHandler = null;
     }
 

@@ -47,6 +47,15 @@ public sealed class TrackTests : StageTest
     }
 
     [Fact]
+    public void The_ground_that_ends_one_path_does_not_end_the_next_one_too()
+    {
+        const string BOUNCE = "[[7, false], [[0, 4, 0], 8, 0.5, 0.5, 3]]";
+        Track.GoPath([BOUNCE, JUMP], Note("all"));
+        Step(30, STEP);
+        Assert.Equal(["all at 2"], mEnds);
+    }
+
+    [Fact]
     public void Another_path_begins_when_those_who_wait_for_the_last_one_know_that_it_is_over()
     {
         Track.GoPath([Ahead(9), Ahead(9)], args =>
