@@ -108,10 +108,11 @@ public sealed partial class ResMgr
             if (isLoadDependencyAB)
                 yield return OpenDependencies(record.name, isSync);
             // Deciphering takes its time.
-            if (isSync && !record.confidential)
-                LoadABSync(record);
-            else
+            if (!isSync || record.confidential)
                 yield return OpenFile(record, load);
+            // Another login may have cleared all while this one waited.
+            else if (mLoads.GetValueOrDefault(record.name) == load)
+                LoadABSync(record);
         }
         finally
         {

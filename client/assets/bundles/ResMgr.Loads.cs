@@ -53,8 +53,13 @@ public sealed partial class ResMgr
         if (opening.Bundle == null)
             CheckFile(record);
         if (mLoads.GetValueOrDefault(record.name) == load)
+        {
             OnABLoaded(opening.Error, opening.Bundle, record.name);
-        else if (opening.Bundle != null && opening.Bundle != GetABByName(record.name))
+            yield break;
+        }
+        // Nobody wants it any more, unless another login is opening the same file: then that gets the same bundle.
+        yield return WaitForLoad(record.name);
+        if (opening.Bundle != null && opening.Bundle != GetABByName(record.name))
             opening.Bundle.Close(withObjects: false);
     }
 

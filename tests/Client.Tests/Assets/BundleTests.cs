@@ -133,6 +133,20 @@ public sealed class BundleTests : PackedTest
     }
 
     [Fact]
+    public void A_bundle_that_two_logins_are_opening_is_there_for_the_second_one()
+    {
+        Install();
+        for (int i = 0; i < 30; i++)
+        {
+            KxCoroutine.Execute(Bundles.LoadGameAB(B, true, isSync: false, true));
+            Bundles.CloseAll();
+            Assert.True(Bundles.LoadABManifest());
+            Run(Bundles.LoadABs([A], 1, false, isSync: false, true));
+            Assert.Equal((true, true, false), AreOpen());
+        }
+    }
+
+    [Fact]
     public void Another_login_loads_as_much_ahead_as_the_first_one()
     {
         Put("publish.json", """{ "login": ["resources_a*"], "game": ["resources_a*"] }""");
