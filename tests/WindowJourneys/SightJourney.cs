@@ -137,7 +137,7 @@ public sealed class SightJourney : WindowJourney
         for (int i = 0; i < rock.ChildCount; i++)
         {
             SceneObject part = rock.GetChild(i).SceneObject;
-            if (part.Name is not ("floor" or "sill" or "stairs" or "mountain"))
+            if (part.Name is not ("floor" or "sill" or "stairs"))
                 part.SetActive(isShown);
         }
     }

@@ -387,8 +387,8 @@ def mountain():
     for i, p in enumerate(line):
         along = line[(i + 1) % count] - line[i - 1]
         rim.append(p + Vector((along.y, -along.x)).normalized() * dice.uniform(0.5, 1.1))
-    loose = [Vector((-46 + 2.6 * i + dice.uniform(-0.8, 0.8), -77 + 2.6 * j + dice.uniform(-0.8, 0.8))) for j in range(63) for i in range(36)]
-    loose = [p for p in loose if min((p - q).length for q in (*line, *rim)) > 1.2]
+    loose = [Vector((-39 + 3.4 * i + dice.uniform(-1.1, 1.1), -65 + 3.4 * j + dice.uniform(-1.1, 1.1))) for j in range(41) for i in range(24)]
+    loose = [p for p in loose if min((p - q).length for q in (*line, *rim)) > 1.5 and math.hypot(p.x / 39, (p.y - 4) / 69) < 1]
     edges = [(first + i, first + (i + 1) % count) for first in (0, count) for i in range(count)]
     points, _, faces, *_ = delaunay_2d_cdt([*line, *rim, *loose], edges, [], 0, 1e-4)
     for face in faces:

@@ -76,11 +76,14 @@ vec2 FindAir(vec3 spot, vec4 room)
 
 // Through how many metres of a room's air one sees a place. What has none before it stands outside, between the camera and the room
 // or beside that.
+float AirBefore(vec3 spot, vec4 room, vec2 air)
+{
+    return room.x == room.y ? 1000.0 : max(min(air.y, 1.0) - air.x, 0.0) * distance(spot, _CameraPosition.xyz);
+}
+
 float AirBefore(vec3 spot, vec4 room)
 {
-    if (room.x == room.y) return 1000.0;
-    vec2 air = FindAir(spot, room);
-    return max(min(air.y, 1.0) - air.x, 0.0) * distance(spot, _CameraPosition.xyz);
+    return AirBefore(spot, room, FindAir(spot, room));
 }
 
 // Walls begin below it.
@@ -104,7 +107,8 @@ float Beside(vec3 place, vec4 room)
 // Whether a whole thing is seen there: of what stands in another room only what shows through the opening between.
 bool IsSeen(vec3 place, vec4 room)
 {
-    return AirBefore(place, room) > (FindAir(place, room).y > 1.0 ? 0.0 : 4.5) && Beside(place, room) < 1.0;
+    vec2 air = FindAir(place, room);
+    return AirBefore(place, room, air) > (air.y > 1.0 ? 0.0 : 4.5) && Beside(place, room) < 1.0;
 }
 
 float SeenPart(vec3 place)
@@ -280,7 +284,7 @@ void main()
     Stand();
 #ifdef STANDS
     Leave(vSolid == 0.0);
-#elif defined(OUTSIDE) && !defined(LEAVES)
+#elif defined(OUTSIDE) && !defined(LEAVES) && !defined(OWN_AT_CORNERS)
     vec2 air = FindAir(vWorld, _HeroRoom);
     Leave(!IsFloor() && air.x > 1.0 && air.y > air.x);
 #endif
@@ -301,6 +305,9 @@ void main()
     vStruck = normal.y < 0.5 ? Ramp(0.05, 0.4, facing) : 1.0;
     vBefore = dot(normal, _HeroLightPos.xyz - vWorld);
     TellOwn();
+#ifdef OWN_AT_CORNERS
+    Leave(vOwn <= 0.0);
+#endif
 #ifdef DIM
     vFinished = mix(vColor.rgb * vSkyLight, vAir.rgb, vAir.a);
 #endif
