@@ -62,7 +62,10 @@ public sealed partial class HttpDownloadMgr
     public IEnumerator StartLoadAbList(List<FileInfoStruct> files, long downloadId)
     {
         int session = mSession;
-        yield return null;
+        // The batch that is running may bring some of them.
+        do
+            yield return null;
+        while (mMainThreadBatch is not null && session == mSession);
         if (session != mSession)
             yield break;
         files.RemoveAll(file => GlobalContext.verMgr.IsFileInSd(file, true));

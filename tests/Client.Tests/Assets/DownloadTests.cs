@@ -106,12 +106,13 @@ public sealed class DownloadTests : PackedTest
         mServer.Faults.Add(new WebFault(WebTrouble.Slow, "meadow", 1));
         KxCoroutine.Execute(Downloads.DownloadSceneAB(20, "meadow"));
         Until(() => mServer.Asked.Count > 0);
-        long list = Downloads.DownLoadAbList(["resources_far1"], 0);
+        long list = Downloads.DownLoadAbList(["resources_far1", "resources_far3"], 0);
         // Longer than a list may take once it is its turn.
         Step(3, 5);
         Until(() => Ids(KxEventType.OnAllAbListDownloaded).Any());
         Assert.Equal([20, list], Ids(KxEventType.OnDownloadFileComplete));
-        Assert.Equal(3, Fetched.Count());
+        // One of them came with the scene.
+        Assert.Equal(["resources_far1", "resources_far3", "scene_meadow"], Fetched);
     }
 
     [Fact]
