@@ -27,8 +27,8 @@ local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
 local ARROWS, AT_FEET, PAUSE, NEAR = 49, 0, 1.5, 9
 -- Seconds for which he can read again what he looks for.
 local SEARCHING = 30
--- Metres to their middle, where they lie on the ground.
-local AHEAD = 1.1
+-- Metres to their middle, where they lie on the ground: so far that the hero doesn't hide them where he looks that way.
+local AHEAD = 1.7
 
 -- What the hero's thieves have, by their ids: its "picture", and the "signs" above the thief.
 local stolen = {}
@@ -90,12 +90,17 @@ local function lead()
     isLeading = false
 end
 
+-- Who looked at the fight reads it at the edge of the game, once the line above has gone.
+local function remind(thief, text)
+    local had = stolen[thief]
+    repeat routines.wait() until not hint.isShown()
+    if stolen[thief] == had then messages.add(messages.picture(had.picture) .. " " .. text, SEARCHING) end
+end
+
 server.listen("Stolen", function(told)
     fly(told)
     local text = texts.stolen:format(nameOf(told))
     hint.tell(text)
-    -- Who looks at the fight reads it afterwards.
-    messages.add(messages.picture(things.picture(told.itemId)) .. " " .. text, SEARCHING)
     forget(told.eid)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]
@@ -104,6 +109,7 @@ server.listen("Stolen", function(told)
         hang(thief)
     end
     routines.start(lead)
+    routines.start(remind, told.eid, text)
 end)
 
 server.listen("WonBack", function(told)
