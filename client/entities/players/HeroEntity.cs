@@ -58,6 +58,9 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         SetMaterialEffectXray();
         if (IsFaded)
             Fade();
+        // His steps were heard on the last body.
+        mRunAudioID = 0;
+        UpdateRunAudio();
         // Whoever held the stick before there was somebody to go sees him go now.
         if (mHeroData is { } hero && hero.stickData.IsHaveDir())
             hero.stickData.DirtyData();

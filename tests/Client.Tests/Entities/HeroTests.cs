@@ -1,6 +1,7 @@
 using System.Numerics;
 using Engine;
 using Kestrun.Com;
+using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
@@ -61,6 +62,31 @@ public sealed class HeroTests : FightTest
         Step(frames);
         Hero.UseSkill(101, 1, -1, false);
         Assert.Equal(1, Data.clickData.type);
+    }
+
+    [Fact]
+    public void His_steps_are_heard_in_another_shape_too()
+    {
+        const string SOUND = "6";
+        const int RAMS_COAT = 103;
+        Open("*");
+        ConfigHelper.GetParamConfig()!.SetValue("runAudio", SOUND);
+        ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, int.Parse(SOUND))!.isLoop = true;
+        GiveLife(Data, LIFE);
+        Scene.JoystickControl(Vector3.UnitX);
+        Until(IsHeard, "his steps");
+        SceneObject body = Hero.transform!.SceneObject;
+        Data.buffData.AddBuff(RAMS_COAT);
+        Until(() => Hero.transform!.SceneObject != body && Hero.IsStateOn(State.RUN), "a ram that runs");
+        Step(3);
+        Assert.True(IsHeard());
+
+        bool IsHeard()
+        {
+            List<AudioSource> sounds = [];
+            Hero.transform!.SceneObject.GetInChildren(sounds);
+            return sounds.Exists(sound => sound.Loop && sound.IsPlaying);
+        }
     }
 
     /// <summary>A buff may come or go in that very frame.</summary>
