@@ -119,6 +119,13 @@ public abstract partial class BaseEntity
         }
         switch (GetCurState())
         {
+            // Also a gesture, which only a way ends, begins a little before his place if he was still on the way there.
+            case State.EMOJI when !GetBoolValue(ParamConst.B_MOVE):
+            case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE:
+                ForgetOrder();
+                if (way.Length() > HALF_STEP)
+                    SetPosition(rest.Place);
+                break;
             case State.STAND or State.RUN or State.SHOW or State.EMOJI:
                 bool isWalking = GetBoolValue(ParamConst.B_MOVE);
                 bool isAhead = isWalking && Vector3.Dot(way, forward) > 0;
@@ -134,11 +141,6 @@ public abstract partial class BaseEntity
             case State.RIGIDITY or State.RigiditySlight when way.Length() > HALF_STEP:
                 WalkTo(rest);
                 return;
-            case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE:
-                ForgetOrder();
-                if (way.Length() > HALF_STEP)
-                    SetPosition(rest.Place);
-                break;
             default:
                 ForgetOrder();
                 return;

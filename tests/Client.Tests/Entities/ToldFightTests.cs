@@ -123,6 +123,21 @@ public sealed class ToldFightTests : FightTest
         Assert.Equal(-5, mDancer.position.X, 0.5f);
     }
 
+    /// <summary>He was still on the way there when it began.</summary>
+    [Fact]
+    public void Who_waves_a_little_beside_his_place_goes_on_waving_there()
+    {
+        PropData props = DataOf(mDancer).coreProp;
+        props.SetProp(PropDefine.speed, 5f);
+        props.SetProp(PropDefine.emoji, 1);
+        Until(() => mDancer.IsStateOn(State.EMOJI));
+        Vector3 place = mDancer.position + 0.6f * Vector3.UnitX;
+        mDancer.StandAt(place, Vector3.UnitZ);
+        Step(5);
+        Assert.True(mDancer.IsStateOn(State.EMOJI));
+        Assert.Equal(place.X, mDancer.position.X, 0.1f);
+    }
+
     /// <summary>He was told of that while he still struck.</summary>
     [Fact]
     public void Who_goes_on_from_a_blow_on_horseback_rides()
