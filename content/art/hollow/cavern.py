@@ -381,14 +381,23 @@ def mountain():
             r = 1 - 0.012 * j * j + (0.13 * noise.noise(Vector((math.cos(t) * 4, math.sin(t) * 4, j * 0.7))))
             column.append(Vector((36 * r * math.cos(t), 4 + 66 * r * math.sin(t), -0.5 + 4.5 * j)))
         grid.append(column)
-    shape, line = Solid(), feet()
+    # The lantern's light is found at corners, so none is far from the next one near the rooms.
+    shape, line, corners = Solid(), [], feet()
+    for a, b in zip(corners, [*corners[1:], corners[0]]):
+        parts = math.ceil((b - a).length / 1.6)
+        line += [a.lerp(b, i / parts) for i in range(parts)]
     count = len(line)
     rim = []
     for i, p in enumerate(line):
         along = line[(i + 1) % count] - line[i - 1]
         rim.append(p + Vector((along.y, -along.x)).normalized() * dice.uniform(0.5, 1.1))
-    loose = [Vector((-39 + 3.4 * i + dice.uniform(-1.1, 1.1), -65 + 3.4 * j + dice.uniform(-1.1, 1.1))) for j in range(41) for i in range(24)]
-    loose = [p for p in loose if min((p - q).length for q in (*line, *rim)) > 1.5 and math.hypot(p.x / 39, (p.y - 4) / 69) < 1]
+    loose = []
+    for apart, near, far in ((2.0, 1.2, 4.5), (3.4, 5.5, 99)):
+        for i in range(round(78 / apart)):
+            for j in range(round(138 / apart)):
+                p = Vector((apart * (i + dice.uniform(-0.3, 0.3)) - 39, apart * (j + dice.uniform(-0.3, 0.3)) - 65))
+                if near < min((p - q).length for q in (*line, *rim)) < far and math.hypot(p.x / 39, (p.y - 4) / 69) < 1:
+                    loose.append(p)
     edges = [(first + i, first + (i + 1) % count) for first in (0, count) for i in range(count)]
     points, _, faces, *_ = delaunay_2d_cdt([*line, *rim, *loose], edges, [], 0, 1e-4)
     for face in faces:
