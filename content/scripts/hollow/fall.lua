@@ -16,6 +16,8 @@ local STORY = "story/1"
 local BLOW, PAUSE, FALL, WAY_OUT = 0, 1, 2, 3
 -- Where the hero stands, and how the two are turned.
 local HERO = { x = 0.4, y = 0, z = -4.9 }
+-- From the fall on, out of reach of the stones: he has leapt back while the view changed.
+local ASIDE = { x = 0.8, y = 0, z = -2.4 }
 local TO_HERO, TO_CAIRN = 0, 180
 -- His light, from there.
 local LIGHT = { x = -0.5, y = 1.5, z = -0.9 }
@@ -64,11 +66,16 @@ local function show(number, step)
     end
 end
 
+local function putLight(place)
+    local light = Engine.SceneObject.Find("hero_point_light").Transform
+    light.Position = Engine.Vector3(place.x + LIGHT.x, place.y + LIGHT.y, place.z + LIGHT.z)
+end
+
 -- Moves the hero's light to whoever plays him, and gives a function that brings it back.
 local function borrowLight()
     local light = Engine.SceneObject.Find("hero_point_light").Transform
     local place = light.LocalPosition
-    light.Position = Engine.Vector3(HERO.x + LIGHT.x, HERO.y + LIGHT.y, HERO.z + LIGHT.z)
+    putLight(HERO)
     return function()
         if not IsNull(light) then light.LocalPosition = place end
     end
@@ -84,6 +91,8 @@ local function tell(stones, hero, open)
     wrapper.AddEffectToEntity(stones, FLASH, AT_BLOWS)
     wrapper.SetScreenEffect(BLUR, story().typeBlocks[PAUSE].duration, 0.4, 1.8)
     show(PAUSE)
+    wrapper.RolePosition(hero, ASIDE.x, ASIDE.y, ASIDE.z)
+    putLight(ASIDE)
     pace(FALL_PACE)
     wrapper.PlayMotion(stones, "die", "")
     wrapper.AddEffectToEntity(stones, ROCKS, AT_FEET)
