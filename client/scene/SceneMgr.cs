@@ -8,7 +8,7 @@ namespace Kestrun;
 /// Keeps the hero in sight: what stands between him and the camera turns glassy, and solid again when it doesn't any more;
 /// always with all that hangs on it.
 /// </summary>
-public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMgr))
+public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMgr))
 {
     /// <summary>Seconds for the way from solid to invisible.</summary>
     private const float ditherFadeTime = 0.5f;
@@ -21,11 +21,14 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
     private const string KEYWORD = "DITHER";
     private const string PROPERTY = "_Dither";
 
+    /// <summary>What fades is drawn after all that shows behind it.</summary>
+    private const int GLASSY_QUEUE = 3000;
+
     private static readonly int mProperty = Shader.PropertyId(PROPERTY);
 
     private readonly SceneManager mScene = scene;
-    /// <summary>The last fade of each one that was ever in the way.</summary>
-    private readonly Dictionary<MeshRenderer, TweenHandle> mDitherTweens = [];
+    /// <summary>The last fade of each one that was ever in the way, and in which queue it is solid.</summary>
+    private readonly Dictionary<MeshRenderer, (TweenHandle Fade, int Queue)> mDitherTweens = [];
     private readonly List<RayHit> mHits = [];
     private readonly List<MeshRenderer> mParts = [];
     /// <summary>Those in the way.</summary>
@@ -45,6 +48,7 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         Camera? camera = GlobalContext.mainCamera;
         if (camera == null || mScene.GetHeroData() is not { } hero)
             return;
+        UpdateSilhouette(camera.Transform.Position, hero.coreData.position);
         (mLastRenderers, mCameraRaycastRenderers) = (mCameraRaycastRenderers, mLastRenderers);
         mCameraRaycastRenderers.Clear();
         Vector3 eye = camera.Transform.Position, place = hero.coreData.position;
@@ -68,8 +72,10 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         if (renderer == null || !CanFade(renderer))
             return;
         Material material = renderer.Material!;
-        mDitherTweens.GetValueOrDefault(renderer).Stop();
-        material.SetKeyword(KEYWORD, true);
+        (TweenHandle last, int queue) = mDitherTweens.GetValueOrDefault(renderer);
+        last.Stop();
+        if (!material.HasKeyword(KEYWORD))
+            queue = BecomeGlassy(material);
         float start = material.GetFloat(mProperty), end = type == DitherFadeType.FadeIn ? SOLID : ditherFadeAlpha;
 
         var fade = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
@@ -78,13 +84,13 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         sequence.Append(fade);
         if (type == DitherFadeType.FadeIn)
             sequence.AppendOneParamCallback(OnSolid, renderer);
-        mDitherTweens[renderer] = EffectHelper.ExecuteTween(sequence);
+        mDitherTweens[renderer] = (EffectHelper.ExecuteTween(sequence), queue);
     }
 
     /// <summary>Whatever outlives this is solid again.</summary>
     public void Clear()
     {
-        foreach ((MeshRenderer renderer, TweenHandle fade) in mDitherTweens)
+        foreach ((MeshRenderer renderer, (TweenHandle fade, _)) in mDitherTweens)
         {
             fade.Stop();
             if (renderer == null || !CanFade(renderer))
@@ -95,6 +101,7 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         mDitherTweens.Clear();
         mCameraRaycastRenderers.Clear();
         mLastRenderers.Clear();
+        ForgetSilhouette();
     }
 
     private void Find(Vector3 from, Vector3 to)
@@ -138,9 +145,23 @@ public sealed class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMg
         return material != null && material.Has(mProperty);
     }
 
-    private static void OnSolid(object?[] args)
+    /// <returns>The queue in which it was.</returns>
+    private static int BecomeGlassy(Material material)
     {
-        if (args[0] is MeshRenderer renderer && renderer != null && CanFade(renderer))
-            renderer.Material!.SetKeyword(KEYWORD, false);
+        int queue = material.Queue;
+        material.SetKeyword(KEYWORD, true);
+        material.Set("_Blend", 1);
+        material.Queue = GLASSY_QUEUE;
+        return queue;
+    }
+
+    private void OnSolid(object?[] args)
+    {
+        if (args[0] is not MeshRenderer renderer || renderer == null || !CanFade(renderer))
+            return;
+        Material material = renderer.Material!;
+        material.SetKeyword(KEYWORD, false);
+        material.Set("_Blend", 0);
+        material.Queue = mDitherTweens[renderer].Queue;
     }
 }

@@ -31,6 +31,16 @@ def grass(seed):
     return patch
 
 
+def skirt(seed):
+    """Grass around the foot of a tree, or what else nobody gets near."""
+    dice = random.Random(seed)
+    patch = Solid()
+    for i in range(5):
+        angle, out = 1.2566 * i + dice.uniform(-0.4, 0.4), dice.uniform(0.3, 0.75)
+        tuft(patch, out * math.cos(angle), out * math.sin(angle), dice, dice.uniform(0.28, 0.42), 3)
+    return patch
+
+
 def flowers(seed):
     """Flowers of one kind among grass."""
     dice = random.Random(seed)

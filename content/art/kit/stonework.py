@@ -136,14 +136,14 @@ def cloths():
 
 
 def ring(radius, colour, seed=0):
-    """Squared stones around a round gate, which is looked through along y."""
+    """Wedges of stone around a round gate, which is looked through along y."""
     dice, gate = random.Random(seed), Solid()
     count = round(radius * 6)
-    half = 0.46 * math.tau * (radius + 0.4) / count
+    wide = 0.97 * math.tan(math.pi / count)
     for i in range(count):
         turn = Matrix.Rotation(math.pi / 2 - math.tau * (i + 0.5) / count, 4, "Y")
-        one = Solid().box((-half, -0.9 + dice.uniform(-0.06, 0.06), -0.35), (half, 0.3, 0.2 * radius), shade(colour, dice.uniform(0, 0.15)))
-        one.points = [turn @ (p + Vector((0, 0, radius + 0.3))) for p in one.points]
+        one = Solid().box((-wide, -0.9 + dice.uniform(-0.06, 0.06), radius - 0.05), (wide, 0.3, 1.2 * radius + 0.3), shade(colour, dice.uniform(0, 0.15)))
+        one.points = [turn @ Vector((p.x * p.z, p.y, p.z)) for p in one.points]
         gate.put(one)
     return gate
 

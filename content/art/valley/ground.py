@@ -24,7 +24,7 @@ CLOUDS = [
 BROOK_END = rim(-2.9)
 BLOCK = 0.95  # so wide is about each of the blocks into which the cliff's planes are broken
 EDGE = 1.2  # so wide is the edge of a cloud's shadow
-LIP = 0.17  # so wide at least is the bare stone along that edge
+LIP = 0.3  # so wide at least is the bare stone along that edge
 TUFT = 0.3  # so high is the turf at the cliff's edge
 
 
@@ -107,6 +107,13 @@ class Shade:
             # Its hem has teeth.
             around = [(math.radians(66 + 19 * k), r * (0.68 if k % 2 else 1.04)) for k in range(13)]
             self.outlines.append([tip] + [hem + (way * math.cos(a) + across * math.sin(a)) * far for a, far in around])
+
+    def wood(self, x, y, size):
+        """One of many trees that nobody gets near: a star around its foot. Their whole shadows would leave no light between them."""
+        way = math.atan2(SUN.y, SUN.x)
+        around = [(way + math.tau * i / 9, 2.3 if i % 2 else 1.6) for i in range(1, 9)]
+        star = [(4.6 * math.cos(way), 4.6 * math.sin(way)), *((0.9 * math.cos(way) + r * math.cos(a), 0.9 * math.sin(way) + r * math.sin(a)) for a, r in around)]
+        self.outlines.append([Vector((x + size * u, y + size * v)) for u, v in star])
 
     def cliff(self, tops):
         """Turf hangs over its edge in tufts, or its shadow would end along a ruler."""
@@ -281,7 +288,7 @@ def is_on_spur(p):
 
 def lip():
     """So far behind the edge the turf begins: one sees from above where the ridge ends, for grass grows below it, too."""
-    near, far = crest(CREST + LIP), crest(CREST + 2 * LIP)
+    near, far = crest(CREST + LIP), crest(CREST + 2.4 * LIP)
     return [p.lerp(q, 0.5 + 0.5 * math.sin(i * 2.4)) for i, (p, q) in enumerate(zip(near, far))]
 
 
@@ -327,6 +334,19 @@ def cliff():
         if i % 5 in (0, 1, 3):
             shape.put(dim(rock(i, dice.uniform(0.2, 0.36), 0)), (p.x, p.y, height(*p) + 0.04), 70 * i)
     return shape
+
+
+def kerb(shade):
+    """Boulders on the ridge's edge, so that whoever comes along up there sees from afar where it ends."""
+    stones, dice = Solid(), random.Random(12)
+    for i, p in enumerate(in_pieces(behind_foot(CREST + 0.3))):
+        high = ridge_top(p.y)
+        if high < 0.5 or from_stream(*p) < STREAM_WIDE + 0.7 or i % 7 in (2, 5):
+            continue
+        size = dice.uniform(0.24, 0.46) * min(1, 0.4 + high / TOP)
+        stone = rock(i, size, 0)
+        stones.put(stone if shade.sun(*p) > 0.5 else dim(stone), (p.x, p.y, height(*p) + 0.1 * size), 70 * i, (1.3, 1, 1))
+    return stones
 
 
 def at_foot(before):

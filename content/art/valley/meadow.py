@@ -27,8 +27,8 @@ APART = "larch", "rock", "shrub", "banner"
 PLANTS = "grass", "flowers", "clover"
 # What draws them; all else is like people and houses.
 LOOKS = {
-    **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "slabs", "verge", "reeds"), "Scene/Valley/grass.mat"),
-    **dict.fromkeys(("ground", "cliff", "rock"), "Scene/Valley/ground.mat"),
+    **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "slabs", "verge", "reeds", "skirt"), "Scene/Valley/grass.mat"),
+    **dict.fromkeys(("ground", "cliff", "kerb", "rock"), "Scene/Valley/ground.mat"),
     **dict.fromkeys(("cloud", "heap", "foam"), "Scene/Valley/cloud.mat"),
     "cloth": "Scene/Valley/cloth.mat",
     "fall": "Scene/Valley/fall.mat",
@@ -65,7 +65,9 @@ class Meadow:
     """Places things on the ground, and remembers where they stand in the way and what shadow they throw."""
 
     def __init__(self):
-        self.holes, self.taken, self.fence, self.objects, self.shade = [], [], [], [], ground.Shade()
+        self.holes, self.taken, self.objects, self.shade = [], [], [], ground.Shade()
+        # What ends the meadow: posts on the ground, and what stands behind them.
+        self.fence, self.beyond = [], []
 
     def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0, dark=True, room=ROOM, is_gate=False, is_wall=False):
         z = land.height(x, y)
@@ -134,7 +136,9 @@ def furnish(meadow):
         x, y = dice.uniform(-50, 50), dice.uniform(-51, 24)
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
         if 1 < out < 15 and land.from_path(x, y) > 3.4 and y < land.rim(x) - 2 and all((x - t.location.x) ** 2 + (y - t.location.y) ** 2 > 14 for t in meadow.objects):
-            meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.2), sink=0.2, dark=False)
+            thing = meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.2), sink=0.2, dark=False)
+            meadow.shade.wood(x, y, thing.scale.x)
+            meadow.beyond.append(thing)
     close_valley(meadow)
 
 
@@ -164,7 +168,7 @@ def close_valley(meadow):
         for k in range(count // 2):
             x, y = a.lerp(b, (2 * k + dice.random()) / count) - out * dice.uniform(0.9, 2.6)
             if land.from_path(x, y) > 2 and y < land.rim(x) - 1:
-                meadow.put(dice.choice(bushes), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.5), sink=-0.2, dark=False)
+                meadow.beyond.append(meadow.put(dice.choice(bushes), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.5), sink=-0.2))
 
 
 def way_to_town():
@@ -252,8 +256,20 @@ def plant(meadow):
         quiet = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8)
         if quiet > 1 and ground.crowd(x, y) > 0.06 + 0.10 * dice.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
             sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.7, 1.1))
+    # It doesn't end at the fences.
+    for _ in range(1400):
+        x, y = dice.uniform(-38, 38), dice.uniform(-41, 20)
+        out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
+        if 0 < out < 5 - 3 * dice.random() and ground.crowd(x, y) > 0.0 and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2:
+            sow(greenery.skirt, 0, x, y, dice.uniform(0.8, 1.2))
     for i, spot in enumerate(meadow.fence):
         sow(greenery.grass, i % 4, *spot, 0.9 + 0.1 * (i % 3), 70 * i)
+    for i, thing in enumerate(meadow.beyond):
+        x, y = thing.location[:2]
+        if not thing.data.name.startswith("wood"):
+            # One sees bushes from the meadow's side.
+            x, y = Vector((x, y)) * (1 - 0.9 * thing.scale.x / math.hypot(x, y))
+        sow(greenery.skirt, 0, x, y, turn=70 * i)
     for i, spot in enumerate(ground.at_foot(0.5)):
         if i % 5 in (1, 2):
             sow(greenery.grass, i % 4, *spot, 0.5 + 0.1 * (i % 3), 70 * i)
@@ -273,6 +289,7 @@ def plant(meadow):
                 sow(greenery.verge, dice.randrange(4), p.x, p.y, turn=math.degrees(math.atan2(way.y, way.x)) + (180 if side > 0 else 0))
         if i % 3 == 0:
             sow(greenery.slabs, dice.randrange(4), *line[i])
+    lead_to_gate(meadow, sow)
     for i in range(44):
         a = dice.uniform(0, math.tau)
         x, y = -5.6 + 5.45 * math.cos(a), 8.0 + 3.1 * math.sin(a)
@@ -281,6 +298,24 @@ def plant(meadow):
         elif dice.random() < 0.75:
             for _ in range(2):
                 sow(greenery.reeds, dice.randrange(3), x + dice.gauss(0, 0.25), y + dice.gauss(0, 0.12), dice.uniform(0.8, 1.2), sink=0.05)
+
+
+def clear_gate(meadow):
+    """Nothing grows where one goes in and out, nor through the stones around."""
+    gate = next(thing for thing in meadow.objects if thing.data.name == "cairngate")
+    stones = [(thing.location, max(thing.dimensions[:2]) / 2) for thing in meadow.objects if thing.data.name.startswith("cairn") and thing != gate]
+    meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(PLANTS) or (thing.location - gate.location).length > 3.4
+                      and all((thing.location - place).to_2d().length > size + 0.4 for place, size in stones)]
+
+
+def lead_to_gate(meadow, sow):
+    """Trodden stones from the path."""
+    gate = next(thing for thing in meadow.objects if thing.data.name == "cairngate")
+    start, way = gate.location.to_2d(), Vector((math.sin(gate.rotation_euler.z), -math.cos(gate.rotation_euler.z)))
+    for i in range(9):
+        spot = start + way * (0.9 + 0.75 * i)
+        if land.from_path(*spot) > 1.2:
+            sow(greenery.slabs, i % 4, spot.x, spot.y, 1.15)
 
 
 def spring(meadow):
@@ -309,10 +344,11 @@ def build():
     furnish(meadow)
     plant(meadow)
     spring(meadow)
+    clear_gate(meadow)
     clear_rim(meadow)
     sheet = ground.ground(meadow.shade)
     walkable = place(ground.walkable(meadow.holes, [(20.6, 3.1), (-22.5, 11.1)]).mesh("walkable", smooth=True))
-    things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
+    things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), place(ground.kerb(meadow.shade).mesh("kerb")), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
     return [*things, *meadow.objects], walkable
 
 

@@ -1,5 +1,6 @@
 // The surface of most things: vertex colours times a texture, in storybook light. The keyword RIM draws a line of light
-// along the outline, for what should stand out. With DITHER it fades, as "_Dither" says, so that one sees what stands behind.
+// along the outline, for what should stand out. With DITHER it fades, as "_Dither" says, so that one sees what stands behind;
+// that needs "_Blend" 1 and a queue in which all of this is there already.
 shader "Engine/Lit"
 queue 2000
 property texture _MainTex white
@@ -9,9 +10,11 @@ property float _RimWidth 0.5
 property float _Cutoff 0.5
 property float _Dither 1
 property float _Cull 2
+property float _Blend 0
 keyword CUTOUT RIM DITHER PLAIN FACETS
 pass
   cull _Cull
+  blend _Blend
 
 shared
 #include "engine"
@@ -19,8 +22,10 @@ varying vec3 vWorld;
 varying vec3 vNormal;
 varying vec4 vColor;
 varying vec2 vCoord;
-#ifdef FACETS
+#if defined FACETS || defined DITHER
 #include "look"
+#endif
+#ifdef FACETS
 varying vec3 vLit, vShaded;     // the finished colour with all of the sun, and without it
 #endif
 #ifdef DITHER
@@ -46,6 +51,11 @@ void Place(Vertex v)
     vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
 #ifdef DITHER
     vSolid = Solid();
+    if (Left(vSolid) == 0.0)
+    {
+        gl_Position = vec4(2.0, 2.0, 2.0, 1.0);     // beside the picture
+        return;
+    }
 #endif
     gl_Position = ToClip(v.position);
 }
@@ -72,9 +82,6 @@ fragment
 out vec4 oColor;
 void main()
 {
-#ifdef DITHER
-    if (IsFaded(vSolid)) discard;
-#endif
 #if defined FACETS && defined PLAIN && !defined CUTOUT && !defined RIM
     oColor = vec4(Facet(), 1.0);
 #else
@@ -91,5 +98,8 @@ void main()
     color += RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);
 #endif
     oColor = vec4(Fog(Soften(color)), 1.0);
+#endif
+#ifdef DITHER
+    oColor.a = Left(vSolid);
 #endif
 }

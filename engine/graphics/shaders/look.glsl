@@ -7,14 +7,19 @@ float Ramp(float from, float to, float value)
     return clamp((value - from) * (1.0 / (to - from)), 0.0, 1.0);
 }
 
+// What hides somebody fades evenly, until nothing of it is left.
+float Left(float solid)
+{
+    return Ramp(0.35, 1.0, solid);
+}
+
 #ifndef VERTEX
-// What hides somebody opens around the picture's middle, where he is, until nothing of it is left. The edge is clean in coarse
-// pictures, too.
+// Or it opens around the picture's middle, where he is. The edge is clean in coarse pictures, too.
 bool IsFaded(float solid)
 {
     vec2 wide = vec2(_Screen.x * _Screen.w, 1.0);
     vec2 away = (gl_FragCoord.xy * _Screen.zw - vec2(0.5, 0.4)) * wide;
-    float part = 1.0 - Ramp(0.35, 1.0, solid);
+    float part = 1.0 - Left(solid);
     wide *= part * vec2(0.5, 0.6);
     return dot(away, away) < dot(wide, wide);
 }

@@ -92,6 +92,11 @@ public sealed class SceneLookTests : StageTest
         Assert.True(size > 5000 && colors[2].Value < size / 10, string.Join(", ", colors.Take(5)));
         Assert.InRange(pixels.Count(pixel => pixel.R > inside.R + 50), 500, size / 4);
 
+        // Nor is there one while the player sees enough of him.
+        Graphics.SetGlobal("_HeroSeen", 1);
+        Assert.Equal(Draw("KxPlayer"), Draw("KxPlayerXray"));
+        Graphics.SetGlobal("_HeroSeen", 0);
+
         wall.SetActive(false);
         Assert.Equal(Draw("KxPlayer"), Draw("KxPlayerXray"));
 

@@ -58,6 +58,43 @@ public sealed class SightTests : FighterTest
     }
 
     [Fact]
+    public void What_fades_is_drawn_over_all_that_lies_behind_it_until_it_is_solid_again()
+    {
+        MeshRenderer wall = AddWall(out Material shared);
+        shared.Queue = 2095;
+        Step(5);
+        Assert.Equal((3000, 1), (wall.Material!.Queue, wall.Material.GetFloat("_Blend")));
+        wall.Transform.Position = new Vector3(30, 0, -5);
+        Step(2);
+        wall.Transform.Position = new Vector3(0, 0, -5);
+        Step(30);
+        wall.Transform.Position = new Vector3(30, 0, -5);
+        Step(30);
+        Assert.Equal((2095, 0), (wall.Material.Queue, wall.Material.GetFloat("_Blend")));
+    }
+
+    [Fact]
+    public void He_shows_through_the_ground_once_his_heart_is_behind_it_but_not_for_his_boots()
+    {
+        var ridge = new SceneObject("ridge") { Layer = Layers.IndexOf("GroundNormal") };
+        ridge.AddComponent<BoxCollider>();
+        var sight = new SceneMgr(Scene);
+        Assert.Equal(1, Look(-0.6f));
+        Assert.Equal(0, Look(0.6f));
+
+        float Look(float height)
+        {
+            ridge.Transform.Position = new Vector3(0, height, -3);
+            for (int i = 0; i < 10; i++)
+            {
+                Step();
+                sight.UpdateCameraRaycast();
+            }
+            return sight.HeroSeen;
+        }
+    }
+
+    [Fact]
     public void What_hangs_on_something_fades_with_it()
     {
         MeshRenderer stone = AddWall(out _), cloth = AddWall(out _);

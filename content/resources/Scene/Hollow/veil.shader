@@ -31,9 +31,6 @@ fragment
 out vec4 oColor;
 void main()
 {
-#ifdef DITHER
-    if (IsFaded(vSolid)) discard;
-#endif
     // How deep the view gets until it meets the vault or the floor.
     vec2 way = vWay.xy / abs(vWay.z);
     float steep = max(dot(way, way), 0.0001), along = dot(vPlace, way);
@@ -46,4 +43,7 @@ void main()
     color *= 0.92 + 0.16 * fract(floor(deep * 0.8) * 0.37) - 0.3 * Ramp(0.08, 0.03, stone);
     float far = min(deep / _Size.z, 1.0), ring = Ramp(0.9, 1.0, sin(deep * 0.9 + _Time.x * 1.5));
     oColor = vec4(Fog(mix(color, _Light.rgb, min(far * 1.1 + 0.35 * ring, 1.0)), vWorld), 1.0);
+#ifdef DITHER
+    oColor.a = Left(vSolid);
+#endif
 }

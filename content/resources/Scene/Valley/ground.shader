@@ -7,8 +7,8 @@ from "Shader/Kestrun/Scene/LightmapT4MRain.shader"
 fragment
 void main()
 {
-#ifdef DITHER
-    if (IsFaded(vSolid)) discard;
-#endif
     oColor = SeenPlain();
+#ifdef DITHER
+    oColor.a = Left(vSolid);
+#endif
 }

@@ -29,6 +29,8 @@ varying float vSun;                     // how much of the sun gets here past th
 // and how much of it is left.
 uniform vec4 _SunArch, _SunMouth;
 
+uniform float _HeroSeen;                // from 0 where something hides him to 1 where the player sees him anyway
+
 uniform vec4 _HeroLightPos, _HeroLightCol;
 uniform float _HeroLightRangeSq, _HeroLightIntensity;
 
@@ -65,6 +67,12 @@ void Place(float before)
     gl_Position = ToClip(v.position + ToCamera(v.position) * before);
 }
 
+// Whose boots alone are hidden needs no second figure.
+void LeaveIfSeen()
+{
+    if (_HeroSeen == 1.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);
+}
+
 // The same for who may be hidden: only what hides him by more than so much does. He grows by a line along his outline, which is
 // the finer the higher the power, and no thicker than an arm however far away he is.
 void PlaceHidden(float before, float power)
@@ -72,6 +80,7 @@ void PlaceHidden(float before, float power)
     Place(before);
     vec3 grown = vWorld + vNormal * min(gl_Position.w * 0.007, 0.1) / power;
     gl_Position = ToClip(grown + ToCamera(grown) * before);
+    LeaveIfSeen();
 }
 #endif
 #if !defined VERTEX || defined LIT_AT_CORNERS
@@ -150,12 +159,12 @@ const vec3 PAPER = vec3(0.96, 0.92, 0.80);
 
 vec4 Hidden(vec4 color)
 {
-    return vec4(mix(PAPER * vec3(0.56, 0.62, 0.86), color.rgb, color.a * 0.4), 1.0);
+    return vec4(mix(PAPER * vec3(0.56, 0.62, 0.86), color.rgb, color.a * 0.4), 1.0 - _HeroSeen);
 }
 
 vec4 HiddenEdge(vec4 color, float intensity)
 {
-    return vec4(mix(Hidden(color).rgb, PAPER, min(intensity * 0.1, 1.0)), 1.0);
+    return vec4(mix(Hidden(color).rgb, PAPER, min(intensity * 0.1, 1.0)), 1.0 - _HeroSeen);
 }
 #endif
 #endif

@@ -8,6 +8,7 @@ pass edge
   color on
   test greater
   write off
+  blend alpha
 
 vertex
 void main()
@@ -25,11 +26,13 @@ pass hidden
   color on
   test greater
   write off
+  blend alpha
 
 vertex
 void main()
 {
     Place(1.0);
+    LeaveIfSeen();
 }
 
 fragment

@@ -8,6 +8,7 @@ property float _XrayIntensity 10
 pass edge
   test greater
   write off
+  blend alpha
 
 vertex
 void main()
@@ -24,11 +25,13 @@ void main()
 pass hidden
   test greater
   write off
+  blend alpha
 
 vertex
 void main()
 {
     Place(0.2);
+    LeaveIfSeen();
 }
 
 fragment

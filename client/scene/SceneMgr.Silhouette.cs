@@ -1,0 +1,51 @@
+using System.Numerics;
+using Engine;
+
+namespace Kestrun;
+
+/// <content>
+/// Behind what doesn't turn glassy the hero shows as if cut out of paper, but only once his heart is hidden: whoever sees him above
+/// a low wall needs no picture of his boots.
+/// </content>
+public sealed partial class SceneMgr
+{
+    /// <summary>So many metres above the ground he has his heart.</summary>
+    private const float HEART = 1;
+    /// <summary>Seconds in which the figure comes or goes.</summary>
+    private const float COMING = 0.15f;
+    private const string SEEN = "_HeroSeen";
+
+    /// <summary>From 0 where something hides him to 1 where he is seen.</summary>
+    public float HeroSeen { get; private set; }
+
+    private static int Solids => Walls | Layers.Mask("GroundNormal", "Entity");
+
+    private void UpdateSilhouette(Vector3 eye, Vector3 place)
+    {
+        Vector3 heart = place + HEART * Vector3.UnitY;
+        // Past himself, his horse, and what he only leans against.
+        heart += BEFORE * Vectors.Unit(eye - heart);
+        bool isHidden = IsBehind(eye, heart) || IsBehind(heart, eye);
+        float seen = Math.Clamp(HeroSeen + (isHidden ? -1 : 1) * Time.Delta / COMING, 0, 1);
+        if (seen != HeroSeen)
+            Graphics.SetGlobal(SEEN, HeroSeen = seen);
+    }
+
+    private void ForgetSilhouette() => Graphics.SetGlobal(SEEN, HeroSeen = 0);
+
+    private bool IsBehind(Vector3 from, Vector3 to)
+    {
+        float distance = Vector3.Distance(from, to);
+        if (distance == 0)
+            return false;
+        Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, Solids);
+        bool isBehind = false;
+        foreach (RayHit hit in mHits)
+        {
+            // What can fade does so where it hides him.
+            MeshRenderer? renderer = hit.Collider.SceneObject.GetComponent<MeshRenderer>();
+            isBehind |= renderer == null || !CanFade(renderer);
+        }
+        return isBehind;
+    }
+}
