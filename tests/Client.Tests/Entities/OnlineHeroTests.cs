@@ -149,7 +149,6 @@ public sealed class OnlineHeroTests : FightTest
     [Fact]
     public void It_may_send_him_on_as_soon_as_he_has_come()
     {
-        GlobalContext.currContextType = GlobalContext.ContextType.Game;
         FlowManager flow = GlobalContext.flowManager;
         // Only who plays can go anywhere.
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
