@@ -3,13 +3,13 @@ using Engine;
 namespace Kestrun.Journeys;
 
 /// <summary>To and fro between two places, a hundred times in all, until whatever stays behind would show.</summary>
-public sealed class HundredPlacesJourney : WindowJourney
+public sealed class HundredPlacesJourney : GameJourney
 {
     /// <summary>By then everything is there that is kept on purpose.</summary>
     private const int FIRST = 10;
 
     /// <summary>With a small window, for what is left on the graphics card.</summary>
-    protected override HostOptions Options => base.Options with { Width = 192, Height = 108 };
+    protected override HostOptions Options => base.Options with { Window = true, Width = 192, Height = 108 };
 
     [WindowFact]
     public void Nothing_grows_alone() => Travel(40, isOnline: false);
@@ -51,13 +51,10 @@ public sealed class HundredPlacesJourney : WindowJourney
     /// <summary>Of the client's memory, the handlers of its events, and what lies on the graphics card.</summary>
     private (int Megabytes, int Handlers, int Pictures) Measure()
     {
-        // What is free on the card goes with the next picture.
-        Engine.Picture.Every = 1;
         Step(3);
         int megabytes = (int)(GC.GetTotalMemory(true) >> 20);
         GC.WaitForPendingFinalizers();
         Step();
-        Engine.Picture.Every = DRAWN;
         return (megabytes, GlobalContext.eventDispatcher.mEvent.HandlerCount, GpuResource.Alive);
     }
 }
