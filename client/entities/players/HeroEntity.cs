@@ -110,15 +110,16 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
 
     // Jumps and other ways that the server has to know of.
 
+    /// <summary>Nobody begins one on his way to another place. Who is in the air already comes down.</summary>
     protected override void OnJumpIDChange(KxData data)
     {
-        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning)
+        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
+        if (jump > 0 && GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning)
         {
             LogHelper.Warning("hero is tryScene ing................");
             return;
         }
         base.OnJumpIDChange(data);
-        int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, true);
         if (mIsNetwork && jump > 0)
             ProtoHelper.SendJumpData(jump);
     }

@@ -145,6 +145,16 @@ public sealed class OnlineHeroTests : FightTest
         Assert.Equal([1], cameras);
     }
 
+    /// <summary>It may not let him in there.</summary>
+    [Fact]
+    public void Who_comes_down_from_a_jump_while_he_asks_for_another_place_stands()
+    {
+        Data.coreProp.SetProp(PropDefine.jumpId, 1);
+        Until(() => Hero.IsStateOn(State.JUMP), "his jump");
+        GlobalContext.flowManager.isRunning = true;
+        Until(() => Hero.IsStateOn(State.STAND), "his feet on the ground");
+    }
+
     /// <summary>What it said while a place was being loaded comes to him in the next frame, before any timer does.</summary>
     [Fact]
     public void It_may_send_him_on_as_soon_as_he_has_come()
