@@ -69,8 +69,8 @@ public sealed class StaysAside : Behaviour
         float missing = radius - way.Length();
         if (missing <= 0)
             return default;
-        // The nearer, the more it goes upwards.
-        Vector3 aside = level ? 0.3f * missing * camera.Transform.Right : 0.3f * missing * Vector3.UnitY;
-        return nearest + radius * Vectors.Unit(way + aside) - place;
+        // The nearer, the more it goes upwards, or to the right.
+        Vector3 aside = level ? camera.Transform.Right : Vector3.UnitY;
+        return nearest + radius * Vectors.Unit(way + 0.3f * missing * aside) - place;
     }
 }

@@ -94,7 +94,7 @@ public sealed partial class KxPostEffect : Behaviour
 
     protected override void OnBeforeRender(Camera camera)
     {
-        if (!mIsExternalRT && IsTurned(camera))
+        if (!mIsExternalRT && (IsTurned(camera) || IsOutgrown(camera)))
         {
             if (mIsBlitToScreen)
                 mCameraRT.OrNull()?.Release();
@@ -103,13 +103,6 @@ public sealed partial class KxPostEffect : Behaviour
         }
         if (mCameraRT == null)
             return;
-        // Its own has the screen's size.
-        if (mIsBlitToScreen && !mIsExternalRT && (mCameraRT.Width, mCameraRT.Height) != (camera.PixelWidth, camera.PixelHeight))
-        {
-            mCameraRT.Release();
-            mCameraRT = null;
-            GetOrCreateCameraRT();
-        }
         camera.Target = mCameraRT;
     }
 
@@ -139,6 +132,10 @@ public sealed partial class KxPostEffect : Behaviour
 
     /// <summary>Its owner has given the camera another texture, or the screen.</summary>
     private bool IsTurned(Camera camera) => camera.Target != mCameraRT && !(mIsBlitToScreen && camera.Target == null);
+
+    /// <summary>Its own has the screen's size.</summary>
+    private bool IsOutgrown(Camera camera) => mIsBlitToScreen && mCameraRT != null &&
+        (mCameraRT.Width, mCameraRT.Height) != (camera.PixelWidth, camera.PixelHeight);
 
     private void SetRadialBlur(Material mega)
     {

@@ -53,7 +53,6 @@ public sealed class EffectTests : StageTest
         Assert.Equal(thing, Add(new() { effectId = 1 }).transform!.SceneObject);
     }
 
-    /// <summary>Many of those would keep all others from being seen.</summary>
     /// <summary>It may have ended, or play still, with some of them there and others on their way.</summary>
     [Theory]
     [InlineData(5, true)]
@@ -82,6 +81,7 @@ public sealed class EffectTests : StageTest
         }
     }
 
+    /// <summary>Many of those would keep all others from being seen.</summary>
     [Fact]
     public void An_effect_whose_object_is_destroyed_is_counted_no_more()
     {
