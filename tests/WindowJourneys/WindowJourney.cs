@@ -12,7 +12,7 @@ public abstract class WindowJourney : GameJourney
 {
     protected const string WINDOWS = "Windows/";
     /// <summary>Frames from one that is drawn to the next: on a machine without a graphics card that takes most of the time.</summary>
-    protected const int DRAWN = 5;
+    private const int DRAWN = 5;
     /// <summary>Frames in a row by which one knows that nothing happens.</summary>
     private const int STEADY = 8;
 
