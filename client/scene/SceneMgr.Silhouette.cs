@@ -35,10 +35,7 @@ public sealed partial class SceneMgr
 
     private bool IsBehind(Vector3 from, Vector3 to)
     {
-        float distance = Vector3.Distance(from, to);
-        if (distance == 0)
-            return false;
-        Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, Solids);
+        LookFor(Solids, from, to);
         bool isBehind = false;
         foreach (RayHit hit in mHits)
         {

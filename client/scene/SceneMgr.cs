@@ -106,11 +106,17 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
 
     private void Find(Vector3 from, Vector3 to)
     {
-        float distance = Vector3.Distance(from, to);
-        if (distance == 0)
-            return;
-        Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, Walls);
+        LookFor(Walls, from, to);
         TakeHits();
+    }
+
+    /// <summary>What stands between two places becomes the hits.</summary>
+    private void LookFor(int layers, Vector3 from, Vector3 to)
+    {
+        float distance = Vector3.Distance(from, to);
+        mHits.Clear();
+        if (distance > 0)
+            Physics.RaycastAll(new Ray(from, (to - from) / distance), mHits, distance, layers);
     }
 
     private void TakeHits()
