@@ -112,11 +112,9 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     {
         int before = mModelID;
         base.UpdateOutLook(outlook);
-        if (mPlayerData.isInHide && !isStory)
-            return;
         if (IsTransformed || before != mModelID)
             mWardrobe.Forget();
-        if (IsTransformed)
+        if (IsTransformed || mPlayerData.isInHide && !isStory)
             return;
         PropData props = mPlayerData.coreProp;
         props.SetProp(PropDefine.rideMagicId, outlook.GetMaigicByPart(MagicType.RIDE));

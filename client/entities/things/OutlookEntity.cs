@@ -37,6 +37,8 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         mEntityData.isInView = true;
         mEntityData.isInHide = false;
         Watch(mEntityData.outlook, OnChangeOutLook);
+        // It may be told last of all whether it rides.
+        Watch(mEntityData.coreProp.GetProp(PropDefine.rideId)!, _ => UpdateOutLook(mEntityData.outlook));
         events.Listen(ComEvent.MODEL_CHANGE_EVENT, OnModelObjectChanged);
         events.Listen(ComEvent.LOAD_RIDE_COMPLETE, OnRideLoadComplete);
         events.Listen(ComEvent.MOTION_LOAD_COMPELTE, OnMotionLoadCompelte);
@@ -48,19 +50,21 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
     {
         if (mModelID != outlook.curModel)
         {
+            // Other people sit on a mount in another way.
+            UnRide();
+            mRideModelId = 0;
             mModelID = outlook.curModel;
             ChangeModel(mModelID, true);
             mWardrobe.Forget();
             PlayMotion(StandMotion, true);
         }
         mWardrobe.Update(outlook);
-        if (mEntityData.coreProp.GetIntProp(PropDefine.rideId, true) != 1)
-            UnRide();
-        else if (mRideModelId != outlook.rideModelId)
+        int mount = mEntityData.coreProp.GetIntProp(PropDefine.rideId, true) == 1 ? outlook.rideModelId : 0;
+        if (mRideModelId != mount)
         {
-            mRideModelId = outlook.rideModelId;
-            if (mRideModelId > 0)
-                OnRide(mRideModelId);
+            mRideModelId = mount;
+            if (mount > 0)
+                OnRide(mount);
             else
                 UnRide();
         }

@@ -17,6 +17,8 @@ public static partial class KxLuaWrapper
         if (SceneHelper.GetEntityData(entityId) is not FightData source ||
             GetFigure(outlookEntityId, source.coreData.prof) is not { } figure)
             return 0;
+        // The last one whom it showed may have been of another calling, whose things it would still wear.
+        (figure.coreData.prof, figure.outlook.config) = (source.coreData.prof, source.outlook.config);
         int before = source.cosPlayData.beforeID;
         figure.outlook.curModel = before > 0 ? before : source.outlook.curModel;
         figure.outlook.ParseMagic(source.coreData.magicalList, true);

@@ -1,4 +1,5 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
@@ -191,6 +192,28 @@ public sealed class LeftoverTests : FightTest
         Props.SetProp(PropDefine.rideId, 0);
         Until(() => !Data.isRide, "his feet");
         Assert.Equal(usual, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+    }
+
+    /// <summary>There was no room for him in the picture.</summary>
+    [Fact]
+    public void Who_was_somebody_else_while_nobody_saw_him_has_his_clothes_back()
+    {
+        const int HAT = 1, COAT = 103;
+        PlayerEntity dancer = EnterPlayer(DANCER, new(3, 0, 0));
+        FightData data = FighterOf(dancer);
+        int bare = SizeOf(dancer);
+        data.magicalList = [HAT];
+        Until(() => SizeOf(dancer) != bare, "his hat");
+        int size = SizeOf(dancer);
+        data.isInHide = true;
+        data.buffData.AddBuff(COAT);
+        Step(2);
+        data.buffData.RemoveBuff(COAT);
+        data.isInHide = false;
+        Until(() => dancer.isActive && SizeOf(dancer) == size, "his hat again");
+
+        static int SizeOf(PlayerEntity player) =>
+            player.transform!.SceneObject.GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;
     }
 
     /// <summary>Against a wall, or after he was put back.</summary>
