@@ -9,7 +9,7 @@ local theft = require("alone.theft")
 local wardrobe = require("alone.wardrobe")
 
 local wrapper = Kestrun.KxLuaWrapper
-local LASTS, GRASP, REFRESHES = tables.parameter("dropLasts"), tables.parameter("graspTime"), tables.parameter("goodsRefresh")
+local LASTS, GRASP = tables.parameter("dropLasts"), tables.parameter("graspTime")
 -- Seconds until what a thief had is with the hero.
 local RETURNS = tables.parameter("thingReturns")
 local GONE = 310
@@ -53,14 +53,8 @@ function things.leave(guardian)
 end
 
 local function give(item)
-    local own, life = beings.hero(), 0
-    if looks.fits(item) then
-        wardrobe.putOn(item)
-    else
-        life = math.floor(math.min(own.hpMax - own.hp, own.hpMax * REFRESHES))
-        wrapper.UpdateEntityProp(own.id, "hp", own.hp + life)
-    end
-    server.tell("Got", { itemId = item, life = life })
+    if looks.fits(item) then wardrobe.putOn(item) end
+    server.tell("Got", { itemId = item })
 end
 
 -- What a beast has. What it has stolen flies back to the hero; if he has fallen meanwhile, he finds it here.

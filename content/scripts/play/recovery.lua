@@ -1,4 +1,5 @@
--- The hero gets his life back while he is in peace, a little each second. The server sees to that where it knows how he is.
+-- The hero gets his life back while he is in peace, a little each second, and by what he finds. The server sees to that where it
+-- knows how he is.
 local beings = require("beings")
 local events = require("events")
 local place = require("place")
@@ -12,13 +13,24 @@ local due = 0
 
 local function now() return Engine.Time.ExactNow end
 
+-- Whether it is the scripts that know.
+function recovery.isOurs() return not Kestrun.GlobalConstant.IS_NETWORK or place.id == place.HOLLOW end
+
+-- Gives back a part of his life. Tells how much he lacked of that.
+function recovery.refresh(part)
+    local own = beings.hero()
+    local life = math.floor(math.min(own.hpMax - own.hp, own.hpMax * part))
+    Kestrun.KxLuaWrapper.UpdateEntityProp(own.id, "hp", own.hp + life)
+    return life
+end
+
 -- Each frame.
 function recovery.step()
     local own = beings.hero()
     if now() < due or not own or not own.hp or own.hp >= own.hpMax or beings.isFallen(own) then return end
-    if Kestrun.GlobalConstant.IS_NETWORK and place.id ~= place.HOLLOW then return end
+    if not recovery.isOurs() then return end
     due = now() + PERIOD
-    Kestrun.KxLuaWrapper.UpdateEntityProp(own.id, "hp", math.min(own.hpMax, math.floor(own.hp + own.hpMax * PART)))
+    recovery.refresh(PART)
 end
 
 events.listen(events.DAMAGE, function(hitter, id)

@@ -8,6 +8,7 @@ local looks = require("looks")
 local messages = require("messages")
 local numbers = require("play.numbers")
 local press = require("play.press")
+local recovery = require("play.recovery")
 local riding = require("play.riding")
 local routines = require("routines")
 local server = require("server")
@@ -16,7 +17,7 @@ local tables = require("tables")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
-local BEND = tables.parameter("bendTime")
+local BEND, REFRESHES = tables.parameter("bendTime"), tables.parameter("goodsRefresh")
 -- Degrees a second by which he turns to it.
 local TURN = 500
 -- Of what lies on the ground: metres to its middle, and how far from there one may click.
@@ -90,11 +91,12 @@ function things.isFree(being) return (being.owner or 0) == 0 or being.owner == b
 
 server.listen("Got", function(got)
     local row, isWorn = tables.row("goods_type", got.itemId), looks.fits(got.itemId)
+    local life = not isWorn and recovery.isOurs() and recovery.refresh(REFRESHES) or got.life or 0
     -- It may have been won back for somebody of another calling.
     local isStrange = not isWorn and tables.row("magical_list", got.itemId) ~= nil
-    local text = isWorn and texts.putOn or isStrange and texts.strange or got.life > 0 and texts.healed or texts.needless
-    messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name), got.life))
-    if got.life > 0 then numbers.heal(beings.heroId, got.life) end
+    local text = isWorn and texts.putOn or isStrange and texts.strange or life > 0 and texts.healed or texts.needless
+    messages.add(text:format(messages.picture(PICTURES[got.itemId]), texts.called(row.name), life))
+    if life > 0 then numbers.heal(beings.heroId, life) end
     wrapper.AddEffectToEntity(beings.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
     if taken and taken.kind == beings.PLANT then wrapper.AddEffectToScene(PETALS, taken.x, taken.y, taken.z, PETALS, true) end
     sounds.play("picked")

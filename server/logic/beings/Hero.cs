@@ -157,9 +157,11 @@ internal class Hero : Fighter
         });
     }
 
-    /// <summary>Gives him back a part of his life.</summary>
+    /// <summary>Gives him back a part of his life. Where his client decides, it alone knows how he is, and sees to that.</summary>
     public void Refresh(float part)
     {
+        if (Place is { IsOwn: true })
+            return;
         Life += (int)(part * MostLife);
         TellLife();
     }

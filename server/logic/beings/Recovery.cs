@@ -14,10 +14,9 @@ internal sealed class Recovery(Hero hero)
     /// <summary>He strikes somebody, or is struck.</summary>
     public void Interrupt() => mNext = hero.World.Schedule.Now + mWait;
 
-    /// <summary>Where his client decides, it also knows how he is.</summary>
     public void Step()
     {
-        if (hero.Life == hero.MostLife || hero.World.Schedule.Now < mNext || !hero.IsTarget || hero.Place!.IsOwn)
+        if (hero.Life == hero.MostLife || hero.World.Schedule.Now < mNext || !hero.IsTarget)
             return;
         mNext = hero.World.Schedule.Now + PERIOD;
         hero.Refresh(mPart);

@@ -6,6 +6,7 @@ namespace Kestrun.Tests.Servers;
 public sealed class LevelTests : ValleyTest
 {
     private const int LUNGE = 101;
+    private const int HORN = 12;
 
     [Fact]
     public void Defeated_beasts_bring_a_hero_on_and_everybody_sees_a_new_level()
@@ -81,6 +82,13 @@ public sealed class LevelTests : ValleyTest
         Ask(wren, "take", ("eid", drop.Id));
         Pass(1);
         Assert.Equal(drop.Item, wren.All("Got").Single()["itemId"]!.AsInt());
+        // Nor does anybody else know how he is.
+        int told = wren.All("EntityHp").Count();
+        Drop.Leave(wren.Hero.Place, default, HORN, wren.Hero);
+        Ask(wren, "take", ("eid", wren.Hero.Place.Beings.OfType<Drop>().Single().Id));
+        Pass(1);
+        Assert.Equal(HORN, wren.All("Got").Last()["itemId"]!.AsInt());
+        Assert.Equal(told, wren.All("EntityHp").Count());
 
         int Defeat() => Try(wren, "defeatGuardian")["retcode"]!.AsInt();
     }
