@@ -60,6 +60,20 @@ public sealed class CompanyJourney : GameJourney
         SpObject here = ProtoHelper.Vector3ToSpObj(next);
         anna.Ask("move", ("curpos", here), ("tarpos", here), ("skilling", 0), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitX)));
         Until(() => other.IsStateOn(State.STAND) && other.forward.X > 0.7f && Vector3.Distance(other.position, next) < 0.5f, "her turn");
+        // There is nothing to be done with her yet: a click on her is meant for what lies behind her.
+        Run("""
+            local errand = require("play.errand")
+            restore = { to = errand.to, walkTo = errand.walkTo }
+            errand.to = function(being) meant = being.name end
+            errand.walkTo = function() meant = "a place" end
+            """);
+        Click(Camera.Main!.WorldToScreen(other.position + 0.8f * Vector3.UnitY).AsVector2());
+        Step(2);
+        Run("""
+            assert(meant and meant ~= "Anna", meant)
+            assert(require("play.target").get().name == "Anna")
+            for name, operation in pairs(restore) do require("play.errand")[name] = operation end
+            """);
         anna.Ask("skill", ("skill", LUNGE), ("pos", here), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
             ("time", 7), ("tars", ProtoHelper.GetObj()), ("step", 1), ("bullet", 0), ("eids", ProtoHelper.GetObj()));
         Until(() => other.IsStateOn(State.SKILL), "her lunge");

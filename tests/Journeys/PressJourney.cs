@@ -219,6 +219,29 @@ public sealed class PressJourney : GameJourney
         hands.Until(() => !IsShown("talk"), "its end");
     }
 
+    /// <summary>Whether the talk would begin while he writes, or has just begun.</summary>
+    [Fact]
+    public void Who_clicks_somebody_and_writes_at_once_answers_him_nothing()
+    {
+        Hands hands = Enter(DANCER);
+        foreach (int later in (int[])[0, 5, 10, 12, 14, 16, 18, 20, 25, 30])
+        {
+            hands.Calm();
+            Hands.Touch(hands.Trader);
+            hands.Frames(later);
+            hands.Tap(Key.Enter);
+            for (int letter = 0; letter < THERE; letter++)
+            {
+                Input.Simulate.Type("e");
+                hands.Tap(Key.E);
+                // What has just opened takes a moment to fade.
+                Assert.True(IsShown("valley/say") && (letter < SOON || !IsShown("talk")), $"He talks, {later} and {letter} frames later.");
+            }
+            hands.Tap(Key.Enter);
+            hands.Until(() => Messages.EndsWith(new string('e', THERE)), "his words");
+        }
+    }
+
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>
     [Fact]
     public void Whatever_came_before_she_walks_rolls_and_strikes()

@@ -134,6 +134,12 @@ local function enter(window)
     end)
 end
 
+-- Whether letters that the player types become a text, in a window or in the client's own.
+function keys.areWriting()
+    local selected = Engine.EventSystem.Current.Selected
+    return Engine.Gui.IsWriting or not IsNull(selected) and selected.ActiveInHierarchy and selected:GetComponent(InputField) ~= nil
+end
+
 -- Whether the player begins to lead him in this frame.
 function keys.areLeading()
     for _, code in ipairs(WAYS) do

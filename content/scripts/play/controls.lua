@@ -11,6 +11,7 @@ local horizon = require("play.horizon")
 local keys = require("keys")
 local press = require("play.press")
 local riding = require("play.riding")
+local target = require("play.target")
 local things = require("play.things")
 
 local input, key = Engine.Input, Engine.Key
@@ -91,6 +92,7 @@ events.listen(events.BEING_TOUCHED, function(id)
     if errand.isFor(being) then
         errand.to(being)
     else
+        target.look(being)
         horizon.pass()
         clicks.pass(id)
     end

@@ -4,6 +4,7 @@ local beings = require("beings")
 local blessings = require("play.blessings")
 local events = require("events")
 local hero = require("play.hero")
+local keys = require("keys")
 local kites = require("play.kites")
 local press = require("play.press")
 local reasons = require("play.reasons")
@@ -51,7 +52,15 @@ end
 
 function errand.isTalking() return talk ~= nil and talk.object ~= nil end
 
+-- A talk waits until the player has written, or closed what he looks at.
+local function canTalk() return window.isFree() and not keys.areWriting() end
+
+-- He may have begun to write while his hero was still coming to rest.
 local function converse(being)
+    if not canTalk() then
+        errand.to(being)
+        return
+    end
     endTalk()
     talk = Talk:open(being)
 end
@@ -96,9 +105,10 @@ function errand.to(being)
     begin({ being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near })
 end
 
--- Whether he can do anything with somebody. A click on others, such as his squire, means what lies behind them.
+-- Whether he can do anything with somebody. A click on others, such as his squire, or a player who doesn't offer him a seat, means
+-- what lies behind them.
 function errand.isFor(being)
-    local isAny = MEETING[being.kind] or being.kind == beings.PLAYER or target.isFoe(being)
+    local isAny = MEETING[being.kind] or riding.hasSeat(being) or target.isFoe(being)
     return isAny and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
 end
 
@@ -234,8 +244,7 @@ function errand.step()
     elseif ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end
         sought = nil
-        -- A talk waits until the player has written, or closed what he looks at.
-        if being.kind ~= beings.NPC or window.isFree() and not Engine.Gui.IsWriting then act() end
+        if being.kind ~= beings.NPC or canTalk() then act() end
     elseif not sought or own.state == beings.STANDS or beings.distance(sought, being) > MOVED then
         go(own, being)
     end

@@ -47,6 +47,12 @@ end
 
 function target.choose(being) chosen, nearest, meant = being, math.huge, Engine.Time.ExactNow end
 
+-- Another player is seen in the window too, while no foe is.
+function target.look(being)
+    local last = target.get()
+    if being.kind == beings.PLAYER and not (last and target.isFoe(last)) then target.choose(being) end
+end
+
 -- Whether the hero's first skill reaches somebody, or a way leads there, and not a long one round a cliff.
 function target.canMeet(being)
     local own, skill = beings.hero(), hero.skill(1)

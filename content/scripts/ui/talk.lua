@@ -15,6 +15,8 @@ local Talk = window.kind("UI/Windows/talk.prefab")
 
 -- Who is farther away than this, in metres, has ended the talk.
 local APART = 4
+-- Seconds within which nobody has read what is said. Who presses Enter then was about to write a message.
+local READING = 1
 -- Degrees a second by which the two turn to each other.
 local TURN = 300
 
@@ -32,7 +34,7 @@ local function face(being, other)
 end
 
 function Talk:opened(being)
-    self.being = being
+    self.being, self.began = being, Engine.Time.RealNow
     face(being, beings.hero())
     face(beings.hero(), being)
     camera.meet(being)
@@ -77,6 +79,10 @@ end
 function Talk:hearKeys()
     if keys.areLeading() or Engine.Input.GetKeyDown(Engine.Key.R) and riding.toggle() then
         self:close()
+    elseif Engine.Input.GetKeyDown(Engine.Key.Enter) and Engine.Time.RealNow < self.began + READING then
+        self:close()
+        -- What lies below hears it in its place.
+        window.step()
     elseif Engine.Input.GetKeyDown(Engine.Key.E) then
         self:enter()
     else
