@@ -6,6 +6,7 @@ local data = require("data")
 local design = require("design")
 local errand = require("play.errand")
 local events = require("events")
+local fall = require("hollow.fall")
 local gates = require("play.gates")
 require("hollow.daylight")
 require("hollow.fight")
@@ -88,6 +89,8 @@ core.onQuit = session.leave
 
 function core.onUninit()
     session.stop()
+    -- Its slow motion would outlive it.
+    events.guard(fall.stop)
     window.clear()
 end
 

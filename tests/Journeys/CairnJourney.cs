@@ -19,6 +19,10 @@ public sealed class CairnJourney : GameJourney
     private const int CHANGE = 180;
     /// <summary>Its row among what can be worn.</summary>
     private const int LANTERN = 9;
+    /// <summary>What heals, in "goods_type".</summary>
+    private const int HORN = 12;
+    /// <summary>Frames in which the player sees that a story is told, and within which a press ends it then.</summary>
+    private const int SEEING = 40, SOON = 15;
 
     /// <summary>What glows on the ground, and whether it reaches somewhere: metres to its side and ahead.</summary>
     private static readonly (string Name, Func<Vector2, bool> Reaches)[] mWarnings =
@@ -70,7 +74,14 @@ public sealed class CairnJourney : GameJourney
             Until(() => SceneObject.Find("Windows/story")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the story");
             // Whoever plays the hero has no name that could be written anew.
             Hands.Run("require('events').raise(require('events').RESIZED)");
+            // That was still meant for the fight.
             Press(Key.Escape);
+            Until(() => Level == "2", "what he has won, whatever comes next");
+            Step(SEEING);
+            Assert.True(IsShown("story"));
+            Press(Key.Escape);
+            Step(SOON);
+            Assert.False(IsShown("story"));
         }
         Until(() => !IsShown("story"), "the end of the story");
         Until(() => CanLeave, "the way out");
@@ -78,8 +89,71 @@ public sealed class CairnJourney : GameJourney
         Assert.Equal(1, Time.Scale);
         Until(() => Level == "2", "his new level");
         TakeLoot();
+        BeHealed();
         GoTo(0, 36, VALLEY);
         BePraised();
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void Who_leaves_while_it_falls_has_won_and_finds_all_as_it_was(bool isOnline)
+    {
+        GlobalConstant.IS_NETWORK = isOnline;
+        Start();
+        EnterFromLogin();
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        WakeIt();
+        Around<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
+        Until(() => Time.Scale < 1, "the story");
+        if (isOnline)
+        {
+            LoseConnection();
+        }
+        else
+        {
+            KxLuaHelper.Relogin();
+            UntilScene(GlobalConstant.SCENE_LOGIN);
+            Assert.Equal(1, Time.Scale);
+            EnterFromLogin();
+            Assert.NotEqual(0, Data.propertyData.GetLongProp("exp"));
+        }
+        Until(() => IsShown("valley") && Hero is { isActive: true }, "the hero");
+        Step(SOON);
+        Assert.False(IsShown("story") || Data.IsHideState());
+        Assert.Equal(1, Time.Scale);
+        Vector3 place = Hero.position;
+        Input.Simulate.Press(Key.W, down: true);
+        Until(() => Vector3.Distance(place, Hero.position) > 1, "his way");
+        Input.Simulate.Press(Key.W, down: false);
+    }
+
+    [Fact]
+    public void The_squire_does_not_stand_before_the_hero()
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin();
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        BaseEntity? squire = null;
+        Until(() => (squire = Around<PlayerData>().Where(data => !Scene.IsHero(data.id))
+            .Select(data => Scene.GetObjectById<BaseEntity>(data.id)).FirstOrDefault()) is { isActive: true }, "the squire");
+        foreach (int way in (int[])[0, 90, 180, 270])
+        {
+            Hands.Look(way);
+            Step(SEEING);
+            Vector2 back = -Flat(Camera.Main!.Transform.Forward);
+            squire!.UpdateToPoint(Hero.position + 1.8f * new Vector3(back.X, 0, back.Y));
+            Step(SEEING);
+            Until(() => squire.IsStateOn(State.STAND) && !IsBefore(), $"a free view at {way} degrees");
+        }
+
+        bool IsBefore()
+        {
+            Vector3 aside = squire!.position - Hero.position;
+            Vector2 back = -Flat(Camera.Main!.Transform.Forward);
+            return aside.X * back.X + aside.Z * back.Y > 0 && Math.Abs(aside.X * back.Y - aside.Z * back.X) < 0.8f;
+        }
     }
 
     /// <summary>It walks over her on its way to the hero, and stays there.</summary>
@@ -160,6 +234,16 @@ public sealed class CairnJourney : GameJourney
         Until(() => Vector3.Distance(Hero.position, place) < 2, "his way to what lies there");
         Press(Key.E);
         Until(() => Data.coreData.magicalList is { Length: 2 } worn && worn.Contains(LANTERN), "what he wears then");
+    }
+
+    /// <summary>The server doesn't know how he is here.</summary>
+    private void BeHealed()
+    {
+        const long LITTLE = 10;
+        Data.coreProp.SetProp(PropDefine.hp, LITTLE);
+        Step();
+        Hands.Run($"require('server').tell('Got', {{ itemId = {HORN}, life = 0 }})");
+        Assert.InRange(Data.propertyData.GetLongProp(PropDefine.hp), LITTLE + 1, Data.propertyData.GetLongProp(PropDefine.hpMax) - 1);
     }
 
     /// <summary>Odo sees by his weapon what he has done.</summary>

@@ -72,8 +72,8 @@ function world.start()
     events.listen(events.SCENE_OPENED, open)
     events.listen(events.SCENE_CHANGE, function() homes = {} end)
     events.listen(events.FALL, bury)
-    events.listen(events.VICTORY, things.leave)
     events.listen(events.VICTORY, experience.gain)
+    events.listen(events.PEACE, things.leave)
     events.listen(events.BEING_CAME, function(id)
         local kind = beings.all[id].kind
         if kind == beings.HERO or kind == beings.PLAYER then

@@ -9,7 +9,6 @@ local squire = require("hollow.squire")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
-local NEVER = 0
 -- The place's story says whose it is, and from where one looks on: at the hero's blow, while time stands still as it lands, at the
 -- fall, and at the open arch.
 local STORY = "story/1"
@@ -39,7 +38,8 @@ local function shine(part)
     sun.Color = Engine.Color(between(DUSK[1], GLORY[1], part), between(DUSK[2], GLORY[2], part), between(DUSK[3], GLORY[3], part), 1)
 end
 
-local function pace(speed) Kestrun.Game.EffectMgr.Current:EnableBulletTime(NEVER, speed) end
+-- Also where the scene has gone already.
+local function pace(speed) Engine.Time.Scale = speed end
 
 local function enter(id, turn)
     while not beings.all[id] do routines.wait() end
@@ -108,6 +108,8 @@ local function hideAll(isHidden)
     -- Where the place changes he has gone already.
     if beings.hero() then wrapper.RoleHideState(beings.heroId, isHidden) end
     squire.hide(isHidden)
+    -- The server may send what the Cairn leaves behind before its story is over.
+    plates.cover(isHidden)
 end
 
 -- Its stones stay as they lie, and are nobody's foe any more.
@@ -145,7 +147,7 @@ function fall.play(fallen, open)
         hideAll(false)
         camera.follow()
     end
-    while not isOver do routines.wait() end
+    while not isOver or not beings.all[stones] do routines.wait() end
     openOnce()
     shine(1)
     rest(stones)

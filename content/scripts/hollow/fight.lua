@@ -67,7 +67,9 @@ local function play()
     end
     cairn.leave()
     squire.rest()
-    events.raise(events.VICTORY, fall.play(cairn.get().id, bars.open))
+    -- Whatever becomes of the story, he has won.
+    events.raise(events.VICTORY, cairn.get())
+    events.raise(events.PEACE, fall.play(cairn.get().id, bars.open))
     routines.start(advice.send)
     while true do
         squire.step()

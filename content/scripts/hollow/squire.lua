@@ -5,6 +5,7 @@ local lead = require("lead")
 local messages = require("messages")
 local room = require("room")
 local routines = require("routines")
+local sight = require("sight")
 local skills = require("skills")
 local tables = require("tables")
 local texts = require("texts")
@@ -20,6 +21,8 @@ local FOLLOWS, BESIDE = 4, 1.8
 local NEXT = 0.3
 -- Where the lantern floats beside a hero who stands, in metres along x, and how much room it has around it.
 local LANTERN, ROOM = tables.parameter("guardFollow"), 1
+-- Metres beside the player's view of him within which she would hide him.
+local VIEW = 0.9
 -- Seconds until she looks for a way after him again.
 local LOOK = 0.3
 -- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
@@ -70,13 +73,16 @@ local function getUp()
 end
 
 local function isClear(place, hero)
-    return (place.x - hero.x - LANTERN) ^ 2 + (place.z - hero.z) ^ 2 > ROOM ^ 2
+    return (place.x - hero.x - LANTERN) ^ 2 + (place.z - hero.z) ^ 2 > ROOM ^ 2 and not sight.isBefore(place, hero, VIEW)
 end
+
+-- Whether she is near him and in nobody's way, or will be when she stops.
+local function isFine(place, hero) return place ~= nil and beings.distance(place, hero) < FOLLOWS and isClear(place, hero) end
 
 local function follow(being, hero)
     local distance = beings.distance(being, hero)
     local isNear = distance < FOLLOWS
-    if isNear and isClear(being, hero) or now() < looks then return end
+    if isFine(being, hero) or isNear and being.state == beings.RUNS and isFine(being.way, hero) or now() < looks then return end
     looks = now() + LOOK
     local aside = BESIDE / math.max(distance, 0.01) * (being.z < hero.z and -1 or 1)
     for _, side in ipairs({ aside, -aside }) do

@@ -31,8 +31,10 @@ local events = {
     FALL = "fall",
     -- And this: the player's hero isn't there any more. He goes elsewhere, or his connection is lost, and what he was about is over.
     PARTED = "parted",
-    -- The fight in the hollow tells this when the hero has won it, with what is left of his foe.
+    -- The fight in the hollow tells this when the hero has won it, with his foe.
     VICTORY = "victory",
+    -- And this when the player has seen how that one fell, with what is left of him.
+    PEACE = "peace",
     -- The module "design" tells this: the game has another size or shape, and texts may have, too.
     RESIZED = "resized",
 }

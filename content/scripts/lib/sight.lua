@@ -13,4 +13,11 @@ function sight.has(being, high)
     return x ~= nil and x > 0 and x < 1 and y > 0 and y < 1
 end
 
+-- Whether who stands in a place hides somebody who stands behind it: so many metres beside the player's view of him.
+function sight.isBefore(place, being, wide)
+    local eye = Engine.Camera.Main.Transform.Position
+    local x, z, toX, toZ = eye.X - being.x, eye.Z - being.z, place.x - being.x, place.z - being.z
+    return toX * x + toZ * z > 0 and math.abs(toX * z - toZ * x) < wide * math.sqrt(x ^ 2 + z ^ 2)
+end
+
 return sight

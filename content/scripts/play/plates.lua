@@ -115,7 +115,7 @@ local function show()
     for id in pairs(bars) do showLife({ id = id }) end
 end
 
--- Behind the menu nothing hangs above anybody.
+-- Behind the menu, and in a story, nothing hangs above anybody.
 function plates.cover(isCovered)
     local camera = Engine.SceneObject.Find("HudCamera")
     if camera then camera:GetComponent(Engine.Camera).Enabled = not isCovered end
