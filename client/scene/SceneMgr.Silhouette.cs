@@ -11,6 +11,8 @@ public sealed partial class SceneMgr
 {
     /// <summary>So many metres above the ground he has his heart.</summary>
     private const float HEART = 1;
+    /// <summary>Who is broader than so many metres to each side has arms that reach as far out of his collider.</summary>
+    private const float GIANT = 1.1f;
     /// <summary>Seconds in which the figure comes or goes.</summary>
     private const float COMING = 0.15f;
     private const string SEEN = "_HeroSeen";
@@ -25,7 +27,7 @@ public sealed partial class SceneMgr
         Vector3 heart = place + HEART * Vector3.UnitY;
         // Past himself, his horse, and what he only leans against.
         heart += BEFORE * Vectors.Unit(eye - heart);
-        bool isHidden = IsBehind(eye, heart) || IsBehind(heart, eye);
+        bool isHidden = IsBehind(eye, heart) || IsBehind(heart, eye) || IsBehindArms(eye, heart);
         float seen = Math.Clamp(HeroSeen + (isHidden ? -1 : 1) * Time.Delta / COMING, 0, 1);
         if (seen != HeroSeen)
             Graphics.SetGlobal(SEEN, HeroSeen = seen);
@@ -43,6 +45,15 @@ public sealed partial class SceneMgr
             MeshRenderer? renderer = hit.Collider.SceneObject.GetComponent<MeshRenderer>();
             isBehind |= renderer == null || !CanFade(renderer);
         }
+        return isBehind;
+    }
+
+    private bool IsBehindArms(Vector3 eye, Vector3 heart)
+    {
+        Physics.CapsuleSweepAll(eye, heart, GIANT, default, mHits, layers: Layers.Mask("Entity"));
+        bool isBehind = false;
+        foreach (RayHit hit in mHits)
+            isBehind |= hit.Collider.Bounds.Extents.X > GIANT;
         return isBehind;
     }
 }

@@ -94,6 +94,25 @@ public sealed class SightTests : FighterTest
         }
     }
 
+    /// <summary>They reach out of its collider. Nobody else hides him who stands beside the line.</summary>
+    [Theory]
+    [InlineData(1.8f, 0)]
+    [InlineData(0.6f, 1)]
+    public void He_shows_through_the_arms_of_a_giant(float broad, int seen)
+    {
+        var body = new SceneObject("body") { Layer = Layers.IndexOf("Entity") };
+        CapsuleCollider collider = body.AddComponent<CapsuleCollider>();
+        (collider.Radius, collider.Height) = (broad, 6);
+        body.Transform.Position = new Vector3(broad + 0.8f, 0, -4);
+        var sight = new SceneMgr(Scene);
+        for (int i = 0; i < 10; i++)
+        {
+            Step();
+            sight.UpdateCameraRaycast();
+        }
+        Assert.Equal(seen, sight.HeroSeen);
+    }
+
     [Fact]
     public void What_hangs_on_something_fades_with_it()
     {
