@@ -22,6 +22,8 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     private readonly bool mIsUpNotify = isUpNotify;
     private List<KxData>? mChilds;
     private List<OnDataNotify>? mNotify;
+    /// <summary>Unbound while handlers are called. They keep their places until then, or others would lose their turn.</summary>
+    private List<OnDataNotify>? mUnbound;
     private bool mIsDirty;
     private int mDepth;
     private bool mIsRestless;
@@ -66,11 +68,16 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         try
         {
             for (int i = 0; i < mNotify?.Count; i++)
-                mNotify[i](this);
+            {
+                if (mUnbound?.Contains(mNotify[i]) != true)
+                    mNotify[i](this);
+            }
         }
         finally
         {
             mDepth--;
+            if (mDepth == 0 && mUnbound is not null)
+                ForgetUnbound(mUnbound);
             mIsRestless &= mDepth > 0;
             // Also when a handler has failed: it would fail again in every frame.
             mIsDirty = false;
@@ -91,11 +98,18 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     public void Bind(OnDataNotify handler)
     {
         mNotify ??= [];
-        if (!mNotify.Contains(handler))
+        if (mUnbound?.Remove(handler) != true && !mNotify.Contains(handler))
             mNotify.Add(handler);
     }
 
-    public void UnBind(OnDataNotify handler) => mNotify?.Remove(handler);
+    /// <summary>From now on it hears nothing more, not even of the change that is being told.</summary>
+    public void UnBind(OnDataNotify handler)
+    {
+        if (mDepth == 0)
+            mNotify?.Remove(handler);
+        else if (mNotify?.Contains(handler) == true && mUnbound?.Contains(handler) != true)
+            (mUnbound ??= []).Add(handler);
+    }
 
     /// <summary>Attaches a child and creates it.</summary>
     public void AddData(KxData? child)
@@ -167,7 +181,17 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         for (int i = 0; i < mChilds?.Count; i++)
             mChilds[i].Destroy();
         mChilds?.Clear();
-        mNotify?.Clear();
+        if (mDepth == 0)
+            mNotify?.Clear();
+        else
+            mNotify?.ForEach(UnBind);
+    }
+
+    private void ForgetUnbound(List<OnDataNotify> handlers)
+    {
+        foreach (OnDataNotify handler in handlers)
+            mNotify?.Remove(handler);
+        mUnbound = null;
     }
 
     public virtual void Log() =>

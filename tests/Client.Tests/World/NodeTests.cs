@@ -44,6 +44,50 @@ public sealed class NodeTests : WorldTest
         Assert.Equal(1, CountErrors("The handlers of \"restless\" of entity 0 change it again and again."));
     }
 
+    /// <summary>"late" is bound on the way, and hears of the same change.</summary>
+    [Theory]
+    [InlineData("unbinds itself", "first second third late", "first third late")]
+    [InlineData("unbinds an earlier one", "first second third late", "second third late")]
+    [InlineData("unbinds a later one", "first second late", "first second late")]
+    [InlineData("binds itself anew", "first second third late", "first second third late")]
+    [InlineData("unbinds itself and changes the node", "first second first third late third late", "first third late")]
+    [InlineData("destroys the node", "first second late", "late")]
+    public void Whoever_comes_or_goes_while_a_change_is_told_the_others_hear_of_it_once(string what, string told, string next)
+    {
+        var node = new KxData("node", true, false);
+        OnDataNotify first = Hear("first"), third = Hear("third"), late = Hear("late");
+        node.Bind(first);
+        node.Bind(Second);
+        node.Bind(third);
+
+        node.DirtyData();
+        Assert.Equal(told.Split(' '), mCalls);
+        mCalls.Clear();
+        what = "";
+        node.DirtyData();
+        Assert.Equal(next.Split(' '), mCalls);
+
+        OnDataNotify Hear(string name) => _ => mCalls.Add(name);
+
+        void Second(KxData _)
+        {
+            mCalls.Add("second");
+            if (what == "unbinds an earlier one")
+                node.UnBind(first);
+            else if (what == "unbinds a later one")
+                node.UnBind(third);
+            else if (what == "destroys the node")
+                node.Destroy();
+            else if (what != "")
+                node.UnBind(Second);
+            if (what == "binds itself anew")
+                node.Bind(Second);
+            node.Bind(late);
+            if (what == "unbinds itself and changes the node")
+                node.DirtyData();
+        }
+    }
+
     [Fact]
     public void A_handler_that_fails_is_only_asked_again_after_another_change()
     {
