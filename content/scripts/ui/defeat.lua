@@ -11,24 +11,31 @@ local texts = require("texts")
 local FADING = 0.8
 -- Seconds until he can get up.
 local WAIT = tables.parameter("shrineWait")
+-- Seconds in which another press still means the first, though he may be up by then.
+local AGAIN = 1
 
 local defeat = {}
 defeat.__index = defeat
 
-local function getUp() server.ask("getUp") end
-
 -- For a window with the part "defeat".
 function defeat.at(window)
-    local made = setmetatable({ window = window, grey = 0 }, defeat)
-    window:click("defeat/getUp", getUp)
+    local made = setmetatable({ window = window, grey = 0, asked = -AGAIN }, defeat)
+    window:click("defeat/getUp", function() made:getUp() end)
     return made
+end
+
+function defeat:isAsking() return Engine.Time.RealNow - self.asked < AGAIN end
+
+function defeat:getUp()
+    if self:isAsking() then return end
+    self.asked = Engine.Time.RealNow
+    server.ask("getUp")
 end
 
 -- By key; false while he can't.
 function defeat:enter()
-    if not self.isFallen or Engine.Time.RealNow - self.since <= WAIT then return false end
-    getUp()
-    return true
+    if self.isFallen and Engine.Time.RealNow - self.since > WAIT then self:getUp() end
+    return self:isAsking()
 end
 
 -- Each frame.
