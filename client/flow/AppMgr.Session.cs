@@ -72,6 +72,19 @@ public sealed partial class AppMgr
 
     public void Restart() => Relogin(true);
 
+    /// <summary>
+    /// Another login, for which scripts may ask in the middle of the game, has led to the roles. Their scene is no place to play in.
+    /// </summary>
+    public void LeavePlace()
+    {
+        if (!isPlaying)
+            return;
+        GlobalContext.flowManager.BeforeChangeScene();
+        GlobalContext.flowManager.LogoutFlow();
+        isLoadComplete = false;
+        mHasLeft = true;
+    }
+
     /// <summary>Takes the session up again in place. What fails on the way ends in another login.</summary>
     public void Reconnect()
     {

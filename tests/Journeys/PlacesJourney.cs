@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Data;
 
 namespace Kestrun.Journeys;
 
@@ -84,6 +85,40 @@ public sealed class PlacesJourney : GameJourney
         Assert.False(GlobalContext.flowManager.isRunning);
         KxLuaHelper.DoSchemeEnterGame();
         UntilThere(VALLEY);
+    }
+
+    [Fact]
+    public void Who_wants_to_enter_again_and_again_on_his_way_comes_in_and_sees_the_others()
+    {
+        Start();
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        KxLuaHelper.DoSchemeEnterGame();
+        Until(() =>
+        {
+            if (GlobalContext.chainNodeMgr.activeNodes.Any() || GlobalContext.flowManager.isRunning)
+                KxLuaHelper.DoSchemeEnterGame();
+            return GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && !GlobalContext.flowManager.isRunning;
+        }, "the valley");
+        Until(() => Around<MonsterData>().Any(), "its beasts");
+    }
+
+    [Fact]
+    public void Another_login_from_the_middle_of_a_place_leads_to_the_heroes_and_back_into_it()
+    {
+        EnterValley();
+        Go(HOLLOW);
+        Until(() => IsWorn(LANTERN), "his lantern");
+        LogIn();
+        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        Until(() => IsShown("roles"), "the heroes");
+        Step(60);
+        Assert.False(IsShown("valley"));
+        SessionPhases.AssertIn("role window");
+        Assert.Single(GlobalContext.loginManager.playerList);
+        KxLuaHelper.DoSchemeEnterGame();
+        UntilThere(HOLLOW);
+        Until(() => IsWorn(LANTERN) && IsShown("valley"), "his lantern again");
     }
 
     /// <summary>Wherever the connection breaks, the player ends in a place or at the login, and can go on.</summary>

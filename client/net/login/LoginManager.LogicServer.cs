@@ -30,6 +30,8 @@ public partial class LoginManager
             return;
         }
 
+        // Another login may come without the end of the last one.
+        playerList.Clear();
         mIsRolesFetched = false;
         mIsLogicLogined = false;
         mIsLogicConnected = true;

@@ -43,6 +43,12 @@ public static partial class KxLuaHelper
     /// <summary>Goes into the world; without a connection, back to the start.</summary>
     public static void DoSchemeEnterGame()
     {
+        // Another login would take the hero out of the place that already expects him.
+        if (GlobalContext.flowManager.isRunning)
+        {
+            LogHelper.Warning("the hero is on his way already.");
+            return;
+        }
         if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager.IsConnected())
         {
             StartChain(ENTER_GAME);

@@ -11,7 +11,7 @@ public sealed class CheckCreateRoleNode() : PNode(NodeDefine.CheckCreateRole)
         if (LeaveIfLost())
             return;
         // Another role is in the game.
-        if (GlobalContext.currContextType == GlobalContext.ContextType.Game)
+        if (GlobalContext.appMgr.isPlaying)
             GlobalContext.flowManager.LogoutFlow();
         GlobalContext.loginManager.EnterGame();
     }

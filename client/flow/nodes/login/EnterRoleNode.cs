@@ -11,6 +11,7 @@ public sealed class EnterRoleNode() : BundlesNode(NodeDefine.EnterRole)
 
     protected override void OnLoaded()
     {
+        GlobalContext.appMgr.LeavePlace();
         Scenes.Load(GlobalConstant.SCENE_LEVEL_CREATE);
         Done();
     }
