@@ -69,10 +69,12 @@ def passage(hour):
                       lambda p, lit=lit, start=start: lit[p.y > start + 0.01])
         a, b = (math.tau * (i + k) / count for k in (-0.01, 1.01))
         sides.add([at(high, a, near), at(high, b, near), at(high, b, 0.3), at(high, a, 0.3)], [(0, 1, 2, 3)], shade(dark, -0.15))
-    # What shows between them.
+    # What shows between them. Thin lines break into dashes from afar, so these differ little from the stones that the light reaches.
     joint, turns = shade(ROCK, -0.2), [math.tau * i / 34 for i in range(35)]
+    lit = [mix(joint, hour.light, share) for share in (0.25, 0.7)]
     for a, b in zip(turns, turns[1:]):
-        shape.add([at(EVENING_R + 0.05, a, -0.3), at(EVENING_R + 0.05, b, -0.3), at(EVENING_R + 0.05, b, BACK), at(EVENING_R + 0.05, a, BACK)], [(0, 1, 2, 3)], joint)
+        shape.add([at(EVENING_R + 0.05, a, -0.3), at(EVENING_R + 0.05, b, -0.3), at(EVENING_R + 0.05, b, BACK), at(EVENING_R + 0.05, a, BACK)], [(0, 1, 2, 3)],
+                  lambda p: lit[p.y > 0])
         shape.add([at(EVENING_R + 0.05, a, -0.7), at(EVENING_R + 0.05, b, -0.7), at(EVENING_R + 0.75, b, -0.7), at(EVENING_R + 0.75, a, -0.7)], [(0, 1, 2, 3)], joint)
     # Their outsides are for whoever looks along the wall.
     return inward(shape, Vector((0, -4, 0))).put(inward(sides, lambda p: 2 * p))
@@ -80,20 +82,23 @@ def passage(hour):
 
 def path(hour):
     """Slabs that lead out of the gate and on over the grass, to the left and down."""
-    dice, shape = random.Random(12), Solid()
+    dice, shape, bed = random.Random(12), Solid(), Solid()
     y = FRONT - 0.1
+
+    def edge(y, side, high=0.05):
+        return Vector((-0.05 * max(0, y - 1.5) ** 1.7 + side * (1.9 if y < BACK else 1.25 + 0.1 * math.sin(y * 3)), y, GROUND + high))
+
     while y < 8:
         far = y + dice.uniform(0.9, 1.4)
-
-        def edge(y, side):
-            return Vector((-0.05 * max(0, y - 1.5) ** 1.7 + side * (1.9 if y < BACK else 1.25 + 0.1 * math.sin(y * 3)), y, GROUND + 0.05))
-
         cut = dice.uniform(-0.4, 0.4)
         for a, b in ((-1, cut - 0.02), (cut + 0.02, 1)):
             tone = mix(shade(SLAB, dice.uniform(0.05, 0.2)), hour.light, 0.45 + 0.3 * step(-0.5, 3, y))
             shape.add([edge(y + 0.05, a), edge(y + 0.05, b), edge(far, b), edge(far, a)], [(0, 1, 2, 3)], tone)
+        # Grass between them would be a row of dots from afar.
+        sand = mix(SLAB, hour.light, 0.35 + 0.3 * step(-0.5, 3, y))
+        bed.add([edge(y + 0.05, -0.97, 0.035), edge(y + 0.05, 0.97, 0.035), edge(far + 0.05, 0.97, 0.035), edge(far + 0.05, -0.97, 0.035)], [(0, 1, 2, 3)], sand)
         y = far
-    return shape
+    return shape.put(bed)
 
 
 def ridge(hour):

@@ -12,7 +12,7 @@ local routines = require("routines")
 local ROOMS = { { -45, -21.3, 8, 6.4 }, { -17.8, 10.2, 10, 14.6 }, { 14.2, 35.5, 7, 8.6 } }
 -- Seconds until another room is seen too, or nothing is left of it.
 local FADING = 0.35
-local NOWHERE = { 0, 0, 0, 0 }
+local NOWHERE, WHOLE = { 0, 0, 0, 0 }, { 1, 1, 0, 0 }
 
 -- All vaults are higher than this: a camera above it looks in from outside, too. What hangs from them is drawn up by so many metres
 -- then, out of the picture.
@@ -26,12 +26,12 @@ local ASIDE, HIGHER = 0.175, 0.15
 -- Where the camera comes so near to the end of the air, what lies there begins to fade.
 local NEAR = 1
 
-local function isIn(room, place)
+-- How far outside of it a place is; less than 0 within it.
+local function findOutside(room, place)
     local x, y, z = place.X, place.Y, place.Z
     if room == WAY then x, y = x + ASIDE * (z - room[2]), y + HIGHER * (z - room[2]) end
-    if y > room[3] - NEAR then return false end
-    if room == CHAMBER then return math.sqrt(x ^ 2 + (z - MIDDLE) ^ 2) < room[4] - NEAR end
-    return z > room[1] + NEAR and z < room[2] - NEAR and math.abs(x) < room[4] - NEAR
+    if room == CHAMBER then return math.max(y - room[3], math.sqrt(x ^ 2 + (z - MIDDLE) ^ 2) - room[4]) end
+    return math.max(y - room[3], room[1] - z, z - room[2], math.abs(x) - room[4])
 end
 
 -- Who stands in an opening is still where he was. Who appears there is in the room before it, as seen from the hall.
@@ -84,7 +84,7 @@ end
 
 -- Single stones go when they stand before the hero. So that they do it softly, and none is half there while nobody moves, they are
 -- told where camera and hero stand, and stood some moments ago.
-local SIGHTS, APART = 4, 0.08
+local SIGHTS, APART = 8, 0.035
 local sights, told = {}, {}
 
 -- While nothing moves there is nothing to remember or to tell, and no garbage.
@@ -107,6 +107,37 @@ end
 local function forget()
     sights, told = {}, {}
     for i = 0, SIGHTS - 1 do tell("_Sight" .. i, NOWHERE) end
+end
+
+-- Where the way from the hero to the camera leaves the opening in which he stands: by so much beside its middle.
+local function findEnd(eye, hero, far, near)
+    local z = eye.Z - hero.z
+    if z == 0 then return hero.x end
+    return hero.x + (eye.X - hero.x) * math.max(0, math.min(((z > 0 and near or far) - hero.z) / z, 1))
+end
+
+-- Of the arch around him that half goes which is before him, and all of it for who looks from high above. Gives a function that hears
+-- between which rooms he stands, if he does, and how long the last frame was.
+local CORNER, STEEP = 0.8, 0.45
+
+local function arches()
+    local rock = Engine.SceneObject.Find("map/hollow/walls"):GetComponent(Engine.MeshRenderer).SharedMaterial
+    local arch, mouth = rock:GetVector("_Arch"), rock:GetVector("_Mouth")
+    local left, right = 1, 1
+    return function(eye, hero, room, other, passed)
+        local beside, isHigh = 0, false
+        if other then
+            local far, near = math.min(room[2], other[2]), math.max(room[1], other[1])
+            local side, opening = findEnd(eye, hero, far, near), far < 0 and arch or mouth
+            if math.abs(side) > opening.Y - CORNER then beside = side end
+            isHigh = eye.Y - 3 > STEEP * beings.distance(hero, { x = eye.X, z = eye.Z })
+        end
+        local step = passed / FADING
+        local less = math.max(0, math.min(1, left + ((isHigh or beside < 0) and -step or step)))
+        local more = math.max(0, math.min(1, right + ((isHigh or beside > 0) and -step or step)))
+        if less ~= left or more ~= right then tell("_Halves", { less, more, 0, 0 }) end
+        left, right = less, more
+    end
 end
 
 -- Frames in which the hero comes, while the view is closed.
@@ -166,8 +197,10 @@ local function watch()
     local eye, room, foe = Engine.Camera.Main, nil, nil
     -- The room that he has left or stands before, and how much of it is seen.
     local other, share, last, shown = nil, 0, Engine.Time.RealNow, nil
+    -- How far outside of both the camera stands.
+    local away, awayLeft
     -- The rock around all rooms, which nobody sees from inside.
-    local mountain, draw, show = Engine.SceneObject.Find("map/hollow/mountain"), spikes(), heap()
+    local mountain, draw, show, open = Engine.SceneObject.Find("map/hollow/mountain"), spikes(), heap(), arches()
     -- What the rock looks like then is made ready while nobody sees the place yet, once the hero has brought his light.
     for _ = 1, ARRIVING do routines.wait() end
     for looks = 1, 4 do
@@ -190,19 +223,23 @@ local function watch()
             tell("_HeroRoom", room)
             tell("_LeftRoom", other)
         end
-        -- While he fights, bars stand there.
-        local beyond = hero and not foe and across(hero, room)
+        local beyond = hero and across(hero, room)
         if beyond and beyond ~= other then
             other, share = beyond, 0
             tell("_LeftRoom", other)
         end
         local now = Engine.Time.RealNow
         draw(eye.Transform.Position.Y, now - last)
+        if hero then open(eye.Transform.Position, hero, room, beyond, now - last) end
         share, last = math.max(0, math.min(1, share + (beyond and now - last or last - now) / FADING)), now
         if share ~= shown then Engine.Graphics.SetGlobal("_LeftShare", share) end
         shown = share
+        local own = room and findOutside(room, eye.Transform.Position) or 0
+        local left = other and findOutside(other, eye.Transform.Position) or 0
+        if own ~= away or left ~= awayLeft then tell("_Outside", { own, left, 0, 0 }) end
+        away, awayLeft = own, left
         -- Only then the rock looks what there is to hide, which takes time.
-        local isInside = room ~= nil and (isIn(room, eye.Transform.Position) or share == 1 and isIn(other, eye.Transform.Position))
+        local isInside = room ~= nil and (own < -NEAR or share == 1 and left < -NEAR)
         local leaves, isOutside = share > 0 and not camera.isFilming(), room ~= nil and not camera.isFilming() and not isInside
         switch("LEAVES", leaves)
         switch("OUTSIDE", isOutside)
@@ -222,6 +259,7 @@ local function leave()
     switch("OUTSIDE", false)
     switch("EXACT", false)
     tell("_HeroRoom", NOWHERE)
+    tell("_Halves", WHOLE)
     tell("_FoePos", NOWHERE)
     tell("_SunArch", NOWHERE)
     tell("_SunMouth", NOWHERE)

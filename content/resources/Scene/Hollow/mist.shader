@@ -8,15 +8,26 @@ pass
   blend alpha
 
 vertex
+// How much of it is seen from a room.
+float Hang(vec4 room)
+{
+    float part = min(AirBefore(vWorld, room) / 3.0, 1.0);
+#ifdef OUTSIDE
+    part *= clamp(0.5 - Beside(vWorld, room), 0.0, 1.0);
+#endif
+    return part;
+}
+
 void main()
 {
     Place(0.0);
-    vColor.a *= min(AirBefore(vWorld, _HeroRoom) / 3.0, 1.0) * Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
+    float part = Hang(_HeroRoom);
+#ifdef LEAVES
+    part = max(part, Hang(_LeftRoom) * _LeftShare);
+#endif
+    vColor.a *= part * Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
 #ifdef HERO_POINT_LIGHT
     vColor.a *= Ramp(3.0, 9.0, distance(vWorld, _HeroLightPos.xyz));
-#endif
-#ifdef OUTSIDE
-    vColor.a *= clamp(0.5 - Beside(vWorld, _HeroRoom), 0.0, 1.0);
 #endif
     Leave(vColor.a == 0.0);
 }

@@ -46,6 +46,7 @@ varying vec3 vFinished;                 // the whole colour: nothing else shines
 // Then the one that he has just left, or before whose opening he stands, and how much of that is there.
 uniform vec4 _HeroRoom, _LeftRoom;
 uniform float _LeftShare;
+uniform vec4 _Outside;                  // how far outside of each the camera stands; less than 0 within it
 
 // The chamber is round, with this as its middle; the others go on along z, and the way up leads aside and has an ever higher vault.
 const float CHAMBER = -4.0;
@@ -122,7 +123,8 @@ float SeenPart(vec3 place)
 #endif
 }
 
-uniform vec4 _Sight0, _Sight1, _Sight2, _Sight3;    // where camera and hero stand, and stood a moment ago; 0 while nobody is there
+// How much is left of each half of the arch in which the hero stands, towards smaller and greater x.
+uniform vec4 _Halves;
 
 #ifdef LEAVES
 // The opening in which the hero stands.
@@ -131,17 +133,10 @@ vec4 Opening()
     return min(_HeroRoom.y, _LeftRoom.y) < 0.0 ? _Arch : _Mouth;
 }
 
-// How much is left of the arch around it: not the half that is before him, nor the wall beside it, and nothing from high above.
 float ArchPart()
 {
     float far = min(_HeroRoom.y, _LeftRoom.y), near = max(_HeroRoom.x, _LeftRoom.x);
-    if (max(far - vWorld.z, vWorld.z - near) > 3.0) return 1.0;
-    vec4 opening = Opening();
-    // Where the way from him to the camera leaves the opening.
-    vec2 hero = _Sight0.zw, way = _Sight0.xy - hero;
-    float beside = hero.x + way.x * clamp(((way.y > 0.0 ? near : far) - hero.y) / way.y, 0.0, 1.0);
-    float part = vWorld.x * beside > 0.0 ? Ramp(opening.y - 0.7, opening.y - 0.9, abs(beside)) : 1.0;
-    return min(part, Ramp(0.5, 0.4, (_CameraPosition.y - 3.0) / length(way)));
+    return max(far - vWorld.z, vWorld.z - near) > 3.0 ? 1.0 : vWorld.x < 0.0 ? _Halves.x : _Halves.y;
 }
 
 // How much of what lies beyond the opening shows through it from a room.
@@ -180,14 +175,16 @@ float Deep(vec4 room, vec2 air)
 // How much of a room's light and colours is here. The rest is as dark as the mountain, and where that is all, nothing is left but the
 // mountain. From outside, a wall behind hardly any of the room's air would stand on edge before it, and what turns its other side
 // here, too; farther away a bulge may do that. It goes on below 0 and above 1.
-float OwnPart(vec4 room)
+float OwnPart(vec4 room, float outside)
 {
     if (room.x == room.y) return 1.0;
     vec2 air = FindAir(vWorld, room);
     vec3 toEye = _CameraPosition.xyz - vWorld;
     float before = (min(air.y, 1.0) - air.x) * length(toEye);
     bool isBack = dot(vNormal, toEye) < 0.0;
-    vec2 least = air.x == 0.0 ? vec2(0.1, 1.0) : isBack ? vec2(8.0, 10.0) : air.y > 1.0 ? vec2(0.7, 1.5) : vec2(2.0, 4.5);
+    vec2 least = isBack ? vec2(8.0, 10.0) : air.y > 1.0 ? vec2(0.7, 1.5) : vec2(2.0, 4.5);
+    // It changes little while the camera goes through the wall.
+    least = mix(vec2(0.1, 1.0), least, clamp(outside / 1.5, 0.0, 1.0));
     float own = min((before - least.x) / (least.y - least.x), Deep(room, air));
 #ifdef LEAVES
     own = clamp(own, 0.0, 1.0) * Through(room);
@@ -199,6 +196,8 @@ float OwnPart(vec4 room)
 
 #ifdef VERTEX
 uniform vec4 _FoePos;                               // w is 0 while there is none
+// Where camera and hero stand, and stood some moments ago; 0 while nobody is there.
+uniform vec4 _Sight0, _Sight1, _Sight2, _Sight3, _Sight4, _Sight5, _Sight6, _Sight7;
 
 // Of a triangle whose corners have all gone nothing is left to draw, where the graphics card can leave it out.
 void Leave(bool hasGone)
@@ -208,32 +207,38 @@ void Leave(bool hasGone)
 #endif
 }
 
+// How far a place lies before somebody who is seen from there, and how far beside that way.
+vec2 FindPlace(vec2 place, vec2 way)
+{
+    way = normalize(way);
+    return vec2(dot(place, way), abs(place.x * way.y - place.y * way.x));
+}
+
 // Whether a stone stands before the hero or his foe, or so near that it hides the ground where they fight.
 bool IsBefore(vec4 sight, vec2 place)
 {
     if (sight == vec4(0.0)) return false;
-    vec2 hero = sight.zw, way = sight.xy - hero;
-    float before = dot(place - hero, normalize(way)), beside = length(place - hero - normalize(way) * before);
+    vec2 way = sight.xy - sight.zw, at = FindPlace(place - sight.zw, way);
     // It is wide, as he is.
-    if (before > 0.4 - clamp(1.8 - beside, 0.0, 0.9) && before < length(way) + 1.2) return true;
+    if (at.x > 0.4 - clamp(1.8 - at.y, 0.0, 0.9) && at.x < length(way) + 1.2) return true;
     if (_FoePos.w == 0.0) return false;
-    way = sight.xy - _FoePos.xz;
-    before = dot(place - _FoePos.xz, normalize(way));
-    beside = length(place - _FoePos.xz - normalize(way) * before);
-    return distance(place, hero) < 5.0 || beside < 3.4 && before > 0.0;
+    vec2 foe = FindPlace(place - _FoePos.xz, sight.xy - _FoePos.xz);
+    return distance(place, sight.zw) < 5.0 || foe.y < 3.4 && foe.x > 0.0;
 }
 
 // It goes whole, with the signs on it, within a moment: while nobody moves, it is there or not.
 float Solid(vec2 place)
 {
-    return 1.0 - 0.25 * (float(IsBefore(_Sight0, place)) + float(IsBefore(_Sight1, place)) + float(IsBefore(_Sight2, place)) + float(IsBefore(_Sight3, place)));
+    int before = int(IsBefore(_Sight0, place)) + int(IsBefore(_Sight1, place)) + int(IsBefore(_Sight2, place)) + int(IsBefore(_Sight3, place));
+    before += int(IsBefore(_Sight4, place)) + int(IsBefore(_Sight5, place)) + int(IsBefore(_Sight6, place)) + int(IsBefore(_Sight7, place));
+    return 1.0 - 0.125 * float(before);
 }
 
 // What `Own` needs of a placed vertex.
 void TellOwn()
 {
 #ifdef OWN_AT_CORNERS
-    vOwn = clamp(OwnPart(_HeroRoom), -1.0, 2.0);
+    vOwn = clamp(OwnPart(_HeroRoom, _Outside.x), -1.0, 2.0);
 #endif
 }
 
@@ -255,7 +260,7 @@ float Own()
 #if defined(STANDS)
     return float(!IsFaded(vSolid));
 #elif defined(LEAVES) && defined(OUTSIDE)
-    float own = clamp(OwnPart(_HeroRoom), 0.0, 1.0), left = clamp(OwnPart(_LeftRoom), 0.0, 1.0);
+    float own = clamp(OwnPart(_HeroRoom, _Outside.x), 0.0, 1.0), left = clamp(OwnPart(_LeftRoom, _Outside.y), 0.0, 1.0);
     if (IsFloor())
     {
         // In the opening between both, too, but not below the wall beside it, where one room is bright and the other dark.
@@ -271,7 +276,7 @@ float Own()
 #elif defined(OWN_AT_CORNERS)
     return clamp(vOwn, 0.0, 1.0);
 #elif defined(OUTSIDE)
-    return clamp(OwnPart(_HeroRoom), 0.0, 1.0);
+    return clamp(OwnPart(_HeroRoom, _Outside.x), 0.0, 1.0);
 #else
     return 1.0;
 #endif

@@ -10,15 +10,26 @@ pass
   blend add
 
 vertex
+// How much of it is seen from a room.
+float Hang(vec3 spot, vec4 room)
+{
+    float part = float(AirBefore(spot, room) > 0.0);
+#ifdef OUTSIDE
+    part *= clamp(2.0 - Beside(spot, room), 0.0, 1.0);
+#endif
+    return part;
+}
+
 void main()
 {
     vec3 spot = Stand();
     // It goes with its stone, of which nothing is left before it isn't solid at all.
     vColor.a *= max(vSolid - 0.35, 0.0) / 0.65 * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
-    if (AirBefore(spot, _HeroRoom) == 0.0) vColor.a = 0.0;
-#ifdef OUTSIDE
-    vColor.a *= clamp(2.0 - Beside(spot, _HeroRoom), 0.0, 1.0);
+    float part = Hang(spot, _HeroRoom);
+#ifdef LEAVES
+    part = max(part, Hang(spot, _LeftRoom) * _LeftShare);
 #endif
+    vColor.a *= part;
     Leave(vColor.a == 0.0);
 }
 
