@@ -19,6 +19,7 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     /// <summary>Empty until a look is wanted.</summary>
     private readonly List<Surface> mSurfaces = [];
     private readonly List<ShaderType> mFilters = [];
+    private SceneObject? mShadow;
 
     /// <summary>The next effect changes only materials that look like this by default.</summary>
     public void SetShaderTypeFilters(params ReadOnlySpan<ShaderType> types)
@@ -40,6 +41,7 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     protected override void UnInit()
     {
         Leave();
+        mShadow = null;
         // What was to happen later concerns nobody any more.
         mLife++;
     }
@@ -63,11 +65,12 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     /// <summary>It came later than the look that its owner has, and takes part in that.</summary>
     private void OnShadowCreated(object?[] args)
     {
+        mShadow = (SceneObject)args[0]!;
         // Otherwise it is found with all others once a look is wanted.
         if (mSurfaces.Count == 0)
             return;
         int known = mSurfaces.Count;
-        AddSurfaces((SceneObject)args[0]!);
+        AddSurfaces(mShadow);
         if (mLook is { } look)
             Show(look, mSurfaces[known..]);
     }
@@ -75,8 +78,10 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     /// <summary>Somebody else gets the object out of the pool, and mustn't find our looks on it.</summary>
     private void OnModelRemoved(object?[] args)
     {
-        if (ReferenceEquals(args[0], mOriginObject))
-            Leave();
+        if (!ReferenceEquals(args[0], mOriginObject))
+            return;
+        Leave();
+        mShadow = null;
     }
 
     private void Leave()
@@ -90,14 +95,18 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
 
     private void FindSurfaces()
     {
-        if (mSurfaces.Count == 0 && mOriginObject != null)
-            AddSurfaces(mOriginObject);
+        if (mSurfaces.Count > 0 || mOriginObject == null)
+            return;
+        AddSurfaces(mOriginObject);
+        // It is switched off while he isn't seen or jumps, and comes back with the look that he has then.
+        if (mShadow != null && !mShadow.ActiveSelf)
+            AddSurfaces(mShadow, inactive: true);
     }
 
-    private void AddSurfaces(SceneObject thing)
+    private void AddSurfaces(SceneObject thing, bool inactive = false)
     {
         List<Renderer> renderers = ListPool<Renderer>.Get();
-        thing.GetInChildren(renderers);
+        thing.GetInChildren(renderers, inactive);
         foreach (Renderer renderer in renderers)
         {
             bool isBody = renderer.SceneObject.Tag == RENDER_TAG;

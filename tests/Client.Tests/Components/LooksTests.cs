@@ -127,6 +127,21 @@ public sealed class LooksTests : StageTest
         SkinnedMeshRenderer Body() => hero.transform!.GetComponent<SkinnedMeshRenderer>()!;
     }
 
+    /// <summary>As he was when he jumped, or nobody saw him.</summary>
+    [Fact]
+    public void A_shadow_that_was_off_when_he_hid_has_faded_when_it_comes_back()
+    {
+        mRam.SetShadow(ShadowType.Image);
+        mRam.ChangeModelByPath(RAM);
+        mRam.SetShadowVisible(false);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        mRam.SetShadowVisible(true);
+        Renderer shadow = mRam.transform!.Find("shadow")!.SceneObject.GetInChildren<Renderer>()!;
+        Assert.Equal(0.5f, shadow.SharedMaterial!.GetFloat("_Transparency"));
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.Default);
+        Assert.Equal(1, shadow.SharedMaterial!.GetFloat("_Transparency"));
+    }
+
     [Fact]
     public void The_dead_fade_and_their_owner_hears_of_it_but_nobody_who_takes_his_place()
     {
