@@ -121,6 +121,17 @@ public sealed class PlacesJourney : GameJourney
         Until(() => IsWorn(LANTERN) && IsShown("valley"), "his lantern again");
     }
 
+    [Fact]
+    public void Who_asks_for_another_login_on_his_way_arrives_all_the_same()
+    {
+        EnterValley();
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        Until(() => GlobalContext.flowManager.isRunning, "the way");
+        LogIn();
+        UntilThere(HOLLOW);
+        Until(() => IsWorn(LANTERN) && IsShown("valley"), "his lantern");
+    }
+
     /// <summary>Wherever the connection breaks, the player ends in a place or at the login, and can go on.</summary>
     [Theory]
     [InlineData("asking", true)]

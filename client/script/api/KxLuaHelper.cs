@@ -43,12 +43,6 @@ public static partial class KxLuaHelper
     /// <summary>Goes into the world; without a connection, back to the start.</summary>
     public static void DoSchemeEnterGame()
     {
-        // Another login would take the hero out of the place that already expects him.
-        if (GlobalContext.flowManager.isRunning)
-        {
-            LogHelper.Warning("the hero is on his way already.");
-            return;
-        }
         if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager.IsConnected())
         {
             StartChain(ENTER_GAME);
@@ -122,8 +116,14 @@ public static partial class KxLuaHelper
             GlobalContext.caseManager.Stop(true);
     }
 
-    private static void StartChain(string name) =>
-        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [name]);
+    private static void StartChain(string name)
+    {
+        // Another login would take the hero out of the place that already expects him.
+        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning)
+            LogHelper.Warning("the hero is on his way already.");
+        else
+            GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [name]);
+    }
 
     private static System.Collections.IEnumerator RestartSoon()
     {
