@@ -12,7 +12,7 @@ local routines = require("routines")
 local ROOMS = { { -45, -21.3, 8, 6.4 }, { -17.8, 10.2, 10, 14.6 }, { 14.2, 35.5, 7, 8.6 } }
 -- Seconds until another room is seen too, or nothing is left of it.
 local FADING = 0.35
-local NOWHERE, WHOLE = { 0, 0, 0, 0 }, { 1, 1, 0, 0 }
+local NOWHERE, WHOLE = { 0, 0, 0, 0 }, { 1, 1, 1, 0 }
 
 -- All vaults are higher than this: a camera above it looks in from outside, too. What hangs from them is drawn up by so many metres
 -- then, out of the picture.
@@ -116,27 +116,29 @@ local function findEnd(eye, hero, far, near)
     return hero.x + (eye.X - hero.x) * math.max(0, math.min(((z > 0 and near or far) - hero.z) / z, 1))
 end
 
--- Of the arch around him that half goes which is before him, and all of it for who looks from high above. Gives a function that hears
--- between which rooms he stands, if he does, and how long the last frame was.
-local CORNER, STEEP = 0.8, 0.45
+-- Of the arch around him that half goes which is before him, and all of it for who looks from high above; so do the bars in it before
+-- the camera gets between them. Gives a function that hears between which rooms he stands, if he does, and how long the last frame was.
+local CORNER, STEEP, CLOSE = 0.8, 0.45, 1
+
+local function fade(part, isGone, step) return math.max(0, math.min(1, part + (isGone and -step or step))) end
 
 local function arches()
     local rock = Engine.SceneObject.Find("map/hollow/walls"):GetComponent(Engine.MeshRenderer).SharedMaterial
     local arch, mouth = rock:GetVector("_Arch"), rock:GetVector("_Mouth")
-    local left, right = 1, 1
+    local left, right, bars, wasThere = 1, 1, 1, false
     return function(eye, hero, room, other, passed)
-        local beside, isHigh = 0, false
+        local step, beside, isHigh, grate = passed / FADING, 0, false, bars
         if other then
             local far, near = math.min(room[2], other[2]), math.max(room[1], other[1])
             local side, opening = findEnd(eye, hero, far, near), far < 0 and arch or mouth
             if math.abs(side) > opening.Y - CORNER then beside = side end
             isHigh = eye.Y - 3 > STEEP * beings.distance(hero, { x = eye.X, z = eye.Z })
+            local before = (eye.Z - opening.X) * (opening.X < MIDDLE and 1 or -1)
+            grate = fade(bars, before < CLOSE, wasThere and step or 1)
         end
-        local step = passed / FADING
-        local less = math.max(0, math.min(1, left + ((isHigh or beside < 0) and -step or step)))
-        local more = math.max(0, math.min(1, right + ((isHigh or beside > 0) and -step or step)))
-        if less ~= left or more ~= right then tell("_Halves", { less, more, 0, 0 }) end
-        left, right = less, more
+        local less, more = fade(left, isHigh or beside < 0, step), fade(right, isHigh or beside > 0, step)
+        if less ~= left or more ~= right or grate ~= bars then tell("_Arches", { less, more, grate, 0 }) end
+        left, right, bars, wasThere = less, more, grate, other ~= nil
     end
 end
 
@@ -259,7 +261,7 @@ local function leave()
     switch("OUTSIDE", false)
     switch("EXACT", false)
     tell("_HeroRoom", NOWHERE)
-    tell("_Halves", WHOLE)
+    tell("_Arches", WHOLE)
     tell("_FoePos", NOWHERE)
     tell("_SunArch", NOWHERE)
     tell("_SunMouth", NOWHERE)

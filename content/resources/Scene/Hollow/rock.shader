@@ -123,8 +123,8 @@ float SeenPart(vec3 place)
 #endif
 }
 
-// How much is left of each half of the arch in which the hero stands, towards smaller and greater x.
-uniform vec4 _Halves;
+// How much is left of each half of the arch in which the hero stands, towards smaller and greater x, and of the bars in it.
+uniform vec4 _Arches;
 
 #ifdef LEAVES
 // The opening in which the hero stands.
@@ -136,7 +136,7 @@ vec4 Opening()
 float ArchPart()
 {
     float far = min(_HeroRoom.y, _LeftRoom.y), near = max(_HeroRoom.x, _LeftRoom.x);
-    return max(far - vWorld.z, vWorld.z - near) > 3.0 ? 1.0 : vWorld.x < 0.0 ? _Halves.x : _Halves.y;
+    return max(far - vWorld.z, vWorld.z - near) > 3.0 ? 1.0 : vWorld.x < 0.0 ? _Arches.x : _Arches.y;
 }
 
 // How much of what lies beyond the opening shows through it from a room.
