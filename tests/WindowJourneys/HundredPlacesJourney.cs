@@ -7,6 +7,10 @@ public sealed class HundredPlacesJourney : GameJourney
 {
     /// <summary>By then everything is there that is kept on purpose.</summary>
     private const int FIRST = 10;
+    /// <summary>From then on he loses his connection just as he comes into the hollow.</summary>
+    private const int LATE = 50;
+    /// <summary>Frames from one that is drawn to the next, but for those after which it is counted.</summary>
+    private const int DRAWN = 5;
 
     /// <summary>With a small window, for what is left on the graphics card.</summary>
     protected override HostOptions Options => base.Options with { Window = true, Width = 192, Height = 108 };
@@ -14,13 +18,14 @@ public sealed class HundredPlacesJourney : GameJourney
     [WindowFact]
     public void Nothing_grows_alone() => Travel(40, isOnline: false);
 
-    /// <summary>On every other way, each time a frame later.</summary>
+    /// <summary>On every other way, each time a frame later, and at last as the hero comes.</summary>
     [WindowFact]
     public void Nothing_grows_though_the_connection_breaks() => Travel(60, isOnline: true);
 
     private void Travel(int changes, bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
+        Picture.Every = DRAWN;
         Start();
         EnterFromLogin();
         (int Megabytes, int Handlers, int Pictures) first = default;
@@ -28,13 +33,18 @@ public sealed class HundredPlacesJourney : GameJourney
         {
             int next = Place == VALLEY ? HOLLOW : VALLEY;
             KxLuaHelper.DoSchemeChangeScene(next, 0, 0, 0, 0);
-            if (isOnline && change % 2 == 1)
+            if (isOnline && (change < LATE ? change % 2 == 1 : next == HOLLOW))
             {
-                Step(change / 2);
+                if (change < LATE)
+                    Step(change / 2);
+                else
+                    UntilLit(next);
                 LoseConnection();
             }
             else
+            {
                 UntilThere(next);
+            }
             if (change < FIRST || Place != VALLEY)
                 continue;
             var now = Measure();
@@ -48,13 +58,23 @@ public sealed class HundredPlacesJourney : GameJourney
         Assert.NotEqual(default, first);
     }
 
+    /// <summary>The hero has his lantern there, with which he comes.</summary>
+    private void UntilLit(int place)
+    {
+        Until(() => !Graphics.HasGlobalKeyword("HERO_POINT_LIGHT"), "the end of the last place");
+        Until(() => Place == place && Graphics.HasGlobalKeyword("HERO_POINT_LIGHT"), "the hero's lantern");
+    }
+
     /// <summary>Of the client's memory, the handlers of its events, and what lies on the graphics card.</summary>
     private (int Megabytes, int Handlers, int Pictures) Measure()
     {
+        // What is free on the card goes with the next picture.
+        Picture.Every = 1;
         Step(3);
         int megabytes = (int)(GC.GetTotalMemory(true) >> 20);
         GC.WaitForPendingFinalizers();
         Step();
+        Picture.Every = DRAWN;
         return (megabytes, GlobalContext.eventDispatcher.mEvent.HandlerCount, GpuResource.Alive);
     }
 }

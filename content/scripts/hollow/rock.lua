@@ -3,6 +3,7 @@
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local camera = require("play.camera")
+local curtain = require("ui.curtain")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
@@ -209,7 +210,7 @@ local function watch()
         switch("LEAVES", looks & 1 ~= 0)
         switch("OUTSIDE", looks > 1)
         switch("EXACT", looks == 4)
-        if not IsNull(eye) then eye:Rehearse() end
+        curtain.rehearse(eye)
         routines.wait()
     end
     while not IsNull(eye) do

@@ -80,6 +80,12 @@ local function makeSheet(canvas, color)
     return sheet
 end
 
+-- Makes ready what a camera sees. Who loses his connection as he comes is gone with his light: nobody will see the place without
+-- it, and it would take as long again and stay in memory.
+function curtain.rehearse(eye)
+    if not IsNull(eye) and Engine.Graphics.HasGlobalKeyword("HERO_POINT_LIGHT") then eye:Rehearse() end
+end
+
 function curtain.open()
     finish()
     canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
@@ -104,8 +110,7 @@ function curtain.open()
             fit()
             passed, frames = Engine.Time.RealNow - start, frames + 1
         end
-        local eye = Engine.Camera.Main
-        if eye then eye:Rehearse() end
+        curtain.rehearse(Engine.Camera.Main)
         if beings.hero() then arrive() end
         isClosed = false
         if place.id == place.HOLLOW then
