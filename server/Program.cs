@@ -15,6 +15,8 @@ namespace Kestrun.Server;
 internal static class Program
 {
     private const int LOGIN_PORT = 8001, LOGIC_PORT = 8888, WEB_PORT = 8010;
+    /// <summary>So often others are asked at least: on a busy machine, or one that slept, time passes without any question.</summary>
+    private const int FEWEST_QUESTIONS = 5;
 
     /// <summary>For other servers to end, or to come up so far that they can be asked. Without their heroes nobody plays.</summary>
     private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(30);
@@ -54,7 +56,8 @@ internal static class Program
     /// <summary>Plays with the heroes of a folder, or joins the servers that do so already.</summary>
     private static async Task RunIn(string folder, Options options)
     {
-        for (long start = Stopwatch.GetTimestamp(); ; await Task.Delay(mPause))
+        long start = Stopwatch.GetTimestamp();
+        for (int questions = 1; ; questions++, await Task.Delay(mPause))
         {
             TimeSpan waited = Stopwatch.GetElapsedTime(start);
             using (DataFolder? data = DataFolder.TryTake(folder))
@@ -63,7 +66,7 @@ internal static class Program
                 {
                     Joined beside = options.Game is null ? Joined.Strangers : await JoinBeside(folder, options);
                     // Until they answer, the folder is free for others.
-                    if (beside is Joined.Nobody && waited < mPatienceWithFriends)
+                    if (beside is Joined.Nobody && (waited < mPatienceWithFriends || questions < FEWEST_QUESTIONS))
                         continue;
                     if (beside is not Joined.Friends)
                         await Run(options, data);
@@ -81,7 +84,7 @@ internal static class Program
                     await RunIn(other, options);
                     return;
             }
-            if (options.Game is null || waited > mPatience)
+            if (options.Game is null || waited > mPatience && questions >= FEWEST_QUESTIONS)
                 throw new IOException($"another server plays with the heroes in {folder}");
         }
     }

@@ -2,6 +2,7 @@ using System.Diagnostics;
 using System.Net;
 using System.Net.Sockets;
 using System.Text.RegularExpressions;
+using Engine;
 using Kestrun.Packer;
 using Kestrun.Server;
 
@@ -89,12 +90,14 @@ public sealed partial class SharedServersTests : IDisposable
         string whereabouts = Path.Combine(otherFolder, "running.json"), answering = File.ReadAllText(whereabouts);
         using var silent = new TcpListener(IPAddress.Loopback, 0);
         silent.Start();
-        File.WriteAllText(whereabouts, Port().Replace(answering, $":{((IPEndPoint)silent.LocalEndpoint).Port}/"));
+        Files.Replace(whereabouts, Port().Replace(answering, $":{((IPEndPoint)silent.LocalEndpoint).Port}/"));
         Process friend = Start(mSecond, "--content", copy);
         Patience.Until(silent.Pending, "a question");
-        File.WriteAllText(whereabouts, answering);
+        Files.Replace(whereabouts, answering);
         silent.Stop();
         Assert.Equal(beside, friend.StandardOutput.ReadLine());
+        // Until then it may have the first copy's folder.
+        Assert.True(friend.WaitForExit(Patience.LONGEST));
         End(mSecond);
         Assert.True(other.WaitForExit(Patience.LONGEST));
 
