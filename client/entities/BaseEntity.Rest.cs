@@ -120,7 +120,7 @@ public abstract partial class BaseEntity
         switch (GetCurState())
         {
             // Also a gesture, which only a way ends, begins a little before his place if he was still on the way there.
-            case State.EMOJI when !GetBoolValue(ParamConst.B_MOVE):
+            case State.EMOJI when GetBoolValue(ParamConst.B_EMOJI) && !GetBoolValue(ParamConst.B_MOVE):
             case State.MEDITATION or State.COLLECT or State.DANCEID or State.DIE:
                 ForgetOrder();
                 if (way.Length() > HALF_STEP)
@@ -136,6 +136,8 @@ public abstract partial class BaseEntity
                 }
                 if (isWalking)
                     StopMove();
+                else if (IsStateOn(State.EMOJI))
+                    SetCurState(State.STAND);
                 break;
             // Who staggers can walk on, as on all pieces of his way before.
             case State.RIGIDITY or State.RigiditySlight when way.Length() > HALF_STEP:

@@ -138,6 +138,22 @@ public sealed class ToldFightTests : FightTest
         Assert.Equal(place.X, mDancer.position.X, 0.1f);
     }
 
+    [Theory]
+    [InlineData(0.2f)]
+    [InlineData(1.5f)]
+    public void Who_has_done_with_waving_stands_where_he_rests(float away)
+    {
+        PropData props = DataOf(mDancer).coreProp;
+        props.SetProp(PropDefine.speed, 5f);
+        props.SetProp(PropDefine.emoji, 1);
+        Until(() => mDancer.IsStateOn(State.EMOJI));
+        props.SetProp(PropDefine.emoji, 0);
+        Vector3 place = mDancer.position + away * Vector3.UnitX;
+        mDancer.StandAt(place, Vector3.UnitZ);
+        Until(() => mDancer.IsStateOn(State.STAND));
+        Assert.Equal(place.X, mDancer.position.X, 0.4f);
+    }
+
     /// <summary>He was told of that while he still struck.</summary>
     [Fact]
     public void Who_goes_on_from_a_blow_on_horseback_rides()
