@@ -199,6 +199,13 @@ internal sealed class Hands(Host host)
 
     public static void Fall() => Data.coreProp.SetProp(PropDefine.hp, 0L);
 
+    public void BecomeShade()
+    {
+        Data.coreProp.SetProp(PropDefine.isSoul, 1);
+        Data.coreProp.SetProp(PropDefine.hp, 1L);
+        Until(() => State == Doing.STAND, "her shade");
+    }
+
     public static void GetUp()
     {
         Data.coreProp.SetProp(PropDefine.isSoul, 0);

@@ -94,11 +94,11 @@ end
 local function take(record)
     local being = beings.all[record.id]
     if not being then return end
+    local wasDead, wasFallen = being.isDead, beings.isFallen(being)
     for name, value in pairs(record) do being[name] = value end
-    if not record.hp then return end
-    local wasDead = being.isDead
-    being.isDead = record.hp <= 0
+    if record.hp then being.isDead = record.hp <= 0 end
     if being.isDead and not wasDead then tellOfFall(being) end
+    if wasFallen and not beings.isFallen(being) then events.raise(events.RISE, being.id) end
 end
 
 data.listen(data.HERO, take)

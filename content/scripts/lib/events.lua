@@ -29,6 +29,8 @@ local events = {
     -- The module "beings" tells this: somebody has lost all his life. The client's own word for it (64) comes with the blow that
     -- is to kill him, which may yet miss.
     FALL = "fall",
+    -- And this: somebody who had fallen lives again.
+    RISE = "rise",
     -- And this: the player's hero isn't there any more. He goes elsewhere, or his connection is lost, and what he was about is over.
     PARTED = "parted",
     -- The fight in the hollow tells this when the hero has won it, with his foe.

@@ -109,7 +109,7 @@ end
 -- what lies behind them.
 function errand.isFor(being)
     local isAny = MEETING[being.kind] or riding.hasSeat(being) or target.isFoe(being)
-    return isAny and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
+    return isAny and things.isFree(being) and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
 end
 
 -- At whom he strikes, or runs to do so; nil for nobody.
@@ -151,16 +151,20 @@ function errand.strike(key)
         -- He may stand right beside somebody huge, whom only this skill doesn't reach.
         reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, texts.skills[skill.id][1]))
     elseif key ~= FIRST then
-        press.refuse()
+        reasons.tell(texts.noFoe)
     end
 end
 
--- Has the next foe in view. Who is fighting goes on with that one.
+-- Has the next foe in view; where none is seen, one who is near.
 function errand.turn()
-    if not target.next(errand.foe() ~= nil) then
+    local last = target.get()
+    if target.next(errand.foe() ~= nil) then
+        if errand.foe() then errand.to(target.get()) end
+    elseif last and target.isFoe(last) then
         press.refuse()
-    elseif errand.foe() then
-        errand.to(target.get())
+    else
+        local _, isMet = target.foe(0, true)
+        if not isMet then reasons.tell(texts.noFoe) end
     end
 end
 
@@ -251,11 +255,15 @@ function errand.step()
 end
 
 events.listen(events.PARTED, errand.stop)
--- Who gets up again begins anew.
-events.listen(events.FALL, function(id)
+-- Who gets up again begins anew, whatever he wanted before he fell, or as he lay there or went as a shade.
+local function beginAnew(id)
     if id ~= beings.heroId then return end
     errand.stop()
     press.forget()
-end)
+    hero.stop()
+end
+
+events.listen(events.FALL, beginAnew)
+events.listen(events.RISE, beginAnew)
 
 return errand

@@ -90,17 +90,17 @@ local function lead()
     isLeading = false
 end
 
--- Who looked at the fight reads it at the edge of the game, once the line above has gone.
-local function remind(thief, text)
+-- Who looked at the fight reads it at the edge of the game, once the line above has gone: in one short line, for the arrows may
+-- lie beside it.
+local function remind(thief)
     local had = stolen[thief]
     repeat routines.wait() until not hint.isShown()
-    if stolen[thief] == had then messages.add(messages.picture(had.picture) .. " " .. text, SEARCHING) end
+    if stolen[thief] == had then messages.add(messages.picture(had.picture) .. " " .. texts.thief, SEARCHING) end
 end
 
 server.listen("Stolen", function(told)
     fly(told)
-    local text = texts.stolen:format(nameOf(told))
-    hint.tell(text)
+    hint.tell(texts.stolen:format(nameOf(told)))
     forget(told.eid)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]
@@ -109,7 +109,7 @@ server.listen("Stolen", function(told)
         hang(thief)
     end
     routines.start(lead)
-    routines.start(remind, told.eid, text)
+    routines.start(remind, told.eid)
 end)
 
 server.listen("WonBack", function(told)

@@ -24,30 +24,32 @@ function view.at(window)
     local made = setmetatable({ window = window, field = window:part("say", Engine.InputField) }, view)
     made.lines = window:part("messages/lines", Kestrun.UI.KxLinkText)
     window:listen(made.lines.onlinkClick, function(name) made:write(name) end)
-    local function settle()
-        made.lines.FontSize = design.letters(LETTERS)
-        made:cover()
-    end
+    local function settle() made.lines.FontSize = design.letters(LETTERS) end
     window:on(events.RESIZED, settle)
     settle()
     return made
 end
 
+-- Each frame: the text is measured anew when it is first drawn in another size.
 function view:cover()
+    local wide, high = self.lines.PreferredWidth, self.lines.PreferredHeight
+    if wide == self.wide and high == self.high then return end
+    self.wide, self.high = wide, high
     self.window:show("messages/ground", self.lines.Value ~= "")
     local room = self.lines.Rect.Rect
     self.window:part("messages/ground").SizeDelta = Engine.Vector2(
-        math.min(self.lines.PreferredWidth, room.Width) + WIDER, math.min(self.lines.PreferredHeight, room.Height) + HIGHER)
+        math.min(wide, room.Width) + WIDER, math.min(high, room.Height) + HIGHER)
 end
 
 -- Each frame.
 function view:step()
     messages.step()
-    if self.version == messages.version then return end
-    self.version = messages.version
-    local lines = {}
-    for place, message in ipairs(messages.all) do lines[place] = message.text end
-    self.lines.Value = table.concat(lines, "\n")
+    if self.version ~= messages.version then
+        self.version = messages.version
+        local lines = {}
+        for place, message in ipairs(messages.all) do lines[place] = message.text end
+        self.lines.Value = table.concat(lines, "\n")
+    end
     self:cover()
 end
 
