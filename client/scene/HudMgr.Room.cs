@@ -18,12 +18,25 @@ public sealed partial class HudMgr
     /// </summary>
     private const float OVERLAP = 4, GAP = 3;
 
+    /// <summary>The opacity from which on the player can mean a name.</summary>
+    private const float READABLE = 0.5f;
+
     private static readonly Comparison<KxHudMesh> mNearestFirst = (a, b) =>
         a.Distance != b.Distance ? a.Distance.CompareTo(b.Distance) : a.instanceId.CompareTo(b.instanceId);
 
     private readonly List<KxHudMesh> mNames = [];
     private readonly List<Rect> mTaken = [];
     private readonly List<Rect> mPanels = [];
+
+    /// <summary>Whose name is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
+    public long FindNamed(Vector2 place)
+    {
+        Vector2 there = ToSpace(place);
+        foreach (KxHudMesh name in mNames)
+            if (name.IsSeen && name.Opacity > READABLE && name.Place.Contains(there))
+                return name.tagId;
+        return 0;
+    }
 
     private void MakeRoom()
     {
@@ -54,19 +67,20 @@ public sealed partial class HudMgr
         }
     }
 
-    /// <summary>From pixels of the screen to where texts hang.</summary>
     private void FindPanels()
     {
         mPanels.Clear();
         Canvas.FindPanels(mPanels);
-        float scale = 2 * hudCameraSize / Screen.Height;
-        Vector2 corner = mCameraPlace.AsVector2() - new Vector2(Screen.Width, Screen.Height) * scale / 2;
         for (int i = 0; i < mPanels.Count; i++)
         {
-            Vector2 low = corner + new Vector2(mPanels[i].X, mPanels[i].Y) * scale, size = mPanels[i].Size * scale;
-            mPanels[i] = new(low.X, low.Y, size.X, size.Y);
+            Vector2 low = ToSpace(new(mPanels[i].X, mPanels[i].Y)), high = ToSpace(new(mPanels[i].XMax, mPanels[i].YMax));
+            mPanels[i] = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
     }
+
+    /// <summary>From a pixel of the screen to where texts hang.</summary>
+    private static Vector2 ToSpace(Vector2 pixel) => mCameraPlace.AsVector2() +
+        (pixel - new Vector2(Screen.Width, Screen.Height) / 2) * (2 * hudCameraSize / Screen.Height);
 
     private bool IsFree(List<Rect> all, in Rect place, float gap)
     {

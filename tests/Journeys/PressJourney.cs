@@ -120,11 +120,32 @@ public sealed class PressJourney : GameJourney
         picture.DisableImageEffect();
         hands.Frames(SOON);
         Assert.Equal(ScreenEffectType.GrayScale, picture.CurType);
+        StayAfterGettingUp("she walks on");
+        // Nor where she was sent while she lay there, or went as a shade.
+        foreach (bool isShade in (bool[])[false, true])
+        {
+            hands.Calm();
+            Hands.Fall();
+            hands.Until(() => Hands.State == State.DIE, "her fall");
+            hands.Frames(SOON);
+            if (isShade)
+                hands.BecomeShade();
+            Hands.Touch(Hands.Meadow);
+            hands.Frames(SOON);
+            Assert.Equal(isShade, Hands.State == State.RUN);
+            StayAfterGettingUp($"she goes where she was sent {(isShade ? "as a shade" : "as she lay there")}");
+        }
+
+        // But keys that are still held go on leading her.
+        hands.Calm();
+        Hands.Fall();
+        hands.Until(() => Hands.State == State.DIE, "her fall");
+        hands.BecomeShade();
+        Hands.Hold(Key.W);
+        hands.Until(() => Hands.State == State.RUN, "her way as a shade");
         Hands.GetUp();
-        hands.Until(() => Hands.State == State.STAND, "her feet");
-        Vector3 place = Hands.Hero.position;
-        hands.Frames(THERE);
-        Assert.True(Vector3.Distance(place, Hands.Hero.position) < 0.2f, "She walks on.");
+        hands.Frames(SOON);
+        Assert.Equal(State.RUN, Hands.State);
 
         // She fights on while he writes.
         hands.Calm();
@@ -134,6 +155,15 @@ public sealed class PressJourney : GameJourney
         int blows = Hands.Blows;
         hands.Until(() => Hands.Blows > blows + 1, "her second blow");
         Assert.True(IsShown("valley/say"), "He doesn't write.");
+
+        void StayAfterGettingUp(string fault)
+        {
+            Hands.GetUp();
+            hands.Until(() => Hands.State == State.STAND, "her feet");
+            Vector3 place = Hands.Hero.position;
+            hands.Frames(THERE);
+            Assert.True(Vector3.Distance(place, Hands.Hero.position) < 0.2f, $"She has got up, and {fault}.");
+        }
     }
 
     /// <summary>In one frame the client is asked to let her bend down, and the player wants something else before she does.</summary>
@@ -217,6 +247,25 @@ public sealed class PressJourney : GameJourney
         hands.Until(() => words.Value != greeting, "his answer");
         Hands.Run($"local events = require('events') events.raise(events.DAMAGE, {hands.Near}, require('beings').heroId, 5, 2)");
         hands.Until(() => !IsShown("talk"), "its end");
+    }
+
+    /// <summary>It hangs before the ground, which a click would otherwise go to.</summary>
+    [Fact]
+    public void Who_clicks_a_name_means_whoever_has_it()
+    {
+        Hands hands = Enter(DANCER);
+        foreach ((long owner, string deed, Func<bool> isDone) in ((long, string, Func<bool>)[])
+            [(hands.Trader, "her talk", () => IsShown("talk")), (hands.Far, "her blow", () => Hands.State == State.SKILL)])
+        {
+            hands.Calm();
+            Vector3 way = GlobalContext.sceneManager.GetEntityData(owner)!.coreData.position - Hands.Home;
+            Hands.Look((int)(MathF.Atan2(way.X, way.Z) * 180 / MathF.PI));
+            hands.Frames(BLOW);
+            HudRenderer name = SceneObject.Find($"HudCamera/{owner}/name")!.GetComponent<HudRenderer>()!;
+            Vector3 part = SceneObject.Find("HudCamera")!.GetComponent<Camera>()!.WorldToViewport(name.Bounds.Center);
+            Click(new Vector2(part.X * Screen.Width, part.Y * Screen.Height));
+            hands.Until(isDone, deed);
+        }
     }
 
     /// <summary>Whether the talk would begin while he writes, or has just begun.</summary>

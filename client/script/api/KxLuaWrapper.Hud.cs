@@ -27,6 +27,9 @@ public static partial class KxLuaWrapper
     /// <summary>How large it is, in units of the design, once it has been drawn.</summary>
     public static Vector2 GetHudMeshSize(int instanceId) => Huds?.GetHudMeshSize(instanceId) ?? default;
 
+    /// <summary>Whose name is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
+    public static long GetNamedAt(float x, float y) => Huds?.FindNamed(new(x, y)) ?? 0;
+
     /// <summary>Writes a text.</summary>
     public static void SetTextMeshProperties(
         int instanceId, string? text, Color col, Font? font, int fontSize, FontStyle fontStyle,

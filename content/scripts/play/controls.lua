@@ -86,8 +86,16 @@ events.listen(events.BEING_CAME, function(id)
     hero.face(Engine.Camera.Main.Transform.EulerAngles.Y)
 end)
 
+-- Whose name the player has clicked, which lies before everybody and all else; nil for one with whom he can do nothing.
+local function named()
+    local there = input.MousePosition
+    local being = beings.all[Kestrun.KxLuaWrapper.GetNamedAt(there.X, there.Y)]
+    if being and errand.isFor(being) then return being end
+    if being then target.look(being) end
+end
+
 events.listen(events.BEING_TOUCHED, function(id)
-    local being = beings.all[id]
+    local being = named() or beings.all[id]
     if not beings.hero() or not being then return end
     if errand.isFor(being) then
         errand.to(being)
@@ -98,9 +106,9 @@ events.listen(events.BEING_TOUCHED, function(id)
     end
 end)
 
--- Whether a click that ends there went to something that the client doesn't know. The hero sets out for it.
+-- Whether a click that ends there went to a name, or to something that the client doesn't know. The hero sets out for it.
 local function meets(x, y, z)
-    local thing, gate = things.at(x, y, z), gates.at(x, y, z)
+    local thing, gate = named() or things.at(x, y, z), gates.at(x, y, z)
     if thing then
         errand.to(thing)
     elseif gate then
