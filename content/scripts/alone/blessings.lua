@@ -1,4 +1,5 @@
--- The banner stones of a player who plays alone. As the server's, they bless whoever touches them, in a way that he hasn't got.
+-- The banner stones of a player who plays alone. As the server's, they bless whoever touches them, and who has one of their blessings
+-- gets the next.
 local beings = require("beings")
 local server = require("server")
 local tables = require("tables")
@@ -6,10 +7,10 @@ local tables = require("tables")
 local blessings = tables.list("blessings")
 
 server.answer("touch", function()
-    local buffs, others = Kestrun.SceneHelper.GetHeroData().buffData, {}
+    local buffs, given = Kestrun.SceneHelper.GetHeroData().buffData, math.random(0, #blessings - 1)
     for place = 0, #blessings - 1 do
-        if not buffs:IsHaveBuff(blessings[place], 0) then others[#others + 1] = blessings[place] end
+        if buffs:IsHaveBuff(blessings[place], 0) then given = (place + 1) % #blessings end
     end
-    if #others > 0 then Kestrun.KxLuaWrapper.RoleBuff(beings.heroId, others[math.random(#others)], true) end
+    Kestrun.KxLuaWrapper.RoleBuff(beings.heroId, blessings[given], true)
     return { retcode = 0 }
 end)

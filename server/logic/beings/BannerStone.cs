@@ -30,11 +30,10 @@ internal sealed class BannerStone : Being
         where row.doodadType == DoodadType.Default
         select new BannerStone(world, row, home);
 
-    /// <summary>He gets one that he hasn't got, if there is any.</summary>
+    /// <summary>Who has one of them gets the next: whoever goes on touching it comes to know all.</summary>
     public void Bless(Hero hero)
     {
-        int[] others = [.. mBlessings.Where(blessing => !hero.Buffs.Has(blessing))];
-        if (others.Length > 0)
-            hero.Buffs.Give(others[mWorld.Random.Next(others.Length)], hero);
+        int last = Array.FindIndex(mBlessings, hero.Buffs.Has);
+        hero.Buffs.Give(mBlessings[last < 0 ? mWorld.Random.Next(mBlessings.Length) : (last + 1) % mBlessings.Length], hero);
     }
 }

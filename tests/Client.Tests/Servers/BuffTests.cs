@@ -84,7 +84,8 @@ public sealed class BuffTests : ValleyTest
         for (int i = 0; i < 20; i++)
             Assert.Equal(0, Touch());
         int[] blessings = [.. wren.All("BuffAdd").Select(told => told["info"]!["id"]!.AsInt())];
-        Assert.Equal([101, 102, 103, 104, 105], blessings.Distinct().Order());
+        // Nobody has to touch it again and again for the one that he has heard of.
+        Assert.Equal([101, 102, 103, 104, 105], blessings[..5].Order());
         Assert.DoesNotContain(blessings.Zip(blessings.Skip(1)), pair => pair.First == pair.Second);
         Assert.Equal(19, wren.All("BuffRemove").Count());
 
