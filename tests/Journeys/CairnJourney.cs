@@ -181,6 +181,22 @@ public sealed class CairnJourney : GameJourney
         BaseEntity Find(Func<EntityData, bool> isMeant) => Scene.GetObjectById<BaseEntity>(Around<EntityData>().First(isMeant).id)!;
     }
 
+    [Fact]
+    public void Nobody_gets_past_it_unheard_along_the_wall()
+    {
+        const float WALL = 11, HALL = -24;
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin();
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        Hero.UpdateToPoint(new(WALL, 0, 0));
+        Step(SEEING);
+        Assert.True(!IsShown("valley/guardian") && KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, HALL));
+        KxLuaWrapper.RoleMove(Hero.id, 0, 0, HALL, 0, false);
+        Until(() => IsShown("valley/guardian"), "the Old Cairn");
+        Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, HALL));
+    }
+
     /// <summary>The place is made anew then, but what draws its rock may still be there.</summary>
     [Fact]
     public void Who_left_the_fight_finds_neither_bars_nor_their_shade()

@@ -12,8 +12,9 @@ local routines = require("routines")
 local server = require("server")
 local squire = require("hollow.squire")
 
--- The chamber's middle, and how near to it the Cairn hears the hero: far enough in for the camera to have room behind him.
-local MIDDLE, NEAR = { x = 0, z = -4 }, 9
+-- The chamber's middle, how near to it the Cairn hears the hero: far enough in for the camera to have room behind him; and how far
+-- the chamber goes on behind it, where nobody gets past it unheard, to the stairs.
+local MIDDLE, NEAR, BEHIND = { x = 0, z = -4 }, 9, 16
 
 -- What is going on there, while the hero is there.
 local visit
@@ -24,7 +25,9 @@ local function isThere()
     return hero ~= nil and not beings.isFallen(hero)
 end
 
-local function isHeard() return isThere() and beings.distance(beings.hero(), MIDDLE) < NEAR or cairn.isStruck() end
+local function isNear(hero) return beings.distance(hero, MIDDLE) < (hero.z < MIDDLE.z and BEHIND or NEAR) end
+
+local function isHeard() return isThere() and isNear(beings.hero()) or cairn.isStruck() end
 
 -- Until the hero comes into the chamber.
 local function approach()

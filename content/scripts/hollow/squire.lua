@@ -21,8 +21,8 @@ local FOLLOWS, BESIDE = 4, 1.8
 local NEXT = 0.3
 -- Where the lantern floats beside a hero who stands, in metres along x, and how much room it has around it.
 local LANTERN, ROOM = tables.parameter("guardFollow"), 1
--- Metres beside the player's view of him within which she would hide him.
-local VIEW = 0.9
+-- Metres beside the player's view of him within which she would hide him, and before the camera within which her head would be huge.
+local VIEW, HUGE = 0.9, 2.6
 -- Seconds until she looks for a way after him again.
 local LOOK = 0.3
 -- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
@@ -73,7 +73,8 @@ local function getUp()
 end
 
 local function isClear(place, hero)
-    return (place.x - hero.x - LANTERN) ^ 2 + (place.z - hero.z) ^ 2 > ROOM ^ 2 and not sight.isBefore(place, hero, VIEW)
+    local isAside = (place.x - hero.x - LANTERN) ^ 2 + (place.z - hero.z) ^ 2 > ROOM ^ 2
+    return isAside and not sight.isBefore(place, hero, VIEW) and not sight.isClose(place, HUGE)
 end
 
 -- Whether she is near him and in nobody's way, or will be when she stops.

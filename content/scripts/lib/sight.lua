@@ -20,4 +20,11 @@ function sight.isBefore(place, being, wide)
     return toX * x + toZ * z > 0 and math.abs(toX * z - toZ * x) < wide * math.sqrt(x ^ 2 + z ^ 2)
 end
 
+-- Whether who stands in a place fills the picture: before the camera, and fewer than so many metres away.
+function sight.isClose(place, near)
+    local eye = Engine.Camera.Main.Transform
+    local x, z, ahead = place.x - eye.Position.X, place.z - eye.Position.Z, eye.Forward
+    return x ^ 2 + z ^ 2 < near ^ 2 and x * ahead.X + z * ahead.Z > 0
+end
+
 return sight
