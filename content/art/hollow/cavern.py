@@ -403,11 +403,36 @@ def mountain():
     for face in faces:
         middle = sum((points[i] for i in face), Vector((0, 0))) / 3
         isRoom, isFoot = is_within(line, middle), is_within(rim, middle)
-        tone = dice.uniform(0.1, 0.24) if isFoot and not isRoom else dice.uniform(-0.3, 0.1)
+        tone = dice.uniform(0.1, 0.24) if isFoot and not isRoom else dice.uniform(-0.42, 0.16)
         # What one sees through the gate has a ground of its own.
         isLow = isRoom or middle.y < BACK.y - (0 if abs(middle.x) < 2.5 else 1.2)
         shape.add([(*points[i], -0.05 if isLow else 0.015) for i in face], [(0, 1, 2)], shade(ROCK, tone))
-    return inward(shape.put(rockface(grid, dice, vault)), CENTRE + Vector((0, 0, 9)))
+    return inward(shape.put(rockface(grid, dice, vault)), CENTRE + Vector((0, 0, 9))).put(outcrops(line, dice))
+
+
+def outcrops(line, dice):
+    """
+    What breaks the ground outside: stones too low to stand before anybody, and columns of dripstone where hardly a camera comes.
+    """
+    shape = Solid()
+    for number in range(2400):
+        p = Vector((dice.uniform(-37, 37), dice.uniform(-62, 70)))
+        away = min((p - q).length for q in line)
+        if away < 1.6 or is_within(line, p) or p.y < BACK.y + 2 or math.hypot(p.x / 36, (p.y - 4) / 66) > 0.97:
+            continue
+        if away > 15:
+            if dice.random() < 0.12:
+                tall, wide = dice.uniform(2, 8), dice.uniform(0.7, 1.5)
+                rings = [(wide * 1.9, -0.2), (wide * 1.2, 0.6), (wide * 0.7, tall * 0.45), (wide * 0.55, tall * 0.8), (0.15, tall)]
+                shape.put(Solid().lathe(rings, 6, shade(ROCK, dice.uniform(-0.3, 0)), capped=False), (*p, 0), dice.uniform(0, 360))
+        elif dice.random() < (0.4 if away < 8 else 0.15):
+            size, tone = dice.uniform(0.3, 1.0), dice.uniform(0, 0.25)
+            stone = Solid().ball(size, lambda p: shade(ROCK, tone if p.z > 0.1 else tone - 0.25), 0, rough=0.8, seed=number, squash=0.45)
+            shape.put(stone, (*p, 0), dice.uniform(0, 360))
+    # What lies in the ground is seen by nobody.
+    seen = [number for number, face in enumerate(shape.faces) if max(shape.points[i].z for i in face) > 0.02]
+    shape.faces, shape.colours = [shape.faces[i] for i in seen], [shape.colours[i] for i in seen]
+    return shape
 
 
 def height(x, y):

@@ -20,7 +20,9 @@ void main()
 #endif
     float behind = clamp((_Arch.x - _CameraPosition.z) / 14.0, 0.0, 1.0);
     vec3 air = mix(_FogColor.rgb, _Dusk.rgb, behind);
-    vColor.rgb = mix(Soften(vColor.rgb * light), air, max(FogAmount(vWorld), 0.4 * behind));
+    // What rises lies far away.
+    float least = max(0.4 * behind, 0.45 * Ramp(0.9, 0.3, vNormal.y));
+    vColor.rgb = mix(Soften(vColor.rgb * light), air, max(FogAmount(vWorld), least));
 }
 
 fragment
