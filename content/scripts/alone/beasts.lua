@@ -8,6 +8,7 @@ local lead = require("lead")
 local room = require("room")
 local skills = require("skills")
 local tables = require("tables")
+local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- What each means is said in the server's "Manners.cs".
@@ -60,13 +61,13 @@ local function graze(beast, mind)
     end
 end
 
--- Some don't stand still between two blows.
+-- Some don't stand still between two blows. A long way round a cliff would lead them out of the fight.
 local function circle(beast, mind)
     if mind.circle == 0 or beast.state ~= beings.STANDS or now() < mind.rested - mind.skill.rests + STRIKES then return end
     local foe = mind.foe
     local angle = math.atan(beast.x - foe.x, beast.z - foe.z) + TURN
     local place = { x = foe.x + math.sin(angle) * mind.circle, y = foe.y, z = foe.z + math.cos(angle) * mind.circle }
-    lead.walk(beast, place, mind.speed)
+    lead.walk(beast, ways.ahead(beast, place), mind.speed)
 end
 
 local function fight(beast, mind)

@@ -44,6 +44,12 @@ function ways.measure(from, to)
     return last, long
 end
 
+-- As far towards a place as one gets without going round anything.
+function ways.ahead(from, to)
+    local last = Engine.NavMesh.Slide(point(from), point(to), Engine.NavMesh.ALL_AREAS)
+    return { x = last.X, y = last.Y, z = last.Z }
+end
+
 -- Whether a way leads so near to a place, and not a long one round a cliff.
 function ways.isShort(from, to, near)
     local last, long = ways.measure(from, to)

@@ -188,7 +188,7 @@ internal sealed class Beast : Fighter
         mRested = World.Schedule.Now + Math.Max(skill.Rest, skill.Length);
     }
 
-    /// <summary>Some don't stand still between two blows.</summary>
+    /// <summary>Some don't stand still between two blows. A long way round a cliff would lead them out of the fight.</summary>
     private void Circle(Fighter foe, Skill skill)
     {
         if (mRow.circles == 0 || mWalk.IsGoing || World.Schedule.Now < mRested - skill.Rest + Manners.Strikes)
@@ -196,7 +196,7 @@ internal sealed class Beast : Fighter
         Vector3 way = (Position - foe.Position) with { Y = 0 };
         var step = Quaternion.CreateFromAxisAngle(Vector3.UnitY, Manners.Turn);
         Vector3 next = Vector3.Transform(Vector3.Normalize(way + new Vector3(0.01f, 0, 0)), step);
-        mWalk.To(foe.Position + next * mRow.circles, Speed);
+        mWalk.To(Place!.Ground.Walk(Position, foe.Position + next * mRow.circles), Speed);
     }
 
     private void Graze()

@@ -52,6 +52,9 @@ public sealed class WindlingTests : ValleyTest
         Assert.InRange(hero.DistanceTo(start), 1, 3.1f);
         Vector3 before = windling.Position;
         Until(() => windling.DistanceTo(before) > 2, 4);
+        // Its circles don't lead it out of the fight.
+        Until(() => wren.All("EntityFly").Count() > 1, 15);
+        Assert.False(windling.IsAtPeace);
     }
 
     /// <summary>As it happens to whoever has little life: a blow costs him nothing.</summary>
