@@ -305,7 +305,8 @@ public sealed class NavAgent : Behaviour
             float distance = Vector2.Distance(mWalker.Place, next.Place);
             if (distance > way)
             {
-                GoTo(mWalker.Polygon, mWalker.Place + (next.Place - mWalker.Place) * (way / distance));
+                // Not the piece that a cut has left under it: the way leads on over others.
+                GoTo(mPath.Trail[mNext - 1].Polygon, mWalker.Place + (next.Place - mWalker.Place) * (way / distance));
                 break;
             }
             if (!GoTo(next.Polygon, next.Place))

@@ -185,6 +185,25 @@ public sealed class NavAgentTests : WorldTest
     }
 
     [Fact]
+    public void Stopped_on_its_way_past_something_new_it_can_be_led_anywhere()
+    {
+        NavMesh.Active = Ground.Flat(20);
+        AddAgent(new(0, 0, -8));
+        mAgent.Destination = new(0, 0, 8);
+        Step();
+        new SceneObject("wall").AddComponent<NavObstacle>().Transform.Position = new(6, 0, 0);
+        Step(100);
+        mAgent.ResetPath();
+        Vector3 place = mAgent.NextPosition;
+        foreach (Vector3 aside in (Vector3[])[Vector3.UnitX, -Vector3.UnitZ, -Vector3.UnitX, Vector3.UnitZ])
+        {
+            mAgent.Move(aside);
+            place += aside;
+            Assert.True(Vector3.Distance(place, mAgent.NextPosition) < 1e-3f, $"{mAgent.NextPosition} and not {place}");
+        }
+    }
+
+    [Fact]
     public void While_walls_move_about_each_way_stays_the_shortest_and_only_those_concerned_are_looked_for_anew()
     {
         NavMesh.Active = Ground.Rough();
