@@ -99,7 +99,12 @@ internal sealed class Deeds
     /// <summary>He stands on his own feet, in his own shape, and nobody disturbs him.</summary>
     public IEnumerable<int> Rest(Friend friend)
     {
-        friend.Run("require('play.errand').stop()");
+        // Nor goes on to where he was about to do something: that may be far.
+        friend.Run("""
+            require("play.errand").stop()
+            require("play.press").forget()
+            require("play.hero").stop()
+            """);
         Hero hero = mFriends.HeroOf(friend);
         while (!hero.IsTarget)
         {
