@@ -47,11 +47,21 @@ public sealed class SightJourney : WindowJourney
         Run("for id in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId) end");
         // Who whiles away the time may hold his spear into a stone beside him.
         Run("Kestrun.KxLuaWrapper.PauseSM(beings.heroId, true)");
+        // And the Old Cairn hears nobody until it is to fight.
+        Run("""
+            local routines, squire = require('routines'), require('hollow.squire')
+            local step = squire.step
+            squire.step = function()
+                while not isHeard do routines.wait() end
+                squire.step = step
+            end
+            """);
         LookAround([.. mOthers, .. mRound], TURN);
         LookFrom(high: true);
         LookAround(mOthers, HIGH_TURN);
         LookFrom(high: false);
 
+        Run("isHeard = true");
         GoTo(new(0, 0, 0));
         Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
         Step(90);
