@@ -9,6 +9,10 @@ public sealed partial class AoiMgr
 {
     private const int MOST_COMING = 10_000;
 
+    /// <summary>What says where somebody is, so that an end of his way that comes after it counts after it.</summary>
+    private static readonly AOIType[] mPlacing =
+        [AOIType.EntityAdd, AOIType.EntityRoll, AOIType.EntitySkillNew, AOIType.TransmitPosition, AOIType.EntityFly];
+
     private enum Turn { Now, Later, Never }
 
     /// <summary>Those who were announced and don't stand yet. Who of them has no data will never come.</summary>
@@ -35,7 +39,7 @@ public sealed partial class AoiMgr
     {
         // Another move follows soon, unless he stands there; and that is meant for the one who comes, as all that follows.
         if (type == AOIType.EntityMove)
-            return mWaiting.Contains((AOIType.EntityAdd, id)) && IsEndOfWay(record!) ? Turn.Later
+            return IsPlaceWaiting(id) && IsEndOfWay(record!) ? Turn.Later
                 : data is null ? Turn.Never
                 : Turn.Now;
         bool isThere = mScene.IsEntityExist(id);
@@ -45,6 +49,14 @@ public sealed partial class AoiMgr
         if (turn == Turn.Later)
             mWaiting.Add((type, id));
         return turn;
+    }
+
+    private bool IsPlaceWaiting(long id)
+    {
+        foreach (AOIType type in mPlacing)
+            if (mWaiting.Contains((type, id)))
+                return true;
+        return false;
     }
 
     private static bool IsEndOfWay(SpObject move) => move["forwardx"] is not null ||

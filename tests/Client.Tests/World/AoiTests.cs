@@ -182,6 +182,18 @@ public sealed class AoiTests : EventTest
         Assert.Equal((4, isForwardTold ? 1 : 0), (player.coreData.position.X, player.coreData.forward.X));
     }
 
+    /// <summary>He isn't there yet when he is carried off and walks on. Nothing more is said of him as long as he stands there.</summary>
+    [Fact]
+    public void What_waits_for_somebody_takes_him_back_to_no_earlier_place()
+    {
+        Server.Add(ID, EntityType.Player, default);
+        Server.Around(AOIType.TransmitPosition, ID, ("pos", new Vector3(9, 0, 0)));
+        Server.Around(AOIType.EntityMove, ID, ("cur", new Vector3(9, 0, 0)), ("tar", new Vector3(4, 0, 0)), ("speed", 500L),
+            ("isSkilling", 0), ("forward", Vector3.UnitX));
+        Pass(5);
+        Assert.Equal((new Vector3(4, 0, 0), Vector3.UnitX), Cast[ID].StandsAt);
+    }
+
     [Fact]
     public void What_is_about_a_stranger_waits_for_him_but_not_for_ever()
     {
