@@ -128,7 +128,7 @@ public partial class LuaMachine
         }
         catch (Exception e)
         {
-            return machine.Fail(L, operation.Describe(e), e);
+            return machine.Fail(L, operation.Describe(e, L), e);
         }
         finally
         {

@@ -39,11 +39,14 @@ internal sealed class Operation
     /// <returns>The number of results.</returns>
     public int Run(nint L) => (mOverloads.Length == 1 ? mOverloads[0] : Choose(L)).Run(L);
 
-    /// <summary>An error's text for the script that caused it.</summary>
-    public string Describe(Exception error)
+    /// <summary>An error's text for the script that caused it. Its arguments are still on the stack.</summary>
+    public string Describe(Exception error, nint L)
     {
         if (error is TargetInvocationException { InnerException: { } inner })
             error = inner;
+        // Wherever the client noticed it: what the script has left out is the reason.
+        if (error is NullReferenceException or ArgumentNullException && mOverloads is [var only])
+            error = only.FindMissing(L) ?? error;
         if (error is not LuaArgumentException wrong)
             return $"{mName}: {error.GetType().Name}: {error.Message}";
         int place = wrong.Index - (mOverloads[0].IsOnObject ? 1 : 0);

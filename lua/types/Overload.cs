@@ -115,6 +115,18 @@ internal sealed class Overload
         return 4 * score + (count == Types.Length ? 1 : 0) + (TakesRest ? 0 : 1);
     }
 
+    /// <returns>What is wrong with the first argument that has to be there and isn't; null when all are.</returns>
+    public LuaArgumentException? FindMissing(nint L)
+    {
+        ParameterInfo[] parameters = [.. mMethod?.GetParameters().Where(OverloadCompiler.IsGiven) ?? []];
+        var known = new NullabilityInfoContext();
+        for (int i = 0, place = Types.Length - parameters.Length + 1; i < parameters.Length; i++, place++)
+            if (!Values.IsGiven(L, place) && !parameters[i].IsOptional
+                && known.Create(parameters[i]).WriteState == NullabilityState.NotNull)
+                return Values.Unfit(L, place, parameters[i].ParameterType);
+        return null;
+    }
+
     public override string ToString() =>
         $"({string.Join(", ", Types.Skip(IsOnObject ? 1 : 0).Select(type => ScriptClass.Of(type).Name))})";
 

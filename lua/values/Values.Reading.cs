@@ -62,7 +62,7 @@ internal static unsafe partial class Values
     }
 
     /// <summary>The object that an operation works on, which must be there.</summary>
-    public static T Target<T>(nint L, int index) => To<T>(L, index) ?? throw Unfit(L, index, NameOf(typeof(T)));
+    public static T Target<T>(nint L, int index) => To<T>(L, index) ?? throw Unfit(L, index, typeof(T));
 
     /// <summary>Writes a changed structure back to where the script has it.</summary>
     public static void Store<T>(nint L, int index, T value)
@@ -120,7 +120,7 @@ internal static unsafe partial class Values
         if (Nullable.GetUnderlyingType(type) is { } inner)
             return kind <= LuaKind.Nil ? null : ToObject(L, index, inner);
         if (kind <= LuaKind.Nil)
-            return type.IsValueType ? throw Unfit(L, index, NameOf(type)) : null;
+            return type.IsValueType ? throw Unfit(L, index, type) : null;
 
         object? value = type == typeof(string) ? ToTextOrNumber(L, index, kind)
             : type.IsPrimitive || type.IsEnum ? ToPrimitive(L, index, type)
@@ -135,7 +135,7 @@ internal static unsafe partial class Values
                 LuaKind.Handle => ToTarget(L, index, type),
                 _ => null,
             };
-        return type.IsInstanceOfType(value) ? value : throw Unfit(L, index, NameOf(type));
+        return type.IsInstanceOfType(value) ? value : throw Unfit(L, index, type);
     }
 
     private static string? ToTextOrNumber(nint L, int index, LuaKind kind)
@@ -192,6 +192,8 @@ internal static unsafe partial class Values
         // A colour of one kind for one of another.
         return type.IsInstanceOfType(value) ? value : ScriptClass.Of(type).ConvertFrom(value);
     }
+
+    public static LuaArgumentException Unfit(nint L, int index, Type wanted) => Unfit(L, index, NameOf(wanted));
 
     private static LuaArgumentException Unfit(nint L, int index, string wanted) =>
         new($"{wanted} expected, got {Describe(L, index)}", index);

@@ -93,6 +93,8 @@ public class BindingTests : ScriptTest
     [InlineData("Test.Smaple()", "there is no 'Test.Smaple'")]
     [InlineData("Test.Sample():GetType()", "Sample has no member 'GetType'")]
     [InlineData("Test.Sample.Sum({1, 'x'})", "Sample.Sum: argument 1: in the table: a whole number expected")]
+    [InlineData("Test.Sample.Sum(nil)", "Sample.Sum: argument 1: a table expected, got nothing")]
+    [InlineData("Test.Sample.Apply(nil, 1)", "Sample.Apply: argument 1: a function expected, got nothing")]
     [InlineData("ListInt()[3]", "List<Int32>.get_Item: ArgumentOutOfRangeException")]
     [InlineData("pairs(Test.Torn())", "Torn: its items can't be read: torn")]
     [InlineData("Test.Mood.Wild()", "attempt to call a number value")]

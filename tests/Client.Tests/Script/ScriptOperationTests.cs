@@ -111,6 +111,8 @@ public sealed class ScriptOperationTests : ScriptHostTest
     [Theory]
     [InlineData("H.HttpPost(1, 'http://127.0.0.1/', {a = 5})", "KxLuaHelper.HttpPost: the table may hold only texts, not 5")]
     [InlineData("R.DownLoadAbList({{}})", "KxLuaResource.DownLoadAbList: the table may hold only texts")]
+    [InlineData("R.DownLoadAbList(nil)", "KxLuaResource.DownLoadAbList: argument 1: a table expected, got nothing")]
+    [InlineData("H.ReadText(nil)", "KxLuaHelper.ReadText: argument 1: a text expected, got nothing")]
     [InlineData("H.SetConnectParam({})", "KxLuaHelper.SetConnectParam: argument 1: ConnectParams expected, got a table")]
     [InlineData("Kestrun.KxLuaCore.SendProto(5, '?')", "KxLuaCore.SendProto: FormatException")]
     public void Wrong_arguments_are_errors_of_the_script(string code, string error)
