@@ -25,7 +25,7 @@ public sealed class ScriptsJourney : GameJourney
 
     /// <summary>In place of an argument. The last ones are what no text of a script could mean.</summary>
     private static readonly string[] mWrong =
-        ["nil", "'wrong'", "{}", "{'a'}", "0/0", "1/0", "-1", "123456789012", "1.5", "object", "print"];
+        ["nil", "'wrong'", "{}", "{'a'}", "0/0", "1/0", "-1", "1e30", "2147483647", "123456789012", "1.5", "object", "print"];
 
     /// <summary>
     /// Each operation with arguments that are right, and the beginning of its answer. They are called in this order.

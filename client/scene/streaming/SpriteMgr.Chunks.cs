@@ -6,6 +6,8 @@ namespace Kestrun;
 public sealed partial class SpriteMgr
 {
     private const float CHUNKS_PER_METRE = 1 / 16f;
+    /// <summary>The outermost column and row, wherever somebody looks. Ways between any two of them can be counted.</summary>
+    private const int LAST = 1 << 24;
 
     /// <summary>Where a chunk lies: its column along x, its row along z.</summary>
     public readonly record struct IntPair(int x, int y)
@@ -91,5 +93,5 @@ public sealed partial class SpriteMgr
             chunks.Add(chunk);
     }
 
-    private static int ToChunk(float metres) => (int)MathF.Floor(metres * CHUNKS_PER_METRE);
+    private static int ToChunk(float metres) => (int)Math.Clamp(MathF.Floor(metres * CHUNKS_PER_METRE), -LAST, LAST);
 }

@@ -15,6 +15,8 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
 {
     /// <summary>Frames after an arrival in which the camera finds its place.</summary>
     private const int SETTLING = 30;
+    /// <summary>Chunks on each side, further than any camera looks. Each costs a little, also where nothing stands.</summary>
+    private const int WIDEST = 64;
 
     private readonly SceneManager mScene = scene;
     private readonly ChunkLoadParams mChunkLoadParams = new();
@@ -86,6 +88,7 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
             mChunkLoadParams.cameraTransform = cameraTransform;
         if (viewDist > 0)
             mChunkLoadParams.viewDist = viewDist;
+        loadRange = Math.Min(loadRange, WIDEST);
         if (loadRange <= 0 || loadRange == mChunkLoadParams.loadRange)
             return;
         mChunkLoadParams.loadRange = loadRange;

@@ -6,12 +6,16 @@ namespace Kestrun;
 /// <summary>What no type can say of an argument. A script that gives anything else hears of it at once.</summary>
 internal static class ScriptArguments
 {
+    /// <summary>Metres. Beyond them a step no longer changes a place, and ways there have no length.</summary>
+    private const float FARTHEST = 1e6f;
+
     /// <summary>An entity at a place that isn't one would be lost for good.</summary>
     public static Vector3 Place(float x, float y, float z) => Place(new Vector3(x, y, z));
 
-    public static Vector3 Place(Vector3 place) => float.IsFinite(place.X + place.Y + place.Z)
+    public static Vector3 Place(Vector3 place) => place.Length() <= FARTHEST
         ? place
-        : throw new LuaArgumentException($"three finite numbers expected, got ({place.X}, {place.Y}, {place.Z})");
+        : throw new LuaArgumentException(
+            $"three numbers up to a million expected, got ({place.X}, {place.Y}, {place.Z})");
 
     public static Quaternion Turn(float x, float y, float z, float w)
     {

@@ -98,6 +98,22 @@ public sealed class StreamingTests : PackedTest
     }
 
     [Fact]
+    public void However_far_somebody_wants_to_look_or_stands_the_game_goes_on()
+    {
+        Plant(-5, 5);
+        Begin();
+        mScene.SetChunkLoadParams(null, 0, int.MaxValue);
+        Step(30);
+        Assert.Equal(121, Shown.Length);
+        Look(-int.MaxValue, int.MaxValue);
+        Step(2);
+        Assert.Empty(Shown);
+        Look(0, 0);
+        Step(30);
+        Assert.Equal(121, Shown.Length);
+    }
+
+    [Fact]
     public void Things_without_a_template_keep_nobody_waiting()
     {
         for (int i = 0; i < 8; i++)
