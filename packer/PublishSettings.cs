@@ -27,6 +27,10 @@ public sealed record PublishSettings
     /// <summary>Only on the server, to keep the package small.</summary>
     public string[] NotInPackage { get; init; } = [];
 
+    /// <summary>Nobody but this machine has games that ask there.</summary>
+    [JsonIgnore]
+    public bool IsForThisMachine => Uri.TryCreate(Address, UriKind.Absolute, out Uri? uri) && uri.IsLoopback;
+
     /// <summary>How early each bundle is needed, by its name; those that aren't listed are needed to play.</summary>
     [JsonIgnore]
     public Dictionary<string, ResourceConfig> Needed { get; init; } = [];

@@ -76,7 +76,7 @@ public sealed class Publisher
             var warnings = new List<string>();
             if (isUpdate && installed is null)
                 warnings.Add("there is no package here, so nobody knows whether installed games have these keys");
-            if (!isUpdate && installed is not null && !found.AreOf(installed))
+            if (!isUpdate && installed is not null && !settings.IsForThisMachine && !found.AreOf(installed))
                 warnings.Add("the keys are others than before: games that are installed already can't take this version as an update");
             List<string> changed = publisher.Publish([.. packed.Bundles], isUpdate, warnings);
             return packed with

@@ -75,6 +75,18 @@ public sealed class PublisherTests : WorldTest
             Assert.Contains("the keys are others than before", Assert.Single(Publish()).Text);
     }
 
+    /// <summary>As "./play" does for whoever has the folder from somebody else.</summary>
+    [Theory]
+    [InlineData("http://127.0.0.1:8010/", 0)]
+    [InlineData("https://game.example.org/", 1)]
+    public void Only_who_has_players_elsewhere_is_warned_of_new_keys(string address, int warnings)
+    {
+        Put("publish.json", $$"""{ "address": "{{address}}" }""");
+        Publish();
+        File.Delete(Path.Combine(Output, "cipher.key"));
+        Assert.Equal(warnings, Publish().Count);
+    }
+
     [Fact]
     public void A_number_that_is_out_means_the_same_content_for_everybody()
     {
