@@ -131,6 +131,7 @@ public sealed class CairnJourney : GameJourney
     [Fact]
     public void The_squire_does_not_stand_before_the_hero()
     {
+        const int LONG = 100, GOING = 25;
         GlobalConstant.IS_NETWORK = false;
         Start();
         EnterFromLogin();
@@ -148,11 +149,114 @@ public sealed class CairnJourney : GameJourney
             Until(() => squire.IsStateOn(State.STAND) && !IsBefore(), $"a free view at {way} degrees");
         }
 
+        // Nor in the fight, from where she rests and from where she strikes.
+        Hands.Look(180);
+        WakeIt();
+        Until(() => squire!.IsStateOn(State.SKILL), "her first blow");
+        foreach (int way in (int[])[0, 90, 180, 270])
+        {
+            Hands.Look(way);
+            for (int i = 0; i < LONG || squire!.IsStateOn(State.SKILL); i++)
+                StepUnhurt();
+            Vector2 back = -Flat(Camera.Main!.Transform.Forward);
+            squire!.UpdateToPoint(Hero.position + 1.8f * new Vector3(back.X, 0, back.Y));
+            int hidden = 0;
+            for (int i = 0; i < LONG; i++)
+            {
+                StepUnhurt();
+                hidden += IsBefore() ? 1 : 0;
+            }
+            Assert.True(hidden < GOING, $"She hides him for {hidden} frames at {way} degrees.");
+        }
+
+        void StepUnhurt()
+        {
+            Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
+            Step();
+        }
+
         bool IsBefore()
         {
             Vector3 aside = squire!.position - Hero.position;
             Vector2 back = -Flat(Camera.Main!.Transform.Forward);
             return aside.X * back.X + aside.Z * back.Y > 0 && Math.Abs(aside.X * back.Y - aside.Z * back.X) < 0.8f;
+        }
+    }
+
+    /// <summary>She may fall before him or be thrown, and lie there for a while. He reads that she will be back, and sees her.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void The_squire_gets_up_again_whoever_fell_first(bool isOnline)
+    {
+        const int LIES = 150;
+        GlobalConstant.IS_NETWORK = isOnline;
+        Start();
+        EnterFromLogin();
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        foreach ((string order, bool isThrown, int? later) in ((string, bool, int?)[])
+        [
+            ("she alone", false, null), ("she alone, thrown", true, null), ("he at once", false, 0),
+            ("he while she lies there", false, LIES), ("he while she lies there, thrown", true, LIES),
+        ])
+        {
+            WakeIt();
+            BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
+            if (isThrown)
+            {
+                Squire.flyHandler.duration = 0.4f;
+                Squire.flyHandler.pos = squire.position + 1.5f * Vector3.UnitZ;
+                Squire.flyHandler.DirtyData();
+                Step(3);
+            }
+            Squire.coreProp.SetProp(PropDefine.hp, 0L);
+            if (later != 0)
+                UntilUnhurt(() => Messages.Contains("out of breath"), "her promise");
+            int frames = 0;
+            if (later is not null)
+            {
+                UntilUnhurt(() => frames++ >= later, "his fall");
+                BeBeaten();
+            }
+            UntilUnhurt(() => squire.GetCurState() is State.STAND or State.RUN or State.SKILL, $"the squire: {order}");
+            if (later is null)
+                BeBeaten();
+        }
+
+        // She lies there as he leaves, or loses his connection.
+        foreach (bool isLost in isOnline ? (bool[])[false, true] : [false])
+        {
+            WakeIt();
+            Squire.coreProp.SetProp(PropDefine.hp, 0L);
+            UntilUnhurt(() => Messages.Contains("out of breath"), "her promise");
+            if (isLost)
+            {
+                LoseConnection();
+            }
+            else
+            {
+                KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+                UntilThere(VALLEY);
+                KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+                UntilThere(HOLLOW);
+            }
+            Until(() => Around<FightData>().Any(IsSquire) && Scene.GetObjectById<BaseEntity>(Squire.id)?.IsStateOn(State.STAND) == true,
+                $"the next squire, {isLost}");
+        }
+
+        // Nothing else is to fell him meanwhile.
+        void UntilUnhurt(Func<bool> holds, string what) => Until(() =>
+        {
+            Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
+            return holds();
+        }, what);
+
+        void BeBeaten()
+        {
+            Data.coreProp.SetProp(PropDefine.hp, 0L);
+            Until(() => IsShown("valley/defeat/getUp"), "the way back");
+            Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
+            Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
         }
     }
 
@@ -215,6 +319,11 @@ public sealed class CairnJourney : GameJourney
         Until(() => CanLeave && Rock.GetFloat("_Bars") == 0, "a free way in the evening's light");
         GC.KeepAlive(rock);
     }
+
+    /// <summary>The server sends her; who plays alone has another player.</summary>
+    private static bool IsSquire(FightData data) => data is DeputyData or PlayerData and not HeroData;
+
+    private static FightData Squire => Around<FightData>().Single(IsSquire);
 
     private static Material Rock => SceneObject.Find("map/hollow/floor")!.GetComponent<MeshRenderer>()!.SharedMaterial!;
 

@@ -34,6 +34,8 @@ local squire = {}
 local id
 -- When she strikes again, looks where the hero is, and gets up.
 local rested, looks, rises = 0, 0, nil
+-- How she lies there.
+local FALLEN = { [beings.DIES] = true, [beings.LIES] = true }
 
 local function now() return Engine.Time.ExactNow end
 
@@ -63,13 +65,19 @@ local function choose()
 end
 
 local function getUp()
+    rises = nil
+    wrapper.PauseSM(id, false)
+    wrapper.RoleRevive(id)
+end
+
+-- Whom the server has sent would fade like a beast once she lies there, and never get up.
+local function lie(being)
+    if FALLEN[being.state] then wrapper.PauseSM(id, true) end
     if not rises then
         rises = now() + DOWN
         messages.add(texts.squireRests)
     end
-    if now() < rises then return end
-    rises = nil
-    wrapper.RoleRevive(id)
+    if now() >= rises then getUp() end
 end
 
 local function isClear(place, hero)
@@ -96,21 +104,35 @@ local function follow(being, hero)
     if not isNear then lead.walk(being, beings.before(being, hero, BESIDE)) end
 end
 
+-- Whether she goes round her foe, out of the player's view of the hero.
+local function clear(being, hero, foe)
+    if isClear(being, hero) then return false end
+    if being.state == beings.RUNS and being.way and isClear(being.way, hero) then return true end
+    if now() < looks then return false end
+    looks = now() + LOOK
+    local place = room.before(being, foe, beings.distance(being, foe), function(place) return isClear(place, hero) end)
+    if not isClear(place, hero) then return false end
+    lead.walk(being, place)
+    return true
+end
+
 -- Each frame; without a foe she goes with the hero.
 function squire.step(foe)
     local being, hero = own(), beings.hero()
     if not being or not hero then return end
-    if being.isDead then return getUp() end
+    if being.isDead then return lie(being) end
     if lead.isStriking(being) then return end
     -- It has walked over her on its way to the hero.
     local aside = foe and room.isHidden(being, foe) and room.near(being, room.WIDTH)
     if aside then
         lead.walk(being, aside)
+    elseif foe and clear(being, hero, foe) then
+        return
     elseif foe and now() > rested then
         local skill = choose()
         local reach = skill.reach * NEAR + beings.girth(foe)
         if beings.distance(being, foe) > reach then
-            lead.walk(being, room.before(being, foe, reach * CLOSE))
+            lead.walk(being, room.before(being, foe, reach * CLOSE, function(place) return isClear(place, hero) end))
         else
             lead.strike(being, skill, foe)
             rested = now() + PAUSE
@@ -122,8 +144,7 @@ end
 
 -- The fight is over: she has all her strength again, whoever won.
 function squire.rest()
-    rises = nil
-    if own() then wrapper.RoleRevive(id) end
+    if own() then getUp() end
 end
 
 -- The chamber is about to be closed, and she is with the hero, however far ahead he rode.

@@ -34,13 +34,14 @@ function room.isFree(being, place, width)
     return true
 end
 
--- Where somebody stops so many metres before another: on his way, or else as near to it as there is room.
-function room.before(being, other, distance)
+-- Where somebody stops so many metres before another: on his way, or else as near to it as there is room. A function may ask more of
+-- the place.
+function room.before(being, other, distance, isFit)
     local angle, place = math.atan(being.x - other.x, being.z - other.z), { y = other.y }
     for try = 1, TRIES do
         local turned = angle + (try % 2 * 2 - 1) * (try // 2) * WIDTH / distance
         place.x, place.z = other.x + math.sin(turned) * distance, other.z + math.cos(turned) * distance
-        if room.isFree(being, place) then return place end
+        if room.isFree(being, place) and (not isFit or isFit(place)) then return place end
     end
     return beings.before(being, other, distance)
 end
