@@ -16,7 +16,8 @@ internal sealed class Hands(Host host)
 {
     public const int LUNGE = 101, THRUST = 111, TURN = 102, DIVE = 103, UPDRAFT = 104, CHARGE = 311;
     public const int RAM_COAT = 103, STUNNED = 201, FROZEN = 202;
-    private const int MOSSRAM = 21, FLOWER = 1, STONE = 2, KITE = 4, TRADER = 41;
+    public const int MOSSRAM = 21;
+    private const int FLOWER = 1, STONE = 2, KITE = 4, TRADER = 41;
     private const int LIFE = 1_000_000;
     /// <summary>Frames within which whatever runs must be over.</summary>
     private const int LONGEST = 200;
@@ -239,6 +240,15 @@ internal sealed class Hands(Host host)
     /// <summary>The machine sleeps: half a minute has passed with the next frame, of which the world sees little.</summary>
     public void Rest() => host.Step(30, 1 / 3f);
 
+    /// <param name="place">From where she is at home.</param>
+    public long Bring(int type, int row, Vector3 place)
+    {
+        Vector3 there = Home + place;
+        long id = KxLuaWrapper.CreateEntity(type, row, there.X, there.Y, there.Z);
+        Until(() => Scene.GetObjectById<BaseEntity>(id) is { isActive: true }, "somebody");
+        return id;
+    }
+
     public static void Run(string script)
     {
         if (!GlobalContext.luaManager.Machine!.Run(script))
@@ -250,13 +260,5 @@ internal sealed class Hands(Host host)
         using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
         using var seen = (Lua.LuaTable)globals["seen"]!;
         return Convert.ToInt32(seen[name], System.Globalization.CultureInfo.InvariantCulture);
-    }
-
-    private long Bring(int type, int row, Vector3 place)
-    {
-        Vector3 there = Home + place;
-        long id = KxLuaWrapper.CreateEntity(type, row, there.X, there.Y, there.Z);
-        Until(() => Scene.GetObjectById<BaseEntity>(id) is { isActive: true }, "somebody");
-        return id;
     }
 }

@@ -249,6 +249,37 @@ public sealed class PressJourney : GameJourney
         hands.Until(() => !IsShown("talk"), "its end");
     }
 
+    /// <summary>The player may not have seen yet that it is over. Once he has, he means the next one.</summary>
+    [Fact]
+    public void Who_strikes_on_after_a_fight_takes_what_lies_at_his_feet_and_runs_to_nobody()
+    {
+        const int HORN = 12;
+        Hands hands = Enter(DANCER);
+        foreach (Key key in (Key[])[Key.D1, Key.E])
+        {
+            hands.Calm();
+            foreach (long other in (long[])[hands.Near, hands.Far])
+                GlobalContext.sceneManager.GetObjectById<MonsterEntity>(other)!.UpdateToPoint(Hands.Home - new Vector3(6, 0, 0));
+            long foe = hands.Bring(EntityType.Monster, Hands.MOSSRAM, new(0.8f, 0, 1.5f));
+            Hands.Touch(foe);
+            int blows = Hands.Blows;
+            hands.Until(() => Hands.Blows > blows + 1, "her second blow");
+            GlobalContext.sceneManager.GetEntityData(foe)!.coreProp.SetProp(PropDefine.hp, 0L);
+            long thing = hands.Bring(EntityType.Drop, HORN, new(-1, 0, 1));
+            hands.Until(() => !Hands.IsHeld, "the blow's end");
+            hands.Tap(key);
+            hands.Until(() => Hands.State == State.COLLECT, $"what lies there, by {key}");
+            Vector3 place = Hands.Hero.position;
+            hands.Until(() => GlobalContext.sceneManager.GetEntityData(thing) is null && Hands.State == State.STAND, "it");
+            hands.Tap(key);
+            hands.Frames(SOON);
+            Assert.True(Vector3.Distance(place, Hands.Hero.position) < 0.5f, $"She runs off by {key}.");
+        }
+        hands.Frames(LONG_AGO);
+        hands.Tap(Key.D1);
+        hands.Until(() => Hands.State == State.RUN, "her way to the next one");
+    }
+
     /// <summary>It hangs before the ground, which a click would otherwise go to.</summary>
     [Fact]
     public void Who_clicks_a_name_means_whoever_has_it()
@@ -261,11 +292,40 @@ public sealed class PressJourney : GameJourney
             Vector3 way = GlobalContext.sceneManager.GetEntityData(owner)!.coreData.position - Hands.Home;
             Hands.Look((int)(MathF.Atan2(way.X, way.Z) * 180 / MathF.PI));
             hands.Frames(BLOW);
-            HudRenderer name = SceneObject.Find($"HudCamera/{owner}/name")!.GetComponent<HudRenderer>()!;
-            Vector3 part = SceneObject.Find("HudCamera")!.GetComponent<Camera>()!.WorldToViewport(name.Bounds.Center);
-            Click(new Vector2(part.X * Screen.Width, part.Y * Screen.Height));
+            Click(FindName(owner));
             hands.Until(isDone, deed);
         }
+    }
+
+    /// <summary>Where it is on the screen.</summary>
+    private static Vector2 FindName(long owner)
+    {
+        HudRenderer name = SceneObject.Find($"HudCamera/{owner}/name")!.GetComponent<HudRenderer>()!;
+        Vector3 part = SceneObject.Find("HudCamera")!.GetComponent<Camera>()!.WorldToViewport(name.Bounds.Center);
+        return new(part.X * Screen.Width, part.Y * Screen.Height);
+    }
+
+    /// <summary>A click on a ram that is seen before Odo's name means the ram; where it stands behind him, it means Odo.</summary>
+    [Theory]
+    [InlineData(3, State.SKILL)]
+    [InlineData(-4, State.STAND)]
+    public void Of_a_name_and_a_body_below_the_pointer_the_nearer_one_is_meant(float nearer, int deed)
+    {
+        Hands hands = Enter(DANCER);
+        SceneManager scene = GlobalContext.sceneManager;
+        Vector3 trader = scene.GetEntityData(hands.Trader)!.coreData.position, way = trader - Hands.Home;
+        Hands.Look((int)(MathF.Atan2(way.X, way.Z) * 180 / MathF.PI));
+        hands.Frames(BLOW);
+        Vector2 name = FindName(hands.Trader);
+        var ram = scene.GetObjectById<MonsterEntity>(hands.Far)!;
+        ram.UpdateToPoint(trader - nearer * Vector3.Normalize(way));
+        hands.Frames(BLOW);
+        // It is huge, and seen behind his name.
+        CapsuleCollider body = ram.transform!.GetComponent<CapsuleCollider>()!;
+        (body.Height, body.Radius, body.Center) = (20, 1, Vector3.Zero);
+        Click(name);
+        hands.Until(() => IsShown("talk") || Hands.State == State.SKILL, "what he meant");
+        Assert.Equal(deed, Hands.State);
     }
 
     /// <summary>Whether the talk would begin while he writes, or has just begun.</summary>

@@ -86,7 +86,7 @@ events.listen(events.BEING_CAME, function(id)
     hero.face(Engine.Camera.Main.Transform.EulerAngles.Y)
 end)
 
--- Whose name the player has clicked, which lies before everybody and all else; nil for one with whom he can do nothing.
+-- Whose name the player has clicked, which lies before the ground; nil for one with whom he can do nothing.
 local function named()
     local there = input.MousePosition
     local being = beings.all[Kestrun.KxLuaWrapper.GetNamedAt(there.X, there.Y)]
@@ -94,8 +94,18 @@ local function named()
     if being then target.look(being) end
 end
 
+-- Whom a click means that met both somebody's name and somebody else: the nearer one. Kites and stones are met in the air beside them,
+-- too, and don't come before a name.
+local function choose(owner, being)
+    if not being or not owner then return being or owner end
+    if being.kind == beings.DOODAD or not errand.isFor(being) then return owner end
+    local eye = Engine.Camera.Main.Transform.Position
+    local place = { x = eye.X, z = eye.Z }
+    return beings.distance(place, owner) < beings.distance(place, being) and owner or being
+end
+
 events.listen(events.BEING_TOUCHED, function(id)
-    local being = named() or beings.all[id]
+    local being = choose(named(), beings.all[id])
     if not beings.hero() or not being then return end
     if errand.isFor(being) then
         errand.to(being)

@@ -19,6 +19,8 @@ local window = require("window")
 -- Metres from which one talks or picks up, in which one looks for somebody to do so with, and by which he must have moved for
 -- another way to be sought.
 local NEAR, AROUND, MOVED = 2, 8, 0.5
+-- Metres within which he looks for something right after a fight: the player may only have pressed a key once too often.
+local AT_FEET = 4
 -- What lies there won't for long: it counts as if it were nearer, by this part of the distance.
 local LOOT = 0.5
 local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
@@ -123,11 +125,27 @@ function errand.leaveFight()
     if errand.foe() then goal = nil end
 end
 
+-- What a foe has left for him lies so near.
+local function findLoot()
+    local own, found, least = beings.hero(), nil, AT_FEET
+    for _, being in pairs(beings.all) do
+        local distance = being.kind == beings.DROP and things.isFree(being) and beings.distance(own, being)
+        if distance and distance < least and ways.isShort(own, being, NEAR) then found, least = being, distance end
+    end
+    return found
+end
+
 -- Uses the skill of a key against the foe whom the player means, who may stand some steps away, and fights on until that one has
 -- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, and nobody
--- gets off his horse for that when he means somebody.
+-- gets off his horse for that when he means somebody. Right after a fight the first one takes what the foe has left.
 function errand.strike(key)
     if isShade() then return end
+    local isLed, isOver = hero.isSteered(), target.hasWon()
+    local loot = key == FIRST and isOver and not isLed and findLoot()
+    if loot then
+        if not goal or goal.being ~= loot then errand.to(loot) end
+        return
+    end
     -- What he is about goes on.
     if not hero.canUse(key) then
         press.refuse()
@@ -135,7 +153,7 @@ function errand.strike(key)
     end
     -- He strikes on by himself, as quickly as he can.
     if key == FIRST and errand.foe() and goal.last == FIRST and not press.isWaiting() then return end
-    local isLed, skill = hero.isSteered(), hero.skill(key)
+    local skill = hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
     local foe, isMet = target.foe(near, not isLed)
     if isMet and not isLed then
@@ -147,7 +165,7 @@ function errand.strike(key)
     if isMet or key == FIRST and not (foe and isRiding) then hero.use(key, isMet and foe or nil) end
     if isMet then return end
     -- Who strikes the air may not even see anybody.
-    if foe and (key ~= FIRST or isRiding or not isLed and foe == target.get()) then
+    if foe and (key ~= FIRST or isRiding or not isLed and not isOver and foe == target.get()) then
         -- He may stand right beside somebody huge, whom only this skill doesn't reach.
         reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, texts.skills[skill.id][1]))
     elseif key ~= FIRST then
@@ -178,10 +196,12 @@ function errand.meet(gate, isBeside)
         return
     end
     local own, found, least = beings.hero(), nil, math.huge
-    if gate and not ways.isShort(own, gate, NEAR) then gate = nil end
+    local isOver = target.hasWon()
+    if gate and (isOver and not isBeside or not ways.isShort(own, gate, NEAR)) then gate = nil end
     for _, being in pairs(beings.all) do
         local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
-        if distance and distance < AROUND and ways.isShort(own, being, NEAR) then
+        local most = isOver and being.kind ~= beings.DROP and AT_FEET or AROUND
+        if distance and distance < most and ways.isShort(own, being, NEAR) then
             if things.isNeedless(being) then distance = distance + AROUND end
             if being.kind == beings.DROP then distance = distance * LOOT end
             if distance < least then found, least = being, distance end

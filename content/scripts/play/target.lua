@@ -21,10 +21,14 @@ local CHEST = 0.5
 -- Seconds after a blow in which the fight goes on and whoever struck the hero comes before those who are nearer, and after a choice in
 -- which the chosen one comes before whoever stands right there.
 local ANGRY, MEANT = 5, 5
+-- Seconds after a fight in which the player may still press its keys.
+local AFTER = 2.5
 
 local target = {}
 -- And how near the hero has come to him, and when the player meant him last.
 local chosen, nearest, meant = nil, nil, 0
+-- When the last one fell whom he had fought; long ago once the player has chosen another.
+local won = -AFTER
 
 local function isNear(being) return beings.distance(beings.hero(), being) < FARTHEST end
 
@@ -45,7 +49,10 @@ function target.get()
     return chosen
 end
 
-function target.choose(being) chosen, nearest, meant = being, math.huge, Engine.Time.ExactNow end
+function target.choose(being) chosen, nearest, meant, won = being, math.huge, Engine.Time.ExactNow, -AFTER end
+
+-- Shows him somebody whom he may mean next.
+function target.show(being) chosen, nearest = being, math.huge end
 
 -- Another player is seen in the window too, while no foe is.
 function target.look(being)
@@ -102,6 +109,7 @@ end
 function target.foe(reach, runs)
     local foe, foes = target.get(), findFoes()
     if foe and not target.isFoe(foe) then foe = nil end
+    runs = runs and not target.hasWon()
     local isMet = foe and target.canMeet(foe) and (runs or isWithin(foe, reach))
     if isMet and (isWithin(foe, reach) or Engine.Time.ExactNow - meant < MEANT) then return foe, true end
     local found = find(foes, function(other) return isWithin(other, reach) end) or isMet and foe or
@@ -120,6 +128,9 @@ function target.isFighting()
     return false
 end
 
+-- Whether the hero has just won a fight. Who still presses its keys means nobody far away.
+function target.hasWon() return Engine.Time.ExactNow - won < AFTER and not target.isFighting() end
+
 -- Whether he could strike somebody from where he stands.
 local function isInReach(foe)
     local skill = hero.skill(1)
@@ -130,12 +141,17 @@ end
 events.listen(events.DAMAGE, function(hitter, id)
     local isOwn, last = hitter == beings.heroId, target.get()
     local foe = beings.all[isOwn and id or id == beings.heroId and hitter or nil]
-    if not foe or not target.isFoe(foe) or foe.isDead then return end
+    if not foe or not target.isFoe(foe) then return end
     foe.fought = Engine.Time.ExactNow
+    if foe.isDead then return end
     if not isOwn then foe.struck = foe.fought end
     if not last or not target.isFoe(last) or isOwn and not isInReach(last) then chosen = foe end
 end)
 
+events.listen(events.FALL, function(id)
+    local foe = beings.all[id]
+    if foe.fought and Engine.Time.ExactNow - foe.fought < ANGRY then won = Engine.Time.ExactNow end
+end)
 events.listen(events.PARTED, function() chosen = nil end)
 
 return target

@@ -105,7 +105,7 @@ server.listen("Stolen", function(told)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]
     if thief then
-        target.choose(thief)
+        target.show(thief)
         hang(thief)
     end
     routines.start(lead)
