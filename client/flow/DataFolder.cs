@@ -21,9 +21,11 @@ internal static class DataFolder
         {
             Directory.CreateDirectory(App.PersistentPath);
             Try(App.PersistentPath, ROOM);
-            // Some may belong to another user, who has started the game once.
-            foreach (string inner in Directory.EnumerateDirectories(folder, "*", SearchOption.AllDirectories))
+            // Some may belong to another user, who has started the game once. What else lies in the folder isn't the game's.
+            foreach (string inner in Directory.EnumerateDirectories(App.PersistentPath, "*", SearchOption.AllDirectories))
                 Try(inner, 0);
+            if (Directory.Exists(KxLogWriter.Folder))
+                Try(KxLogWriter.Folder, 0);
             return null;
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))

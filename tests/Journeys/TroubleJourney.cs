@@ -20,6 +20,18 @@ public sealed class TroubleJourney : GameJourney
         UntilScene(GlobalConstant.SCENE_LOGIN);
     }
 
+    /// <summary>Other users may own some of it, and somebody's home has many folders.</summary>
+    [Fact]
+    public void What_else_lies_in_the_data_folder_is_left_alone()
+    {
+        string other = Path.Combine(Path.GetDirectoryName(App.PersistentPath)!, "other");
+        Directory.CreateDirectory(other);
+        Directory.SetLastWriteTimeUtc(other, DateTime.UnixEpoch);
+        Assert.True(Desktop.FirstScene.Open());
+        UntilScene(GlobalConstant.SCENE_LOGIN);
+        Assert.Equal(DateTime.UnixEpoch, Directory.GetLastWriteTimeUtc(other));
+    }
+
     [Theory]
     [InlineData("static/md5")]
     [InlineData("static/server")]

@@ -42,7 +42,7 @@ public sealed class KxLogWriter
     public string FileName { get; private set; }
     public bool IsOpen => mStreamWriter is not null;
 
-    private static string Folder =>
+    public static string Folder =>
         GlobalContext.isMobilePlatform ? App.PersistentPath + "/Logs" : App.DataPath + "/../Logs";
 
     public void WriteLog(string msg) => Try(() =>
