@@ -27,7 +27,7 @@ internal static class Program
             host.Step();
             Thread.Sleep(1);
         }
-        File.WriteAllText(Path.Combine(args[1], "end.txt"), error);
+        Files.Replace(Path.Combine(args[1], "end.txt"), error ?? "");
         return error is null ? 0 : 1;
     }
 }

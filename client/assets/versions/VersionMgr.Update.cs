@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Diagnostics;
 using System.Security.Cryptography;
 using Engine;
 
@@ -8,7 +9,7 @@ namespace Kestrun.Game;
 public sealed partial class VersionMgr
 {
     private const int TRY_COUNT = 2;
-    /// <summary>Seconds for each try.</summary>
+    /// <summary>Seconds for each try, and for another game that unpacks its update.</summary>
     private const float PATIENCE = 4;
 
     /// <summary>The server's files; known since this run has read the server's version file.</summary>
@@ -44,6 +45,14 @@ public sealed partial class VersionMgr
             ShowError(MessageCode.ERROR_RESOURCES_DOWNLOAD_VERSION);
             yield break;
         }
+        // Another game of the same player unpacks its update there too. One that has stopped at it can't hold up this one.
+        var wait = Stopwatch.StartNew();
+        FileStream? turn;
+        while ((turn = TryTakeTurn()) is null && wait.Elapsed.TotalSeconds < PATIENCE)
+            yield return null;
+        using FileStream? ownTurn = turn;
+        if (start != mStart)
+            yield break;
         string archive = CommonHelper.PathCombine(Places.updatePath, COMPRESS_VERSION_FILE_NAME);
         if (!TrySave(archive, answer.Bytes))
         {
@@ -169,7 +178,14 @@ public sealed partial class VersionMgr
         if (!mIsUpdateOpen || !File.Exists(DownloadedVersionFile))
             return;
         DropWithdrawnDownloads();
-        File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
+        try
+        {
+            File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
+        }
+        catch (FileNotFoundException)
+        {
+            // Another game of the same player was faster.
+        }
         mIsUpdateOpen = false;
         SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
     }
@@ -246,6 +262,20 @@ public sealed partial class VersionMgr
         mCurVersionFile?.GetValueOrDefault(file.name) is { } current &&
         CheckMD5(file.md5, current.md5) &&
         (IsFileInSd(current, true) || IsContentInApp(file));
+
+    /// <returns>Null while another game has it. It ends with its owner.</returns>
+    private static FileStream? TryTakeTurn()
+    {
+        try
+        {
+            return new FileStream(CommonHelper.PathCombine(Places.sdAbPath, "update.lock"),
+                FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
+        }
+        catch (Exception e) when (CommonHelper.IsFileError(e))
+        {
+            return null;
+        }
+    }
 
     private static bool TrySave(string path, byte[] bytes)
     {

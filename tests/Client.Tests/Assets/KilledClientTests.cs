@@ -3,7 +3,7 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Assets;
 
-/// <summary>A client that is killed while it brings itself up to date.</summary>
+/// <summary>A client that is killed while it brings itself up to date, or isn't the only one that does.</summary>
 public sealed class KilledClientTests : IDisposable
 {
     private readonly SampleGame mGame = new();
@@ -42,6 +42,21 @@ public sealed class KilledClientTests : IDisposable
         CheckEnd();
     }
 
+    [Fact]
+    public void Several_games_of_one_player_can_bring_themselves_up_to_date_at_once()
+    {
+        Process[] clients = [.. Enumerable.Range(0, 5).Select(_ => Start())];
+        foreach (Process client in clients)
+        {
+            using (client)
+            {
+                Patience.Until(() => client.HasExited, "the end of the update");
+                Assert.True(client.ExitCode == 0, "One ended with an error. The last: " + ReadEnd());
+            }
+        }
+        CheckUpdate();
+    }
+
     private void Kill(Process client)
     {
         if (client.HasExited)
@@ -56,6 +71,11 @@ public sealed class KilledClientTests : IDisposable
         using Process last = Start();
         Patience.Until(() => last.HasExited, "the end of the update");
         Assert.Empty(ReadEnd());
+        CheckUpdate();
+    }
+
+    private void CheckUpdate()
+    {
         mGame.CheckWhole();
         string version = File.ReadAllText(Path.Combine(mGame.Writable, "version.txt"));
         Assert.Contains("resources_new.assets", version);
