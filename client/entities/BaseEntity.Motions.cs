@@ -20,6 +20,8 @@ public abstract partial class BaseEntity
     protected ActionListConfig? mActionListConfig;
     /// <summary>The motions of its model are there, or won't come.</summary>
     protected bool mMotionReady;
+    /// <summary>What was to play, and which motion of the model that is; null when no other one can take its place.</summary>
+    private (string Wanted, string Played)? mFixed;
 
     /// <param name="isFix">A model without this motion plays another one that fits.</param>
     /// <param name="extraMotionPath">A file that has it, beside those of the model.</param>
@@ -29,6 +31,7 @@ public abstract partial class BaseEntity
             return;
         bool isExtra = !string.IsNullOrEmpty(extraMotionPath);
         string played = isFix && !isExtra ? GetFixMotion(motion) ?? motion : motion;
+        mFixed = isFix && !isExtra ? (motion, played) : null;
         mMotionConfig = mActionListConfig?.GetActionCfg(motion);
         EntityUtil.AddActionKey(mModelConfig, mMotionConfig, mAnimation);
         int loops = mMotionConfig?.loops ?? 1;
@@ -129,7 +132,15 @@ public abstract partial class BaseEntity
     protected virtual void OnMotionLoadCompelte(long value)
     {
         mMotionReady = true;
+        PlayAsModelDoes();
         UpdateVisible(true);
+    }
+
+    /// <summary>Before there was a model, or with another one, it may have been another motion.</summary>
+    private void PlayAsModelDoes()
+    {
+        if (mFixed is var (wanted, played) && mAnimation.motionName == played && (GetFixMotion(wanted) ?? wanted) != played)
+            PlayMotion(wanted, true);
     }
 
     /// <summary>The motion takes the entity along.</summary>
@@ -170,6 +181,7 @@ public abstract partial class BaseEntity
         mStateMotion = null;
         mMotionConfig = null;
         mActionListConfig = null;
+        mFixed = null;
         mMotionReady = false;
     }
 }

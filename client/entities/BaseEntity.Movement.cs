@@ -75,6 +75,7 @@ public abstract partial class BaseEntity
     public virtual void StopMove()
     {
         mMove?.StopMove();
+        mMoveTween?.Destroy();
         SetParamValue(ParamConst.B_MOVE, false);
         // Whoever is to do something else doesn't go on there afterwards.
         if (!mRestsLater)

@@ -151,6 +151,25 @@ public sealed class LeftoverTests : FightTest
         Until(() => Hero.position.X > 1, "his ride");
     }
 
+    /// <summary>No feet take him there, but what holds them holds him.</summary>
+    [Theory]
+    [InlineData(STUNNED)]
+    [InlineData(FROZEN)]
+    [InlineData(0)]
+    public void Who_is_stopped_on_his_way_straight_to_a_point_stays_there(int buff)
+    {
+        Hero.MoveToPoint(new(0, 0, 12), false, true);
+        Until(() => Hero.position.Z > 1, "his way");
+        if (buff == 0)
+            Hero.StopMove();
+        else
+            Data.buffData.AddBuff(buff);
+        Until(() => !Hero.IsStateOn(State.RUN), "what stops him");
+        Vector3 place = Hero.position;
+        Step(10);
+        Assert.Equal(place, Hero.position);
+    }
+
     /// <summary>He didn't let go of the stick.</summary>
     [Theory]
     [InlineData(STUNNED)]
@@ -192,6 +211,21 @@ public sealed class LeftoverTests : FightTest
         Props.SetProp(PropDefine.rideId, 0);
         Until(() => !Data.isRide, "his feet");
         Assert.Equal(usual, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+    }
+
+    /// <summary>A beast has no motion for it, and plays another one.</summary>
+    [Fact]
+    public void Who_is_somebody_else_for_a_while_rests_as_each_of_them_does()
+    {
+        const int COAT = 103;
+        Props.SetProp(PropDefine.impart, 1);
+        Until(() => IsPlaying("meditation"), "his rest");
+        Data.buffData.AddBuff(COAT);
+        Until(() => Hero.isActive && IsPlaying("stand"), "a ram that rests");
+        Data.buffData.RemoveBuff(COAT);
+        Until(() => Hero.isActive && IsPlaying("meditation"), "his own rest");
+
+        bool IsPlaying(string motion) => MotionOf(Hero, motion) is { Enabled: true };
     }
 
     /// <summary>There was no room for him in the picture.</summary>
