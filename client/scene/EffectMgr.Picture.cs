@@ -139,7 +139,12 @@ public sealed partial class EffectMgr
     private ParallelTween FadeBlur(bool isIn)
     {
         var step = (ParallelTween)EffectHelper.CreateTween(TweenType.Parallel)!;
-        step.AppendCallback(_ => screenEffect?.RunFadeTween(BLUR_FADE, isIn));
+        // What has taken the blur's place by then would fade with it, a bright picture to black.
+        step.AppendCallback(_ =>
+        {
+            if (screenEffect?.CurType == Effect.ScreenEffectType.RadialBlur)
+                screenEffect.RunFadeTween(BLUR_FADE, isIn);
+        });
         step.AppendInterval(BLUR_FADE);
         return step;
     }

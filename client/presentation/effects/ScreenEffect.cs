@@ -96,9 +96,14 @@ public sealed partial class ScreenEffect
         bloom.OnValidate();
     }
 
-    /// <summary>A ring runs out from the middle.</summary>
-    public void EnableWaterWave(bool affectUI) =>
+    /// <summary>A ring runs out from the middle, also when the last one hasn't been ended.</summary>
+    public void EnableWaterWave(bool affectUI)
+    {
+        PostEffect? last = mEffectScripts.GetValueOrDefault(ScreenEffectType.WaterWave);
+        if (last != null)
+            last.Enabled = false;
         Show(ScreenEffectType.WaterWave, ResourceDefine.imageEffectNoneShader, affectUI);
+    }
 
     /// <summary>The cover shows the world as it is.</summary>
     public void EnableDummyImageEffect() =>

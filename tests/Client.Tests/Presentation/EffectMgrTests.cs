@@ -91,6 +91,19 @@ public sealed class EffectMgrTests : StageTest
     }
 
     [Fact]
+    public void A_blur_that_ebbs_takes_no_other_effect_with_it_into_the_dark()
+    {
+        mEffects.EnableRadialBlur(0.4f, 0.5f, 4);
+        Step(40, 0.005f);
+        mEffects.EnableWhiteScreen(5);
+        while (Picture.CurType != ScreenEffectType.None)
+        {
+            Assert.Equal(5, Picture.GetImageEffectMaterial()!.GetFloat("_Brightness"));
+            Step(1, 0.005f);
+        }
+    }
+
+    [Fact]
     public void Scripts_choose_effects_by_number_and_the_first_end_counts()
     {
         Scene.SendEvent(MgrEvent.OnSceneEffect, [1L, 1.0, 0, 0]);

@@ -41,7 +41,13 @@ public sealed class EffectPictureTests : PictureTest
         effects.EnableBloom(0.5f);
         Take();
         effects.EnableWaterWave();
+        // The second ring is seen too, long after the first has left the picture.
+        Step(60);
+        Color32[] plain = Screen.ReadPixels();
+        effects.EnableWaterWave();
         Take(frames: 15);
+        int moved = Screen.ReadPixels().Zip(plain).Count(pixels => Math.Abs(pixels.First.G - pixels.Second.G) > 12);
+        Assert.True(moved > plain.Length / 50, $"only {moved} pixels have moved");
         effects.Clear();
         With<RapidBlurEffect>();
         With<RadialBlurEffect>();
