@@ -68,6 +68,7 @@ public abstract class BaseCase
         Directory.CreateDirectory(folder);
         string path = folder + DateTime.Now.ToString("yyMMddHHmmss", CultureInfo.InvariantCulture) + "_" + fileName;
         // Without a buffer, or a full disk would be reported once more when the file closes.
-        return new StreamWriter(new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0));
+        return new StreamWriter(
+            new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0), KxLogWriter.Plain);
     }
 }

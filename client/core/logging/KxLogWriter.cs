@@ -1,3 +1,4 @@
+using System.Text;
 using Engine;
 
 namespace Kestrun;
@@ -20,6 +21,11 @@ public sealed class KxLogWriter
     private const long HELD = long.MaxValue - 1;
     private const int HELD_ON_LINUX = 11, HELD_ON_WINDOWS = unchecked((int)0x80070021);
     private const int MOST_GAMES = 100;
+
+    /// <summary>
+    /// For all files that take whatever is told. The usual one fails at half a character, and at everything after it.
+    /// </summary>
+    internal static readonly Encoding Plain = new UTF8Encoding(encoderShouldEmitUTF8Identifier: false);
 
     private readonly bool mCanClear;
     private StreamWriter? mStreamWriter;
@@ -86,7 +92,7 @@ public sealed class KxLogWriter
         if (isEmpty)
             file.SetLength(0);
         file.Seek(0, SeekOrigin.End);
-        mStreamWriter = new StreamWriter(file) { AutoFlush = true };
+        mStreamWriter = new StreamWriter(file, Plain) { AutoFlush = true };
         return true;
     }
 

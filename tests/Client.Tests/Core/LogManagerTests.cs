@@ -28,6 +28,17 @@ public sealed class LogManagerTests : ClientTest
         Assert.Single(Errors);
     }
 
+    /// <summary>Names and messages that were cut may end so.</summary>
+    [Fact]
+    public void A_line_with_half_a_character_is_written_and_so_are_all_others()
+    {
+        Step();
+        LogManager.Instance.InitLog("ann");
+        LogHelper.Info("half \uD83D");
+        LogHelper.Info("on");
+        Assert.Matches(@"half \uFFFD\n.*: on\n$", Read("ann"));
+    }
+
     [Fact]
     public void What_waits_for_its_first_user_does_not_fill_the_memory()
     {
