@@ -19,7 +19,7 @@ public sealed class RenderTexture : Texture
 
     private RenderTexture(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
-        (Width, Height) = (Math.Max(1, width), Math.Max(1, height));
+        (Width, Height) = Possible(width, height);
         (DepthBits, mHighRange, mIsSmooth) = (depthBits, highRange, isSmooth);
     }
 
@@ -53,7 +53,7 @@ public sealed class RenderTexture : Texture
     /// <param name="isSmooth">Whether it gets smooth edges, for which it needs depth.</param>
     public static RenderTexture GetTemporary(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
-        (width, height) = (Math.Max(1, width), Math.Max(1, height));
+        (width, height) = Possible(width, height);
         for (int i = mPool.Count - 1; i >= 0; i--)
         {
             RenderTexture texture = mPool[i].Texture;
@@ -100,6 +100,13 @@ public sealed class RenderTexture : Texture
                 return mGpu;
             return mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, mIsSmooth);
         }
+    }
+
+    /// <summary>The nearest size that there can be: graphics cards fail in their own ways at anything else.</summary>
+    private static (int Width, int Height) Possible(int width, int height)
+    {
+        (width, height) = (Math.Clamp(width, 1, LARGEST_SIDE), Math.Clamp(height, 1, LARGEST_SIDE));
+        return (width, (int)Math.Min(height, MOST_PIXELS / width));
     }
 
     internal override uint Upload() => Target.PrepareForReading(Filter, Wrap);

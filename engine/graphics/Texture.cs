@@ -10,8 +10,8 @@ public enum TextureWrap { Repeat, Clamp }
 public class Texture : EngineObject
 {
     /// <summary>Graphics cards draw no larger ones, and a damaged file may say that it needs all memory.</summary>
-    private const int LARGEST_SIDE = 16384;
-    private const long MOST_PIXELS = 64 << 20;
+    protected const int LARGEST_SIDE = 16384;
+    protected const long MOST_PIXELS = 64 << 20;
 
     private static Texture? mWhite, mBlack, mBump;
 

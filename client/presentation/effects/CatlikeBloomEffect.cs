@@ -57,7 +57,7 @@ public sealed class CatlikeBloomEffect : PostEffect
         material.Set("_BloomTex", mBloomRT);
         material.Set("_SourceTex", mCameraRT);
         material.Set("_Intensity", intensity);
-        for (int i = 0; i <= iterations; i++)
+        for (int i = 0; i <= Math.Max(iterations, 0); i++)
         {
             float scale = MathF.Pow(downSampleScale, i);
             mTempRTs.Add(RenderTexture.GetTemporary((int)(mCameraRT!.Width * scale), (int)(mCameraRT.Height * scale)));

@@ -33,6 +33,19 @@ public sealed class CameraTests : WorldTest
         }
     }
 
+    /// <summary>Drivers have ended the game at some of these.</summary>
+    [Theory]
+    [InlineData(300, 200, 300, 200)]
+    [InlineData(0, -5, 1, 1)]
+    [InlineData(int.MaxValue, 30, 16384, 30)]
+    [InlineData(int.MaxValue, int.MaxValue, 16384, 4096)]
+    public void What_cameras_draw_into_is_no_larger_than_it_can_be(int width, int height, int widest, int highest)
+    {
+        var texture = new RenderTexture(width, height);
+        RenderTexture temporary = RenderTexture.GetTemporary(width, height);
+        Assert.Equal((widest, highest, widest, highest), (texture.Width, texture.Height, temporary.Width, temporary.Height));
+    }
+
     [Fact]
     public void The_centre_lies_straight_ahead_and_up_is_up()
     {
