@@ -7,6 +7,7 @@ local events = require("events")
 local misses = require("play.misses")
 local press = require("play.press")
 local skills = require("skills")
+local walls = require("play.walls")
 
 local wrapper = Kestrun.KxLuaWrapper
 local ROLL, NOBODY = 1, -1
@@ -16,17 +17,25 @@ local THERE = 0.1
 local STARTS, HURRIES = 1, 2
 
 local hero = {}
--- Where he is led by keys or stick.
-local stickX, stickZ = 0, 0
+-- Where he is led by keys or stick, and whether a wall holds him.
+local stickX, stickZ, isHeld = 0, 0, false
 -- When skills have rested, by their ids, and how much faster than time that goes.
 local rested, pace = {}, 1
 
 -- In a direction on the ground, as long as it isn't told otherwise; (0, 0) stops him. Whatever comes in between, the client goes on
--- with it afterwards.
+-- with it afterwards. Before a wall he only looks that way.
 function hero.steer(x, z)
-    if x == stickX and z == stickZ then return end
+    local wasHeld = isHeld
+    isHeld = (x ~= 0 or z ~= 0) and walls.hold(beings.hero(), x, z)
+    if x == stickX and z == stickZ and isHeld == wasHeld then return end
     stickX, stickZ = x, z
-    wrapper.JoystickControl(x, 0, z)
+    if not isHeld then
+        wrapper.JoystickControl(x, 0, z)
+        return
+    end
+    if not wasHeld then wrapper.JoystickControl(0, 0, 0) end
+    local own = beings.hero()
+    wrapper.FaceToPoint(own.id, own.x + x, own.y, own.z + z, false, 0)
 end
 
 function hero.isSteered() return stickX ~= 0 or stickZ ~= 0 end
@@ -127,7 +136,7 @@ end)
 events.listen(events.PARTED, function() setPace(1) end)
 -- Another one knows nothing of the stick yet.
 events.listen(events.BEING_CAME, function(id)
-    if id == beings.heroId then stickX, stickZ = 0, 0 end
+    if id == beings.heroId then stickX, stickZ, isHeld = 0, 0, false end
 end)
 
 return hero

@@ -1,0 +1,36 @@
+-- Who is led on by keys where a wall holds him stands before it, instead of running on the spot.
+local beings = require("beings")
+local ways = require("ways")
+
+-- Seconds in which he comes fewer metres on, when something holds him; and how far ahead the way must be free for him to go on, by
+-- how much of that.
+local LOOK, SLOW = 0.1, 0.1
+local AHEAD, FREE = 0.3, 0.08
+
+local walls = {}
+local isHeld = false
+-- Where he was, and when.
+local place, since = { x = 0, z = 0 }, 0
+
+local function isSlow(own)
+    local now = Engine.Time.ExactNow
+    if now - since < LOOK then return false end
+    -- He has just set out.
+    local isNew = now - since > 2 * LOOK + Engine.Time.Delta
+    local moved = beings.distance(own, place)
+    place.x, place.z, since = own.x, own.z, now
+    return not isNew and moved < SLOW
+end
+
+-- Each frame in which he is led in a direction on the ground.
+function walls.hold(own, x, z)
+    if isHeld and own.state == beings.STANDS or own.state == beings.RUNS and isSlow(own) then
+        local last = ways.ahead(own, { x = own.x + x * AHEAD, y = own.y, z = own.z + z * AHEAD })
+        isHeld = beings.distance(own, last) < FREE
+    elseif own.state ~= beings.RUNS then
+        isHeld = false
+    end
+    return isHeld
+end
+
+return walls

@@ -1,0 +1,90 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>The hero is sent and led anywhere among stones, arches, cliffs and woods.</summary>
+public sealed class WallsJourney : GameJourney
+{
+    private const int TRIES = 80, FRAMES = 60;
+    /// <summary>Metres about the place where he arrives, and as far as he is sent.</summary>
+    private const float WIDE = 60, FAR = 30;
+    /// <summary>Frames in which he may run before he notices, and metres in which he does so on the spot.</summary>
+    private const int SOON = 6;
+    private const float SPOT = 0.02f;
+
+    private readonly Random mDice = new(5);
+
+    private static SceneManager Scene => GlobalContext.sceneManager;
+    private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
+
+    [Theory]
+    [InlineData(VALLEY)]
+    [InlineData(HOLLOW)]
+    public void Nobody_runs_on_the_spot_or_stands_before_nothing(int place)
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin();
+        if (place != VALLEY)
+        {
+            KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
+            Until(() => GlobalContext.flowManager.isRunning, "the way");
+            UntilThere(place);
+        }
+        Until(() => IsShown("valley") && Hero is { isActive: true }, "the hero");
+        // No gate leads away, and the Old Cairn hears nobody.
+        Hands.Run("""
+            local near, routines, squire = require("play.gates").near, require("routines"), require("hollow.squire")
+            for at = 1, 20 do
+                local name, gates = debug.getupvalue(near, at)
+                if name == "around" then for key in pairs(gates) do gates[key] = nil end end
+            end
+            squire.step = function() while true do routines.wait() end end
+            """);
+        Vector3 home = Hero.position;
+        var faults = new List<string>();
+        for (int i = 0; i < TRIES; i++)
+        {
+            if (!NavMesh.Sample(home + Turn(WIDE), 6, NavMesh.ALL_AREAS, out NavHit start))
+                continue;
+            KxLuaWrapper.RolePosition(Hero.id, start.Position.X, start.Position.Y, start.Position.Z);
+            Hands.Look(mDice.Next(360));
+            Step(2);
+            bool isLed = i % 2 == 0;
+            Vector3 goal = start.Position + Turn(FAR);
+            if (isLed)
+                Hands.Hold(Key.W);
+            else
+                Hands.Touch(goal);
+            if (Follow(isLed) is { } fault)
+                faults.Add($"{fault} at {Hero.position}, from {start.Position}, {(isLed ? "led" : $"sent to {goal}")}");
+            Hands.Release();
+            Step(2);
+        }
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+    }
+
+    private Vector3 Turn(float wide) => new((mDice.NextSingle() - 0.5f) * wide, 0, (mDice.NextSingle() - 0.5f) * wide);
+
+    private string? Follow(bool isLed)
+    {
+        int runs = 0, stands = 0;
+        for (int frame = 0; frame < FRAMES; frame++)
+        {
+            Vector3 last = Hero.position;
+            Step();
+            bool isStill = Vector3.Distance(last, Hero.position) < SPOT;
+            runs = isStill && Hero.IsStateOn(State.RUN) ? runs + 1 : 0;
+            Vector3 ahead = Camera.Main!.Transform.Forward with { Y = 0 };
+            Vector3 next = NavMesh.Slide(last, last + 0.3f * Vector3.Normalize(ahead), NavMesh.ALL_AREAS);
+            stands = isLed && isStill && Vector3.Distance(last, next) > 0.15f ? stands + 1 : 0;
+            if (runs > SOON || stands > SOON)
+                return runs > SOON ? "runs on the spot" : "stands before nothing";
+        }
+        return null;
+    }
+}
