@@ -110,7 +110,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
 
     private void FollowFingers()
     {
-        if (IsLifted(mTouchFinger1) || IsLifted(mTouchFinger2) || !IsPhone && (IsReleased(LEFT) || IsReleased(RIGHT)))
+        if (IsLifted(mTouchFinger1) || IsLifted(mTouchFinger2))
             ClearTouchFinger();
         if (mTouchFinger1 == NO_FINGER)
             FindFirst();
@@ -125,10 +125,12 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
             Zoom();
     }
 
-    private static bool IsReleased(int button) => Input.GetMouseButtonUp(button);
+    private static bool IsLifted(int finger) => finger != NO_FINGER && (GetTouch(finger, out Touch touch)
+        ? touch.Phase is TouchPhase.Ended or TouchPhase.Canceled
+        : IsPhone || finger != MOUSE_FINGER || !IsMouseDown);
 
-    private static bool IsLifted(int finger) => finger != NO_FINGER && (IsPhone || finger != MOUSE_FINGER) &&
-        (!GetTouch(finger, out Touch touch) || touch.Phase is TouchPhase.Ended or TouchPhase.Canceled);
+    /// <summary>Whoever looks about with one button may strike with the other.</summary>
+    private static bool IsMouseDown => Input.GetMouseButton(LEFT) || Input.GetMouseButton(RIGHT);
 
     private void FindFirst()
     {

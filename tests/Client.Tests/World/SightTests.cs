@@ -260,6 +260,37 @@ public sealed class SightTests : FighterTest
         Assert.Equal(["zoom 30"], mHeard);
     }
 
+    /// <summary>Whoever looks about with one may strike with the other. In between two places nobody looks at the mouse.</summary>
+    [Fact]
+    public void The_mouse_drags_as_long_as_a_button_is_held()
+    {
+        Drag(100);
+        Press(1, true);
+        Assert.Equal("drag <10, 0>", Drag(110));
+        Press(0, true);
+        Press(0, false);
+        Assert.Equal("drag <10, 0>", Drag(120));
+
+        Scene.DoPauseLoop(true);
+        Press(1, false);
+        Scene.DoPauseLoop(false);
+        Assert.Null(Drag(130));
+
+        void Press(int button, bool isDown)
+        {
+            Input.Simulate.Button(button, isDown);
+            Step();
+        }
+
+        string? Drag(float x)
+        {
+            mHeard.Clear();
+            Input.Simulate.Mouse(new Vector2(x, 50));
+            Step();
+            return mHeard.Find(heard => heard.StartsWith("drag"));
+        }
+    }
+
     private void Finger(int id, float x, TouchPhase phase)
     {
         Input.Simulate.Finger(id, new Vector2(x, 50), phase);
