@@ -27,7 +27,10 @@ public sealed partial class SpriteMgr
     private void Add(SceneGOInfoExt thing)
     {
         if (mSceneGOCreated.TryGetValue(thing.goPath, out SceneGOInfoExt? made) && made.go != null)
+        {
             (thing.go, thing.renderers, thing.useCameraDepth) = (made.go, made.renderers, made.useCameraDepth);
+            mSceneGOCreated[thing.goPath] = thing;
+        }
         if (!mEnableChunkLoad)
         {
             mBaseGOInfos.Add(thing);
@@ -65,6 +68,10 @@ public sealed partial class SpriteMgr
         mChunkRectNeedLoad = Around(mCenterChunkPos);
         foreach (IntPair chunk in toUnload)
             UnloadChunk(chunk);
+        // What stands from before belongs to no chunk that would be left.
+        if (lastCenter == IntPair.None)
+            foreach (SceneGOInfoExt thing in mSceneGOCreated.Values)
+                LeaveBehind(thing);
         // Nobody waits for what was left behind before its turn came.
         mSceneGOLoadList.RemoveAll(static thing => !thing.loadedOrInLoadList);
         foreach (IntPair chunk in toLoad)
@@ -93,21 +100,24 @@ public sealed partial class SpriteMgr
             mSceneGOLoadList.Add(thing);
     }
 
-    /// <summary>What reaches into a chunk that is still needed stays.</summary>
     private void UnloadChunk(IntPair chunk)
     {
         if (!mChunkGOInfoDict.TryGetValue(chunk, out List<SceneGOInfoExt>? things))
             return;
         foreach (SceneGOInfoExt thing in things)
-        {
-            if (thing.chunkRect.Overlap(mChunkRectNeedLoad))
-                continue;
-            if (thing.loadedOrInLoadList && thing.go != null)
-                thing.go.SetActive(false);
-            thing.loadedOrInLoadList = false;
-            mDepthSceneGOs.Remove(thing);
-        }
+            LeaveBehind(thing);
         mLoadedChunks.Remove(chunk);
+    }
+
+    /// <summary>What reaches into a chunk that is still needed stays.</summary>
+    private void LeaveBehind(SceneGOInfoExt thing)
+    {
+        if (thing.chunkRect.Overlap(mChunkRectNeedLoad))
+            return;
+        if (thing.go != null)
+            thing.go.SetActive(false);
+        thing.loadedOrInLoadList = false;
+        mDepthSceneGOs.Remove(thing);
     }
 
     private void LoadSome()

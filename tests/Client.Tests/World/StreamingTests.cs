@@ -87,14 +87,36 @@ public sealed class StreamingTests : PackedTest
         Step(10);
         for (int i = 0; i < 2; i++)
         {
-            mScene.ReconnectClearData();
-            mScene.LoadSceneConfig();
-            mScene.ReconnectInitData();
-            mScene.DoChangeBefore();
-            mScene.DoChangeAfter();
+            Reconnect();
             Step(10);
             Assert.Equal(25, Shown.Length);
         }
+    }
+
+    /// <summary>The server has carried him off meanwhile, or he sees less far in another quality.</summary>
+    [Fact]
+    public void Nothing_stays_where_nobody_looks_any_more()
+    {
+        Plant(-2, 12);
+        Begin();
+        Step(10);
+        Look(10, 10);
+        Reconnect();
+        Step(10);
+        Assert.Equal(25, Shown.Length);
+
+        mScene.SetChunkLoadParams(null, 0, 1);
+        Governor.SetQuality(PerformManager.HIGH);
+        Assert.Equal(9, Shown.Length);
+    }
+
+    private void Reconnect()
+    {
+        mScene.ReconnectClearData();
+        mScene.LoadSceneConfig();
+        mScene.ReconnectInitData();
+        mScene.DoChangeBefore();
+        mScene.DoChangeAfter();
     }
 
     [Fact]
