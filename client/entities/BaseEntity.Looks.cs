@@ -14,6 +14,8 @@ public abstract partial class BaseEntity
     protected Vector3 mExtraNamePos;
     /// <summary>The effects that it wears, each as often as it plays.</summary>
     private readonly List<int> mBodyEffect = [];
+    /// <summary>The items that follow it, or will as soon as it stands.</summary>
+    private readonly List<int> mFollowing = [];
     private PropBaseData? mJumpId;
 
     protected static ModelConfig? GetModelConfig(int modelId) =>
@@ -116,11 +118,14 @@ public abstract partial class BaseEntity
         mBodyEffect.RemoveAll(worn => worn == effect);
     }
 
-    /// <summary>Those that follow it come anew.</summary>
+    /// <summary>Once it wears others than before, those that follow it come anew.</summary>
     protected void OnCreateFollowEntity()
     {
+        if (mFollowing.SequenceEqual(mEntityData.outlook.flowList))
+            return;
         OnDelFollowEntity();
-        foreach (int item in mEntityData.outlook.flowList)
+        mFollowing.AddRange(mEntityData.outlook.flowList);
+        foreach (int item in mFollowing)
             mEntityData.createHandler.AddCreateData(new FollowCoreData
             {
                 etype = EntityType.Follow,
@@ -132,6 +137,8 @@ public abstract partial class BaseEntity
 
     private void OnDelFollowEntity()
     {
+        mFollowing.Clear();
+        mEntityData.createHandler.GetCreateList().RemoveAll(static core => core is FollowCoreData);
         mEntityData.delHandler.AddDelData(mEntityData.createHandler.GetFollowList());
         mEntityData.createHandler.ClearFollowList();
     }

@@ -28,10 +28,11 @@ public partial class PlayerEntity
         mMountsLater = isRiding && (IsAboutToAct || IsBusy(GetCurState()));
         if (mMountsLater)
             return;
-        if (isRiding)
-            Ride();
-        else
+        if (!isRiding)
             UnRide();
+        // Who puts on a hat doesn't get off for it.
+        else if (!mPlayerData.isRide || mRideModelConfig?.modelId != mPlayerData.outlook.rideModelId)
+            Ride();
         OnUpdateMoreMount();
     }
 

@@ -177,7 +177,11 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     protected override void OnMotionLoadCompelte(long value)
     {
+        bool isNewBody = !mMotionReady;
         base.OnMotionLoadCompelte(value);
+        // Each body has its gestures in a file of its own, or none.
+        if (IsStateOn(State.EMOJI) && (isNewBody || !mAnimation.IsHaveMotion(mAnimation.motionName)))
+            OnStateChange(State.EMOJI);
         OnSoulChange(mPlayerData.coreProp.GetProp(PropDefine.isSoul)!);
     }
 

@@ -224,8 +224,57 @@ public sealed class LeftoverTests : FightTest
         Until(() => Hero.isActive && IsPlaying("stand"), "a ram that rests");
         Data.buffData.RemoveBuff(COAT);
         Until(() => Hero.isActive && IsPlaying("meditation"), "his own rest");
+    }
 
-        bool IsPlaying(string motion) => MotionOf(Hero, motion) is { Enabled: true };
+    /// <summary>He begins it as a beast, which has no gestures, and goes on with it as himself.</summary>
+    [Fact]
+    public void Who_waves_until_he_is_himself_again_goes_on_waving()
+    {
+        const int COAT = 103;
+        Data.buffData.AddBuff(COAT);
+        Until(() => Hero.isActive && IsPlaying("stand"), "a ram");
+        Props.SetProp(PropDefine.emoji, 1);
+        Until(() => Hero.IsStateOn(State.EMOJI), "his gesture");
+        Assert.True(IsPlaying("stand"));
+        Data.buffData.RemoveBuff(COAT);
+        Until(() => Hero.isActive && IsPlaying("wave"), "his own gesture");
+        Data.buffData.AddBuff(COAT);
+        Until(() => Hero.isActive && IsPlaying("stand"), "a ram again");
+    }
+
+    private bool IsPlaying(string motion) => MotionOf(Hero, motion) is { Enabled: true };
+
+    /// <summary>Whatever else changes about him as he comes, and later.</summary>
+    [Theory]
+    [InlineData(EntityType.Player)]
+    [InlineData(EntityType.Hero)]
+    public void One_lantern_follows_whoever_has_one(int type)
+    {
+        const int LANTERN = 9, HAT = 1;
+        if (type == EntityType.Hero)
+        {
+            Scene.RemoveEntity(HERO);
+            Until(() => !Scene.IsEntityExist(HERO), "his end");
+        }
+        PlayerEntity one = Bring<PlayerEntity>(new PlayerCoreData
+        {
+            id = type == EntityType.Hero ? HERO : 0, etype = type, configID = DANCER, prof = DANCER, magicalList = [LANTERN],
+        });
+        EntityData data = DataOf(one);
+        Step(5);
+        long lantern = Assert.Single(Followers());
+        data.magicalList = [LANTERN, HAT];
+        data.isInHide = true;
+        Step(3);
+        data.isInHide = false;
+        Step(3);
+        Assert.Equal([lantern], Followers());
+        data.magicalList = [HAT];
+        Step(3);
+        Assert.Empty(Followers());
+
+        IEnumerable<long> Followers() => Enumerable.Range(0, 60).Select(i => one.id + i)
+            .Concat(data.createHandler.GetFollowList()).Distinct().Where(id => Scene.GetObjectById<FollowEntity>(id) is not null);
     }
 
     /// <summary>There was no room for him in the picture.</summary>

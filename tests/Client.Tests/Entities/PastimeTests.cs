@@ -151,6 +151,21 @@ public sealed class PastimeTests : FightTest
         Assert.True(MotionOf(mDancer, "ride_stand").Enabled);
     }
 
+    /// <summary>What others see of him comes after his step, and is drawn before the next one.</summary>
+    [Fact]
+    public void Who_puts_on_a_hat_on_horseback_stays_there()
+    {
+        Mount();
+        Step(10);
+        float time = MotionOf(mDancer, "ride_stand").Time;
+        mData.magicalList = [HORSE, 1];
+        Assert.NotNull(CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE).OrNull());
+        Step(3);
+        Assert.True(MotionOf(mDancer, "ride_stand").Time > time);
+        mData.magicalList = [1];
+        Assert.False(mData.isRide);
+    }
+
     /// <summary>Whoever drives shows both, and nobody sees the other one walk beside them.</summary>
     [Fact]
     public void Two_share_a_horse()
