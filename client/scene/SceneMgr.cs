@@ -27,8 +27,8 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private static readonly int mProperty = Shader.PropertyId(PROPERTY);
 
     private readonly SceneManager mScene = scene;
-    /// <summary>The last fade of each one that was ever in the way, and in which queue it is solid.</summary>
-    private readonly Dictionary<MeshRenderer, (TweenHandle Fade, int Queue)> mDitherTweens = [];
+    /// <summary>Those that aren't solid.</summary>
+    private readonly Dictionary<MeshRenderer, Fading> mDitherTweens = [];
     private readonly List<RayHit> mHits = [];
     private readonly List<MeshRenderer> mParts = [];
     /// <summary>Those in the way.</summary>
@@ -36,6 +36,10 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private List<MeshRenderer> mLastRenderers = [];
 
     public enum DitherFadeType { FadeIn = 0, FadeOut = 1 }
+
+    /// <param name="Solid">What it shares with others, as long as it has no material of its own.</param>
+    /// <param name="Queue">In which it is solid.</param>
+    private readonly record struct Fading(TweenHandle Tween, Material Solid, Material Glassy, int Queue);
 
     private static int Walls => Layers.Mask("Default", "ModelNormal");
 
@@ -71,11 +75,11 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     {
         if (renderer == null || !CanFade(renderer))
             return;
-        Material material = renderer.Material!;
-        (TweenHandle last, int queue) = mDitherTweens.GetValueOrDefault(renderer);
-        last.Stop();
-        if (!material.HasKeyword(KEYWORD))
-            queue = BecomeGlassy(material);
+        if (mDitherTweens.TryGetValue(renderer, out Fading fading))
+            fading.Tween.Stop();
+        else
+            fading = BecomeGlassy(renderer);
+        Material material = fading.Glassy;
         float start = material.GetFloat(mProperty), end = type == DitherFadeType.FadeIn ? SOLID : ditherFadeAlpha;
 
         var fade = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
@@ -84,19 +88,16 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         sequence.Append(fade);
         if (type == DitherFadeType.FadeIn)
             sequence.AppendOneParamCallback(OnSolid, renderer);
-        mDitherTweens[renderer] = (EffectHelper.ExecuteTween(sequence), queue);
+        mDitherTweens[renderer] = fading with { Tween = EffectHelper.ExecuteTween(sequence) };
     }
 
     /// <summary>Whatever outlives this is solid again.</summary>
     public void Clear()
     {
-        foreach ((MeshRenderer renderer, (TweenHandle fade, _)) in mDitherTweens)
+        foreach ((MeshRenderer renderer, Fading fading) in mDitherTweens)
         {
-            fade.Stop();
-            if (renderer == null || !CanFade(renderer))
-                continue;
-            renderer.Material!.Set(mProperty, SOLID);
-            OnSolid([renderer]);
+            fading.Tween.Stop();
+            BecomeSolid(renderer, fading);
         }
         mDitherTweens.Clear();
         mCameraRaycastRenderers.Clear();
@@ -151,23 +152,36 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         return material != null && material.Has(mProperty);
     }
 
-    /// <returns>The queue in which it was.</returns>
-    private static int BecomeGlassy(Material material)
+    private static Fading BecomeGlassy(MeshRenderer renderer)
     {
-        int queue = material.Queue;
-        material.SetKeyword(KEYWORD, true);
-        material.Set("_Blend", 1);
-        material.Queue = GLASSY_QUEUE;
-        return queue;
+        Material solid = renderer.SharedMaterial!, glassy = renderer.Material!;
+        int queue = glassy.Queue;
+        glassy.SetKeyword(KEYWORD, true);
+        glassy.Set("_Blend", 1);
+        glassy.Queue = GLASSY_QUEUE;
+        return new(default, solid, glassy, queue);
     }
 
     private void OnSolid(object?[] args)
     {
-        if (args[0] is not MeshRenderer renderer || renderer == null || !CanFade(renderer))
+        if (args[0] is MeshRenderer renderer && mDitherTweens.Remove(renderer, out Fading fading))
+            BecomeSolid(renderer, fading);
+    }
+
+    /// <summary>Alike things are drawn together only as long as they share a material: a wood would cost more with each step.</summary>
+    private static void BecomeSolid(MeshRenderer renderer, in Fading fading)
+    {
+        (_, Material solid, Material glassy, int queue) = fading;
+        if (!ReferenceEquals(solid, glassy))
+        {
+            if (renderer != null && renderer.SharedMaterial == glassy)
+                renderer.SharedMaterial = solid;
+            EngineObject.Destroy(glassy);
             return;
-        Material material = renderer.Material!;
-        material.SetKeyword(KEYWORD, false);
-        material.Set("_Blend", 0);
-        material.Queue = mDitherTweens[renderer].Queue;
+        }
+        glassy.SetKeyword(KEYWORD, false);
+        glassy.Set(mProperty, SOLID);
+        glassy.Set("_Blend", 0);
+        glassy.Queue = queue;
     }
 }

@@ -57,6 +57,24 @@ public sealed class SightTests : FighterTest
         Assert.Equal((1, false), (wall.Material.GetFloat("_Dither"), wall.Material.HasKeyword("DITHER")));
     }
 
+    /// <summary>As long as they share it, they are drawn in one call.</summary>
+    [Theory]
+    [InlineData(1, false)]
+    [InlineData(30, false)]
+    [InlineData(30, true)]
+    public void What_has_faded_shares_its_look_with_others_again(int frames, bool isEnded)
+    {
+        MeshRenderer wall = AddWall(out Material shared);
+        Step(frames);
+        Assert.NotSame(shared, wall.SharedMaterial);
+        if (isEnded)
+            Scene.ReconnectClearData();
+        else
+            wall.Transform.Position = new Vector3(30, 0, -5);
+        Step(30);
+        Assert.Same(shared, wall.SharedMaterial);
+    }
+
     [Fact]
     public void What_fades_is_drawn_over_all_that_lies_behind_it_until_it_is_solid_again()
     {
