@@ -351,6 +351,26 @@ public sealed class PressJourney : GameJourney
         }
     }
 
+    [Fact]
+    public void What_he_writes_as_he_goes_elsewhere_waits_for_him_there()
+    {
+        const string WORDS = "Wait for me!";
+        Hands hands = Enter(DANCER);
+        hands.Tap(Key.Enter);
+        hands.Frames(1);
+        Input.Simulate.Type(WORDS);
+        hands.Frames(1);
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        UntilThere(HOLLOW);
+        Until(() => IsShown("valley"), "the hollow");
+        Step(THERE);
+        Assert.False(IsShown("valley/say"));
+        hands.Tap(Key.Enter);
+        hands.Frames(1);
+        hands.Tap(Key.Enter);
+        hands.Until(() => Messages.EndsWith(WORDS), "his words");
+    }
+
     /// <summary>The long run of them is "benchmarks -- stories 300 1".</summary>
     [Fact]
     public void Whatever_came_before_she_walks_rolls_and_strikes()

@@ -17,6 +17,10 @@ local WIDER, HIGHER = 20, 12
 
 local view = {}
 view.__index = view
+-- What a player was writing as his hero went elsewhere, by the hero's name.
+local drafts = {}
+
+local function hero() return Kestrun.KxLuaHelper.GetConnectParam().rolename or "" end
 
 -- For a window with the parts "messages" and "say".
 function view.at(window)
@@ -27,6 +31,9 @@ function view.at(window)
     local function settle() made.lines.FontSize = design.letters(LETTERS) end
     window:on(events.RESIZED, settle)
     settle()
+    made.field.Value = drafts[hero()] or ""
+    drafts = {}
+    window:atEnd(function() drafts = { [hero()] = made.field.Value } end)
     return made
 end
 
