@@ -25,10 +25,13 @@ public sealed partial class AppMgr
     public bool isPlaying => GlobalContext.currContextType == GlobalContext.ContextType.Game && !mHasLeft;
 
     /// <summary>
-    /// The hero may go to another place. On his way back after a lost connection he may not: both would lead the same talk with
-    /// the server, and neither would come to its end.
+    /// The hero is on his way back after a lost connection. Whoever went to another place meanwhile, or logged in, would lead the
+    /// same talk with the server, and neither would come to its end.
     /// </summary>
-    public bool canTravel => isPlaying && !GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.ReConnect);
+    public bool isReturning => GlobalContext.chainNodeMgr.activeNodes.Contains(NodeDefine.ReConnect);
+
+    /// <summary>The hero may go to another place.</summary>
+    public bool canTravel => isPlaying && !isReturning;
 
     /// <summary>The server has confirmed that the player is in the scene.</summary>
     public bool isLoadComplete

@@ -119,17 +119,32 @@ public sealed class PlacesJourney : GameJourney
         KxLuaHelper.DoSchemeEnterGame();
         UntilThere(HOLLOW);
         Until(() => IsWorn(LANTERN) && IsShown("valley"), "his lantern again");
+        Go(VALLEY);
+        Until(() => Around<MonsterData>().Any(), "its beasts");
     }
 
-    [Fact]
-    public void Who_asks_for_another_login_on_his_way_arrives_all_the_same()
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Who_asks_for_another_login_on_his_way_arrives_all_the_same(bool isLost)
     {
         EnterValley();
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        Until(() => GlobalContext.flowManager.isRunning, "the way");
+        if (isLost)
+        {
+            GlobalContext.networkManager.GiveUp();
+            KxLuaHelper.Reconnect();
+            Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("ConnectLoginServer"), "half of the way back");
+        }
+        else
+        {
+            KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+            Until(() => GlobalContext.flowManager.isRunning, "the way");
+        }
         LogIn();
-        UntilThere(HOLLOW);
-        Until(() => IsWorn(LANTERN) && IsShown("valley"), "his lantern");
+        UntilThere(isLost ? VALLEY : HOLLOW);
+        Step(60);
+        Assert.Equal(isLost ? "valley" : "hollow", Scenes.ActiveName);
+        Assert.True(IsShown("valley"));
     }
 
     /// <summary>Wherever the connection breaks, the player ends in a place or at the login, and can go on.</summary>

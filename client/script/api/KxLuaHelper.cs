@@ -119,7 +119,7 @@ public static partial class KxLuaHelper
     private static void StartChain(string name)
     {
         // Another login would take the hero out of the place that already expects him.
-        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning)
+        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning || GlobalContext.appMgr.isReturning)
             LogHelper.Warning("the hero is on his way already.");
         else
             GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [name]);
