@@ -19,12 +19,15 @@ public partial class NetworkManager
     private volatile bool mConnectState = true;
     private int mConnectCheckCount;
     private bool mConnectChecking;
-    /// <summary>0 when there was no pause.</summary>
+    /// <summary>When the game last ran in a pause; 0 when there was none.</summary>
     private long mPauseTime;
     private bool mOverTime;
 
     /// <summary>How the platform's networks are asked for.</summary>
     public Func<Reachability> Reachable { get; set; } = () => App.Reachability;
+
+    /// <summary>The seconds of a clock that also runs while the device sleeps.</summary>
+    public Func<long> Clock { get; set; } = TimerHelper.GetCurrSeconds;
 
     private void StartChecks()
     {
@@ -55,6 +58,9 @@ public partial class NetworkManager
 
     private void CheckNet()
     {
+        // A window that is only minimized plays on, and its connection with it.
+        if (mPauseTime != 0)
+            mPauseTime = Clock();
         if (GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime && CheckPhysicalNet())
             CheckVirtualNet();
     }
@@ -103,11 +109,11 @@ public partial class NetworkManager
         GiveUp();
     }
 
-    private void OnPause(object?[] args) => mPauseTime = TimerHelper.GetCurrSeconds();
+    private void OnPause(object?[] args) => mPauseTime = Clock();
 
     private void OnResume(object?[] args)
     {
-        if (mPauseTime == 0 || !GlobalContext.appMgr.isPlaying || TimerHelper.GetCurrSeconds() - mPauseTime < MAX_PAUSE_TIME)
+        if (mPauseTime == 0 || !GlobalContext.appMgr.isPlaying || Clock() - mPauseTime < MAX_PAUSE_TIME)
             return;
         mOverTime = true;
         GiveUp();

@@ -61,6 +61,28 @@ public sealed class NetworkManagerTests : NetTest
         Assert.Single(mErrors);
     }
 
+    /// <summary>A phone's game sleeps meanwhile, and its server gives it up. A minimized window plays on.</summary>
+    [Theory]
+    [InlineData(159, false, true)]
+    [InlineData(160, false, false)]
+    [InlineData(600, true, true)]
+    public void After_a_pause_a_connection_serves_if_it_was_short_or_the_game_ran_on(int seconds, bool runsOn, bool isKept)
+    {
+        using TcpService server = Connect();
+        long now = 1000;
+        Network.Clock = () => now;
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnPause, []);
+        for (int left = seconds; left > 0; left -= runsOn ? 3 : seconds)
+        {
+            now += runsOn ? 3 : seconds;
+            if (runsOn)
+                Check(1);
+        }
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnResume, []);
+        Assert.Equal(isKept, Network.IsConnected());
+        Assert.Equal(isKept, mErrors.Count == 0);
+    }
+
     [Fact]
     public void An_attempt_that_failed_is_no_mark_against_the_next_connection()
     {
