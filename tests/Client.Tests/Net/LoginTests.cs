@@ -191,6 +191,28 @@ public sealed class LoginTests : NetTest
         Assert.True(isAnother);
     }
 
+    /// <summary>As a server does that is full, or being looked after.</summary>
+    [Fact]
+    public void A_server_that_refuses_to_name_the_roles_leaves_the_player_where_he_can_try_again()
+    {
+        // So that the true answer comes too late.
+        mLogicRoad.Travel = Travel.Joined;
+        List<object?[]> told = Listen(KxEventType.OnConnectInfo);
+        KxLuaHelper.DoSchemeLoginGame();
+        Until(() => Login.isLogicConnected, "the connection");
+        SpObject refusal = ProtoHelper.GetObj();
+        refusal.Insert("retcode", 305);
+        Proto.DoCallbackByName("getRoles", refusal);
+        Until(() => told.Count > 0, "the refusal");
+        Step(3);
+        Assert.Equal(305L, Assert.Single(told)[0]);
+        Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
+
+        mLogicRoad.Travel = Travel.Straight;
+        KxLuaHelper.DoSchemeLoginGame();
+        Until(() => Login.isRolesFetched, "the roles at the next try");
+    }
+
     /// <summary>Cables that are pulled out far away cut nothing.</summary>
     [Fact]
     public void A_connection_over_which_nothing_comes_any_more_is_given_up()
