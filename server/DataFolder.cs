@@ -47,17 +47,25 @@ internal sealed class DataFolder : IDisposable
     public static DataFolder? TryTake(string path)
     {
         Directory.CreateDirectory(path);
+        FileStream taken;
         try
         {
-            return new(path, new FileStream(Path.Combine(path, LOCK), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None));
+            taken = new FileStream(Path.Combine(path, LOCK), FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
         }
         catch (IOException)
         {
             return null;
         }
+        var folder = new DataFolder(path, taken);
+        // Where the last ones were, other servers may be by now. Nobody is to take them for those of this folder.
+        if (folder.Last is { Web: not null } last)
+            folder.Announce(last with { Web = null });
+        return folder;
     }
 
-    /// <summary>Where the server is that has the folder, or had it last; null if none has said so.</summary>
+    /// <summary>
+    /// Where the server is that has the folder, or had it last; null if none has said so. One that still begins has no web side.
+    /// </summary>
     public static Whereabouts? Find(string path)
     {
         string file = FileOf(path);

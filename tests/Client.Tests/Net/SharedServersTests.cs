@@ -63,6 +63,17 @@ public sealed partial class SharedServersTests : IDisposable
         Assert.Equal((0, 0), (servers.ExitCode, others.ExitCode));
     }
 
+    /// <summary>Another folder's may have their address by then.</summary>
+    [Fact]
+    public void While_servers_begin_nobody_looks_for_them_where_the_last_ones_were()
+    {
+        using (DataFolder last = DataFolder.TryTake(mFolder)!)
+            last.Announce(new(1, "http://127.0.0.1:8010/", 8010, 8001, 8888));
+        using DataFolder next = DataFolder.TryTake(mFolder)!;
+        Assert.Null(DataFolder.Find(mFolder)!.Web);
+        Assert.Equal((8010, 8001, 8888), (next.Last!.WebPort, next.Last.LoginPort, next.Last.LogicPort));
+    }
+
     /// <summary>As from two checkouts of the project. What lies in a folder counts, not its version's number.</summary>
     [Fact]
     public void Another_copy_of_the_game_joins_them_only_if_its_content_is_the_same_and_keeps_together_otherwise()
