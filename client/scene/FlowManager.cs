@@ -105,8 +105,9 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             return;
         if (change.IsCompleted())
         {
-            isFirstChangeScene = false;
             int code = change.errorCode;
+            // Who was refused still doesn't know who he is, and is to learn it on the way to another place.
+            isFirstChangeScene &= code != 0;
             ChangeReset();
             if (code == 0)
                 return;

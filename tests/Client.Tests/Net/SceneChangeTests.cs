@@ -98,6 +98,26 @@ public sealed class SceneChangeTests : NetTest
         Assert.Equal([4L, false], Assert.Single(ends));
     }
 
+    /// <summary>Or he would come there without anything that the server knows of him.</summary>
+    [Fact]
+    public void Who_is_refused_his_first_place_still_fetches_his_hero_on_the_way_to_another()
+    {
+        ExpectErrors("change scene failure: 304");
+        GlobalContext.currContextType = GlobalContext.ContextType.Game;
+        GlobalContext.appMgr.isLoadComplete = true;
+        Flow.isFirstChangeScene = true;
+        Flow.ChangeScene(4, default, 0, 0);
+        Until(() => !Flow.isRunning, "the refusal");
+        Flow.isRunning = true;
+        var next = new ChangeController { sceneId = VALLEY };
+        Until(() =>
+        {
+            next.DoLoop();
+            return next.waitingForComplete;
+        }, "the next place");
+        Assert.True(Login.playerInfo.timestamp > 0);
+    }
+
     [Fact]
     public void A_reply_that_can_not_be_read_ends_the_change_and_the_session()
     {
