@@ -220,7 +220,8 @@ internal static class Program
             using HttpResponseMessage answer = await client.SendAsync(new HttpRequestMessage(method, address));
             return answer.IsSuccessStatusCode ? await answer.Content.ReadAsStringAsync() : null;
         }
-        catch (Exception e) when (e is HttpRequestException or TaskCanceledException)
+        // A connection that is cut as soon as it stands fails without a wrapping.
+        catch (Exception e) when (e is HttpRequestException or TaskCanceledException or SocketException)
         {
             return null;
         }
