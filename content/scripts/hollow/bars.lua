@@ -11,7 +11,7 @@ local SINKS, SINKING = "disappear", 1.6
 -- Seconds in which their shades come and go.
 local SHADING = 0.4
 -- Who shows each material that knows of them.
-local LOOKS = { "floor", "sill", "stone0", "sign0", "halo0" }
+local LOOKS = { "hollow/floor", "hollow/sill", "hollow/stone0", "fading/stone0", "hollow/sign0", "hollow/halo0" }
 
 local bars = {}
 local standing = {}
@@ -20,7 +20,7 @@ local standing = {}
 local function shade(from, to)
     local materials = {}
     for at, name in ipairs(LOOKS) do
-        materials[at] = Engine.SceneObject.Find("map/hollow/" .. name):GetComponent(Engine.MeshRenderer).SharedMaterial
+        materials[at] = Engine.SceneObject.Find("map/" .. name):GetComponent(Engine.MeshRenderer).SharedMaterial
     end
     local start, part = Engine.Time.RealNow, 0
     routines.start(function()

@@ -84,9 +84,9 @@ local function shade()
 end
 
 -- Single stones go when they stand before the hero. So that they do it softly, and none is half there while nobody moves, they are
--- told where camera and hero stand, and stood some moments ago.
-local SIGHTS, APART = 8, 0.035
-local sights, told = {}, {}
+-- told where camera and hero stand, and stood at some moments before: so many, so many seconds apart.
+local SIGHTS, APART = 8, 0.05
+local sights, told, isMoving = {}, {}, false
 
 -- While nothing moves there is nothing to remember or to tell, and no garbage.
 local function look(eye, hero)
@@ -95,14 +95,44 @@ local function look(eye, hero)
     if x ~= last[1] or z ~= last[2] or hero.x ~= last[3] or hero.z ~= last[4] then
         table.insert(sights, 1, { x, z, hero.x, hero.z, time = now })
     end
+    local since = now % APART
     for i = 0, SIGHTS - 1 do
-        while sights[at + 1] and now - sights[at].time < i * APART do at = at + 1 end
+        while sights[at + 1] and now - sights[at].time < since + i * APART do at = at + 1 end
         if sights[at] ~= told[i] then
             tell("_Sight" .. i, sights[at])
             told[i] = sights[at]
         end
     end
     for i = #sights, at + 1, -1 do sights[i] = nil end
+    -- The oldest goes as the newest comes.
+    local moves = told[0] ~= told[SIGHTS - 1]
+    if moves or isMoving then Engine.Graphics.SetGlobal("_SightShare", moves and since / APART or 0) end
+    isMoving = moves
+end
+
+-- Stones that fade are drawn over whoever stands behind them: by copies, each kind in a later part of the frame. They are there only
+-- while some may fade.
+local COPIED = { stone = 2110, rubble = 2110, sign = 2111 }
+
+local function copyStones()
+    local rock, copies, materials = Engine.SceneObject.Find("map/hollow").Transform, Engine.SceneObject("fading"), {}
+    copies.Transform.Parent = rock.Parent
+    for at = 0, rock.ChildCount - 1 do
+        local stone = rock:GetChild(at).SceneObject
+        local queue = COPIED[stone.Name:match("^%a+")]
+        if queue then
+            local renderer = Engine.SceneObject.Copy(stone, copies.Transform):GetComponent(Engine.MeshRenderer)
+            if not materials[queue] then
+                local material = Engine.Material(renderer.SharedMaterial)
+                material.Queue = queue
+                material:Set("_Fades", 1)
+                material:Set("_Cull", 2)
+                materials[queue] = material
+            end
+            renderer.SharedMaterial = materials[queue]
+        end
+    end
+    return copies
 end
 
 local function forget()
@@ -204,6 +234,7 @@ local function watch()
     local away, awayLeft
     -- The rock around all rooms, which nobody sees from inside.
     local mountain, draw, show, open = Engine.SceneObject.Find("map/hollow/mountain"), spikes(), heap(), arches()
+    local copies = copyStones()
     -- What the rock looks like then is made ready while nobody sees the place yet, once the hero has brought his light.
     for _ = 1, ARRIVING do routines.wait() end
     for looks = 1, 4 do
@@ -237,6 +268,8 @@ local function watch()
         share, last = math.max(0, math.min(1, share + (beyond and now - last or last - now) / FADING)), now
         if share ~= shown then Engine.Graphics.SetGlobal("_LeftShare", share) end
         shown = share
+        local canFade = isMoving or share > 0 and share < 1
+        if copies.ActiveSelf ~= canFade then copies:SetActive(canFade) end
         local own = room and findOutside(room, eye.Transform.Position) or 0
         local left = other and findOutside(other, eye.Transform.Position) or 0
         if own ~= away or left ~= awayLeft then tell("_Outside", { own, left, 0, 0 }) end

@@ -14,9 +14,10 @@ tag SunInAlpha true                     // 0 where the evening never gets
 keyword OUTSIDE LEAVES                  // the camera stands outside of the hero's room; he has just left another
 keyword EXACT                           // here a processor that draws finds the air at each pixel, too
 property float _Bars 0                  // how much shade the bars in the arch throw, which stand while the hero fights
-property float _Fades 0                 // 1 while what lies around all rooms shows through where the hero's room ends
+property float _Fades 0                 // 1 while what lies around all rooms shows through where the hero's room ends, and for copies of stones
+property float _Cull 0
 pass
-  cull off
+  cull _Cull
   blend _Fades
 
 shared
@@ -198,6 +199,7 @@ float OwnPart(vec4 room, float outside)
 uniform vec4 _FoePos;                               // w is 0 while there is none
 // Where camera and hero stand, and stood some moments ago; 0 while nobody is there.
 uniform vec4 _Sight0, _Sight1, _Sight2, _Sight3, _Sight4, _Sight5, _Sight6, _Sight7;
+uniform float _SightShare;                          // how much of the way to the next such moment has gone by
 
 // Of a triangle whose corners have all gone nothing is left to draw, where the graphics card can leave it out.
 void Leave(bool hasGone)
@@ -229,9 +231,10 @@ bool IsBefore(vec4 sight, vec2 place)
 // It goes whole, with the signs on it, within a moment: while nobody moves, it is there or not.
 float Solid(vec2 place)
 {
-    int before = int(IsBefore(_Sight0, place)) + int(IsBefore(_Sight1, place)) + int(IsBefore(_Sight2, place)) + int(IsBefore(_Sight3, place));
-    before += int(IsBefore(_Sight4, place)) + int(IsBefore(_Sight5, place)) + int(IsBefore(_Sight6, place)) + int(IsBefore(_Sight7, place));
-    return 1.0 - 0.125 * float(before);
+    float before = _SightShare * float(IsBefore(_Sight0, place)) + (1.0 - _SightShare) * float(IsBefore(_Sight7, place));
+    before += float(IsBefore(_Sight1, place)) + float(IsBefore(_Sight2, place)) + float(IsBefore(_Sight3, place));
+    before += float(IsBefore(_Sight4, place)) + float(IsBefore(_Sight5, place)) + float(IsBefore(_Sight6, place));
+    return 1.0 - before / 7.0;
 }
 
 // What `Own` needs of a placed vertex.
@@ -253,12 +256,18 @@ vec3 Stand()
     vSolid = min(Solid(place.xz), SeenPart(place));
     return place;
 }
+
+// A stone is drawn among the rock or, while it fades, by its copy over whoever stands behind it.
+void TakeTurn()
+{
+    if (_Fades == 0.0 ? vSolid < 1.0 : vSolid == 0.0 || vSolid == 1.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);     // beside the picture
+}
 #else
 // How much of what the hero sees is here; 0 where nothing is drawn.
 float Own()
 {
 #if defined(STANDS)
-    return float(!IsFaded(vSolid));
+    return vSolid;
 #elif defined(LEAVES) && defined(OUTSIDE)
     float own = clamp(OwnPart(_HeroRoom, _Outside.x), 0.0, 1.0), left = clamp(OwnPart(_LeftRoom, _Outside.y), 0.0, 1.0);
     if (IsFloor())
@@ -288,7 +297,7 @@ void main()
 {
     Stand();
 #ifdef STANDS
-    Leave(vSolid == 0.0);
+    TakeTurn();
 #elif defined(OUTSIDE) && !defined(LEAVES) && !defined(OWN_AT_CORNERS)
     vec2 air = FindAir(vWorld, _HeroRoom);
     Leave(!IsFloor() && air.x > 1.0 && air.y > air.x);

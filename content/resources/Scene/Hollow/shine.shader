@@ -23,8 +23,8 @@ float Hang(vec3 spot, vec4 room)
 void main()
 {
     vec3 spot = Stand();
-    // It goes with its stone, of which nothing is left before it isn't solid at all.
-    vColor.a *= max(vSolid - 0.35, 0.0) / 0.65 * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
+    // It goes with its stone.
+    vColor.a *= vSolid * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
     float part = Hang(spot, _HeroRoom);
 #ifdef LEAVES
     part = max(part, Hang(spot, _LeftRoom) * _LeftShare);

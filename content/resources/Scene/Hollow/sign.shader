@@ -9,13 +9,12 @@ vertex
 void main()
 {
     Stand();
-    Leave(vSolid == 0.0);
+    TakeTurn();
     vColor.rgb *= 1.0 + _Breath * sin(_Time.x * 1.3 + dot(floor(vWorld.xz), vec2(1.7, 2.3)));
 }
 
 fragment
 void main()
 {
-    if (Own() == 0.0) discard;
-    oColor = vec4(Fog(vColor.rgb, vWorld), 1.0);
+    oColor = vec4(Fog(vColor.rgb, vWorld), vSolid);
 }

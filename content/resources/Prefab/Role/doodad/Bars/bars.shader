@@ -2,17 +2,19 @@
 // Who stands at them is seen past them from beyond.
 shader "Kestrun/Scene/Bars"
 from "Scene/Hollow/rock.shader"
+queue 2110                              // over whoever they fade before
 pass
+  blend alpha
 
 fragment
 void main()
 {
 #ifdef LEAVES
-    bool isGone = abs(vWorld.z - Opening().x) < 1.0 ? IsFaded(_Arches.z) : Own() == 0.0;
+    float part = abs(vWorld.z - Opening().x) < 1.0 ? _Arches.z : Own();
 #else
-    bool isGone = Own() == 0.0;
+    float part = Own();
 #endif
-    if (isGone) discard;
+    if (part == 0.0) discard;
     vec3 light = GatherLight(vWorld, normalize(vNormal), 1.0);
-    oColor = vec4(Fog(Soften(vColor.rgb * light)), 1.0);
+    oColor = vec4(Fog(Soften(vColor.rgb * light)), part);
 }
