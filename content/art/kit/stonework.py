@@ -136,13 +136,14 @@ def cloths():
 
 
 def ring(radius, colour, seed=0):
-    """Wedges of stone around a round gate, which is looked through along y."""
+    """Wedges of stone around a round gate, which is looked through along y, and dark joints between them."""
     dice, gate = random.Random(seed), Solid()
     count = round(radius * 6)
-    wide = 0.97 * math.tan(math.pi / count)
+    wide = math.tan(math.pi / count)
     for i in range(count):
         turn = Matrix.Rotation(math.pi / 2 - math.tau * (i + 0.5) / count, 4, "Y")
-        one = Solid().box((-wide, -0.9 + dice.uniform(-0.06, 0.06), radius - 0.05), (wide, 0.3, 1.2 * radius + 0.3), shade(colour, dice.uniform(0, 0.15)))
+        one = Solid().box((-0.97 * wide, -0.9 + dice.uniform(-0.06, 0.06), radius - 0.05), (0.97 * wide, 0.3, 1.2 * radius + 0.3), shade(colour, dice.uniform(0, 0.15)))
+        one.box((0.96 * wide, -0.8, radius), (1.04 * wide, 0.25, 1.2 * radius + 0.25), shade(colour, -0.4))
         one.points = [turn @ Vector((p.x * p.z, p.y, p.z)) for p in one.points]
         gate.put(one)
     return gate

@@ -235,8 +235,23 @@ def raise_cairn(meadow, x, y, turn):
     parts.append(meadow.put(gate, x, y, turn, radius=0.5, sink=-GATE_R + 0.25, is_gate=True))
     parts.append(place(stonework.veil(GATE_R + 0.1, SKY).mesh("veil"), (x, y, land.height(x, y) + GATE_R - 0.25), turn))
     meadow.objects.append(parts[-1])
+    bpy.context.view_layer.update()
+    for boulder in parts[:-2]:
+        clear_way(boulder, parts[-2])
     for part in parts[1:]:
         hang(part, parts[0])
+
+
+def clear_way(boulder, gate):
+    """Pushes a boulder back where it would bulge into a round gate: behind its ring, and the deeper the nearer to the middle."""
+    to_gate = gate.matrix_world.inverted() @ boulder.matrix_world
+    to_boulder = to_gate.inverted()
+    for vertex in boulder.data.vertices:
+        place = to_gate @ vertex.co
+        beside = math.hypot(place.x, place.z) - GATE_R
+        if beside < 0.6:
+            place.y = max(place.y, 0.4 - beside)
+            vertex.co = to_boulder @ place
 
 
 def plant(meadow):
