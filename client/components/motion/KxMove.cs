@@ -13,11 +13,12 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
     private const float FARTHEST_GROUND = 500;
     private const int GROUND_AREA = 1;
     private const float NO_END = float.PositiveInfinity;
+    /// <summary>Metres a second.</summary>
+    private const float FASTEST = 1000;
 
     private readonly NavPath mPath = new();
     private NavAgent? mNav;
     private NavObstacle? mNavObstacle;
-    private float mMoveSpeed;
 
     private Vector3 mTargetPos;
     /// <summary>A target waits for the next step, or for a model that can go there.</summary>
@@ -29,13 +30,16 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
     private float mPassedTime;
     private float mEndTime = NO_END;
 
+    /// <summary>Who is slowed by more than he has stays where he is, and nobody leaves the land in one step.</summary>
+    private float mMoveSpeed { get; set => field = Math.Clamp(value, 0, FASTEST); }
+
     private bool CanWalk => mNav != null && mNav.IsActiveAndEnabled;
 
     public void SetSpeed(float speed)
     {
         mMoveSpeed = speed;
         if (mNav != null)
-            mNav.Speed = speed;
+            mNav.Speed = mMoveSpeed;
     }
 
     public void MoveToPoint(Vector3 target, float speed)
@@ -59,7 +63,7 @@ public sealed class KxMove() : BodyComponent(COM_MOVE), IMove
         if (target == Vector3.Zero)
             return;
         float distance = ((target - mTransform!.Position) with { Y = 0 }).Length();
-        mEndTime = distance > 0 ? distance / speed : 0;
+        mEndTime = distance > 0 ? distance / mMoveSpeed : 0;
     }
 
     public void StopMove()

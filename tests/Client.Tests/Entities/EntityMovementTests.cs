@@ -42,6 +42,28 @@ public sealed class EntityMovementTests : EntityTest
         Assert.Equal("stand", Motion());
     }
 
+    /// <summary>What slows somebody may add up to more than his own speed.</summary>
+    [Theory]
+    [InlineData(-3, false)]
+    [InlineData(-3, true)]
+    [InlineData(1e30f, false)]
+    [InlineData(1e30f, true)]
+    public void Nobody_goes_backwards_or_off_the_land_however_slow_or_fast_he_is_said_to_be(float speed, bool isToPoint)
+    {
+        mData.coreProp.SetProp(PropDefine.speed, speed);
+        if (isToPoint)
+            mTrader.MoveToPoint(new(3, 0, 0), false, false);
+        else
+            mTrader.MoveToDir(Vector3.UnitX, default, true);
+        Step(10);
+        Assert.InRange(mTrader.position.X, 0, 100);
+        mData.coreProp.SetProp(PropDefine.speed, SPEED);
+        Vector3 before = mTrader.position;
+        mTrader.MoveToDir(-Vector3.UnitX, default, true);
+        Step(10);
+        Assert.InRange(before.X - mTrader.position.X, 0.3f, 1);
+    }
+
     [Fact]
     public void Who_may_not_walk_stays_unless_he_must()
     {
