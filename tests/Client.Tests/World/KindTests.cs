@@ -179,6 +179,9 @@ public sealed class KindTests : CastTest
         Scene.SendEvent(MgrEvent.OnShowPetChange, 1);
         Assert.True(other.isShowEffect && strange.isShowEffect && strange.isCanShow);
         Assert.True(other.coreProp.GetBoolProp(PropDefine.isShowEffect));
+
+        Scene.SendEvent(MgrEvent.OnEffectChange, 0);
+        Assert.Equal((false, true, false), (other.isShowEffect, own.isShowEffect, strange.isShowEffect));
     }
 
     [Fact]
