@@ -190,6 +190,21 @@ public sealed class PastimeTests : FightTest
         Assert.True(archer.isActive);
     }
 
+    /// <summary>Until they show him again, whatever he wears or rides meanwhile.</summary>
+    [Fact]
+    public void Whom_the_scripts_hide_nobody_sees()
+    {
+        mData.SetHideState(true);
+        mData.magicalList = [HORSE];
+        mData.coreProp.SetProp(PropDefine.rideId, 1);
+        Step(5);
+        mData.coreProp.SetProp(PropDefine.rideId, 0);
+        Step(5);
+        Assert.False(mDancer.isActive);
+        mData.SetHideState(false);
+        Assert.True(mDancer.isActive);
+    }
+
     [Fact]
     public void Nobody_sees_another_players_soul()
     {
