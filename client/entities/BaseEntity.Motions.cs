@@ -54,14 +54,7 @@ public abstract partial class BaseEntity
     protected virtual void OnStateChange(long state)
     {
         int id = (int)state;
-        if (mEntityData.GetMotion(id) is { Length: > 0 } own)
-            PlayMotion(own, false, mEntityData.GetMotionPath(id));
-        else
-        {
-            mStateMotion = EntityUtil.GetMotion(id);
-            if (mStateMotion is [var usual, ..])
-                PlayMotion(usual, true);
-        }
+        PlayStateMotion(id);
         mEntityData.stateData.state = id;
         if (id == State.STAND)
             ComeToRest();
@@ -70,6 +63,22 @@ public abstract partial class BaseEntity
         mEntityData.fadeHandler.faded = false;
         mMaterial?.SetMaterialEffect(KxMaterial.EffectType.DeathFade, DEATH_FADE_TIME);
     }
+
+    protected void PlayStateMotion(int state)
+    {
+        if (GetOwnMotion(state) is { } own)
+        {
+            PlayMotion(own, false, mEntityData.GetMotionPath(state));
+            return;
+        }
+        mStateMotion = EntityUtil.GetMotion(state);
+        if (mStateMotion is [var usual, ..])
+            PlayMotion(usual, true);
+    }
+
+    /// <returns>Null when it shows the state as others do, or has taken on a shape that can't do it in its way.</returns>
+    private string? GetOwnMotion(int state) => mEntityData.GetMotion(state) is { Length: > 0 } own &&
+        (!string.IsNullOrEmpty(mEntityData.GetMotionPath(state)) || mAnimation.IsHaveMotion(own)) ? own : null;
 
     /// <param name="type">A <see cref="KeyFrameType"/>.</param>
     /// <param name="index">Of the entry in the action's list of that type.</param>
@@ -141,6 +150,8 @@ public abstract partial class BaseEntity
     {
         if (mFixed is var (wanted, played) && mAnimation.motionName == played && (GetFixMotion(wanted) ?? wanted) != played)
             PlayMotion(wanted, true);
+        else if (mAnimation.motionName is { } own && own == mEntityData.GetMotion(GetCurState()) && GetOwnMotion(GetCurState()) is null)
+            PlayStateMotion(GetCurState());
     }
 
     /// <summary>The motion takes the entity along.</summary>

@@ -116,7 +116,7 @@ public abstract partial class BaseEntity
     /// <param name="quickSpeed">From which on it runs.</param>
     protected void PlayRunMotion(float quickSpeed)
     {
-        if (mStateMotion is not [var slow, var quick, ..] || !string.IsNullOrEmpty(mEntityData.GetMotion(GetCurState())))
+        if (mStateMotion is not [var slow, var quick, ..] || GetOwnMotion(GetCurState()) is not null)
             return;
         string wanted = mEntityData.propertyData.GetFloatProp(PropDefine.speed, true) >= quickSpeed ? quick : slow;
         // Who has only one goes on with it, however often he is told to run.

@@ -62,8 +62,7 @@ public partial class PlayerEntity
             return false;
         mWardrobe.Dismount(mAnimation);
         mExtraNamePos = default;
-        if (mStateMotion is [var usual, ..])
-            PlayMotion(usual, true);
+        PlayStateMotion(GetCurState());
         mPlayerData.isRide = false;
         return true;
     }
@@ -82,7 +81,8 @@ public partial class PlayerEntity
             EndPastime();
             SetCurState(State.STAND);
         }
-        if (mStateMotion is not [var usual, ..])
+        // Whatever he has of his own for a state, he does on foot.
+        if (EntityUtil.GetMotion(GetCurState()) is not [var usual, ..])
             return;
         mAnimation.AppendMixMotion("mount_" + usual);
         PlayMotion("ride_" + usual, false);

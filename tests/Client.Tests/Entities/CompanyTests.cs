@@ -5,11 +5,16 @@ namespace Kestrun.Tests.Entities;
 /// <summary>The benchmarks have a longer one: "lives".</summary>
 public sealed class CompanyTests : EntityTest
 {
+    private const int PONY = 51;
+
     [Fact]
     public void Players_who_come_and_go_leave_no_more_behind_each_time()
     {
         Open("resources_prefab*", "resources_shader*");
         var company = new Company(Scene, isDone => Until(isDone, "the company"), 10);
+        company.Live();
+        // Another thread brings the first horse, perhaps when they have gone.
+        Until(() => ResourceHelper.IsResourceLoaded(ModelRow(PONY).modelPath));
         for (int i = 0; i < 4; i++)
             company.Live();
         (int, int) before = Count();

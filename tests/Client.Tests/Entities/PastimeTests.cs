@@ -151,6 +151,23 @@ public sealed class PastimeTests : FightTest
         Assert.True(MotionOf(mDancer, "ride_stand").Enabled);
     }
 
+    /// <summary>On stone he runs by another motion, which neither his horse nor a beast has.</summary>
+    [Theory]
+    [InlineData(false, "mount_run")]
+    [InlineData(true, "run_quick")]
+    public void Who_runs_in_his_own_way_gallops_as_others_do(bool isBeast, string motion)
+    {
+        mData.ChangeMotion(State.RUN, "run_stone", "");
+        if (isBeast)
+            mData.buffData.AddBuff(103);
+        else
+            Mount();
+        Until(() => mDancer.isActive && (!isBeast || MotionOf(mDancer, "run_stone") is null), "his shape");
+        mDancer.MoveToPoint(new(8, 0, 0), false, false);
+        Until(() => mDancer.position.X > 1);
+        Assert.True(MotionOf(mDancer, motion).Enabled);
+    }
+
     /// <summary>What others see of him comes after his step, and is drawn before the next one.</summary>
     [Fact]
     public void Who_puts_on_a_hat_on_horseback_stays_there()
