@@ -14,7 +14,7 @@ public sealed class CompanyTests : EntityTest
         var company = new Company(Scene, isDone => Until(isDone, "the company"), 10);
         company.Live();
         // Another thread brings the first horse, perhaps when they have gone.
-        Until(() => ResourceHelper.IsResourceLoaded(ModelRow(PONY).modelPath));
+        Until(() => ResourceHelper.IsResourceLoaded(ModelRow(PONY).modelPath!));
         for (int i = 0; i < 4; i++)
             company.Live();
         (int, int) before = Count();
