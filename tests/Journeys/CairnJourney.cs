@@ -128,6 +128,42 @@ public sealed class CairnJourney : GameJourney
         Input.Simulate.Press(Key.W, down: false);
     }
 
+    /// <summary>Its last blow may still meet him.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void Who_falls_with_it_gets_up_as_the_winner(bool isLater)
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin();
+        GoTo(-20.6f, -3.1f, HOLLOW);
+        WakeIt();
+        Around<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
+        if (isLater)
+        {
+            Until(() => IsShown("story"), "the story");
+            Step(SEEING);
+        }
+        Data.coreProp.SetProp(PropDefine.hp, 0L);
+        Until(() => IsShown("story"), "the story");
+        Until(() => !IsShown("story") && IsShown("valley/defeat/getUp"), "the way back");
+        Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
+        Until(() => Hero.IsStateOn(State.STAND) && !Data.IsHideState() && CanLeave, "his new life");
+        Assert.False(IsShown("valley/guardian"));
+        Hands.Run("""
+            local beings = require("beings")
+            for _, being in pairs(beings.all) do
+                if being.kind == beings.DROP then return end
+            end
+            error("It has left nothing.")
+            """);
+        Vector3 place = Hero.position;
+        Input.Simulate.Press(Key.W, down: true);
+        Until(() => Vector3.Distance(place, Hero.position) > 1, "his way");
+        Input.Simulate.Press(Key.W, down: false);
+    }
+
     [Fact]
     public void The_squire_does_not_stand_before_the_hero()
     {

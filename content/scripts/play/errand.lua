@@ -100,6 +100,7 @@ local function begin(errands)
 end
 
 function errand.to(being)
+    if being.kind == beings.DROP then target.linger() end
     -- It is his in a moment.
     if things.isTaking(being) or isShade() then return end
     if not TAKING[being.kind] and being.kind ~= beings.DOODAD then target.choose(being) end

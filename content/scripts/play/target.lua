@@ -131,6 +131,11 @@ end
 -- Whether the hero has just won a fight. Who still presses its keys means nobody far away.
 function target.hasWon() return Engine.Time.ExactNow - won < AFTER and not target.isFighting() end
 
+-- The player is still about what the fight has left.
+function target.linger()
+    if target.hasWon() then won = Engine.Time.ExactNow end
+end
+
 -- Whether he could strike somebody from where he stands.
 local function isInReach(foe)
     local skill = hero.skill(1)
