@@ -58,6 +58,7 @@ public sealed class SceneMaskEffect
         }
         if (mMaterial == null)
             return;
+        FillView();
         mMaterial.Set(RADIUS, 1 - Math.Clamp(time / mFadeInTime, 0, 1));
         mMaterial.Set(ALPHA, 1 - Math.Clamp(opening / mFadeOutTime, 0, 1));
     }
@@ -74,8 +75,6 @@ public sealed class SceneMaskEffect
     /// <summary>A sheet right before the main camera, which fills its view and goes with it.</summary>
     private void CheckMaskQuadGO()
     {
-        const float HALF_DEGREE = MathF.PI / 360;
-
         Camera? camera = GlobalContext.mainCamera;
         if (camera == null)
             return;
@@ -89,9 +88,20 @@ public sealed class SceneMaskEffect
             mQuadGO.Transform.SetParent(camera.Transform, keepWorld: false);
             mQuadGO.Transform.LocalPosition = new(0, 0, 1);
         }
-        float height = 2 * MathF.Tan(camera.FieldOfView * HALF_DEGREE);
-        mQuadGO.Transform.LocalScale = new(height * camera.Aspect, height, 1);
+        FillView();
         mMaterial!.Set(RADIUS, 1);
         mQuadGO.SetActive(true);
+    }
+
+    /// <summary>The window may get another shape meanwhile, and the camera look wider.</summary>
+    private void FillView()
+    {
+        const float HALF_DEGREE = MathF.PI / 360;
+
+        Camera? camera = GlobalContext.mainCamera;
+        if (camera == null || mQuadGO == null)
+            return;
+        float height = 2 * MathF.Tan(camera.FieldOfView * HALF_DEGREE);
+        mQuadGO.Transform.LocalScale = new(height * camera.Aspect, height, 1);
     }
 }

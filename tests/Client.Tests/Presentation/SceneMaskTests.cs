@@ -43,6 +43,17 @@ public sealed class SceneMaskTests : StageTest
     }
 
     [Fact]
+    public void It_covers_the_picture_also_when_the_window_or_the_view_gets_wider_meanwhile()
+    {
+        mCamera.FieldOfView = 60;
+        Scene.PlaySceneMaskEffect(0, 2, 1);
+        Engine.Screen.Resize(1600, 400);
+        mCamera.FieldOfView = 90;
+        Step(2);
+        Assert.Equal("8.0 2.0", $"{Sheet.Transform.LocalScale.X:F1} {Sheet.Transform.LocalScale.Y:F1}");
+    }
+
+    [Fact]
     public void One_that_closes_between_two_frames_is_seen_to_open()
     {
         Scene.PlaySceneMaskEffect(0, 0, 1);
