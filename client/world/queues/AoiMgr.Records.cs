@@ -85,6 +85,7 @@ public sealed partial class AoiMgr
     private void OnEntityRevive(SpObject record, EntityData data)
     {
         data.isDead = false;
+        data.dieHandler.ClearKiller();
         long life = data.coreProp.GetLongTotal(PropDefine.hpMax);
         if (data.coreData.etype == EntityType.Hero)
         {

@@ -283,9 +283,12 @@ public sealed class AoiTests : EventTest
         Pass();
         Assert.Equal((true, true), (player.isDead, player.IsSoulState()));
         Assert.Equal(0, player.coreProp.GetLongProp(PropDefine.hp));
+        player.dieHandler.killerID = 5;
 
         Server.Around(AOIType.EntityRevive, id);
         Pass();
+        player.dieHandler.killerID = 6;
+        Assert.Equal(6, player.dieHandler.killerID);
         Assert.Equal((false, false), (player.isDead, player.IsSoulState()));
         Assert.Equal(5_000_000_000, player.coreProp.GetLongProp(PropDefine.hp));
     }
