@@ -66,13 +66,10 @@ public abstract partial class BaseEntity
 
     protected void PlayStateMotion(int state)
     {
-        if (GetOwnMotion(state) is { } own)
-        {
-            PlayMotion(own, false, mEntityData.GetMotionPath(state));
-            return;
-        }
         mStateMotion = EntityUtil.GetMotion(state);
-        if (mStateMotion is [var usual, ..])
+        if (GetOwnMotion(state) is { } own)
+            PlayMotion(own, false, mEntityData.GetMotionPath(state));
+        else if (mStateMotion is [var usual, ..])
             PlayMotion(usual, true);
     }
 

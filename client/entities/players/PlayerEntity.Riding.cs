@@ -82,7 +82,7 @@ public partial class PlayerEntity
             SetCurState(State.STAND);
         }
         // Whatever he has of his own for a state, he does on foot.
-        if (EntityUtil.GetMotion(GetCurState()) is not [var usual, ..])
+        if (mStateMotion is not [var usual, ..])
             return;
         mAnimation.AppendMixMotion("mount_" + usual);
         PlayMotion("ride_" + usual, false);
