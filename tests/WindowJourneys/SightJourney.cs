@@ -118,7 +118,7 @@ public sealed class SightJourney : WindowJourney
     {
         Camera eye = Camera.Main!;
         int layers = eye.CullingMask;
-        Transform rock = SceneObject.Find("map/hollow")!.Transform;
+        SceneObject[] rock = [.. FindRock()];
         Color32[] seen = Draw();
         Show(rock, false);
         Color32[] bare = Draw();
@@ -142,15 +142,15 @@ public sealed class SightJourney : WindowJourney
         bool IsBody(int i) => Differ(bare[i], empty[i]) > NEAR;
     }
 
-    private static void Show(Transform rock, bool isShown)
+    /// <summary>All of it that is there, but the ground.</summary>
+    private static IEnumerable<SceneObject> FindRock()
     {
-        for (int i = 0; i < rock.ChildCount; i++)
-        {
-            SceneObject part = rock.GetChild(i).SceneObject;
-            if (part.Name is not ("floor" or "sill" or "stairs"))
-                part.SetActive(isShown);
-        }
+        Transform all = SceneObject.Find("map/hollow")!.Transform;
+        return Enumerable.Range(0, all.ChildCount).Select(i => all.GetChild(i).SceneObject)
+            .Where(part => part.ActiveSelf && part.Name is not ("floor" or "stairs"));
     }
+
+    private static void Show(SceneObject[] rock, bool isShown) => Array.ForEach(rock, part => part.SetActive(isShown));
 
     private Color32[] Draw()
     {

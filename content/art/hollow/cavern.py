@@ -1,16 +1,16 @@
 """
-The rock of the hollow: a round chamber under a vault, the hall that leads into it, and the way up to the evening. Each is wide
-and high enough for a camera that looks in from outside to see nothing but its inside.
+The rock of the hollow: a round chamber under a vault, the hall that leads into it, and the way up to the evening. The game leaves out
+whole parts of it that stand before the hero, so a camera that looks in from outside sees nothing but its inside.
 """
 
 import math
 import random
 
-from mathutils import Vector, noise
+from mathutils import Matrix, Vector, noise
 from mathutils.geometry import delaunay_2d_cdt
 
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, mix
-from kit.solid import Solid, shade, step
+from kit.solid import Solid, place, shade, step
 
 ROCK = mix(mix(PARCHMENT, NIGHT, 0.55), MANA, 0.06)
 SLAB = mix(mix(PARCHMENT, NIGHT, 0.61), GOLD, 0.03)
@@ -136,28 +136,77 @@ def slabs():
     return shape
 
 
-def sill(floor):
-    """Takes out of the floor what lies between the rooms' air, as rock.lua has it: there a corner says little of what is beside it."""
-    parts = Solid(), Solid()
-    for face, colours in zip(floor.faces, floor.colours):
-        points = [floor.points[i] for i in face]
-        low, high = min(p.y for p in points), max(p.y for p in points)
-        part = parts[any(low < end and high > start for start, end in ((-14.4, -10), (17.6, 21.5)))]
+def parted(shape, key):
+    """Its faces by what a function says of each one's number and middle."""
+    parts = {}
+    for number, (face, colours) in enumerate(zip(shape.faces, shape.colours)):
+        points = [shape.points[i] for i in face]
+        part = parts.setdefault(key(number, sum(points, Vector()) / len(points)), Solid())
         part.add(points, [range(len(points))], JOINT)
         part.colours[-1] = colours
     return parts
 
 
+def part(name, shape, front=None):
+    """
+    A part of a room's wall or vault. It stands on a plane before which all of the room lies, and looks where that is: so the game
+    knows from where it would be seen from behind.
+    """
+    low = max(0, min(p.z for p in shape.points)) + 9  # hardly a camera gets higher beside a wall
+    faces = [[shape.points[i] for i in face] for face in shape.faces]
+    faces = [face for face in faces if max(p.z for p in face) < low]
+    front = (front or sum(((b - a).cross(c - a) for a, b, c, *_ in faces), Vector())).normalized()
+    points = [p for face in faces for p in face]
+    middle = sum(points, Vector()) / len(points)
+    at = middle + front * max((p - middle).dot(front) for p in points)
+    return thing(name, shape, Matrix.Translation(at) @ front.to_track_quat("-Y", "Z").to_matrix().to_4x4())
+
+
+def thing(name, shape, stands=Matrix()):
+    """With where the sun shines on it."""
+    shape, back = tell_sun(shape), stands.inverted()
+    shape.points = [back @ p for p in shape.points]
+    made = place(shape.mesh(name))
+    made.matrix_world = stands
+    return made
+
+
+def parts(name, shape, key):
+    return [part(f"{name} {number}", piece) for number, (_, piece) in enumerate(sorted(parted(shape, key).items()))]
+
+
+def side_of(number, rows, high):
+    """Whether a face of a skin that leads over from wall to wall belongs to one, to the vault or to the other; these are so many rows high."""
+    row = number // 2 % rows
+    return (row >= high) + (row >= rows - high),
+
+
 def walls():
     """The chamber's wall between its two openings, leaning in to a vault."""
-    dice, shape = random.Random(8), Solid()
-    for side in (-1, 1):
-        shape.put(rockface(half_round(side), dice, vault))
-    inward(shape, CENTRE + Vector((0, 0, 4)))
-    # One mesh with what is around its openings: it is drawn before what they hide.
-    for radius, spring, at, turn in ((ARCH_R, ARCH_Z, ARCH, 0), (MOUTH_R, MOUTH_Z, MOUTH, 180)):
-        shape.put(arch(radius, spring, has_back=at == ARCH).put(above(radius, spring)), (0, at, 0), turn)
-    return shape
+    dice, things = random.Random(8), []
+    for side, name in ((-1, "chamber a"), (1, "chamber b")):
+        grid = half_round(side)
+        shape, rows = inward(rockface(grid, dice, vault), CENTRE + Vector((0, 0, 4))), len(grid[0]) - 1
+        things += parts(name, shape, lambda number, _: number // (2 * rows) * 5 // (len(grid) - 1))
+    return things
+
+
+def partitions():
+    """
+    What parts the chamber from the way up and from the hall: a wall on both sides of each opening, wider than the rooms, so that nobody
+    sees past it into the other one. Each half is a part of its own.
+    """
+    wide, narrow = above(ARCH_R, ARCH_Z), above(MOUTH_R, MOUTH_Z)
+    far = (arch(ARCH_R, ARCH_Z, has_back=True), ARCH, 0), (wide, ARCH, 0), (wide, ARCH + 1.38, 180)
+    near = (arch(MOUTH_R, MOUTH_Z), MOUTH, 180), (narrow, MOUTH - 0.7, 180), (arch(MOUTH_R, MOUTH_Z, 0.2), DOOR, 0), (narrow, DOOR, 0)
+    things = []
+    for name, sheets in (("arch", far), ("mouth", near)):
+        for side, end in ((0, "left"), (1, "right")):
+            half = Solid()
+            for halves, y, turn in sheets:
+                half.put(halves[1 - side if turn else side], (0, y, 0), turn)
+            things.append(thing(f"{name} {end}", half))
+    return things
 
 
 def half_round(side):
@@ -183,8 +232,11 @@ def on_wall(t, z, rough=True):
 
 
 def arch(radius, spring, deep=1.2, has_back=False):
-    """Hewn stones around an opening that is looked through along y, its front towards -y, and perhaps from both sides."""
-    dice, shape = random.Random(5), Solid()
+    """
+    Hewn stones around an opening that is looked through along y, its front towards -y, and perhaps from both sides: the half towards
+    greater x, with the stone in the middle, and the other one.
+    """
+    dice, halves = random.Random(5), (Solid(), Solid())
     inner, outer = radius, radius + 0.9 + 0.1 * radius
 
     def block(corners, out, colour):
@@ -200,7 +252,7 @@ def arch(radius, spring, deep=1.2, has_back=False):
             part.add([front[i], front[j], face[j], face[i]], [(0, 1, 2, 3)], shade(colour, 0.10))
             part.add([back[i], back[j], front[j], front[i]], [(0, 1, 2, 3)], shade(colour, -0.04))
         # All of it is seen from before it.
-        shape.put(inward(part, lambda p: 2 * p - middle - Vector((0, (deep + out) / 2, 0))))
+        halves[middle.x < -0.01].put(inward(part, lambda p: 2 * p - middle - Vector((0, (deep + out) / 2, 0))))
 
     for side in (-1, 1):
         z = -0.3
@@ -216,34 +268,34 @@ def arch(radius, spring, deep=1.2, has_back=False):
         key = 0.5 if i == count // 2 else dice.uniform(0, 0.2)
         corners = [(r * math.cos(t), spring + r * math.sin(t)) for r, t in ((inner, a), (outer + key, a), (outer + key, b), (inner, b))]
         block(corners, 0.95 if i == count // 2 else dice.uniform(0.55, 0.8), shade(ROCK, dice.uniform(0.02, 0.2)))
-    return shape
+    return halves
 
 
-def above(radius, spring, bent=0.5, more=0):
-    """Rock from an arch up to the vault, and so much more of it. Beside the opening it bends to the wall that it stands in."""
+def above(radius, spring):
+    """The wall around an arch, up to the vault and on past the sides of all rooms, in two halves."""
     dice, grid, outer = random.Random(6), [], radius + 0.6 + 0.1 * radius
-    rows = (6 if radius > 4 else 8) + more
     for i in range(17):
         t = math.pi * i / 16
         column = []
-        for j in range(rows):
-            r = outer + j * 1.9
+        for j in range(12):
+            r = outer + j * (26 - outer) / 11
             x, z = r * math.cos(t), spring + r * math.sin(t)
-            jag = 1.1 * noise.noise(Vector((x * 0.3, z * 0.3, 3))) if j else 0
-            bend = bent * max(0, abs(x) - radius - 1) ** 1.1
-            column.append(Vector((x, 0.2 - 0.06 * min(j, 7) ** 2 * math.sin(t) + jag - bend, max(z, -0.5))))
+            # It is flat where only a camera outside sees it, from its edge.
+            jag = 1.1 * noise.noise(Vector((x * 0.3, z * 0.3, 3))) * step(radius + 5, radius + 2, abs(x)) if j else 0
+            column.append(Vector((x, 0.2 - 0.06 * min(j, 7) ** 2 * math.sin(t) + jag, max(z, -0.5))))
         grid.append(column)
     # Down to the ground beside it.
     grid = [[Vector((p.x, p.y, -0.5)) for p in grid[0]], *grid, [Vector((p.x, p.y, -0.5)) for p in grid[-1]]]
-    return inward(rockface(grid, dice, vault), Vector((0, -30, 4)))
+    halves = parted(inward(rockface(grid, dice, vault), Vector((0, -30, 4))), lambda _, p: p.x < 0)
+    return halves[False], halves[True]
 
 
 def evening_way():
     """From the arch to the stairs, and up to the round gate that lets the evening in."""
-    dice, parts, grid = random.Random(21), Solid(), way_round()
+    dice, grid = random.Random(21), way_round()
     start, end = ARCH + 0.5, EVENING.y
-    parts.put(inward(rockface(grid, dice), lambda p: Vector((EVENING.x * (p.y - start) / (end - start), p.y, 3))))
-    return parts.put(around(EVENING, EVENING_R, 30))
+    shape = inward(rockface(grid, dice), lambda p: Vector((EVENING.x * (p.y - start) / (end - start), p.y, 3)))
+    return [*parts("way", shape, lambda number, _: (*side_of(number, 12, 3), number // 24 // 6)), part("way end", around(EVENING, EVENING_R, 30))]
 
 
 def way_round():
@@ -256,7 +308,8 @@ def way_round():
         for j in range(13):
             t = math.pi * j / 12
             r = wide + (2.0 * noise.noise(Vector((share * 5, t * 2.2, 7))) if i else 0)
-            column.append(Vector((EVENING.x * share + r * math.cos(t), start + (end - start) * share, -0.5 + r * 1.45 * math.sin(t))))
+            wide_here = r * math.copysign(abs(math.cos(t)) ** 0.6, math.cos(t))
+            column.append(Vector((EVENING.x * share + wide_here, start + (end - start) * share, -0.5 + r * 1.45 * math.sin(t))))
         grid.append(column)
     return grid
 
@@ -308,11 +361,9 @@ def around(gate, radius, far):
 
 def hall():
     """From the valley's gate to the chamber: upright walls under a low vault."""
-    dice, parts = random.Random(27), Solid()
-    parts.put(inward(rockface(hall_round(), dice, lambda p: 0.3 * step(3, 11, p.z)), lambda p: Vector((0, p.y, 3))))
-    # Its ends look at each other.
-    parts.put(around(Vector((0, 0, BACK.z)), BACK_R, 26), (0, BACK.y, 0), 180)
-    return parts.put(arch(MOUTH_R, MOUTH_Z, 0.2).put(above(MOUTH_R, MOUTH_Z, 0, 4)), (0, DOOR, 0))
+    shape = inward(rockface(hall_round(), random.Random(27), lambda p: 0.3 * step(3, 11, p.z)), lambda p: Vector((0, p.y, 3)))
+    end = Solid().put(around(Vector((0, 0, BACK.z)), BACK_R, 26), (0, BACK.y, 0), 180)
+    return [*parts("hall", shape, lambda number, _: side_of(number, 14, 4)), part("hall end", end)]
 
 
 def hall_round():

@@ -33,8 +33,6 @@ LOOKS = {
     "mountain": "Scene/Hollow/mountain.mat",
     "evening view": "Scene/Hollow/view.mat",
     "morning view": "Scene/Hollow/morning.mat",
-    "evening": "Scene/Hollow/exact.mat",
-    "sill": "Scene/Hollow/exact.mat",
 }
 ROCKS = "Scene/Hollow/rock.mat"
 # Which signs stand on which way stone, from top to bottom: neighbours differ.
@@ -112,7 +110,7 @@ def way_stones():
 
 
 def rubble():
-    """Stones that fell from the wall, at its foot."""
+    """Stones that fell from the wall, at its foot. They look away from it, by which the game knows when they go with it."""
     dice, things = random.Random(31), []
     meshes = [Solid().ball(1, lambda p: mix(shade(ROCK, -0.2), mix(shade(ROCK, 0.18), LEAF, 0.12), min(1, max(0, 0.5 + p.z))), 1, rough=0.8, seed=i, squash=0.7)
               .mesh(f"rubble{i}") for i in range(5)]
@@ -121,11 +119,11 @@ def rubble():
         if min(abs((t - at + math.pi) % math.tau - math.pi) - free for at, free in ((math.pi / 2, 0.45), (-math.pi / 2, 0.26))) < 0:
             continue
         r, size = RADIUS - dice.uniform(-0.2, 1.4), dice.uniform(0.2, 0.95)
-        things.append(place(dice.choice(meshes), CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.1 * size)), dice.uniform(0, 360), size))
+        things.append(place(dice.choice(meshes), CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.1 * size)), math.degrees(t) - 90 + dice.uniform(-50, 50), size))
     for i in range(34):
         side, size = 1 - 2 * (i % 2), dice.uniform(0.2, 0.9)
         spot = side * (cavern.HALL - dice.uniform(-0.2, 0.9)), dice.uniform(BACK.y + 1, cavern.DOOR - 1), 0.1 * size
-        things.append(place(dice.choice(meshes), spot, dice.uniform(0, 360), size))
+        things.append(place(dice.choice(meshes), spot, -90 * side + dice.uniform(-50, 50), size))
     return things
 
 
@@ -168,9 +166,10 @@ def mist():
 
 def build():
     stones, holes = way_stones()
-    rock = [*cavern.sill(cavern.slabs()), cavern.walls(), cavern.evening_way(), cavern.stairs(), cavern.hall(), cavern.spikes(), cavern.mountain()]
-    things = [place(cavern.tell_sun(part).mesh(name)) for name, part in zip(("floor", "sill", "walls", "evening", "stairs", "hall", "spikes", "mountain"), rock)]
-    things += [
+    things = [
+        *(cavern.thing(name, make()) for name, make in
+          (("floor", cavern.slabs), ("stairs", cavern.stairs), ("mountain", cavern.mountain))),
+        cavern.part("chamber spikes", cavern.spikes(), Vector((0, 0, -1))), *cavern.walls(), *cavern.partitions(), *cavern.hall(), *cavern.evening_way(),
         place(outlook(EVENING_HOUR).mesh("evening view"), EVENING),
         place(outlook(MORNING_HOUR).mesh("morning view"), BACK, 180, BACK_R / EVENING_R),
         *rubble(), *stones,

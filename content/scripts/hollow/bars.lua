@@ -11,12 +11,12 @@ local SINKS, SINKING = "disappear", 1.6
 -- Seconds in which their shades come and go.
 local SHADING = 0.4
 -- Who shows each material that knows of them.
-local LOOKS = { "hollow/floor", "hollow/sill", "hollow/stone0", "fading/stone0", "hollow/sign0", "hollow/halo0" }
+local LOOKS = { "hollow/floor", "hollow/stone0", "fading/stone0", "hollow/sign0", "hollow/halo0" }
 
 local bars = {}
 local standing = {}
 
--- On the floor and all other rock, which share two materials, on the stones, and for their signs and the light around these.
+-- On the floor and all other rock, which share a material, on the stones, and for their signs and the light around these.
 local function shade(from, to)
     local materials = {}
     for at, name in ipairs(LOOKS) do

@@ -1,5 +1,5 @@
--- The camera looks into the hollow from everywhere, also from within its rock: all that doesn't lie behind the air of the hero's room
--- is left out. This tells the rock where that is, where he stands, and where his foe.
+-- The camera looks into the hollow from everywhere, also from within its rock. One rule says what it sees then: a part of a wall or
+-- vault is there while the camera stands before it, unless it hides the hero. It comes and goes whole.
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local camera = require("play.camera")
@@ -8,67 +8,115 @@ local events = require("events")
 local place = require("place")
 local routines = require("routines")
 
--- The air of the way up to the evening, of the chamber and of the hall: between which values of z nothing but the room itself lies,
--- how high nothing hangs, and how far from its middle its wall begins.
-local ROOMS = { { -45, -21.3, 8, 6.4 }, { -17.8, 10.2, 10, 14.6 }, { 14.2, 35.5, 7, 8.6 } }
--- Seconds until another room is seen too, or nothing is left of it.
+-- Seconds in which a part comes or goes.
 local FADING = 0.35
-local NOWHERE, WHOLE = { 0, 0, 0, 0 }, { 1, 1, 1, 0 }
+-- The camera gets so near to it, and the hero so far beside or behind it before it hides him.
+local CLOSE, BESIDE = 0.5, 1.5
+-- What is seen through the gates in the ends of hall and way.
+local VIEWS = { ["hall end"] = "morning view", ["way end"] = "evening view" }
+-- From so steeply above one sees over walls, and those that stand so many metres on this side of the hero would show their upper ends.
+local STEEP, NEARER = 0.45, 4
+local NOWHERE = { 0, 0, 0, 0 }
 
--- All vaults are higher than this: a camera above it looks in from outside, too. What hangs from them is drawn up by so many metres
--- then, out of the picture.
-local LOW, UP = 7, 5
+local function tell(name, values) Engine.Graphics.SetGlobal(name, Engine.Vector4(table.unpack(values))) end
 
--- The chamber is round, the others go on along z, and the way up leads aside and has an ever higher vault, as `FindAir` in
--- rock.shader has it.
-local WAY, CHAMBER, MIDDLE = ROOMS[1], ROOMS[2], -4
-local ASIDE, HIGHER = 0.175, 0.15
+local function find(name) return Engine.SceneObject.Find("map/hollow/" .. name) end
 
--- Where the camera comes so near to the end of the air, what lies there begins to fade.
-local NEAR = 1
+local function isSteep(eye, hero) return eye.y - hero.y - 3 > STEEP * beings.distance(hero, eye) end
 
--- How far outside of it a place is; less than 0 within it.
-local function findOutside(room, place)
-    local x, y, z = place.X, place.Y, place.Z
-    if room == WAY then x, y = x + ASIDE * (z - room[2]), y + HIGHER * (z - room[2]) end
-    if room == CHAMBER then return math.max(y - room[3], math.sqrt(x ^ 2 + (z - MIDDLE) ^ 2) - room[4]) end
-    return math.max(y - room[3], room[1] - z, z - room[2], math.abs(x) - room[4])
-end
+local function fade(left, isThere, step) return math.max(0, math.min(1, left + (isThere and step or -step))) end
 
--- Who stands in an opening is still where he was. Who appears there is in the room before it, as seen from the hall.
-local function find(hero, last)
-    for at, room in ipairs(ROOMS) do
-        if hero.z < room[2] then
-            local beyond = ROOMS[at - 1]
-            return hero.z <= room[1] and last == beyond and beyond or room
+-- Gives a function that hears whether something is to be there and how far it gets with that now, and says how much of it is there.
+local function makePart(object)
+    local renderer, left = object:GetComponent(Engine.MeshRenderer), 1
+    local whole, fading = renderer.SharedMaterial, nil
+    return function(isThere, step)
+        local now = fade(left, isThere, step)
+        if now == left then return left end
+        if left == 1 then
+            fading = Engine.Material(whole)
+            fading:SetKeyword("COMES", true)
         end
-    end
-    return ROOMS[#ROOMS]
-end
-
--- Who stands in an opening sees the room on its other side, too.
-local function across(hero, room)
-    for i = 2, #ROOMS do
-        local far, near = ROOMS[i - 1], ROOMS[i]
-        if hero.z >= far[2] and hero.z <= near[1] then return room == far and near or far end
+        fading:Set("_Left", now)
+        renderer.SharedMaterial = now == 1 and whole or fading
+        object:SetActive(now > 0)
+        left = now
+        return left
     end
 end
 
-local function tell(name, room) Engine.Graphics.SetGlobal(name, Engine.Vector4(table.unpack(room))) end
+-- A part of a room's wall or vault looks to where all of the room is.
+local function makeWall(object)
+    local show, view = makePart(object), VIEWS[object.Name] and find(VIEWS[object.Name])
+    local at, front, box = object.Transform.Position, object.Transform.Forward, object:GetComponent(Engine.MeshRenderer).Bounds
+    local x, y, z, reach = front.X, front.Y, front.Z, math.max(box.Size.X, box.Size.Z) / 2 + BESIDE
+    local start, middle = x * at.X + y * at.Y + z * at.Z, { x = box.Center.X, z = box.Center.Z }
+    local function findBefore(who) return x * who.x + y * who.y + z * who.z - start end
+    -- From another room the hero may be seen through it.
+    local function hides(eye, hero, before)
+        local own = findBefore(hero)
+        if own > -BESIDE then return false end
+        local part = own / (own - before)
+        return beings.distance(middle, { x = hero.x + (eye.x - hero.x) * part, z = hero.z + (eye.z - hero.z) * part }) < reach
+    end
+    local function isNearer(eye, hero)
+        local way, beyond = eye.x - hero.x, eye.z - hero.z
+        return (middle.x - hero.x) * way + (middle.z - hero.z) * beyond > NEARER * beings.distance(hero, eye)
+    end
+    return function(eye, hero, isOpen, step)
+        local before = findBefore(eye)
+        isOpen = isOpen or isSteep(eye, hero) and isNearer(eye, hero)
+        local left = show(before > CLOSE and not isOpen and not hides(eye, hero, before), step)
+        if view and view.ActiveSelf ~= (left > 0) then view:SetActive(left > 0) end
+        return left
+    end
+end
 
-local isOn = {}
+-- The walls of each room, by what their names begin with.
+local function findWalls()
+    local rock, rooms = Engine.SceneObject.Find("map/hollow").Transform, { way = {}, chamber = {}, hall = {} }
+    for at = 0, rock.ChildCount - 1 do
+        local object = rock:GetChild(at).SceneObject
+        local walls = rooms[object.Name:match("^%a+")]
+        if walls then table.insert(walls, makeWall(object)) end
+    end
+    return rooms
+end
 
--- Who shows each material that fades then.
-local FADES = { "walls", "sill" }
+-- Between which values of z the wall around each opening lies, with all that stands out from it.
+local ARCH, MOUTH = { name = "arch", from = -21.9, to = -18.4 }, { name = "mouth", from = 11, to = 14.6 }
+-- So near to its edge an opening shows too little.
+local EDGE = 0.8
 
-local function switch(keyword, on)
-    if isOn[keyword] == on then return end
-    isOn[keyword] = on
-    Engine.Graphics.SetGlobalKeyword(keyword, on)
-    if keyword ~= "OUTSIDE" then return end
-    for _, name in ipairs(FADES) do
-        local part = Engine.SceneObject.Find("map/hollow/" .. name)
-        if not IsNull(part) then part:GetComponent(Engine.MeshRenderer).SharedMaterial:Set("_Fades", on and 1 or 0) end
+-- Of the wall around an opening that half goes through which the hero would be seen, or both where that is above it. So do the bars,
+-- and before the camera gets between them. Gives a function that says how much is left of wall and bars, and whether some of it goes.
+local function makeOpening(opening)
+    local size = find("floor"):GetComponent(Engine.MeshRenderer).SharedMaterial:GetVector(opening.name == "arch" and "_Arch" or "_Mouth")
+    local middle, wide, high, bars = size.X, size.Y - EDGE, size.Z, 1
+    local less, more = makePart(find(opening.name .. " left")), makePart(find(opening.name .. " right"))
+    -- Whether each half hides him where the way to the camera leads through the wall at such a part of it.
+    local function hides(eye, hero, part)
+        local x, y = hero.x + (eye.x - hero.x) * part, hero.y + (eye.y - hero.y) * part
+        local isBeside = x * x + math.max(0, y - high) ^ 2 > wide * wide
+        return isBeside and x < wide / 2, isBeside and x > -wide / 2
+    end
+    return function(eye, hero, step)
+        local way = eye.z - hero.z
+        if way == 0 then way = 0.001 end
+        local a, b = (opening.from - hero.z) / way, (opening.to - hero.z) / way
+        local start, stop = math.max(0, math.min(a, b)), math.min(1, math.max(a, b))
+        local hidesLess, hidesMore = false, false
+        if start < stop then
+            hidesLess, hidesMore = hides(eye, hero, stop)
+            if start > 0 then
+                local isLess, isMore = hides(eye, hero, start)
+                hidesLess, hidesMore = hidesLess or isLess, hidesMore or isMore
+            end
+            if isSteep(eye, hero) then hidesLess, hidesMore = true, true end
+        end
+        local left = math.min(less(not hidesLess, step), more(not hidesMore, step))
+        bars = fade(bars, left == 1 and (eye.z - middle) * (middle < 0 and 1 or -1) > 1, step)
+        return left, bars, hidesLess or hidesMore
     end
 end
 
@@ -76,7 +124,7 @@ end
 local EVENING = 0.65
 
 local function shade()
-    local rock = Engine.SceneObject.Find("map/hollow/walls"):GetComponent(Engine.MeshRenderer).SharedMaterial
+    local rock = find("floor"):GetComponent(Engine.MeshRenderer).SharedMaterial
     for name, left in pairs({ Arch = EVENING, Mouth = 1 }) do
         local opening = rock:GetVector("_" .. name)
         tell("_Sun" .. name, { opening.X, opening.Y, opening.Z, left })
@@ -126,7 +174,6 @@ local function copyStones()
                 local material = Engine.Material(renderer.SharedMaterial)
                 material.Queue = queue
                 material:Set("_Fades", 1)
-                material:Set("_Cull", 2)
                 materials[queue] = material
             end
             renderer.SharedMaterial = materials[queue]
@@ -140,85 +187,32 @@ local function forget()
     for i = 0, SIGHTS - 1 do tell("_Sight" .. i, NOWHERE) end
 end
 
--- Where the way from the hero to the camera leaves the opening in which he stands: by so much beside its middle.
-local function findEnd(eye, hero, far, near)
-    local z = eye.Z - hero.z
-    if z == 0 then return hero.x end
-    return hero.x + (eye.X - hero.x) * math.max(0, math.min(((z > 0 and near or far) - hero.z) / z, 1))
-end
-
--- Of the arch around him that half goes which is before him, and all of it for who looks from high above; so do the bars in it before
--- the camera gets between them. Gives a function that hears between which rooms he stands, if he does, and how long the last frame was.
-local CORNER, STEEP, CLOSE = 0.8, 0.45, 1
-
-local function fade(part, isGone, step) return math.max(0, math.min(1, part + (isGone and -step or step))) end
-
-local function arches()
-    local rock = Engine.SceneObject.Find("map/hollow/walls"):GetComponent(Engine.MeshRenderer).SharedMaterial
-    local arch, mouth = rock:GetVector("_Arch"), rock:GetVector("_Mouth")
-    local left, right, bars, wasThere = 1, 1, 1, false
-    return function(eye, hero, room, other, passed)
-        local step, beside, isHigh, grate = passed / FADING, 0, false, bars
-        if other then
-            local far, near = math.min(room[2], other[2]), math.max(room[1], other[1])
-            local side, opening = findEnd(eye, hero, far, near), far < 0 and arch or mouth
-            if math.abs(side) > opening.Y - CORNER then beside = side end
-            isHigh = eye.Y - 3 > STEEP * beings.distance(hero, { x = eye.X, z = eye.Z })
-            local before = (eye.Z - opening.X) * (opening.X < MIDDLE and 1 or -1)
-            grate = fade(bars, before < CLOSE, wasThere and step or 1)
-        end
-        local less, more = fade(left, isHigh or beside < 0, step), fade(right, isHigh or beside > 0, step)
-        if less ~= left or more ~= right or grate ~= bars then tell("_Arches", { less, more, grate, 0 }) end
-        left, right, bars, wasThere = less, more, grate, other ~= nil
-    end
-end
-
 -- Frames in which the hero comes, while the view is closed.
 local ARRIVING = 6
 
--- What hangs from the chamber's vault would float before whoever looks down. Gives a function that hears how high the camera is.
-local function spikes()
-    local hanging, drawn = Engine.SceneObject.Find("map/hollow/spikes"), 0
-    return function(height, passed)
-        -- A story cuts from one place to another.
-        local step, isHigh = camera.isFilming() and 1 or passed / FADING, height >= LOW
-        local next = math.max(0, math.min(1, drawn + (isHigh and step or -step)))
-        if next == drawn then return end
-        drawn = next
-        hanging:SetActive(drawn < 1)
-        hanging.Transform.LocalPosition = Engine.Vector3(0, UP * drawn * drawn, 0)
-    end
-end
+local watching
 
--- After its fall the Old Cairn is another being.
-local function findHeap()
-    for _, being in pairs(beings.all) do
-        if beings.isGuardian(being) then return being end
-    end
-end
-
--- The heap in the chamber is no part of the rock: from outside another room it's seen only through the opening between. Gives a
--- function that hears where the camera is, and outside of which room.
-local HEAP = { "body", "shine" }
-
-local function heap()
-    local rock = Engine.SceneObject.Find("map/hollow/walls"):GetComponent(Engine.MeshRenderer).SharedMaterial
-    local arch, mouth = rock:GetVector("_Arch"), rock:GetVector("_Mouth")
-    local id, isShown
-    return function(eye, room)
-        local own, show = findHeap(), true
-        if not own then return end
-        if room ~= CHAMBER then
-            local opening = room == WAY and arch or mouth
-            local part = (opening.X - eye.Z) / (own.z - eye.Z)
-            show = part > 0 and math.abs(eye.X + (own.x - eye.X) * part) < opening.Y + 1
+-- Gives a function that shows and hides all parts of the rock, and says whether any of it is missing.
+local function makeRock()
+    local rooms, arch, mouth, told = findWalls(), makeOpening(ARCH), makeOpening(MOUTH), NOWHERE
+    return function(eye, hero, step)
+        local far, farBars, isFarOpen = arch(eye, hero, step)
+        local near, nearBars, isNearOpen = mouth(eye, hero, step)
+        if told[1] ~= farBars or told[2] ~= nearBars then
+            told = { farBars, nearBars, 0, 0 }
+            tell("_Grates", told)
         end
-        if own.id == id and show == isShown then return end
-        local model = Engine.SceneObject.Find("cairn")
-        -- It comes a little later than the being.
-        if IsNull(model) then return end
-        for _, part in ipairs(HEAP) do model.Transform:Find(part).SceneObject:SetActive(show) end
-        id, isShown = own.id, show
+        -- Who is seen from another room past the opening between is seen without that room.
+        local isOpen = {
+            way = isFarOpen and hero.z > ARCH.to,
+            chamber = isFarOpen and hero.z < ARCH.from or isNearOpen and hero.z > MOUTH.to,
+            hall = isNearOpen and hero.z < MOUTH.from,
+        }
+        local least = math.min(far, near)
+        for name, walls in pairs(rooms) do
+            for _, wall in ipairs(walls) do least = math.min(least, wall(eye, hero, isOpen[name], step)) end
+        end
+        return least < 1
     end
 end
 
@@ -227,63 +221,33 @@ local watching
 -- Each frame, until the place has gone with its camera.
 local function watch()
     shade()
-    local eye, room, foe = Engine.Camera.Main, nil, nil
-    -- The room that he has left or stands before, and how much of it is seen.
-    local other, share, last, shown = nil, 0, Engine.Time.RealNow, nil
-    -- How far outside of both the camera stands.
-    local away, awayLeft
+    local eye, show, foe, last = Engine.Camera.Main, makeRock(), nil, nil
     -- The rock around all rooms, which nobody sees from inside.
-    local mountain, draw, show, open = Engine.SceneObject.Find("map/hollow/mountain"), spikes(), heap(), arches()
-    local copies = copyStones()
-    -- What the rock looks like then is made ready while nobody sees the place yet, once the hero has brought his light.
+    local mountain, copies = find("mountain"), copyStones()
+    -- What a part looks like that comes or goes is made ready while nobody sees the place yet, once the hero has brought his light.
     for _ = 1, ARRIVING do routines.wait() end
-    for looks = 1, 4 do
-        switch("LEAVES", looks & 1 ~= 0)
-        switch("OUTSIDE", looks > 1)
-        switch("EXACT", looks == 4)
-        curtain.rehearse(eye)
-        routines.wait()
-    end
+    show({ x = 0, y = 99, z = 0 }, { x = 0, y = 0, z = 0 }, 0.5)
+    curtain.rehearse(eye)
+    routines.wait()
     while not IsNull(eye) do
         if foe or cairn.foe() then
             foe = cairn.foe()
             tell("_FoePos", foe and { foe.x, foe.y, foe.z, 1 } or NOWHERE)
         end
-        local hero = beings.hero()
-        if hero then look(eye.Transform.Position, hero) end
-        local found = hero and find(hero, room) or room
-        if found ~= room then
-            other, share, room = room or found, 1, found
-            tell("_HeroRoom", room)
-            tell("_LeftRoom", other)
+        local hero, at, now = beings.hero(), eye.Transform.Position, Engine.Time.RealNow
+        if hero then
+            look(at, hero)
+            at = { x = at.X, y = at.Y, z = at.Z }
+            -- A story cuts from one place to another, and looks at anybody.
+            local isFilming = camera.isFilming()
+            local c0 = os.clock()
+            local isCut = show(at, isFilming and at or hero, last and not isFilming and (now - last) / FADING or 1)
+            COST = (COST or 0) + os.clock() - c0 COUNT = (COUNT or 0) + 1
+            if COUNT % 300 == 0 then print("COST", COST / COUNT * 1e6) end
+            if mountain.ActiveSelf ~= isCut then mountain:SetActive(isCut) end
+            if copies.ActiveSelf ~= isMoving then copies:SetActive(isMoving) end
+            last = now
         end
-        local beyond = hero and across(hero, room)
-        if beyond and beyond ~= other then
-            other, share = beyond, 0
-            tell("_LeftRoom", other)
-        end
-        local now = Engine.Time.RealNow
-        draw(eye.Transform.Position.Y, now - last)
-        if hero then open(eye.Transform.Position, hero, room, beyond, now - last) end
-        share, last = math.max(0, math.min(1, share + (beyond and now - last or last - now) / FADING)), now
-        if share ~= shown then Engine.Graphics.SetGlobal("_LeftShare", share) end
-        shown = share
-        local canFade = isMoving or share > 0 and share < 1
-        if copies.ActiveSelf ~= canFade then copies:SetActive(canFade) end
-        local own = room and findOutside(room, eye.Transform.Position) or 0
-        local left = other and findOutside(other, eye.Transform.Position) or 0
-        if own ~= away or left ~= awayLeft then tell("_Outside", { own, left, 0, 0 }) end
-        away, awayLeft = own, left
-        -- Only then the rock looks what there is to hide, which takes time.
-        local isInside = room ~= nil and (own < -NEAR or share == 1 and left < -NEAR)
-        local leaves, isOutside = share > 0 and not camera.isFilming(), room ~= nil and not camera.isFilming() and not isInside
-        switch("LEAVES", leaves)
-        switch("OUTSIDE", isOutside)
-        -- Its triangles are large.
-        switch("EXACT", isOutside and not leaves and room == WAY)
-        if mountain.ActiveSelf == isInside then mountain:SetActive(not isInside) end
-        local isAcross = share > 0 and other == CHAMBER
-        show(eye.Transform.Position, isOn.OUTSIDE and not isAcross and room or CHAMBER)
         routines.wait()
     end
 end
@@ -291,11 +255,6 @@ end
 local function leave()
     if watching then routines.stop(watching) end
     watching = nil
-    switch("LEAVES", false)
-    switch("OUTSIDE", false)
-    switch("EXACT", false)
-    tell("_HeroRoom", NOWHERE)
-    tell("_Arches", WHOLE)
     tell("_FoePos", NOWHERE)
     tell("_SunArch", NOWHERE)
     tell("_SunMouth", NOWHERE)

@@ -8,23 +8,15 @@ pass
   blend alpha
 
 vertex
-// How much of it is seen from a room.
-float Hang(vec4 room)
-{
-    float part = min(AirBefore(vWorld, room) / 3.0, 1.0);
-#ifdef OUTSIDE
-    part *= clamp(0.5 - Beside(vWorld, room), 0.0, 1.0);
-#endif
-    return part;
-}
+// The chamber's middle.
+const vec2 CHAMBER = vec2(0.0, -4.0);
 
 void main()
 {
     Place(0.0);
-    float part = Hang(_HeroRoom);
-#ifdef LEAVES
-    part = max(part, Hang(_LeftRoom) * _LeftShare);
-#endif
+    // From outside one looks in over that which lies along the wall on this side.
+    vec2 inward = CHAMBER - vWorld.xz;
+    float part = Ramp(0.0, 4.0, dot(_CameraPosition.xz - vWorld.xz, normalize(inward)));
     vColor.a *= part * Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
 #ifdef HERO_POINT_LIGHT
     vColor.a *= Ramp(3.0, 9.0, distance(vWorld, _HeroLightPos.xyz));

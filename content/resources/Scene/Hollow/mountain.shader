@@ -1,10 +1,9 @@
 // The rock around all rooms of the hollow, which only a camera outside of them sees.
 shader "Kestrun/Scene/Mountain"
 from "Scene/Hollow/rock.shader"
-queue 1999                              // before the rest, which fades into it
+queue 2001                              // after the rest, which hides most of it
 pass
   cull back
-  blend off
 
 vertex
 void main()
