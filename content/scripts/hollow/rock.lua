@@ -67,7 +67,8 @@ local function makeWall(object)
         local before = findBefore(eye)
         isOpen = isOpen or isSteep(eye, hero) and isNearer(eye, hero)
         local left = show(before > CLOSE and not isOpen and not hides(eye, hero, before), step)
-        if view and view.ActiveSelf ~= (left > 0) then view:SetActive(left > 0) end
+        -- It is larger than the gate.
+        if view and view.ActiveSelf ~= (left == 1) then view:SetActive(left == 1) end
         return left
     end
 end
@@ -85,8 +86,8 @@ end
 
 -- Between which values of z the wall around each opening lies, with all that stands out from it.
 local ARCH, MOUTH = { name = "arch", from = -21.9, to = -18.4 }, { name = "mouth", from = 11, to = 14.6 }
--- So near to its edge an opening shows too little.
-local EDGE = 0.8
+-- So near to its edge an opening shows too little. The wall has gone before the camera gets into it: so many metres ahead.
+local EDGE, AHEAD = 0.8, 2.5
 
 -- Of the wall around an opening that half goes through which the hero would be seen, or both where that is above it. So do the bars,
 -- and before the camera gets between them. Gives a function that says how much is left of wall and bars, and whether some of it goes.
@@ -104,7 +105,7 @@ local function makeOpening(opening)
         local way = eye.z - hero.z
         if way == 0 then way = 0.001 end
         local a, b = (opening.from - hero.z) / way, (opening.to - hero.z) / way
-        local start, stop = math.max(0, math.min(a, b)), math.min(1, math.max(a, b))
+        local start, stop = math.max(0, math.min(a, b)), math.min(1 + AHEAD / beings.distance(hero, eye), math.max(a, b))
         local hidesLess, hidesMore = false, false
         if start < stop then
             hidesLess, hidesMore = hides(eye, hero, stop)
