@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using Engine;
 using Kestrun.Data;
@@ -32,6 +33,10 @@ public abstract class GameJourney : Tests.WorldTest
         GlobalContext.isTestUpdate = true;
         StartGameServers();
     }
+
+    /// <summary>What the environment says of a journey that can be longer, or another one.</summary>
+    protected static int FromEnvironment(string name, int usual) =>
+        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : usual;
 
     /// <summary>The place where the hero is.</summary>
     protected static int Place => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
@@ -157,6 +162,9 @@ public abstract class GameJourney : Tests.WorldTest
         LogicPort = mLiar.Port;
         return mLiar;
     }
+
+    /// <summary>Lets the server do something that it wouldn't by itself.</summary>
+    private protected void TouchWorld(Action<World> change) => mLogicServer.Touch(change);
 
     /// <summary>So many players fill the valley, whom the server plays itself.</summary>
     protected void Invite(int guests) => mLogicServer.Invite(guests);

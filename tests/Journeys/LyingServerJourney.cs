@@ -1,4 +1,3 @@
-using System.Globalization;
 using Engine;
 
 namespace Kestrun.Journeys;
@@ -13,8 +12,8 @@ public sealed class LyingServerJourney : GameJourney
     /// <summary>Frames after which the player gives up a game in which nothing goes on.</summary>
     private const int PATIENCE = 2 * MINUTE;
 
-    private static readonly int mSeed = Setting("KESTRUN_SEED", 1);
-    private static readonly int mMinutes = Setting("KESTRUN_MINUTES", 1);
+    private static readonly int mSeed = FromEnvironment("KESTRUN_SEED", 1);
+    private static readonly int mMinutes = FromEnvironment("KESTRUN_MINUTES", 1);
 
     private static bool IsBusy => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Any() != false;
 
@@ -74,7 +73,4 @@ public sealed class LyingServerJourney : GameJourney
                 if math.random(10) == 1 then require("play.riding").toggle() end
                 """);
     }
-
-    private static int Setting(string name, int usual) =>
-        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : usual;
 }

@@ -57,7 +57,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     }
 
     /// <summary>He stands in a place, and nothing holds him.</summary>
-    private static bool IsFree => Top == "valley" && Hero is { isActive: true } && !IsShown("defeat") &&
+    public static bool IsFree => Top == "valley" && Hero is { isActive: true } && !IsShown("defeat") &&
         !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any();
 
     /// <summary>Plays for so many seconds, and then waits in the valley.</summary>
@@ -87,7 +87,8 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
         return false;
     }, $"the game to go on after he {Doing}");
 
-    private void Answer()
+    /// <summary>A frame of somebody who wants to play: now and then he presses what the open window is there for.</summary>
+    public void Answer()
     {
         if (++mAnswered % PAUSE == 1)
             Release();

@@ -1,0 +1,180 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Server;
+using static Kestrun.Data.PushMgr;
+
+namespace Kestrun.Journeys;
+
+/// <summary>
+/// Something comes between at any moment of each way through a session, and the player can go on every time. KESTRUN_TIMES in the
+/// environment makes the journey longer, KESTRUN_SEED another one.
+/// </summary>
+public sealed class InterruptedJourney : GameJourney
+{
+    /// <summary>Frames in which nothing more comes of a trouble.</summary>
+    private const int CALM = 30;
+    /// <summary>Why a server puts somebody out who may come back.</summary>
+    private const int FULL = 2;
+
+    private static readonly int mTimes = FromEnvironment("KESTRUN_TIMES", 5);
+
+    private readonly Random mDice = new(FromEnvironment("KESTRUN_SEED", 1));
+    private readonly LongRoad mRoad;
+    private readonly Wanderer mPlayer;
+    private readonly (string Name, Action Happens)[] mTroubles;
+    private string mStory = "";
+
+    public InterruptedJourney()
+    {
+        mRoad = new LongRoad(LogicPort, seed: 3);
+        Web.ServerList = Web.ServerList.Replace($"{LogicPort}", $"{mRoad.Port}");
+        mPlayer = new Wanderer(Until, seed: 1);
+        mTroubles =
+        [
+            ("his connection is cut", mRoad.Cut),
+            ("his connection is given up", () => GlobalContext.networkManager.OrNull()?.GiveUp()),
+            ("the server is slow", Linger),
+            ("the server sends him on", () => SendTo(mDice.Next(2) == 0 ? VALLEY : HOLLOW)),
+            ("the server puts him out", PutOut),
+            ("he logs out", KxLuaHelper.Relogin),
+            ("he quits", Quit),
+            ("scripts ask for a login", () => Ask(KxLuaHelper.DoSchemeLoginGame)),
+            ("scripts ask for the game", () => Ask(KxLuaHelper.DoSchemeEnterGame)),
+            ("scripts take up the session", () => Ask(KxLuaHelper.Reconnect)),
+            ("scripts lead him elsewhere", () => Ask(() => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0))),
+        ];
+    }
+
+    protected override string Whereabouts => $"{base.Whereabouts}, in {Scenes.ActiveName}, after {mStory}";
+
+    public override void Dispose()
+    {
+        mRoad.Dispose();
+        base.Dispose();
+    }
+
+    protected override void OnStep(float seconds)
+    {
+        base.OnStep(seconds);
+        mRoad.Step(seconds);
+    }
+
+    [Theory]
+    [InlineData("he logs in")]
+    [InlineData("he goes elsewhere")]
+    [InlineData("he comes back after a lost connection")]
+    public void Whatever_comes_between_leaves_nobody_nowhere(string way)
+    {
+        Start();
+        Settle();
+        int frames = 0;
+        Begin(way);
+        Until(() =>
+        {
+            mPlayer.Answer();
+            return ++frames > CALM && Wanderer.IsFree;
+        }, "the end of the way");
+
+        for (int i = 0; i < mTimes; i++)
+        {
+            Begin(way);
+            Meet(mDice.Next(frames));
+            if (mDice.Next(3) == 0)
+                Meet(mDice.Next(CALM));
+            Settle();
+            SessionPhases.AssertIn("in a place");
+            Assert.True(EventSystem.Current!.InputEnabled);
+
+            // He hears the server, and can travel.
+            int next = Place == VALLEY ? HOLLOW : VALLEY;
+            mStory += ", then he is sent on";
+            SendTo(next);
+            UntilThere(next);
+            Settle();
+        }
+    }
+
+    private void Begin(string way)
+    {
+        mStory = way;
+        if (way == "he logs in")
+            KxLuaHelper.Relogin();
+        else if (way == "he goes elsewhere")
+            KxLuaHelper.DoSchemeChangeScene(Place == VALLEY ? HOLLOW : VALLEY, 0, 0, 0, 0);
+        else
+            GlobalContext.networkManager.GiveUp();
+    }
+
+    /// <summary>After so many frames something happens.</summary>
+    private void Meet(int frames)
+    {
+        Until(() =>
+        {
+            mPlayer.Answer();
+            return --frames < 0;
+        }, "the moment");
+        var (name, happens) = mTroubles[mDice.Next(mTroubles.Length)];
+        mStory += $", in {Scenes.ActiveName} at {string.Join(" ", GlobalContext.chainNodeMgr.activeNodes)} {name}";
+        happens();
+    }
+
+    /// <summary>Until the player has been in a place for a while, and the server knows it.</summary>
+    private void Settle()
+    {
+        int calm = 0;
+        Until(() =>
+        {
+            bool isThere = Wanderer.IsFree && GlobalContext.networkManager.IsConnected();
+            if (isThere)
+                TouchWorld(world => isThere = world.Players.Any(hero => hero.Place?.Id == Place));
+            else
+                mPlayer.Answer();
+            calm = isThere ? calm + 1 : 0;
+            return calm > CALM;
+        }, "the game to go on");
+    }
+
+    private void SendTo(int place) => TouchWorld(world =>
+    {
+        foreach (Hero hero in world.Players)
+            hero.Tell(PushType.PushChangeScene, record =>
+            {
+                record.Insert("type", 0);
+                record.Insert("sceneId", place);
+                record.Insert("dungeonId", 0L);
+                record.Insert("pos", ProtoHelper.Vector3ToSpObj(Vector3.Zero));
+            });
+    });
+
+    private void PutOut() => TouchWorld(world =>
+    {
+        foreach (IPlayer player in world.Players.Select(hero => hero.Player!).ToArray())
+        {
+            player.Hero!.Tell(PushType.KickOut, record => record.Insert("type", FULL));
+            world.Leave(player);
+            player.Close();
+        }
+    });
+
+    /// <summary>For a while everything takes three seconds.</summary>
+    private void Linger()
+    {
+        mRoad.Length = 3;
+        Step(CALM);
+        mRoad.Length = 0;
+    }
+
+    private void Quit()
+    {
+        QuitAndReturn();
+        GlobalContext.isTestUpdate = true;
+        Assert.True(Desktop.FirstScene.Open());
+    }
+
+    /// <summary>Only scripts do so, and there are none while the game starts.</summary>
+    private static void Ask(Action call)
+    {
+        if (GlobalContext.luaManager.OrNull()?.IsComplete == true && Scenes.ActiveName != GlobalConstant.SCENE_LOGIN)
+            call();
+    }
+}
