@@ -30,7 +30,7 @@ local TURN, ZOOM = 0.25, 0.12
 local WALK, CLIMB = 9, 5
 local SPEEDS = {
     yaw = 20, pitch = 20, distance = 6, room = 10, over = 4, nudge = 12, meeting = 4, aside = 4, riding = 3, lying = 3, fighting = 2,
-    circling = 1.5,
+    circling = 1.5, farther = 2,
 }
 -- Whoever rolls or rides towards it comes nearer by so many metres at most, or he would leave the picture.
 local NEARER = 0.4
@@ -58,6 +58,9 @@ local FARTHER, LEAST, HIGHER = 0.25, 8.5, 0.7
 -- the hero touches, unless he lies there.
 local WIDER, BEATEN, STEEPER = 0.3, 0.2, 9
 local ASIDE, TURNING, PATIENCE, TOUCHES = 32, 140, 1.5, 1.5
+-- That bar covers so much of the picture's height, his head ends so many metres above his feet, and the hero's feet stay so far above
+-- the picture's lower edge. Where both don't fit between, it goes back by up to such a part of the way.
+local BAR, HEAD, FEET, FARTHER_BACK = 0.11, 5.8, 0.1, 0.6
 -- Any other foe may be wherever the player sees him: not in this part of the picture's width and height at its edges. Those who fly
 -- in circles around the hero come back by themselves: for them it goes farther away, by a part of the way, until so many seconds
 -- after the fight, and turns only to who has been out of the picture for some seconds all the same, gently, and until he is in it.
@@ -79,8 +82,8 @@ end
 local camera = {}
 -- What the player wants, what the last frame has shown, and what this one shows. Between two places it shows nothing.
 local wanted, before, now = view(0, 0, USUAL), {}, view(0, 0, USUAL)
--- With whom the hero speaks, or spoke last.
-local partner
+-- With whom the hero speaks, or spoke last, and who guards the place.
+local partner, guard
 -- When the player has turned it.
 local turned = 0
 -- At whom he strikes, and when that one was last seen; and the same foe once he is lost, until it has turned to him.
@@ -124,7 +127,7 @@ end
 
 -- How far away it would be, and how much round and down it looks, if it had room.
 local function aim()
-    local wider = now.fighting * (WIDER + now.lying * BEATEN)
+    local wider = now.fighting * (WIDER + now.lying * BEATEN + now.farther)
     local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + wider + now.circling * AROUND)
     local turn = math.rad(now.yaw + now.aside)
     return math.max(distance, now.riding * LEAST, now.meeting * findWhole(turn)),
@@ -170,6 +173,41 @@ local function findPlace(distance, turn, tilt)
     return tilt, findRoom(distance, turn, tilt)
 end
 
+-- Between which angles it looks down from a place where the bar with his life doesn't hide the head of who guards the place, and the
+-- hero stays in the picture; the first is the smaller one where they don't fit into it. Then how much that matters: not for whom it
+-- doesn't see, or who stands before the hero.
+local function findTilts(x, y, z, turn)
+    local eye, east, north = Engine.Camera.Main, math.sin(turn), math.cos(turn)
+    local half, foeX, foeZ = math.tan(math.rad(eye.FieldOfView / 2)), guard.x - x, guard.z - z
+    local hero, foe = (now.x - x) * east + (now.z - z) * north, foeX * east + foeZ * north
+    if foe <= hero / 2 then return 0, 0, 0 end
+    local most = math.atan(y - guard.y - HEAD, foe) + math.atan((1 - 2 * BAR) * half)
+    local least = math.atan(y - now.y, hero) - math.atan((1 - 2 * FEET) * half)
+    local aside = math.abs(foeX * north - foeZ * east) / foe / half / eye.Aspect
+    return most, least, math.max(0, math.min(1, 2 * foe / hero - 1, 4 - 3 * aside))
+end
+
+-- By which part of the way it goes back until both fit into the picture.
+local function findFarther()
+    local before, found = now.farther, 0
+    for farther = 0, FARTHER_BACK, 0.05 do
+        now.farther, found = farther, farther
+        local distance, turn, tilt = aim()
+        local x, y, z = stand(distance * now.room, turn, tilt)
+        local most, least, part = findTilts(x, y, z, turn)
+        if part == 0 or least <= most then break end
+    end
+    now.farther = before
+    return found
+end
+
+-- From high above it looks up a little, to see his head.
+local function showHead(x, y, z, turn, tilt)
+    if now.fighting < 0.01 then return tilt end
+    local most, least, part = findTilts(x, y, z, turn)
+    return tilt - math.max(0, tilt - math.max(most, least)) * now.fighting * part
+end
+
 local function place()
     local distance, turn, tilt = aim()
     tilt = math.max(tilt, math.rad(now.over))
@@ -179,7 +217,7 @@ local function place()
         -- From higher up it looks at the same place.
         y, tilt = lowest, math.atan(lowest - height, back)
     end
-    show(x, y, z, turn, tilt + swing())
+    show(x, y, z, turn, showHead(x, y, z, turn, tilt) + swing())
 end
 
 -- Where it stands in this frame. That is reckoned again when the hero walks on later in the frame, or the player turns it.
@@ -264,7 +302,8 @@ function camera.step(struck)
         local steep, room = findPlace(distance, turn, least)
         wanted.over, wanted.room = steep > least and math.deg(steep) or edge, room
     end
-    wanted.fighting = foe and 1 or 0
+    wanted.fighting, guard = foe and 1 or 0, foe or guard
+    wanted.farther = foe and now.x and findFarther() or 0
     wanted.riding = riding.isOn(hero) and 1 or 0
     wanted.lying = hero.isDead and 1 or 0
     remember()
