@@ -3,11 +3,20 @@ namespace Engine;
 /// <summary>The engine's clocks, all set by the host, so that a test can hold them in its hand. Seconds.</summary>
 public static class Time
 {
+    private const float FASTEST = 100;
+
     /// <summary>Since the start, scaled. Points in time are no floats: one of many hours has no milliseconds.</summary>
     public static double ExactNow { get; private set; }
     public static float Delta { get; private set; }
     public static float FixedDelta { get; set; }
-    public static float Scale { get; set; }
+    /// <summary>How fast played time goes: 1 as usual, 0 for none. It never goes back, nor to no number at all.</summary>
+    public static float Scale
+    {
+        get;
+        set => field = value is >= 0 and <= FASTEST
+            ? value
+            : throw new ArgumentOutOfRangeException(nameof(value), value, $"Time goes 0 to {FASTEST} times as fast as usual.");
+    }
     public static double RealNow { get; private set; }
     public static float RealDelta { get; private set; }
     public static int Frame { get; private set; }

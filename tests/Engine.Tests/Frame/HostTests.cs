@@ -36,6 +36,18 @@ public sealed class HostTests : WorldTest
         Assert.Equal((1.0, 0.5f, 0.75, 0.25f, 3), (Time.ExactNow, Time.Delta, Time.RealNow, Time.RealDelta, Time.Frame));
     }
 
+    /// <summary>After one frame at such a pace no clock would tell any time again.</summary>
+    [Theory]
+    [InlineData(float.NaN)]
+    [InlineData(-1)]
+    [InlineData(1e30f)]
+    public void Time_takes_no_pace_at_which_it_would_be_lost(float pace)
+    {
+        Assert.Throws<ArgumentOutOfRangeException>(() => Time.Scale = pace);
+        Step(2, 0.25f);
+        Assert.Equal(0.5, Time.ExactNow);
+    }
+
     [Fact]
     public void Fixed_steps_keep_their_own_rate()
     {
