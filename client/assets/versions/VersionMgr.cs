@@ -12,6 +12,8 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     private const string VERSION_FILE_NAME = "version.txt";
     private const string PUBLISH_FILE_NAME = "publish.txt";
     private const string SD_RESVERSION = "sd_version";
+    /// <summary>The checksum of the writable copy's version file.</summary>
+    private const string SD_RESVERSION_MD5 = "sd_version_md5";
     private const string ABFIX_FILE_NAME = "abfix.txt";
     private const string PACKAGE_MARK_NAME = "package.txt";
 
@@ -80,16 +82,22 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     {
         DropUpdate();
         string path = GetCurVersionFilePath();
-        VersionFile? file = CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(path));
+        VersionFile? file = ReadVersionFile(path);
+        if (path == WritableVersionFile && (file is null || !IsWritableVersionFileWhole()))
+        {
+            // Only the package is sure until the next update, which finds the downloads again.
+            LogHelper.Warning($"{path} was damaged since it was downloaded.");
+            mResVersionInSD = 0;
+            path = PackedVersionFile;
+            file = ReadVersionFile(path);
+        }
         if (file is null)
             LogHelper.Warning("read local version.txt error!!!");
         else
             TakePreloadLists(file);
         // Beside the package's own version file, older downloads may lie: only their content tells.
         mCurVersionFile = GetDictsByVersionFiles(file, path != WritableVersionFile);
-        mPackedContent = ReadPackedContent(path == WritableVersionFile
-            ? CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(PackedVersionFile))
-            : file);
+        mPackedContent = ReadPackedContent(path == WritableVersionFile ? ReadVersionFile(PackedVersionFile) : file);
     }
 
     /// <summary>That of the writable copy, unless another package was installed since.</summary>
@@ -213,6 +221,10 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
 
     private string DescribePackage() => $"{CommonHelper.GetFileMD5(PackedVersionFile)} {publishDate}";
 
+    /// <returns>Null for one that can't be read, or that names no files.</returns>
+    private static VersionFile? ReadVersionFile(string path) =>
+        CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(path)) is { resources: not null } file ? file : null;
+
     private static Dictionary<string, string> ReadPackedContent(VersionFile? packed)
     {
         var content = new Dictionary<string, string>();
@@ -222,10 +234,16 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         return content;
     }
 
+    /// <summary>So is one of an older client, which has noted no checksum.</summary>
+    private bool IsWritableVersionFileWhole() =>
+        Prefs.GetText(SD_RESVERSION_MD5) is var md5 && (md5 == "" || CheckMD5(md5, CommonHelper.GetFileMD5(WritableVersionFile)));
+
     /// <summary>At once, for a crash later on must not lose it.</summary>
-    private static void SaveResVersion(ulong version)
+    private void SaveResVersion(ulong version)
     {
         Prefs.Set(SD_RESVERSION, version.ToString());
+        Prefs.Set(SD_RESVERSION_MD5,
+            File.Exists(WritableVersionFile) ? CommonHelper.GetFileMD5(WritableVersionFile) ?? "" : "");
         Prefs.Save();
     }
 }

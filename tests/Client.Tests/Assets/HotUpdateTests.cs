@@ -270,6 +270,28 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Contains(Errors, error => error.Contains(file));
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_damaged_list_of_the_last_update_keeps_nobody_out_and_is_fetched_again(bool isReadable)
+    {
+        mGame.PublishUpdate();
+        StartClient();
+        string file = Path.Combine(mGame.Writable, "version.txt");
+        if (isReadable)
+            FlipBit(file, "resources_config_stream");
+        else
+            File.WriteAllText(file, "");
+        // Nobody asks the server, so there is only the package.
+        GlobalContext.isTestUpdate = false;
+        Restart();
+        Assert.Equal("part 0 of version 1", ResourceHelper.LoadTxt("Part0/part.txt"));
+        GlobalContext.isTestUpdate = true;
+        Restart();
+        Assert.Empty(FetchedFiles());
+        CheckVersion2();
+    }
+
     [Fact]
     public void A_damaged_file_of_the_package_is_named()
     {
