@@ -8,8 +8,8 @@ namespace Kestrun.Game;
 /// </summary>
 public sealed partial class VersionMgr : KxSingleton<VersionMgr>
 {
+    public const string VERSION_FILE_NAME = "version.txt";
     private const string COMPRESS_VERSION_FILE_NAME = "version.7z";
-    private const string VERSION_FILE_NAME = "version.txt";
     private const string PUBLISH_FILE_NAME = "publish.txt";
     private const string SD_RESVERSION = "sd_version";
     /// <summary>The checksum of the writable copy's version file.</summary>
@@ -59,6 +59,9 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         LogHelper.Info($"appVer:{app} resVer: {res}");
     }
 
+    /// <summary>It is known which files the game has.</summary>
+    public bool HasFiles => mCurVersionFile is { Count: > 0 };
+
     /// <summary>When the package was made; empty when it doesn't say.</summary>
     public string publishDate => mAppPublishFile?.date ?? "";
 
@@ -91,6 +94,9 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
             path = PackedVersionFile;
             file = ReadVersionFile(path);
         }
+        // A version whose list has gone isn't here.
+        if (path == PackedVersionFile)
+            mResVersionInSD = Math.Min(mResVersionInSD, GetResVersionInPack());
         if (file is null)
             LogHelper.Warning("read local version.txt error!!!");
         else

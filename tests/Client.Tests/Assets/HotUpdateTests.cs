@@ -271,17 +271,20 @@ public sealed class HotUpdateTests : WorldTest
     }
 
     [Theory]
-    [InlineData(false)]
-    [InlineData(true)]
-    public void A_damaged_list_of_the_last_update_keeps_nobody_out_and_is_fetched_again(bool isReadable)
+    [InlineData("gone")]
+    [InlineData("empty")]
+    [InlineData("changed")]
+    public void A_damaged_list_of_the_last_update_keeps_nobody_out_and_is_fetched_again(string damage)
     {
         mGame.PublishUpdate();
         StartClient();
         string file = Path.Combine(mGame.Writable, "version.txt");
-        if (isReadable)
+        if (damage == "changed")
             FlipBit(file, "resources_config_stream");
         else
             File.WriteAllText(file, "");
+        if (damage == "gone")
+            File.Delete(file);
         // Nobody asks the server, so there is only the package.
         GlobalContext.isTestUpdate = false;
         Restart();

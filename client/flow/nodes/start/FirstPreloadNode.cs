@@ -10,9 +10,10 @@ public sealed class FirstPreloadNode() : BundlesNode(NodeDefine.FirstPreload)
 
     protected override IEnumerator? Load(long uid)
     {
-        if (GlobalContext.resMgr.LoadABManifest())
+        bool hasVersion = GlobalContext.verMgr.HasFiles;
+        if (hasVersion && GlobalContext.resMgr.LoadABManifest())
             return LoadABs(GlobalContext.verMgr.GetInitPreloadList(), uid);
-        StartNotice.Show(string.Format(BROKEN, ResMgr.AB_MANIFEST_NAME));
+        StartNotice.Show(string.Format(BROKEN, hasVersion ? ResMgr.AB_MANIFEST_NAME : VersionMgr.VERSION_FILE_NAME));
         return null;
     }
 
