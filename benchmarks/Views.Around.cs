@@ -39,7 +39,7 @@ internal sealed partial class Views
         ("mouth", 0, 12.8f), ("mouth", 3.5f, 13), ("chamber", -7, 8.3f), ("chamber", -12.5f, 3), ("chamber", -14.2f, -5),
         ("chamber", -11, -13), ("chamber", -7, -16), ("chamber", 2, -17), ("chamber", 7.5f, -15.8f), ("chamber", 12, -11.5f),
         ("chamber", 14.2f, -3), ("chamber", 10, 6), ("arch", 0, -20), ("arch", -5, -20), ("way", -4, -24), ("way", 6, -26),
-        ("stairs", 6.8f, -36), ("stairs", 4.5f, -42.5f),
+        ("stairs", 6.6f, -32.2f), ("stairs", 6.8f, -36), ("stairs", 4.5f, -42.5f),
     ];
 
     /// <summary>How steeply the camera looks down, in degrees, and from how far away.</summary>

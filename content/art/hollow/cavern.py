@@ -44,7 +44,7 @@ def sees_sun(p):
     at = p + SUN * ((ARCH - p.y) / SUN.y)
     if math.hypot(at.x, max(at.z - ARCH_Z, 0)) > ARCH_R + 0.5 + beside:
         return False
-    return p.y > MOUTH - beside or abs((p + SUN * ((MOUTH - p.y) / SUN.y)).x) < MOUTH_R + 0.2 + beside
+    return p.y > MOUTH - 0.8 - beside or abs((p + SUN * ((MOUTH - p.y) / SUN.y)).x) < MOUTH_R + 0.2 + beside
 
 
 def tell_sun(shape):

@@ -135,7 +135,8 @@ float Evening()
     float through = clamp(_Arch.y + 0.5 - length(vec2(vSunward.x, max(vSunward.y, 0.0))), 0.0, 1.0);
     through *= 1.0 - 0.8 * _Bars * clamp(0.5 + (THICK - gap) * vSunward.w, 0.0, 1.0);
     float hall = clamp((_Mouth.y + 0.2 - abs(vSunward.z)) * 2.5, 0.0, 1.0);
-    return vWorld.z < _Arch.x ? vStruck : vWorld.z < _Mouth.x ? through : through * hall;
+    // The chamber's wall bulges past its middle.
+    return vWorld.z < _Arch.x ? vStruck : vWorld.z < _Mouth.x + 0.8 ? through : through * hall;
 }
 
 // Spread evenly over the picture's pixels: what fades may stand before something else that does.
