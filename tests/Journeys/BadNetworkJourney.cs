@@ -94,6 +94,23 @@ public sealed class BadNetworkJourney : GameJourney
         Assert.Equal(GlobalConstant.SCENE_LOADING, Scenes.ActiveName);
     }
 
+    [Theory]
+    [InlineData("CennectLogicServerSuccess")]
+    [InlineData("ReEnterGame")]
+    public void One_that_breaks_again_on_the_way_back_does_so_too(string step)
+    {
+        Start();
+        EnterFromLogin();
+        GlobalContext.networkManager.GiveUp();
+        KxLuaHelper.Reconnect();
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains(step), "that step");
+        mRoad.Length = float.PositiveInfinity;
+        mRoad.Cut();
+        Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
+        Step(5);
+        Assert.Equal(GlobalConstant.SCENE_LOADING, Scenes.ActiveName);
+    }
+
     /// <summary>What flies up from a ram is what it loses.</summary>
     private void Fight()
     {

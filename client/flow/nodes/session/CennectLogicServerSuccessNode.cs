@@ -12,22 +12,18 @@ public sealed class CennectLogicServerSuccessNode() : PNode(NodeDefine.CennectLo
 
     public override void Excute()
     {
-        if (TryLock())
+        bool isLost = GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected();
+        if (!isLost && TryLock())
         {
             mLastTime = Time.RealNow;
-            if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
-            {
-                GlobalContext.appMgr.Relogin(false);
-                return;
-            }
             GlobalContext.loginManager.EnterGame();
         }
-        if (GlobalContext.loginManager.isLogicLogined)
+        if (isLost || !GlobalContext.loginManager.isLogicLogined && ConnectHelper.IsTimeOut(mLastTime, OVER_TIME))
+            GlobalContext.appMgr.Relogin(false);
+        else if (GlobalContext.loginManager.isLogicLogined)
         {
             GlobalContext.eventDispatcher.Execute(KxEventType.OnReconnectIsSuccess, 0, true);
             Done();
         }
-        else if (ConnectHelper.IsTimeOut(mLastTime, OVER_TIME))
-            GlobalContext.appMgr.Relogin(false);
     }
 }

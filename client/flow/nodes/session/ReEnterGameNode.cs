@@ -17,7 +17,11 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
     {
         if (!GlobalContext.appMgr.isLoadComplete)
         {
-            GlobalContext.flowManager.HandleReconnect();
+            // Nothing comes any more over a connection that has broken again.
+            if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
+                GlobalContext.appMgr.Relogin(false);
+            else
+                GlobalContext.flowManager.HandleReconnect();
             return;
         }
         GlobalContext.flowManager.BeforeChangeScene();
