@@ -195,20 +195,21 @@ public sealed class LoginTests : NetTest
     [Fact]
     public void A_server_that_refuses_to_name_the_roles_leaves_the_player_where_he_can_try_again()
     {
-        // So that the true answer comes too late.
-        mLogicRoad.Travel = Travel.Joined;
         List<object?[]> told = Listen(KxEventType.OnConnectInfo);
-        KxLuaHelper.DoSchemeLoginGame();
-        Until(() => Login.isLogicConnected, "the connection");
-        SpObject refusal = ProtoHelper.GetObj();
-        refusal.Insert("retcode", 305);
-        Proto.DoCallbackByName("getRoles", refusal);
-        Until(() => told.Count > 0, "the refusal");
-        Step(3);
+        // Meanwhile the server lets sessions in, and answers nothing.
+        mLogicServer.Touch(_ =>
+        {
+            KxLuaHelper.DoSchemeLoginGame();
+            Until(() => Login.isLogicConnected, "the connection");
+            SpObject refusal = ProtoHelper.GetObj();
+            refusal.Insert("retcode", 305);
+            Proto.DoCallbackByName("getRoles", refusal);
+            Until(() => told.Count > 0, "the refusal");
+            Step(3);
+        });
         Assert.Equal(305L, Assert.Single(told)[0]);
         Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
 
-        mLogicRoad.Travel = Travel.Straight;
         KxLuaHelper.DoSchemeLoginGame();
         Until(() => Login.isRolesFetched, "the roles at the next try");
     }
