@@ -14,7 +14,6 @@ public partial class PlayerEntity
     private ModelConfig? mRideModelConfig;
     /// <summary>He is to mount as soon as he stands or walks again.</summary>
     private bool mMountsLater;
-    private bool mIsShownByDriver;
 
     /// <summary>He sits on another player's mount, who shows him there.</summary>
     public bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
@@ -146,13 +145,7 @@ public partial class PlayerEntity
     }
 
     /// <summary>Somebody else shows him then. All else that hides him goes on.</summary>
-    protected void HidePassenger()
-    {
-        if (mIsShownByDriver == IsPassenger)
-            return;
-        mIsShownByDriver = IsPassenger;
-        mPlayerData.SetHideState(IsPassenger);
-    }
+    protected void HidePassenger() => mPlayerData.SetCarried(IsPassenger);
 
     /// <returns>What the server says of each rider, nobody if that can't be read.</returns>
     protected List<string> GetRiders()

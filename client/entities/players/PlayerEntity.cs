@@ -102,7 +102,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         mJumpCfg = null;
         mJumpPart = 0;
         mRideModelConfig = null;
-        mMountsLater = mIsShownByDriver = false;
+        mMountsLater = false;
     }
 
     // What he looks like.

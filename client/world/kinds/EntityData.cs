@@ -38,6 +38,7 @@ public partial class EntityData : KxData
     private Camp mCamp;
     private bool mIsInHide = true;
     private bool mIsToldToHide;
+    private bool mIsCarried;
     private bool mIsShowEffect = true;
     private PropBaseData mHideState = null!;
     private PropBaseData mSoul = null!;
@@ -184,14 +185,28 @@ public partial class EntityData : KxData
     public void SetHideState(bool isHidden)
     {
         mIsToldToHide = isHidden;
-        coreProp.SetProp(PropDefine.visibleFlag, !isHidden);
+        UpdateVisibleFlag();
+    }
+
+    /// <summary>Whoever takes it along on his mount shows it there.</summary>
+    public void SetCarried(bool isCarried)
+    {
+        if (mIsCarried == isCarried)
+            return;
+        mIsCarried = isCarried;
+        UpdateVisibleFlag();
+    }
+
+    private void UpdateVisibleFlag()
+    {
+        coreProp.SetProp(PropDefine.visibleFlag, !mIsToldToHide && !mIsCarried);
         UpdateHideState();
     }
 
     /// <summary>It may hide for several reasons at once, and shows itself again when there is none left.</summary>
     public void UpdateHideState()
     {
-        bool isHidden = mIsToldToHide || hidesByBuff;
+        bool isHidden = mIsToldToHide || mIsCarried || hidesByBuff;
         coreProp.SetProp(PropDefine.hideState, isHidden);
         effect.Trigger(SpecialEffect.Fade, id, id, isHidden);
     }

@@ -199,6 +199,9 @@ public sealed class PastimeTests : FightTest
         mData.coreProp.SetProp(PropDefine.passengerProfs, """["1", "2"]""");
         Until(() => CommonHelper.FindChild(mDancer.transform, "passenger_archer") != null);
         Assert.False(archer.isActive);
+        foreach (bool isHidden in (bool[])[true, false])
+            DataOf(archer).SetHideState(isHidden);
+        Assert.False(archer.isActive);
 
         mData.coreProp.SetProp(PropDefine.passengerProfs, "");
         DataOf(archer).coreProp.SetProp(PropDefine.driverId, 0L);
