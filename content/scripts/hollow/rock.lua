@@ -63,10 +63,10 @@ local function makeWall(object)
         local way, beyond = eye.x - hero.x, eye.z - hero.z
         return (middle.x - hero.x) * way + (middle.z - hero.z) * beyond > NEARER * beings.distance(hero, eye)
     end
-    return function(eye, hero, isOpen, step)
+    return function(eye, hero, isOpen, isHigh, step)
         local before = findBefore(eye)
-        isOpen = isOpen or isSteep(eye, hero) and isNearer(eye, hero)
-        local left = show(before > CLOSE and not isOpen and not hides(eye, hero, before), step)
+        local isThere = before > CLOSE and not isOpen and not hides(eye, hero, before) and not (isHigh and isNearer(eye, hero))
+        local left = show(isThere, step)
         -- It is larger than the gate.
         if view and view.ActiveSelf ~= (left == 1) then view:SetActive(left == 1) end
         return left
@@ -209,9 +209,9 @@ local function makeRock()
             chamber = isFarOpen and hero.z < ARCH.from or isNearOpen and hero.z > MOUTH.to,
             hall = isNearOpen and hero.z < MOUTH.from,
         }
-        local least = math.min(far, near)
+        local least, isHigh = math.min(far, near), isSteep(eye, hero)
         for name, walls in pairs(rooms) do
-            for _, wall in ipairs(walls) do least = math.min(least, wall(eye, hero, isOpen[name], step)) end
+            for _, wall in ipairs(walls) do least = math.min(least, wall(eye, hero, isOpen[name], isHigh, step)) end
         end
         return least < 1
     end
