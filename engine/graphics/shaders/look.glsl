@@ -13,18 +13,6 @@ float Left(float solid)
     return Ramp(0.35, 1.0, solid);
 }
 
-#ifndef VERTEX
-// Or it opens around the picture's middle, where he is. The edge is clean in coarse pictures, too.
-bool IsFaded(float solid)
-{
-    vec2 wide = vec2(_Screen.x * _Screen.w, 1.0);
-    vec2 away = (gl_FragCoord.xy * _Screen.zw - vec2(0.5, 0.4)) * wide;
-    float part = 1.0 - Left(solid);
-    wide *= part * vec2(0.5, 0.6);
-    return dot(away, away) < dot(wide, wide);
-}
-#endif
-
 // How much of a far light reaches a surface: none, most, or all of it, with soft edges between.
 float LightSteps(float facing)
 {
