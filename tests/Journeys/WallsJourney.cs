@@ -68,6 +68,29 @@ public sealed class WallsJourney : GameJourney
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
 
+    [Fact]
+    public void Who_stood_before_a_wall_obeys_keys_on_his_way_elsewhere()
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin();
+        Until(() => IsShown("valley") && Hero is { isActive: true }, "the hero");
+        Hands.Look(0);
+        Vector3 home = Hero.position, wall = NavMesh.Slide(home, home + FAR * Vector3.UnitZ, NavMesh.ALL_AREAS);
+        KxLuaWrapper.RolePosition(Hero.id, wall.X, wall.Y, wall.Z - 1);
+        Hands.Hold(Key.W);
+        Until(() => Hero.IsStateOn(State.RUN), "his run");
+        Until(() => Hero.IsStateOn(State.STAND), "the wall");
+        Hands.Release();
+        Step(2);
+        Hands.Touch(home);
+        Until(() => Hero.IsStateOn(State.RUN), "his way");
+        Step(SOON);
+        Hands.Hold(Key.S);
+        Step(2);
+        Assert.True(Hands.Data.stickDirection.Z < 0, "He runs on to where he was sent.");
+    }
+
     private Vector3 Turn(float wide) => new((mDice.NextSingle() - 0.5f) * wide, 0, (mDice.NextSingle() - 0.5f) * wide);
 
     private string? Follow(bool isLed)

@@ -26,7 +26,7 @@ local rested, pace = {}, 1
 -- with it afterwards. Before a wall he only looks that way.
 function hero.steer(x, z)
     local wasHeld = isHeld
-    isHeld = (x ~= 0 or z ~= 0) and walls.hold(beings.hero(), x, z)
+    isHeld = walls.hold(beings.hero(), x, z)
     if x == stickX and z == stickZ and isHeld == wasHeld then return end
     stickX, stickZ = x, z
     if not isHeld then

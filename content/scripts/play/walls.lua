@@ -22,9 +22,11 @@ local function isSlow(own)
     return not isNew and moved < SLOW
 end
 
--- Each frame in which he is led in a direction on the ground.
+-- Each frame in which he is led in a direction on the ground, and once when he no longer is: (0, 0).
 function walls.hold(own, x, z)
-    if isHeld and own.state == beings.STANDS or own.state == beings.RUNS and isSlow(own) then
+    if x == 0 and z == 0 then
+        isHeld = false
+    elseif isHeld and own.state == beings.STANDS or own.state == beings.RUNS and isSlow(own) then
         local last = ways.ahead(own, { x = own.x + x * AHEAD, y = own.y, z = own.z + z * AHEAD })
         isHeld = beings.distance(own, last) < FREE
     elseif own.state ~= beings.RUNS then
