@@ -191,8 +191,6 @@ end
 -- Frames in which the hero comes, while the view is closed.
 local ARRIVING = 6
 
-local watching
-
 -- Gives a function that shows and hides all parts of the rock, and says whether any of it is missing.
 local function makeRock()
     local rooms, arch, mouth, told = findWalls(), makeOpening(ARCH), makeOpening(MOUTH), NOWHERE
@@ -241,10 +239,7 @@ local function watch()
             at = { x = at.X, y = at.Y, z = at.Z }
             -- A story cuts from one place to another, and looks at anybody.
             local isFilming = camera.isFilming()
-            local c0 = os.clock()
             local isCut = show(at, isFilming and at or hero, last and not isFilming and (now - last) / FADING or 1)
-            COST = (COST or 0) + os.clock() - c0 COUNT = (COUNT or 0) + 1
-            if COUNT % 300 == 0 then print("COST", COST / COUNT * 1e6) end
             if mountain.ActiveSelf ~= isCut then mountain:SetActive(isCut) end
             if copies.ActiveSelf ~= isMoving then copies:SetActive(isMoving) end
             last = now
