@@ -66,43 +66,11 @@ internal sealed partial class Views
     private void LookAround(int number, (string, float, float) place)
     {
         (string spot, float x, float z) = place;
-        if (Environment.GetEnvironmentVariable("FIGHT") is not null)
-        {
-            (x, z) = (5, 5);
-            Hero.UpdateToPoint(default);
-            for (int i = 0; i < 300; i++)
-            {
-                Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 1000L);
-                Frames(1);
-            }
-            Hands.Run("require('hollow.cairn').step = function() end require('hollow.squire').step = function() end");
-        }
         Physics.Raycast(new Ray(new(x, 30, z), -Vector3.UnitY), out RayHit ground, 60, Layers.Mask("GroundNormal"));
         Hero.UpdateToPoint(new(x, ground.Point.Y, z));
         Engine.Picture.Every = int.MaxValue;
         Frames(40);
         SceneObject.Find("Windows").OrNull()?.SetActive(false);
-        if (Environment.GetEnvironmentVariable("TURNING") is { } speed)
-        {
-            SceneObject.Find("Windows").OrNull()?.SetActive(true);
-            Engine.Picture.Every = int.MaxValue;
-            float each = float.Parse(speed, CultureInfo.InvariantCulture);
-            foreach (string view in Environment.GetEnvironmentVariable("VIEW")!.Split(';'))
-            {
-                for (float turn = 0; turn < 360; turn += each)
-                {
-                    Hands.Run(string.Create(CultureInfo.InvariantCulture, $"look({each}, {view})"));
-                    Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 1000L);
-                    for (int frame = 0; frame < 10; frame++)
-                        mHost.Step(0.12f);
-                    Engine.Picture.Every = 1;
-                    mHost.Step(1 / 30f);
-                    Keep($"{number + 1:D2}-{spot}-{view.Split(',')[0]}-{(int)turn:D3}");
-                    Engine.Picture.Every = int.MaxValue;
-                }
-            }
-            return;
-        }
         foreach ((string way, float pitch, float distance) in mWays)
         {
             for (int turn = 0; turn < TURNS; turn++)
