@@ -66,6 +66,24 @@ public sealed class TroubleJourney : GameJourney
     }
 
     [Fact]
+    public void What_the_last_login_has_waited_for_in_vain_doesnt_count_for_this_one()
+    {
+        ExpectErrors("can't be fetched");
+        Web.Faults.Add(new WebFault(WebTrouble.Silence, "static/server"));
+        Assert.True(Desktop.FirstScene.Open());
+        Until(() => Asked() == 1, "the question of the last login");
+        Web.Faults.Clear();
+        GlobalContext.appMgr.Relogin(false);
+        Until(() => Asked() == 2 && GlobalContext.appMgr.isGetServerListSuccess, "the list");
+        Web.Faults.Add(new WebFault(WebTrouble.Refuse, "static/server"));
+        Until(() => Asked() == 5, "the last try of the last login");
+        Step(100);
+        Assert.True(GlobalContext.appMgr.isGetServerListSuccess);
+
+        static int Asked() => Web.Asked.Count(path => path.Contains("static/server", StringComparison.Ordinal));
+    }
+
+    [Fact]
     public void A_server_that_keeps_silent_is_named_and_the_player_can_leave()
     {
         Web.Faults.Add(new WebFault(WebTrouble.Silence, "static/md5"));

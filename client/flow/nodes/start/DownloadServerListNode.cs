@@ -15,6 +15,9 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     /// <summary>Seconds for each try.</summary>
     private const float PATIENCE = 4;
 
+    /// <summary>Of the login that is under way. What an earlier one still waits for doesn't count any more.</summary>
+    private static DownloadServerListNode? mLatest;
+
     private int mRunning;
     private string? mError;
 
@@ -22,6 +25,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     {
         if (!TryLock())
             return;
+        mLatest = this;
         AppMgr app = GlobalContext.appMgr;
         PlatformManager platform = GlobalContext.platformManager;
         app.isGetServerListSuccess = !GlobalConstant.IS_NETWORK;
@@ -72,7 +76,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     private void End(string? error)
     {
         mError ??= error;
-        if (--mRunning > 0)
+        if (--mRunning > 0 || mLatest != this)
             return;
         GlobalContext.appMgr.serverListError = mError;
         GlobalContext.appMgr.isGetServerListSuccess = mError is null;
