@@ -15,7 +15,7 @@ public sealed partial class DataMgr
 
     public bool IsObjectVisible(EntityData? data)
     {
-        if (data is null or { isLeaving: true })
+        if (data is null or { isLeaving: true } or { isCarried: true })
             return false;
         if (IsHero(data.id))
             return data.IsVisibleFlag();

@@ -38,7 +38,6 @@ public partial class EntityData : KxData
     private Camp mCamp;
     private bool mIsInHide = true;
     private bool mIsToldToHide;
-    private bool mIsCarried;
     private bool mIsShowEffect = true;
     private PropBaseData mHideState = null!;
     private PropBaseData mSoul = null!;
@@ -71,6 +70,9 @@ public partial class EntityData : KxData
             outlook.ParseMagic(value, true);
         }
     }
+
+    /// <summary>Whoever takes it along on his mount shows it there.</summary>
+    public bool isCarried { get; private set; }
 
     /// <summary>Its effects are shown. Only some kinds can do without.</summary>
     public bool isShowEffect
@@ -188,25 +190,24 @@ public partial class EntityData : KxData
         UpdateVisibleFlag();
     }
 
-    /// <summary>Whoever takes it along on his mount shows it there.</summary>
-    public void SetCarried(bool isCarried)
+    public void SetCarried(bool value)
     {
-        if (mIsCarried == isCarried)
+        if (isCarried == value)
             return;
-        mIsCarried = isCarried;
+        isCarried = value;
         UpdateVisibleFlag();
     }
 
     private void UpdateVisibleFlag()
     {
-        coreProp.SetProp(PropDefine.visibleFlag, !mIsToldToHide && !mIsCarried);
+        coreProp.SetProp(PropDefine.visibleFlag, !mIsToldToHide && !isCarried);
         UpdateHideState();
     }
 
     /// <summary>It may hide for several reasons at once, and shows itself again when there is none left.</summary>
     public void UpdateHideState()
     {
-        bool isHidden = mIsToldToHide || mIsCarried || hidesByBuff;
+        bool isHidden = mIsToldToHide || isCarried || hidesByBuff;
         coreProp.SetProp(PropDefine.hideState, isHidden);
         effect.Trigger(SpecialEffect.Fade, id, id, isHidden);
     }

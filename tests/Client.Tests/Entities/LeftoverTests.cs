@@ -170,6 +170,26 @@ public sealed class LeftoverTests : FightTest
         Assert.Equal(place, Hero.position);
     }
 
+    /// <summary>Those on his side see through him, but not beside the horse on which he rides along.</summary>
+    [Fact]
+    public void Who_is_carried_is_not_seen_by_his_team_either()
+    {
+        PlayerEntity other = EnterPlayer(ARCHER, new(2, 0, 0));
+        DataOf(other).coreProp.SetProp(PropDefine.teamId, 5L);
+        Props.SetProp(PropDefine.teamId, 5L);
+        DataOf(other).coreProp.SetProp(PropDefine.passengerId, 2);
+        DataOf(other).coreProp.SetProp(PropDefine.driverId, HERO);
+        Assert.False(other.isActive);
+        // They look away for a moment.
+        DataOf(other).isInHide = true;
+        Step(3);
+        DataOf(other).isInHide = false;
+        Step(3);
+        Assert.False(other.isActive);
+        DataOf(other).coreProp.SetProp(PropDefine.driverId, 0L);
+        Assert.True(other.isActive);
+    }
+
     /// <summary>He didn't let go of the stick.</summary>
     [Theory]
     [InlineData(STUNNED)]
