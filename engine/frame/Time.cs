@@ -4,11 +4,20 @@ namespace Engine;
 public static class Time
 {
     private const float FASTEST = 100;
+    private const float SHORTEST_STEP = 0.001f, LONGEST_STEP = 1;
 
     /// <summary>Since the start, scaled. Points in time are no floats: one of many hours has no milliseconds.</summary>
     public static double ExactNow { get; private set; }
     public static float Delta { get; private set; }
-    public static float FixedDelta { get; set; }
+    /// <summary>From one fixed step to the next; 0 for no such steps. With shorter ones no frame would end.</summary>
+    public static float FixedDelta
+    {
+        get;
+        set => field = value is 0 or >= SHORTEST_STEP and <= LONGEST_STEP
+            ? value
+            : throw new ArgumentOutOfRangeException(
+                nameof(value), value, $"A fixed step takes {SHORTEST_STEP} to {LONGEST_STEP} seconds, or 0 for none.");
+    }
     /// <summary>How fast played time goes: 1 as usual, 0 for none. It never goes back, nor to no number at all.</summary>
     public static float Scale
     {

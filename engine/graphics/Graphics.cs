@@ -34,7 +34,8 @@ public static class Graphics
     public static Color Ambient { get; set; } = new(0.3f, 0.3f, 0.3f);
     /// <summary>What cameras that clear to the sky draw behind everything; null for a plain gradient.</summary>
     public static Material? Sky { get; set; }
-    public static Texture?[] LightMaps { get; set; } = [];
+    /// <summary>None also where scripts say nil.</summary>
+    public static Texture?[] LightMaps { get; set => field = value ?? []; } = [];
     /// <summary>How often the graphics card was called to draw the last picture.</summary>
     public static int DrawCalls => Gpu.DrawCalls;
 
@@ -61,7 +62,13 @@ public static class Graphics
     /// Pixels in a row that cameras draw for each of the window's, up to 1, where a processor draws a large picture. Very
     /// large ones have fewer anyway. The interface keeps all of its own.
     /// </summary>
-    public static float Fineness { get; set; } = 1;
+    public static float Fineness
+    {
+        get;
+        set => field = value is > 0 and <= 1
+            ? value
+            : throw new ArgumentOutOfRangeException(nameof(value), value, "Cameras draw more than none, and at most all of the pixels.");
+    } = 1;
 
     /// <summary>
     /// The size in which the world is to be drawn for a picture that the player sees in another one. They differ where a

@@ -103,7 +103,7 @@ public sealed class RenderTexture : Texture
     }
 
     /// <summary>The nearest size that there can be: graphics cards fail in their own ways at anything else.</summary>
-    private static (int Width, int Height) Possible(int width, int height)
+    internal static (int Width, int Height) Possible(int width, int height)
     {
         (width, height) = (Math.Clamp(width, 1, LARGEST_SIDE), Math.Clamp(height, 1, LARGEST_SIDE));
         return (width, (int)Math.Min(height, MOST_PIXELS / width));

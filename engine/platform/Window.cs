@@ -150,7 +150,12 @@ internal static unsafe class Window
         Raylib.CloseWindow();
     }
 
-    public static void Resize(int width, int height) => Raylib.SetWindowSize(width, height);
+    /// <summary>The system ends a program that asks for a size which there can't be.</summary>
+    public static void Resize(int width, int height)
+    {
+        (width, height) = RenderTexture.Possible(width, height);
+        Raylib.SetWindowSize(width, height);
+    }
 
     /// <summary>Whether a key is meant for the window. Nobody else hears of it then, so that it does one thing only.</summary>
     public static bool Takes(Key key)

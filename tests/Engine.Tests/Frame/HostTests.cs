@@ -56,6 +56,20 @@ public sealed class HostTests : WorldTest
         Assert.Equal(50, mNotes.Count(note => note == "fixed"));
     }
 
+    /// <summary>Of the shortest ones a frame would never see the end, and the longest would leave as many behind for later.</summary>
+    [Theory]
+    [InlineData(float.NaN)]
+    [InlineData(-1)]
+    [InlineData(1e-9f)]
+    [InlineData(1e30f)]
+    public void Fixed_steps_take_no_time_that_would_hold_up_the_game(float seconds)
+    {
+        new SceneObject("all").AddComponent<Everything>();
+        Assert.Throws<ArgumentOutOfRangeException>(() => Time.FixedDelta = seconds);
+        Step(1, 0.04f);
+        Assert.Equal(2, mNotes.Count(note => note == "fixed"));
+    }
+
     [Fact]
     public void Quit_hooks_run_once_after_the_frame()
     {

@@ -564,6 +564,18 @@ public sealed class DrawingTests : WorldTest
         Assert.Equal(new Color32(0, 128, 0), Draw());
     }
 
+    /// <summary>What no picture can be drawn with isn't taken, or means none.</summary>
+    [WindowFact]
+    public void Settings_that_make_no_sense_keep_no_picture_from_being_drawn()
+    {
+        foreach (float fineness in (ReadOnlySpan<float>)[float.NaN, 0, 1e30f])
+            Assert.Throws<ArgumentOutOfRangeException>(() => Engine.Graphics.Fineness = fineness);
+        Engine.Graphics.LightMaps = null!;
+        Engine.Graphics.Ambient = Color.White;
+        AddSheet(new Material(Shader.Find("Engine/Lit")));
+        Assert.NotEqual(mBlack, Draw());
+    }
+
     [WindowFact]
     public void A_renderer_that_throws_hides_nothing_else()
     {

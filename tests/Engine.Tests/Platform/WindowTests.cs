@@ -59,6 +59,22 @@ public sealed class WindowTests : IDisposable
         Assert.Equal((600 * 400, new Color32(255, 255, 255), new Color32(0, 0, 0)), (pixels.Length, pixels[^1], pixels[0]));
     }
 
+    /// <summary>The system ends a program that asks for anything else.</summary>
+    [WindowFact]
+    public void It_takes_only_sizes_that_there_can_be()
+    {
+        using var host = new Host(new HostOptions { Window = true, Width = 400, Height = 320, Title = "sizes" });
+        foreach ((int width, int height, int got) in (ReadOnlySpan<(int, int, int)>)[(0, 200, 1), (-5, 100, 1), (500, 400, 500)])
+        {
+            Screen.Resize(width, height);
+            Patience.Until(() =>
+            {
+                host.Step();
+                return (Screen.Width, Screen.Height) == (got, height);
+            }, $"a width of {got}");
+        }
+    }
+
     [WindowFact]
     public void It_goes_back_to_its_place_as_long_as_a_monitor_has_that()
     {
