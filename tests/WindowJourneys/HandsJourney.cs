@@ -124,7 +124,13 @@ public sealed class HandsJourney : WindowJourney
         Assert.True(mHero.IsStateOn(State.RUN));
         Step(10);
         Picture($"stick {isOnline}");
+        // Another finger on it goes on where the first one leaves off.
+        Input.Simulate.Finger(2, stick + new Vector2(0, 40), TouchPhase.Began);
+        Step();
         Input.Simulate.Finger(1, stick, TouchPhase.Ended);
+        Step(10);
+        Assert.True(mHero.IsStateOn(State.RUN));
+        Input.Simulate.Finger(2, stick, TouchPhase.Ended);
         Until(() => mHero.IsStateOn(State.STAND), "its end");
 
         // Whoever lifts his finger while the menu is open doesn't run on afterwards.

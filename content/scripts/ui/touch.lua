@@ -12,20 +12,37 @@ local BUTTONS = { take = key.E, roll = key.Space, ride = key.R, next = key.Tab }
 
 local touch = {}
 
+-- Those on the stick, in the order in which they came. The first one leads the hero, and when it is lifted the next.
+local fingers = {}
+
+local function placeOf(finger)
+    for place, other in ipairs(fingers) do
+        if other.PointerId == finger.PointerId then return place end
+    end
+end
+
 local function bindStick(window, path)
     local rect, knob = window:part(path), window:part(path .. "/knob")
     local trigger = Kestrun.UIEventTrigger.Get(rect.SceneObject)
-    local function move(pointer)
-        local middle, radius = rect.Position, rect.Rect.Width / 2
-        local x, y = (pointer.Position.X - middle.X) / rect.LossyScale.X, (pointer.Position.Y - middle.Y) / rect.LossyScale.Y
-        local away = math.max(math.sqrt(x * x + y * y), radius * REACH)
-        x, y = x / away, y / away
+    local function lead()
+        local x, y, radius = 0, 0, rect.Rect.Width / 2
+        if fingers[1] then
+            local place, middle = fingers[1].Position, rect.Position
+            x, y = (place.X - middle.X) / rect.LossyScale.X, (place.Y - middle.Y) / rect.LossyScale.Y
+            local away = math.max(math.sqrt(x * x + y * y), radius * REACH)
+            x, y = x / away, y / away
+        end
         knob.AnchoredPosition = Engine.Vector2(x * radius * REACH, y * radius * REACH)
         controls.lean(x, y)
     end
-    local function release()
-        knob.AnchoredPosition = Engine.Vector2(0, 0)
-        controls.lean(0, 0)
+    local function move(finger)
+        if not placeOf(finger) then table.insert(fingers, finger) end
+        lead()
+    end
+    local function release(finger)
+        local place = placeOf(finger)
+        if place then table.remove(fingers, place) end
+        lead()
     end
     window:listen(trigger.onDown, move)
     window:listen(trigger.onDrag, move)
@@ -46,6 +63,7 @@ function touch.step(window)
     if Engine.Input.TouchCount == 0 or window:part("touch").SceneObject.ActiveSelf then return end
     window:show("touch", true)
     -- Nobody has told it that a finger was lifted while it was hidden.
+    fingers = {}
     window:part("touch/stick/knob").AnchoredPosition = Engine.Vector2(0, 0)
     for name, height in pairs(RAISED) do
         local part = window:part(name)
