@@ -75,14 +75,14 @@ public sealed partial class DataMgr
         }
     }
 
-    /// <summary>The hero's own company isn't meant, as when it comes.</summary>
+    /// <summary>Also of the hero's own pet: a slow machine is to get rid of them.</summary>
     private void OnPlayerEffectChange(long value)
     {
         for (int i = 0; i < mEntityDatas.Count; i++)
         {
             EntityData data = mEntityDatas.GetAt(i).Value;
             if (data.coreData.etype is EntityType.Player or EntityType.Pet)
-                data.isShowEffect = value == 1 || mScene.IsHeroPet(data.id, data);
+                data.isShowEffect = value == 1;
         }
     }
 }

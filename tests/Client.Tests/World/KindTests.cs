@@ -181,7 +181,7 @@ public sealed class KindTests : CastTest
         Assert.True(other.coreProp.GetBoolProp(PropDefine.isShowEffect));
 
         Scene.SendEvent(MgrEvent.OnEffectChange, 0);
-        Assert.Equal((false, true, false), (other.isShowEffect, own.isShowEffect, strange.isShowEffect));
+        Assert.Equal((true, false, false), (hero.isShowEffect, other.isShowEffect, own.isShowEffect));
     }
 
     [Fact]
