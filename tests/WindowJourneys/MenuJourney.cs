@@ -63,6 +63,22 @@ public sealed class MenuJourney : WindowJourney
         Until(() => Hint == SECOND, "the other");
     }
 
+    /// <summary>The server tells of it a moment later, and what a thief had taken flies back.</summary>
+    [WindowFact]
+    public void The_hero_s_figure_wears_also_what_he_gets_behind_it()
+    {
+        EnterValley(isOnline: false);
+        Open();
+        Until(() => IsShown("menu/figure"), "his figure");
+        int bare = SizeOfFigure();
+        Hands.Run("""
+            require("alone.wardrobe").putOn(1)
+            require("server").tell("Got", { itemId = 1 })
+            """);
+        Until(() => SizeOfFigure() > bare, "the hat on its head");
+        Picture("menu with a new hat");
+    }
+
     [WindowFact]
     public void When_it_cant_open_the_game_stays_in_sight()
     {
@@ -78,6 +94,19 @@ public sealed class MenuJourney : WindowJourney
     {
         Press(Key.Escape);
         UntilOpen("menu");
+    }
+
+    /// <summary>It stands high above the world.</summary>
+    private static int SizeOfFigure()
+    {
+        return SceneTree.Roots.SelectMany(BodiesOf).Single(body => body.Transform.Position.Y > 1000).Mesh!.VertexCount;
+
+        static List<SkinnedMeshRenderer> BodiesOf(Transform root)
+        {
+            List<SkinnedMeshRenderer> bodies = [];
+            root.SceneObject.GetInChildren(bodies);
+            return bodies;
+        }
     }
 
     private void Strike() => Scene.SendEvent(MgrEvent.OnRoleDamage, mRam, mHero.id, 7, (int)DamageType.HERO_HURT, true);

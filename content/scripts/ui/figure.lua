@@ -1,5 +1,6 @@
 -- The hero's own figure in a window: a copy of him that glows, and that the player turns by dragging.
 local beings = require("beings")
+local looks = require("looks")
 local routines = require("routines")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -31,7 +32,7 @@ end
 function figure.show(window, path)
     if not beings.hero() then return end
     local image = window:part(path, Engine.RawImage)
-    local id = wrapper.CreateRoleOutlookEntity(beings.heroId, {}, 0, true, 0)
+    local id, version = wrapper.CreateRoleOutlookEntity(beings.heroId, {}, 0, true, 0), looks.version
     local model, camera, scale
     local function endCamera()
         camera.Target:Release()
@@ -43,6 +44,12 @@ function figure.show(window, path)
         if camera then endCamera() end
         scale, camera = image.Rect.LossyScale.X, makeCamera(image)
         image.Texture = camera.Target
+    end
+    -- What he has taken just before comes when the window is open already.
+    local function dress()
+        if looks.version == version or not beings.hero() then return end
+        version = looks.version
+        wrapper.CreateRoleOutlookEntity(beings.heroId, {}, 0, true, id)
     end
     fit()
     window:atEnd(function()
@@ -59,6 +66,7 @@ function figure.show(window, path)
         window:show(path, true)
         while true do
             routines.wait()
+            dress()
             fit()
         end
     end)
