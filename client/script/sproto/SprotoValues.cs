@@ -36,9 +36,9 @@ internal static class SprotoValues
 
             using LuaTable array = machine.CreateTable();
             int place = 0;
-            foreach ((_, SpObject? element) in value.AsTable()!)
+            foreach (SpObject element in ProtoHelper.ToRecords(value))
             {
-                using var part = element!.IsTable() ? ToTable(machine, field.Type!, element) : null;
+                using var part = element.IsTable() ? ToTable(machine, field.Type!, element) : null;
                 array.Set(++place, part ?? element.Value);
             }
 

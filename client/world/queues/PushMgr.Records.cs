@@ -52,10 +52,10 @@ public sealed partial class PushMgr
         {
             var core = new DeputyCoreData { scene = mScene };
             core.ParsePush(deputy, 0);
-            long id = mScene.CreateEntity(core);
             KxListValue skills = KxKeyValuePool.GetListValue();
             foreach (SpObject skill in ProtoHelper.ToRecords(deputy["skills"]))
                 skills.AddValue("skill", $"{skill.Need("exprId").AsInt()}-{skill.Need("level").AsInt()}");
+            long id = mScene.CreateEntity(core);
             mScene.SendEvent(MgrEvent.OnDeputyCreate, [id, skills.GetList()]);
             skills.Destory();
         }

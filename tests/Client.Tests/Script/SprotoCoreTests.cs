@@ -68,6 +68,15 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
         """);
 
     [Fact]
+    public void A_record_that_came_damaged_leaves_the_others() => Run("""
+        local text = core.encode(person, { name = "Ann", friends = { { name = "Bo" }, { name = "Cid" }, { name = "Dee" } } })
+        -- A word of the second one's says that there is a number where it has its name.
+        local word = text:find("Cid", 1, true) - 6
+        local got = core.decode(person, text:sub(1, word - 1) .. "\4" .. text:sub(word + 1))
+        assert(got.name == "Ann" and #got.friends == 2 and got.friends[2].name == "Dee")
+        """);
+
+    [Fact]
     public void Scripts_and_client_read_each_other()
     {
         Run("text = core.encode(person, { name = 'Ann', age = 30, scores = { 1 } })");

@@ -164,20 +164,33 @@ public sealed class PushTests : EventTest
             id = (long)args[0]!;
             skills.AddRange(((List<KxKeyValue>)args[1]!).Select(skill => $"{skill.key} {skill.value}"));
         });
-        SpObject place = ProtoHelper.Vector3ToSpObj(new(1, 2, 3)), face = ProtoHelper.Vector3ToSpObj(Vector3.UnitX);
-        Server.Push(PushType.PushDeputyInfo, ("deputyInfo", ServerEvents.List(ServerEvents.Record(
-            ("avatarId", 21), ("name", "Second"), ("prof", 1), ("level", 9), ("pos", place), ("face", face),
-            ("gangId", 12), ("titleId", 5_000_000_000), ("titleArgs", "x"),
-            ("skills", ServerEvents.List(Skill(1203, 2), Skill(7, 1)))))));
-        Pass();
+        SendDeputy(("exprId", 1203), ("level", 2));
 
-        Assert.Equal(["skill 1203-2", "skill 7-1"], skills);
+        Assert.Equal(["skill 7-1", "skill 1203-2"], skills);
         var core = Assert.IsType<DeputyCoreData>(Get<DeputyData>(id).coreData);
         Assert.Equal((KxData.FIRST_LOCAL_ID, EntityMode.SINGLE, new Vector3(1, 2, 3)), (id, core.mode, core.position));
         Assert.Equal(["gangId 12", "speed 5", "titleArgs x"],
             core.propExtras!.Select(prop => $"{prop.Key} {prop.Value}").Order());
+    }
 
-        static SpObject Skill(int id, int level) => ServerEvents.Record(("exprId", id), ("level", level));
+    [Fact]
+    public void A_deputy_with_a_damaged_skill_does_not_come_half()
+    {
+        ExpectErrors();
+        SendDeputy(("exprId", 1203));
+        Assert.Null(Scene.GetEntityData(KxData.FIRST_LOCAL_ID));
+        Assert.Contains("\"level\" is missing", Assert.Single(Errors));
+    }
+
+    /// <param name="skill">His second one.</param>
+    private void SendDeputy(params (string, object)[] skill)
+    {
+        SpObject place = ProtoHelper.Vector3ToSpObj(new(1, 2, 3)), face = ProtoHelper.Vector3ToSpObj(Vector3.UnitX);
+        Server.Push(PushType.PushDeputyInfo, ("deputyInfo", ServerEvents.List(ServerEvents.Record(
+            ("avatarId", 21), ("name", "Second"), ("prof", 1), ("level", 9), ("pos", place), ("face", face),
+            ("gangId", 12), ("titleId", 5_000_000_000), ("titleArgs", "x"),
+            ("skills", ServerEvents.List(ServerEvents.Record(("exprId", 7), ("level", 1)), ServerEvents.Record(skill)))))));
+        Pass();
     }
 
     private void Play(int frames)
