@@ -131,7 +131,6 @@ public partial class ProtoManager
     {
         mServerTime = 0;
         mLastUpdateTime = 0;
-        mIsFetching = false;
         mPing = 0;
         mDelayTime = 0;
         mPingCount = 0;

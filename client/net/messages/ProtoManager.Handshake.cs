@@ -18,11 +18,7 @@ public partial class ProtoManager
             return;
         }
 
-        // What an earlier connection still owed never comes, and would keep events from being asked for.
-        mIsFetching = false;
-        mSpecialWaiting = false;
-        mSessionList.Clear();
-        mSessionLuaList.Clear();
+        ForgetRequests();
         string claim = $"{ToBase64(user)}@{ToBase64(server)}#{ToBase64($"{login.subid}")}:{++mAtomIndex}";
         byte[] proof = HandshakeCrypt.hmac64(HandshakeCrypt.hashkey(claim), login.secret);
         GlobalContext.networkManager.Send(

@@ -50,14 +50,21 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
         mAtomIndex = 0;
         mSessionId = 0;
         mUnasked = 0;
-        mSpecialWaiting = false;
         mSpecialPaused = false;
         mIsBehind = false;
-        mSessionList.Clear();
-        mSessionLuaList.Clear();
+        ForgetRequests();
         while (mCacheResults.TryDequeue(out CacheResult result))
             result.Result?.Arg?.DestroyObj();
         CleanClock();
+    }
+
+    /// <summary>What a connection still owed when it ended never comes, and would keep events from being asked for.</summary>
+    private void ForgetRequests()
+    {
+        mIsFetching = false;
+        mSpecialWaiting = false;
+        mSessionList.Clear();
+        mSessionLuaList.Clear();
     }
 
     /// <summary>The latest callback of a name counts.</summary>
