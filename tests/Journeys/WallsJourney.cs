@@ -69,7 +69,7 @@ public sealed class WallsJourney : GameJourney
     }
 
     [Fact]
-    public void Who_stood_before_a_wall_obeys_keys_on_his_way_elsewhere()
+    public void Who_is_led_against_a_wall_waits_there_and_obeys_keys_on_his_way_elsewhere()
     {
         GlobalConstant.IS_NETWORK = false;
         Start();
@@ -81,6 +81,10 @@ public sealed class WallsJourney : GameJourney
         Hands.Hold(Key.W);
         Until(() => Hero.IsStateOn(State.RUN), "his run");
         Until(() => Hero.IsStateOn(State.STAND), "the wall");
+        // After a while he looks about, but doesn't try again.
+        Until(() => !Hero.IsStateOn(State.STAND), "his leisure");
+        Step(SOON);
+        Assert.True(Hero.IsStateOn(State.SHOW), "He runs against the wall again.");
         Hands.Release();
         Step(2);
         Hands.Touch(home);

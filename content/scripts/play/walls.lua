@@ -6,6 +6,8 @@ local ways = require("ways")
 -- how much of that.
 local LOOK, SLOW = 0.1, 0.1
 local AHEAD, FREE = 0.3, 0.08
+-- What he does before a wall.
+local WAITS = { [beings.STANDS] = true, [beings.SHOWS] = true }
 
 local walls = {}
 local isHeld = false
@@ -26,7 +28,7 @@ end
 function walls.hold(own, x, z)
     if x == 0 and z == 0 then
         isHeld = false
-    elseif isHeld and own.state == beings.STANDS or own.state == beings.RUNS and isSlow(own) then
+    elseif isHeld and WAITS[own.state] or own.state == beings.RUNS and isSlow(own) then
         local last = ways.ahead(own, { x = own.x + x * AHEAD, y = own.y, z = own.z + z * AHEAD })
         isHeld = beings.distance(own, last) < FREE
     elseif own.state ~= beings.RUNS then
