@@ -1,5 +1,7 @@
 using System.Reflection;
 using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
 using Lua;
 
 namespace Kestrun.Journeys;
@@ -115,6 +117,22 @@ public sealed class ScriptsJourney : GameJourney
         Assert.StartsWith("Hello!\n", Messages);
         Assert.EndsWith(": 20", Messages);
         Until(() => Messages == "Hello!", "the end of the news");
+    }
+
+    /// <summary>Six such lines took more than a gigabyte, and a second each.</summary>
+    [Fact]
+    public void Of_a_name_or_a_message_without_end_only_the_beginning_is_shown()
+    {
+        EnterAlone();
+        string endless = new('好', 40_000);
+        long id = SceneHelper.CreateEntity(EntityType.Player, 1, new(10, 0, 5), endless, false, "");
+        Until(() => GlobalContext.sceneManager.GetObjectById<PlayerEntity>(id) is { isActive: true }, "another player");
+        Hands.Run($$"""
+            assert(utf8.len(require("beings").all[{{id}}].name) == 200)
+            require("server").tell("Said", { eid = 1, name = "Ann", text = "{{endless}}" })
+            """);
+        Until(() => Messages.Contains("好", StringComparison.Ordinal), "the message");
+        Assert.Equal(200, Messages.Count(letter => letter == '好'));
     }
 
     [Fact]

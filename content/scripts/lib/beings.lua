@@ -58,7 +58,7 @@ events.listen(events.BEING_CAME, function(id)
     local told = Kestrun.KxLuaWrapper.GetThumbData(id)
     local being = beings.all[id] or {}
     local isPlayer = told.etype == beings.HERO or told.etype == beings.PLAYER
-    being.id, being.kind, being.name = id, told.etype, isPlayer and told.name or texts.called(told.name)
+    being.id, being.kind, being.name = id, told.etype, texts.short(isPlayer and told.name or texts.called(told.name) or "")
     being.x, being.y, being.z = told.posX, told.posY, told.posZ
     being.row, being.speed, being.home = told.cfgId, told.speed, told.distId
     being.model, being.calling, being.level = told.modelId, told.profession, told.level

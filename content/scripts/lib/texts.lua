@@ -2,6 +2,9 @@
 -- Messages of the client and the server have codes, see "message".
 local TITLE_FACE, TEXT_FACE = "AveriaSerif-Bold", "Fonts/WRYH.ttf"
 
+-- Letters of a name or a message from elsewhere that are shown. No player can write so many, and each costs its time to draw.
+local LONGEST = 200
+
 local language = Kestrun.GlobalConstant.LANG_ID
 local known = require("texts." .. language)
 local texts = {}
@@ -17,6 +20,9 @@ end
 
 -- What a table calls somebody or something.
 function texts.called(name) return known.names[name] or name end
+
+-- As much as can be shown of what others have written.
+function texts.short(text) return text:sub(1, (utf8.offset(text, LONGEST + 1) or 0) - 1) end
 
 function texts.message(code)
     return known.codes[code] or Kestrun.LangManager.Instance:GetText(code)

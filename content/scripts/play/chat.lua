@@ -9,7 +9,7 @@ local NAME, LINK = "<color=#A9CDF4>%s</color>", "<a color=#A9CDF4 data=%s>%s</a>
 local chat = {}
 
 -- Players write what they like, but no markup, and in one line.
-local function plain(text) return (text:gsub("<", "‹"):gsub("%c", " ")) end
+local function plain(text) return (texts.short(text):gsub("<", "‹"):gsub("%c", " ")) end
 
 -- To all who are there, or to one of them by his name.
 function chat.say(text, to) server.ask("say", { text = text, to = to }) end
