@@ -3,6 +3,8 @@ namespace Engine;
 /// <summary>Plays a clip. Progress is counted by the engine's clock, with or without a sound device.</summary>
 public sealed class AudioSource : Behaviour
 {
+    private const float FASTEST = 100, LOUDEST = 100;
+
     private static readonly List<AudioSource> mActive = [];
 
     private Voice? mVoice;
@@ -28,7 +30,14 @@ public sealed class AudioSource : Behaviour
     public float Volume { get; set; } = 1;
     /// <summary>Music is as loud as it says itself: the listener's volume is that of all other sounds.</summary>
     public bool IsMusic { get; set; }
-    public float Pitch { get; set; } = 1;
+    /// <summary>How fast it plays: 1 as recorded. Never backwards.</summary>
+    public float Pitch
+    {
+        get;
+        set => field = value is >= 0 and <= FASTEST
+            ? value
+            : throw new ArgumentOutOfRangeException(nameof(value), value, $"Sounds play 0 to {FASTEST} times as fast as recorded.");
+    } = 1;
     /// <summary>0 for the same volume everywhere, 1 for one that falls with the distance from the listener.</summary>
     public float Spatial { get; set; }
     /// <summary>Up to here it is as loud as it can be, and from there on nobody hears it.</summary>
@@ -42,7 +51,7 @@ public sealed class AudioSource : Behaviour
         get => (float)mTime;
         set
         {
-            mTime = Clip is { } clip ? Math.Clamp(value, 0, clip.Length) : 0;
+            mTime = Clip is { } clip && value > 0 ? Math.Min(value, clip.Length) : 0;
             Silence();
         }
     }
@@ -164,13 +173,16 @@ public sealed class AudioSource : Behaviour
     {
         float volume = Mute ? 0 : IsMusic ? Volume : Volume * AudioListener.Volume;
         if (Spatial <= 0 || volume <= 0 || AudioListener.Ear is not { } ear)
-            return (volume, volume);
+            return (Playable(volume), Playable(volume));
         Vector3 way = Transform.Position - ear.Position;
         float distance = way.Length();
         float near = Math.Max(MinDistance, 1e-3f), beyond = Math.Max(distance - near, 0);
         float heard = beyond == 0 ? 1 : near / distance * Math.Max(1 - beyond / Math.Max(MaxDistance - near, 0), 0);
         float side = distance < 1e-3f ? 0 : Vector3.Dot(way / distance, ear.Right) * Spatial;
         volume *= 1 + (heard - 1) * Spatial;
-        return (volume * Math.Min(1, 1 - side * 0.7f), volume * Math.Min(1, 1 + side * 0.7f));
+        return (Playable(volume * Math.Min(1, 1 - side * 0.7f)), Playable(volume * Math.Min(1, 1 + side * 0.7f)));
     }
+
+    /// <summary>After one sample that is no number, nothing would be heard any more.</summary>
+    private static float Playable(float volume) => volume > 0 ? Math.Min(volume, LOUDEST) : 0;
 }

@@ -52,7 +52,8 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
                     HasEnded = true;
                     return;
                 }
-                mPlace -= count;
+                // A short one may have passed several times.
+                mPlace %= count;
                 at = (int)mPlace;
                 next = at + 1;
             }

@@ -133,6 +133,25 @@ public sealed class AudioTests : WorldTest
         }
     }
 
+    /// <summary>The device's thread would take the game with it, or play nothing any more.</summary>
+    [Fact]
+    public void Nothing_that_a_source_is_told_ends_all_sounds()
+    {
+        foreach (float pitch in (ReadOnlySpan<float>)[-1, float.NaN, 1e9f])
+            Assert.Throws<ArgumentOutOfRangeException>(() => mSource.Pitch = pitch);
+        foreach ((float volume, float heard) in (ReadOnlySpan<(float, float)>)[(float.NaN, 0), (-1, 0), (float.PositiveInfinity, 100)])
+        {
+            mSource.Volume = volume;
+            Assert.Equal((heard, heard), mSource.Loudness());
+        }
+
+        mSource.Time = float.NaN;
+        Assert.Equal(0, mSource.Time);
+
+        var tick = new Voice(AudioClip.Create("tick", [0.5f, 0.5f], 1, RATE), loop: true, start: 0) { Pitch = 7 };
+        Assert.Equal(0.5f, Mix(RATE, tick)[^1], 2);
+    }
+
     /// <summary>Two seconds, from where the first sample comes out.</summary>
     private static float[] Mix(int rate, params Voice[] voices)
     {
