@@ -1,4 +1,5 @@
 -- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
+local air = require("hollow.air")
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local data = require("data")
@@ -18,6 +19,9 @@ local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
 local STEP, BACK = 0.6, 1.2
 -- But not so near that only his face is seen: then it rather looks down more steeply, by steps of so many degrees.
 local CLOSE, RISE = 4.5, 8
+-- In the hollow it stays before the walls, but not nearer than this, and comes there by so many metres a second. Who fights, rides or
+-- talks is seen whole also from outside, and so is the place from above: the more, the more steeply it looks down between so many degrees.
+local INSIDE, COMING, OVERLOOK = 3.5, 18, { 25, 40 }
 -- Where it sees so many degrees from top to bottom; where it sees less, it stays farther away.
 local USUAL_VIEW = 47
 -- Degrees that it looks down.
@@ -208,10 +212,21 @@ local function showHead(x, y, z, turn, tilt)
     return tilt - math.max(0, tilt - math.max(most, least)) * now.fighting * part
 end
 
+-- How far away it stands within rock.
+local function keepInside(distance, turn, tilt)
+    local x, y, z, height = stand(distance, turn, tilt)
+    local last = before.air or 1
+    now.air = math.max(last - COMING * seconds / distance, math.min(air.find(now.x, height, now.z, x, y, z), approach(last, 1, BACK)))
+    local steep = math.max(0, math.min((math.deg(tilt) - OVERLOOK[1]) / (OVERLOOK[2] - OVERLOOK[1]), 1))
+    local outside = math.max(steep, now.fighting, now.riding, now.meeting)
+    local least = math.min(INSIDE, distance)
+    return math.max(least + (distance - least) * outside, distance * now.air)
+end
+
 local function place()
     local distance, turn, tilt = aim()
     tilt = math.max(tilt, math.rad(now.over))
-    local x, y, z, height, back = stand(distance * now.room, turn, tilt)
+    local x, y, z, height, back = stand(keepInside(distance * now.room, turn, tilt), turn, tilt)
     local lowest = (ground.height(x, y, z) or y - CLEARANCE) + CLEARANCE
     if y < lowest then
         -- From higher up it looks at the same place.
