@@ -138,11 +138,12 @@ end
 
 -- Uses the skill of a key against the foe whom the player means, who may stand some steps away, and fights on until that one has
 -- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, and nobody
--- gets off his horse for that when he means somebody. Right after a fight the first one takes what the foe has left.
+-- gets off his horse for that when he means somebody. Right after a fight the first one takes what the foe has left, and leads to
+-- nobody far away: the player may only have pressed it once too often.
 function errand.strike(key)
     if isShade() then return end
-    local isLed, isOver = hero.isSteered(), target.hasWon()
-    local loot = key == FIRST and isOver and not isLed and findLoot()
+    local isLed, isOver = hero.isSteered(), key == FIRST and target.hasWon()
+    local loot = isOver and not isLed and findLoot()
     if loot then
         if not goal or goal.being ~= loot then errand.to(loot) end
         return
@@ -156,7 +157,7 @@ function errand.strike(key)
     if key == FIRST and errand.foe() and goal.last == FIRST and not press.isWaiting() then return end
     local skill = hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
-    local foe, isMet = target.foe(near, not isLed)
+    local foe, isMet = target.foe(near, not isLed and not isOver)
     if isMet and not isLed then
         begin({ being = foe, key = key, near = near + beings.girth(foe) })
         return

@@ -109,7 +109,6 @@ end
 function target.foe(reach, runs)
     local foe, foes = target.get(), findFoes()
     if foe and not target.isFoe(foe) then foe = nil end
-    runs = runs and not target.hasWon()
     local isMet = foe and target.canMeet(foe) and (runs or isWithin(foe, reach))
     if isMet and (isWithin(foe, reach) or Engine.Time.ExactNow - meant < MEANT) then return foe, true end
     local found = find(foes, function(other) return isWithin(other, reach) end) or isMet and foe or
