@@ -27,7 +27,8 @@ public sealed partial class SceneMgr
         Vector3 heart = place + HEART * Vector3.UnitY;
         // Past himself, his horse, and what he only leans against.
         heart += BEFORE * Vectors.Unit(eye - heart);
-        bool isHidden = IsBehind(eye, heart) || IsBehind(heart, eye) || IsBehindArms(eye, heart);
+        // Walls may have only one side. The ground has one, too, but whoever looks at it from below sees through it.
+        bool isHidden = IsBehind(Solids, eye, heart) || IsBehind(Walls, heart, eye) || IsBehindArms(eye, heart);
         float seen = Math.Clamp(HeroSeen + (isHidden ? -1 : 1) * Time.Delta / COMING, 0, 1);
         if (seen != HeroSeen)
             Graphics.SetGlobal(SEEN, HeroSeen = seen);
@@ -35,9 +36,9 @@ public sealed partial class SceneMgr
 
     private void ForgetSilhouette() => Graphics.SetGlobal(SEEN, HeroSeen = 0);
 
-    private bool IsBehind(Vector3 from, Vector3 to)
+    private bool IsBehind(int layers, Vector3 from, Vector3 to)
     {
-        LookFor(Solids, from, to);
+        LookFor(layers, from, to);
         bool isBehind = false;
         foreach (RayHit hit in mHits)
         {

@@ -112,6 +112,26 @@ public sealed class SightTests : FighterTest
         }
     }
 
+    /// <summary>What hears the clicks into a gate lies behind it.</summary>
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(180, 1)]
+    public void He_doesnt_show_through_ground_that_looks_the_other_way(float turn, int seen)
+    {
+        var sheet = new SceneObject("sheet") { Layer = Layers.IndexOf("GroundNormal") };
+        sheet.AddComponent<MeshCollider>().Mesh = Mesh.Quad;
+        sheet.Transform.Position = new Vector3(0, 0, -3);
+        sheet.Transform.LocalEulerAngles = new Vector3(0, turn, 0);
+        sheet.Transform.LocalScale = new Vector3(5);
+        var sight = new SceneMgr(Scene);
+        for (int i = 0; i < 10; i++)
+        {
+            Step();
+            sight.UpdateCameraRaycast();
+        }
+        Assert.Equal(seen, sight.HeroSeen);
+    }
+
     /// <summary>They reach out of its collider. Nobody else hides him who stands beside the line.</summary>
     [Theory]
     [InlineData(1.8f, 0)]
