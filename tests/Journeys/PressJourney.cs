@@ -280,6 +280,20 @@ public sealed class PressJourney : GameJourney
         hands.Until(() => Hands.State == State.RUN, "her way to the next one");
     }
 
+    [Fact]
+    public void Whom_a_stone_has_blessed_means_the_trader_beside_it()
+    {
+        Hands hands = Enter(DANCER);
+        hands.Calm();
+        int blessings = Hands.Blessings;
+        Hands.Touch(hands.Stone);
+        hands.Until(() => Hands.Blessings > blessings, "the blessing");
+        GlobalContext.sceneManager.RemoveEntity(hands.Flower);
+        hands.Frames(SOON);
+        hands.Tap(Key.E);
+        hands.Until(() => IsShown("talk"), "his greeting");
+    }
+
     /// <summary>It hangs before the ground, which a click would otherwise go to.</summary>
     [Fact]
     public void Who_clicks_a_name_means_whoever_has_it()

@@ -21,8 +21,9 @@ local window = require("window")
 local NEAR, AROUND, MOVED = 2, 8, 0.5
 -- Metres within which he looks for something right after a fight: the player may only have pressed a key once too often.
 local AT_FEET = 4
--- What lies there won't for long: it counts as if it were nearer, by this part of the distance.
-local LOOT = 0.5
+-- What lies there won't for long, and who talks is meant before stones and flowers: they count as if they were nearer, by this part of
+-- the distance.
+local MEANT = 0.5
 local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
 local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true, [beings.DOODAD] = true }
 -- Part of a skill's reach from which it is used.
@@ -188,6 +189,10 @@ function errand.turn()
     end
 end
 
+local function isNeedless(being)
+    return things.isNeedless(being) or being.kind == beings.DOODAD and blessings.isBlessed()
+end
+
 -- To whoever is nearest of those with whom one talks, or who can be picked up, and to whom a short way leads; what he has no need
 -- of comes last. Or into a gate, if there is nobody, or he stands right beside it and has no need of anything nearer. All that waits
 -- until a fight is over: in its midst he strikes.
@@ -204,8 +209,8 @@ function errand.meet(gate, isBeside)
         local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
         local most = isOver and being.kind ~= beings.DROP and AT_FEET or AROUND
         if distance and distance < most and ways.isShort(own, being, NEAR) then
-            if things.isNeedless(being) then distance = distance + AROUND end
-            if being.kind == beings.DROP then distance = distance * LOOT end
+            if isNeedless(being) then distance = distance + AROUND end
+            if being.kind == beings.DROP or being.kind == beings.NPC then distance = distance * MEANT end
             if distance < least then found, least = being, distance end
         end
     end
