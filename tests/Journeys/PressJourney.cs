@@ -281,14 +281,12 @@ public sealed class PressJourney : GameJourney
     }
 
     [Fact]
-    public void Whom_a_stone_has_blessed_means_the_trader_beside_it()
+    public void Who_stands_between_a_stone_and_the_trader_means_him()
     {
         Hands hands = Enter(DANCER);
         hands.Calm();
-        int blessings = Hands.Blessings;
-        Hands.Touch(hands.Stone);
-        hands.Until(() => Hands.Blessings > blessings, "the blessing");
-        GlobalContext.sceneManager.RemoveEntity(hands.Flower);
+        Vector3 stone = GlobalContext.sceneManager.GetEntityData(hands.Stone)!.coreData.position;
+        Hands.Hero.UpdateToPoint(Vector3.Lerp(stone, GlobalContext.sceneManager.GetEntityData(hands.Trader)!.coreData.position, 0.4f));
         hands.Frames(SOON);
         hands.Tap(Key.E);
         hands.Until(() => IsShown("talk"), "his greeting");

@@ -42,14 +42,6 @@ local function find(all, id)
     end
 end
 
--- Whether a stone's blessing is still on him.
-function blessings.isBlessed()
-    for _, blessing in ipairs(blessings.all) do
-        if texts.blessings[blessing.id] then return true end
-    end
-    return false
-end
-
 -- Says what one has that is new to him.
 local function explain(blessing)
     local words = texts.blessings[blessing.id]

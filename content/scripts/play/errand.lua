@@ -189,10 +189,6 @@ function errand.turn()
     end
 end
 
-local function isNeedless(being)
-    return things.isNeedless(being) or being.kind == beings.DOODAD and blessings.isBlessed()
-end
-
 -- To whoever is nearest of those with whom one talks, or who can be picked up, and to whom a short way leads; what he has no need
 -- of comes last. Or into a gate, if there is nobody, or he stands right beside it and has no need of anything nearer. All that waits
 -- until a fight is over: in its midst he strikes.
@@ -209,7 +205,7 @@ function errand.meet(gate, isBeside)
         local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
         local most = isOver and being.kind ~= beings.DROP and AT_FEET or AROUND
         if distance and distance < most and ways.isShort(own, being, NEAR) then
-            if isNeedless(being) then distance = distance + AROUND end
+            if things.isNeedless(being) then distance = distance + AROUND end
             if being.kind == beings.DROP or being.kind == beings.NPC then distance = distance * MEANT end
             if distance < least then found, least = being, distance end
         end
