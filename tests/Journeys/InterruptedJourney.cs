@@ -38,7 +38,7 @@ public sealed class InterruptedJourney : GameJourney
             ("the server puts him out", PutOut),
             ("he logs out", KxLuaHelper.Relogin),
             ("he quits", Quit),
-            ("scripts ask for a login", () => Ask(KxLuaHelper.DoSchemeLoginGame)),
+            ("scripts ask for a login", AskForLogin),
             ("scripts ask for the game", () => Ask(KxLuaHelper.DoSchemeEnterGame)),
             ("scripts take up the session", () => Ask(KxLuaHelper.Reconnect)),
             ("scripts lead him elsewhere", () => Ask(() => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0))),
@@ -169,6 +169,13 @@ public sealed class InterruptedJourney : GameJourney
         QuitAndReturn();
         GlobalContext.isTestUpdate = true;
         Assert.True(Desktop.FirstScene.Open());
+    }
+
+    /// <summary>Among his heroes the player has a login already, which another one would pull away from under his choice.</summary>
+    private static void AskForLogin()
+    {
+        if (Scenes.ActiveName != GlobalConstant.SCENE_LEVEL_CREATE)
+            Ask(KxLuaHelper.DoSchemeLoginGame);
     }
 
     /// <summary>Only scripts do so, and there are none while the game starts.</summary>
