@@ -19,9 +19,10 @@ local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
 local STEP, BACK = 0.6, 1.2
 -- But not so near that only his face is seen: then it rather looks down more steeply, by steps of so many degrees.
 local CLOSE, RISE = 4.5, 8
--- In the hollow it stays before the walls, but not nearer than this, and comes there by so many metres a second. Who fights, rides or
--- talks is seen whole also from outside, and so is the place from above: the more, the more steeply it looks down between so many degrees.
-local INSIDE, COMING, OVERLOOK = 3.5, 18, { 25, 40 }
+-- In the hollow it stays before the walls, but no nearer than that either, and comes there by so many metres a second. Who fights,
+-- rides or talks is seen whole also from outside, and so is the place from above: the more, the more steeply it looks down between so
+-- many degrees.
+local COMING, OVERLOOK = 18, { 25, 40 }
 -- Where it sees so many degrees from top to bottom; where it sees less, it stays farther away.
 local USUAL_VIEW = 47
 -- Degrees that it looks down.
@@ -221,7 +222,7 @@ local function keepInside(distance, turn, tilt)
     now.air = math.max(last - COMING * seconds / distance, math.min(air.find(now.x, height, now.z, x, y, z), back))
     local steep = math.max(0, math.min((math.deg(tilt) - OVERLOOK[1]) / (OVERLOOK[2] - OVERLOOK[1]), 1))
     local outside = math.max(steep, now.fighting, now.riding, now.meeting)
-    local least = math.min(INSIDE, distance)
+    local least = math.min(CLOSE, distance)
     return math.max(least + (distance - least) * outside, distance * now.air)
 end
 
