@@ -42,6 +42,9 @@ public sealed partial class SceneMgr
         bool isBehind = false;
         foreach (RayHit hit in mHits)
         {
+            // What a fighter strikes with hides nobody.
+            if (hit.Collider.IsTrigger)
+                continue;
             // What can fade does so where it hides him.
             MeshRenderer? renderer = hit.Collider.SceneObject.GetComponent<MeshRenderer>();
             isBehind |= renderer == null || !CanFade(renderer);
@@ -54,7 +57,7 @@ public sealed partial class SceneMgr
         Physics.CapsuleSweepAll(eye, heart, GIANT, default, mHits, layers: Layers.Mask("Entity"));
         bool isBehind = false;
         foreach (RayHit hit in mHits)
-            isBehind |= hit.Collider.Bounds.Extents.X > GIANT;
+            isBehind |= !hit.Collider.IsTrigger && hit.Collider.Bounds.Extents.X > GIANT;
         return isBehind;
     }
 }

@@ -76,8 +76,7 @@ public sealed class TroubleJourney : GameJourney
         GlobalContext.appMgr.Relogin(false);
         Until(() => Asked() == 2 && GlobalContext.appMgr.isGetServerListSuccess, "the list");
         Web.Faults.Add(new WebFault(WebTrouble.Refuse, "static/server"));
-        Until(() => Asked() == 5, "the last try of the last login");
-        Step(100);
+        Until(() => Errors.Count(error => error.Contains("can't be fetched")) == 2, "the end of the last login's tries");
         Assert.True(GlobalContext.appMgr.isGetServerListSuccess);
 
         static int Asked() => Web.Asked.Count(path => path.Contains("static/server", StringComparison.Ordinal));

@@ -58,8 +58,8 @@ public partial class NetworkManager
 
     private void CheckNet()
     {
-        // A window that is only minimized plays on, and its connection with it.
-        if (mPauseTime != 0)
+        // A window that is only minimized plays on, and its connection with it, unless the machine has slept.
+        if (mPauseTime != 0 && Clock() - mPauseTime < MAX_PAUSE_TIME)
             mPauseTime = Clock();
         if (GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime && CheckPhysicalNet())
             CheckVirtualNet();

@@ -1,5 +1,6 @@
 -- How far the camera can go away from the hero and stay within the hollow's rock. The air there is five rooms in a row: each lies
 -- before some planes, and reaches a little into the next one.
+local events = require("events")
 local place = require("place")
 
 -- The camera keeps so many metres before each wall; then all of that is there.
@@ -10,12 +11,13 @@ local BETWEEN = { way = { -50, -22.6 }, chamber = { -17.7, 10.3 }, hall = { 15.3
 local HAIR = 0.01
 
 local air = {}
-local rooms, rock
+local rooms
 
 -- All that lies so many metres and more from the origin, in a direction.
 local function plane(x, y, z, start) return { x, y, z, start } end
 
 local function findRooms()
+    local rock = Engine.SceneObject.Find("map/hollow").Transform
     rooms = {}
     for name, ends in pairs(BETWEEN) do rooms[name] = { plane(0, 0, 1, ends[1]), plane(0, 0, -1, -ends[2]) } end
     for at = 0, rock.ChildCount - 1 do
@@ -52,16 +54,15 @@ end
 -- Which part of the way from one place to another lies within them.
 function air.find(x, y, z, toX, toY, toZ)
     if place.id ~= place.HOLLOW then return 1 end
-    if IsNull(rock) then
-        rock = Engine.SceneObject.Find("map/hollow").Transform
-        findRooms()
-    end
+    if not rooms then findRooms() end
     local room, part = findRoom(x, y, z), 0
     while true do
         local stop = 1
         for _, side in ipairs(room) do
             local from, to = findBefore(side, x, y, z), findBefore(side, toX, toY, toZ)
-            if to < 0 and to < from then stop = math.min(stop, math.max(0, from / (from - to))) end
+            -- Who stands nearer to a wall himself is seen along it.
+            local near = from < 0 and MARGIN or 0
+            if to < -near and to < from then stop = math.min(stop, math.max(0, (from + near) / (from - to))) end
         end
         if stop == 1 or stop <= part then return math.max(part, stop) end
         part = stop
@@ -70,5 +71,7 @@ function air.find(x, y, z, toX, toY, toZ)
         room = next
     end
 end
+
+events.listen(events.SCENE_CHANGE, function() rooms = nil end)
 
 return air

@@ -216,13 +216,16 @@ local function makeRock()
 end
 
 local watching
+-- What shows the parts of the rock, and the copies of its stones. Who comes back after a lost connection finds the place as it was.
+local show, copies
 
 -- Each frame, until the place has gone with its camera.
 local function watch()
     shade()
-    local eye, show, foe, last = Engine.Camera.Main, makeRock(), nil, nil
+    local eye, foe, last = Engine.Camera.Main, nil, nil
+    if IsNull(copies) then show, copies = makeRock(), copyStones() end
     -- The rock around all rooms, which nobody sees from inside.
-    local mountain, copies = find("mountain"), copyStones()
+    local mountain = find("mountain")
     -- What a part looks like that comes or goes is made ready while nobody sees the place yet, once the hero has brought his light.
     for _ = 1, ARRIVING do routines.wait() end
     show({ x = 0, y = 99, z = 0 }, { x = 0, y = 0, z = 0 }, 0.5)
@@ -264,6 +267,9 @@ events.listen(events.SCENE_OPENED, function()
         leave()
     end) end
 end)
-events.listen(events.SCENE_CHANGE, leave)
+events.listen(events.SCENE_CHANGE, function()
+    leave()
+    show, copies = nil, nil
+end)
 -- Whoever logged out there, or lost his connection, comes back with new scripts: what the old ones told is still in force.
 leave()

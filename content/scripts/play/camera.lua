@@ -216,14 +216,14 @@ end
 -- How far away it stands within rock.
 local function keepInside(distance, turn, tilt)
     local x, y, z, height = stand(distance, turn, tilt)
-    local last = before.air or 1
-    -- It gets there, instead of coming ever nearer.
-    local back = math.min(approach(last, 1.02, BACK), 1)
-    now.air = math.max(last - COMING * seconds / distance, math.min(air.find(now.x, height, now.z, x, y, z), back))
     local steep = math.max(0, math.min((math.deg(tilt) - OVERLOOK[1]) / (OVERLOOK[2] - OVERLOOK[1]), 1))
-    local outside = math.max(steep, now.fighting, now.riding, now.meeting)
-    local least = math.min(CLOSE, distance)
-    return math.max(least + (distance - least) * outside, distance * now.air)
+    local near, outside = math.min(CLOSE / distance, 1), math.max(steep, now.fighting, now.riding, now.meeting)
+    -- It gets back there, instead of coming ever nearer.
+    local last = before.air or 1
+    local back = math.min(approach(last, 1.02, BACK), 1)
+    now.air = math.max(near + (1 - near) * outside, last - COMING * seconds / distance,
+        math.min(air.find(now.x, height, now.z, x, y, z), back))
+    return distance * now.air
 end
 
 local function place()

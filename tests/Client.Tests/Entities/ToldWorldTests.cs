@@ -18,7 +18,7 @@ public sealed class ToldWorldTests : FightTest
 
     private readonly ServerEvents mServer = new();
     private readonly Dictionary<long, Told> mCrowd = [];
-    private Random mChance = new();
+    private Random mChance = null!;
 
     /// <summary>What the server has said of somebody.</summary>
     private sealed class Told

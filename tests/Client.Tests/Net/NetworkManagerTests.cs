@@ -84,6 +84,19 @@ public sealed class NetworkManagerTests : NetTest
     }
 
     [Fact]
+    public void A_machine_that_slept_behind_a_minimized_window_has_lost_its_connection()
+    {
+        using TcpService server = Connect();
+        long now = 1000;
+        Network.Clock = () => now;
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnPause, []);
+        now += 600;
+        Check(1);
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnResume, []);
+        Assert.False(Network.IsConnected());
+    }
+
+    [Fact]
     public void An_attempt_that_failed_is_no_mark_against_the_next_connection()
     {
         using (var listener = new TcpListener(IPAddress.Loopback, 0))

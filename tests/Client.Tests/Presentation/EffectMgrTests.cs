@@ -96,6 +96,7 @@ public sealed class EffectMgrTests : StageTest
         mEffects.EnableRadialBlur(0.4f, 0.5f, 4);
         Step(40, 0.005f);
         mEffects.EnableWhiteScreen(5);
+        Assert.Equal(ScreenEffectType.BCS, Picture.CurType);
         while (Picture.CurType != ScreenEffectType.None)
         {
             Assert.Equal(5, Picture.GetImageEffectMaterial()!.GetFloat("_Brightness"));

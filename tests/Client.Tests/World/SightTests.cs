@@ -132,15 +132,16 @@ public sealed class SightTests : FighterTest
         Assert.Equal(seen, sight.HeroSeen);
     }
 
-    /// <summary>They reach out of its collider. Nobody else hides him who stands beside the line.</summary>
+    /// <summary>They reach out of its collider. Nobody else hides him beside whom the line passes, nor does a blow.</summary>
     [Theory]
-    [InlineData(1.8f, 0)]
-    [InlineData(0.6f, 1)]
-    public void He_shows_through_the_arms_of_a_giant(float broad, int seen)
+    [InlineData(1.8f, false, 0)]
+    [InlineData(0.6f, false, 1)]
+    [InlineData(1.8f, true, 1)]
+    public void He_shows_through_the_arms_of_a_giant(float broad, bool isBlow, int seen)
     {
         var body = new SceneObject("body") { Layer = Layers.IndexOf("Entity") };
         CapsuleCollider collider = body.AddComponent<CapsuleCollider>();
-        (collider.Radius, collider.Height) = (broad, 6);
+        (collider.Radius, collider.Height, collider.IsTrigger) = (broad, 6, isBlow);
         body.Transform.Position = new Vector3(broad + 0.8f, 0, -4);
         var sight = new SceneMgr(Scene);
         for (int i = 0; i < 10; i++)
