@@ -12,7 +12,7 @@ using Kestrun.Tests;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Plays alone, and measures frames as the player sees them in the valley, in a fight, in the hollow and in the menu:
+/// Plays alone, and measures frames as the player sees them in the valley, in fights, in the hollow and in the menu:
 /// dotnet run -c Release --project benchmarks -- views 60. It needs a display. After the number of frames the views can be named
 /// that matter, "valley,menu" or "all", and then a folder that keeps a picture of each view.
 /// </summary>
@@ -59,14 +59,16 @@ internal sealed partial class Views : IDisposable
         views.Look("ridge", new(20, 3.6f, -2), -60);
         views.Look("wood", new(-16, 0, 2), 120);
         if (views.Wants("fight"))
-            views.Fight();
+            views.FightRams();
         if (views.Wants("menu"))
             views.OpenMenu();
-        if (!views.Wants("hall") && !views.Wants("hollow"))
+        if (!views.Wants("hall") && !views.Wants("hollow") && !views.Wants("cairn"))
             return 0;
         views.GoTo(HOLLOW);
         views.Look("hall", new(0, 0, 30), 180);
         views.Look("hollow", new(0, 0, 6), 180);
+        if (views.Wants("cairn"))
+            views.FightCairn();
         return 0;
     }
 
@@ -111,7 +113,7 @@ internal sealed partial class Views : IDisposable
         Measure(name, () => Turn(360f / mFrames));
     }
 
-    private void Fight()
+    private void FightRams()
     {
         var home = new Vector3(10, 0, 1);
         Hero.UpdateToPoint(home);
@@ -122,16 +124,38 @@ internal sealed partial class Views : IDisposable
             KxLuaWrapper.CreateEntity(EntityType.Monster, MOSSRAM, home.X + x * 2, 0, home.Z + z * 2);
         }
         Frames(30);
+        Fight("fight");
+    }
+
+    /// <summary>Just as it looks there: with bars, squire and flying stones.</summary>
+    private void FightCairn()
+    {
+        Hero.UpdateToPoint(new(0, 0, 1));
+        Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
+        foreach (MonsterData cairn in Hands.Around<MonsterData>())
+            Strengthen(cairn);
+        // The camera has come to rest behind the hero.
+        Frames(60);
+        Fight("cairn");
+    }
+
+    private static void Strengthen(EntityData fighter)
+    {
+        fighter.coreProp.SetProp(PropDefine.hpMax, 1_000_000L);
+        fighter.coreProp.SetProp(PropDefine.hp, 1_000_000L);
+    }
+
+    private void Fight(string name)
+    {
         int frame = 0;
-        Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hpMax, 1_000_000L);
-        Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 1_000_000L);
+        Strengthen(Scene.GetHeroData()!);
         while (frame < 40)
         {
             Strike();
             mHost.Step();
         }
-        Keep("fight");
-        Measure("fight", Strike);
+        Keep(name);
+        Measure(name, Strike);
         foreach (Key key in (Key[])[Key.D1, Key.D2, Key.D3])
             Input.Simulate.Press(key, down: false);
         Frames(60);
