@@ -19,6 +19,8 @@ internal static unsafe class Window
     /// <summary>What was asked for and hasn't reached the system yet.</summary>
     private static bool? mWantsFullScreen;
     private static bool mIsResizable;
+    /// <summary>The window library keeps no copy, and looks at it again when another window opens.</summary>
+    private static byte[] mTitle = [];
 
     public static bool IsOpen { get; private set; }
 
@@ -102,7 +104,11 @@ internal static unsafe class Window
         NativeMemory.ReturnLargePieces();
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetTraceLogCallback(&OnNativeLog);
-        Raylib.InitWindow(options.Width, options.Height, options.Title);
+        // Without any it would take that of the window before.
+        byte[] title = GL.Text(options.Title.Length > 0 ? options.Title : " ");
+        mTitle = GC.AllocateUninitializedArray<byte>(title.Length, pinned: true);
+        title.CopyTo(mTitle, 0);
+        Raylib.InitWindow(options.Width, options.Height, (sbyte*)Marshal.UnsafeAddrOfPinnedArrayElement(mTitle, 0));
         if (!Raylib.IsWindowReady())
             throw new InvalidOperationException("no window can be opened: is there a display with OpenGL 3.3?");
 

@@ -14,13 +14,16 @@ internal static unsafe class EdgeSmoother
     private const int ROWS = 16;
     /// <summary>What lies beside the picture's first and last pixels, and is looked at with them.</summary>
     private const int MARGIN = AT_ONCE;
-    /// <summary>The next strip's number while there is nothing to do: larger than any.</summary>
-    private const int IDLE = int.MaxValue / 2;
 
     private static readonly Worker mWorker = new();
     private static uint[] mPixels = [], mSmoothed = [];
     private static byte[] mLight = [];
-    private static int mWidth, mHeight, mNext = IDLE, mLeft;
+    private static int mWidth, mHeight, mLeft;
+    /// <summary>
+    /// Strips that nobody has taken yet, and none or less while there is nothing to do. That alone tells whether one has got a
+    /// strip: whoever is held up here for a while may find the next picture, which can be higher.
+    /// </summary>
+    private static int mToTake;
 
     /// <summary>Changes a picture with 8 bits for each colour; others stay as they are.</summary>
     public static void Smooth(GpuTarget picture)
@@ -35,21 +38,19 @@ internal static unsafe class EdgeSmoother
 
         int strips = (height + ROWS - 1) / ROWS;
         (mWidth, mHeight, mLeft) = (width, height, strips);
-        Volatile.Write(ref mNext, 0);
+        Volatile.Write(ref mToTake, strips);
         for (int i = 1; i < Environment.ProcessorCount; i++)
             ThreadPool.UnsafeQueueUserWorkItem(mWorker, preferLocal: false);
         Work();
         var wait = new SpinWait();
         while (Volatile.Read(ref mLeft) > 0)
             wait.SpinOnce(sleep1Threshold: -1);
-        // Who comes only now finds nothing to do, whatever the next picture is.
-        Volatile.Write(ref mNext, IDLE);
         picture.Write(mSmoothed.AsSpan(MARGIN));
     }
 
     private static void Work()
     {
-        while (Interlocked.Increment(ref mNext) - 1 is var strip && strip < IDLE && strip * ROWS < mHeight)
+        while (Interlocked.Decrement(ref mToTake) is >= 0 and var strip)
         {
             int first = strip * ROWS, end = Math.Min(first + ROWS, mHeight);
             // Neighbours both work out the rows where they meet, with the same result.

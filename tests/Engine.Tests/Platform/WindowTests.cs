@@ -33,6 +33,14 @@ public sealed class WindowTests : IDisposable
     }
 
     [WindowFact]
+    public void One_without_a_title_gets_none_from_the_window_before()
+    {
+        new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "the one before" }).Dispose();
+        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48 });
+        using var found = new XMouse(" ");
+    }
+
+    [WindowFact]
     public void What_is_shown_follows_a_window_that_grows()
     {
         using var host = new Host(new HostOptions { Window = true, IsResizable = true, Width = 400, Height = 320, Title = "grows" });
