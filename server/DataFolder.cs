@@ -71,7 +71,7 @@ internal sealed class DataFolder : IDisposable
         string file = FileOf(path);
         try
         {
-            return File.Exists(file) ? JsonConvert.DeserializeObject<Whereabouts>(File.ReadAllText(file)) : null;
+            return File.Exists(file) ? JsonConvert.DeserializeObject<Whereabouts>(Files.Insist(() => File.ReadAllText(file))) : null;
         }
         catch (JsonException)
         {

@@ -4,10 +4,26 @@ namespace Engine;
 /// Writes files that others rely on. A file is written beside its place and moves there in one step: whatever happens
 /// meanwhile, the place holds the old content or the new one, never a part.
 /// </summary>
+/// <remarks>
+/// On Windows a file that another program has open, such as a virus scanner, can't be replaced or deleted, and often not be
+/// read. That mostly passes in a moment.
+/// </remarks>
 public static class Files
 {
     private const string UNFINISHED = ".part";
+    /// <summary>Of a file that is in use.</summary>
+    private const int MOST_TRIES = 50;
+
+    // What the systems say of such a file.
+    private const int HELD_ON_LINUX = 11;
+    private const int SHARED_ON_WINDOWS = 32;
+    private const int HELD_ON_WINDOWS = 33;
+
     private static readonly TimeSpan mLongestWrite = TimeSpan.FromHours(1);
+    private static readonly TimeSpan mPause = TimeSpan.FromMilliseconds(20);
+
+    /// <summary>Moves a file, also over another one. Tests let it refuse what Windows refuses.</summary>
+    public static Action<string, string> Rename { get; set; } = MoveOver;
 
     public static void Replace(string file, byte[] content) => Replace(file, stream => stream.Write(content));
 
@@ -29,8 +45,7 @@ public static class Files
     {
         if (Path.GetDirectoryName(Path.GetFullPath(file)) is { } folder)
             Directory.CreateDirectory(folder);
-        // A name of its own: two who write the same file must not write into each other.
-        string unfinished = $"{file}.{Guid.NewGuid():N}{UNFINISHED}";
+        string unfinished = NameBeside(file);
         try
         {
             using (FileStream stream = File.Create(unfinished))
@@ -39,12 +54,79 @@ public static class Files
                 // Otherwise the move can reach the disk before the content does.
                 stream.Flush(flushToDisk: isLasting);
             }
-            File.Move(unfinished, file, overwrite: true);
+            Move(unfinished, file);
         }
         catch
         {
-            File.Delete(unfinished);
+            TryDelete(unfinished);
             throw;
+        }
+    }
+
+    /// <summary>Puts a whole file in another one's place, in one step.</summary>
+    public static void Move(string file, string place) => Insist(() => Rename(file, place));
+
+    /// <summary>
+    /// The same for what can be had again, such as downloads: the old file may be open for long. It moves aside, and whoever
+    /// reads it goes on with the old content. For this moment the place is empty.
+    /// </summary>
+    public static void MoveOverOpen(string file, string place) => Insist(() =>
+    {
+        try
+        {
+            Rename(file, place);
+        }
+        catch (Exception e) when (IsInUse(e) && File.Exists(place))
+        {
+            // A later start clears it away.
+            string aside = NameBeside(place);
+            Rename(place, aside);
+            try
+            {
+                Rename(file, place);
+            }
+            catch
+            {
+                Rename(aside, place);
+                throw;
+            }
+        }
+    });
+
+    /// <summary>Does something with a file, again and again for a moment while that is in use.</summary>
+    public static void Insist(Action action) => Insist(() =>
+    {
+        action();
+        return true;
+    });
+
+    public static T Insist<T>(Func<T> action)
+    {
+        for (int tries = 1; ; tries++)
+        {
+            try
+            {
+                return action();
+            }
+            catch (Exception e) when (IsInUse(e) && tries < MOST_TRIES)
+            {
+                Thread.Sleep(mPause);
+            }
+        }
+    }
+
+    /// <summary>For what only takes up room.</summary>
+    /// <returns>False when it is still there.</returns>
+    public static bool TryDelete(string file)
+    {
+        try
+        {
+            File.Delete(file);
+            return true;
+        }
+        catch (Exception e) when (e is IOException or UnauthorizedAccessException)
+        {
+            return false;
         }
     }
 
@@ -53,6 +135,14 @@ public static class Files
     {
         foreach (string file in Directory.EnumerateFiles(folder, "*" + UNFINISHED, SearchOption.AllDirectories))
             if (DateTime.UtcNow - File.GetLastWriteTimeUtc(file) > mLongestWrite)
-                File.Delete(file);
+                TryDelete(file);
     }
+
+    /// <summary>One of its own: two who write the same file must not write into each other.</summary>
+    private static string NameBeside(string file) => $"{file}.{Guid.NewGuid():N}{UNFINISHED}";
+
+    private static void MoveOver(string file, string place) => File.Move(file, place, overwrite: true);
+
+    private static bool IsInUse(Exception e) => e is UnauthorizedAccessException ||
+        e is IOException && (e.HResult & ushort.MaxValue) is HELD_ON_LINUX or SHARED_ON_WINDOWS or HELD_ON_WINDOWS;
 }

@@ -160,26 +160,27 @@ public static class Prefs
         }
     }
 
+    /// <exception cref="Exception">Somebody has the file open. What is in there is still the player's.</exception>
     private static JObject? ReadAgain()
     {
         try
         {
             return Load();
         }
-        catch (Exception)
+        catch (Exception e) when (e is JsonException or FileNotFoundException or DirectoryNotFoundException)
         {
-            // It has gone, or is no more to be read: then all that is known here makes a new one.
+            // It has gone, or is damaged: then all that is known here makes a new one.
             return null;
         }
     }
 
-    private static JObject Load()
+    private static JObject Load() => Files.Insist(() =>
     {
         // Texts that look like dates stay texts.
         using var reader = new JsonTextReader(new StreamReader(File));
         reader.DateParseHandling = DateParseHandling.None;
         return JObject.Load(reader);
-    }
+    });
 
     private static JObject Read()
     {

@@ -52,7 +52,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         Directory.CreateDirectory(folder);
         // A server was killed while it wrote them.
         foreach (string unfinished in Directory.EnumerateFiles(folder, "*.part"))
-            File.Delete(unfinished);
+            Files.TryDelete(unfinished);
         var all = new Dictionary<string, List<Role>>();
         foreach (string file in Directory.EnumerateFiles(folder, "*" + ENDING))
         {
@@ -144,7 +144,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         try
         {
             // A file that says nothing isn't one of somebody without roles.
-            return JsonConvert.DeserializeObject<T>(File.ReadAllText(file)) is { } read && isSound(read)
+            return JsonConvert.DeserializeObject<T>(Files.Insist(() => File.ReadAllText(file))) is { } read && isSound(read)
                 ? read
                 : throw new JsonException("it is damaged");
         }

@@ -70,7 +70,8 @@ public sealed partial class HttpDownloadMgr
     {
         try
         {
-            File.Move(GetTemporaryPath(file), file.sdFilePath, overwrite: true);
+            // Its bundle may be in use, here or in another game.
+            Files.MoveOverOpen(GetTemporaryPath(file), file.sdFilePath);
             GlobalContext.verMgr.UpdateFileRecordInSd(file);
             return true;
         }

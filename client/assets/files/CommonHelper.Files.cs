@@ -87,7 +87,7 @@ public static partial class CommonHelper
         }
         try
         {
-            return read(path);
+            return Files.Insist(() => read(path));
         }
         catch (Exception e) when (IsFileError(e))
         {

@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Engine;
 
 namespace Kestrun;
 
@@ -63,7 +64,7 @@ public sealed class DecompressJob(string destDirPath, string[]? srcFilePaths, bo
         Volatile.Write(ref mStartTime, Stopwatch.GetTimestamp());
         int result = CommonHelper.KxExtract7z(archive, destDirPath);
         if (deleteSrcFile)
-            Delete(archive);
+            Files.TryDelete(archive);
         if (result != 0)
         {
             Error = $"DecompressJob failed. Can not decompress {archive}, result:{result}.";
@@ -71,17 +72,5 @@ public sealed class DecompressJob(string destDirPath, string[]? srcFilePaths, bo
         }
         mFileCountDecompressed++;
         return true;
-    }
-
-    private static void Delete(string archive)
-    {
-        try
-        {
-            File.Delete(archive);
-        }
-        catch (Exception e) when (CommonHelper.IsFileError(e))
-        {
-            // It only takes up room, and the next one of its name replaces it.
-        }
     }
 }

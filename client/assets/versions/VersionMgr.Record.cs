@@ -105,7 +105,7 @@ public sealed partial class VersionMgr
     {
         byte[] bytes = Encoding.UTF8.GetBytes(content);
         if (fileMode == FileMode.Append)
-            File.AppendAllBytes(Places.fileUpdatePath, bytes);
+            Files.Insist(() => File.AppendAllBytes(Places.fileUpdatePath, bytes));
         else
             Files.Replace(Places.fileUpdatePath, bytes);
     }
@@ -138,7 +138,7 @@ public sealed partial class VersionMgr
     {
         try
         {
-            return File.Exists(Places.fileUpdatePath) ? File.ReadAllText(Places.fileUpdatePath) : "";
+            return File.Exists(Places.fileUpdatePath) ? Files.Insist(() => File.ReadAllText(Places.fileUpdatePath)) : "";
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
         {

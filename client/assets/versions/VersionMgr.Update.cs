@@ -103,8 +103,8 @@ public sealed partial class VersionMgr
                 // A later version may bring it back: then it must not count as here.
                 isRecordChanged |= mRecordFileInSd!.Remove(file.name);
                 mAfterUpdateDic.Remove(file.name);
-                TryDelete(file.sdFilePath);
-                TryDelete(file.sdFilePath + GlobalConstant.RESOURCES_MANIFEST_EXT);
+                Files.TryDelete(file.sdFilePath);
+                Files.TryDelete(file.sdFilePath + GlobalConstant.RESOURCES_MANIFEST_EXT);
             }
             if (isRecordChanged)
                 TryWriteRecord();
@@ -180,7 +180,7 @@ public sealed partial class VersionMgr
         DropWithdrawnDownloads();
         try
         {
-            File.Move(DownloadedVersionFile, WritableVersionFile, overwrite: true);
+            Files.Move(DownloadedVersionFile, WritableVersionFile);
         }
         catch (FileNotFoundException)
         {
@@ -204,7 +204,7 @@ public sealed partial class VersionMgr
                 return;
             withdrawn.ForEach(file => mRecordFileInSd!.Remove(file.name));
             TryWriteRecord();
-            withdrawn.ForEach(file => TryDelete(file.sdFilePath));
+            withdrawn.ForEach(file => Files.TryDelete(file.sdFilePath));
         }
     }
 
@@ -293,16 +293,4 @@ public sealed partial class VersionMgr
 
     private static void ShowError(int message, params object[] values) =>
         GlobalContext.progressInfo.SetError(GlobalContext.langManager.GetTextFormat(message, values));
-
-    private static void TryDelete(string path)
-    {
-        try
-        {
-            File.Delete(path);
-        }
-        catch (Exception e) when (CommonHelper.IsFileError(e))
-        {
-            // It only takes up room.
-        }
-    }
 }

@@ -149,7 +149,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     {
         if (mIsOfThisPackage && mResVersionInSD >= GetResVersionInPack())
             return;
-        File.Delete(WritableVersionFile);
+        Files.Insist(() => File.Delete(WritableVersionFile));
         mResVersionInSD = GetResVersionInPack();
         SaveResVersion(mResVersionInSD);
         // The last step: whoever is killed before does all of it again.

@@ -112,7 +112,7 @@ public sealed class KxLogWriter
         long kept = 0;
         foreach (FileInfo log in new DirectoryInfo(Folder).GetFiles(ANY_LOG).OrderByDescending(log => log.LastWriteTimeUtc))
             if ((kept += log.Length) > MOST_KEPT)
-                log.Delete();
+                Files.TryDelete(log.FullName);
     }
 
     /// <summary>The name comes from the player: whatever it is, the file stays in the log folder.</summary>

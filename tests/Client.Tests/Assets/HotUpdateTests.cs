@@ -48,6 +48,22 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Empty(Directory.GetFiles(Path.Combine(mGame.Writable, "Updated/Resources")));
     }
 
+    /// <summary>The first one takes nobody's place yet.</summary>
+    [Fact]
+    public void A_second_update_replaces_what_the_game_has_open()
+    {
+        using var windows = new WindowsFiles();
+        mGame.PublishUpdate();
+        StartClient();
+        for (int i = 0; i < 4; i++)
+            mGame.Put($"resources/Part{i}/part.txt", $"part {i} of version 3");
+        mGame.Publish(3);
+        GlobalContext.appMgr.Relogin(false);
+        Until(() => Prefs.GetText("sd_version") == "3" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the update");
+        Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));
+        Assert.True(windows.Refused > 0);
+    }
+
     [Theory]
     [InlineData(WebTrouble.CutOff, "part3", 2)]
     [InlineData(WebTrouble.CutOff, "version.7z", 1)]

@@ -219,6 +219,17 @@ public sealed class LogicServerTests : IDisposable
     }
 
     [Fact]
+    public void A_server_waits_for_heroes_whose_file_another_program_has_open()
+    {
+        using var folder = new TestFolder();
+        using (var roles = new Roles(folder))
+            roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = 7, SceneId = VALLEY });
+        using var held = new HeldFile(Assert.Single(Directory.GetFiles(folder)));
+        using var next = new Roles(folder);
+        Assert.Equal(("Wren", true), (Assert.Single(next.Of("Wren")).Name, held.WasRefused));
+    }
+
+    [Fact]
     public void Heroes_of_former_versions_stay_where_they_were_until_all_have_their_own_files()
     {
         using var folder = new TestFolder();

@@ -36,4 +36,44 @@ public sealed class FilesTests : IDisposable
         });
         Assert.True(File.Exists(Target));
     }
+
+    [Fact]
+    public void A_download_takes_the_place_of_a_file_that_is_open_and_a_later_start_clears_that_away()
+    {
+        using var windows = new WindowsFiles();
+        Files.Replace(Target, "old");
+        string download = mFolder.Write("new", "new");
+        using (var open = new StreamReader(new FileStream(Target, FileMode.Open, FileAccess.Read, FileShare.ReadWrite | FileShare.Delete)))
+        {
+            Files.MoveOverOpen(download, Target);
+            Assert.Equal(("new", "old"), (File.ReadAllText(Target), open.ReadToEnd()));
+        }
+        string aside = Assert.Single(Directory.GetFiles(Path.GetDirectoryName(Target)!), file => file != Target);
+        File.SetLastWriteTimeUtc(aside, DateTime.UtcNow.AddDays(-1));
+        Files.DeleteUnfinished(mFolder);
+        Assert.False(File.Exists(aside));
+    }
+
+    [Fact]
+    public void A_file_that_somebody_reads_is_replaced_as_soon_as_he_has_done()
+    {
+        Files.Replace(Target, "old");
+        Action<string, string> usual = Files.Rename;
+        int refusals = 3;
+        Files.Rename = (file, place) =>
+        {
+            if (place == Target && refusals-- > 0)
+                throw new UnauthorizedAccessException();
+            usual(file, place);
+        };
+        try
+        {
+            Files.Replace(Target, "new");
+        }
+        finally
+        {
+            Files.Rename = usual;
+        }
+        Assert.Equal("new", File.ReadAllText(Target));
+    }
 }

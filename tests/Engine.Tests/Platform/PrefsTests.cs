@@ -59,6 +59,26 @@ public sealed class PrefsTests : WorldTest
         Assert.Equal((3, 2, false), (Prefs.GetInt("mine"), Prefs.GetInt("theirs"), Prefs.Has("old")));
     }
 
+    [Fact]
+    public void Settings_that_another_program_has_open_are_neither_put_aside_nor_written_over()
+    {
+        ExpectErrors("can't be written");
+        Prefs.Set("mine", 1);
+        QuitAndReturn();
+        string file = Path.Combine(App.PersistentPath, "prefs.json");
+        using (var held = new HeldFile(file))
+            Assert.Equal((1, null, true), (Prefs.GetInt("mine"), Prefs.Aside, held.WasRefused));
+
+        File.WriteAllText(file, """{ "mine": 1, "theirs": 2 }""");
+        Prefs.Set("mine", 3);
+        using (new HeldFile(file, isForLong: true))
+            Assert.False(Prefs.Save());
+        using (var held = new HeldFile(file))
+            Assert.Equal((true, true), (Prefs.Save(), held.WasRefused));
+        QuitAndReturn();
+        Assert.Equal((3, 2), (Prefs.GetInt("mine"), Prefs.GetInt("theirs")));
+    }
+
     /// <summary>Whatever ends the game then.</summary>
     [Fact]
     public void What_has_changed_is_on_the_disk_a_moment_later()
