@@ -22,13 +22,13 @@ public partial class SpCodec
 
     /// <summary>
     /// Writes words and parts side by side, leaving room for as many words as there can be. Where fields are missing,
-    /// the parts move up.
+    /// the parts move up. A writer that hasn't got that room has the words counted first.
     /// </summary>
     private bool EncodeFields(SpType type, SpTable table, ref SpWriter writer)
     {
         int start = writer.Position;
         int word = start + WORD;
-        int firstPart = word + type.MostWords * WORD;
+        int firstPart = word + (writer.IsNarrow ? CountWords(type, table) : type.MostWords) * WORD;
         int position = firstPart;
         int last = -1;
         int next = 0;
@@ -83,6 +83,23 @@ public partial class SpCodec
         writer.Position = position;
         writer.Move(firstPart, word);
         return true;
+    }
+
+    /// <summary>How many words a record takes: one for each field that it has, and one for each gap between their tags.</summary>
+    private static int CountWords(SpType type, SpTable table)
+    {
+        int count = 0;
+        int last = -1;
+        foreach (SpField field in type.InOrder)
+        {
+            int place = table.Find(field.Name);
+            if (place < 0 || !Matches(field, table[place].Value.Kind))
+                continue;
+            count += field.Tag > last + 1 ? 2 : 1;
+            last = field.Tag;
+        }
+
+        return count;
     }
 
     /// <param name="skipped">The tags between the last field and this one.</param>

@@ -25,8 +25,15 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         if (type is null || obj is null || stream is null)
             return false;
         mLayer = 0;
-        var writer = new SpWriter(stream.Buffer.AsSpan(0, stream.Capacity), stream.Position);
+        Span<byte> buffer = stream.Buffer.AsSpan(0, stream.Capacity);
+        var writer = new SpWriter(buffer, stream.Position);
         bool isEncoded = EncodeRecord(type, obj.Content, ref writer);
+        if (isEncoded && writer.HasGap && writer.Position <= buffer.Length)
+        {
+            writer = new SpWriter(buffer, stream.Position) { IsNarrow = true };
+            isEncoded = EncodeRecord(type, obj.Content, ref writer);
+        }
+
         stream.PositionAdd(writer.Position - stream.Position);
         return isEncoded && !stream.IsOverflow;
     }

@@ -10,6 +10,12 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
     public readonly Span<byte> Buffer = buffer;
     public int Position = position;
 
+    /// <summary>Set for a second try, when a message that fits had no room while it was written.</summary>
+    public bool IsNarrow { get; init; }
+
+    /// <summary>Something is missing, although the position may be within the buffer again.</summary>
+    public bool HasGap { get; private set; }
+
     public void Write(short value)
     {
         if (Position + sizeof(short) <= Buffer.Length)
@@ -54,8 +60,12 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
     /// <summary>Moves all from one position on to an earlier one.</summary>
     public void Move(int from, int to)
     {
-        if (from != to && Position <= Buffer.Length)
+        if (from == to)
+            return;
+        if (Position <= Buffer.Length)
             Buffer[from..Position].CopyTo(Buffer[to..]);
+        else
+            HasGap = true;
         Position -= from - to;
     }
 

@@ -80,6 +80,34 @@ public class SpCodecTests : SprotoTest
         Assert.Equal("0000", Encode("Person", Array("You", 6)));
     }
 
+    [Fact]
+    public void A_message_of_any_size_needs_no_more_room_than_it_takes()
+    {
+        var random = new Random(5);
+        SpType type = Types.GetType("Person")!;
+        var roomy = new SpStream(1 << 18);
+        for (int i = 0; i < 1000; i++)
+        {
+            SpObject person = MakePerson(random, random.Next(i * 50));
+            roomy.Reset();
+            Assert.True(Types.Codec.Encode(type, person, roomy));
+            int size = roomy.Length;
+
+            var narrow = new SpStream(size - 1);
+            Assert.False(Types.Codec.Encode(type, person, narrow));
+            Assert.Equal(size, narrow.Position);
+            var exact = new SpStream(size);
+            Assert.True(Types.Codec.Encode(type, person, exact));
+            Assert.Equal(Convert.ToHexString(roomy.Buffer, 0, size), Convert.ToHexString(exact.Buffer));
+
+            exact.Position = 0;
+            SpObject read = Types.Codec.Decode(type, exact)!;
+            Assert.Equal(Tell(person), Tell(read));
+            read.DestroyObj();
+            person.DestroyObj();
+        }
+    }
+
     [Theory]
     [InlineData("a word too few", "0200 0000")]
     [InlineData("a negative number of words", "FFFF 0000")]
@@ -152,4 +180,33 @@ public class SpCodecTests : SprotoTest
         });
         Assert.True(isSame);
     }
+
+    /// <summary>Somebody who lacks this and that, and has friends until there is enough.</summary>
+    private static SpObject MakePerson(Random random, int size)
+    {
+        SpObject person = Table();
+        Set("name", () => new string((char)random.Next('a', 'ÿ'), random.Next(size / 4 + 1)));
+        Set("age", () => random.Next());
+        Set("married", () => random.Next(2) == 0);
+        if (size > 40)
+        {
+            SpObject[] friends = [.. Enumerable.Range(0, random.Next(1, 9)).Select(_ => MakePerson(random, size / 9))];
+            Set("friends", () => Array(friends));
+        }
+        Set("scores", () => Array([.. Enumerable.Range(0, 1 + size / 16).Select(i => random.Next(9) > 0 ? i : (object)(long)i)]));
+        Set("titles", () => Array("a", new string('b', size / 8)));
+        Set("home", () => Table(("number", random.NextInt64())));
+        return person;
+
+        void Set(string name, Func<object> value)
+        {
+            if (random.Next(3) > 0)
+                person.Insert(name, value());
+        }
+    }
+
+    /// <summary>Whole, whatever the order of the members.</summary>
+    private static string Tell(SpObject? value) => value?.AsTable() is not { } members
+        ? $"{value?.Value}"
+        : $"{{{string.Join(',', members.Select(member => $"{member.Key}:{Tell(member.Value)}").Order(StringComparer.Ordinal))}}}";
 }

@@ -42,6 +42,21 @@ public class SpRpcTests : SprotoTest
     }
 
     [Fact]
+    public void A_large_request_arrives_with_all_that_it_holds()
+    {
+        SpRpc server = SpRpc.Create(HEADER + "\n" + SCHEMA, "package")!;
+        SpObject scores = Array([.. Enumerable.Range(0, 1100).Cast<object>()]);
+        var large = new SpStream(10_000);
+        Assert.True(mRpc.Request("greet", Table(("who", Table(("scores", scores)))), 3, large, withHeader: true));
+        SpObject who = server.Dispatch(large, 0, withHeader: true)!.Arg!["who"]!;
+        Assert.Equal(Enumerable.Range(0, 1100), who["scores"]!.AsTable()!.Select(score => score.Value!.AsInt()));
+
+        // Where it can't be sent, nobody says that it was.
+        Assert.False(mRpc.Request("greet", Table(("who", Table(("name", new string('x', 5000))))), 4, mPacket, withHeader: false));
+        Assert.Equal(SpRpcOp.Unknown, mRpc.Dispatch(new SpStream(0), 4, withHeader: false)!.Op);
+    }
+
+    [Fact]
     public void With_headers_two_peers_talk_by_themselves()
     {
         SpRpc server = SpRpc.Create(HEADER + "\n" + SCHEMA, "package")!;
