@@ -17,7 +17,7 @@ namespace Kestrun.Benchmarks;
 [SimpleJob(RunStrategy.Monitoring, launchCount: 1, warmupCount: 2, iterationCount: 8)]
 public class DownloadBenchmarks
 {
-    private const string CONTENT = "Resources/1/Linux/Resources";
+    private const string CONTENT = "Resources/1/Windows/Resources";
 
     private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-download").FullName;
     private Process mServer = null!;
@@ -43,11 +43,11 @@ public class DownloadBenchmarks
         Directory.CreateDirectory(Path.Combine(Web, CONTENT));
         WriteFiles("small", Small, 20_000);
         WriteFiles("large", Large, 10_000_000);
-        Directory.CreateDirectory(Path.Combine(Package, "Linux"));
-        File.WriteAllText(Path.Combine(Package, "Linux/publish.txt"), """{ "resVersion": 1 }""");
-        File.WriteAllText(Path.Combine(Package, "Linux/record.txt"), "");
+        Directory.CreateDirectory(Path.Combine(Package, "Windows"));
+        File.WriteAllText(Path.Combine(Package, "Windows/publish.txt"), """{ "resVersion": 1 }""");
+        File.WriteAllText(Path.Combine(Package, "Windows/record.txt"), "");
         string version = JsonConvert.SerializeObject(new VersionFile { resources = [.. mFiles] });
-        File.WriteAllText(Path.Combine(Package, "Linux/version.txt"), version);
+        File.WriteAllText(Path.Combine(Package, "Windows/version.txt"), version);
         StartServer();
 
         string transfers = string.Concat(mFiles.Select(file =>

@@ -26,6 +26,8 @@ public sealed class Publisher
     private const string PLATFORM_FILE = "platform.txt";
     private const string VERSION_FILE = "version.txt", PUBLISH_FILE = "publish.txt";
     private const string USUAL_CHANNEL = "publish";
+    /// <summary>In the package, while Linux had a folder of its own.</summary>
+    private const string OLD_FOLDER = "Linux";
 
     private readonly string mContent;
     private readonly string mOutput;
@@ -175,6 +177,8 @@ public sealed class Publisher
             isAllResPacked = names.Count == version.lua!.Length + version.resources!.Length,
         }));
         CopyLooseFiles();
+        if (Path.Combine(mOutput, PACKAGE, OLD_FOLDER) is var old && Directory.Exists(old))
+            Directory.Delete(old, recursive: true);
     }
 
     private VersionFile MakeVersionFile(string[] bundles) => new()

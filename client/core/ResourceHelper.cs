@@ -105,6 +105,8 @@ public static class ResourceHelper
     {
         AppPlatform.MacOS => "OSX",
         AppPlatform.IOS => "iOS",
+        // Both have the same files, so that one folder serves all players.
+        AppPlatform.Linux => "Windows",
         _ => platform.ToString(),
     };
 }

@@ -62,9 +62,9 @@ public sealed class ReloginJourney : GameJourney
     public void Of_a_damaged_place_the_player_hears_one_thing_after_the_other()
     {
         ExpectErrors();
-        string files = Path.Combine(App.PackagePath, "Linux");
+        string files = Path.Combine(App.PackagePath, "Windows");
         Directory.Delete(files);
-        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Linux"), files, clear: false);
+        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Windows"), files, clear: false);
         GlobalContext.isTestUpdate = false;
         Start();
         EnterFromLogin();

@@ -36,9 +36,9 @@ public sealed class TroubleJourney : GameJourney
     public void Without_its_list_of_files_the_game_asks_to_be_installed_again()
     {
         ExpectErrors("can't be");
-        string files = Path.Combine(App.PackagePath, "Linux");
+        string files = Path.Combine(App.PackagePath, "Windows");
         Directory.Delete(files);
-        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Linux"), files, clear: false);
+        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Windows"), files, clear: false);
         File.WriteAllText(Path.Combine(files, "version.txt"), "");
         Assert.True(Desktop.FirstScene.Open());
         Assert.Matches("version.txt(.|\n)*install the game again", UntilAsked());

@@ -315,7 +315,7 @@ public sealed class HotUpdateTests : WorldTest
     public void A_damaged_file_of_the_package_is_named()
     {
         ExpectErrors("damaged", "UI camera", "Nobody could be asked");
-        string file = FlipBit(Path.Combine(mGame.Package, "Linux/Resources/resources_part4.assets"), "part 4");
+        string file = FlipBit(Path.Combine(mGame.Package, "Windows/Resources/resources_part4.assets"), "part 4");
         StartClient();
         Assert.Equal("", ResourceHelper.LoadTxt("Part4/part.txt"));
         Until(() => Errors.Exists(error => error.Contains(file) && error.Contains("install the game again")), "the name");

@@ -39,7 +39,7 @@ internal sealed class SampleGame : IDisposable
     public string Package => Path.Combine(Output, Publisher.PACKAGE);
     public string Data => Path.Combine(mFolder, "data");
     /// <summary>What updates fill.</summary>
-    public string Writable => Path.Combine(Data, "persistent/StreamingAssets/Linux");
+    public string Writable => Path.Combine(Data, "persistent/StreamingAssets/Windows");
 
     public void Put(string path, string text)
     {
@@ -91,11 +91,11 @@ internal sealed class SampleGame : IDisposable
     public void ForgeUpdate(ulong signedVersion)
     {
         string web = Path.Combine(Output, Publisher.WEB);
-        byte[] old = File.ReadAllBytes(Path.Combine(web, "Resources/1/Linux/version.txt"));
+        byte[] old = File.ReadAllBytes(Path.Combine(web, "Resources/1/Windows/version.txt"));
         using var key = ECDsa.Create();
         key.ImportPkcs8PrivateKey(Convert.FromBase64String(File.ReadAllText(Path.Combine(Output, "update.key"))), out _);
         Files.Replace(Path.Combine(web, "versions.json"), """{ "appVersion": 1, "resVersion": 2 }""");
-        Files.Replace(Path.Combine(web, "Resources/2/Linux/version.7z"), stream =>
+        Files.Replace(Path.Combine(web, "Resources/2/Windows/version.7z"), stream =>
         {
             var options = new SevenZipWriterOptions(CompressionType.LZMA) { LeaveStreamOpen = true };
             using var archive = new SevenZipWriter(stream, options);
@@ -111,7 +111,7 @@ internal sealed class SampleGame : IDisposable
     /// <summary>The files that the server's newest version wants, by path.</summary>
     public Dictionary<string, string> ReadVersion(int version)
     {
-        string text = File.ReadAllText(Path.Combine(Output, Publisher.WEB, $"Resources/{version}/Linux/version.txt"));
+        string text = File.ReadAllText(Path.Combine(Output, Publisher.WEB, $"Resources/{version}/Windows/version.txt"));
         VersionFile file = CommonHelper.GetVersionFile(text)!;
         return file.lua!.Concat(file.resources!).ToDictionary(record => record.localFilePath, record => record.md5);
     }

@@ -97,7 +97,7 @@ public sealed class LogManagerTests : ClientTest
     public void The_packages_resource_version_joins_the_version_text(string settings, string version)
     {
         WritePackageFile("platform.txt", settings);
-        WritePackageFile("Linux/publish.txt", """{ "resVersion" : 77, "broken """);
+        WritePackageFile("Windows/publish.txt", """{ "resVersion" : 77, "broken """);
         Assert.Equal(version, LogManager.Instance.GetPlatFormCfg().GetValue("verInfo"));
     }
 

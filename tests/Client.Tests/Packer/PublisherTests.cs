@@ -21,11 +21,13 @@ public sealed class PublisherTests : WorldTest
     [Fact]
     public void Only_what_changed_is_written_and_an_update_leaves_the_package_alone()
     {
+        Folder.Write("out/package/Linux/Resources/resources_a.assets", "of a former packer");
         Publish();
+        Assert.False(Directory.Exists(Path.Combine(Output, "package/Linux")));
         Assert.Equal("loose", File.ReadAllText(Path.Combine(Output, "package/Pictures/a.txt")));
         Assert.Equal(
-            "resources_a.assets\nResources", File.ReadAllText(Path.Combine(Output, "package/Linux/record.txt")));
-        Assert.True(File.Exists(Path.Combine(Output, "web/Resources/1/Linux/Resources/resources_b.assets")));
+            "resources_a.assets\nResources", File.ReadAllText(Path.Combine(Output, "package/Windows/record.txt")));
+        Assert.True(File.Exists(Path.Combine(Output, "web/Resources/1/Windows/Resources/resources_b.assets")));
         string key = File.ReadAllText(Path.Combine(Output, "cipher.key"));
         Assert.Contains(key, File.ReadAllText(Path.Combine(Output, "package/platform.txt")));
 
@@ -37,7 +39,7 @@ public sealed class PublisherTests : WorldTest
         Put("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
         Publish(isUpdate: true);
         Assert.Equal(before.Where(IsPackage), Times().Where(IsPackage));
-        string update = Path.Combine(Output, "web/Resources/2/Linux");
+        string update = Path.Combine(Output, "web/Resources/2/Windows");
         VersionFile version = CommonHelper.GetVersionFile(File.ReadAllText(Path.Combine(update, "version.txt")))!;
         foreach (VersionFile.FileInfoStruct file in version.resources!)
             Assert.Equal(file.md5, CommonHelper.GetFileMD5(Path.Combine(update, file.localFilePath)));
@@ -50,7 +52,7 @@ public sealed class PublisherTests : WorldTest
         Publish();
         Assert.Equal(
             File.ReadAllBytes(Path.Combine(update, "Resources/resources_a.assets")),
-            File.ReadAllBytes(Path.Combine(Output, "package/Linux/Resources/resources_a.assets")));
+            File.ReadAllBytes(Path.Combine(Output, "package/Windows/Resources/resources_a.assets")));
     }
 
     [Theory]
@@ -166,7 +168,7 @@ public sealed class PublisherTests : WorldTest
     {
         Publish();
         Put("resources/a/a.txt", "a new");
-        string list = Path.Combine(Output, "package/Linux/version.txt"), before = File.ReadAllText(list);
+        string list = Path.Combine(Output, "package/Windows/version.txt"), before = File.ReadAllText(list);
         string[] command = [typeof(Publisher).Assembly.Location, "--keys", Output, Path.Combine(Folder, "content"), Output];
         using var second = new Process { StartInfo = new("dotnet", command) { RedirectStandardError = true } };
         using (new FileStream(Path.Combine(Output, "lock"), FileMode.Open, FileAccess.ReadWrite, FileShare.None))
