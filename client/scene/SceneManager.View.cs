@@ -7,6 +7,7 @@ namespace Kestrun.Game;
 public sealed partial class SceneManager
 {
     private SpriteMgr? mSpriteMgr;
+    private SceneMgr? mSceneMgr;
     private LightMgr? mLightMgr;
     private TouchMgr? mTouchMgr;
 
@@ -19,6 +20,9 @@ public sealed partial class SceneManager
 
     /// <summary>What the scene brings in while the hero walks stands around him.</summary>
     public bool IsComplete() => mSpriteMgr?.isComplete ?? false;
+
+    /// <summary>What stands before somebody fades as it does before the hero; 0 for nobody.</summary>
+    public void KeepInSight(long id) => mSceneMgr?.foe = id;
 
     public void AddHeroPointLight(SceneObject? hero) => mLightMgr?.AddHeroPointLight(hero);
 

@@ -58,7 +58,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>
     {
         if (mManagers.Count > 0)
             return;
-        mManagers.Add(new SceneMgr(this));
+        mManagers.Add(mSceneMgr = new SceneMgr(this));
         mManagers.Add(mLightMgr = new LightMgr(this));
         var huds = new HudMgr(this);
         mManagers.Add(huds);

@@ -1,12 +1,13 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Entity;
 using Kestrun.Game;
 
 namespace Kestrun;
 
 /// <summary>
-/// Keeps the hero in sight: what stands between him and the camera turns glassy, and solid again when it doesn't any more;
-/// always with all that hangs on it.
+/// Keeps the hero in sight, and his foe: what stands between them and the camera turns glassy, and solid again when it doesn't any
+/// more; always with all that hangs on it.
 /// </summary>
 public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof(SceneMgr))
 {
@@ -41,6 +42,9 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     /// <param name="Queue">In which it is solid.</param>
     private readonly record struct Fading(TweenHandle Tween, Material Solid, Material Glassy, int Queue);
 
+    /// <summary>Who is kept in sight besides the hero.</summary>
+    public long foe { get; set; }
+
     private static int Walls => Layers.Mask("Default", "ModelNormal");
 
     public override void OnUninit() => Clear();
@@ -62,6 +66,9 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         Find(place, eye);
         Physics.CapsuleSweepAll(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE, default, mHits, layers: Walls);
         TakeHits();
+        Collider? body = mScene.GetObjectById<BaseEntity>(foe)?.transform.OrNull()?.GetComponent<Collider>();
+        if (body != null)
+            FindBefore(body.Bounds, eye);
         foreach (MeshRenderer renderer in mCameraRaycastRenderers)
             if (!mLastRenderers.Contains(renderer))
                 DitherFade(renderer, DitherFadeType.FadeOut);
@@ -103,11 +110,23 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         mCameraRaycastRenderers.Clear();
         mLastRenderers.Clear();
         ForgetSilhouette();
+        foe = 0;
     }
 
     private void Find(Vector3 from, Vector3 to)
     {
         LookFor(Walls, from, to);
+        TakeHits();
+    }
+
+    /// <summary>He may be a giant: what hides more than his edges goes.</summary>
+    private void FindBefore(Bounds body, Vector3 eye)
+    {
+        float radius = body.Extents.X;
+        Vector3 front = body.Center + 2 * radius * Vectors.Unit(eye - body.Center), middle = Vector3.Lerp(eye, front, 0.5f);
+        Physics.CapsuleSweepAll(eye, middle, radius / 2, default, mHits, layers: Walls);
+        TakeHits();
+        Physics.CapsuleSweepAll(middle, front, radius, default, mHits, layers: Walls);
         TakeHits();
     }
 
