@@ -7,6 +7,9 @@ local place = { HOLLOW = 5001 }
 
 data.listen(data.PLACE, function(record) place.id = record.levelId end)
 
+-- So many metres the camera may be away from its hero there.
+function place.farthest() return Kestrun.ConfigHelper.GetMap(place.id).cameraParameter[1] end
+
 -- Lists of them by their keys: "monster", "npc", "doodad" and "plant".
 function place.inhabitants()
     local file = Kestrun.KxLuaHelper.LoadResource(("Config/distribute/%d.txt"):format(place.id), Engine.TextAsset)

@@ -5,6 +5,7 @@ local cairn = require("hollow.cairn")
 local data = require("data")
 local events = require("events")
 local face = require("play.hero").face
+local findFarthest = require("place").farthest
 local ground = require("ground")
 local riding = require("play.riding")
 local sight = require("sight")
@@ -14,7 +15,7 @@ local ways = require("ways")
 
 -- Where it looks, in metres above the hero's feet: from near at his face, from afar over him at the land.
 local NEAR_AIM, FAR_AIM = 1.4, 2.9
-local NEAREST, USUAL, FARTHEST = 2.5, 7.8, 14
+local NEAREST, USUAL = 2.5, 7.8
 -- Where it would stand in a tree or a rock it comes nearer, by steps of so many metres, and goes back slowly: as quickly as this.
 local STEP, BACK = 0.6, 1.2
 -- But not so near that only his face is seen: then it rather looks down more steeply, by steps of so many degrees.
@@ -93,6 +94,8 @@ local partner, guard
 local turned = 0
 -- At whom he strikes, and when that one was last seen; and the same foe once he is lost, until it has turned to him.
 local watched, seen, lost = nil, 0, nil
+-- How far away from the hero the place lets it be, whatever player and fight want.
+local farthest = USUAL
 -- How the place's own camera looks, and whether the hero had fallen in the last frame.
 local ahead, wasFallen = {}, false
 -- Where the hero was in the last frame, and how long ago that is.
@@ -135,7 +138,7 @@ local function aim()
     local wider = now.fighting * (WIDER + now.lying * BEATEN + now.farther)
     local distance = now.distance * (1 - now.meeting * CLOSER + now.riding * FARTHER + wider + now.circling * AROUND)
     local turn = math.rad(now.yaw + now.aside)
-    return math.max(distance, now.riding * LEAST, now.meeting * findWhole(turn)),
+    return math.min(math.max(distance, now.riding * LEAST, now.meeting * findWhole(turn)), farthest),
         turn, math.rad(math.min(now.pitch + now.fighting * STEEPER, STEEPEST))
 end
 
@@ -339,7 +342,7 @@ end
 
 -- By so many notches nearer.
 function camera.zoom(notches)
-    wanted.distance = math.max(NEAREST, math.min(wanted.distance * (1 - ZOOM) ^ notches, FARTHEST))
+    wanted.distance = math.max(NEAREST, math.min(wanted.distance * (1 - ZOOM) ^ notches, farthest))
 end
 
 -- Whether it would see the place between two, from somewhere in that direction.
@@ -418,7 +421,8 @@ events.listen(events.SCENE_OPENED, function(x, y, z)
     local angles = eye.Transform.LocalEulerAngles
     local away = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / math.tan(math.rad(eye.FieldOfView / 2))
     ahead.yaw, ahead.pitch = angles.Y, angles.X
-    wanted, now = view(angles.Y, angles.X, away), view(angles.Y, angles.X + 12, FARTHEST)
+    farthest = findFarthest()
+    wanted, now = view(angles.Y, angles.X, away), view(angles.Y, angles.X + 12, farthest)
     now.x, now.y, now.z = x, y, z
     last = { x = x, y = y, z = z }
     partner = last
