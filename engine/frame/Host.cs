@@ -16,6 +16,11 @@ public sealed record HostOptions
     public string? DataPath { get; init; }
     /// <summary>Milliseconds. The log says which frames took longer, and what with.</summary>
     public int? LongestFrame { get; init; }
+    /// <summary>
+    /// Whether to draw as with a graphics card, or as where a processor does its work; null for what there is. Either way can be
+    /// looked at on any machine.
+    /// </summary>
+    public bool? HasGraphicsCard { get; init; }
 }
 
 /// <summary>

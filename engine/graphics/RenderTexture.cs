@@ -7,7 +7,8 @@ public sealed class RenderTexture : Texture
 
     private static readonly List<(RenderTexture Texture, int Frame)> mPool = [];
 
-    private readonly bool mHighRange, mIsSmooth;
+    private readonly bool mHighRange;
+    private bool mIsSmooth;
     private GpuTarget? mGpu;
 
     /// <param name="depthBits">0 for none; any other value gives a full depth buffer, and smooth edges.</param>
@@ -33,6 +34,18 @@ public sealed class RenderTexture : Texture
     {
         mGpu?.Free();
         mGpu = null;
+    }
+
+    /// <summary>
+    /// Whether what is drawn into it from now on has several samples of each pixel, if it has depth. A change loses what is there.
+    /// </summary>
+    internal void TakeSamples(bool on)
+    {
+        on &= DepthBits > 0;
+        if (mIsSmooth == on)
+            return;
+        mIsSmooth = on;
+        Release();
     }
 
     /// <summary>Waits for the GPU: for captures and tests, not for every frame.</summary>

@@ -145,7 +145,12 @@ internal static class CameraRenderer
         Rect area = camera.PixelArea;
         bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
         bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
-        bool isSmoothedLast = isSmoothed && Graphics.SmoothsLast((int)area.Width, (int)area.Height);
+        // Several samples would mix the colours at an outline with those of nothing.
+        bool isShape = target != null && area.Size == new Vector2(target.Width, target.Height)
+            && camera is { Clear: ClearMode.Color, Background.A: 0 };
+        if (camera.Clear <= ClearMode.Color && target != null)
+            target.TakeSamples(!isShape);
+        bool isSmoothedLast = isSmoothed && (isShape || Graphics.SmoothsLast((int)area.Width, (int)area.Height));
         bool isBlurred = isChanged && camera.Coarseness > 1;
         if (!isBlurred)
             StripPicture.Forget(camera);
@@ -168,7 +173,7 @@ internal static class CameraRenderer
         // that shows a finished picture: it needs neither.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
         // What is blurred has no edges.
-        isSmoothedLast &= needsDepth && !isBlurred;
+        isSmoothedLast &= (needsDepth || isShape) && !isBlurred;
         bool isDetour = isChanged || target is null && needsDepth && (camera.DepthTexture || isSmoothed);
         RenderTexture? canvas = target;
         Rect canvasArea = area;
@@ -182,7 +187,7 @@ internal static class CameraRenderer
         }
         else
         {
-            bool isSampled = needsDepth && fineness == 1;
+            bool isSampled = needsDepth && fineness == 1 && !isShape;
             canvas = RenderTexture.GetTemporary(width, height, needsDepth ? 24 : 0, highRange: false, isSampled);
             canvasArea = new Rect(0, 0, canvas.Width, canvas.Height);
             if (camera.Clear > ClearMode.Color)
@@ -194,7 +199,7 @@ internal static class CameraRenderer
 
         Behaviours.AfterScene();
         if (isSmoothedLast)
-            Smooth(canvas!, canvasArea, camera is { Clear: ClearMode.Color, Background.A: 0 });
+            Smooth(canvas!, canvasArea, isShape);
         // What comes next may draw over the finished picture, where that lies.
         if (isDetour && !isChanged)
             Finish(hooks, canvas!, target, area);

@@ -33,7 +33,7 @@ internal static unsafe class Gpu
 
     /// <summary>The most samples that a pixel can have; see <see cref="Graphics.Samples"/>.</summary>
     public static int MaxSamples { get; private set; } = 1;
-    /// <summary>The processor draws, for want of a graphics card.</summary>
+    /// <summary>The processor draws, for want of a graphics card; see <see cref="HostOptions.HasGraphicsCard"/>.</summary>
     public static bool IsSoftware { get; private set; }
 
     /// <summary>Draw calls since the frame began.</summary>
@@ -65,7 +65,8 @@ internal static unsafe class Gpu
         Context++;
         MaxSamples = GL.GetInteger(GL.MAX_SAMPLES);
         string renderer = Marshal.PtrToStringUTF8(GL.GetString(GL.RENDERER)) ?? "";
-        IsSoftware = renderer.Contains("llvmpipe") || renderer.Contains("softpipe");
+        bool isProcessor = renderer.Contains("llvmpipe") || renderer.Contains("softpipe");
+        IsSoftware = !(Host.Current?.Options.HasGraphicsCard ?? !isProcessor);
         Forget();
         return true;
     }

@@ -2,11 +2,14 @@ using Xunit;
 
 namespace Engine.Tests.Graphics;
 
-/// <summary>Looks at single pixels of a small picture: a sheet stands in front of a camera, and something is changed.</summary>
-public sealed class DrawingTests : WorldTest
+/// <summary>
+/// Looks at single pixels of a small picture: a sheet stands in front of a camera, and something is changed. All of it holds
+/// with a graphics card and without one, whatever this machine has.
+/// </summary>
+public abstract class DrawingTests : WorldTest
 {
-    private static readonly Color32 mRed = new(255, 0, 0), mGreen = new(0, 255, 0), mBlue = new(0, 0, 255), mWhite = new(255, 255, 255),
-        mBlack = new(0, 0, 0), mBroken = new(255, 0, 255);
+    protected static readonly Color32 mRed = new(255, 0, 0), mGreen = new(0, 255, 0), mBlue = new(0, 0, 255);
+    private static readonly Color32 mWhite = new(255, 255, 255), mBlack = new(0, 0, 0), mBroken = new(255, 0, 255);
 
     private const string PLAIN = """
         shader "Test/Plain"
@@ -32,17 +35,19 @@ public sealed class DrawingTests : WorldTest
         }
         """;
 
-    private readonly Camera mCamera;
-    private readonly RenderTexture mPicture = new(32, 32);
+    protected readonly Camera mCamera;
+    protected readonly RenderTexture mPicture = new(32, 32);
 
-    public DrawingTests()
+    protected DrawingTests()
     {
         mCamera = new SceneObject("camera", typeof(Camera)).GetComponent<Camera>()!;
         (mCamera.Target, mCamera.Orthographic, mCamera.OrthographicSize) = (mPicture, true, 1);
         mCamera.Transform.Position = new(0, 0, -5);
     }
 
-    protected override HostOptions Options => new() { Window = true, Width = 64, Height = 64 };
+    protected override HostOptions Options => new() { Window = true, Width = 64, Height = 64, HasGraphicsCard = HasCard };
+
+    protected abstract bool HasCard { get; }
 
     [WindowFact]
     public void Materials_globals_and_keywords_reach_the_shader()
@@ -467,45 +472,6 @@ public sealed class DrawingTests : WorldTest
         Assert.Equal(mPicture.Width, effect.SeenWidth);
     }
 
-    [WindowFact]
-    public void What_is_blurred_is_drawn_strip_by_strip_until_the_camera_moves()
-    {
-        Material material = AddSheet(Plain(mRed)).SharedMaterial!;
-        mCamera.SceneObject.AddComponent<Copy>();
-        mCamera.Coarseness = 2;
-        Assert.Equal((mRed, mRed), Sides());
-        material.Color = mGreen;
-        Assert.Equal((mGreen, mRed), Sides());
-        Assert.Equal((mGreen, mGreen), Sides());
-
-        material.Color = mBlue;
-        mCamera.Transform.Position += new Vector3(0.01f, 0, 0);
-        Assert.Equal((mBlue, mBlue), Sides());
-        mCamera.Coarseness = 1;
-        Draw();
-        material.Color = mRed;
-        mCamera.Coarseness = 2;
-        Assert.Equal((mRed, mRed), Sides());
-
-        (Color32 Left, Color32 Right) Sides()
-        {
-            mCamera.Render();
-            Color32[] pixels = mPicture.ReadPixels();
-            return (pixels[16 * 32 + 11], pixels[16 * 32 + 20]);
-        }
-    }
-
-    [WindowFact]
-    public void What_is_blurred_stays_with_its_camera_when_the_blur_ends_within_the_frame()
-    {
-        AddSheet(Plain(mRed));
-        mCamera.SceneObject.AddComponent<Ender>().Other = mCamera.SceneObject.AddComponent<Copy>();
-        mCamera.Coarseness = 2;
-        mCamera.Render();
-        RenderTexture kept = mCamera.Strips!.Picture;
-        Assert.NotSame(kept, RenderTexture.GetTemporary(kept.Width, kept.Height, 24, highRange: false, isSmooth: false));
-    }
-
     /// <summary>The view is mirrored in the ground, and a tilted near plane cuts off what lies below it.</summary>
     [WindowFact]
     public void A_mirror_shows_what_stands_above_it_and_nothing_below()
@@ -841,15 +807,17 @@ public sealed class DrawingTests : WorldTest
     [WindowFact]
     public void The_smooth_outline_of_what_has_nothing_behind_it_keeps_its_colour()
     {
-        foreach (float z in (float[])[0, 1])
-            AddSheet(Plain(mRed), z: z).Transform.EulerAngles = new(0, 0, 20);
+        AddSheet(Plain(mRed)).Transform.EulerAngles = new(0, 0, 20);
         Step();
-        mCamera.Target = new RenderTexture(1024, 1024);
         mCamera.Background = default;
-        mCamera.Render();
-        Color32[] seen = [.. mCamera.Target.ReadPixels().Where(pixel => pixel.A > 0)];
-        Assert.Contains(seen, pixel => pixel.A is > 50 and < 200);
-        Assert.All(seen, pixel => Assert.Equal((255, 0, 0), (pixel.R, pixel.G, pixel.B)));
+        foreach (int size in (int[])[32, 1024])
+        {
+            mCamera.Target = new RenderTexture(size, size);
+            mCamera.Render();
+            Color32[] seen = [.. mCamera.Target.ReadPixels().Where(pixel => pixel.A > 0)];
+            Assert.Contains(seen, pixel => pixel.A is > 50 and < 200);
+            Assert.DoesNotContain(seen, pixel => (pixel.R, pixel.G, pixel.B) != (255, 0, 0));
+        }
     }
 
     [WindowFact]
@@ -940,14 +908,7 @@ public sealed class DrawingTests : WorldTest
         }
     }
 
-    private sealed class Ender : Behaviour
-    {
-        public Behaviour? Other;
-
-        protected internal override void OnAfterRender(Camera camera) => Other!.Enabled = false;
-    }
-
-    private sealed class Copy : Behaviour
+    protected sealed class Copy : Behaviour
     {
         public int SeenWidth;
 
@@ -965,7 +926,7 @@ public sealed class DrawingTests : WorldTest
         Assert.Equal(0u, error);
     }
 
-    private Color32 Draw()
+    protected Color32 Draw()
     {
         mCamera.Render();
         return Center();
@@ -980,13 +941,13 @@ public sealed class DrawingTests : WorldTest
         return texture;
     }
 
-    private static Material Plain(Color color)
+    protected static Material Plain(Color color)
     {
         Shader? shader = Shader.Find("Test/Plain");
         return new Material(shader == null ? Shader.Parse("Plain.shader", PLAIN) : shader) { Color = color };
     }
 
-    private static MeshRenderer AddSheet(Material material, float z = 0) =>
+    protected static MeshRenderer AddSheet(Material material, float z = 0) =>
         Shapes.Place("sheet", Sheet(), material, new(0, 0, z)).GetComponent<MeshRenderer>()!;
 
     private static Mesh Sheet()
