@@ -26,6 +26,8 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
     public override void OnInit()
     {
         sceneEvents.Listen(MgrEvent.OnUnregEntity, OnUnregEntity);
+        sceneEvents.Listen(MgrEvent.OnRoleDamage, (FiveDelegate<long, long, int, int, bool>)OnRoleDamage);
+        sceneEvents.Listen(MgrEvent.OnRoleDamage, (ParamsDelegate)OnRoleDamage);
         sceneEvents.Listen(MgrEvent.OnShowPetChange, OnShowPetChange);
         sceneEvents.Listen(MgrEvent.OnEffectChange, OnPlayerEffectChange);
         sceneEvents.Listen(MgrEvent.OnMaxPlayerChange, OnMaxPlayerChange);

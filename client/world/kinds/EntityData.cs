@@ -31,6 +31,8 @@ public partial class EntityData : KxData
     public bool isInView;
     /// <summary>It was sent away, and goes in one of the next frames.</summary>
     public bool isLeaving;
+    /// <summary>When he and the hero exchanged the last blow.</summary>
+    public double foughtHero = double.NegativeInfinity;
 
     private readonly Dictionary<int, string> mMotionDic = [];
     private readonly Dictionary<int, string> mMotionPathDic = [];

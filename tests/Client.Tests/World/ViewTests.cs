@@ -48,6 +48,49 @@ public sealed class ViewTests : CastTest
         Assert.Equal([10], Shown());
     }
 
+    /// <summary>Whoever came first would have the places for good.</summary>
+    [Fact]
+    public void The_nearest_of_a_crowd_are_shown_though_they_come_last_beside_whom_the_hero_knows()
+    {
+        const int FRIEND = 48, STRUCK = 49, ARCHER = 50;
+        Limit(8);
+        mHero.coreProp.SetProp(PropDefine.teamId, 9L);
+        for (int i = 50; i > 10; i--)
+        {
+            EnterPlayer(i, new(0, 0, i - 10)).coreProp.SetProp(PropDefine.teamId, i == FRIEND ? 9L : 0);
+            Scene.Loop();
+        }
+        Check();
+        Assert.Equal([.. Enumerable.Range(11, 7), FRIEND], Shown());
+
+        Scene.SendEvent(MgrEvent.OnRoleDamage, HERO, STRUCK, 0, (int)DamageType.DODGE, true);
+        Scene.SendEvent(MgrEvent.OnRoleDamage, [(long)ARCHER, HERO, 5L, (int)DamageType.HERO_HURT, true]);
+        Check();
+        Assert.Equal([.. Enumerable.Range(11, 5), FRIEND, STRUCK, ARCHER], Shown());
+
+        Step(seconds: 60);
+        Check();
+        Assert.Equal([.. Enumerable.Range(11, 7), FRIEND], Shown());
+    }
+
+    [Fact]
+    public void Nobody_flickers_in_a_crowd_that_walks_about()
+    {
+        const float WALK = 1.9f;
+        Limit(15);
+        var random = new Random(7);
+        PlayerData[] crowd = [.. Enumerable.Range(10, 40).Select(id => EnterPlayer(id, new(0, 0, id / 2f)))];
+        Scene.Loop();
+        List<long> shown = Shown();
+        for (int i = 0; i < 20; i++)
+        {
+            foreach (PlayerData player in crowd)
+                player.coreData.position = new(0, 0, player.id / 2f + WALK * (random.NextSingle() * 2 - 1));
+            Check();
+            Assert.Equal(shown, Shown());
+        }
+    }
+
     [Fact]
     public void A_game_without_a_limit_for_players_shows_none()
     {
@@ -181,5 +224,5 @@ public sealed class ViewTests : CastTest
     private void Limit(int most) => Scene.SendEvent(MgrEvent.OnMaxPlayerChange, most);
 
     private List<long> Shown() =>
-        [.. Enumerable.Range(10, 6).Select(id => (long)id).Where(id => Scene.GetEntityData(id) is { isInHide: false })];
+        [.. Enumerable.Range(10, 41).Select(id => (long)id).Where(id => Scene.GetEntityData(id) is { isInHide: false })];
 }
