@@ -68,7 +68,8 @@ public sealed partial class BuffData
     }
 
     /// <summary>They go in the next loop.</summary>
-    public void RemoveBuffByType(int type) => Mark(buff => buff.config.type == type);
+    /// <param name="cause">The buff that wants it so, and stays.</param>
+    public void RemoveBuffByType(int type, int cause = 0) => Mark(buff => buff.config.type == type && buff.buffId != cause);
 
     /// <summary>The same, only where the client decides.</summary>
     [Given]

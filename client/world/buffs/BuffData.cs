@@ -60,10 +60,11 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, true, false)
     public void SetHurtState() => mHurtState |= isSingle;
 
     /// <summary>The fighter is transformed, or himself again.</summary>
-    public void SetCosPlay(bool state)
+    /// <param name="cause">The buff that has transformed him, and stays.</param>
+    public void SetCosPlay(bool state, int cause = 0)
     {
         if (isSingle)
-            Mark(buff => state ? buff.config.isRemoveEnterChange : buff.config.isRemoveQuitChange);
+            Mark(buff => buff.buffId != cause && (state ? buff.config.isRemoveEnterChange : buff.config.isRemoveQuitChange));
         mIsCosPlay = state;
     }
 

@@ -59,6 +59,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             if (BuffEffect.CreateEffect(mSelfData, entry) is not { } effect)
                 continue;
             effect.belongID = creator;
+            effect.buffId = buffId;
             effect.isOverWithLife = config.isRemovePropertyZero == PropDefine.hp;
             mEffectList.Add(effect);
         }

@@ -59,6 +59,31 @@ public sealed class BuffEffectTests : FighterTest
         mRam.buffData.Loop();
     }
 
+    [Theory]
+    [InlineData(BuffEffectType.RemoveBuff, "3", 0)]
+    [InlineData(BuffEffectType.RemoveBuff, "3", 1)]
+    [InlineData(BuffEffectType.RemoveBuffID, "3", 0)]
+    [InlineData(BuffEffectType.RemoveBuffID, "3", 1)]
+    [InlineData(BuffEffectType.CosPlay, "21", 0)]
+    [InlineData(BuffEffectType.CosPlay, "21", 1)]
+    public void No_buff_takes_itself_away(int effect, string value, int wait)
+    {
+        Replace("buff", $$"""
+            { "3": { "id": 3, "type": 3, "isRemoveEnterChange": true, "waitTime": {{wait}},
+              "maxLayer": 1, "duration": 9, "buffEffectId": 3 } }
+            """);
+        Replace("buff_effect", $$"""
+            { "3": [ { "buffEffectId": 3, "layer": 1, "effectType": {{effect}}, "effectValue1": "{{value}}" } ] }
+            """);
+        for (int times = 0; times < 2; times++)
+        {
+            mRam.buffData.AddBuff(3);
+            Pass(1.1f);
+            Pass(1.1f);
+            Assert.True(mRam.buffData.IsHaveBuff(3, 0));
+        }
+    }
+
     [Fact]
     public void A_property_is_changed_for_a_while_or_for_good()
     {

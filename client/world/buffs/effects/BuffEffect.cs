@@ -18,6 +18,9 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     /// <summary>Who cast the buff.</summary>
     public long belongID;
 
+    /// <summary>The buff that it is part of, which stays whatever the effect takes away.</summary>
+    public int buffId;
+
     /// <summary>The buff ends when no life is left.</summary>
     public bool isOverWithLife;
 

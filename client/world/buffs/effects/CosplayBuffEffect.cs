@@ -16,7 +16,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         base.Excute();
         mSelfData.buffData.AddState(effectType);
         // Also for a monster that there isn't, which leaves the fighter in the transformed state.
-        mSelfData.buffData.SetCosPlay(true);
+        mSelfData.buffData.SetCosPlay(true, buffId);
         int monsterId = ToInt(effectValue);
         mMonsterConfig = ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, monsterId);
         if (mMonsterConfig is null)

@@ -14,8 +14,8 @@ public sealed class DefBuffEffect(FightData selfData, BuffLayerEffectConfig conf
         if (!mSelfData.IsSingleMode() || effectValue.Length == 0)
             return;
         if (effectType == BuffEffectType.RemoveBuff)
-            mSelfData.buffData.RemoveBuffByType(ToInt(effectValue));
-        else if (effectType == BuffEffectType.RemoveBuffID)
+            mSelfData.buffData.RemoveBuffByType(ToInt(effectValue), buffId);
+        else if (effectType == BuffEffectType.RemoveBuffID && ToInt(effectValue) != buffId)
             mSelfData.buffData.RemoveBuff(ToInt(effectValue));
     }
 }
