@@ -64,8 +64,7 @@ public sealed partial class HeroEntity
         // What the player has asked for meanwhile comes before the stick, and may hold him again.
         if (IsStateOn(State.SKILL))
             TellSkill(0);
-        if (mHeroData is { } hero && hero.stickData.IsHaveDir())
-            hero.stickData.DirtyData();
+        mHeroData?.WalkOn();
     }
 
     public override void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)

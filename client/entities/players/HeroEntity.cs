@@ -62,8 +62,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         mRunAudioID = 0;
         UpdateRunAudio();
         // Whoever held the stick before there was somebody to go sees him go now.
-        if (mHeroData is { } hero && hero.stickData.IsHaveDir())
-            hero.stickData.DirtyData();
+        mHeroData?.WalkOn();
     }
 
     protected override void OnRenderChanged(long value)

@@ -147,6 +147,12 @@ public partial class PlayerEntity
         if (jump <= 0 || ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg,
             jump.ToString(CultureInfo.InvariantCulture)) is not { paths.Count: > 0 } row)
         {
+            // Before it begins, it alone holds who stands or walks. All others are free once they stand.
+            if (GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN)
+            {
+                SetParamValue(ParamConst.B_LOCK_MOVE, false);
+                (mPlayerData as HeroData)?.WalkOn();
+            }
             SetParamValue(ParamConst.B_JUMP, false);
             if (IsInAir)
                 UpdateToPoint(position);

@@ -37,8 +37,7 @@ public sealed class IdleState() : EntityState(State.STAND)
         fsm.SetParamValue(ParamConst.B_RIGIDITY, false);
         fsm.SetParamValue(ParamConst.B_RIGIDITY_SLIGHT, false);
         // Whatever held him before, a hero whose stick is still held walks on. Earlier he couldn't.
-        if (GetData(fsm) is HeroData hero && hero.stickData.IsHaveDir())
-            hero.stickData.DirtyData();
+        (GetData(fsm) as HeroData)?.WalkOn();
     }
 
     public override void Excute(StateMachine fsm)

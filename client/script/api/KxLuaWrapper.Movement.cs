@@ -18,9 +18,8 @@ public static partial class KxLuaWrapper
         if (isLocked)
             RoleStop(hero.id);
         hero.isLocked = isLocked;
-        // Whoever still holds the stick sees him walk on.
-        if (!isLocked && hero.stickData.IsHaveDir())
-            hero.stickData.DirtyData();
+        if (!isLocked)
+            hero.WalkOn();
     }
 
     /// <summary>As if the player had tapped at a place of the screen, in pixels.</summary>

@@ -31,6 +31,13 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         }
     }
 
+    /// <summary>He may go again. If the player has held the stick all the while, he walks on.</summary>
+    public void WalkOn()
+    {
+        if (stickData.IsHaveDir())
+            stickData.DirtyData();
+    }
+
     /// <summary>The player's record remembers them for the next scene.</summary>
     public override int[]? magicalList
     {

@@ -129,6 +129,27 @@ public sealed class LeftoverTests : FightTest
         Assert.True(Hero.CanMove(false));
     }
 
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_jump_that_is_called_off_before_it_begins_gives_the_stick_back(bool isPaused)
+    {
+        Hero.PauseSM(isPaused);
+        Props.SetProp(PropDefine.jumpId, 1);
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(isPaused ? 3 : 0);
+        Props.SetProp(PropDefine.jumpId, 0);
+        Hero.PauseSM(false);
+        Step(2);
+        Assert.True(Hero.IsStateOn(State.RUN));
+
+        Data.rollHandler.DirtyData();
+        Until(() => Hero.IsStateOn(State.SPRINT), "his roll");
+        Props.SetProp(PropDefine.jumpId, 1);
+        Props.SetProp(PropDefine.jumpId, 0);
+        Assert.False(Hero.CanMove(false));
+    }
+
     /// <summary>He mounts when he stands again, and can ride then.</summary>
     [Theory]
     [InlineData(STUNNED)]

@@ -92,13 +92,6 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     /// <summary>It is the newest one that is at work.</summary>
     protected virtual void Prevail() { }
 
-    /// <summary>The fighter may go again. If the player has held the stick all the while, his hero walks on.</summary>
-    protected void WalkOn()
-    {
-        if (mSelfData is HeroData hero && hero.stickData.IsHaveDir())
-            hero.stickData.DirtyData();
-    }
-
     /// <returns>0 for a text that is no number.</returns>
     protected static int ToInt(string? text) =>
         int.TryParse(text, CultureInfo.InvariantCulture, out int number) ? number : 0;

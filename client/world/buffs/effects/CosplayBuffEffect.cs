@@ -147,6 +147,6 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
     {
         mSelfData.skillHandler.StopAttack();
         mSelfData.moveHandler.StopMove();
-        WalkOn();
+        (mSelfData as HeroData)?.WalkOn();
     }
 }

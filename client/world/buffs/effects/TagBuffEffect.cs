@@ -43,7 +43,7 @@ public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig conf
                 break;
             case BuffEffectType.LockMove:
                 AllowSprint();
-                WalkOn();
+                (mSelfData as HeroData)?.WalkOn();
                 break;
             case BuffEffectType.ForbidSprint:
                 AllowSprint();
