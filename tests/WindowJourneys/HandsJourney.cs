@@ -43,6 +43,14 @@ public sealed class HandsJourney : WindowJourney
             ClickInVain($"Windows/valley/{part}");
         ClickInVain("Hints/hint/panel");
         Picture("clicked in vain");
+
+        KxLuaHelper.RunCase("TestGraphicCase", "");
+        Step(5);
+        Vector2 toolbar = new(150, Screen.Height - 20);
+        Assert.True(Gui.Covers(toolbar));
+        Click(toolbar);
+        Step(5);
+        Assert.True(mHero.IsStateOn(State.STAND), "the panel of a test case");
     }
 
     /// <summary>Another one might, so that "too far away" alone would be wrong beside somebody huge.</summary>

@@ -16,9 +16,11 @@ function pointer.isPressing()
     return input.GetMouseButton(LEFT) or input.GetMouseButtonUp(LEFT) or input.TouchCount > 0
 end
 
+-- Also over the panels of those who build the game.
 function pointer.isOverWindow()
     local touch = finger()
-    return Engine.EventSystem.Current:IsPointerOver(touch and touch.Id or MOUSE)
+    return Engine.EventSystem.Current:IsPointerOver(touch and touch.Id or MOUSE) or
+        Engine.Gui.Covers(touch and touch.Position or input.MousePosition)
 end
 
 return pointer

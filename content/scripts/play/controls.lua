@@ -9,13 +9,13 @@ local gestures = require("play.gestures")
 local hero = require("play.hero")
 local horizon = require("play.horizon")
 local keys = require("keys")
+local pointer = require("pointer")
 local press = require("play.press")
 local riding = require("play.riding")
 local target = require("play.target")
 local things = require("play.things")
 
 local input, key = Engine.Input, Engine.Key
-local MOUSE = -1
 -- Degrees in a second by which a running hero turns.
 local TURN = 720
 
@@ -161,8 +161,7 @@ function controls.step()
     for _, action in ipairs(ACTIONS) do
         if input.GetKeyDown(action[1]) then action[2]() end
     end
-    local isOverWindow = Engine.EventSystem.Current:IsPointerOver(MOUSE)
-    if not isOverWindow and input.Scroll.Y ~= 0 then camera.zoom(input.Scroll.Y) end
+    if input.Scroll.Y ~= 0 and not pointer.isOverWindow() then camera.zoom(input.Scroll.Y) end
 end
 
 return controls
