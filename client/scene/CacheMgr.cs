@@ -17,8 +17,6 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
     private readonly Dictionary<string, Queue<SceneObject>> mEntityCacheDic = [];
     private int mCacheCount;
 
-    private static bool RestsInactive => GlobalContext.resMgr.IsNewLoadAssetFlag;
-
     public int GetCacheCount() => mCacheCount;
 
     /// <summary>The one that has waited longest; null when there is none.</summary>
@@ -33,8 +31,8 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
             // Closing a bundle with its objects, or a change of scene, may have destroyed it.
             if (go == null)
                 continue;
-            if (RestsInactive)
-                go.SetActive(true);
+            // Also where they rest active: its last owner may have switched it off.
+            go.SetActive(true);
             return go;
         }
         return null;
@@ -60,7 +58,7 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
             mEntityCacheDic[path] = pool = [];
         pool.Enqueue(go);
         mCacheCount++;
-        if (RestsInactive)
+        if (GlobalContext.resMgr.IsNewLoadAssetFlag)
             go.SetActive(false);
         else
             go.Transform.LocalPosition = VISIBLE_POS;

@@ -69,6 +69,24 @@ public sealed class PastimeTests : FightTest
         Assert.True(mData.isRide);
     }
 
+    /// <summary>A game may let what waits for its next use stay switched on, far away.</summary>
+    [Fact]
+    public void His_horse_is_seen_each_time_he_rides_it()
+    {
+        int Size() => mDancer.transform!.GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;
+        ConfigHelper.GetParamConfig()!.SetValue("newLoadEntityGOFlag", "2");
+        GlobalContext.resMgr.InitAssetLoadParam();
+        Step(3);
+        int own = Size();
+        for (int i = 0; i < 2; i++)
+        {
+            Mount();
+            Until(() => Size() > own, "a horse under him");
+            mData.coreProp.SetProp(PropDefine.rideId, 0);
+            Until(() => Size() == own, "his own feet");
+        }
+    }
+
     [Fact]
     public void A_jump_takes_him_from_rock_to_rock()
     {
