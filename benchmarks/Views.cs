@@ -91,7 +91,7 @@ internal sealed partial class Views : IDisposable
         mHost.Step();
         Press(Key.Enter);
         UntilThere();
-        Hands.Run("require('play.gates').step = function() end");
+        Hands.ShutGates();
     }
 
     private void GoTo(int place)

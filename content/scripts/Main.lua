@@ -71,7 +71,7 @@ local steps = {
     errand.step,
     riding.step,
     function() camera.step(errand.foe()) end,
-    gates.step,
+    function() gates.step() end,
     beasts.step,
     recovery.step,
     smoothness.step,

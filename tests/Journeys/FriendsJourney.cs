@@ -125,6 +125,32 @@ public sealed class FriendsJourney : IDisposable
         Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
     }
 
+    [Fact]
+    public void Friends_who_go_to_one_place_stand_beside_one_another()
+    {
+        const int ODO = 41, KITE = 4;
+        Friend[] all = [.. new[] { "Wren", "Anna", "Mira" }.Select(name => mFriends.Invite(name))];
+        mFriends.LetBeasts(areThere: false);
+        foreach (int row in (int[])[ODO, KITE])
+        {
+            foreach (Friend friend in all)
+                mFriends.Put(friend, row == ODO ? new(-7, 0, 7) : new(8, 0, 2));
+            foreach (Friend friend in all)
+                friend.Run($"""
+                    local beings = require("beings")
+                    for _, being in pairs(beings.all) do
+                        if being.row == {row} and being.kind ~= beings.PLAYER then require("play.errand").to(being) end
+                    end
+                    """);
+            mFriends.Step(8 * SECOND);
+            Vector3[] places = [.. all.Select(friend => mFriends.HeroOf(friend).Position)];
+            if (row == KITE)
+                Assert.All(places, place => Assert.True(place.Y > 3, $"{place}"));
+            for (int i = 0; i < places.Length; i++)
+                Assert.True(Vector3.Distance(places[i], places[(i + 1) % places.Length]) > 0.9f, $"{row}: {string.Join(", ", places)}");
+        }
+    }
+
     /// <summary>Places with a wall half a second ahead: one that stops who goes on, and one that leads him aside.</summary>
     private (string Name, Vector3 Place)[] FindWalls()
     {

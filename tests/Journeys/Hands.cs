@@ -66,11 +66,10 @@ internal sealed class Hands(Host host)
     /// <summary>Once, when she stands in the valley.</summary>
     public void Prepare()
     {
+        ShutGates();
         Run("""
             local sounds, data = require("sounds"), require("data")
             seen = { error = 0, blessing = 0, blows = 0, skill = 0, free = 0 }
-            -- However far she runs, she stays in the valley.
-            require("play.gates").step = function() end
             local play = sounds.play
             function sounds.play(name)
                 seen[name] = (seen[name] or 0) + 1
@@ -98,6 +97,9 @@ internal sealed class Hands(Host host)
         mTrader = Bring(EntityType.Npc, TRADER, new(-3, 0, -2.5f));
         Calm();
     }
+
+    /// <summary>However far somebody runs, he stays where he is.</summary>
+    public static void ShutGates() => Run("require('play.gates').step = function() end");
 
     /// <summary>Nothing of what was is left, and she stands at home again.</summary>
     public void Calm()

@@ -36,13 +36,10 @@ public sealed class WallsJourney : GameJourney
             UntilThere(place);
         }
         Until(() => IsShown("valley") && Hero is { isActive: true }, "the hero");
-        // No gate leads away, and the Old Cairn hears nobody.
+        Hands.ShutGates();
+        // The Old Cairn hears nobody.
         Hands.Run("""
-            local near, routines, squire = require("play.gates").near, require("routines"), require("hollow.squire")
-            for at = 1, 20 do
-                local name, gates = debug.getupvalue(near, at)
-                if name == "around" then for key in pairs(gates) do gates[key] = nil end end
-            end
+            local routines, squire = require("routines"), require("hollow.squire")
             squire.step = function() while true do routines.wait() end end
             """);
         Vector3 home = Hero.position;

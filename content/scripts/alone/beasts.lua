@@ -19,7 +19,8 @@ local HESITATES, STRIKES, TURN = get("Hesitates"), get("Strikes"), get("Turn")
 local LEASH, ANSWERS, CALM, ANGER = get("Leash"), get("Answers"), get("Calm"), math.tointeger(get("Anger"))
 
 local beasts = {}
--- By id: its home (x, y, z), skill and speed, its foe and how far from home it follows him, and when it does something again.
+-- By id: its home (x, y, z), skill and speed, where it goes in peace ("goal") and how fast ("pace"), its foe and how far from home it
+-- follows him, and when it does something again.
 local minds = {}
 -- Where there were beasts from the start, by their homes; those of test cases have none.
 local known = {}
@@ -31,7 +32,8 @@ local function rest(mind)
 end
 
 -- In peace it walks through nobody, whether he stands or lies there.
-local function go(beast, place, speed)
+local function go(beast, mind, place, speed)
+    mind.goal, mind.pace = place, speed
     local hero = beings.hero()
     lead.walk(beast, hero and beings.past(beast, hero, PASSES, place) or place, speed)
 end
@@ -45,7 +47,12 @@ local function setUpset(beast, mind, isUpset)
 end
 
 local function graze(beast, mind)
-    if mind.isUpset and beings.distance(beast, mind) > 2 * ROAM then go(beast, mind, mind.speed) end
+    if mind.isUpset and beings.distance(beast, mind) > 2 * ROAM then
+        go(beast, mind, mind, mind.speed)
+    elseif beast.state == beings.RUNS then
+        -- He may have stepped into its way.
+        go(beast, mind, mind.goal, mind.pace)
+    end
     if beast.state ~= beings.STANDS then
         rest(mind)
     elseif mind.isUpset then
@@ -55,7 +62,7 @@ local function graze(beast, mind)
         if isHome and not mind.grazes then return end
         local angle, away = math.random() * 2 * math.pi, mind.grazes and math.random() * ROAM or 0
         local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
-        if room.isFree(beast, place) then go(beast, place, isHome and mind.speed * STROLL or mind.speed) end
+        if room.isFree(beast, place) then go(beast, mind, place, isHome and mind.speed * STROLL or mind.speed) end
     elseif not room.isFree(beast, beast) then
         mind.rested = math.min(mind.rested, now() + room.PATIENCE)
     end
@@ -73,7 +80,7 @@ end
 local function fight(beast, mind)
     local foe, skill = mind.foe, mind.skill
     if beings.all[foe.id] ~= foe or beings.isFallen(foe) or foe.hideState or beings.distance(beast, mind) > mind.follows then
-        mind.foe = nil
+        mind.foe, mind.goal, mind.pace = nil, mind, mind.speed
         rest(mind)
     elseif now() < mind.rested or lead.isStriking(beast) then
         circle(beast, mind)
@@ -118,6 +125,7 @@ function beasts.enter(beast)
     local mind = {
         x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, grazes = row.grazes, circle = row.circles,
     }
+    mind.goal, mind.pace = mind, mind.speed
     minds[beast.id] = mind
     rest(mind)
     if known[beast.home] then

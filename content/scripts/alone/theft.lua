@@ -5,12 +5,13 @@ local events = require("events")
 local server = require("server")
 local tables = require("tables")
 
+-- 0 where nothing is ever stolen, and from one to the next; 0 for once.
 local FIRST, PERIOD = tables.parameter("thiefTakes"), tables.parameter("thiefPeriod")
 -- Metres above the ground from which a thing flies.
 local HIGH = 0.5
 
 local theft = {}
--- What thieves have, by their ids, and how many things there were.
+-- What thieves have, by their ids, and how many things beasts have left for this hero.
 local loot, finds = {}, 0
 
 local function steals(beast) return tables.row("monster", beast.row).steals end
@@ -25,14 +26,17 @@ local function nearest(victim)
 end
 
 local function tellOfFlight(event, thing, from, to)
-    server.tell(event, { eid = to.id, itemId = thing, pos = { x = from.x * 100, y = (from.y + HIGH) * 100, z = from.z * 100 } })
+    local place = { x = from.x * 100, y = (from.y + HIGH) * 100, z = from.z * 100 }
+    server.tell(event, { eid = to.id, itemId = thing, pos = place, thief = from.id })
 end
+
+local function isStolen(find) return FIRST > 0 and (PERIOD > 0 and find % PERIOD or find) == FIRST end
 
 -- False when it lies where it fell.
 function theft.try(victim, thing)
     if steals(victim) then return false end
     finds = finds + 1
-    local thief = finds % PERIOD == FIRST and nearest(victim)
+    local thief = isStolen(finds) and nearest(victim)
     if not thief then return false end
     loot[thief.id] = loot[thief.id] or {}
     table.insert(loot[thief.id], thing)
@@ -58,5 +62,7 @@ function theft.has(thing)
 end
 
 events.listen(events.SCENE_CHANGE, function() loot = {} end)
+-- Another one may play now.
+events.listen(events.ROLE_WINDOW, function() finds = 0 end)
 
 return theft

@@ -22,6 +22,14 @@ function beings.isFallen(being) return being.isDead == true or being.isSoul == 1
 -- He sits behind another rider.
 function beings.isGuest(being) return (being.driverId or 0) ~= 0 and being.passengerId == 2 end
 
+-- The client tells nothing of the ways of those who are out of view. Where they are by now, it says when it is asked.
+function beings.locate()
+    for id, being in pairs(beings.all) do
+        local told = Kestrun.KxLuaWrapper.GetThumbData(id)
+        if told.posX then being.x, being.y, being.z = told.posX, told.posY, told.posZ end
+    end
+end
+
 function beings.distance(a, b)
     return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2)
 end
@@ -32,8 +40,10 @@ function beings.before(a, b, distance)
     return { x = b.x + (a.x - b.x) * part, y = b.y, z = b.z + (a.z - b.z) * part }
 end
 
--- Where "a" goes first, so that its way to a place leads by "other" and not through him.
+-- Where "a" goes first, so that its way to a place leads by "other" and not through him. From there the rest of it does so, too.
+-- Where he stands there himself, it ends before him.
 function beings.past(a, other, room, place)
+    if beings.distance(other, place) < room then return beings.before(a, other, room) end
     local wayX, wayZ, toX, toZ = place.x - a.x, place.z - a.z, other.x - a.x, other.z - a.z
     local part = (toX * wayX + toZ * wayZ) / math.max(wayX ^ 2 + wayZ ^ 2, 0.01)
     local sideX, sideZ = wayX * math.min(part, 1) - toX, wayZ * math.min(part, 1) - toZ
@@ -43,7 +53,8 @@ function beings.past(a, other, room, place)
         sideX, sideZ = wayZ, -wayX
         away = math.max(math.sqrt(wayX ^ 2 + wayZ ^ 2), 0.01)
     end
-    return { x = other.x + sideX / away * room, y = other.y, z = other.z + sideZ / away * room }
+    local far = 1.2 * room / away
+    return { x = other.x + sideX * far, y = other.y, z = other.z + sideZ * far }
 end
 
 -- Monsters of this type guard a place. They are huge, and stand by themselves in the window.

@@ -34,6 +34,24 @@ function room.isFree(being, place, width)
     return true
 end
 
+-- Whether somebody has come to where another player stands. Of those who come there at once the one with the smallest id stays.
+function room.isTaken(being)
+    for _, other in pairs(beings.all) do
+        local isFirst = other.state ~= beings.RUNS or other.id < being.id
+        if other.kind == beings.PLAYER and isFirst and not other.isDead and beings.distance(other, being) < WIDTH then return true end
+    end
+    return false
+end
+
+-- How many players with greater ids stand in somebody. They make room first.
+function room.countLater(being)
+    local count = 0
+    for _, other in pairs(beings.all) do
+        if other.kind == beings.PLAYER and other.id > being.id and beings.distance(other, being) < WIDTH then count = count + 1 end
+    end
+    return count
+end
+
 -- Where somebody stops so many metres before another: on his way, or else as near to it as there is room. A function may ask more of
 -- the place.
 function room.before(being, other, distance, isFit)

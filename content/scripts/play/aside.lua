@@ -1,4 +1,4 @@
--- Where the hero arrives, gets up, mounts or gets off he may stand in somebody. Then he steps aside.
+-- Where the hero arrives, lands, gets up, mounts or gets off he may stand in somebody. Then he steps aside.
 local beings = require("beings")
 local data = require("data")
 local hero = require("play.hero")
@@ -7,20 +7,24 @@ local riding = require("play.riding")
 local room = require("room")
 local routines = require("routines")
 
--- Seconds until he is in the saddle, or where the server puts him.
-local SETTLES = 0.4
--- How he is there.
-local ON_FOOT, RIDES, LIES = 1, 2, 3
+-- Seconds until he is in the saddle, or where the server puts him, and in which others see that somebody has stepped aside.
+local SETTLES, SEEN = 0.4, 0.7
+-- How he is there. On his way are those whom no key leads.
+local ON_FOOT, RIDES, LIES, ON_HIS_WAY = 1, 2, 3, 4
 
 local aside = {}
 local last = ON_FOOT
 
-local function posture(own) return beings.isFallen(own) and LIES or riding.isOn(own) and RIDES or ON_FOOT end
+local function posture(own)
+    if own.state == beings.SOARS or own.state == beings.RUNS and not hero.isSteered() then return ON_HIS_WAY end
+    return beings.isFallen(own) and LIES or riding.isOn(own) and RIDES or ON_FOOT
+end
 
 function aside.step()
     local own = beings.hero()
     local width = riding.isOn(own) and riding.WIDTH or room.WIDTH
     if own.state ~= beings.STANDS or press.isWaiting() or beings.isFallen(own) or hero.isSteered() or beings.isGuest(own) then return end
+    beings.locate()
     if room.isFree(own, own, width) then return end
     local place = room.near(own, width)
     if place then hero.walkTo(place.x, place.y, place.z) end
@@ -32,6 +36,8 @@ data.listen(data.HERO, function()
     last = posture(own)
     routines.start(function()
         routines.wait(SETTLES)
+        -- Of several who have come there at once one after the other does so, or all would go the same way.
+        if beings.hero() == own then routines.wait(SEEN * room.countLater(own)) end
         if beings.hero() == own then aside.step() end
     end)
 end)

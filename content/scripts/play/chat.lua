@@ -11,8 +11,8 @@ local chat = {}
 -- Players write what they like, but no markup, and in one line.
 local function plain(text) return (texts.short(text):gsub("<", "‹"):gsub("%c", " ")) end
 
--- To all who are there, or to one of them by his name.
-function chat.say(text, to) server.ask("say", { text = text, to = to }) end
+-- To all who are there, or to one of them by his name. A function hears the reply.
+function chat.say(text, to, answered) server.ask("say", { text = text, to = to }, answered) end
 
 -- Whoever has said it hears it too.
 server.listen("Said", function(said)

@@ -30,16 +30,16 @@ local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = tr
 local REACH = 0.8
 -- Part of the distance from which he acts, at which he stops.
 local CLOSE = 0.9
--- Seconds that he takes to step out from between a guardian's feet.
-local STEPPING = 0.35
+-- Seconds that he takes to step out from between a guardian's feet, or from where a friend stands, and how often he tries that.
+local STEPPING, TRIES = 0.35, 3
 -- Metres from a place at which he is there.
 local THERE = 0.3
 -- The key of the skill that one uses again and again. Here they are numbers from 1 on, not the codes of "controls".
 local FIRST = 1
 
 local errand = {}
--- To whom he goes, from how near he acts, and the keys of the skills with which he strikes next and has struck last; or only the
--- place.
+-- To whom he goes, from how near he acts, the keys of the skills with which he strikes next and has struck last, and how often he has
+-- stepped aside there; or only the place.
 local goal
 -- Where that one was when the way was sought, or he himself on his way to a place; nil while he doesn't walk.
 local sought
@@ -252,6 +252,12 @@ local function walkOn(own)
     hero.walkTo(goal.place.x, goal.place.y, goal.place.z)
 end
 
+-- Whether nobody would see him there, or friends would stand in one another.
+local function mustStep(own, being)
+    if not sought then return room.isHidden(own, being) end
+    return ways.areNear(own, being, goal.near) and (goal.steps or 0) < TRIES and room.isTaken(own)
+end
+
 -- Each frame, also while the player writes or looks something up: what he began goes on.
 function errand.step()
     if not goal then return end
@@ -265,9 +271,9 @@ function errand.step()
         return
     end
     if goal.last and own.state == beings.STRIKES then return end
-    if not sought and room.isHidden(own, being) then
+    if mustStep(own, being) then
         go(own, being)
-        if goal then goal.rests = Engine.Time.ExactNow + STEPPING end
+        if goal then goal.rests, goal.steps = Engine.Time.ExactNow + STEPPING, (goal.steps or 0) + 1 end
     elseif ways.areNear(own, being, goal.near) then
         if sought then hero.stop() end
         sought = nil

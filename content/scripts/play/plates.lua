@@ -4,6 +4,8 @@ local data = require("data")
 local design = require("design")
 local events = require("events")
 local settings = require("settings")
+local texts = require("texts")
+local things = require("play.things")
 
 local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
 -- By these numbers the client knows what hangs there and how.
@@ -33,8 +35,10 @@ local names, bars = {}, {}
 
 local plates = {}
 
--- Who guards a place has his name and life in the window.
-local function colorOf(being) return not being.isBare and not beings.isGuardian(being) and NAMES[being.kind] or nil end
+-- Who guards a place has his name and life in the window. What lies there for others only confuses.
+local function colorOf(being)
+    return not being.isBare and not beings.isGuardian(being) and things.isFree(being) and NAMES[being.kind] or nil
+end
 
 -- When frames take too long, only other players lose theirs: whom one looks for keeps his.
 local function isNamed(being)
@@ -50,10 +54,18 @@ local function conceal(being)
     if being.hideState and being.id ~= beings.heroId then wrapper.SetActiveEntityHudMeshes(being.id, false) end
 end
 
+-- Nobody else sees who sits behind a rider.
+local function nameOf(being)
+    for _, other in pairs(being.driverId == being.id and beings.all or {}) do
+        if other ~= being and other.driverId == being.id then return texts.both:format(being.name, other.name) end
+    end
+    return being.name
+end
+
 -- As large as the window's size and shape want it.
 local function write(name, being)
     local scale = design.scale()
-    wrapper.SetTextMeshProperties(name, being.name, colorOf(being), helper.LoadResource(FACE, Engine.Font),
+    wrapper.SetTextMeshProperties(name, nameOf(being), colorOf(being), helper.LoadResource(FACE, Engine.Font),
         math.floor(design.letters(SIZE) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
     wrapper.SetHudMeshPixelOffset(name, 0, ABOVE_BAR * scale)
 end
@@ -135,8 +147,16 @@ events.listen(events.RESIZED, function()
     end
 end)
 events.listen(events.SCENE_CHANGE, function() names, bars = {}, {} end)
-data.listen(data.HERO, showLife)
-data.listen(data.ENTITY, showLife)
+local function showRiders(record)
+    for _, id in pairs(record.driverId and { record.id, record.driverId } or {}) do
+        if names[id] then write(names[id], beings.all[id]) end
+    end
+end
+
+for _, kind in ipairs({ data.HERO, data.ENTITY }) do
+    data.listen(kind, showLife)
+    data.listen(kind, showRiders)
+end
 data.listen(data.ENTITY, function(record)
     if record.hideState ~= nil then wrapper.SetActiveEntityHudMeshes(record.id, not record.hideState) end
 end)

@@ -1,5 +1,5 @@
 -- A windling has stolen what was to be the hero's: it flies away to the thief, who bears its sign from then on, and arrows before
--- the hero's feet lead there, by the way that he can walk. It flies back to him when he strikes the thief down.
+-- the hero's feet lead there, by the way that he can walk. It flies back to him when the thief is struck down, by him or a friend.
 local beings = require("beings")
 local design = require("design")
 local events = require("events")
@@ -114,8 +114,11 @@ end)
 
 server.listen("WonBack", function(told)
     fly(told)
+    forget(told.thief)
     sounds.play("confirm")
-    hint.tell(texts.wonBack:format(nameOf(told)))
+    -- A friend has had a part in it.
+    local form = (told.friend or "") == "" and texts.wonBack or told.eid == beings.heroId and texts.wonBackBy or texts.wonBackFor
+    hint.tell(form:format(nameOf(told), texts.short(told.friend or "")))
 end)
 
 -- Whoever is far away isn't there for a while, and nor are his signs.
@@ -133,5 +136,4 @@ events.listen(events.RESIZED, function()
         end
     end
 end)
-events.listen(events.FALL, forget)
 events.listen(events.SCENE_CHANGE, function() stolen = {} end)

@@ -41,18 +41,22 @@ function things.picture(item) return PICTURES[item] end
 
 local function stand() wrapper.OnUpdateCollectState(beings.heroId, false) end
 
+-- The row of "goods_type" that one has of it.
+local function itemOf(being) return being.kind == beings.PLANT and tables.row("plant", being.row).crop or being.row end
+
 function things.isTaking(being) return taken == being end
 
--- Flowers heal, and who isn't hurt leaves them for later.
+-- What grows, and what nobody wears, heals. Who isn't hurt leaves it for later.
 function things.isNeedless(being)
     local own = beings.hero()
-    return being.kind == beings.PLANT and (own.hp or own.hpMax) >= own.hpMax
+    local heals = being.kind == beings.PLANT or being.kind == beings.DROP and not tables.row("magical_list", being.row)
+    return heals and (own.hp or own.hpMax) >= own.hpMax
 end
 
 function things.take(being)
     local own = beings.hero()
     if things.isNeedless(being) then
-        messages.add(texts.fresh:format(messages.picture("skybell"), being.name))
+        messages.add(texts.fresh:format(messages.picture(PICTURES[itemOf(being)]), being.name))
         return
     end
     press.make({

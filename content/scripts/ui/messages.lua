@@ -3,10 +3,12 @@ local chat = require("play.chat")
 local controls = require("play.controls")
 local design = require("design")
 local events = require("events")
+local hero = require("play.hero")
 local messages = require("messages")
 local pointer = require("pointer")
 local routines = require("routines")
 local texts = require("texts")
+local window = require("window")
 
 local input, key = Engine.Input, Engine.Key
 -- By how much the messages make room for the line.
@@ -17,23 +19,27 @@ local WIDER, HIGHER = 20, 12
 
 local view = {}
 view.__index = view
--- What a player was writing as his hero went elsewhere, by the hero's name.
+-- What a player was writing as his hero went elsewhere ("text"), and for whom ("to"), by the hero's name.
 local drafts = {}
 
-local function hero() return Kestrun.KxLuaHelper.GetConnectParam().rolename or "" end
+local function nameOfHero() return Kestrun.KxLuaHelper.GetConnectParam().rolename or "" end
 
 -- For a window with the parts "messages" and "say".
-function view.at(window)
-    window:part("messages/lines/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
-    local made = setmetatable({ window = window, field = window:part("say", Engine.InputField) }, view)
-    made.lines = window:part("messages/lines", Kestrun.UI.KxLinkText)
-    window:listen(made.lines.onlinkClick, function(name) made:write(name) end)
+function view.at(owner)
+    owner:part("messages/lines/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
+    local made = setmetatable({ window = owner, field = owner:part("say", Engine.InputField) }, view)
+    made.lines = owner:part("messages/lines", Kestrun.UI.KxLinkText)
+    owner:listen(made.lines.onlinkClick, function(name) made:write(name) end)
     local function settle() made.lines.FontSize = design.letters(LETTERS) end
-    window:on(events.RESIZED, settle)
+    owner:on(events.RESIZED, settle)
     settle()
-    made.field.Value = drafts[hero()] or ""
+    local draft = drafts[nameOfHero()] or { text = "" }
+    made.field.Value, made.to = draft.text, draft.to
     drafts = {}
-    window:atEnd(function() drafts = { [hero()] = made.field.Value } end)
+    owner:atEnd(function()
+        if made.sent then made:takeBack(made.sent) end
+        drafts = { [nameOfHero()] = { text = made.field.Value, to = made.to } }
+    end)
     return made
 end
 
@@ -73,20 +79,34 @@ end
 -- To all who are there, or to one of them by his name. What he has begun to write stays.
 function view:write(to)
     controls.release()
-    self.to = to
+    self.to = to or self.field.Value ~= "" and self.to or nil
     self:show(true)
-    self.window:write("say/hint", to and texts.sayToHint:format(to) or texts.sayHint)
+    self.window:write("say/hint", self.to and texts.sayToHint:format(self.to) or texts.sayHint)
     self.field:Focus()
 end
 
 -- Another window takes the keys. What he has begun to write stays for the next time.
 function view:rest() self:show(false) end
 
+function view:takeBack(message)
+    local since = self.field.Value
+    self.field.Value, self.to = since == "" and message.text or message.text .. " " .. since, message.to
+end
+
+-- What the server hasn't taken, or hasn't answered when the connection is lost, is in the line again. That opens, unless he leads his
+-- hero by now.
 function view:send()
-    local text = self.field.Value:match("^%s*(.-)%s*$")
+    local message = { text = self.field.Value:match("^%s*(.-)%s*$"), to = self.to }
     self.field.Value = ""
     self:show(false)
-    if text ~= "" then chat.say(text, self.to) end
+    if message.text == "" then return end
+    self.sent = message
+    chat.say(message.text, message.to, function(reply)
+        if self.sent == message then self.sent = nil end
+        if (reply.retcode or 0) == 0 or not self.window.object then return end
+        self:takeBack(message)
+        if window.isFree() and not hero.isSteered() then self:write() end
+    end)
 end
 
 -- While the player writes.

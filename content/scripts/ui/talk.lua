@@ -47,7 +47,13 @@ function Talk:opened(being)
     self.lines, self.asked = LINES[being.model], {}
     self:say(self.lines)
     self:run(function()
-        repeat routines.wait() until not beings.hero() or beings.distance(beings.hero(), being) >= APART
+        local own, isGoing = beings.hero(), false
+        repeat
+            routines.wait()
+            -- He may have stepped aside.
+            if isGoing and own.state == beings.STANDS then face(own, being) end
+            isGoing = own.state == beings.RUNS
+        until beings.hero() ~= own or beings.distance(own, being) >= APART
         self:close()
     end)
 end

@@ -17,7 +17,11 @@ internal sealed class Beast : Fighter
     /// <summary>Null for one that never strikes.</summary>
     private readonly Skill? mSkill;
     private readonly float mUsualSpeed;
+    /// <summary>The heroes who have struck it since it was last calm, by their ids: some may have come back meanwhile.</summary>
+    private readonly HashSet<long> mHunters = [];
     private Fighter? mFoe;
+    /// <summary>Where it goes in peace.</summary>
+    private Vector3 mGoal;
     /// <summary>Metres from its home to which it follows its foe.</summary>
     private float mReach;
     /// <summary>When it does something again.</summary>
@@ -38,7 +42,7 @@ internal sealed class Beast : Fighter
         mUsualSpeed = Compute(mRow.base_speed);
         Life = MostLife;
         Settle(home);
-        mHomePlace = Position;
+        mHomePlace = mGoal = Position;
         Rest();
     }
 
@@ -48,8 +52,8 @@ internal sealed class Beast : Fighter
     /// <summary>It takes what others leave behind.</summary>
     public bool Steals => mRow.steals;
 
-    /// <summary>What it has stolen, by the rows of "goods_type".</summary>
-    public List<int> Loot { get; } = [];
+    /// <summary>What it has stolen, by the rows of "goods_type", and from which hero.</summary>
+    public List<(int Thing, long Owner)> Loot { get; } = [];
 
     public bool IsAtPeace => mFoe is null && !IsDead;
     public override bool IsFighting => mFoe is not null;
@@ -116,7 +120,12 @@ internal sealed class Beast : Fighter
 
     public override void Suffer(Fighter hitter, int damage)
     {
-        (hitter.Leader as Hero)?.Recovery.Interrupt();
+        if (hitter.Leader is Hero hunter)
+        {
+            hunter.Recovery.Interrupt();
+            if (damage > 0)
+                mHunters.Add(hunter.Id);
+        }
         base.Suffer(hitter.Leader, damage);
         if (IsDead || mFoe is not null)
             return;
@@ -133,10 +142,13 @@ internal sealed class Beast : Fighter
     {
         base.Die(killer);
         Place place = Place!;
-        Drop.Scatter(this, mRow, killer);
-        // The players whom the server plays stay as they came.
-        if (killer is Hero { Player: not null } hero)
-            hero.Gain(Level);
+        // All who have helped and are still there. The players whom the server plays stay as they came.
+        Hero[] winners = [.. mHunters.Select(place.Find).OfType<Hero>().Where(hero => hero.Player is not null)];
+        Drop.Scatter(this, mRow, winners);
+        foreach (var (thing, owner) in Loot)
+            Theft.GiveBack(this, thing, owner, Array.Find(winners, hero => hero == killer));
+        foreach (Hero winner in winners)
+            winner.Gain(Level);
         World.Schedule.After(Manners.FadeTime, () => place.Leave(this));
         World.Schedule.After(Manners.Absence, () => place.Enter(new Beast(World, mHome)
         {
@@ -160,7 +172,10 @@ internal sealed class Beast : Fighter
             return;
         mIsUpset = isUpset;
         if (!isUpset)
+        {
             Buffs.Take(Manners.Anger);
+            mHunters.Clear();
+        }
         TellAttributes(("fightState", isUpset ? 1 : 0));
     }
 
@@ -169,6 +184,7 @@ internal sealed class Beast : Fighter
         if (!foe.IsTarget || foe.Buffs.IsHidden || foe.Place != Place || DistanceTo(mHomePlace) > mReach)
         {
             mFoe = null;
+            mGoal = mHomePlace;
             Rest();
             return;
         }
@@ -204,6 +220,9 @@ internal sealed class Beast : Fighter
         bool isHome = DistanceTo(mHomePlace) < 2 * Manners.Roam;
         if (mIsUpset && !isHome)
             Go(mHomePlace, Speed);
+        // Somebody may have stepped into its way.
+        else if (mWalk.IsGoing)
+            Go(mGoal, mWalk.Speed);
         if (mWalk.IsGoing)
             Rest();
         else if (!Room.IsFree(this, Place!, Position))
@@ -225,6 +244,7 @@ internal sealed class Beast : Fighter
     /// <summary>In peace it walks through nobody, whether he stands or lies there.</summary>
     private void Go(Vector3 place, float speed)
     {
+        mGoal = place;
         foreach (Hero hero in Place!.Beings.OfType<Hero>())
             place = Past(hero, Manners.Passes, place);
         mWalk.To(place, speed);

@@ -44,15 +44,20 @@ internal abstract class Being(long id)
         return length > distance ? other.Position + way * (distance / length) : Position;
     }
 
-    /// <summary>Where to go first, so that the way to a place leads by somebody and not through him.</summary>
+    /// <summary>
+    /// Where to go first, so that the way to a place leads by somebody and not through him. From there the rest of it does so, too.
+    /// Where he stands there himself, it ends before him.
+    /// </summary>
     public Vector3 Past(Being other, float room, Vector3 place)
     {
+        if (other.DistanceTo(place) < room)
+            return Before(other, room);
         Vector3 way = (place - Position) with { Y = 0 }, toOther = (other.Position - Position) with { Y = 0 };
         float part = Vector3.Dot(toOther, way) / Math.Max(way.LengthSquared(), 0.01f);
         Vector3 side = way * Math.Min(part, 1) - toOther;
         if (part <= 0 || side.Length() >= room)
             return place;
-        return other.Position + Vector3.Normalize(side.Length() > 0.01f ? side : new(way.Z, 0, -way.X)) * room;
+        return other.Position + Vector3.Normalize(side.Length() > 0.01f ? side : new(way.Z, 0, -way.X)) * (1.2f * room);
     }
 
     /// <summary>Looks at a place, unless it stands there itself.</summary>

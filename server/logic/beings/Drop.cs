@@ -28,20 +28,13 @@ internal sealed class Drop : Thing
     protected override int Kind => Data.EntityType.Drop;
     protected override long Row => mRow.configId;
 
-    /// <summary>What a beast leaves behind for its killer, and what it had stolen.</summary>
-    public static void Scatter(Beast beast, MonsterConfig row, Fighter killer)
+    /// <summary>A beast leaves something behind for each player who has defeated it; without any, one thing for all.</summary>
+    public static void Scatter(Beast beast, MonsterConfig row, Hero[] winners)
     {
         Place place = beast.Place!;
-        Hero? player = killer is Hero { Player: not null } hero ? hero : null;
-        if (Choose(row, place, player) is { } thing && (player is null || !Theft.Try(beast, thing, player)))
-            Leave(place, beast.Position, thing, player);
-        foreach (int stolen in beast.Loot)
-        {
-            if (player is null)
-                Leave(place, beast.Position, stolen, null);
-            else
-                Theft.GiveBack(beast, stolen, player);
-        }
+        foreach (Hero? winner in winners.DefaultIfEmpty(null))
+            if (Choose(row, place, winner) is { } thing && (winner is null || !Theft.Try(beast, thing, winner)))
+                Leave(place, beast.Position, thing, winner);
     }
 
     /// <summary>What a beast has for somebody; null if it never has anything.</summary>
@@ -49,9 +42,9 @@ internal sealed class Drop : Thing
         ? row.drops.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item) && !Waits(place, item, player), last)
         : null;
 
-    /// <summary>One lies there for him already, or a thief has it.</summary>
+    /// <summary>One lies there for him already, or a thief has his.</summary>
     private static bool Waits(Place place, int item, Hero hero) => place.Beings.Any(being =>
-        being is Drop drop && drop.Item == item && drop.IsFor(hero) || being is Beast thief && thief.Loot.Contains(item));
+        being is Drop drop && drop.Item == item && drop.IsFor(hero) || being is Beast thief && thief.Loot.Contains((item, hero.Id)));
 
     /// <summary>It lies there for a while, for its owner or for all.</summary>
     public static void Leave(Place place, Vector3 from, int thing, Hero? owner)

@@ -4,49 +4,68 @@ namespace Kestrun.Server;
 
 /// <summary>
 /// Some beasts are thieves: of all that beasts leave behind for a player, the nearest one that has nothing yet takes the third
-/// thing, and one of twelve from then on. It flies back to whoever strikes the thief down.
+/// thing, and one of twelve from then on. It flies back to him when the thief is struck down, whoever does that.
 /// </summary>
 internal static class Theft
 {
     /// <summary>0 where nothing is ever stolen.</summary>
     private static readonly int mFirst = Tables.Parameters.GetInt("thiefTakes", 0);
-    /// <summary>From one to the next; once where the tables don't say.</summary>
-    private static readonly int mPeriod = Tables.Parameters.GetInt("thiefPeriod", int.MaxValue);
-    /// <summary>Seconds until what a thief had is with whoever has won it back.</summary>
+    /// <summary>From one to the next; 0 for once.</summary>
+    private static readonly int mPeriod = Tables.Parameters.GetInt("thiefPeriod", 0);
+    /// <summary>Seconds until what a thief had is with its owner again.</summary>
     private static readonly float mReturn = Tables.Parameters.GetFloat("thingReturns");
 
     /// <param name="thing">The row of "goods_type".</param>
     /// <returns>False when it lies where it fell.</returns>
     public static bool Try(Beast victim, int thing, Hero owner)
     {
-        if (victim.Steals || mFirst == 0 || ++owner.Finds % mPeriod != mFirst || victim.Place!.Beings.OfType<Beast>()
+        if (victim.Steals || !IsStolen(++owner.Finds) || victim.Place!.Beings.OfType<Beast>()
             .Where(beast => beast is { Steals: true, IsDead: false, Loot.Count: 0 })
             .MinBy(beast => beast.DistanceTo(victim.Position)) is not { } thief)
             return false;
-        thief.Loot.Add(thing);
-        TellOfFlight(ScriptEvent.Stolen, thing, victim, thief, owner);
+        thief.Loot.Add((thing, owner.Id));
+        TellOfFlight(ScriptEvent.Stolen, thing, victim, thief, owner, _ => { });
         return true;
     }
 
-    /// <summary>Who can't take it when it comes finds it where the thief fell.</summary>
-    public static void GiveBack(Beast thief, int thing, Hero winner)
+    /// <summary>
+    /// A thing flies back to whom it was taken from, or to the winner if that one has left the place. Who can't take it when it
+    /// comes finds it where the thief fell.
+    /// </summary>
+    /// <param name="winner">Who has struck the thief down; null for nobody who is there and plays.</param>
+    public static void GiveBack(Beast thief, int thing, long owner, Hero? winner)
     {
         Place place = thief.Place!;
-        TellOfFlight(ScriptEvent.WonBack, thing, thief, winner, winner);
-        winner.World.Schedule.After(mReturn, () =>
+        if ((place.Find(owner) as Hero ?? winner) is not { } receiver)
         {
-            if (winner.Place == place && winner.IsTarget)
-                Goods.Give(winner, thing);
+            Drop.Leave(place, thief.Position, thing, null);
+            return;
+        }
+        Hero[] both = [.. new[] { receiver, winner }.OfType<Hero>().Distinct()];
+        foreach (Hero hero in both)
+            TellOfFlight(ScriptEvent.WonBack, thing, thief, receiver, hero, record =>
+            {
+                record.Insert("thief", thief.Id);
+                record.Insert("friend", Array.Find(both, other => other != hero)?.Name ?? "");
+            });
+        receiver.World.Schedule.After(mReturn, () =>
+        {
+            if (receiver.Place == place && receiver.IsTarget)
+                Goods.Give(receiver, thing);
             else
-                Drop.Leave(place, thief.Position, thing, winner);
+                Drop.Leave(place, thief.Position, thing, receiver);
         });
     }
 
-    private static void TellOfFlight(ScriptEvent what, int thing, Being from, Being to, Hero player) =>
+    private static bool IsStolen(int find) => mFirst > 0 && (mPeriod > 0 ? find % mPeriod : find) == mFirst;
+
+    /// <param name="fill">Fills in what only this kind has.</param>
+    private static void TellOfFlight(ScriptEvent what, int thing, Being from, Being to, Hero player, Action<SpObject> fill) =>
         player.Hear(player.World.Schema.Push(what, record =>
         {
             record.Insert("eid", to.Id);
             record.Insert("itemId", thing);
             record.Insert("pos", ProtoHelper.Vector3ToSpObj(from.Position + new Vector3(0, 0.5f, 0)));
+            fill(record);
         }));
 }

@@ -19,19 +19,21 @@ internal sealed class Walk(Being walker)
     /// <summary>The corner that he goes to; behind the last one he has arrived.</summary>
     private int mNext;
     private Vector3 mTarget;
-    private float mSpeed;
     /// <summary>Metres of the way before him that have been told.</summary>
     private float mTold;
 
     public bool IsGoing => mNext < mPath.Corners.Count;
 
+    /// <summary>Metres a second at which he goes, or went last.</summary>
+    public float Speed { get; private set; }
+
     /// <summary>Goes there, or as near as one can.</summary>
     public void To(Vector3 target, float speed)
     {
-        if (walker.Place is not { } place || IsGoing && speed == mSpeed && Vector3.Distance(target, mTarget) < SAME_WAY)
+        if (walker.Place is not { } place || IsGoing && speed == Speed && Vector3.Distance(target, mTarget) < SAME_WAY)
             return;
         mTarget = target;
-        mSpeed = speed;
+        Speed = speed;
         place.Ground.FindPath(walker.Position, target, mPath);
         mNext = 1;
         walker.Aim = IsGoing ? mPath.Corners[^1] : null;
@@ -45,14 +47,14 @@ internal sealed class Walk(Being walker)
             return;
         mPath.Corners.Clear();
         walker.Aim = null;
-        walker.TellRest(mSpeed);
+        walker.TellRest(Speed);
     }
 
     public void Step(float seconds)
     {
         if (!IsGoing)
             return;
-        float left = mSpeed * seconds;
+        float left = Speed * seconds;
         mTold -= left;
         while (left > 0 && IsGoing)
         {
@@ -70,7 +72,7 @@ internal sealed class Walk(Being walker)
         }
         if (!IsGoing)
             walker.Aim = null;
-        else if (mTold < AHEAD * mSpeed)
+        else if (mTold < AHEAD * Speed)
             TellPiece();
     }
 
@@ -81,12 +83,12 @@ internal sealed class Walk(Being walker)
         for (int i = mNext; i < mPath.Corners.Count; i++)
         {
             Vector3 corner = mPath.Corners[i], step = (corner - end) with { Y = 0 };
-            float length = step.Length(), rest = PIECE * mSpeed - mTold;
+            float length = step.Length(), rest = PIECE * Speed - mTold;
             way = length > 0 ? step : way;
             if (length > rest)
             {
                 mTold += rest;
-                walker.TellWay(Vector3.Lerp(end, corner, rest / length), mSpeed);
+                walker.TellWay(Vector3.Lerp(end, corner, rest / length), Speed);
                 return;
             }
             mTold += length;
@@ -94,6 +96,6 @@ internal sealed class Walk(Being walker)
         }
         // He will stand there, which nobody has to hear then.
         mTold = float.PositiveInfinity;
-        walker.TellWay(end, mSpeed, Vector3.Normalize(way));
+        walker.TellWay(end, Speed, Vector3.Normalize(way));
     }
 }

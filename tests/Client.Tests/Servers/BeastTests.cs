@@ -55,6 +55,26 @@ public sealed class BeastTests : ValleyTest
         Until(() => next.DistanceTo(home) < 4);
     }
 
+    /// <summary>Whose blow is the last one doesn't matter, but who has only watched or has left gets nothing.</summary>
+    [Fact]
+    public void All_who_have_struck_a_ram_since_it_was_calm_win_and_find_something_of_their_own()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Listener[] all = [.. new[] { "Wren", "Anna", "Mira", "Dov", "Odd" }.Select(name => Enter(name, place: ram.Position))];
+        (Listener wren, Listener anna, Listener mira, Listener dov) = (all[0], all[1], all[2], all[3]);
+        ram.Suffer(dov.Hero!, 1);
+        dov.Hero!.Position = ram.Position + new Vector3(0, 0, 60);
+        Until(() => ram.Life == ram.MostLife && ram.IsAtPeace);
+        foreach (Listener hunter in (Listener[])[mira, wren, anna])
+            ram.Suffer(hunter.Hero!, 1);
+        SetOut(mira, HOLLOW);
+        ram.Suffer(anna.Hero!, ram.MostLife);
+        Assert.Equal([ram.Level, ram.Level, 0, 0, 0], all.Select(player => player.Hero!.Role.Experience));
+        Drop[] left = [.. World.Home.Beings.OfType<Drop>()];
+        Assert.Equal(2, left.Length);
+        Assert.All([wren, anna], player => Assert.Single(left, drop => drop.IsFor(player.Hero!)));
+    }
+
     /// <summary>As long as clients show it in the air or on the ground.</summary>
     [Fact]
     public void One_that_a_blow_lifts_neither_walks_nor_strikes_for_a_while()
@@ -153,6 +173,30 @@ public sealed class BeastTests : ValleyTest
         }
         Assert.True(walked > 30, $"it went only {walked} m");
         Assert.True(nearest > 1, $"it came as near as {nearest} m");
+    }
+
+    /// <summary>It goes on afterwards.</summary>
+    [Fact]
+    public void Nor_does_it_walk_through_who_steps_into_its_way()
+    {
+        Beast ram = Find<Beast>(beast => beast.Name == "Mossram");
+        Hero hero = Enter("Wren").Hero!;
+        for (int ways = 0; ways < 12; ways++)
+        {
+            hero.Position = ram.Position + new Vector3(0, 0, 20);
+            Until(() => ram.Aim is null);
+            Until(() => ram.Aim is { } aim && ram.DistanceTo(aim) > 3.5f, 900);
+            Vector3 start = ram.Position, aim = ram.Aim!.Value;
+            hero.Position = Vector3.Lerp(start, aim, 1.8f / ram.DistanceTo(aim));
+            float nearest = float.MaxValue;
+            Until(() =>
+            {
+                nearest = Math.Min(nearest, ram.DistanceTo(hero.Position));
+                return ram.Aim is null;
+            });
+            Assert.True(nearest > 1, $"way {ways}: it came as near as {nearest} m");
+            Assert.True(ram.DistanceTo(aim) < 0.5f, $"way {ways}: it stopped {ram.DistanceTo(aim)} m before its end");
+        }
     }
 
     /// <summary>A moment after it has stopped they hear so once more, which may be just when it goes on.</summary>

@@ -136,7 +136,7 @@ public sealed class ThingTests : ValleyTest
         ram.Position = mPlace;
         // No thief comes for it.
         killer.Hero!.Finds = 0;
-        Drop.Scatter(ram, Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, row)!, killer.Hero);
+        Drop.Scatter(ram, Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, row)!, [killer.Hero]);
         return Find<Drop>();
     }
 

@@ -7,6 +7,7 @@ namespace Kestrun.Tests.Servers;
 public sealed class WindlingTests : ValleyTest
 {
     private const int WINDLING = 22;
+    private const int HAT = 1;
     private const int LUNGE = 101;
 
     [Fact]
@@ -19,12 +20,12 @@ public sealed class WindlingTests : ValleyTest
         Assert.Equal(2, World.Home.Beings.OfType<Drop>().Count());
         SpObject told = Assert.Single(wren.All("Stolen"));
         Beast thief = Find<Beast>(beast => beast.Id == told["eid"]!.AsLong());
-        Assert.Equal((WINDLING, told["itemId"]!.AsInt()), (thief.Number, Assert.Single(thief.Loot)));
+        Assert.Equal((WINDLING, told["itemId"]!.AsInt()), (thief.Number, Assert.Single(thief.Loot).Thing));
 
         thief.Suffer(hero, thief.MostLife);
         Assert.Equal(hero.Id, Assert.Single(wren.All("WonBack"))["eid"]!.AsLong());
         Assert.Empty(wren.All("Got"));
-        Until(() => wren.All("Got").Any(got => got["itemId"]!.AsInt() == thief.Loot[0]), 3);
+        Until(() => wren.All("Got").Any(got => got["itemId"]!.AsInt() == thief.Loot[0].Thing), 3);
     }
 
     [Fact]
@@ -32,11 +33,37 @@ public sealed class WindlingTests : ValleyTest
     {
         Hero hero = Enter("Wren").Hero!;
         Beast thief = Find<Beast>(beast => beast.Number == WINDLING);
-        thief.Loot.Add(1);
+        thief.Loot.Add((HAT, hero.Id));
         thief.Suffer(hero, thief.MostLife);
         hero.Suffer(thief, hero.MostLife);
-        bool IsItsLoot(Drop drop) => drop.Item == 1 && drop.IsFor(hero) && drop.DistanceTo(thief.Position) < 2;
+        bool IsItsLoot(Drop drop) => drop.Item == HAT && drop.IsFor(hero) && drop.DistanceTo(thief.Position) < 2;
         Until(() => World.Home.Beings.OfType<Drop>().Any(IsItsLoot), 3);
+    }
+
+    /// <summary>Both hear of it. Who has left the valley has given it up.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void What_a_thief_had_goes_back_to_whom_it_was_taken_from_if_he_is_still_there(bool isThere)
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Beast thief = Find<Beast>(beast => beast.Number == WINDLING);
+        thief.Loot.Add((HAT, wren.Hero!.Id));
+        if (!isThere)
+            SetOut(wren, HOLLOW);
+        thief.Suffer(anna.Hero!, thief.MostLife);
+        Listener receiver = isThere ? wren : anna;
+        Assert.Equal((receiver.Hero!.Id, isThere ? "Wren" : ""), Tell(anna));
+        if (isThere)
+            Assert.Equal((receiver.Hero.Id, "Anna"), Tell(wren));
+        Until(() => receiver.Hero.Role.Worn.Contains(HAT), 3);
+        Assert.Single(new[] { wren, anna }.SelectMany(player => player.All("Got")));
+
+        static (long, string) Tell(Listener player)
+        {
+            SpObject told = player.All("WonBack").Single();
+            return (told["eid"]!.AsLong(), told["friend"]!.AsString()!);
+        }
     }
 
     [Fact]
