@@ -41,7 +41,10 @@ end
 -- Also where the scene has gone already.
 local function pace(speed) Engine.Time.Scale = speed end
 
+-- Whoever plays somebody stands there, turned by so many degrees, and is hidden until the story begins. Within a routine.
 local function enter(id, turn)
+    wrapper.RoleHideState(id, true)
+    wrapper.RoleMotion(id, beings.APPEARS, "stand", "")
     while not beings.all[id] do routines.wait() end
     plates.strip(beings.all[id])
     wrapper.RoleRotation(id, 0, turn, 0, false, 1)
@@ -82,8 +85,6 @@ local function borrowLight()
 end
 
 local function tell(stones, hero, open)
-    enter(stones, TO_HERO)
-    enter(hero, TO_CAIRN)
     pace(BLOW_PACE)
     wrapper.PlayMotion(hero, "attack", "")
     show(BLOW)
@@ -122,32 +123,42 @@ end
 -- Within a routine, which goes on when the world does. What it opens is the way out, at the story's end. Gives the stones that
 -- are left.
 function fall.play(fallen, open)
-    hideAll(true)
+    local telling, window, giveBack
+    ending = function()
+        ending = nil
+        pace(1)
+        if telling then
+            routines.stop(telling)
+            window:close()
+            giveBack()
+        end
+        hideAll(false)
+        camera.follow()
+    end
+    -- From the last blow on nobody moves, until those stand there who play it: then view and people change at once.
+    pace(PAUSE_PACE)
+    wrapper.SetStoryMode(true, false)
     local place = story().typeTarget.initPos
     local stones = wrapper.CopyTargetEntity(fallen, place[0], place[1], place[2])
     local hero = wrapper.CreatePlayerEntityByHero(HERO.x, HERO.y, HERO.z)
+    enter(stones, TO_HERO)
+    enter(hero, TO_CAIRN)
+    hideAll(true)
     wrapper.RemoveEntity(fallen)
-    local giveBack = borrowLight()
+    for _, id in ipairs({ stones, hero }) do wrapper.RoleHideState(id, false) end
+
+    giveBack = borrowLight()
     local isOver, isOpen = false, false
     local function openOnce()
         if not isOpen then open() end
         isOpen = true
     end
-    local window = Story:open(function() isOver = true end)
-    local telling = routines.start(function()
+    window = Story:open(function() isOver = true end)
+    telling = routines.start(function()
         tell(stones, hero, openOnce)
         isOver = true
     end)
-    ending = function()
-        ending = nil
-        routines.stop(telling)
-        window:close()
-        pace(1)
-        giveBack()
-        hideAll(false)
-        camera.follow()
-    end
-    while not isOver or not beings.all[stones] do routines.wait() end
+    while not isOver do routines.wait() end
     openOnce()
     shine(1)
     rest(stones)
