@@ -7,6 +7,7 @@ local events = require("events")
 local face = require("play.hero").face
 local findFarthest = require("place").farthest
 local ground = require("ground")
+local peek = require("play.peek")
 local riding = require("play.riding")
 local sight = require("sight")
 local tables = require("tables")
@@ -316,6 +317,9 @@ function camera.step(struck)
     local foe = cairn.foe() or isFallen and cairn.get() or nil
     lookFor(struck)
     if foe or lost then watch(hero, foe or lost) end
+    if wanted.meeting == 0 and Engine.Time.RealNow >= turned + PATIENCE then
+        wanted.aside = peek.step(hero, wanted.yaw, wanted.aside)
+    end
     if now.x then
         local distance, turn, tilt = aim()
         local edge = findEdge(distance, turn, tilt)

@@ -1,0 +1,37 @@
+-- The hero hides no foe who stands right behind him: the camera looks a little from the side until one sees both.
+local beings = require("beings")
+local tables = require("tables")
+local target = require("play.target")
+
+-- Whom the hero can hide is nearer than so many metres, and has fewer degrees between himself and the view of the hero. So many degrees
+-- then come between them.
+local NEAR, HIDDEN, BETWEEN = 3.2, 14, 26
+-- It goes so many degrees a second, and back when nobody has been there for so many seconds.
+local PACE, AFTER = 35, 2
+
+local peek = {}
+-- How many degrees from the side it is to look, and when somebody was there.
+local goal, met = 0, 0
+
+-- Who flies in circles comes out by himself, and who guards a place is seen above the hero.
+local function findFoe(hero)
+    local foe = target.get()
+    if not foe or not target.isFoe(foe) or beings.isGuardian(foe) or beings.distance(hero, foe) > NEAR then return nil end
+    return tables.row("monster", foe.row).circles == 0 and foe or nil
+end
+
+-- Each frame: from how many degrees beside a direction it looks, after so many in the last one.
+function peek.step(hero, yaw, aside)
+    local foe, now = findFoe(hero), Engine.Time.RealNow
+    if foe then
+        met = now
+        local off = (math.deg(math.atan(foe.x - hero.x, foe.z - hero.z)) - yaw + 180) % 360 - 180
+        if math.abs(off - goal) < HIDDEN then goal = off - (off < 0 and -BETWEEN or BETWEEN) end
+    elseif now > met + AFTER then
+        goal = 0
+    end
+    local most = PACE * Engine.Time.RealDelta
+    return aside + math.max(-most, math.min(goal - aside, most))
+end
+
+return peek
