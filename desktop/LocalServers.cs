@@ -63,6 +63,7 @@ internal sealed partial class LocalServers : Behaviour
             var start = new ProcessStartInfo(command[0], [.. command[1..], "--until", $"{Environment.ProcessId}"])
             {
                 RedirectStandardOutput = true,
+                CreateNoWindow = true,
             };
             using Process starter = Process.Start(start)!;
             if (Place().Match(await starter.StandardOutput.ReadLineAsync() ?? "") is not { Success: true } place)

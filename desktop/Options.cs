@@ -9,6 +9,8 @@ internal sealed record Options
     private const int SMALLEST = 320;
     private const int LARGEST = 16384;
     private const int WEB_PORT = 8010;
+    /// <summary>The program, and the folder of its heroes among the player's data.</summary>
+    private const string SERVER = "kestrun-server";
 
     public int Width { get; private init; } = 1136;
     public int Height { get; private init; } = 640;
@@ -63,6 +65,27 @@ internal sealed record Options
         if (options is { IsOffline: true, IsUpdating: true })
             throw new FormatException("--offline asks no server, so there is nothing to --update from");
         return options;
+    }
+
+    /// <summary>
+    /// Whoever names no servers plays the newest version of the game, on those that lie beside the program. Without any there, it
+    /// asks those whom its package names.
+    /// </summary>
+    /// <param name="folder">The program's own.</param>
+    public Options WithServersIn(string folder)
+    {
+        if (IsOffline || WebServer is not null || Servers.Length > 0 || Scene != GlobalConstant.SCENE_LOADING)
+            return this;
+        string server = Path.Combine(folder, OperatingSystem.IsWindows() ? SERVER + ".exe" : SERVER), web = Path.Combine(folder, "web");
+        string package = PackagePath ?? Path.Combine(folder, "package");
+        string heroes = Path.Combine(Environment.GetFolderPath(
+            Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), SERVER);
+        bool hasServers = File.Exists(server) && Directory.Exists(web);
+        return this with
+        {
+            IsUpdating = true,
+            Servers = hasServers ? [server, "--package", package, "--content", web, "--data", heroes] : [],
+        };
     }
 
     private static string Value(string[] args, ref int i) =>

@@ -5,25 +5,24 @@ namespace Kestrun.Desktop;
 
 internal static class Program
 {
-    private const string TITLE = "Kestrun";
+    public const string TITLE = "Kestrun";
 
     private static int Main(string[] args)
     {
         Options options;
         try
         {
-            options = Options.Parse(args);
+            options = Options.Parse(args).WithServersIn(AppContext.BaseDirectory);
         }
         catch (FormatException e)
         {
-            Console.Error.WriteLine(e.Message);
-            Console.Error.WriteLine(Options.Help);
+            Notice.Show(Console.Error, $"{e.Message}\n{Options.Help}");
             return 2;
         }
 
         if (options.WantsHelp)
         {
-            Console.WriteLine(Options.Help);
+            Notice.Show(Console.Out, Options.Help);
             return 0;
         }
 
@@ -52,7 +51,10 @@ internal static class Program
             if (servers is not null)
                 LocalServers.Keep(servers);
             if (!FirstScene.Open(options.Scene))
+            {
+                Notice.Show(Console.Error, $"The game's files in {App.PackagePath} aren't whole. Please install the game again.");
                 return 1;
+            }
             if (options.CapturePath is not null)
                 PictureSeries.Start(options.CapturePath);
             host.Run();
@@ -62,7 +64,7 @@ internal static class Program
         }
         catch (InvalidOperationException e)
         {
-            Console.Error.WriteLine(e.Message);
+            Notice.Show(Console.Error, e.Message);
             return 1;
         }
     }

@@ -1,0 +1,24 @@
+using Kestrun.Desktop;
+
+namespace Kestrun.Journeys;
+
+public sealed class DoubleClickTests
+{
+    [Theory]
+    [InlineData("", true)]
+    [InlineData("--size 800x600", true)]
+    [InlineData("--offline", false)]
+    [InlineData("--server 127.0.0.1", false)]
+    [InlineData("--scene tryout", false)]
+    [InlineData("--servers others", false)]
+    public void Who_names_no_servers_plays_the_newest_version_on_those_beside_the_program(string arguments, bool isUsual)
+    {
+        using var folder = new TestFolder();
+        Options asked = Options.Parse(arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries));
+        // Those of the game's address, if nobody gives it out with others.
+        Assert.Equal((isUsual, asked.Servers), (asked.WithServersIn(folder).IsUpdating, asked.WithServersIn(folder).Servers));
+        folder.Write("web/versions.json", "");
+        string server = folder.Write(OperatingSystem.IsWindows() ? "kestrun-server.exe" : "kestrun-server", "");
+        Assert.Equal(isUsual, asked.WithServersIn(folder).Servers.Contains(server));
+    }
+}
