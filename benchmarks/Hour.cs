@@ -33,13 +33,12 @@ internal sealed class Hour : IDisposable
 
     private Hour(bool isDrawn)
     {
-        mServers = Process.Start(new ProcessStartInfo(Path.Combine(AppContext.BaseDirectory, "kestrun-server"),
+        mServers = LocalServers.Begin(
         [
-            "--package", Stage.Package, "--content", Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB),
-            "--until", $"{Environment.ProcessId}", "--login", "0", "--logic", "0", "--web", "0", "--crowd", $"{GUESTS}",
-        ]) { RedirectStandardOutput = true })!;
-        string ready = mServers.StandardOutput.ReadLine() ?? throw new InvalidOperationException("The servers didn't start.");
-        GlobalContext.webServer = ready[ready.IndexOf("http", StringComparison.Ordinal)..];
+            Path.Combine(AppContext.BaseDirectory, "kestrun-server"), "--package", Stage.Package,
+            "--content", Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB),
+            "--login", "0", "--logic", "0", "--web", "0", "--crowd", $"{GUESTS}",
+        ]).Result?.Process ?? throw new InvalidOperationException("The servers didn't start.");
         mHost = new Host(new() { PackagePath = Stage.Package, DataPath = mFolder, Window = isDrawn, Width = 320, Height = 180 });
         // What else the client has to say would hide it.
         Prefs.Set(Setting.IS_SHOW_LOG, 0);
