@@ -15,10 +15,11 @@ internal sealed class RoleFiles(string folder) : IDisposable
     /// <summary>What stands in the files, or will in a moment.</summary>
     private readonly ConcurrentDictionary<string, string> mKnown = [];
     private readonly ConcurrentDictionary<string, string> mWaiting = [];
+    /// <summary>Whose roles couldn't be written, until they are.</summary>
+    private readonly ConcurrentDictionary<string, bool> mUnsaved = [];
     private readonly SemaphoreSlim mNews = new(0);
     private readonly CancellationTokenSource mEnd = new();
     private Task mWriting = Task.CompletedTask;
-    private string mProblem = "";
 
     /// <summary>The file in which the roles of all accounts once stood.</summary>
     private string OldFile => folder + ENDING;
@@ -74,6 +75,9 @@ internal sealed class RoleFiles(string folder) : IDisposable
         mKnown[user] = mWaiting[user] = text;
         mNews.Release();
     }
+
+    /// <summary>Whether a disk without room, or the like, keeps an account's roles from being there tomorrow.</summary>
+    public bool IsUnsaved(string user) => mUnsaved.ContainsKey(user);
 
     public void Dispose()
     {
@@ -185,15 +189,16 @@ internal sealed class RoleFiles(string folder) : IDisposable
         try
         {
             Files.Replace(PathOf(user), text);
-            mProblem = "";
+            mUnsaved.TryRemove(user, out _);
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
             mWaiting.TryAdd(user, text);
             mKnown.TryRemove(user, out _);
-            if (mProblem != e.Message)
+            // It will be tried again and again. Each time the system names another file, which never came about.
+            if (mUnsaved.IsEmpty)
                 Terminal.Tell($"The heroes can't be saved: {e.Message}");
-            mProblem = e.Message;
+            mUnsaved[user] = true;
         }
     }
 

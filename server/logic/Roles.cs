@@ -88,6 +88,8 @@ public sealed class Roles : IDisposable
             mFiles?.Write(user, roles);
     }
 
+    public bool IsUnsaved(string user) => mFiles?.IsUnsaved(user) == true;
+
     /// <summary>Waits until all is written.</summary>
     public void Dispose() => mFiles?.Dispose();
 }

@@ -12,6 +12,7 @@ public enum ScriptEvent
     Risen,
     Stolen,
     WonBack,
+    Saving,
 }
 
 public static class ScriptEvents

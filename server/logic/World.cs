@@ -133,6 +133,7 @@ internal sealed class World
         {
             hero.Keep();
             Roles.Save(hero.Player!.User);
+            hero.TellOfSaving(fails: Roles.IsUnsaved(hero.Player.User));
         }
         Schedule.After(SAVE_PERIOD, SaveAgain);
     }

@@ -176,6 +176,7 @@ return {
     notRead = "你的部分存档已无法读取，原内容仍保留在prefs.json中。",
     lost = "连接已断开。",
     elsewhere = "你的英雄正在另一个窗口中游戏。",
+    unsavedHero = "无法保存你的英雄，\n磁盘是否已满？",
     slowConnection = "网络连接缓慢。",
     silentServer = "正在等待服务器……",
     emptyBattery = "电量即将耗尽。",

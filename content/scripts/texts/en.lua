@@ -176,6 +176,7 @@ return {
     notRead = "Some of what you had can't be read any more. The old text is still in prefs.json.",
     lost = "The connection was lost.",
     elsewhere = "Your hero is being played in another window now.",
+    unsavedHero = "Your hero can't be saved.\nIs the disk full?",
     slowConnection = "The connection is slow.",
     silentServer = "Waiting for the server…",
     emptyBattery = "The battery is nearly empty.",

@@ -1,4 +1,6 @@
--- Says beside the game what may soon end it: a slow connection, one over which nothing comes any more, or an empty battery.
+-- Says beside the game what may soon end it: a slow connection, one over which nothing comes any more, or an empty battery. And
+-- whether it is in vain, as nothing can be saved.
+local server = require("server")
 local texts = require("texts")
 
 local helper = Kestrun.KxLuaHelper
@@ -6,6 +8,8 @@ local helper = Kestrun.KxLuaHelper
 local SLOW, SILENT = 250, 1000
 -- Percent that the battery holds.
 local EMPTY = 10
+
+local isUnsaved = false
 
 local warning = {}
 warning.__index = warning
@@ -16,12 +20,14 @@ function warning.at(window) return setmetatable({ window = window }, warning) en
 -- Each frame.
 function warning:step()
     local delay = helper.GetDelayTime()
-    local state = delay >= SILENT and "silentServer" or delay >= SLOW and "slowConnection" or
+    local state = delay >= SILENT and "silentServer" or isUnsaved and "unsavedHero" or delay >= SLOW and "slowConnection" or
         helper.GetBatteryLevel() <= EMPTY and "emptyBattery" or nil
     if state == self.state then return end
     self.state = state
     self.window:show("warning", state ~= nil)
     if state then self.window:write("warning", texts[state]) end
 end
+
+server.listen("Saving", function(told) isUnsaved = told.fails end)
 
 return warning

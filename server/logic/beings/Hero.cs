@@ -29,6 +29,7 @@ internal class Hero : Fighter
     private SkillBook? mShapeSkills;
     private double mFell;
     private bool mIsShade;
+    private bool mIsUnsaved;
 
     /// <param name="player">Null for a <see cref="Guest"/>.</param>
     public Hero(IPlayer? player, World world, Role role) : base(world, FIRST_ID + role.Id)
@@ -174,6 +175,15 @@ internal class Hero : Fighter
     public void Tell(AOIType kind, Action<SpObject> fill) => Hear(World.Schema.Around(kind, Id, fill));
 
     public void Tell(PushType kind, Action<SpObject> fill) => Hear(World.Schema.Push(kind, fill));
+
+    /// <summary>His player hears while he can still do something: whoever isn't saved is gone tomorrow.</summary>
+    public void TellOfSaving(bool fails)
+    {
+        if (fails == mIsUnsaved)
+            return;
+        mIsUnsaved = fails;
+        Hear(World.Schema.Push(ScriptEvent.Saving, record => record.Insert("fails", fails)));
+    }
 
     /// <summary>After a defeat he is well again at the shrine.</summary>
     /// <returns>False while he lives, or hasn't lain long enough.</returns>

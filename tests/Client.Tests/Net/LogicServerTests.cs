@@ -198,21 +198,13 @@ public sealed class LogicServerTests : IDisposable
     {
         using var folder = new TestFolder();
         string place = Path.Combine(folder, "roles");
-        TextWriter terminal = Console.Error;
-        using var told = new StringWriter();
-        Console.SetError(TextWriter.Synchronized(told));
-        try
+        using (var roles = new Roles(place))
         {
-            using var roles = new Roles(place);
             Directory.Delete(place);
             File.WriteAllText(place, "in its place");
             roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = 7, SceneId = VALLEY });
-            Patience.Until(() => told.ToString().Contains("can't be saved"), "the failure");
+            Patience.Until(() => roles.IsUnsaved("Wren"), "the failure");
             File.Delete(place);
-        }
-        finally
-        {
-            Console.SetError(terminal);
         }
         using var next = new Roles(place);
         Assert.Equal("Wren", Assert.Single(next.Of("Wren")).Name);

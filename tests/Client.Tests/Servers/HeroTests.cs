@@ -48,6 +48,51 @@ public sealed class HeroTests : ValleyTest
         Assert.All(friends, friend => Assert.True(friend.Hero!.DistanceTo(World.Home.Arrival) < 3));
     }
 
+    [Fact]
+    public void Who_cant_be_saved_hears_of_it_and_of_its_end_and_the_terminal_only_once()
+    {
+        using var folder = new TestFolder();
+        using (var roles = new Roles(folder))
+        {
+            roles.Add("Wren", new Role { Name = "Wren", Prof = DANCER, SceneId = VALLEY });
+            roles.Add("Anna", new Role { Name = "Anna", Prof = DANCER });
+        }
+        string[] files = Directory.GetFiles(folder);
+        TextWriter terminal = Console.Error;
+        using var told = new StringWriter();
+        Console.SetError(TextWriter.Synchronized(told));
+        try
+        {
+            using var roles = new Roles(folder);
+            foreach (string file in files)
+            {
+                File.Delete(file);
+                Directory.CreateDirectory(file);
+            }
+            var world = new World(new LogicSchema(), roles);
+            var wren = new Listener("Wren");
+            world.Join(wren, roles.Of("Wren")[0]);
+            Hear(true);
+            roles.Of("Anna")[0].Experience = 5;
+            roles.Save("Anna");
+            Patience.Until(() => roles.IsUnsaved("Anna"));
+            foreach (string file in files)
+                Directory.Delete(file);
+            Hear(true, false);
+
+            void Hear(params bool[] failures) => Patience.Until(() =>
+            {
+                world.Step();
+                return wren.All("Saving").Select(saving => saving["fails"]!.AsBoolean()).SequenceEqual(failures);
+            }, "the news");
+        }
+        finally
+        {
+            Console.SetError(terminal);
+        }
+        Assert.Single(told.ToString().Split('\n'), line => line.Contains(folder));
+    }
+
     /// <summary>Also who comes later; until he walks on, is struck, or strikes.</summary>
     [Fact]
     public void Others_see_what_he_does_with_himself()
