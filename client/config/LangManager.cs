@@ -5,6 +5,7 @@ namespace Kestrun;
 /// <summary>Turns message codes into the texts of the current language.</summary>
 public class LangManager : KxSingleton<LangManager>
 {
+    private const string FOLDER = "Config/Msg";
     private const string COMMENT_KEY = "--";
     private const string UNKNOWN_CODE = "unknown message code: #{0}";
 
@@ -18,9 +19,11 @@ public class LangManager : KxSingleton<LangManager>
     public void LoadAllHint()
     {
         mHints.Clear();
+        // A game of one language has the files in the folder itself.
+        string folder = GlobalConstant.LANG_ID == "" ? FOLDER : $"{FOLDER}/{GlobalConstant.LANG_ID}";
         foreach (string name in ResourceDefine.hintDefines)
         {
-            if (JsonHelper.GetJsonData($"Config/Msg/{GlobalConstant.LANG_ID}/{name}.txt", false) is { } texts)
+            if (JsonHelper.GetJsonData($"{folder}/{name}.txt", false) is { } texts)
                 AddHints(texts);
             else
                 LogHelper.Warning("load hint file error: " + name);

@@ -31,6 +31,16 @@ public sealed class LangManagerTests : ConfigTest
     }
 
     [Fact]
+    public void A_game_of_one_language_needs_no_folder_for_it()
+    {
+        GlobalConstant.LANG_ID = "";
+        Put("Config/Msg/main.txt", """{ "12": "first" }""");
+        var texts = LangManager.Instance;
+        texts.DoLoad();
+        Assert.Equal("first", texts.GetText(12));
+    }
+
+    [Fact]
     public void A_missing_file_leaves_no_texts_behind()
     {
         Put(FILE, """{ "12": "first" }""");
