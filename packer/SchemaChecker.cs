@@ -21,7 +21,20 @@ internal static partial class SchemaChecker
 
     public static void Check(CheckedAsset file, AssetChecker all)
     {
-        Request[] requests = [.. FindSchemas(file, all).SelectMany(ReadRequests)];
+        string[] lines = File.ReadAllLines(file.File.Path);
+        if (FindSlip(lines) is { } slip)
+        {
+            file.Report($"line {slip.Line}", slip.Problem);
+            return;
+        }
+
+        PackFile[] schemas = FindSchemas(file, all);
+        SpTypeManager? types = Read(schemas);
+        for (int i = 0; types is not null && i < lines.Length; i++)
+            if (Field().Match(lines[i]) is { Success: true } field && types.GetTypeNoCheck(field.Groups["type"].Value) is null)
+                file.Report($"line {i + 1}", $"there is no type \"{field.Groups["type"].Value}\"");
+
+        Request[] requests = [.. schemas.SelectMany(ReadRequests)];
         foreach (Request request in requests.Where(request => request.File == file.File))
         {
             Request first = requests.First(other => other.Number == request.Number);
@@ -34,16 +47,13 @@ internal static partial class SchemaChecker
     /// <summary>The list of the events that scripts hear, with their numbers.</summary>
     public static void CheckEvents(CheckedAsset file, AssetChecker all, JObject events)
     {
-        SpTypeManager types = SpTypeManager.Import(
-            string.Join('\n', FindSchemas(file, all).Select(schema => File.ReadAllText(schema.Path))));
+        SpTypeManager? types = Read(FindSchemas(file, all));
         Dictionary<int, string> known = Enum.GetValues<PushType>().ToDictionary(own => (int)own, own => $"{own}");
         foreach (JProperty told in events.Properties())
         {
             string place = JsonAsset.PlaceOf(told);
-            if (types.GetTypeNoCheck(told.Name) is null)
+            if (types is not null && types.GetTypeNoCheck(told.Name) is null)
                 file.Report(place, $"there is no record \".{told.Name}\" in resources/{FOLDER}");
-            else if (types.GetType(told.Name) is null)
-                file.Report(place, $"the record \".{told.Name}\" has a field of a type that there isn't");
             if (told.Value.Type != JTokenType.Integer)
                 file.Report(place, $"\"{told.Name}\" needs a whole number");
             else if (!known.TryAdd((int)told.Value, told.Name))
@@ -61,6 +71,36 @@ internal static partial class SchemaChecker
         return schemas;
     }
 
+    /// <returns>Null when one of them is malformed, which is said of that one.</returns>
+    private static SpTypeManager? Read(PackFile[] schemas)
+    {
+        string[] texts = [.. schemas.Select(schema => File.ReadAllText(schema.Path))];
+        return Array.TrueForAll(texts, text => ProblemOf(text) is null) ? SpTypeManager.Import(string.Join('\n', texts)) : null;
+    }
+
+    /// <summary>The reader doesn't tell where it gave up: it is the first line with which it does.</summary>
+    private static (int Line, string Problem)? FindSlip(string[] lines)
+    {
+        if (ProblemOf(string.Join('\n', lines)) is null)
+            return null;
+        for (int count = 1; ; count++)
+            if (ProblemOf(string.Join('\n', lines[..count]) + "\n}") is { } problem)
+                return (count, problem);
+    }
+
+    private static string? ProblemOf(string schema)
+    {
+        try
+        {
+            SpTypeManager.Import(schema);
+            return null;
+        }
+        catch (Exception e) when (e is FormatException or OverflowException or ArgumentException)
+        {
+            return e.Message;
+        }
+    }
+
     private static IEnumerable<Request> ReadRequests(PackFile schema)
     {
         foreach ((int index, string line) in File.ReadLines(schema.Path).Index())
@@ -71,4 +111,7 @@ internal static partial class SchemaChecker
 
     [GeneratedRegex(@"^\s*(?<name>\w+)\s+(?<number>\d+)\s*\{")]
     private static partial Regex Header();
+
+    [GeneratedRegex(@"^\s*\w+[\s:]+\d+[\s:]+\*?(?<type>[\w.]+)")]
+    private static partial Regex Field();
 }

@@ -299,13 +299,25 @@ public sealed class ContentPackerTests : WorldTest
             """);
         Assert.Equal(
         [
-            "told.txt (line 2): the record \".Got\" has a field of a type that there isn't",
             "told.txt (line 3): there is no record \".Cheered\" in resources/Proto/",
             "told.txt (line 3): \"Cheered\" has the number 201, as \"Said\" has",
             "told.txt (line 4): there is no record \".Lifted\" in resources/Proto/",
             "told.txt (line 4): \"Lifted\" has the number 107, as \"KickOut\" has",
+            "push.txt (line 5): there is no type \"thing\"",
             "scene.txt (line 4): \"cheer\" has the number 200, as \"pushEvent\" in push.txt has; 302 is free",
         ], ProblemsOf(Pack()));
+    }
+
+    [Theory]
+    [InlineData(".Said {\n    text 0 : string\n    to 0 : string\n}", "line 3): type Said has two fields with the tag 0")]
+    [InlineData(".Said {\n}\n\n{\n    text 0 : string\n}", "line 4): a block has no name on the line of its '{'")]
+    [InlineData(".Said {\n    # whose\n    text first : string\n}", "line 3): The input string 'first' was not in a correct format.")]
+    public void A_slip_in_a_schema_is_told_of_its_line(string schema, string problem)
+    {
+        Put("resources/Proto/push.txt", schema);
+        Put("resources/Proto/scene.txt", "roll 301 {\n}\n");
+        Put("resources/Config/told.txt", """{ "Said": 201 }""");
+        Assert.Equal(["push.txt (" + problem], ProblemsOf(Pack()));
     }
 
     [Fact]
