@@ -27,7 +27,11 @@ public static class HttpHelper
     public static void PostSendPoint(GamePoint loginType, string playerId, string account)
     {
         mCustomUrl ??= GlobalContext.appMgr.customUrl;
-        GlobalContext.httpManager.Post(++reqId, mCustomUrl + REPORT_PATH, new Dictionary<string, string>
+        reqId++;
+        // Not every operator wants to know.
+        if (mCustomUrl == "")
+            return;
+        GlobalContext.httpManager.Post(reqId, mCustomUrl + REPORT_PATH, new Dictionary<string, string>
         {
             ["login_type"] = ((int)loginType).ToString(CultureInfo.InvariantCulture),
             ["player_id"] = playerId,
