@@ -44,7 +44,9 @@ public sealed partial class HttpDownloadMgr
         ResourceDownloadTrigger? trigger = Trigger;
         if (trigger == null)
             DownloadMissingABs(0);
-        else
+        else if (GlobalContext.verMgr.GetMissingABsCount() > 0)
             trigger.ContinueDonwload();
+        else
+            OnAllMissingABsDownloadFinished();
     }
 }

@@ -134,6 +134,18 @@ public sealed class DownloadTests : PackedTest
     }
 
     [Fact]
+    public void The_end_of_all_that_is_missing_is_told_also_when_a_list_brings_the_last_of_it()
+    {
+        bool isOver = false;
+        GlobalContext.eventDispatcher.Register(KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isOver = true));
+        Downloads.DownLoadAbList(["resources_far1", "resources_far2", "resources_far4", "scene_meadow"], 0);
+        Until(() => mServer.Asked.Count > 0);
+        Downloads.DownloadAllMissingABs();
+        Until(() => isOver);
+        Assert.False(Downloads.IsDownloadingAllMissingABs());
+    }
+
+    [Fact]
     public void Who_stops_the_download_before_it_has_begun_is_heard()
     {
         Downloads.DownloadAllMissingABs();
