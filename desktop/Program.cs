@@ -1,5 +1,6 @@
 using System.Runtime.InteropServices;
 using Engine;
+using Kestrun.Game;
 
 namespace Kestrun.Desktop;
 
@@ -24,6 +25,13 @@ internal static class Program
         {
             Notice.Show(Console.Out, Options.Help);
             return 0;
+        }
+
+        // The game says in its window what it lacks. Where none can open, this is the only place.
+        if (XDisplay.MissingPackages.Any() && SystemLibraries.FindFault() is { } lack)
+        {
+            Console.Error.WriteLine(lack);
+            return 1;
         }
 
         Apply(options);

@@ -1,17 +1,18 @@
 using System.Runtime.InteropServices;
+using Engine;
 using Lua;
 
 namespace Kestrun.Game;
 
 /// <summary>
-/// What the game needs of the system beside a window. Whoever gets the game as a folder has never built it, and may lack some.
+/// What the game needs of the system. Whoever gets the game as a folder has never built it, and may lack some.
 /// </summary>
-internal static class SystemLibraries
+public static class SystemLibraries
 {
     /// <summary>Any of these will do.</summary>
     private static readonly string[] mSsl = ["libssl.so.3", "libssl.so.1.1"];
 
-    /// <summary>By their Debian packages.</summary>
+    /// <summary>Beside a window, by their Debian packages.</summary>
     private static readonly (string Package, Func<bool> IsThere)[] mNeeded =
     [
         ("libssl3", () => !OperatingSystem.IsLinux() || Array.Exists(mSsl, file => NativeLibrary.TryLoad(file, out _))),
@@ -23,7 +24,8 @@ internal static class SystemLibraries
     /// <summary>What is missing, and what to do; null when all is there.</summary>
     public static string? FindFault()
     {
-        string missing = string.Join(' ', mNeeded.Where(library => !library.IsThere()).Select(library => library.Package));
+        string missing = string.Join(' ',
+            [.. XDisplay.MissingPackages, .. mNeeded.Where(library => !library.IsThere()).Select(library => library.Package)]);
         return missing == ""
             ? null
             : $"The game needs what this system hasn't got yet:\n{missing}\n\n" +

@@ -30,14 +30,17 @@ public sealed class BadStartJourney
     {
         if (!OperatingSystem.IsLinux())
             return;
-        CheckNamed("libGL.so.1", "libgl1");
-        CheckNamed("liblua5.3.so.0", "liblua5.3-0");
+        CheckNamed("libgl1", "libGL.so.1");
+        CheckNamed("lua-cjson lua-lpeg", "liblua5.3-cjson.so.0", "liblua5.3-lpeg.so.2");
+        // Nobody wants to hear of them one after the other.
+        CheckNamed("libx11-6 libgl1 liblua5.3-0 lua-cjson lua-lpeg", "libX11.so.6", "libGL.so.1", "liblua5.3.so.0");
     }
 
-    private static void CheckNamed(string library, string package)
+    private static void CheckNamed(string packages, params string[] libraries)
     {
         using var folder = new TestFolder();
-        folder.Write(library, "");
+        foreach (string library in libraries)
+            folder.Write(library, "");
         var start = new ProcessStartInfo("dotnet",
             [typeof(FirstScene).Assembly.Location, "--package", Package.Folder, "--data", folder + "/data", "--offline"])
         {
@@ -51,7 +54,7 @@ public sealed class BadStartJourney
         string? line;
         do
             line = game.StandardError.ReadLine();
-        while (line?.Contains(package, StringComparison.Ordinal) == false);
+        while (line?.Contains(packages, StringComparison.Ordinal) == false);
         game.Kill();
         Assert.NotNull(line);
     }
