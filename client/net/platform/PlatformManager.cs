@@ -45,6 +45,9 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
         }
     }
 
+    /// <summary>Somebody will answer what the channel is asked. On a desktop there is nobody.</summary>
+    public bool HasSdk => mPlatformHandler is not PlatformDefault;
+
     /// <summary>They ran on this machine, and can't be started again.</summary>
     public bool areServersGone { get; set; }
 

@@ -1,3 +1,5 @@
+using Kestrun.Game;
+
 namespace Kestrun.Node;
 
 /// <summary>Starts the channel's SDK, where there is one, and waits for it.</summary>
@@ -5,10 +7,15 @@ public sealed class InitSdkNode() : PNode(NodeDefine.InitSdk)
 {
     public override void Enter()
     {
-        if (GlobalContext.platformManager.IsDefaultChannel() || GlobalContext.platformManager.IsInited())
+        PlatformManager platform = GlobalContext.platformManager;
+        if (platform.IsDefaultChannel() || platform.IsInited())
+        {
             Done();
-        else
-            GlobalContext.platformManager.InitSdk();
+            return;
+        }
+        platform.InitSdk();
+        if (!platform.HasSdk)
+            StartNotice.Show(GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_START_NO_SDK, platform.GetChannelKey()));
     }
 
     public override void Excute()
