@@ -50,17 +50,21 @@ internal sealed class PublishKeys
     {
         (string? cipher, string cipherPlace) = Find(output, folder, CIPHER_FILE, CIPHER_VARIABLE);
         if (cipher is null || Differs(installed, CipherKeys.SIMPLE, cipher))
-            throw new AssetException(cipherPlace, "", $"the key with which installed games read confidential files {Fate(cipher)}. " +
+            throw new AssetException(cipherPlace, "", $"the key with which installed games read confidential files {Fate(cipher)} " +
                 $"Write there what the \"platform.txt\" of any of them has as \"{CipherKeys.SIMPLE}\"");
         (string? signature, string place) = Find(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
         var keys = signature is null ? null : new PublishKeys(cipher, ReadSignature(signature, place));
         if (keys is null || Differs(installed, CipherKeys.UPDATE, keys.PublicKey))
-            throw new AssetException(place, "", $"the key by which installed games know their updates {Fate(signature)}. " +
-                "Put it back from a copy; without it they take no update, and players need a new package: pack without --update, " +
-                "with a higher \"appVersion\"");
+            throw new AssetException(place, "", $"the key by which installed games know their updates {Fate(signature)} " +
+                "Put the right one back from a copy; without it they take no update, and players need a new package: pack without " +
+                "--update, with a higher \"appVersion\"");
         return keys;
 
-        static string Fate(string? key) => key is null ? "is missing" : "is another one here";
+        // A lost key that was put back is the right one, and the package was made without it.
+        string Fate(string? key) => key is null
+            ? "is missing."
+            : $"is another one than {Path.Combine(output, Publisher.PACKAGE)} has. If this one was lost and put back, " +
+                "pack once without --update, and the package has it, too. Otherwise it is the wrong one.";
     }
 
     /// <summary>Whether games with these settings can use what is published with the keys.</summary>

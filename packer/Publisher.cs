@@ -79,7 +79,10 @@ public sealed class Publisher
             if (isUpdate && installed is null)
                 warnings.Add("there is no package here, so nobody knows whether installed games have these keys");
             if (!isUpdate && installed is not null && !settings.IsForThisMachine && !found.AreOf(installed))
-                warnings.Add("the keys are others than before: games that are installed already can't take this version as an update");
+                warnings.Add("the package that was here has other keys: games installed from it can't take this version as an update");
+            if (!publisher.Channel.Contains(USUAL_CHANNEL, StringComparison.Ordinal))
+                warnings.Add($"the \"channelKey\" in {LOOSE_FILES}/{PLATFORM_FILE} is \"{publisher.Channel}\": the desktop has no way to " +
+                    $"that channel, and a game starts there only with a key that contains \"{USUAL_CHANNEL}\"");
             List<string> changed = publisher.Publish([.. packed.Bundles], isUpdate, warnings);
             return packed with
             {

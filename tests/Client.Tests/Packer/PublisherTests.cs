@@ -57,8 +57,8 @@ public sealed class PublisherTests : WorldTest
 
     [Theory]
     [InlineData("cipher.key", null, "is missing. Write there what")]
-    [InlineData("cipher.key", "0123", "is another one here. Write there what")]
-    [InlineData("update.key", null, "is missing. Put it back")]
+    [InlineData("cipher.key", "0123", "Otherwise it is the wrong one. Write there what")]
+    [InlineData("update.key", null, "is missing. Put the right one back")]
     [InlineData("update.key", "0123", "this is no key")]
     public void An_update_that_installed_games_could_not_use_is_refused(string key, string? text, string problem)
     {
@@ -74,7 +74,24 @@ public sealed class PublisherTests : WorldTest
 
         // A new package makes do with new keys, but those who have the old one must get it.
         if (text is null)
-            Assert.Contains("the keys are others than before", Assert.Single(Publish()).Text);
+            Assert.Contains("has other keys", Assert.Single(Publish()).Text);
+    }
+
+    [Theory]
+    [InlineData("cipher.key")]
+    [InlineData("update.key")]
+    public void A_lost_key_that_is_put_back_serves_again_once_the_package_has_it(string key)
+    {
+        Publish();
+        string file = Path.Combine(Output, key), copy = File.ReadAllText(file);
+        File.Delete(file);
+        Publish();
+        File.WriteAllText(file, copy);
+        Put("publish.json", """{ "resVersion": 2 }""");
+        Assert.Contains("pack once without --update", ProblemOf(isUpdate: true));
+        Publish();
+        Put("publish.json", """{ "resVersion": 3 }""");
+        Assert.Empty(Publish(isUpdate: true));
     }
 
     /// <summary>As "./play" does for whoever has the folder from somebody else.</summary>
@@ -87,6 +104,13 @@ public sealed class PublisherTests : WorldTest
         Publish();
         File.Delete(Path.Combine(Output, "cipher.key"));
         Assert.Equal(warnings, Publish().Count);
+    }
+
+    [Fact]
+    public void A_channel_that_the_desktop_has_no_way_to_is_warned_of()
+    {
+        Put("package/platform.txt", """{ "channelKey": "north" }""");
+        Assert.Contains("only with a key that contains \"publish\"", Assert.Single(Publish()).Text);
     }
 
     [Fact]
