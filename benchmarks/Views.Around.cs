@@ -10,7 +10,7 @@ namespace Kestrun.Benchmarks;
 /// <summary>
 /// Pictures of the valley from wherever one may stand, to be looked at: beside cliff, trees, walls, gates and water and along its
 /// border, with the camera turning around the hero. "views 0 around FOLDER" takes them all, "views 2 around FOLDER" those
-/// of the second spot; "around,hollow" takes them along all walls of the hollow.
+/// of the second spot; "around,hollow" takes them all over the hollow's floor.
 /// </summary>
 internal sealed partial class Views
 {
@@ -35,11 +35,9 @@ internal sealed partial class Views
 
     private static readonly (string name, float x, float z)[] mHollowSpots =
     [
-        ("hall", 0, 34.5f), ("hall", -6, 35), ("hall", 7, 34), ("hall", -7, 25), ("hall", 7, 22), ("hall", -7, 15.8f), ("hall", 6, 15.6f),
-        ("mouth", 0, 12.8f), ("mouth", 3.5f, 13), ("chamber", -7, 8.3f), ("chamber", -12.5f, 3), ("chamber", -14.2f, -5),
-        ("chamber", -11, -13), ("chamber", -7, -16), ("chamber", 2, -17), ("chamber", 7.5f, -15.8f), ("chamber", 12, -11.5f),
-        ("chamber", 14.2f, -3), ("chamber", 10, 6), ("arch", 0, -20), ("arch", -5, -20), ("way", -4, -24), ("way", 6, -26),
-        ("stairs", 6.6f, -32.2f), ("stairs", 6.8f, -36), ("stairs", 4.5f, -42.5f),
+        ("arrival", -2.5f, 8.5f), ("bridge", -7, 9.5f), ("south", -7, 14), ("middle", 0, 0), ("middle", 0, -11), ("stairs", 4.5f, -17.5f),
+        ("north", 4.5f, -23), ("rim", 0, 10.2f), ("rim", 7, 8.3f), ("rim", 12.5f, 3), ("rim", 14.2f, -5), ("rim", 11, -13),
+        ("rim", -2, -18), ("rim", -7.5f, -16), ("rim", -12, -11.5f), ("rim", -14.2f, -3), ("rim", -11.8f, 4),
     ];
 
     /// <summary>How steeply the camera looks down, in degrees, and from how far away.</summary>

@@ -62,10 +62,10 @@ internal sealed partial class Views : IDisposable
             views.FightRams();
         if (views.Wants("menu"))
             views.OpenMenu();
-        if (!views.Wants("hall") && !views.Wants("hollow") && !views.Wants("cairn"))
+        if (!views.Wants("arrival") && !views.Wants("hollow") && !views.Wants("cairn"))
             return 0;
         views.GoTo(HOLLOW);
-        views.Look("hall", new(0, 0, 30), 180);
+        views.Look("arrival", new(-2.5f, 0, 8.5f), 180);
         views.Look("hollow", new(0, 0, 6), 180);
         if (views.Wants("cairn"))
             views.FightCairn();

@@ -90,7 +90,7 @@ public sealed class CairnJourney : GameJourney
         Until(() => Level == "2", "his new level");
         TakeLoot();
         BeHealed();
-        GoTo(0, 36, VALLEY);
+        GoTo(-10, 14, VALLEY);
         BePraised();
     }
 
@@ -322,19 +322,20 @@ public sealed class CairnJourney : GameJourney
     }
 
     [Fact]
-    public void Nobody_gets_past_it_unheard_along_the_wall()
+    public void Nobody_gets_past_it_unheard_along_the_rim()
     {
-        const float WALL = 11, HALL = -24;
+        const float RIM = 11;
+        var ring = new Vector3(4.5f, 1.5f, -25.4f);
         GlobalConstant.IS_NETWORK = false;
         Start();
         EnterFromLogin();
         GoTo(-20.6f, -3.1f, HOLLOW);
-        Hero.UpdateToPoint(new(WALL, 0, 0));
+        Hero.UpdateToPoint(new(RIM, 0, 0));
         Step(SEEING);
-        Assert.True(!IsShown("valley/guardian") && KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, HALL));
-        KxLuaWrapper.RoleMove(Hero.id, 0, 0, HALL, 0, false);
+        Assert.True(!IsShown("valley/guardian") && KxLuaWrapper.RoleCanReach(Hero.id, ring.X, ring.Y, ring.Z));
+        KxLuaWrapper.RoleMove(Hero.id, ring.X, ring.Y, ring.Z, 0, false);
         Until(() => IsShown("valley/guardian"), "the Old Cairn");
-        Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, HALL));
+        Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, ring.X, ring.Y, ring.Z));
     }
 
     /// <summary>The place is made anew then, but what draws its rock may still be there.</summary>
@@ -363,8 +364,8 @@ public sealed class CairnJourney : GameJourney
 
     private static Material Rock => SceneObject.Find("map/hollow/floor")!.GetComponent<MeshRenderer>()!.SharedMaterial!;
 
-    /// <summary>Nothing stands between him and the tunnel.</summary>
-    private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, 30);
+    /// <summary>Nothing stands between him and the southern ring.</summary>
+    private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, -10, 0, 14);
 
     private static string Level => SceneObject.Find("Windows/valley/own/portrait/level/number")!.GetComponent<Text>()!.Value;
 

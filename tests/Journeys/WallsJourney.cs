@@ -6,7 +6,7 @@ using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
-/// <summary>The hero is sent and led anywhere among stones, arches, cliffs and woods.</summary>
+/// <summary>The hero is sent and led anywhere among stones, cliffs and woods.</summary>
 public sealed class WallsJourney : GameJourney
 {
     private const int TRIES = 80, FRAMES = 60;

@@ -52,16 +52,16 @@ public sealed class GateJourney : WindowJourney
         Step(60);
         Picture("hollow");
         // The camera looks past the one behind him, which nobody sees.
-        KxLuaWrapper.RolePosition(Hero.id, 0, 0, 30);
+        KxLuaWrapper.RolePosition(Hero.id, -10, 0, 9);
         Hands.Look(180, 200);
         Step(60);
-        Vector3 floor = Camera.Main.WorldToScreen(new(0, 0, 20));
+        Vector3 floor = Camera.Main.WorldToScreen(new(-9, 0, 1));
         Click(new Vector2(floor.X, floor.Y));
-        Until(() => Hero.position.Z < 25, "his way to the chamber");
+        Until(() => Hero.position.Z < 3 && Hero.IsStateOn(State.STAND), "his way over the floor");
         // Behind this one there is no ground that a click could meet.
-        KxLuaWrapper.RolePosition(Hero.id, 4.5f, 4.7f, -41);
+        KxLuaWrapper.RolePosition(Hero.id, 4.5f, 1.3f, -22);
         Step(60);
-        Vector3 seen = Camera.Main.WorldToScreen(new(4.5f, 7, -45.5f));
+        Vector3 seen = Camera.Main.WorldToScreen(new(4.5f, 3.5f, -25.4f));
         Click(new Vector2(seen.X, seen.Y));
         UntilTaken();
         UntilThere(VALLEY);

@@ -12,31 +12,24 @@ public sealed class SightJourney : WindowJourney
     private const int TURN = 60, HIGH_TURN = 120;
     /// <summary>By so much a colour may differ where nothing stands before it.</summary>
     private const int NEAR = 24;
-    /// <summary>Such a part of somebody is seen at least: the rest are the shades that he throws on walls.</summary>
+    /// <summary>Such a part of somebody is seen at least: the rest are the shades that he throws on stones.</summary>
     private const float WHOLE = 0.9f;
 
-    /// <summary>Along the walls of the chamber.</summary>
+    /// <summary>Along the floor's rim.</summary>
     private static readonly Vector3[] mRound =
         [.. Enumerable.Range(0, 8).Select(i => i * MathF.PI / 4 + 0.4f)
             .Select(turn => new Vector3(MathF.Sin(turn), 0, MathF.Cos(turn)) * 14.2f - 4 * Vector3.UnitZ)];
 
-    /// <summary>Along those of the hall, in both openings, and on the way up to the evening.</summary>
-    private static readonly Vector3[] mOthers =
-    [
-        new(7, 0, 34), new(7, 0, 23.5f), new(6, 0, 15.6f), new(-7, 0, 15.8f), new(-7, 0, 23.5f), new(-6, 0, 35),
-        new(0, 0, 34), new(0, 0, 12.5f), new(3.5f, 0, 13), new(0, 0, -16), new(-5, 0, -20),
-        new(0, 0, -20), new(-4, 0, -24), new(6.8f, 1.5f, -36), new(4.5f, 4, -42.5f),
-    ];
-
-    /// <summary>In the chamber, under what hangs from its vault, and before the arch.</summary>
-    private static readonly Vector3[] mInside = [new(0, 0, 6), new(8, 0, 0), new(-8, 0, -6), new(0, 0, -15)];
+    /// <summary>Within it, where one arrives, and on the ways to both rings.</summary>
+    private static readonly Vector3[] mInside =
+        [new(0, 0, 6), new(8, 0, 0), new(-8, 0, -6), new(0, 0, -15), new(-2.5f, 0, 8.5f), new(-10, 0, 12.5f), new(4.5f, 1.5f, -24)];
 
     private static SceneManager Scene => GlobalContext.sceneManager;
 
     protected override HostOptions Options => base.Options with { Width = 480, Height = 270 };
 
     [WindowFact]
-    public void Nothing_stands_before_him_or_his_foe_along_the_walls_of_the_hollow()
+    public void Nothing_stands_before_him_or_his_foe_in_the_hollow()
     {
         EnterValley(isOnline: false);
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
@@ -56,9 +49,9 @@ public sealed class SightJourney : WindowJourney
                 squire.step = step
             end
             """);
-        LookAround([.. mOthers, .. mRound], TURN);
+        LookAround([.. mInside, .. mRound], TURN);
         LookFrom(high: true);
-        LookAround(mOthers, HIGH_TURN);
+        LookAround(mInside, HIGH_TURN);
         LookFrom(high: false);
 
         Run("isHeard = true");

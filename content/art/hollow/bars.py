@@ -1,4 +1,4 @@
-"""The bars that close the hollow's chamber: spears of dark bronze, which shoot up from the ground and sink back into it."""
+"""The bars that close both rings of the hollow: spears of dark bronze, which shoot up from the ground and sink back into it."""
 
 import math
 import os
@@ -7,7 +7,9 @@ import sys
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [os.path.join(HERE, ".."), HERE]
 
-import cavern
+from mathutils import Vector
+
+from cavern import BACK, BACK_R, EVENING, EVENING_R, LOW, shadow
 from kit import glb
 from kit.clips import Track, bake
 from kit.palette import GOLD, INK, NIGHT, mix
@@ -16,29 +18,39 @@ from kit.shape import Shape, tube
 
 BRONZE, KNOB = mix(mix(NIGHT, INK, 0.5), GOLD, 0.10), mix(GOLD, NIGHT, 0.3)
 FOLDER = "Prefab/Role/doodad/Bars"
-GAP, THICK = 0.95, 0.075
+GAP, THICK = 0.85, 0.075
 SKELETON = Skeleton({"bars": (None, (0, 0, 0), (0, 0, 1))}, moving=("bars",))
 
 
-def grate(radius, spring):
-    """Fills an arch of half that width, which becomes round at that height."""
-    shape, count = Shape(), int(radius / GAP)
-    for i in range(-count, count + 1):
-        x = i * GAP
-        top = spring + math.sqrt(max(0, radius ** 2 - x * x)) + 0.1
-        tube(shape, [((x, 0, -0.3), THICK, THICK), ((x, 0, top), THICK, THICK)], BRONZE, "bars", sides=6)
-        tube(shape, [((x, 0, 2.42), 0.05, 0.05), ((x, 0, 2.6), 0.19, 0.19), ((x, 0, 2.78), 0.05, 0.05)], KNOB, "bars", sides=6)
-    for high in (1.4, spring + 1.6):
-        wide = math.sqrt(radius ** 2 - max(0, high - spring) ** 2)
-        tube(shape, [((-wide, 0.02, high), 0.08, 0.08), ((wide, 0.02, high), 0.08, 0.08)], BRONZE, "bars", sides=4, across=(0, 1, 0), turn=0.5)
+def bars(radius):
+    """How far aside each stands in a ring of that radius, and how far it reaches from the ring's middle."""
+    count = int(radius / GAP)
+    return [(i * GAP, math.sqrt(radius**2 - (i * GAP) ** 2) + 0.1) for i in range(-count, count + 1)]
+
+
+def shades():
+    """What those of the northern ring shade of the ground."""
+    for x, far in bars(EVENING_R):
+        yield shadow([EVENING + Vector((x + side, 0, z)) for side in (-0.11, 0.11) for z in (-far, far)])
+
+
+def grate(radius, middle):
+    """Fills a ring whose middle is that high."""
+    shape = Shape()
+    for x, far in bars(radius):
+        tube(shape, [((x, 0, middle - far), THICK, THICK), ((x, 0, middle + far), THICK, THICK)], BRONZE, "bars", sides=6)
+        tube(shape, [((x, 0, middle - 0.18), 0.05, 0.05), ((x, 0, middle), 0.19, 0.19), ((x, 0, middle + 0.18), 0.05, 0.05)], KNOB, "bars", sides=6)
+    for high in (-0.45 * radius, 0.45 * radius):
+        wide = math.sqrt(radius**2 - high**2)
+        tube(shape, [((-wide, 0.02, middle + high), 0.08, 0.08), ((wide, 0.02, middle + high), 0.08, 0.08)], BRONZE, "bars", sides=4, across=(0, 1, 0), turn=0.5)
     return shape
 
 
-def build(name, radius, spring):
+def build(name, radius, middle):
     glb.start()
     armature = SKELETON.to_armature(name)
-    thing = grate(radius, spring).to_object("grate", armature, crease=30)
-    below = -(radius + spring + 0.6)
+    thing = grate(radius, middle).to_object("grate", armature, crease=30)
+    below = -(radius + middle + 0.6)
 
     def clip(motion, seconds, keys):
         track = Track(keys)
@@ -56,5 +68,5 @@ def build(name, radius, spring):
 
 
 if __name__ == "__main__":
-    build("arch", cavern.ARCH_R, cavern.ARCH_Z)
-    build("mouth", cavern.MOUTH_R, cavern.MOUTH_Z)
+    build("north", EVENING_R, EVENING.z - LOW)
+    build("south", BACK_R, BACK.z)

@@ -1,10 +1,12 @@
 """The hollow under the Old Cairn: its rock, the way stones that shine in it, its mist and its beams of light."""
 
+import json
 import math
 import os
 import random
 import sys
 
+import bpy
 import numpy
 from mathutils import Vector
 from mathutils.geometry import tessellate_polygon
@@ -12,39 +14,35 @@ from mathutils.geometry import tessellate_polygon
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [os.path.join(HERE, ".."), HERE]
 
+import bars
 import cavern
-from cavern import ARCH, BACK, BACK_R, CENTRE, EVENING, EVENING_R, RADIUS, ROCK
-from kit import glb
+from cavern import BACK, BACK_R, CENTRE, EVENING, EVENING_R, RADIUS, ROCK, WATER
+from kit import glb, stonework
 from kit.palette import GOLD, LEAF, MANA, PARCHMENT, SKY, mix
 from kit.sheet import footing
 from kit.shape import material
 from kit.solid import Solid, place, shade
-from outlook import EVENING_HOUR, MORNING_HOUR, outlook
+from outlook import outlook
 from signs import SIGNS
 
 GLOW = mix(MANA, SKY, 0.55)
 LOOKS = {
-    "stone": "Scene/Hollow/stone.mat",
-    "rubble": "Scene/Hollow/stone.mat",
     "sign": "Scene/Hollow/sign.mat",
     "halo": "Scene/Hollow/shine.mat",
     "beam": "Scene/Hollow/shine.mat",
     "mist": "Scene/Hollow/mist.mat",
-    "mountain": "Scene/Hollow/mountain.mat",
-    "evening view": "Scene/Hollow/view.mat",
-    "morning view": "Scene/Hollow/morning.mat",
+    "far": "Scene/Hollow/far.mat",
+    "morning": "Scene/Hollow/morning.mat",
 }
 ROCKS = "Scene/Hollow/rock.mat"
 # Which signs stand on which way stone, from top to bottom: neighbours differ.
 COLUMNS = [("sun", "kite", "wave"), ("kite", "peaks", "bellflower"), ("wing", "sun", "peaks"), ("wave", "wing", "kite"), ("peaks", "bellflower", "sun"),
            ("wing", "wave", "sun"), ("bellflower", "kite", "peaks"), ("peaks", "wing", "bellflower"), ("sun", "wave", "wing")]
-# Where they stand: degrees around the chamber, height, width, and how far from the wall.
+# Where they stand: degrees around the floor, far out in the water, height and width.
 STONES = (
-    (124, 5.0, 1.9, 0), (144, 6.3, 2.2, 0.3), (161, 4.7, 1.9, 0), (181, 5.8, 2.1, 0.4), (202, 4.6, 1.8, 0), (226, 5.6, 2.0, 0.2), (246, 4.8, 1.8, 0),
-    (56, 5.4, 2.0, 0), (40, 4.6, 1.8, 0.2), (23.5, 6.0, 2.2, 0.5), (2, 4.9, 1.9, 0), (-20, 5.4, 2.0, 0), (-43, 5.9, 2.1, 0.3), (-64, 4.7, 1.8, 0),
+    (124, 8.4, 3.0), (145, 10.0, 3.4), (165, 7.6, 2.9), (186, 9.2, 3.2), (207, 7.4, 2.8), (229, 8.8, 3.1), (252, 7.8, 2.9),
+    (57, 9.0, 3.1), (38, 7.6, 2.9), (19, 9.8, 3.4), (0, 7.9, 3.0), (-20, 8.8, 3.1), (-43, 9.4, 3.2),
 )
-# And in the hall: how far along it, on which side, height and width.
-HALL_STONES = ((-18.5, 1, 4.9, 1.9), (-18.0, -1, 5.3, 2.0), (-29.5, 1, 5.2, 1.9), (-30.2, -1, 4.6, 1.8))
 
 
 def way_stone(seed, tall, wide, signs):
@@ -61,7 +59,7 @@ def way_stone(seed, tall, wide, signs):
     for low, high in zip(rings, rings[1:]):
         for j in range(6):
             k = (j + 1) % 6
-            tone = shade(ROCK, dice.uniform(-0.05, 0.1) + (0.12 if j in (0, 2) else 0))
+            tone = shade(ROCK, dice.uniform(-0.16, 0.12) + (0.12 if j in (0, 2) else 0))
             # The front takes the colour of what shines on it.
             body.add([low[j], low[k], high[k], high[j]], [(0, 1, 2), (0, 2, 3)], mix(tone, GLOW, 0.42 if j == 1 else 0.16))
     body.add(rings[-1], [(0, 1, 2, 3, 4, 5)], mix(shade(ROCK, 0.2), LEAF, 0.25))
@@ -92,48 +90,73 @@ def disc(radius, colour, sides=10):
     return shape
 
 
+def tell_sun(shape):
+    """Gives no alpha to faces on which the sun never shines: the game has less to do there."""
+    for number, face in enumerate(shape.faces):
+        a, b, c = (shape.points[i] for i in face[:3])
+        shines = float((b - a).cross(c - a).normalized().dot(cavern.SUN) > -0.05)
+        shape.colours[number] = [(*colour[:3], shines) for colour in shape.colours[number]]
+    return shape
+
+
 def way_stones():
-    """All around the chamber, and along the hall; returns them, and outlines to walk around."""
-    things, holes = [], []
-    places = []
-    for angle, tall, wide, off in STONES:
-        t, r = math.radians(angle), RADIUS - 2.4 - off
-        places.append((CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0)), angle, tall, wide))
-    places += [(Vector((side * (cavern.HALL - 1.4), y, 0)), 90 - 90 * side, tall, wide) for y, side, tall, wide in HALL_STONES]
-    for seed, (spot, angle, tall, wide) in enumerate(places):
-        for kind, part in zip(("stone", "sign", "halo"), way_stone(seed + 11, tall, wide, COLUMNS[seed % len(COLUMNS)])):
-            thing = place(part.mesh(f"{kind}{seed}"), spot, angle - 90)
-            thing.rotation_euler = (math.radians(2), math.radians((seed * 37 % 7) - 3), math.radians(angle - 90))
-            things.append(thing)
-        holes.append([spot + Vector((wide * 0.75 * math.cos(a), wide * 0.75 * math.sin(a), 0)) for a in (math.tau * i / 6 for i in range(6))])
-    return things, holes
+    """They stand in the water all around the floor. What hangs on one fades with it."""
+    things = []
+    for seed, (angle, tall, wide) in enumerate(STONES):
+        t, r = math.radians(angle), 24 + 1.5 * math.sin(seed * 2.4)
+        stone, *light = (place(part.mesh(f"{kind}{seed}")) for kind, part in zip(("menhir", "sign", "halo"), way_stone(seed + 11, tall, wide, COLUMNS[seed % len(COLUMNS)])))
+        stone.location = CENTRE + Vector((r * math.cos(t), r * math.sin(t), WATER))
+        stone.rotation_euler = (math.radians(2), math.radians((seed * 37 % 7) - 3), t - math.pi / 2)
+        for part in light:
+            part.parent = stone
+        things += [stone, *light]
+    return things
+
+
+def rings():
+    """Two gates that stand free: through one the evening is seen, and in the other the valley's morning."""
+    south = place(stonework.ring(BACK_R, ROCK, 2).mesh("ring0"), BACK, 180)
+    morning = place(stonework.veil(BACK_R + 0.1, SKY).mesh("morning"))
+    morning.parent = south
+    return [south, morning, place(stonework.ring(EVENING_R, ROCK, 5).mesh("ring1"), EVENING)]
+
+
+def corners(thing):
+    bpy.context.view_layer.update()
+    return [thing.matrix_world @ vertex.co for vertex in thing.data.vertices]
+
+
+def shades(things):
+    """What they shade of the floor: each stone by itself, but of a ring each of its wedges."""
+    for thing in things:
+        points = corners(thing)
+        step = 16 if thing.name.startswith("ring") else len(points)
+        for start in range(0, len(points), step):
+            outline = cavern.shadow(points[start:start + step])
+            if len(outline) > 2:
+                yield outline
 
 
 def rubble():
-    """Stones that fell from the wall, at its foot. They look away from it, by which the game knows when they go with it."""
+    """Stones that fell from the vault: low ones along the floor's edge, where nobody walks."""
     dice, things = random.Random(31), []
-    meshes = [Solid().ball(1, lambda p: mix(shade(ROCK, -0.2), mix(shade(ROCK, 0.18), LEAF, 0.12), min(1, max(0, 0.5 + p.z))), 1, rough=0.8, seed=i, squash=0.7)
+    meshes = [tell_sun(Solid().ball(1, lambda p: mix(shade(ROCK, -0.2), mix(shade(ROCK, 0.18), LEAF, 0.12), min(1, max(0, 0.5 + p.z))), 1, rough=0.8, seed=i, squash=0.7))
               .mesh(f"rubble{i}") for i in range(5)]
-    for _ in range(80):
-        t = dice.uniform(0, math.tau)
-        if min(abs((t - at + math.pi) % math.tau - math.pi) - free for at, free in ((math.pi / 2, 0.45), (-math.pi / 2, 0.26))) < 0:
-            continue
-        r, size = RADIUS - dice.uniform(-0.2, 1.4), dice.uniform(0.2, 0.95)
-        things.append(place(dice.choice(meshes), CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.1 * size)), math.degrees(t) - 90 + dice.uniform(-50, 50), size))
-    for i in range(34):
-        side, size = 1 - 2 * (i % 2), dice.uniform(0.2, 0.9)
-        spot = side * (cavern.HALL - dice.uniform(-0.2, 0.9)), dice.uniform(BACK.y + 1, cavern.DOOR - 1), 0.1 * size
-        things.append(place(dice.choice(meshes), spot, -90 * side + dice.uniform(-50, 50), size))
+    for _ in range(90):
+        t, r, size = dice.uniform(0, math.tau), RADIUS + dice.uniform(-1.0, 2.4), dice.uniform(0.2, 0.8)
+        spot = CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.05 if r < RADIUS else WATER))
+        if abs(spot.x - BACK.x) > 3.4 or spot.y > CENTRE.y:
+            if abs(spot.x - EVENING.x) > 4.4 or spot.y < CENTRE.y:
+                things.append(place(dice.choice(meshes), spot, dice.uniform(0, 360), size))
     return things
 
 
 def beams():
-    """The evening's light in the dust, from the gate to the chamber's floor: sheets that fade towards all their edges."""
+    """The evening's light in the dust above the floor: sheets that fade towards all their edges."""
     shape, light = Solid(), mix(GOLD, PARCHMENT, 0.55)
     along, across = [0, 0.15, 0.35, 0.6, 0.8, 1], [0, 0.18, 0.36, 0.5, 0.64, 0.82, 1]
-    for x, wide in ((-4.6, 2.6), (-2.6, 3.4), (-0.8, 2.2), (1.2, 3.8), (3.4, 2.8)):
-        top = 0.9 * math.sqrt(cavern.ARCH_R**2 - x * x) + 2.8
-        start, end = Vector((x, ARCH - 0.5, top)), Vector((x + 2.2, ARCH - 17, max(0.6, top - 5.2)))
+    for x, wide in ((-15, 3.5), (-9, 5), (-3, 3), (3, 5.5), (10, 4)):
+        start, end = Vector((x - 2, CENTRE.y + 30, 10)), Vector((x + 2, CENTRE.y - 4, 3))
         # Each leans, so that none is seen from its edge.
         side = Vector((wide * 0.55, 0, -wide))
 
@@ -151,39 +174,43 @@ def beams():
 
 
 def mist():
-    """Sheets that hang a knee high along the wall; the middle stays clear."""
+    """Sheets that hang over the water; the floor stays clear."""
     shape, sides = Solid(), 40
-    for high, inner, strong in ((0.25, 8.6, 0.5), (0.65, 10.2, 0.5), (1.1, 11.2, 0.5), (1.6, 12.6, 0.4)):
-        rims = [(inner, 0.0), (inner + 2.2, strong), (RADIUS - 0.2, strong)]
+    for high, inner, strong in ((-0.25, 16.8, 0.5), (0.2, 19, 0.5), (0.8, 22, 0.5), (1.5, 26, 0.45)):
+        rims = [(inner, 0.0), (inner + 3, strong), (34, strong), (40, 0.0)]
         for (r, a), (s, b) in zip(rims, rims[1:]):
             for i in range(sides):
                 t, u = math.tau * i / sides, math.tau * (i + 1) / sides
                 corners = [CENTRE + Vector((d * math.cos(v), d * math.sin(v), high)) for d, v in ((r, t), (s, t), (s, u), (r, u))]
+                # Towards the evening it is warm and thin.
+                warm = [max(0, (p - CENTRE).normalized().dot(cavern.SUN)) ** 6 for p in corners]
                 shape.add(corners, [(0, 1, 2, 3)], SKY)
-                shape.colours[-1] = [(*mix(SKY, MANA, 0.12), alpha) for alpha in (a, b, b, a)]
+                shape.colours[-1] = [(*mix(mix(SKY, MANA, 0.12), mix(GOLD, PARCHMENT, 0.6), w), alpha * (1 - 0.5 * w)) for alpha, w in zip((a, b, b, a), warm)]
     return place(shape.mesh("mist"))
 
 
 def build():
-    stones, holes = way_stones()
-    things = [
-        *(cavern.thing(name, make()) for name, make in
-          (("floor", cavern.slabs), ("stairs", cavern.stairs), ("mountain", cavern.mountain))),
-        cavern.part("chamber spikes", cavern.spikes(), Vector((0, 0, -1))), *cavern.walls(), *cavern.partitions(), *cavern.hall(), *cavern.evening_way(),
-        place(outlook(EVENING_HOUR).mesh("evening view"), EVENING),
-        place(outlook(MORNING_HOUR).mesh("morning view"), BACK, 180, BACK_R / EVENING_R),
-        *rubble(), *stones,
-    ]
-    walkable = footing(cavern.can_stand, cavern.height, (-18, BACK.y), (18, EVENING.y), 4, holes)
+    walkable = footing(cavern.can_stand, cavern.height, (-18, BACK.y - 1), (18, EVENING.y + 1), 4, [])
+    walls = cavern.walls().put(cavern.columns())
+    cavern.check(walls, walkable)
+    stones, gates = way_stones(), rings()
+    floor = cavern.floor(shades([thing for thing in (*stones, *gates) if thing.name.startswith(("menhir", "ring"))]), list(bars.shades()))
+    things = [place(floor.mesh("floor")), place(tell_sun(cavern.stairs()).mesh("stairs")), *stones, *gates, *rubble(),
+              place(cavern.dusk(walls).put(cavern.water()).put(outlook()).mesh("far"))]
     return things, place(walkable.mesh("walkable", smooth=True))
 
 
 def ground():
-    """What one clicks on, and what the camera keeps above."""
-    shape = Solid()
-    xs, ys = (-45, 45), (BACK.y - 25, cavern.FOOT, cavern.FOOT + cavern.STAIRS * cavern.RISE, EVENING.y + 25)
-    for a, b in zip(ys, ys[1:]):
-        shape.add([(xs[0], a, cavern.height(0, a)), (xs[1], a, cavern.height(0, a)), (xs[1], b, cavern.height(0, b)), (xs[0], b, cavern.height(0, b))], [(0, 1, 2, 3)], ROCK)
+    """What one clicks on, and what the camera keeps above: level also over the water, but for the stairs."""
+    shape, top, side = Solid(), cavern.FOOT + cavern.STAIRS * cavern.RISE, cavern.STAIRS_WIDE
+    xs, ys = [-50, *(EVENING.x + x for x in (-side - 6, -side, side, side + 6)), 50], [-60, cavern.FOOT, top, EVENING.y + 1.6, EVENING.y + 8, 60]
+
+    def at(i, j):
+        return xs[i], ys[j], cavern.LOW * (i in (2, 3) and j in (2, 3))
+
+    for i in range(5):
+        for j in range(5):
+            shape.add([at(i, j), at(i + 1, j), at(i + 1, j + 1), at(i, j + 1)], [(0, 1, 2), (0, 2, 3)], ROCK)
     return place(shape.mesh("ground"))
 
 
@@ -194,10 +221,19 @@ def save(path, objects):
     glb.save(path, objects, clips=False, look=ROCKS, looks=LOOKS)
 
 
+def save_solid(path, model, things):
+    """Single stones are solid, so that the game finds them before the camera and lets them fade."""
+    solid = [{"name": thing.name, "components": [{"type": "MeshCollider", "mesh": f"{model}#{thing.data.name}"}]} for thing in things]
+    with open(os.path.join(glb.RESOURCES, path), "w") as file:
+        lines = ",\n".join("    " + json.dumps(part) for part in solid)
+        file.write(f'{{\n  "from": "{model}",\n  "children": [\n{lines}\n  ]\n}}\n')
+
+
 if __name__ == "__main__":
     glb.start()
     rock, walkable = build()
     save("Scene/Hollow/hollow.glb", rock)
+    save_solid("Scene/Hollow/hollow.prefab", "Scene/Hollow/hollow.glb", [thing for thing in rock if thing.name.startswith(("menhir", "ring"))])
     save("Scene/Hollow/air.glb", [mist(), beams()])
     save("Scene/Hollow/ground.glb", [ground()])
     save("Scene/Hollow/walkable.glb", [walkable])

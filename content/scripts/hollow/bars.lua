@@ -1,33 +1,26 @@
--- The bars that close the hollow's chamber while the hero fights there. Nobody gets past them.
+-- The bars that close both rings of the hollow while the hero fights there. Nobody gets past them.
 local beings = require("beings")
 local events = require("events")
 local routines = require("routines")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Their keys in the file of the place: in the arch, and in the opening to the hall.
+-- Their keys in the file of the place: in the northern ring, and in the southern one.
 local KEYS = { "61", "62" }
 local SINKS, SINKING = "disappear", 1.6
 
 -- Seconds in which their shades come and go.
 local SHADING = 0.4
--- Who shows each material that knows of them.
-local LOOKS = { "hollow/floor", "hollow/stone0", "fading/stone0", "hollow/sign0", "hollow/halo0" }
-
 local bars = {}
 local standing = {}
 
--- On the floor and all other rock, which share a material, on the stones, and for their signs and the light around these.
+-- On the floor.
 local function shade(from, to)
-    local materials = {}
-    for at, name in ipairs(LOOKS) do
-        materials[at] = Engine.SceneObject.Find("map/" .. name):GetComponent(Engine.MeshRenderer).SharedMaterial
-    end
+    local floor = Engine.SceneObject.Find("map/hollow/floor"):GetComponent(Engine.MeshRenderer).SharedMaterial
     local start, part = Engine.Time.RealNow, 0
     routines.start(function()
-        while part < 1 do
+        while part < 1 and not IsNull(floor) do
             part = math.min(1, (Engine.Time.RealNow - start) / SHADING)
-            if IsNull(materials[1]) then return end
-            for _, material in ipairs(materials) do material:Set("_Bars", from + (to - from) * part) end
+            floor:Set("_Bars", from + (to - from) * part)
             routines.wait()
         end
     end)

@@ -1,5 +1,4 @@
 -- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
-local air = require("hollow.air")
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local data = require("data")
@@ -21,12 +20,6 @@ local NEAREST, USUAL = 2.5, 7.8
 local STEP, BACK = 0.6, 1.2
 -- But not so near that only his face is seen: then it rather looks down more steeply, by steps of so many degrees.
 local CLOSE, RISE = 4.5, 8
--- In the hollow it stays before the walls, but no nearer than that either, and comes there by so many metres a second. Who fights,
--- rides or talks is seen whole also from outside, and so is the place from above: the more, the more steeply it looks down between so
--- many degrees.
-local COMING, OVERLOOK = 18, { 25, 40 }
--- Where it sees so many degrees from top to bottom; where it sees less, it stays farther away.
-local USUAL_VIEW = 47
 -- Degrees that it looks down.
 local LOWEST, STEEPEST = -8, 65
 -- Metres that it keeps above the ground.
@@ -217,23 +210,10 @@ local function showHead(x, y, z, turn, tilt)
     return tilt - math.max(0, tilt - math.max(most, least)) * now.fighting * part
 end
 
--- How far away it stands within rock.
-local function keepInside(distance, turn, tilt)
-    local x, y, z, height = stand(distance, turn, tilt)
-    local steep = math.max(0, math.min((math.deg(tilt) - OVERLOOK[1]) / (OVERLOOK[2] - OVERLOOK[1]), 1))
-    local near, outside = math.min(CLOSE / distance, 1), math.max(steep, now.fighting, now.riding, now.meeting)
-    -- It gets back there, instead of coming ever nearer.
-    local last = before.air or 1
-    local back = math.min(approach(last, 1.02, BACK), 1)
-    now.air = math.max(near + (1 - near) * outside, last - COMING * seconds / distance,
-        math.min(air.find(now.x, height, now.z, x, y, z), back))
-    return distance * now.air
-end
-
 local function place()
     local distance, turn, tilt = aim()
     tilt = math.max(tilt, math.rad(now.over))
-    local x, y, z, height, back = stand(keepInside(distance * now.room, turn, tilt), turn, tilt)
+    local x, y, z, height, back = stand(distance * now.room, turn, tilt)
     local lowest = (ground.height(x, y, z) or y - CLEARANCE) + CLEARANCE
     if y < lowest then
         -- From higher up it looks at the same place.
@@ -421,12 +401,10 @@ end)
 
 -- A new place is first seen from afar, in the direction that its own camera has.
 events.listen(events.SCENE_OPENED, function(x, y, z)
-    local eye = Engine.Camera.Main
-    local angles = eye.Transform.LocalEulerAngles
-    local away = USUAL * math.tan(math.rad(USUAL_VIEW / 2)) / math.tan(math.rad(eye.FieldOfView / 2))
+    local angles = Engine.Camera.Main.Transform.LocalEulerAngles
     ahead.yaw, ahead.pitch = angles.Y, angles.X
     farthest = findFarthest()
-    wanted, now = view(angles.Y, angles.X, away), view(angles.Y, angles.X + 12, farthest)
+    wanted, now = view(angles.Y, angles.X, USUAL), view(angles.Y, angles.X + 12, farthest)
     now.x, now.y, now.z = x, y, z
     last = { x = x, y = y, z = z }
     partner = last

@@ -1,14 +1,12 @@
 -- What the camera mustn't stand in: trees, rocks, and whatever else is solid. What only stands before the hero goes by itself.
-local place = require("place")
-
 local DOWN = Engine.Vector3(0, -1, 0)
 -- Nothing is so many metres higher than the camera, and no more than so many crowns are one above the other.
 local ABOVE, MOST = 14, 4
 -- A tree's crown, for a tree of the usual size: how wide it would be at the ground, and how high its tip is.
 local WIDE, HIGH = 2.7, 9.6
 local TREES = { larch = true, wood = true }
--- A banner goes by itself also where the camera stands in it.
-local BANNER = "banner"
+-- These go by themselves also where the camera stands in them.
+local THIN = { banner = true, menhir = true, ring = true }
 local HAIR = 0.01
 
 local thicket = {}
@@ -20,9 +18,8 @@ local function isInCrown(tree, x, y, z)
     return (x - foot.X) ^ 2 + (z - foot.Z) ^ 2 < math.max(0, wide) ^ 2
 end
 
--- Whether a place is inside something. In the hollow the camera looks through all rock.
+-- Whether a place is inside something.
 function thicket.holds(x, y, z)
-    if place.id == place.HOLLOW then return false end
     local top = y + ABOVE
     for _ = 1, MOST do
         local ray = Engine.Ray(Engine.Vector3(x, top, z), DOWN)
@@ -30,7 +27,7 @@ function thicket.holds(x, y, z)
         local _, hit = Engine.Physics.Raycast(ray, top - y, layers)
         local thing = hit.Transform
         local kind = thing.SceneObject.Name:match("^%a+")
-        if kind ~= BANNER and (not TREES[kind] or isInCrown(thing, x, y, z)) then return true end
+        if not THIN[kind] and (not TREES[kind] or isInCrown(thing, x, y, z)) then return true end
         -- A ray doesn't meet what it begins in.
         top = hit.Point.Y - HAIR
     end

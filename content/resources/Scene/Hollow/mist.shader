@@ -1,4 +1,4 @@
-// Mist that drifts along the ground in long streaks. It parts before whoever comes near, and around the hero.
+// Mist that drifts over the water in long streaks. It parts before whoever comes near, and around the hero.
 shader "Kestrun/Scene/Mist"
 from "Scene/Hollow/rock.shader"
 queue 3000
@@ -8,20 +8,13 @@ pass
   blend alpha
 
 vertex
-// The chamber's middle.
-const vec2 CHAMBER = vec2(0.0, -4.0);
-
 void main()
 {
     Place(0.0);
-    // From outside one looks in over that which lies along the wall on this side.
-    vec2 inward = CHAMBER - vWorld.xz;
-    float part = Ramp(0.0, 4.0, dot(_CameraPosition.xz - vWorld.xz, normalize(inward)));
-    vColor.a *= part * Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
+    vColor.a *= Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
 #ifdef HERO_POINT_LIGHT
     vColor.a *= Ramp(3.0, 9.0, distance(vWorld, _HeroLightPos.xyz));
 #endif
-    Leave(vColor.a == 0.0);
 }
 
 fragment

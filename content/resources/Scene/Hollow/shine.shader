@@ -13,9 +13,10 @@ vertex
 void main()
 {
     Stand();
-    // It goes with its stone.
-    vColor.a *= vSolid * clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
-    Leave(vColor.a == 0.0);
+    vColor.a *= clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
+#ifdef DITHER
+    vColor.a *= vSolid;
+#endif
 }
 
 fragment

@@ -23,23 +23,11 @@ varying vec3 vWorld;
 varying vec3 vNormal;
 varying vec4 vColor;
 varying vec2 vCoord;
-varying float vSun;                     // how much of the sun gets here past the walls of a cavern
-
-// Where it comes in, if only there: the z of both openings that it goes through, half their width, the height of their round part,
-// and how much of it is left.
-uniform vec4 _SunArch, _SunMouth;
 
 uniform float _HeroSeen;                // from 0 where something hides him to 1 where the player sees him anyway
 
 uniform vec4 _HeroLightPos, _HeroLightCol;
 uniform float _HeroLightRangeSq, _HeroLightIntensity;
-
-// How far from an opening's middle a way from somewhere leads past it: within it as long as that is less than half its width.
-float Past(vec4 opening, vec3 from, vec3 way)
-{
-    vec3 past = from + way * ((opening.x - from.z) / way.z);
-    return length(vec2(past.x, max(past.y - opening.z, 0.0)));
-}
 
 #if defined FINE && defined PLAIN && !defined ON_SHOW
 #define LIT_AT_CORNERS
@@ -47,14 +35,6 @@ varying vec3 vLit, vShaded;             // the finished colour with all of the s
 #endif
 
 #ifdef VERTEX
-// Past an opening's edge, which throws a soft shade.
-float SunThrough(vec4 opening, vec3 world)
-{
-    if (opening.y == 0.0) return 1.0;
-    float past = world.z < opening.x ? 0.0 : Past(opening, world, _LightPosition[0].xyz);
-    return opening.w * clamp(opening.y + 0.5 - past, 0.0, 1.0);
-}
-
 // A vertex in its place, or so far before it as the camera sees it.
 void Place(float before)
 {
@@ -63,7 +43,6 @@ void Place(float before)
     vNormal = v.normal;
     vColor = v.color * _Color;
     vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
-    vSun = SunThrough(_SunArch, v.position) * SunThrough(_SunMouth, v.position);
     gl_Position = ToClip(v.position + ToCamera(v.position) * before);
 }
 
@@ -129,14 +108,13 @@ vec4 Body(vec3 normal, float sun)
     // A lantern is bright in the dark: whom the sun reaches doesn't burn out.
     color += base.rgb * HeroLight(dot(normal, _HeroLightPos.xyz - vWorld), -0.25, 0.75) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
 #endif
-    float sky = 0.4 + 0.6 * vSun;
-    color += _RimColor.rgb * (_RimIntensity * sky * Outline(normal, _RimPower) * (1.0 - _RimDir + _RimDir * normal.y));
+    color += _RimColor.rgb * (_RimIntensity * Outline(normal, _RimPower) * (1.0 - _RimDir + _RimDir * normal.y));
     return vec4(color, base.a);
 }
 
 vec4 Body(vec3 normal)
 {
-    return Body(normal, vSun);
+    return Body(normal, 1.0);
 }
 
 // As it is seen from here.
@@ -174,7 +152,7 @@ void main()
 {
     Place(0.0);
 #ifdef LIT_AT_CORNERS
-    vLit = Seen(Body(vNormal, vSun)).rgb;
+    vLit = Seen(Body(vNormal, 1.0)).rgb;
     vShaded = Seen(Body(vNormal, 0.0)).rgb;
 #endif
 }

@@ -8,13 +8,6 @@ property float _StraightSpecPower 60
 property float _StraightSpecIntensity 1
 keyword ON_SHOW
 
-vertex
-void main()
-{
-    Place(0.0);
-    vSun = 1.0;     // no cavern's walls stand around a window
-}
-
 fragment
 void main()
 {

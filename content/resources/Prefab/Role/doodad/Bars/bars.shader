@@ -1,18 +1,21 @@
-// The bars of the hollow. They go with the stones of their arch, and before the camera gets between or behind them.
+// The bars of the hollow. Nobody sees them from behind, where they would stand before the hero.
 shader "Kestrun/Scene/Bars"
 from "Scene/Hollow/rock.shader"
 queue 2110                              // over whoever they fade before
 pass
   blend alpha
 
-shared
-uniform vec4 _Grates;                   // how much of them is there, in the arch and in the opening to the hall
+vertex
+void main()
+{
+    Place(0.0);
+    vec2 inward = vec2(0.0, -4.0) - vWorld.xz;
+    vColor.a = Ramp(-1.0, 1.0, dot(_CameraPosition.xz - vWorld.xz, normalize(inward)));
+}
 
 fragment
 void main()
 {
-    float part = vWorld.z < 0.0 ? _Grates.x : _Grates.y;
-    if (part == 0.0) discard;
     vec3 light = GatherLight(vWorld, normalize(vNormal), 1.0);
-    oColor = vec4(Fog(Soften(vColor.rgb * light)), part);
+    oColor = vec4(Fog(Soften(vColor.rgb * light)), vColor.a);
 }
