@@ -40,6 +40,10 @@ public sealed partial class SceneManager
     public T? GetObjectById<T>(long id) where T : class => entities?.GetObjectById<T>(id);
     public bool IsEntityExist(long id) => entities is not null && entities.IsExist(id);
 
+    /// <summary>Somebody of that kind is within so many metres of him.</summary>
+    public bool IsNear<T>(EntityData data, float distance) where T : EntityData =>
+        mDataMgr is not null && mDataMgr.IsNear<T>(data, distance);
+
     /// <param name="checkHide">Who hides isn't seen either.</param>
     public bool IsEntityVisible(long id, bool checkHide) => mDataMgr is not null && mDataMgr.IsObjectVisible(id, checkHide);
 

@@ -50,6 +50,15 @@ public sealed partial class DataMgr
         }
     }
 
+    /// <summary>Somebody of that kind is within so many metres of him.</summary>
+    public bool IsNear<T>(EntityData data, float distance) where T : EntityData
+    {
+        for (int i = 0; i < mEntityDatas.Count; i++)
+            if (mEntityDatas.GetAt(i).Value is T other && other.GetPosData().GetDistance(data.GetPosData()) < distance)
+                return true;
+        return false;
+    }
+
     private bool IsShown(EntityMode mode) =>
         mode == mEntityShowMode || mode == EntityMode.NONE || mEntityShowMode == EntityMode.NONE;
 

@@ -4,11 +4,16 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <summary>Who stands about for a while shows something now and then, unless he rides or fights.</summary>
+/// <summary>
+/// Who stands about for a while shows something now and then, unless he rides or fights. A player who may be talking with
+/// somebody keeps his weapon still.
+/// </summary>
 public sealed class IdleState() : EntityState(State.STAND)
 {
     private const int ALWAYS = 100;
     private const int NEVER = -1;
+    /// <summary>Metres to whom he talks with, and somewhat more.</summary>
+    private const float TALKING = 3;
 
     private double mStandTime;
     private float mShowInterval = 10;
@@ -45,6 +50,8 @@ public sealed class IdleState() : EntityState(State.STAND)
         if (mShowPro <= 0 || Time.ExactNow - mStandTime < mShowInterval || !IsAtLeisure(GetData(fsm)))
             return;
         mStandTime = Time.ExactNow;
+        if (GetData(fsm) is PlayerData player && player.scene.IsNear<NpcData>(player, TALKING))
+            return;
         // One in a hundred more than the table says, and so it stays.
         if (mShowPro == ALWAYS || RandomHelper.RandomInt(100) <= mShowPro)
             fsm.SetParamValue(ParamConst.B_SHOW, true);

@@ -118,6 +118,29 @@ public sealed class StateTests : FighterTest
     }
 
     [Fact]
+    public void A_player_swings_no_weapon_beside_somebody_to_talk_with()
+    {
+        var player = (PlayerData)Scene.CreateEntityAndData(new PlayerCoreData { id = 5, etype = EntityType.Player })!;
+        player.config = new PlayerConfig();
+        long trader = Scene.CreateEntity(new BaseCoreData { id = 6, etype = EntityType.Npc, position = new(0, 0, 2) });
+        Scene.RegEntityData(trader);
+        var machine = new PlayerSM();
+        Begin(machine, player);
+        machine.SetCurState(State.STAND);
+        machine.Loop();
+        Assert.Equal(State.STAND, StateAfter(13));
+        Scene.UnregEntityData(trader);
+        Assert.Equal(State.SHOW, StateAfter(13));
+
+        int StateAfter(float seconds)
+        {
+            Step(1, seconds);
+            machine.Loop();
+            return machine.GetCurState();
+        }
+    }
+
+    [Fact]
     public void A_machine_out_of_the_pool_knows_its_states_but_nothing_of_the_last_owner()
     {
         var machine = new MonsterSM();
