@@ -6,7 +6,7 @@ namespace Kestrun.Game;
 /// Measures the frames. A slow one holds the low state for a while, in which no other counts; after so many the picture
 /// becomes simpler by a step: first its quality, then other players, their effects and pets, at last the names. With the
 /// lowest quality the world also loses some of its pixels where a processor draws it. Within a scene nothing comes back by
-/// itself.
+/// itself. While the window lies in the task bar few frames are wanted, and none counts.
 /// </content>
 public sealed partial class PerformManager
 {
@@ -44,7 +44,8 @@ public sealed partial class PerformManager
     {
         base.Loop();
         curFps = Time.Delta > 0 ? (int)Math.Min(Time.Scale / Time.Delta, STAND_FPS) : 0;
-        Judge();
+        if (!Screen.IsMinimised)
+            Judge();
         if (mIsShowFps)
             UpdateOverlay();
     }

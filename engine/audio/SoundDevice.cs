@@ -19,6 +19,7 @@ internal static unsafe class SoundDevice
     private static volatile bool mIsPaused;
     private static readonly Mixer mMixer = new();
     private static Voice[] mVoices = [];
+    /// <summary>Without what was silent because the game stood still, as its clock did.</summary>
     private static long mPlayed;
     private static double mOpened;
 
@@ -93,7 +94,9 @@ internal static unsafe class SoundDevice
     private static void Fill(void* buffer, uint frames)
     {
         var output = new Span<float>(buffer, (int)frames * 2);
-        Interlocked.Add(ref mPlayed, frames);
-        mMixer.Mix(mIsPaused ? [] : Volatile.Read(ref mVoices), output, RATE);
+        bool isPaused = mIsPaused;
+        if (!isPaused)
+            Interlocked.Add(ref mPlayed, frames);
+        mMixer.Mix(isPaused ? [] : Volatile.Read(ref mVoices), output, RATE);
     }
 }

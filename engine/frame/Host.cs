@@ -35,6 +35,9 @@ public sealed class Host : IDisposable
     /// <summary>Frames a second while the picture stands still and nothing else holds them back.</summary>
     private const int STILL_RATE = 60;
 
+    /// <summary>While the window lies in the task bar: enough for what others tell, and next to nothing for the machine.</summary>
+    private const int UNSEEN_RATE = 10;
+
     /// <summary>A sleep may last so much too long.</summary>
     private const double LATENESS = 0.0015;
 
@@ -83,7 +86,9 @@ public sealed class Host : IDisposable
                 FrameOrder.RunUnseen();
             else
                 Frame(passed, Math.Min(passed, LONGEST_FRAME));
-            int rate = Time.TargetRate > 0 || !Picture.IsKept ? Time.TargetRate : STILL_RATE;
+            int rate = Behaviours.ArePaused ? UNSEEN_RATE
+                : Time.TargetRate > 0 || !Picture.IsKept ? Time.TargetRate
+                : STILL_RATE;
             if (rate > 0)
                 WaitUntil(clock, now + 1.0 / rate);
         }
@@ -124,7 +129,7 @@ public sealed class Host : IDisposable
         while (due - clock.Elapsed.TotalSeconds is > 0 and double left)
         {
             double spare = Picture.IsKept ? Math.Max(left, 0.001) : left - LATENESS;
-            int milliseconds = (int)(Math.Min(spare, LONGEST_SLEEP) * 1000);
+            int milliseconds = (int)((Behaviours.ArePaused ? spare : Math.Min(spare, LONGEST_SLEEP)) * 1000);
             if (milliseconds > 0)
             {
                 Thread.Sleep(milliseconds);

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>
 /// What the window shows. Where only interface is to be seen and none of it has changed, the last picture stays and
 /// nothing is drawn, so that a game that waits for its player leaves the machine alone. As soon as a camera has anything
-/// in view, every frame is drawn.
+/// in view, every frame is drawn; while the window lies in the task bar, none.
 /// </summary>
 internal static class Picture
 {
@@ -27,7 +27,7 @@ internal static class Picture
     /// <summary>Cameras by their depth, then the canvases that lie on the screen.</summary>
     public static void Draw()
     {
-        if (Time.Frame % Every != 0)
+        if (Behaviours.ArePaused || Time.Frame % Every != 0)
         {
             IsKept = true;
             return;

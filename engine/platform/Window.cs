@@ -79,7 +79,7 @@ internal static unsafe class Window
         return new((int)corner.X, (int)corner.Y, Raylib.GetMonitorWidth(number), Raylib.GetMonitorHeight(number));
     }
 
-    /// <summary>The window lies in the task bar; the game pauses then. Losing the focus doesn't count.</summary>
+    /// <summary>The window lies in the task bar, and nobody sees the game. Losing the focus doesn't count.</summary>
     public static bool IsMinimized => IsOpen && Raylib.IsWindowMinimized();
 
     public static float Density
@@ -115,6 +115,8 @@ internal static unsafe class Window
         Raylib.SetExitKey(KeyboardKey.Null);
         ShowIcon(Path.Combine(App.PackagePath, ICON));
         IsOpen = true;
+        // Otherwise the window library waits until the window is seen again, and the game with it.
+        Raylib.SetWindowState(ConfigFlags.AlwaysRunWindow);
         mWantsFullScreen = null;
         mIsResizable = options.IsResizable;
         if (mIsResizable)

@@ -67,10 +67,20 @@ local function grow(id)
     end)
 end
 
+-- Who lets the window lie in the task bar finds his game as he left it, for nobody else needs it to go on. A place loads meanwhile.
+local function waitForPlayer(waits) Engine.App.RunInBackground = not waits end
+
 -- Listens from the first place on.
 function world.start()
-    events.listen(events.SCENE_OPENED, open)
-    events.listen(events.SCENE_CHANGE, function() homes = {} end)
+    waitForPlayer(true)
+    events.listen(events.SCENE_OPENED, function()
+        waitForPlayer(true)
+        open()
+    end)
+    events.listen(events.SCENE_CHANGE, function()
+        waitForPlayer(false)
+        homes = {}
+    end)
     events.listen(events.FALL, bury)
     events.listen(events.VICTORY, experience.gain)
     events.listen(events.PEACE, things.leave)

@@ -104,6 +104,31 @@ public sealed class WindowTests : IDisposable
         }
     }
 
+    /// <summary>The window library would wait until it is seen again.</summary>
+    [WindowFact]
+    public void In_the_task_bar_the_game_goes_on_without_drawing()
+    {
+        if (!OperatingSystem.IsLinux())
+            return;
+        using var host = new Host(new HostOptions { Window = true, Width = 64, Height = 48, Title = "minimised" });
+        // Something that moves by itself is drawn in each frame.
+        new SceneObject("light", typeof(ParticleSystem)).Transform.Position = new(0, 0, 3);
+        new SceneObject("eye", typeof(Camera));
+        host.Step();
+        using var manager = new XMouse("minimised");
+        foreach (bool isMinimised in (ReadOnlySpan<bool>)[true, false])
+        {
+            manager.Minimise(isMinimised);
+            Patience.Until(() =>
+            {
+                host.Step();
+                return Screen.IsMinimised == isMinimised;
+            }, "the window's move");
+            host.Step();
+            Assert.Equal(isMinimised, Picture.IsKept);
+        }
+    }
+
     [WindowFact]
     public void Taps_and_turns_of_the_wheel_between_two_frames_all_count()
     {

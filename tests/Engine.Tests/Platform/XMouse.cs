@@ -3,10 +3,11 @@ using System.Runtime.InteropServices;
 
 namespace Engine.Tests.Platform;
 
-/// <summary>Another program that uses the mouse in a window, found by its title.</summary>
+/// <summary>Another program that uses the mouse in a window, found by its title, or stands in for the window manager.</summary>
 internal sealed unsafe partial class XMouse : IDisposable
 {
     private const int PRESS = 4, RELEASE = 5;
+    private const int SHOWN = 1, MINIMISED = 3;
 
     private readonly nint mDisplay = XOpenDisplay(0);
     private readonly nint mWindow;
@@ -31,6 +32,15 @@ internal sealed unsafe partial class XMouse : IDisposable
         e[8] = (int)mWindow;
         (e[16], e[17], e[21]) = (x, y, button);
         _ = XSendEvent(mDisplay, mWindow, 0, 0, e);
+        _ = XSync(mDisplay, 0);
+    }
+
+    /// <summary>Says where the window is, as window managers do.</summary>
+    public void Minimise(bool isMinimised)
+    {
+        nint state = XInternAtom(mDisplay, "WM_STATE", 0);
+        nint* values = stackalloc nint[] { isMinimised ? MINIMISED : SHOWN, 0 };
+        _ = XChangeProperty(mDisplay, mWindow, state, state, 32, 0, values, 2);
         _ = XSync(mDisplay, 0);
     }
 
@@ -69,6 +79,13 @@ internal sealed unsafe partial class XMouse : IDisposable
 
     [LibraryImport("libX11.so.6")]
     private static partial int XSendEvent(nint display, nint window, int propagate, nint mask, int* e);
+
+    [LibraryImport("libX11.so.6", StringMarshalling = StringMarshalling.Utf8)]
+    private static partial nint XInternAtom(nint display, string name, int onlyIfExists);
+
+    [LibraryImport("libX11.so.6")]
+    private static partial int XChangeProperty(
+        nint display, nint window, nint property, nint type, int format, int mode, nint* data, int count);
 
     [LibraryImport("libX11.so.6")]
     private static partial int XSync(nint display, int discard);
