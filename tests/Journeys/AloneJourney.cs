@@ -96,6 +96,56 @@ public sealed class AloneJourney : GameJourney
             Assert.True(governor.CanShowTittle());
         }
         Assert.Equal(PerformManager.LOW, governor.GetQuality());
+
+        QuitAndReturn();
+        Enter();
+        governor = GlobalContext.performManager;
+        Until(() =>
+        {
+            Step(1, 0.1f);
+            Assert.True(governor.CanShowTittle());
+            return governor.GetQuality() == PerformManager.LOW;
+        }, "a simpler picture the next day");
+    }
+
+    /// <summary>While the window lies in the task bar.</summary>
+    [Fact]
+    public void The_valley_waits_for_its_player_and_places_load_without_him()
+    {
+        Enter();
+        Assert.False(App.RunInBackground);
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        Until(() => App.RunInBackground, "the way to the hollow");
+        UntilThere(HOLLOW);
+        Until(() => !App.RunInBackground, "the hollow");
+    }
+
+    [Fact]
+    public void Among_his_heroes_the_player_finds_the_one_chosen_with_whom_he_played_last()
+    {
+        foreach (string name in (ReadOnlySpan<string>)["Wren", "Robin", "Wren"])
+        {
+            ToHeroes(name);
+            Assert.True(GlobalContext.luaManager.Machine!.Run($"require('heroes').enter('{name}', 1)"));
+            KxLuaHelper.DoSchemeEnterGame();
+            UntilThere(null);
+            Step(5);
+            QuitAndReturn();
+        }
+        ToHeroes("somebody");
+        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+            local heroes = require("heroes")
+            local all = heroes.all()
+            assert(#all == 2 and all[2].name == "Robin" and heroes.last(all) == all[1])
+            """));
+
+        void ToHeroes(string name)
+        {
+            GlobalConstant.IS_NETWORK = false;
+            Start();
+            LogIn(name);
+            UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        }
     }
 
     [Fact]

@@ -19,8 +19,10 @@ events.listen(events.SCENE_OPENED, function()
     curtain.dazzle()
     local effects = Kestrun.Game.EffectMgr.Current
     effects:EnableBCS(BRIGHT, PLAIN, PLAIN)
-    effects.screenEffect:RunFadeTween(SECONDS, BRIGHT, PLAIN)
     routines.start(function()
+        curtain.wait()
+        if place.id ~= here then return end
+        effects.screenEffect:RunFadeTween(SECONDS, BRIGHT, PLAIN)
         routines.wait(SECONDS)
         if place.id == here then effects:DisableImageEffect() end
     end)

@@ -1,4 +1,5 @@
 -- The player's heroes. The server knows them; those of a player who plays alone stand among the preferences.
+local events = require("events")
 local levels = require("levels")
 local looks = require("looks")
 local saved = require("saved")
@@ -8,6 +9,8 @@ local ALONE = "heroes_alone"
 local EXPERIENCE, WORN = "experience_alone_", "worn_alone_"
 -- The client looks there for the level of a player who plays alone.
 local LEVEL = "level"
+-- With an account, which who plays alone has none of: the name of the hero who was in the game last.
+local LAST = "last_hero_"
 -- Under these the client keeps where a player who plays alone was last.
 local SCENE, PLACE = "sceneID_single", "scenePos_single"
 
@@ -40,6 +43,16 @@ end
 
 function heroes.has(name) return find(heroes.all(), name) ~= nil end
 
+local function connection() return Kestrun.KxLuaHelper.GetConnectParam() end
+
+local function lastKey() return LAST .. (Kestrun.GlobalConstant.IS_NETWORK and connection().user or "") end
+
+-- The one of them with whom the player was in the game last. Nobody knows that of those from elsewhere: then it's the newest one.
+function heroes.last(all) return find(all, prefs.GetText(lastKey())) or all[#all] end
+
+-- By now nobody has refused him.
+events.listen(events.SCENE_OPENED, function() prefs.Set(lastKey(), connection().rolename) end)
+
 -- The client knows one place: that of who played last. Each of the others has his own with him, and gets it back here. A new one
 -- has none, and begins where everybody does.
 local function change(all, own)
@@ -66,7 +79,7 @@ function heroes.enter(name, prof)
     Kestrun.ConfigHelper.GetParamConfig():SetValue(LEVEL, tostring(levels.at(prefs.GetInt(EXPERIENCE .. name))))
 end
 
-local function key() return EXPERIENCE .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
+local function key() return EXPERIENCE .. connection().rolename end
 
 -- That of the one who plays, while he does so alone.
 function heroes.experience() return prefs.GetInt(key()) end

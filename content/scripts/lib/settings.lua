@@ -68,6 +68,9 @@ local rows = {
 
 local settings = {}
 
+-- Among the preferences, what the player himself has changed. The client also writes under the other names.
+local function held(row) return row.key .. "_held" end
+
 local function chosen(row) return row.key and Engine.Prefs.GetInt(row.key, row.default) or row.now() end
 
 -- What counts at the moment of one that others change, too; nil for those that only the player does.
@@ -82,8 +85,10 @@ function settings.set(name, value)
     value = math.floor(value + 0.5)
     if value == settings.get(name) then return end
     local row = rows[name]
-    if row.key then Engine.Prefs.Set(row.key, value) end
-    row.held = value
+    if row.key then
+        Engine.Prefs.Set(row.key, value)
+        Engine.Prefs.Set(held(row), value)
+    end
     row.apply(value)
 end
 
@@ -93,12 +98,13 @@ function settings.isLowered(name)
     return row.key ~= nil and row.now ~= nil and row.now() < chosen(row)
 end
 
--- What the player has changed since he began to play stays as he wants it, however slow that is.
+-- What the player has changed stays as he wants it, however slow that is, and also the next time he plays.
 function settings.hold()
     for _, row in pairs(rows) do
-        if row.held and row.key and row.now and row.now() ~= row.held then
-            Engine.Prefs.Set(row.key, row.held)
-            row.apply(row.held)
+        local value = row.key and row.now and Engine.Prefs.GetInt(held(row), row.now())
+        if value and value ~= row.now() then
+            Engine.Prefs.Set(row.key, value)
+            row.apply(value)
         end
     end
 end

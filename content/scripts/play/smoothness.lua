@@ -1,5 +1,5 @@
 -- While frames take too long, the client leaves out more and more of the picture, and each time says so by a code, as if it
--- were an error. What the player himself has changed meanwhile stays. Nothing else comes back by itself: after a smooth minute he
+-- were an error. What the player himself has changed stays. Nothing else comes back by itself: after a smooth minute he
 -- gets again what he has chosen. He reads of each once for good, and then in the menu.
 local beings = require("beings")
 local events = require("events")

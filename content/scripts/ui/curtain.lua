@@ -10,8 +10,9 @@ local CLOSED, LONGEST = 0.2, 6
 -- In the first frames everything is drawn for the first time, which takes longer, and whoever lives there comes, one in each:
 -- nobody needs to see that.
 local FIRST = 16
--- Its colours, and the seconds that it takes to open: as a rule, and for whoever comes out of the dark.
-local USUAL, DAZZLING = { 0.106, 0.125, 0.188, opening = 0.4 }, { 1, 0.96, 0.87, opening = 1.4 }
+-- Its colours, and the seconds that it takes to open: as a rule, and for whoever comes out of the dark. He sees the light first, which
+-- takes the place of the picture within so many seconds.
+local USUAL, DAZZLING = { 0.106, 0.125, 0.188, opening = 0.4 }, { 1, 0.96, 0.87, opening = 1.4, dawning = 0.5 }
 -- The hollow opens in a circle: seconds that this is closed behind the sheet, and in which it opens.
 local BEHIND, ROUND = 0.15, 0.9
 -- Below all windows, over the scene's own names.
@@ -57,18 +58,29 @@ function curtain.prepare()
     end)
 end
 
+-- Whether the place isn't seen yet.
+function curtain.isClosed() return isClosed end
+
 -- Within a routine: goes on when the player can see the place.
 function curtain.wait()
     while isClosed do routines.wait() end
 end
 
--- Gives its proportions.
+-- Gives what shows it.
 local function showPicture(sheet, texture)
-    local object = Engine.SceneObject("picture", Engine.RectTransform, Engine.RawImage)
+    local object = Engine.SceneObject("picture", Engine.RectTransform, Engine.RawImage, Engine.CanvasGroup)
     local image = object:GetComponent(Engine.RawImage)
     image.RaycastTarget, image.Texture = false, texture
     object.Transform:SetParent(sheet.Transform, false)
-    return texture.Width, texture.Height
+    return object:GetComponent(Engine.CanvasGroup)
+end
+
+-- Within a routine: takes away what lies before something else.
+local function fade(group, seconds)
+    while not IsNull(group) and group.Alpha > 0 do
+        group.Alpha = math.max(0, group.Alpha - Engine.Time.RealDelta / seconds)
+        routines.wait()
+    end
 end
 
 local function makeSheet(canvas, color)
@@ -90,12 +102,12 @@ function curtain.open()
     finish()
     canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
     canvas:GetComponent(Engine.Canvas).Order = ORDER
-    local sheet, opening = makeSheet(canvas, Engine.Color(look[1], look[2], look[3], 1)), look.opening
+    local sheet, opening, dawning = makeSheet(canvas, Engine.Color(look[1], look[2], look[3], 1)), look.opening, look.dawning
     local ground, group = view.at(sheet.Transform), sheet:GetComponent(Engine.CanvasGroup)
-    local width, height
-    if look == USUAL and not IsNull(picture) then width, height = showPicture(sheet, picture) end
+    local shown, width, height
+    if not IsNull(picture) then shown, width, height = showPicture(sheet, picture), picture.Width, picture.Height end
     local function fit()
-        if width and not IsNull(sheet) then ground:cover("picture", width, height) end
+        if shown and not IsNull(sheet) then ground:cover("picture", width, height) end
     end
     look, picture, isClosed = USUAL, nil, true
     -- What scripts still hold of the last place would stay in memory. Here nobody sees how long it takes.
@@ -111,6 +123,7 @@ function curtain.open()
             passed, frames = Engine.Time.RealNow - start, frames + 1
         end
         curtain.rehearse(Engine.Camera.Main)
+        if dawning then fade(shown, dawning) end
         if beings.hero() then arrive() end
         isClosed = false
         if place.id == place.HOLLOW then
@@ -118,10 +131,7 @@ function curtain.open()
             routines.wait()
             if not IsNull(group) then group.Alpha = 0 end
         end
-        while not IsNull(group) and group.Alpha > 0 do
-            group.Alpha = math.max(0, group.Alpha - Engine.Time.RealDelta / opening)
-            routines.wait()
-        end
+        fade(group, opening)
         finish()
     end)
 end

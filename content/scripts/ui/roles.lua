@@ -19,7 +19,7 @@ function Roles:opened(all)
     self.all, self.rows = all, table.move(all, 1, #all, 1, {})
     self.rows[#self.rows + 1] = Create
     self.heroes = self:list("panel/roles", function(row, role) self:fill(row, role) end, self.choose)
-    self:mark(all[#all])
+    self:mark(heroes.last(all))
     stage.turnBy(self, "turn")
     self:click("back", self.escape)
     self:click("panel/enter", self.enter)

@@ -118,6 +118,9 @@ function Valley:hearKeys()
         controls.release()
     elseif self.messages:isWriting() then
         self.messages:hearKeys()
+    elseif curtain.isClosed() and (input.GetKeyDown(key.Escape) or input.GetKeyDown(key.Enter)) then
+        -- Nothing opens over the picture that covers the way.
+        return
     elseif input.GetKeyDown(key.Escape) then
         self:escape()
     elseif input.GetKeyDown(key.Enter) and not self.defeat:enter() then
