@@ -155,6 +155,7 @@ HANDS = {
               "fingersL": (0, -1, -0.2), "thumbL": (0.25, -0.5, 1), "elbowL": (0.4, 1, -0.3)},
     "across": {"spear": (-0.16, -0.28, 0.98), "way": (-90, 0), "handL": (0.16, -0.32, 0.98), "fingersL": (0, -1, -0.3),
                "thumbL": (1, 0, 0)},
+    "hanging": {"spear": (-0.36, -0.12, 1.9), "way": (0, 84), "elbowR": (-1, 0.3, 0), "shrugR": (0, 14, 0), "flown": -1},
     "lying": {"fistL": 0.8},
     "waking": {"handL": (0.28, -0.34, 1.1), "fingersL": (0, -1, 0.1), "thumbL": (1, -0.1, 0)},
     "rising": {"thumbL": (1, -0.3, 0.3)},

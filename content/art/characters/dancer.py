@@ -122,6 +122,8 @@ HANDS = {
               "elbowL": (0.4, 1, -0.3), "fistL": 0.8, "slide": 0},
     "across": {"carried": 1, "spear": (-0.16, -0.3, 0.98), "way": (-90, 0), "slide": 0.1, "handL": (0.2, -0.3, 0.98),
                "fingersL": (-1, -0.6, 0), "thumbL": (0, 0, 1)},
+    "hanging": {"spear": (-0.3, 0.02, 0.92), "way": (-20, -24), "handL": (0.3, -0.07, 1.7), "fingersL": (-0.1, -0.2, 1), "thumbL": (-1, -0.2, 0),
+                "elbowL": (1, 0.3, 0), "fistL": 1, "shrugL": (0, -14, 0)},
     "lying": {"slide": 0.7},
     "waking": {},
     "rising": {"slide": 0.7, "way": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "thumbL": (-0.9, 0.3, -0.1), "fistL": 0},

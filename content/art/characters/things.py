@@ -95,6 +95,15 @@ def line():
     return shape
 
 
+def small_kite():
+    """One that lifts somebody, from his hand on: it stands above and ahead of him, its nose towards him."""
+    nose, size, cord = (0, -0.3, 0.95), 0.62, mix(PARCHMENT, GOLD, 0.3)
+    rim = [Vector((0.012 * math.cos(i * 2.094), 0.012 * math.sin(i * 2.094), 0)) for i in range(3)]
+    shape = Solid().add([Vector((0, 0, -0.05)) + r for r in rim] + [Vector(nose) + r for r in rim],
+                        [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)], cord)
+    return shape.put(scenery.kite(size, MANA, PARCHMENT, backed=True), (0, nose[1] - 0.2 * size, nose[2] - 0.2 * size), turn=180, lean=-25)
+
+
 if __name__ == "__main__":
     for make in (skybell, feather, horn, hat):
         glb.start()
@@ -102,3 +111,5 @@ if __name__ == "__main__":
     glb.start()
     glb.save(f"{FOLDER}/kite.glb", [place(line().mesh("line")), place(scenery.kite(0.95, MANA, PARCHMENT).mesh("kite"), KITE)], clips=False,
              looks={"kite": "Scene/Valley/cloth.mat", "": glb.CREATURE})
+    glb.start()
+    glb.save(f"{SHAPES}/kite.glb", [place(small_kite().mesh("kite"))], clips=False, look=glb.CREATURE)

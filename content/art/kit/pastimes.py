@@ -26,6 +26,17 @@ def add_pastimes(armature, easy, hands, pose_of):
         0.0: falling, 0.3: {"handL": (0.47, 0.02, 1.24), "footL": (0.02, -0.1, 0.19), "footR": (-0.02, 0.13, 0.21), "chest": (-2, 0, 4)},
     }, loop=True, wind=lambda t, link: Vector((2 * math.sin(2 * math.pi * t / 0.6 - link), 6, 24)))
 
+    # Up by a kite, from which one arm hangs while the legs swing after.
+    hanging = change(moving, curl=1, hips=(0, 0, 0.06), hipsTurn=(4, 0, 0), spine=(-4, 0, 0), chest=(-4, 0, 0), look=(-12, 0, 0),
+                     footL=(0.02, 0.06, 0.1), footR=(-0.02, 0.12, 0.16), footLTurn=(44, 0, 0), footRTurn=(50, 0, 0), kneeL=8, kneeR=-8,
+                     **hands["hanging"])
+    add("soar", 1.6, {
+        0.0: change(hanging, hips=(0, 0, -0.04), footL=(0.02, 0, 0.02), footR=(-0.02, 0.04, 0.04)),
+        0.25: change(hanging, hipsTurn=(20, 0, 0), footL=(0.02, 0.3, 0.24), footR=(-0.02, 0.36, 0.34)),
+        0.7: change(hanging, hipsTurn=(6, 0, 3), footL=(0.02, 0.12, 0.12), footR=(-0.02, 0.02, 0.2)),
+        1.1: change(hanging, hipsTurn=(-6, 0, -2), footL=(0.02, -0.14, 0.14), footR=(-0.02, -0.04, 0.1)), 1.6: hanging,
+    }, wind=lambda t, link: Vector((2 * math.sin(6 * t - link), 8, -4)))
+
     crouch = change(moving, way=(6, 52), hips=(0, -0.02, -0.34), hipsTurn=(30, 0, 0), spine=(14, 0, 0), chest=(10, 0, 0), look=(6, 0, 0),
                     footL=(0.04, -0.08, 0), footR=(-0.04, 0.08, 0), footLTurn=(0, 0, 10), footRTurn=(12, 0, -10))
     add("jump_down", 0.6, {

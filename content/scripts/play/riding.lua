@@ -1,6 +1,8 @@
 -- The hero on horseback: alone, with a guest behind him, or behind another rider, who leads then.
 local beings = require("beings")
 local blessings = require("play.blessings")
+local data = require("data")
+local events = require("events")
 local hint = require("ui.hint")
 local press = require("play.press")
 local server = require("server")
@@ -8,11 +10,17 @@ local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
 local RIDES = 1
+-- Out of which a horse comes, and into which it goes.
+local MIST = 19
+-- Seconds in which the client still hears how somebody comes into the picture, with or without his horse.
+local COMING = 0.5
 
 -- Metres from a rider's middle to others, so that the horse doesn't stand in them.
 local riding = { WIDTH = 2.2 }
 -- Whether he is held on a seat behind somebody.
 local isHeld = false
+-- By id, when somebody has come, and whether he rides.
+local came, rides = {}, {}
 
 function riding.hasHorse() return (beings.hero().rideMagicId or 0) ~= 0 end
 
@@ -50,6 +58,19 @@ end
 function riding.join(being)
     press.make({ from = press.STANDING, try = function() server.ask("sitBehind", { eid = being.id }) end })
 end
+
+events.listen(events.BEING_CAME, function(id) came[id], rides[id] = Engine.Time.RealNow, nil end)
+events.listen(events.BEING_WENT, function(id) came[id], rides[id] = nil, nil end)
+
+local function showMist(record)
+    local id, isRiding = record.id, record.rideId == RIDES
+    if not record.rideId or not came[id] or isRiding == (rides[id] or false) then return end
+    rides[id] = isRiding
+    if Engine.Time.RealNow - came[id] > COMING then wrapper.AddEffectToEntity(id, MIST, 0) end
+end
+
+data.listen(data.HERO, showMist)
+data.listen(data.ENTITY, showMist)
 
 -- Each frame: a guest is where the horse is.
 function riding.step()
