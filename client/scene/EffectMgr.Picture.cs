@@ -31,9 +31,14 @@ public sealed partial class EffectMgr
     public void SetCustomScreenEffect(bool enable, bool hideMainCamera) =>
         screenEffect?.SetCustomEnable(enable, hideMainCamera);
 
-    /// <summary>The picture comes out of the black.</summary>
+    /// <summary>The picture comes out of the black. Without time for that it is there at once.</summary>
     public void ScreenEffectFadeIn(float seconds)
     {
+        if (seconds <= 0)
+        {
+            DisableImageEffect();
+            return;
+        }
         EnableBCS(0, 1, 1);
         screenEffect?.RunFadeTween(seconds, 0, 1);
         DisableAfter(seconds);

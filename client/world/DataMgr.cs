@@ -45,8 +45,14 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         Clear();
     }
 
-    /// <summary>The next scene begins without anybody.</summary>
-    public override void OnBefore() => Clear();
+    /// <summary>The next scene begins without anybody, but figures for windows stay, and so do their data.</summary>
+    public override void OnBefore()
+    {
+        LookData[] figures = [.. mEntityDatas.Values.OfType<LookData>()];
+        Clear();
+        foreach (LookData figure in figures)
+            mEntityDatas.Add(figure.id, figure);
+    }
 
     public override void OnAfter() => LimitPlayers();
 

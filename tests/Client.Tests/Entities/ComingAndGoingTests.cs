@@ -111,8 +111,10 @@ public sealed class ComingAndGoingTests : EntityTest
         Scene.DoChangeBefore();
         Assert.False(Scene.IsEntityExist(SOMEBODY));
         Assert.Same(figure, Scene.GetObjectById<OutlookEntity>(id));
+        Assert.Equal(id, KxLuaWrapper.CreateNewOutlookEntity(1, null, id));
         Scene.RemoveEntity(id);
         Assert.Null(Scene.GetObjectById<OutlookEntity>(id));
+        Assert.Null(Scene.GetEntityData(id));
     }
 
     [Theory]

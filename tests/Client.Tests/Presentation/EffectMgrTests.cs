@@ -153,6 +153,8 @@ public sealed class EffectMgrTests : StageTest
         Assert.Equal(0.5f, cover.GetFloat("_Brightness"), 0.01f);
         Step(3, 0.4f);
         Assert.Equal((ScreenEffectType.None, cover.MainTexture), (Picture.CurType, mCamera.Target));
+        mEffects.ScreenEffectFadeIn(0);
+        Assert.Equal(ScreenEffectType.None, Picture.CurType);
 
         mEffects.OnBefore();
         Step();
