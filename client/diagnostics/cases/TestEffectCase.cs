@@ -77,7 +77,7 @@ public sealed class TestEffectCase : CostCase
     private static int Count<T>(Transform node) where T : Component
     {
         List<T> parts = [];
-        node.SceneObject.GetInChildren(parts);
+        EffectParts.Find(node.SceneObject, parts);
         return parts.Count;
     }
 }

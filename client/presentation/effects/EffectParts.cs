@@ -13,21 +13,32 @@ internal sealed class EffectParts
     private readonly List<SfxDelay> mLate = [];
     private readonly List<ParticleAmount> mAmounts = [];
 
-    /// <summary>What is switched off in the template stays out of it.</summary>
     public void Take(SceneObject thing)
     {
-        thing.GetInChildren(mParticles);
-        thing.GetInChildren(mPlayers);
-        thing.GetInChildren(mAnimators);
-        thing.GetInChildren(mTrails);
-        thing.GetInChildren(mLate, inactive: true);
+        Find(thing, mParticles);
+        Find(thing, mPlayers);
+        Find(thing, mAnimators);
+        Find(thing, mTrails);
+        Find(thing, mLate);
         mParticles.ForEach(system => mAmounts.Add(new(system)));
+    }
+
+    /// <summary>What comes later than the rest belongs to the effect, but nothing that its template has switched off.</summary>
+    public static void Find<T>(SceneObject thing, List<T> into) where T : Component
+    {
+        SfxDelay? late = thing.GetComponent<SfxDelay>();
+        if (!thing.ActiveSelf && (late == null || !late.IsComing))
+            return;
+        into.AddRange(thing.GetComponents<T>());
+        for (int i = 0; i < thing.Transform.ChildCount; i++)
+            Find(thing.Transform.GetChild(i).SceneObject, into);
     }
 
     /// <summary>Whoever gets the object next finds it as it came.</summary>
     public void Leave()
     {
         SetAmount(100);
+        Each(mLate, static part => part.IsPaused = false);
         mParticles.Clear();
         mPlayers.Clear();
         mAnimators.Clear();
@@ -54,12 +65,14 @@ internal sealed class EffectParts
     public void Pause()
     {
         SetSpeed(0);
+        Each(mLate, static part => part.IsPaused = true);
         Each(mParticles, static system => system.StopEffect(withChildren: false));
     }
 
     public void Continue()
     {
         SetSpeed(1);
+        Each(mLate, static part => part.IsPaused = false);
         Each(mParticles, static system => system.PlayEffect(withChildren: false));
     }
 
@@ -68,7 +81,12 @@ internal sealed class EffectParts
     {
         Each(mPlayers, player => Pose(player.SceneObject, time));
         Each(mAnimators, animator => Pose(animator.SceneObject, time));
-        Each(mParticles, system => system.Simulate(time));
+        Each(mParticles, system =>
+        {
+            // One that hasn't come yet would come as a still picture.
+            if (system.SceneObject.ActiveInHierarchy)
+                system.Simulate(time);
+        });
     }
 
     private static void Pose(SceneObject thing, float time)

@@ -81,6 +81,26 @@ public sealed class EffectTests : StageTest
         }
     }
 
+    /// <summary>Two of its parts are there after so many frames, and three on their way.</summary>
+    [Fact]
+    public void Late_parts_have_as_many_particles_as_the_others_and_wait_while_their_effect_rests()
+    {
+        GlobalContext.performManager.SetQuality(0);
+        BaseEffect furrow = Add(new() { effectId = 1 }, FURROW);
+        List<ParticleSystem> parts = Particles(furrow.transform!.SceneObject);
+        Assert.Single(parts.Select(part => part.MaxParticles).Distinct());
+        Pass(3);
+        int there = CountThere();
+        furrow.Pause();
+        Pass(20);
+        Assert.Equal(there, CountThere());
+        furrow.Continue();
+        Pass(8);
+        Assert.Equal(parts.Count, CountThere());
+
+        int CountThere() => parts.Count(part => part.SceneObject.ActiveInHierarchy);
+    }
+
     /// <summary>Many of those would keep all others from being seen.</summary>
     [Fact]
     public void An_effect_whose_object_is_destroyed_is_counted_no_more()

@@ -10,10 +10,16 @@ public sealed class SfxDelay : Behaviour
     private bool mIsDue;
     private Routine? mWait;
 
+    /// <summary>It hasn't come yet, but will.</summary>
+    public bool IsComing => mWait is { IsDone: false };
+
+    /// <summary>The effect rests, and no time passes for what has yet to come.</summary>
+    public bool IsPaused { get; set; }
+
     /// <summary>The effect plays anew, perhaps before this had come. What is switched off stays so.</summary>
     public void Restart()
     {
-        if (delayTime <= 0 || !SceneObject.ActiveSelf && mWait is not { IsDone: false })
+        if (delayTime <= 0 || !SceneObject.ActiveSelf && !IsComing)
             return;
         StopRoutine(mWait);
         if (Transform.Parent == null || Transform.Parent.SceneObject.ActiveInHierarchy)
@@ -40,7 +46,13 @@ public sealed class SfxDelay : Behaviour
     private IEnumerator Wait()
     {
         SceneObject.SetActive(false);
-        yield return Engine.Wait.Seconds(delayTime);
+        double due = Time.ExactNow + delayTime;
+        while (Time.ExactNow < due)
+        {
+            yield return null;
+            if (IsPaused)
+                due += Time.Delta;
+        }
         Active();
     }
 }
