@@ -22,10 +22,10 @@ public abstract partial class BaseEntity
         ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId);
 
     /// <returns>The usual mount in place of one that can't be loaded; 0 when that is the usual one itself.</returns>
-    protected static int GetOtherMount(ModelConfig? mount, string path)
+    protected static int GetOtherMount(string path)
     {
         int usual = EntityUtil.GetDefaultMountID();
-        return path == mount?.modelPath && GetModelConfig(usual) is { } other && other.modelPath != path ? usual : 0;
+        return GetModelConfig(usual) is { } other && other.modelPath != path ? usual : 0;
     }
 
     protected void OnChangeOutLook(KxData data)

@@ -112,9 +112,13 @@ public partial class PlayerEntity
     {
         if (base.LoadError(path))
             return true;
-        int usual = GetOtherMount(mRideModelConfig, path);
+        if (path != mRideModelConfig?.modelPath)
+            return false;
+        int usual = GetOtherMount(path);
         if (usual > 0)
             mPlayerData.outlook.rideModelId = usual;
+        else
+            UnRide();
         return usual > 0;
     }
 

@@ -97,14 +97,18 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         mAnimation.PlayMotion("ride_" + StandMotion, false, 1);
     }
 
-    /// <summary>A mount that can't be loaded gives way to the usual one, as the model itself does.</summary>
+    /// <summary>A mount that can't be loaded gives way to the usual one, as the model itself does, or to nothing.</summary>
     public override bool LoadError(string path)
     {
         if (ReplaceModel(path, EntityUtil.GetDefaultModelIDByPath(path)))
             return true;
-        int usual = GetOtherMount(mRideModelConfig, path);
+        if (path != mRideModelConfig?.modelPath)
+            return false;
+        int usual = GetOtherMount(path);
         if (usual > 0)
             OnRide(usual);
+        else
+            UnRide();
         return usual > 0;
     }
 

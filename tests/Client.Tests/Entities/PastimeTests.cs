@@ -70,6 +70,18 @@ public sealed class PastimeTests : FightTest
     }
 
     /// <summary>A game may let what waits for its next use stay switched on, far away.</summary>
+    /// <summary>Another one may take its place first.</summary>
+    [Fact]
+    public void Whose_horse_cannot_be_loaded_does_not_ride_through_the_air()
+    {
+        Mount();
+        mDancer.LoadError("Prefab/Nothing/nothing.prefab");
+        Assert.True(mData.isRide);
+        for (int i = 0; i < 2; i++)
+            mDancer.LoadError(ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, mData.outlook.rideModelId)!.modelPath!);
+        Assert.False(mData.isRide);
+    }
+
     [Fact]
     public void His_horse_is_seen_each_time_he_rides_it()
     {
