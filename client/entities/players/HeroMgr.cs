@@ -30,8 +30,10 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     private Vector3 mCurFace;
     private Vector3 mPreSendFaceDir;
     private double mAsynTime;
-    /// <summary>Where he was and looked when the server heard of him last, and where he does since when.</summary>
-    private (Vector3 Place, Vector3 Forward) mTold;
+    /// <summary>
+    /// Where he was and looked when the server heard of him last, unless it can only guess; and where he does since when.
+    /// </summary>
+    private (Vector3 Place, Vector3 Forward)? mTold;
     private (Vector3 Place, Vector3 Forward) mRest;
     private double mRestTime;
     /// <summary>Whether he rode at his last rest. Blows and orders that the server refuses throw him off, too.</summary>
@@ -201,10 +203,10 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             mRest = mHero is { } moving ? (moving.position, moving.forward) : default;
             // How a roll, a blow or a throw ended, the server can only guess.
             if (mHero is { } busy && busy.GetCurState() is not (State.STAND or State.SHOW or State.EMOJI or State.MEDITATION or State.RUN))
-                mTold = default;
+                mTold = null;
             return;
         }
-        if (Time.RealNow - mRestTime < REST_TIME || IsSame(mTold, hero) && mToldRide == data.isRide)
+        if (Time.RealNow - mRestTime < REST_TIME || mTold is { } told && IsSame(told, hero) && mToldRide == data.isRide)
             return;
         mTold = mRest;
         mToldRide = data.isRide;

@@ -53,6 +53,13 @@ public sealed class OnlineHeroTests : FightTest
         Assert.Single(HearAll("move"), IsStop);
     }
 
+    [Fact]
+    public void It_hears_where_he_rests_though_that_is_the_middle_of_the_map()
+    {
+        Assert.Equal(default, Hero.position);
+        Until(() => HearAll("move").Exists(IsStop), "his place");
+    }
+
     /// <summary>The first box of a skill is told in any case, a later one only if somebody stands in it.</summary>
     [Theory]
     [InlineData(1.5f, 2)]
