@@ -7,7 +7,6 @@ namespace Kestrun.Tests.Config;
 
 public class SampleTablesTests
 {
-
     public static TheoryData<string> Tables => [.. Directory.GetFiles(Path.Combine(SampleContent.Folder, "tables"), "*.json")
         .Select(file => Path.GetFileName(file))];
 
@@ -28,6 +27,22 @@ public class SampleTablesTests
                 Assert.Equal(placed.Key, $"{monster.id}");
                 Assert.True(monsters.ContainsKey($"{monster.configId}"), $"{file}: there is no monster {monster.configId}");
             }
+        }
+    }
+
+    /// <summary>Test cases leave the player's own hero where they end.</summary>
+    [Theory]
+    [InlineData("world")]
+    [InlineData("level")]
+    public void A_gate_leads_from_every_place_to_the_valley(string table)
+    {
+        const string VALLEY = "1001";
+        var places = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, $"tables/{table}.json")));
+        foreach (string place in places.Properties().Select(row => row.Name).Where(id => id != VALLEY))
+        {
+            string file = Path.Combine(SampleContent.Folder, $"resources/Config/distribute/{place}.txt");
+            IEnumerable<JToken> ways = JObject.Parse(File.ReadAllText(file)).SelectTokens("doodad.*.data.teleporters[*].sceneId");
+            Assert.Contains(VALLEY, ways.Select(way => $"{way}"));
         }
     }
 
