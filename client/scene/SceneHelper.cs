@@ -24,6 +24,8 @@ public static partial class SceneHelper
     [Given] public static bool IsSingleYH() => Scene is { } scene && scene.IsSingleYH();
     public static bool IsComplete() => Scene is { } scene && scene.IsComplete();
     [Given] public static bool IsLowState() => Governor.IsLowFps();
+    [Given] public static bool CanShowEffect() => Scene is { } scene && scene.CanShowEffect();
+    [Given] public static bool GetAudioOpenState() => Scene is { } scene && scene.GetAudioOpenState();
     public static bool CanShowPlayerEffect() => Governor.CanShowPlayerEffect();
     public static bool CanShowPet() => Governor.CanShowPet();
     public static bool IsHero(long id) => Scene is { } scene && scene.IsHero(id);
