@@ -213,6 +213,28 @@ public sealed class PressJourney : GameJourney
         Assert.Equal(refusals, Hands.Refusals);
     }
 
+    [Fact]
+    public void The_player_sees_a_foe_whom_she_would_hide_and_keys_lead_her_on_as_before()
+    {
+        const float BESIDE = 20;
+        const int TURNED = 20;
+        Hands hands = Enter(DANCER);
+        hands.Calm();
+        Hands.Run($"local beings = require('beings') require('play.target').choose(beings.all[{hands.Near}])");
+        Hands.Look(0);
+        // Not while the player looks about.
+        hands.Frames(TURNED);
+        Assert.InRange(Turn(Camera.Main!.Transform.Forward), -1, 1);
+        hands.Frames(LONG_AGO);
+        Vector3 foe = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(hands.Near)!.position - Hands.Hero.position;
+        Assert.InRange(MathF.Abs(Turn(foe) - Turn(Camera.Main!.Transform.Forward)), BESIDE, 2 * BESIDE);
+        Hands.Hold(Key.W);
+        hands.Frames(TURNED);
+        Assert.InRange(Turn(Hands.Hero.forward), -1, 1);
+
+        static float Turn(Vector3 way) => MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+    }
+
     /// <summary>Flowers, stones and people wait until the fight is over.</summary>
     [Fact]
     public void Who_wants_to_take_something_in_the_midst_of_a_fight_strikes()
