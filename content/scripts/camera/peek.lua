@@ -3,11 +3,11 @@ local beings = require("beings")
 local tables = require("tables")
 local target = require("play.target")
 
--- Whom the hero can hide is nearer than so many metres, and has fewer degrees between himself and the view of the hero. So many degrees
--- then come between them.
-local NEAR, HIDDEN, BETWEEN = 3.2, 14, 26
--- It goes so many degrees a second, and back when nobody has been there for so many seconds.
-local PACE, AFTER = 35, 2
+local NEAR = 3.2 -- metres within which the hero can hide somebody
+local HIDDEN = 14 -- degrees between him and the view of the hero within which he does
+local BETWEEN = 26 -- degrees that then come between them
+local PACE = 35 -- degrees a second
+local AFTER = 2 -- seconds without anybody there until it goes back
 
 local peek = {}
 -- How many degrees from the side it is to look, and when somebody was there.
