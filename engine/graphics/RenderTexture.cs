@@ -8,7 +8,7 @@ public sealed class RenderTexture : Texture
     private static readonly List<(RenderTexture Texture, int Frame)> mPool = [];
 
     private readonly bool mHighRange;
-    private bool mIsSmooth;
+    private bool mIsSampled;
     private GpuTarget? mGpu;
 
     /// <param name="depthBits">0 for none; any other value gives a full depth buffer, and smooth edges.</param>
@@ -21,13 +21,15 @@ public sealed class RenderTexture : Texture
     private RenderTexture(int width, int height, int depthBits, bool highRange, bool isSmooth)
     {
         (Width, Height) = Possible(width, height);
-        (DepthBits, mHighRange, mIsSmooth) = (depthBits, highRange, isSmooth);
+        (DepthBits, mHighRange, IsSmooth, mIsSampled) = (depthBits, highRange, isSmooth, isSmooth);
     }
 
     public override int Width { get; }
     public override int Height { get; }
     public int DepthBits { get; }
     internal (int Width, int Height) Size => (Width, Height);
+    /// <summary>Whoever made it wants smooth edges.</summary>
+    internal bool IsSmooth { get; }
 
     /// <summary>Frees its memory; drawn into again, it is made anew.</summary>
     public void Release()
@@ -37,14 +39,14 @@ public sealed class RenderTexture : Texture
     }
 
     /// <summary>
-    /// Whether what is drawn into it from now on has several samples of each pixel, if it has depth. A change loses what is there.
+    /// Whether its smooth edges come of several samples of each pixel, as they do at first. A change loses what is there.
     /// </summary>
     internal void TakeSamples(bool on)
     {
-        on &= DepthBits > 0;
-        if (mIsSmooth == on)
+        on &= IsSmooth;
+        if (mIsSampled == on)
             return;
-        mIsSmooth = on;
+        mIsSampled = on;
         Release();
     }
 
@@ -72,9 +74,10 @@ public sealed class RenderTexture : Texture
             RenderTexture texture = mPool[i].Texture;
             if (texture.Width != width || texture.Height != height || texture.mHighRange != highRange)
                 continue;
-            if (texture.DepthBits != depthBits || texture.mIsSmooth != isSmooth)
+            if (texture.DepthBits != depthBits || texture.IsSmooth != isSmooth)
                 continue;
             mPool.RemoveAt(i);
+            texture.TakeSamples(true);
             texture.Filter = TextureFilter.Linear;
             texture.Wrap = TextureWrap.Clamp;
             return texture;
@@ -111,7 +114,7 @@ public sealed class RenderTexture : Texture
         {
             if (mGpu is { IsLost: false })
                 return mGpu;
-            return mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, mIsSmooth);
+            return mGpu = new GpuTarget(Width, Height, DepthBits > 0, mHighRange, mIsSampled);
         }
     }
 

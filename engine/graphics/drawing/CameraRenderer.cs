@@ -144,12 +144,13 @@ internal static class CameraRenderer
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
         bool isChanged = Next(hooks, HookKind.Image, 0) >= 0;
-        bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1;
+        bool isSmoothed = camera.Clear <= ClearMode.Color && Graphics.Samples > 1 && target is null or { IsSmooth: true };
+        bool isWhole = target != null && area.Size == new Vector2(target.Width, target.Height);
         // Several samples would mix the colours at an outline with those of nothing.
-        bool isShape = target != null && area.Size == new Vector2(target.Width, target.Height)
-            && camera is { Clear: ClearMode.Color, Background.A: 0 };
-        if (camera.Clear <= ClearMode.Color && target != null)
-            target.TakeSamples(!isShape);
+        bool isShape = isWhole && camera is { Clear: ClearMode.Color, Background.A: 0 };
+        // Beside a part lies what another camera has drawn.
+        if (isWhole && camera.Clear <= ClearMode.Color)
+            target!.TakeSamples(!isShape);
         bool isSmoothedLast = isSmoothed && (isShape || Graphics.SmoothsLast((int)area.Width, (int)area.Height));
         bool isBlurred = isChanged && camera.Coarseness > 1;
         if (!isBlurred)

@@ -818,6 +818,22 @@ public abstract class DrawingTests : WorldTest
             Assert.Contains(seen, pixel => pixel.A is > 50 and < 200);
             Assert.DoesNotContain(seen, pixel => (pixel.R, pixel.G, pixel.B) != (255, 0, 0));
         }
+
+        // Nor is time spent on it where nobody wants one.
+        mCamera.Target = RenderTexture.GetTemporary(32, 32, 24, highRange: false, isSmooth: false);
+        mCamera.Render();
+        Assert.DoesNotContain(mCamera.Target.ReadPixels(), pixel => pixel.A is > 0 and < 255);
+    }
+
+    [WindowFact]
+    public void What_one_camera_has_drawn_stays_beside_the_part_of_another()
+    {
+        AddSheet(Plain(mRed));
+        mCamera.Background = default;
+        mCamera.Render();
+        mCamera.Background = new(0, 0, 1);
+        mCamera.Viewport = new(0, 0, 0.25f, 1);
+        Assert.Equal(mRed, Draw());
     }
 
     [WindowFact]
