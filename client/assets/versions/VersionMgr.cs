@@ -47,7 +47,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// </summary>
     public void LoadPublishInSD()
     {
-        mIsOfThisPackage = File.Exists(PackageMark) && File.ReadAllText(PackageMark) == DescribePackage();
+        mIsOfThisPackage = File.Exists(PackageMark) && CommonHelper.ReadTxtFile(PackageMark) == DescribePackage();
         mResVersionInSD =
             mIsOfThisPackage && ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version) ? version : 0;
     }

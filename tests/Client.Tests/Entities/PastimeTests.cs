@@ -69,7 +69,6 @@ public sealed class PastimeTests : FightTest
         Assert.True(mData.isRide);
     }
 
-    /// <summary>A game may let what waits for its next use stay switched on, far away.</summary>
     /// <summary>Another one may take its place first.</summary>
     [Fact]
     public void Whose_horse_cannot_be_loaded_does_not_ride_through_the_air()
@@ -82,6 +81,7 @@ public sealed class PastimeTests : FightTest
         Assert.False(mData.isRide);
     }
 
+    /// <summary>A game may let what waits for its next use stay switched on, far away.</summary>
     [Fact]
     public void His_horse_is_seen_each_time_he_rides_it()
     {
