@@ -67,6 +67,7 @@ public sealed class Publisher
         {
             var settings = PublishSettings.Load(content);
             var central = new CentralFiles(content);
+            CheckOldFolder(output, settings, settingsFile, isUpdate);
             JObject? installed = ReadIfThere(Path.Combine(output, PACKAGE, PLATFORM_FILE));
             PublishKeys found = isUpdate
                 ? PublishKeys.FindFor(installed, output, keys ?? output)
@@ -99,6 +100,17 @@ public sealed class Publisher
         {
             return PackResult.Refuse(new PackProblem(e.File, e.Place, e.Problem));
         }
+    }
+
+    /// <exception cref="AssetException">Games that were installed on Linux before would look for this version in vain.</exception>
+    private static void CheckOldFolder(string output, PublishSettings settings, string settingsFile, bool isUpdate)
+    {
+        if (ReadIfThere(Path.Combine(output, PACKAGE, OLD_FOLDER, PUBLISH_FILE)) is not { } old)
+            return;
+        ulong version = (ulong?)old["appVersion"] ?? 0;
+        if (isUpdate || !settings.IsForThisMachine && settings.AppVersion <= version)
+            throw new AssetException(settingsFile, "", "games that are installed on Linux look for updates where none come any more, " +
+                $"and need a new package: pack without --update, with an \"appVersion\" above {version}");
     }
 
     /// <returns>The bundles that are others than those that were published last.</returns>

@@ -94,6 +94,18 @@ public sealed class PublisherTests : WorldTest
         Assert.Empty(Publish(isUpdate: true));
     }
 
+    [Fact]
+    public void Games_that_look_for_updates_where_none_come_any_more_need_a_new_package()
+    {
+        Folder.Write("out/package/Linux/publish.txt", """{ "appVersion": 3 }""");
+        Put("publish.json", """{ "appVersion": 3, "address": "https://game.example.org/" }""");
+        Assert.Contains("above 3", ProblemOf(isUpdate: false));
+        Put("publish.json", """{ "appVersion": 4, "address": "https://game.example.org/" }""");
+        Assert.Contains("without --update", ProblemOf(isUpdate: true));
+        Publish();
+        Assert.Empty(Publish(isUpdate: true));
+    }
+
     /// <summary>As "./play" does for whoever has the folder from somebody else.</summary>
     [Theory]
     [InlineData("http://127.0.0.1:8010/", 0)]
