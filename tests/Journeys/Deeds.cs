@@ -217,7 +217,7 @@ internal sealed class Deeds
 
     private static IEnumerable<int> Press(Friend friend, Key key, int frames) => Hold(friend, 2, key).Append(frames);
 
-    private IEnumerable<int> Mount(Friend friend) =>
+    public IEnumerable<int> Mount(Friend friend) =>
         One(Touch(friend, hero => hero.Wear(PONY), 10), Press(friend, Key.R, 30));
 
     /// <summary>He turns to him, if he is there, and says good-bye. From far away the talk is over at once.</summary>

@@ -151,6 +151,29 @@ public sealed class FriendsJourney : IDisposable
         }
     }
 
+    /// <summary>Her client tells the scripts nothing of the ways of those whom she doesn't see.</summary>
+    [Fact]
+    public void Who_looks_elsewhere_finds_a_friend_with_a_free_seat_where_he_is_by_now()
+    {
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna");
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(wren, mMeadow);
+        mFriends.Put(anna, mMeadow + new Vector3(0, 0, -2.5f));
+        var deeds = new Deeds(mFriends);
+        deeds.Do(deeds.Mount(anna));
+        Look(wren, isSeen: false);
+        anna.Press(Key.W, down: true);
+        mFriends.Step(SECOND / 2);
+        anna.Press(Key.W, down: false);
+        mFriends.Settle();
+        Assert.InRange(mFriends.HeroOf(anna).DistanceTo(mFriends.HeroOf(wren).Position), 4.5f, 7.9f);
+        wren.Press(Key.E, down: true);
+        mFriends.Step();
+        wren.Press(Key.E, down: false);
+        mFriends.Step(3 * SECOND);
+        Assert.Equal(mFriends.HeroOf(anna), mFriends.HeroOf(wren).Saddle.Rider);
+    }
+
     /// <summary>Places with a wall half a second ahead: one that stops who goes on, and one that leads him aside.</summary>
     private (string Name, Vector3 Place)[] FindWalls()
     {

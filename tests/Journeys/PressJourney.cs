@@ -302,6 +302,82 @@ public sealed class PressJourney : GameJourney
         hands.Until(() => Hands.State == State.RUN, "her way to the next one");
     }
 
+    /// <summary>Who is there, so many metres away, and who of them is meant.</summary>
+    private static readonly Meeting[] mMeetings =
+    [
+        new("thing 5, flower 3", "thing"), new("thing 7, flower 3", "flower"), new("thing 4, person 3", "person"),
+        new("person 5, stone 3", "person"), new("person 7, stone 3", "stone"), new("stone 9", "nobody"),
+        // A friend with a free seat, whom she doesn't see.
+        new("seat 4, stone 6", "seat", IsAway: true), new("seat 6, stone 4", "stone", IsAway: true),
+        new("flower 2, stone 6", "stone", IsWell: true), new("flower 2", "flower", IsWell: true),
+        new("horn 2, stone 6", "horn"), new("horn 2, stone 6", "stone", IsWell: true),
+        new("gate 4, stone 6", "gate"), new("gate 4, stone 3", "stone"), new("gate 4, person 6", "person"),
+        new("gate 9, stone 7", "stone"), new("gate 9", "gate"), new("gate 17", "nobody"),
+        new("gate 4", "gate", IsAway: true), new("gate 9", "nobody", IsAway: true),
+        new("gate 4, flower 2", "gate", IsWell: true), new("gate 9, flower 3", "flower", IsWell: true),
+        new("stone 3", "stone", IsOver: true), new("stone 5", "nobody", IsOver: true), new("seat 5", "nobody", IsOver: true),
+        new("thing 7, person 5", "thing", IsOver: true), new("gate 4", "gate", IsOver: true), new("gate 9", "nobody", IsOver: true),
+    ];
+
+    [Fact]
+    public void E_means_whom_the_player_means()
+    {
+        Hands hands = Enter(DANCER);
+        Hands.Run("""
+            local beings, errand, target, press = require("beings"), require("play.errand"), require("play.target"), require("play.press")
+            for id, being in pairs(beings.all) do
+                if being.kind ~= beings.HERO and being.kind ~= beings.PET then Kestrun.KxLuaWrapper.RemoveEntity(id) end
+            end
+            function errand.to(being) meant = tostring(being.id) end
+            function errand.walkTo() meant = "gate" end
+            function press.refuse() meant = "nobody" end
+            function target.hasWon() return isOver end
+            """);
+        string[] wrong = [.. mMeetings.Where(meeting => !Meet(hands, meeting)).Select(meeting => $"{meeting}")];
+        Assert.True(wrong.Length == 0, string.Join('\n', wrong));
+    }
+
+    private static bool Meet(Hands hands, Meeting meeting)
+    {
+        Vector3 meadow = new(0, 0, 6), gate = new(-20.6f, 0.5f, -3.1f), ahead = new(0.72f, 0, 0.69f);
+        (string Kind, float Away)[] all = [.. meeting.There.Split(", ").Select(one => one.Split(' '))
+            .Select(one => (one[0], float.Parse(one[1], System.Globalization.CultureInfo.InvariantCulture)))];
+        Vector3 place = all.Where(one => one.Kind == "gate").Select(one => gate + ahead * one.Away).FirstOrDefault(meadow);
+        Hands.Hero.UpdateToPoint(place);
+        Hands.Look(meeting.IsAway ? 46 : 226);
+        Hands.Data.coreProp.SetProp(PropDefine.hp, meeting.IsWell ? Hands.Data.coreProp.GetLongProp(PropDefine.hpMax) : 1000L);
+        Dictionary<string, long> there = [];
+        foreach ((string kind, float away) in all.Where(one => one.Kind != "gate"))
+        {
+            // Where she doesn't look they are behind her.
+            Vector3 side = Vector3.Transform(ahead, Quaternion.CreateFromAxisAngle(Vector3.UnitY, there.Count * 0.7f));
+            (int type, int row) = kind switch
+            {
+                "thing" => (EntityType.Drop, 1),
+                "horn" => (EntityType.Drop, 12),
+                "person" => (EntityType.Npc, 41),
+                "flower" => (EntityType.Plant, 1),
+                "stone" => (EntityType.Doodad, 2),
+                _ => (EntityType.Player, 1),
+            };
+            Vector3 spot = place + side * (meeting.IsAway ? -away : away);
+            there[kind] = KxLuaWrapper.CreateEntity(type, row, spot.X, spot.Y, spot.Z);
+            hands.Frames(SOON);
+            if (kind == "seat")
+                Hands.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({there[kind]}, 'rideId', 1)");
+        }
+        hands.Frames(SOON);
+        Hands.Run($"meant, isOver = nil, {(meeting.IsOver ? "true" : "false")}");
+        hands.Tap(Key.E);
+        using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+        bool isRight = (string?)globals["meant"] == (there.TryGetValue(meeting.Meant, out long id) ? $"{id}" : meeting.Meant);
+        foreach (long being in there.Values)
+            GlobalContext.sceneManager.RemoveEntity(being);
+        return isRight;
+    }
+
+    private sealed record Meeting(string There, string Meant, bool IsAway = false, bool IsWell = false, bool IsOver = false);
+
     [Fact]
     public void Who_stands_between_a_stone_and_the_trader_means_him()
     {

@@ -23,11 +23,13 @@ function beings.isFallen(being) return being.isDead == true or being.isSoul == 1
 function beings.isGuest(being) return (being.driverId or 0) ~= 0 and being.passengerId == 2 end
 
 -- The client tells nothing of the ways of those who are out of view. Where they are by now, it says when it is asked.
-function beings.locate()
-    for id, being in pairs(beings.all) do
-        local told = Kestrun.KxLuaWrapper.GetThumbData(id)
-        if told.posX then being.x, being.y, being.z = told.posX, told.posY, told.posZ end
-    end
+function beings.locate(being)
+    local told = Kestrun.KxLuaWrapper.GetThumbData(being.id)
+    if told.posX then being.x, being.y, being.z = told.posX, told.posY, told.posZ end
+end
+
+function beings.locateAll()
+    for _, being in pairs(beings.all) do beings.locate(being) end
 end
 
 function beings.distance(a, b)

@@ -3,6 +3,8 @@ local ANYWHERE = 0
 -- Metres of height that part two who stand beside each other: a cliff lies between. Arrows fly over it, and so does all that
 -- reaches farther than so many metres.
 local CLIFF, ARM = 2.6, 5
+-- Who stands higher or lower by more metres than this is up or down a cliff, to where only a long way leads.
+local LEDGE = 2.2
 -- A short way is at most so many times as long as straight ahead, and so many metres more.
 local ROUND, ASIDE = 1.5, 4
 
@@ -50,7 +52,14 @@ function ways.ahead(from, to)
     return { x = last.X, y = last.Y, z = last.Z }
 end
 
--- Whether a way leads so near to a place, and not a long one round a cliff.
+-- Whether a way leads so near to a foe, and not a long one up or down a cliff. One round water or trees may be long: he comes to meet
+-- the hero.
+function ways.isLevel(from, to, near)
+    return math.abs(to.y - from.y) < LEDGE and ways.areNear(ways.find(from, to), to, near)
+end
+
+-- Whether a way leads so near to what stays where it is, and not a long one round anything: the player may not even know that it is
+-- there.
 function ways.isShort(from, to, near)
     local last, long = ways.measure(from, to)
     local x, z = to.x - from.x, to.z - from.z

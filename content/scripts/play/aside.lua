@@ -24,7 +24,7 @@ function aside.step()
     local own = beings.hero()
     local width = riding.isOn(own) and riding.WIDTH or room.WIDTH
     if own.state ~= beings.STANDS or press.isWaiting() or beings.isFallen(own) or hero.isSteered() or beings.isGuest(own) then return end
-    beings.locate()
+    beings.locateAll()
     if room.isFree(own, own, width) then return end
     local place = room.near(own, width)
     if place then hero.walkTo(place.x, place.y, place.z) end

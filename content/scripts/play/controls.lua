@@ -29,7 +29,7 @@ local ACTIONS = {
     { key.D7, function() gestures.begin("sit") end },
     { key.Space, function() if hero.roll() then errand.leaveFight() end end },
     { key.R, function() if riding.toggle() then errand.leaveFight() end end },
-    { key.E, function() errand.meet(gates.near()) end },
+    { key.E, function() errand.meet(gates.all()) end },
     { key.Tab, errand.turn },
 }
 
@@ -136,12 +136,18 @@ function controls.lean(x, y)
     leanX, leanY = x, y
 end
 
+local function act(isMeant)
+    for _, action in ipairs(ACTIONS) do
+        if isMeant(action[1]) then
+            beings.locateAll()
+            action[2]()
+        end
+    end
+end
+
 -- What a key does, for whoever has none.
 function controls.press(code)
-    if not beings.hero() then return end
-    for _, action in ipairs(ACTIONS) do
-        if action[1] == code then action[2]() end
-    end
+    if beings.hero() then act(function(key) return key == code end) end
 end
 
 -- Keys and fingers are needed elsewhere.
@@ -158,9 +164,7 @@ function controls.step()
     if not beings.hero() then return end
     walk()
     horizon.step(meets)
-    for _, action in ipairs(ACTIONS) do
-        if input.GetKeyDown(action[1]) then action[2]() end
-    end
+    act(input.GetKeyDown)
     if input.Scroll.Y ~= 0 and not pointer.isOverWindow() then camera.zoom(input.Scroll.Y) end
 end
 

@@ -6,6 +6,7 @@ local events = require("events")
 local hero = require("play.hero")
 local keys = require("keys")
 local kites = require("play.kites")
+local meant = require("play.meant")
 local press = require("play.press")
 local reasons = require("play.reasons")
 local riding = require("play.riding")
@@ -16,16 +17,9 @@ local things = require("play.things")
 local ways = require("ways")
 local window = require("window")
 
--- Metres from which one talks or picks up, in which one looks for somebody to do so with, and by which he must have moved for
--- another way to be sought.
-local NEAR, AROUND, MOVED = 2, 8, 0.5
--- Metres within which he looks for something right after a fight: the player may only have pressed a key once too often.
-local AT_FEET = 4
--- What lies there won't for long, and who talks is meant before stones and flowers: they count as if they were nearer, by this part of
--- the distance.
-local MEANT = 0.5
+-- Metres from which one talks or picks up, and by which he must have moved for another way to be sought.
+local NEAR, MOVED = 2, 0.5
 local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
-local MEETING = { [beings.NPC] = true, [beings.PLANT] = true, [beings.DROP] = true, [beings.DOODAD] = true }
 -- Part of a skill's reach from which it is used.
 local REACH = 0.8
 -- Part of the distance from which he acts, at which he stops.
@@ -112,8 +106,8 @@ end
 -- Whether he can do anything with somebody. A click on others, such as his squire, or a player who doesn't offer him a seat, means
 -- what lies behind them.
 function errand.isFor(being)
-    local isAny = MEETING[being.kind] or riding.hasSeat(being) or target.isFoe(being)
-    return isAny and things.isFree(being) and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
+    local isAny = meant.isAnything(being) or target.isFoe(being)
+    return isAny and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
 end
 
 -- At whom he strikes, or runs to do so; nil for nobody.
@@ -127,16 +121,6 @@ function errand.leaveFight()
     if errand.foe() then goal = nil end
 end
 
--- What a foe has left for him lies so near.
-local function findLoot()
-    local own, found, least = beings.hero(), nil, AT_FEET
-    for _, being in pairs(beings.all) do
-        local distance = being.kind == beings.DROP and things.isFree(being) and beings.distance(own, being)
-        if distance and distance < least and ways.isShort(own, being, NEAR) then found, least = being, distance end
-    end
-    return found
-end
-
 -- Uses the skill of a key against the foe whom the player means, who may stand some steps away, and fights on until that one has
 -- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, and nobody
 -- gets off his horse for that when he means somebody. Right after a fight the first one takes what the foe has left, and leads to
@@ -144,7 +128,7 @@ end
 function errand.strike(key)
     if isShade() then return end
     local isLed, isOver = hero.isSteered(), key == FIRST and target.hasWon()
-    local loot = isOver and not isLed and findLoot()
+    local loot = isOver and not isLed and meant.byStriking()
     if loot then
         if not goal or goal.being ~= loot then errand.to(loot) end
         return
@@ -189,33 +173,20 @@ function errand.turn()
     end
 end
 
--- To whoever is nearest of those with whom one talks, or who can be picked up, and to whom a short way leads; what he has no need
--- of comes last. Or into a gate, if there is nobody, or he stands right beside it and has no need of anything nearer. All that waits
--- until a fight is over: in its midst he strikes.
-function errand.meet(gate, isBeside)
+-- To whom the player means, or into one of the place's gates. That waits until a fight is over: in its midst he strikes.
+function errand.meet(gates)
     if isShade() then return end
     if target.isFighting() then
         errand.strike(FIRST)
         return
     end
-    local own, found, least = beings.hero(), nil, math.huge
-    local isOver = target.hasWon()
-    if gate and (isOver and not isBeside or not ways.isShort(own, gate, NEAR)) then gate = nil end
-    for _, being in pairs(beings.all) do
-        local distance = (MEETING[being.kind] or riding.hasSeat(being)) and things.isFree(being) and beings.distance(own, being)
-        local most = isOver and being.kind ~= beings.DROP and AT_FEET or AROUND
-        if distance and distance < most and ways.isShort(own, being, NEAR) then
-            if things.isNeedless(being) then distance = distance + AROUND end
-            if being.kind == beings.DROP or being.kind == beings.NPC then distance = distance * MEANT end
-            if distance < least then found, least = being, distance end
-        end
-    end
-    if gate and (not found or isBeside and beings.distance(own, gate) < least) then
-        errand.walkTo(gate.x, gate.y, gate.z)
-    elseif found then
-        errand.to(found)
-    else
+    local whom = meant.byMeeting(gates)
+    if not whom then
         press.refuse()
+    elseif whom.kind then
+        errand.to(whom)
+    else
+        errand.walkTo(whom.x, whom.y, whom.z)
     end
 end
 
@@ -262,6 +233,7 @@ end
 function errand.step()
     if not goal then return end
     local own, being = beings.hero(), goal.being
+    if being then beings.locate(being) end
     if being and (beings.isFallen(own) or being.isDead or beings.all[being.id] ~= being) then goal = nil end
     -- His blows may meet others on the way.
     if errand.foe() then target.choose(being) end

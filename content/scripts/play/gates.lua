@@ -6,7 +6,6 @@ local events = require("events")
 local hero = require("play.hero")
 local place = require("place")
 local routines = require("routines")
-local sight = require("sight")
 local sounds = require("sounds")
 
 local TELEPORTER = "Teleporter"
@@ -18,13 +17,12 @@ local RIPPLE = 4
 -- On the way into the hollow the picture closes in a circle meanwhile. Had no answer come after so many seconds, it would open
 -- again, in so many.
 local CLOSED, OPENING = 3, 0.5
--- From so many metres one goes into a gate without a click: wherever one looks, and while one sees it.
-local BESIDE, FAR = 5, 16
 -- How one arrives: where the place has it, or where the gate says.
 local USUAL, THERE = 0, 1
 
 local gates = {}
--- Those of this place: where they stand (x, y, z), where one comes from (aheadX, aheadZ), and the "way" on which they lead.
+-- Those of this place: where they stand (x, y, z) and how high their middle is, where one comes from (aheadX, aheadZ), and the "way" on
+-- which they lead.
 local around = {}
 -- Who arrives in a gate, or is sent back from it, has to leave it first.
 local isOutside = false
@@ -64,15 +62,8 @@ function gates.at(x, y, z)
     end
 end
 
--- The nearest gate that the player may mean, and whether it is right beside the hero; nil for none.
-function gates.near()
-    local own, found, least = beings.hero(), nil, FAR
-    for _, gate in ipairs(around) do
-        local distance = beings.distance(own, gate)
-        if distance < least and (distance < BESIDE or sight.has(gate, HIGH)) then found, least = gate, distance end
-    end
-    return found, least < BESIDE
-end
+-- Those of this place.
+function gates.all() return around end
 
 -- Each frame.
 function gates.step()
@@ -90,7 +81,7 @@ events.listen(events.SCENE_OPENED, function()
             local x, y, z = table.unpack(thing.spawnPos)
             local turn = math.rad(thing.spawnRot[2])
             around[#around + 1] = {
-                x = x, y = y, z = z, aheadX = math.sin(turn), aheadZ = math.cos(turn), way = thing.data.teleporters[1],
+                x = x, y = y, z = z, high = HIGH, aheadX = math.sin(turn), aheadZ = math.cos(turn), way = thing.data.teleporters[1],
             }
         end
     end

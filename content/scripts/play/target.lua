@@ -13,8 +13,6 @@ local NEAR = 3
 local FINDS = 10
 -- Metres that he runs by himself to another one while he fights.
 local RUN = 12
--- Who stands higher or lower by more than this is up or down a cliff, and the way there is long.
-local CLIFF = 2.2
 -- Who is in the picture shows at least his chest, by so many metres above his feet.
 local CHEST = 0.5
 
@@ -64,7 +62,7 @@ end
 function target.canMeet(being)
     local own, skill = beings.hero(), hero.skill(1)
     if skill and ways.areNear(own, being, skill.reach) then return true end
-    return math.abs(being.y - own.y) < CLIFF and ways.areNear(ways.find(own, being), being, NEAR)
+    return ways.isLevel(own, being, NEAR)
 end
 
 -- The foes whom the hero can get at: those who strike him, then the others, the nearest first.
