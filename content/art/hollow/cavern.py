@@ -9,7 +9,7 @@ import random
 from mathutils import Vector, noise
 from mathutils.bvhtree import BVHTree
 
-from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, mix, rgb
+from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, TERRACOTTA, mix, rgb
 from kit.sheet import Sheet, hull, union
 from kit.solid import Solid, shade, step
 
@@ -62,7 +62,7 @@ def shadow(points):
 
 
 def slabs():
-    """Outlines of the floor's slabs: laid in rings, and in rows on the way to the southern ring."""
+    """Outlines of the floor's slabs, which are laid in rings."""
     dice = random.Random(3)
     radii = [0, 1.5, 3.1, 4.9, 6.8, 8.9, 11.0, 13.2, 15.4, RADIUS]
     for inner, outer in zip(radii, radii[1:]):
@@ -75,8 +75,12 @@ def slabs():
             rim = [(outer - 0.035, a + far + (b - a - 2 * far) * j / bends) for j in range(bends + 1)]
             rim += [(inner + 0.035, b - near - (b - a - 2 * near) * j / bends) for j in range(bends + 1)]
             yield [CENTRE.to_2d() + Vector((r * math.cos(t), r * math.sin(t))) for r, t in rim]
-    y, end = BACK.y - 1.2, CENTRE.y - math.sqrt(RADIUS**2 - BACK.x**2) - 0.6
-    while y < end:
+
+
+def bridge():
+    """Those on the way to the southern ring, in rows that go on under the others."""
+    dice, y = random.Random(6), BACK.y - 1.2
+    while y < CENTRE.y - 10:
         far, cut = y + dice.uniform(1.0, 1.5), BACK.x + dice.uniform(-0.8, 0.8)
         for a, b in ((BACK.x - BRIDGE_WIDE, cut - 0.035), (cut + 0.035, BACK.x + BRIDGE_WIDE)):
             yield [Vector(p) for p in ((a, y), (b, y), (b, far - 0.07), (a, far - 0.07))]
@@ -98,6 +102,8 @@ def floor(shades, bars):
     tones = [shade(SLAB, dice.uniform(-0.10, 0.07)) for _ in range(40)]
     for number, outline in enumerate(slabs()):
         sheet.area(number, outline)
+    for number, outline in enumerate(bridge(), 1):
+        sheet.area(-number, outline)
     lines = edge()
     for kind, outlines in (("floor", lines), ("shade", union(shades)), ("bars", bars)):
         for outline in outlines:
@@ -105,11 +111,13 @@ def floor(shades, bars):
     flat, triangles = sheet.triangles()
     for face, kinds in triangles:
         if "floor" in kinds:
-            slab = next((kind for kind in kinds if isinstance(kind, int)), None)
+            middle = sum((flat[i] for i in face), Vector((0, 0))) / 3
+            isRound = (middle - CENTRE.to_2d()).length < RADIUS
+            slab = next((kind for kind in kinds if isinstance(kind, int) and (kind >= 0) == isRound), None)
             # Whoever is in two of their borders is in a hole.
             light = SHADE if kinds.count("shade") % 2 else BEHIND_BARS if "bars" in kinds else LIGHT
             # The nearer to the evening, the brighter it lies there.
-            gold = 0.3 * step(-6, 24, sum(flat[i].y for i in face) / 3)
+            gold = 0.3 * step(-6, 24, middle.y)
             shape.add([(*flat[i], 0) for i in face], [(0, 1, 2)], JOINT if slab is None else mix(tones[slab % 40], LIT, gold))
             shape.colours[-1] = [(*rgb(colour), light) for colour in shape.colours[-1]]
     for line in lines:
@@ -159,16 +167,17 @@ def walls():
         column = []
         for j in range(9):
             up = low + (math.pi / 2 - low) * (j / 8) ** 0.9
-            p = Vector((x, y, 0)) * math.cos(up) ** 0.5 if j < 8 else Vector()
+            p = Vector((x, y, 0)) * math.cos(up) ** 0.5
             p.z = HIGH * math.sin(up)
-            rough = 2.6 * noise.noise(Vector((math.cos(t) * 3, math.sin(t) * 3, j * 0.9))) * (0.4 if open_z and j == 0 else 1)
-            column.append(CENTRE + p * (1 + max(0, rough) / WIDE) if 0 < j < 8 else CENTRE + p)
+            # It bulges outwards only.
+            rough = 1 + 0.14 * max(0, 0.4 + noise.noise(Vector((math.cos(t) * 4, math.sin(t) * 4, j * 1.1))))
+            column.append(CENTRE + p * (rough if 0 < j < 8 else 1))
         grid.append(column)
     for left, right in zip(grid, grid[1:]):
         for j in range(8):
             a, b, c, d = left[j], right[j], right[j + 1], left[j + 1]
-            for face in ((a, b, c), (a, c, d)):
-                shape.add(face, [(2, 1, 0)], shade(ROCK, dice.uniform(-0.16, 0.08)))
+            for face in ((a, b, c), (a, c, d)) if dice.random() < 0.5 else ((a, b, d), (b, c, d)):
+                shape.add(face, [(2, 1, 0)], shade(ROCK, dice.uniform(-0.25, 0.14)))
         # The edge of the opening, as thick as the mountain.
         if left[0].z > 0 or right[0].z > 0:
             away = [p + Vector((p.x * 0.06, 7, 1.0)) for p in (left[0], right[0])]
@@ -183,7 +192,7 @@ def columns():
         t, thick, sides = math.radians(turn), dice.uniform(1.6, 2.6), 7
         x, y = 0.95 * WIDE * math.cos(t), 0.95 * LONG * math.sin(t)
         rings = [(thick * wide * dice.uniform(0.85, 1.15), z) for wide, z in ((1.9, -1), (1.3, 1.5), (0.9, 6), (0.75, 11), (1.0, 16), (1.7, 20), (3.2, 25))]
-        shape.put(Solid().lathe(rings, sides, lambda p: shade(ROCK, 0.1 - 0.02 * p.z), turn=dice.uniform(0, 1), capped=False), CENTRE + Vector((x, y, 0)))
+        shape.put(Solid().lathe(rings, sides, lambda p: shade(ROCK, 0.25 - 0.02 * p.z), turn=dice.uniform(0, 1), capped=False), CENTRE + Vector((x, y, 0)))
     for number in range(46):
         t, far = math.tau * number * 0.618, dice.uniform(0.35, 0.85)
         long, thick = dice.uniform(2.5, 6.5), dice.uniform(0.7, 1.5)
@@ -211,23 +220,25 @@ def check(rock, walkable):
 
 
 def dusk(shape):
-    """Gives it the colours that it has in the evening's twilight, for far rock gets no other light."""
+    """Gives it the colours that it has in the evening and its twilight, for far rock gets no other light."""
     sky, sun = rgb("5773AD"), rgb(mix(GOLD, PARCHMENT, 0.3))
     for number, face in enumerate(shape.faces):
         a, b, c = (shape.points[i] for i in face[:3])
         normal, middle = (b - a).cross(c - a).normalized(), (a + b + c) / 3
         near = step(60, 8, (middle - Vector((MOUTH, CENTRE.y + LONG, 6))).length)
         light = 0.5 * near * max(0, normal.dot(SUN) + 0.35) + 0.06 * near
+        # On the other side some of it lies along the water.
+        lights = [light + 0.5 * max(0, normal.dot(SUN)) * step(13, 1, shape.points[i].z) for i in face]
         up = (0.92 + 0.06 * normal.z, 0.90 + 0.12 * normal.z, 0.92 + 0.18 * normal.z)
         shape.colours[number] = [tuple(min(1, value * (s * u + w * light)) for value, s, u, w in zip(colour[:3], sky, up, sun)) + (1.0,)
-                                 for colour in shape.colours[number]]
+                                 for colour, light in zip(shape.colours[number], lights)]
     return shape
 
 
 def water():
     """Still and dark, with the evening on it where one looks towards that."""
     dice, shape = random.Random(14), Solid()
-    deep, far, gold = mix(NIGHT, INK, 0.25), mix(NIGHT, MANA, 0.3), mix(GOLD, PARCHMENT, 0.45)
+    deep, far, gold = mix(NIGHT, INK, 0.25), mix(NIGHT, MANA, 0.3), mix(mix(GOLD, TERRACOTTA, 0.35), PARCHMENT, 0.45)
     rings, sides = [13, 18, 22, 27, 33, 40, 48, 60], 48
 
     def point(ring, side):
@@ -241,9 +252,10 @@ def water():
                 middle = sum(face, Vector()) / 3
                 if middle.y > CENTRE.y + LONG + 4:
                     continue
-                lane = abs(middle.x - (middle.y - CENTRE.y) * SUN.x / SUN.y) / (5 + 0.3 * max(0, middle.y))
-                glow = step(1.6, 0.1, lane + dice.uniform(-0.25, 0.25)) * step(8, 50, middle.y)
-                tone = mix(mix(deep, far, step(18, 50, (middle - CENTRE).length) * dice.uniform(0.5, 1)), gold, 0.85 * glow)
-                shape.add(face, [(0, 1, 2)], (*tone, 1.0))
-                shape.colours[-1] = [(*tone, 1.0 - 0.7 * glow)] * 3
+                tone, corners = mix(deep, far, step(18, 50, (middle - CENTRE).length) * dice.uniform(0.5, 1)), []
+                for p in face:
+                    glow = 0.6 * step(1, 0, abs(p.x - (p.y - CENTRE.y) * SUN.x / SUN.y) / (3 + 0.16 * max(0, p.y))) * step(24, 50, p.y)
+                    corners.append((*mix(tone, gold, glow), 1.0 - glow))
+                shape.add(face, [(0, 1, 2)], tone)
+                shape.colours[-1] = corners
     return shape

@@ -18,7 +18,7 @@ import bars
 import cavern
 from cavern import BACK, BACK_R, CENTRE, EVENING, EVENING_R, RADIUS, ROCK, WATER
 from kit import glb, stonework
-from kit.palette import GOLD, LEAF, MANA, PARCHMENT, SKY, mix
+from kit.palette import GOLD, LEAF, MANA, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.sheet import footing
 from kit.shape import material
 from kit.solid import Solid, place, shade
@@ -142,7 +142,7 @@ def rubble():
     dice, things = random.Random(31), []
     meshes = [tell_sun(Solid().ball(1, lambda p: mix(shade(ROCK, -0.2), mix(shade(ROCK, 0.18), LEAF, 0.12), min(1, max(0, 0.5 + p.z))), 1, rough=0.8, seed=i, squash=0.7))
               .mesh(f"rubble{i}") for i in range(5)]
-    for _ in range(90):
+    for _ in range(70):
         t, r, size = dice.uniform(0, math.tau), RADIUS + dice.uniform(-1.0, 2.4), dice.uniform(0.2, 0.8)
         spot = CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.05 if r < RADIUS else WATER))
         if abs(spot.x - BACK.x) > 3.4 or spot.y > CENTRE.y:
@@ -185,7 +185,7 @@ def mist():
                 # Towards the evening it is warm and thin.
                 warm = [max(0, (p - CENTRE).normalized().dot(cavern.SUN)) ** 6 for p in corners]
                 shape.add(corners, [(0, 1, 2, 3)], SKY)
-                shape.colours[-1] = [(*mix(mix(SKY, MANA, 0.12), mix(GOLD, PARCHMENT, 0.6), w), alpha * (1 - 0.5 * w)) for alpha, w in zip((a, b, b, a), warm)]
+                shape.colours[-1] = [(*mix(mix(SKY, MANA, 0.12), mix(TERRACOTTA, PARCHMENT, 0.6), 0.5 * w), alpha * (1 - 0.7 * w)) for alpha, w in zip((a, b, b, a), warm)]
     return place(shape.mesh("mist"))
 
 
@@ -222,8 +222,15 @@ def save(path, objects):
 
 
 def save_solid(path, model, things):
-    """Single stones are solid, so that the game finds them before the camera and lets them fade."""
+    """
+    Single stones are solid, so that the game finds them before the camera and lets them fade. Behind each ring is a sheet that hears
+    clicks which went into it.
+    """
     solid = [{"name": thing.name, "components": [{"type": "MeshCollider", "mesh": f"{model}#{thing.data.name}"}]} for thing in things]
+    for name, spot, turn, radius in (("south", BACK, 0, BACK_R), ("north", EVENING, 180, EVENING_R)):
+        place = [round(value, 3) for value in (-spot.x, spot.z, (0.4 if turn == 0 else -0.4) - spot.y)]
+        solid.append({"name": f"behind {name}", "layer": "GroundNormal", "position": place, "rotation": [0, turn, 0], "scale": [2 * radius, 2 * radius, 1],
+                      "components": [{"type": "MeshCollider", "mesh": "Engine/Quad"}]})
     with open(os.path.join(glb.RESOURCES, path), "w") as file:
         lines = ",\n".join("    " + json.dumps(part) for part in solid)
         file.write(f'{{\n  "from": "{model}",\n  "children": [\n{lines}\n  ]\n}}\n')

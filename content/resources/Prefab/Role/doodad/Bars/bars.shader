@@ -9,8 +9,7 @@ vertex
 void main()
 {
     Place(0.0);
-    vec2 inward = vec2(0.0, -4.0) - vWorld.xz;
-    vColor.a = Ramp(-1.0, 1.0, dot(_CameraPosition.xz - vWorld.xz, normalize(inward)));
+    vColor.a = Ramp(-1.0, 1.0, (vWorld.z - _CameraPosition.z) * sign(vWorld.z));
 }
 
 fragment
