@@ -22,7 +22,7 @@ local TO_HERO, TO_CAIRN = 0, 180
 local LIGHT = { x = -0.5, y = 1.5, z = -0.9 }
 local BLOW_PACE, PAUSE_PACE, FALL_PACE = 0.5, 0.03, 0.42
 -- The evening's light before and after; its rows of the table "effect" for the blow and the stones.
-local DUSK, GLORY = { 0.922, 0.561, 0.22 }, { 1.7, 1.2, 0.68 }
+local DUSK, GLORY = { 0.922, 0.561, 0.22 }, { 1.2, 0.82, 0.42 }
 local FLASH, ROCKS, SHAKE = 1, 24, 3
 local AT_FEET, AT_BLOWS = 0, 1
 local BLUR, NOBODYS = 2, 0
