@@ -38,6 +38,8 @@ if (args is ["web", var folder])
     return DownloadBenchmarks.Serve(folder);
 if (args is ["hour", var length])
     return Hour.Run(int.Parse(length, CultureInfo.InvariantCulture));
+if (args is ["updates", var playing])
+    return Updates.Run(int.Parse(playing, CultureInfo.InvariantCulture));
 
 // Everything: dotnet run -c Release --project benchmarks -- --filter '*'
 BenchmarkSwitcher.FromAssembly(typeof(Program).Assembly).Run(args);

@@ -70,10 +70,11 @@ internal static unsafe partial class Values
         HandleHead* head = HandleHead.At(L, index);
         if (head == null)
             return;
-        if (head->Slot < 0)
-            Unsafe.WriteUnaligned(head + 1, value);
-        else
+        if (head->Slot >= 0)
             LuaMachine.Of(L).Handles.Replace(L, index, value!);
+        // One of another class was converted, and has no room for this.
+        else if (head->Class == ClassOf<T>.Number)
+            Unsafe.WriteUnaligned(head + 1, value);
     }
 
     public static bool IsGiven(nint L, int index) => Native.lua_type(L, index) > LuaKind.Nil;

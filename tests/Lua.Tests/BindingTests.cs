@@ -30,6 +30,8 @@ public class BindingTests : ScriptTest
     [InlineData("tostring(Vector3(1, 2, 3) + Vector3(1, 1, 1) * 2)", "<3, 4, 5>")]
     [InlineData("Vector3(1, 2, 3) == Vector3(1, 2, 3)", "true")]
     [InlineData("Vector3.Distance(Vector3(), Vector3(0, 3, 4))", "5.0")]
+    // A colour of one kind is taken for one of another, and stays what it is.
+    [InlineData("local c = Engine.Color32(9, 8, 7, 6) Engine.Color.ToString(c) return c.R + c.A", "15")]
     [InlineData("String.Join(',', {'a', 'b'})", "a,b")]
     [InlineData("String.Substring('hello', 1, 3)", "ell")]
     [InlineData("String.Split('a,b', ',')[1]", "b")]

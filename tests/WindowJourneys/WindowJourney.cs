@@ -6,7 +6,7 @@ namespace Kestrun.Journeys;
 
 /// <summary>
 /// The base of journeys by mouse and keys alone. They leave pictures in the folder "pictures" beside the tests;
-/// KESTRUN_SIZE=1920x1080 in the environment takes them in another size.
+/// KESTRUN_SIZE=1920x1080 in the environment takes them in another size, and KESTRUN_CARD=1 as with a graphics card.
 /// </summary>
 public abstract class WindowJourney : GameJourney
 {
@@ -17,13 +17,14 @@ public abstract class WindowJourney : GameJourney
     private const int STEADY = 8;
 
     private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
+    private static readonly bool? mHasCard = FromEnvironment("KESTRUN_CARD", 0) == 1 ? true : null;
 
     protected override HostOptions Options
     {
         get
         {
             int[] sides = [.. mSize.Split('x').Select(side => int.Parse(side, CultureInfo.InvariantCulture))];
-            return base.Options with { Window = true, IsResizable = true, Width = sides[0], Height = sides[1] };
+            return base.Options with { Window = true, IsResizable = true, Width = sides[0], Height = sides[1], HasGraphicsCard = mHasCard };
         }
     }
 
