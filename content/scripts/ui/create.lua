@@ -37,7 +37,9 @@ function Create:opened(back)
     end)
     self.name:Focus()
     if session.hurries() then
-        self.name.Value = NEW_NAME
+        -- Others may do the same on this server, with accounts of their own.
+        local account = Kestrun.KxLuaHelper.GetConnectParam().user or ""
+        self.name.Value = account == "" and NEW_NAME or account:sub(1, 1):upper() .. account:sub(2, LONGEST)
         self:enter()
     end
 end
