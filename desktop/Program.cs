@@ -6,7 +6,7 @@ namespace Kestrun.Desktop;
 
 internal static class Program
 {
-    public const string TITLE = "Kestrun";
+    private const string TITLE = "Kestrun";
 
     private static int Main(string[] args)
     {
@@ -30,7 +30,7 @@ internal static class Program
         // The game says in its window what it lacks. Where none can open, this is the only place.
         if (XDisplay.MissingPackages.Any() && SystemLibraries.FindFault() is { } lack)
         {
-            Console.Error.WriteLine(lack);
+            Notice.Show(Console.Error, lack);
             return 1;
         }
 

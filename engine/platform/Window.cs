@@ -241,8 +241,8 @@ internal static unsafe class Window
     /// <summary>The native window goes on without a context, and would take the process with it.</summary>
     private static void GiveUp(string problem)
     {
-        Console.Error.WriteLine(problem);
-        Console.Error.WriteLine("no window can be opened: the graphics driver has no OpenGL 3.3 (Debian's drivers are in libgl1-mesa-dri)");
+        string advice = OperatingSystem.IsLinux() ? "Debian's drivers are in libgl1-mesa-dri" : "a newer one may have it";
+        Notice.Show(Console.Error, $"{problem}\nno window can be opened: the graphics driver has no OpenGL 3.3 ({advice})");
         Environment.Exit(1);
     }
 

@@ -1,9 +1,9 @@
 using System.Runtime.InteropServices;
 
-namespace Kestrun.Desktop;
+namespace Engine;
 
-/// <summary>What the program has to say before there is a game, or instead of one.</summary>
-internal static class Notice
+/// <summary>What the program has to say before it has a window, or instead of one.</summary>
+public static class Notice
 {
     /// <summary>
     /// In the terminal. On Windows no program with a window has one, so there it is a box, with room for the first paragraph.
@@ -11,7 +11,7 @@ internal static class Notice
     public static void Show(TextWriter terminal, string text)
     {
         if (OperatingSystem.IsWindows())
-            ShowBox(0, text.ReplaceLineEndings("\n").Split("\n\n")[0], Program.TITLE, 0);
+            ShowBox(0, text.ReplaceLineEndings("\n").Split("\n\n")[0], AppDomain.CurrentDomain.FriendlyName, 0);
         else
             terminal.WriteLine(text);
     }
