@@ -74,10 +74,5 @@ public sealed class TestEffectCase : CostCase
         mParts = null;
     }
 
-    private static int Count<T>(Transform node) where T : Component
-    {
-        List<T> parts = [];
-        EffectParts.Find(node.SceneObject, parts);
-        return parts.Count;
-    }
+    private static int Count<T>(Transform node) where T : Component => EffectParts.Find(node.SceneObject).OfType<T>().Count();
 }

@@ -13,25 +13,35 @@ internal sealed class EffectParts
     private readonly List<SfxDelay> mLate = [];
     private readonly List<ParticleAmount> mAmounts = [];
 
+    /// <summary>The effect's object may be another one than before.</summary>
     public void Take(SceneObject thing)
     {
-        Find(thing, mParticles);
-        Find(thing, mPlayers);
-        Find(thing, mAnimators);
-        Find(thing, mTrails);
-        Find(thing, mLate);
+        Leave();
+        List<Component> all = Find(thing);
+        mParticles.AddRange(all.OfType<ParticleSystem>());
+        mPlayers.AddRange(all.OfType<AnimationPlayer>());
+        mAnimators.AddRange(all.OfType<Animator>());
+        mTrails.AddRange(all.OfType<TrailRenderer>());
+        mLate.AddRange(all.OfType<SfxDelay>());
         mParticles.ForEach(system => mAmounts.Add(new(system)));
     }
 
     /// <summary>What comes later than the rest belongs to the effect, but nothing that its template has switched off.</summary>
-    public static void Find<T>(SceneObject thing, List<T> into) where T : Component
+    public static List<Component> Find(SceneObject thing)
     {
-        SfxDelay? late = thing.GetComponent<SfxDelay>();
-        if (!thing.ActiveSelf && (late == null || !late.IsComing))
-            return;
-        into.AddRange(thing.GetComponents<T>());
-        for (int i = 0; i < thing.Transform.ChildCount; i++)
-            Find(thing.Transform.GetChild(i).SceneObject, into);
+        List<Component> all = [], own = [];
+        Visit(thing);
+        return all;
+
+        void Visit(SceneObject part)
+        {
+            part.GetComponents(own);
+            if (!part.ActiveSelf && !own.Exists(component => component is SfxDelay { IsComing: true }))
+                return;
+            all.AddRange(own);
+            for (int i = 0; i < part.Transform.ChildCount; i++)
+                Visit(part.Transform.GetChild(i).SceneObject);
+        }
     }
 
     /// <summary>Whoever gets the object next finds it as it came.</summary>
