@@ -94,7 +94,7 @@ end
 
 -- Makes ready what a camera sees. Who loses his connection as he comes is gone with his light: nobody will see the place without
 -- it, and it would take as long again and stay in memory.
-function curtain.rehearse(eye)
+local function rehearse(eye)
     if not IsNull(eye) and Engine.Graphics.HasGlobalKeyword("HERO_POINT_LIGHT") then eye:Rehearse() end
 end
 
@@ -122,7 +122,7 @@ function curtain.open()
             fit()
             passed, frames = Engine.Time.RealNow - start, frames + 1
         end
-        curtain.rehearse(Engine.Camera.Main)
+        rehearse(Engine.Camera.Main)
         if dawning then fade(shown, dawning) end
         if beings.hero() then arrive() end
         isClosed = false
