@@ -219,7 +219,7 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     {
         int from = Place, next = from == VALLEY ? HOLLOW : VALLEY;
         Begin(from == VALLEY ? "goes to the hollow" : "goes to the valley");
-        Scene.SendEvent(MgrEvent.OnTouchGround, from == VALLEY ? [-20.6f, 0.5f, -3.1f] : [0f, 0f, 36.4f]);
+        Hands.Run("local gate = require('play.gates').all()[1] require('play.errand').walkTo(gate.x, gate.y, gate.z)");
         if (!Wait(40, () => GlobalContext.flowManager.isRunning) && IsFree)
             KxLuaHelper.DoSchemeChangeScene(next, 0, 0, 0, 0);
         until(() => !GlobalContext.flowManager.isRunning, "the end of the way");
