@@ -29,7 +29,8 @@ internal class Hero : Fighter
     private SkillBook? mShapeSkills;
     private double mFell;
     private bool mIsShade;
-    private bool mIsUnsaved;
+    /// <summary>As his player has heard last; null for who has just come, and may still know of another time.</summary>
+    private bool? mIsUnsaved;
 
     /// <param name="player">Null for a <see cref="Guest"/>.</param>
     public Hero(IPlayer? player, World world, Role role) : base(world, FIRST_ID + role.Id)

@@ -72,18 +72,24 @@ public sealed class HeroTests : ValleyTest
             var world = new World(new LogicSchema(), roles);
             var wren = new Listener("Wren");
             world.Join(wren, roles.Of("Wren")[0]);
-            Hear(true);
+            Hear(wren, true);
             roles.Of("Anna")[0].Experience = 5;
             roles.Save("Anna");
             Patience.Until(() => roles.IsUnsaved("Anna"));
             foreach (string file in files)
                 Directory.Delete(file);
-            Hear(true, false);
+            Hear(wren, true, false);
+            // Whoever comes again may have gone while it failed.
+            var again = new Listener("Wren");
+            world.Join(again, roles.Of("Wren")[0]);
+            Hear(again, false);
 
-            void Hear(params bool[] failures) => Patience.Until(() =>
+            // The first failure may take a while.
+            void Hear(Listener player, params bool[] news) => Patience.Until(() =>
             {
                 world.Step();
-                return wren.All("Saving").Select(saving => saving["fails"]!.AsBoolean()).SequenceEqual(failures);
+                IEnumerable<bool> told = player.All("Saving").Select(saving => saving["fails"]!.AsBoolean());
+                return told.SkipWhile(fails => !fails && news[0]).SequenceEqual(news);
             }, "the news");
         }
         finally
