@@ -10,7 +10,7 @@ local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- The place's story says whose it is, and from where one looks on: at the hero's blow, while time stands still as it lands, at the
--- fall, and at the open arch.
+-- fall, and at the open ring.
 local STORY = "story/1"
 local BLOW, PAUSE, FALL, WAY_OUT = 0, 1, 2, 3
 -- Where the hero stands, and how the two are turned.

@@ -1,5 +1,5 @@
 -- The fight in the hollow. The Old Cairn lies there as a heap of stones until the hero comes near. Then it gets up, and bars
--- close its chamber until one of the two has fallen. Online too it is the scripts that lead all who live there.
+-- close both rings until one of the two has fallen. Online too it is the scripts that lead all who live there.
 local advice = require("hollow.advice")
 local bars = require("hollow.bars")
 local beings = require("beings")
@@ -12,8 +12,8 @@ local routines = require("routines")
 local server = require("server")
 local squire = require("hollow.squire")
 
--- The chamber's middle, how near to it the Cairn hears the hero: far enough in for the camera to have room behind him; and how far
--- the chamber goes on behind it, where nobody gets past it unheard, to the stairs.
+-- The floor's middle, and how near to it the Cairn hears the hero: later than where he arrives, and behind it up to the floor's edge, so
+-- that nobody gets past it unheard, to the stairs.
 local MIDDLE, NEAR, BEHIND = { x = 0, z = -4 }, 9, 16
 
 -- What is going on there, while the hero is there.
@@ -29,7 +29,7 @@ local function isNear(hero) return beings.distance(hero, MIDDLE) < (hero.z < MID
 
 local function isHeard() return isThere() and isNear(beings.hero()) or cairn.isStruck() end
 
--- Until the hero comes into the chamber.
+-- Until the hero comes near.
 local function approach()
     cairn.lie()
     while not isHeard() do

@@ -147,7 +147,7 @@ function squire.rest()
     if own() then getUp() end
 end
 
--- The chamber is about to be closed, and she is with the hero, however far ahead he rode.
+-- The rings are about to be closed, and she is with the hero, however far ahead he rode.
 function squire.catchUp()
     local hero = beings.hero()
     if own() and beings.distance(own(), hero) > FOLLOWS then wrapper.RolePosition(id, hero.x - BESIDE, hero.y, hero.z) end

@@ -35,9 +35,6 @@ function design.letters(size)
     return math.floor(math.max(size, math.min(READABLE * design.width() / math.max(screenWide, 1), size * GROWTH)) + 0.5)
 end
 
--- Whether what stands side by side as a rule needs more than one row.
-function design.isNarrow() return design.scale() > 1.1 end
-
 -- Each frame.
 function design.step()
     if look() then events.raise(events.RESIZED) end

@@ -15,8 +15,7 @@ local talk = require("camera.talk")
 
 -- Where nothing else is going on.
 local NEAREST = 2.5 -- metres from the hero to which the player may bring it
-local USUAL = 7.8 -- metres from the hero at first, where it sees USUAL_VIEW; where it sees less, it stays farther away
-local USUAL_VIEW = 47 -- degrees from top to bottom
+local USUAL = 7.8 -- metres from the hero at first
 local NEAR_AIM = 1.4 -- metres above the hero's feet where it looks from near: at his face
 local FAR_AIM = 2.9 -- the same from afar: over him at the land
 local LOWEST = -8 -- degrees that the player lets it look down at least

@@ -61,6 +61,7 @@ end
 
 events.listen(events.BEING_CAME, function(id) came[id], rides[id] = Engine.Time.RealNow, nil end)
 events.listen(events.BEING_WENT, function(id) came[id], rides[id] = nil, nil end)
+events.listen(events.SCENE_CHANGE, function() came, rides = {}, {} end)
 
 local function showMist(record)
     local id, isRiding = record.id, record.rideId == RIDES
