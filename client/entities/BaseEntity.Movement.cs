@@ -42,12 +42,15 @@ public abstract partial class BaseEntity
     /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
     public virtual void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
-        mRest = null;
-        if (!inView)
-        {
+        ForgetRest();
+        if (inView)
+            SetOut(targetPos, isForce, isIngroneObstruct);
+        else
             BePlaced(targetPos);
-            return;
-        }
+    }
+
+    private void SetOut(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
+    {
         if (!CanMove(isForce) || MathHelper.Vector3EqualNoY(position, targetPos))
             return;
         mMoveData.moveType = isIngroneObstruct ? MoveType.Tween : MoveType.POINT;
@@ -65,7 +68,7 @@ public abstract partial class BaseEntity
     {
         if (!CanMove(false))
             return;
-        mRest = null;
+        ForgetRest();
         SetParamValue(ParamConst.B_MOVE, true);
         mMoveData = new() { moveType = MoveType.DIR, moveDir = moveDir, targetPos = targetPosi, faceOn = faceOn };
         if (IsStateOn(State.RUN))
@@ -77,9 +80,6 @@ public abstract partial class BaseEntity
         mMove?.StopMove();
         mMoveTween?.Destroy();
         SetParamValue(ParamConst.B_MOVE, false);
-        // Whoever is to do something else doesn't go on there afterwards.
-        if (!mRestsLater)
-            mRest = null;
         mPassage = null;
     }
 
@@ -127,9 +127,9 @@ public abstract partial class BaseEntity
 
     protected virtual void OnMovePointEnd(long value)
     {
-        var rest = mRest;
         StopMove();
-        LookAsAt(rest);
+        if (mRest is { } rest)
+            LookAsAt(rest);
     }
 
     protected virtual void OnMoveDirEnd(long value) => StopMove();
@@ -158,7 +158,7 @@ public abstract partial class BaseEntity
                 mMove?.MoveToPoint(order.targetPos, order.moveSpeed);
                 break;
             case MoveType.DIR when order.moveDir == Vector3.Zero:
-                Halt();
+                StopMove();
                 break;
             case MoveType.DIR:
                 if (order.isFaceOn)
@@ -181,7 +181,7 @@ public abstract partial class BaseEntity
     {
         if (data is not FlyHandler order)
             return;
-        StopMove();
+        Stay();
         StopMoveTween();
         OnTweenPos(order.pos, order.duration, EaseType.OutQuad, 0);
     }
@@ -210,7 +210,7 @@ public abstract partial class BaseEntity
     public virtual void UpdateToPoint(Vector3 target)
     {
         StopMoveTween();
-        StopMove();
+        Stay();
         mMove?.SetEnable(false);
         mModel.SetPosition(CommonHelper.GetGroundPosition(target, GROUND_DISTANCE), false);
         mMove?.SetEnable(true);

@@ -15,10 +15,11 @@ public abstract partial class BaseEntity
     /// <summary>Who is moved by less hasn't gone anywhere.</summary>
     private const float MOVED = 0.05f;
 
-    /// <summary>Where it is to stand, and to look then; null once it does.</summary>
+    /// <summary>
+    /// Where it is to stand, and to look then; null once it does. Whatever stops it on its way there only puts that off. What takes
+    /// it elsewhere calls <see cref="ForgetRest"/> when it is told, for it may begin after the next place to stand is known.
+    /// </summary>
     private (Vector3 Place, Vector3 Forward)? mRest;
-    /// <summary>Something that he was told of before begins only now.</summary>
-    private bool mRestsLater;
 
     /// <summary>The way on which nobody sees it, by real time; null when it stands or is seen.</summary>
     private (Vector3 Start, Vector3 End, Vector3? Forward, double Began, float Seconds)? mPassage;
@@ -38,13 +39,15 @@ public abstract partial class BaseEntity
     protected virtual bool IsAboutToAct => false;
 
     /// <summary>Where a roll or a throw ends. By the time that it begins, he may be known to stand elsewhere.</summary>
-    protected Vector3 FindEnd(Vector3 told) => mRestsLater && mRest is { } rest ? rest.Place : told;
+    protected Vector3 FindEnd(Vector3 told) => mRest?.Place ?? told;
 
-    /// <summary>He is told of something new, which takes him away from there.</summary>
-    protected void ForgetRest()
+    /// <summary>A way, a blow, a roll, a throw, a jump or another place: he doesn't go there any more.</summary>
+    protected void ForgetRest() => mRest = null;
+
+    public void Stay()
     {
-        mRest = null;
-        mRestsLater = false;
+        ForgetRest();
+        StopMove();
     }
 
     public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward)
@@ -81,14 +84,6 @@ public abstract partial class BaseEntity
             MoveToPoint(way.End, true, false);
     }
 
-    /// <summary>Something holds him up. It doesn't change where he is to stand.</summary>
-    private void Halt()
-    {
-        var rest = mRest;
-        StopMove();
-        mRest = rest;
-    }
-
     /// <summary>What held him up may be over at once, and who sits down doesn't walk there any more.</summary>
     private void GoOnToRest()
     {
@@ -104,8 +99,7 @@ public abstract partial class BaseEntity
     {
         if (mRest is not { } rest)
             return;
-        mRestsLater = IsAboutToAct;
-        if (mRestsLater)
+        if (IsAboutToAct)
         {
             StopMove();
             return;
@@ -162,15 +156,13 @@ public abstract partial class BaseEntity
             LookAsAt(rest);
             return;
         }
-        MoveToPoint(rest.Place, true, false);
-        mRest = rest;
+        SetOut(rest.Place, true, false);
     }
 
-    private void LookAsAt((Vector3 Place, Vector3 Forward)? rest)
+    private void LookAsAt((Vector3 Place, Vector3 Forward) rest)
     {
-        mRest = null;
-        if (rest is { } there)
-            FaceToDirection(there.Forward, inView, TURN_SPEED);
+        ForgetRest();
+        FaceToDirection(rest.Forward, inView, TURN_SPEED);
     }
 
     /// <summary>Whom nobody sees is there at once, and looks as if he had gone there, which also ends a gesture.</summary>

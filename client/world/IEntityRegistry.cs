@@ -22,6 +22,9 @@ public interface ISceneEntity
     /// <param name="isIngroneObstruct">Straight there, whatever stands in between.</param>
     void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct);
 
+    /// <summary>It stops where it is, and is to stand there from now on.</summary>
+    void Stay();
+
     /// <summary>It comes to stand there and looks in that direction, as soon as what it does allows it.</summary>
     void StandAt(Vector3 place, Vector3 forward);
 

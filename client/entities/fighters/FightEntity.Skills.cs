@@ -43,6 +43,7 @@ public abstract partial class FightEntity
         mAutoNextSkill = isAutoNext;
         if (!UseSkill(skillId, false))
             return false;
+        ForgetRest();
         AoiSkillData record = fighter.aoiSkillData;
         record.skillID = skillId;
         record.skillLvl = level;
@@ -232,8 +233,10 @@ public abstract partial class FightEntity
             mMotionConfig = actions.GetActionCfg(skill.actionName ?? "");
         if (isLocal)
             CheckStep(skill, record.step);
-        if (isAnother && !fighter.isDead)
-            UseSkill(skill.id, true);
+        if (!isAnother || fighter.isDead)
+            return;
+        ForgetRest();
+        UseSkill(skill.id, true);
     }
 
     /// <summary>Whom the skill hit is part of what came.</summary>

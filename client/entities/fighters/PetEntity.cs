@@ -73,7 +73,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
         float distance = Vector3.Distance(position, target);
         if (distance < mFollowDistance)
         {
-            StopMove();
+            Stay();
             FaceToPoint(target, false, TURN_SPEED);
             return;
         }

@@ -101,7 +101,7 @@ public partial class PlayerEntity
             return;
         }
         if (isOn)
-            StopMove();
+            Stay();
         Pass(data, ParamConst.B_EMOJI);
     }
 
@@ -163,7 +163,7 @@ public partial class PlayerEntity
         mIsLanding = false;
         mJumpCfg = row;
         UnRide();
-        StopMove();
+        Stay();
         StopAttack();
         EndPastime();
         SetParamValue(ParamConst.B_LOCK_MOVE, true);

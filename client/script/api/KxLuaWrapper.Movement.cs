@@ -51,7 +51,7 @@ public static partial class KxLuaWrapper
     }
 
     /// <summary>Somebody stops where he is.</summary>
-    public static void RoleStop(long entityId) => GetEntity(entityId)?.StopMove();
+    public static void RoleStop(long entityId) => GetEntity(entityId)?.Stay();
 
     /// <summary>Takes somebody to a place at once. Online the server does that for the hero, by the kind of journey.</summary>
     public static void Transmit(long entityId, int type, float x, float y, float z)

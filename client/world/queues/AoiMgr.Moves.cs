@@ -61,7 +61,7 @@ public sealed partial class AoiMgr
         if (isStop && HasJustPassed(data.coreData, entity.position, target, speed))
         {
             // Nobody turns round for the last half step.
-            entity.position = entity.position;
+            entity.Stay();
             return;
         }
         if (!isStop)

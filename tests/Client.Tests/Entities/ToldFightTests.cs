@@ -91,6 +91,66 @@ public sealed class ToldFightTests : FightTest
         Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, new(-5, 0, 0)) < 0.5f);
     }
 
+    /// <summary>He may be on his way there, or about to roll first.</summary>
+    [Theory]
+    [InlineData("a blow", false)]
+    [InlineData("a blow", true)]
+    [InlineData("a roll", false)]
+    [InlineData("a roll", true)]
+    [InlineData("a throw", false)]
+    [InlineData("a throw", true)]
+    [InlineData("a jump", false)]
+    [InlineData("a jump", true)]
+    [InlineData("another place", false)]
+    [InlineData("another place", true)]
+    [InlineData("a stop", false)]
+    [InlineData("a stop", true)]
+    public void Who_was_to_stand_somewhere_does_not_go_back_there_after_something_new(string what, bool isAboutToRoll)
+    {
+        var place = new Vector3(-5, 0, 0);
+        FightData data = FighterOf(mDancer);
+        data.coreProp.SetProp(PropDefine.speed, 5f);
+        if (isAboutToRoll)
+            Roll();
+        mDancer.StandAt(place, Vector3.UnitZ);
+        if (!isAboutToRoll)
+            Step(5);
+        switch (what)
+        {
+            case "a blow":
+                data.skillHandler.skillData = new() { skillID = 102, skillLvl = 1, pos = mDancer.position, forward = Vector3.UnitX };
+                data.skillHandler.UseSkill();
+                break;
+            case "a roll":
+                Roll();
+                break;
+            case "a throw":
+                data.flyHandler.pos = mDancer.position + Vector3.UnitX;
+                data.flyHandler.duration = 0.2f;
+                data.flyHandler.DirtyData();
+                break;
+            case "a jump":
+                data.coreProp.SetProp(PropDefine.jumpId, 1);
+                break;
+            case "another place":
+                mDancer.position = Vector3.UnitX;
+                break;
+            default:
+                KxLuaWrapper.RoleStop(mDancer.id);
+                break;
+        }
+        Step(5);
+        Until(() => mDancer.IsStateOn(State.STAND), "its end");
+        Step(60);
+        Assert.True(Vector3.Distance(mDancer.position, place) > 2, $"he stands at {mDancer.position}");
+
+        void Roll()
+        {
+            data.rollHandler.pos = mDancer.position + Vector3.UnitX;
+            data.rollHandler.DirtyData();
+        }
+    }
+
     /// <summary>He is told of both at once, after a frame that took long, and of nothing more as long as he stands there.</summary>
     [Theory]
     [InlineData(RAMS_COAT, false)]

@@ -115,6 +115,10 @@ internal sealed class StandIn(EntityData data) : ISceneEntity
 
     public void MoveToPoint(Vector3 targetPos, bool isForce, bool isIngroneObstruct) => WalksTo = targetPos;
 
+    public void Stay()
+    {
+    }
+
     public void StandAt(Vector3 place, Vector3 forward) => StandsAt = (place, forward);
 
     public bool TryPass(Vector3 start, Vector3 end, float speed, Vector3? forward) => false;
