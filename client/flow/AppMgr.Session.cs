@@ -40,7 +40,7 @@ public sealed partial class AppMgr
         set
         {
             mIsLoadComplete = value;
-            mIsTrying = mHasLeft = false;
+            mIsTrying = false;
         }
     }
 
@@ -74,6 +74,11 @@ public sealed partial class AppMgr
     }
 
     public void Restart() => Relogin(true);
+
+    /// <summary>
+    /// The last steps into the game begin. A connection that is lost from now on is a new matter, also when this came of a lost one.
+    /// </summary>
+    public void EnterPlace() => isLoadComplete = mHasLeft = false;
 
     /// <summary>
     /// Another login, for which scripts may ask in the middle of the game, has led to the roles. Their scene is no place to play in.

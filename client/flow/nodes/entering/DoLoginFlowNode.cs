@@ -14,8 +14,7 @@ public sealed class DoLoginFlowNode() : PNode(NodeDefine.DoLoginFlow)
             GlobalContext.appMgr.Relogin(true);
             return;
         }
-        // A connection that is lost from now on is a new matter, also when this login came of a lost one.
-        GlobalContext.appMgr.isLoadComplete = false;
+        GlobalContext.appMgr.EnterPlace();
         GlobalContext.Init(GlobalContext.ContextType.Game);
         GlobalContext.flowManager.LoginFlow();
         GlobalContext.flowManager.ChangeScene(0, Vector3.Zero, 0, 0);
