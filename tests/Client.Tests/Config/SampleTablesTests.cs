@@ -30,20 +30,26 @@ public class SampleTablesTests
         }
     }
 
-    /// <summary>Test cases leave the player's own hero where they end.</summary>
-    [Theory]
-    [InlineData("world")]
-    [InlineData("level")]
-    public void A_gate_leads_from_every_place_to_the_valley(string table)
+    /// <summary>Test cases leave the player's own hero where they end. Places that share a scene have its gates.</summary>
+    [Fact]
+    public void A_gate_leads_from_every_place_to_the_valley()
     {
         const string VALLEY = "1001";
-        var places = JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, $"tables/{table}.json")));
-        foreach (string place in places.Properties().Select(row => row.Name).Where(id => id != VALLEY))
+        var gates = new Dictionary<int, string>();
+        foreach (JProperty place in new[] { "world", "level" }.SelectMany(table => Read($"tables/{table}.json").Properties()))
         {
-            string file = Path.Combine(SampleContent.Folder, $"resources/Config/distribute/{place}.txt");
-            IEnumerable<JToken> ways = JObject.Parse(File.ReadAllText(file)).SelectTokens("doodad.*.data.teleporters[*].sceneId");
-            Assert.Contains(VALLEY, ways.Select(way => $"{way}"));
+            JToken[] doodads = [.. Read($"resources/Config/distribute/{place.Name}.txt").SelectTokens("doodad.*")
+                .Where(doodad => (string?)doodad["type"] == "Teleporter")];
+            if (place.Name != VALLEY)
+                Assert.All(doodads, gate => Assert.Equal(VALLEY, $"{gate.SelectToken("data.teleporters[0].sceneId")}"));
+            string spots = string.Join(' ', doodads.Select(gate => $"{gate["spawnPos"]}{gate["spawnRot"]}"));
+            Assert.NotEmpty(spots);
+            int scene = (int)place.Value["sceneId"]!;
+            gates.TryAdd(scene, spots);
+            Assert.Equal(gates[scene], spots);
         }
+
+        static JObject Read(string file) => JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, file)));
     }
 
     /// <summary>Where the land has their rings.</summary>
