@@ -67,7 +67,9 @@ public sealed class Publisher
         {
             var settings = PublishSettings.Load(content);
             var central = new CentralFiles(content);
-            CheckOldFolder(output, settings, settingsFile, isUpdate);
+            string? lost = FindLost(output, settings, isUpdate);
+            if (isUpdate && lost is not null)
+                throw new AssetException(settingsFile, "", lost);
             JObject? installed = ReadIfThere(Path.Combine(output, PACKAGE, PLATFORM_FILE));
             PublishKeys found = isUpdate
                 ? PublishKeys.FindFor(installed, output, keys ?? output)
@@ -76,7 +78,7 @@ public sealed class Publisher
             if (packed.Problems.Count > 0)
                 return packed;
             var publisher = new Publisher(content, output, settings, found, central);
-            var warnings = new List<string>();
+            List<string> warnings = lost is null ? [] : [lost];
             if (isUpdate && installed is null)
                 warnings.Add("there is no package here, so nobody knows whether installed games have these keys");
             if (!isUpdate && installed is not null && !settings.IsForThisMachine && !found.AreOf(installed))
@@ -102,15 +104,13 @@ public sealed class Publisher
         }
     }
 
-    /// <exception cref="AssetException">Games that were installed on Linux before would look for this version in vain.</exception>
-    private static void CheckOldFolder(string output, PublishSettings settings, string settingsFile, bool isUpdate)
+    /// <returns>What to do for games that were installed on Linux before and look for this version in vain; null without any.</returns>
+    private static string? FindLost(string output, PublishSettings settings, bool isUpdate)
     {
-        if (ReadIfThere(Path.Combine(output, PACKAGE, OLD_FOLDER, PUBLISH_FILE)) is not { } old)
-            return;
-        ulong version = (ulong?)old["appVersion"] ?? 0;
-        if (isUpdate || !settings.IsForThisMachine && settings.AppVersion <= version)
-            throw new AssetException(settingsFile, "", "games that are installed on Linux look for updates where none come any more, " +
-                $"and need a new package: pack without --update, with an \"appVersion\" above {version}");
+        ulong? version = (ulong?)ReadIfThere(Path.Combine(output, PACKAGE, OLD_FOLDER, PUBLISH_FILE))?["appVersion"];
+        bool isAny = version is not null && (isUpdate || !settings.IsForThisMachine && settings.AppVersion <= version);
+        return !isAny ? null : "games that are installed on Linux look for updates where none come any more, and need a new package: " +
+            $"pack without --update, with an \"appVersion\" above {version}";
     }
 
     /// <returns>The bundles that are others than those that were published last.</returns>

@@ -99,10 +99,8 @@ public sealed class PublisherTests : WorldTest
     {
         Folder.Write("out/package/Linux/publish.txt", """{ "appVersion": 3 }""");
         Put("publish.json", """{ "appVersion": 3, "address": "https://game.example.org/" }""");
-        Assert.Contains("above 3", ProblemOf(isUpdate: false));
-        Put("publish.json", """{ "appVersion": 4, "address": "https://game.example.org/" }""");
         Assert.Contains("without --update", ProblemOf(isUpdate: true));
-        Publish();
+        Assert.Contains("above 3", Assert.Single(Publish()).Text);
         Assert.Empty(Publish(isUpdate: true));
     }
 
