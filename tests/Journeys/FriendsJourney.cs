@@ -55,7 +55,7 @@ public sealed class FriendsJourney : IDisposable
     {
         mFriends.Put(rider, mMeadow);
         mFriends.Put(guest, mMeadow + Vector3.UnitX);
-        deeds.Do(deeds.Alone["rides"](rider).SkipLast(2));
+        deeds.Do(deeds.Mount(rider));
         deeds.Do(deeds.SitBehind(guest, rider));
         Compare(guest, rider, "sits down behind Anna");
         deeds.Do(deeds.Alone["hides and shows himself"](guest));
@@ -63,7 +63,7 @@ public sealed class FriendsJourney : IDisposable
         mFriends.Touch(_ => mFriends.HeroOf(guest).Gain(100));
         deeds.Do(deeds.Alone["rolls"](guest));
         mFriends.Step(SECOND);
-        Compare(guest, rider, "rolls off the horse");
+        Compare(guest, rider, "wants to roll off the horse");
         foreach (int place in (int[])[5001, 1001])
         {
             deeds.Do(deeds.GoTo(guest, place));

@@ -43,8 +43,8 @@ public sealed class Seat : IDisposable
     /// <summary>What has gone wrong here so far.</summary>
     public string Errors => string.Join('\n', mErrors);
 
-    /// <summary>The hero's number on all clients; 0 before he stands.</summary>
-    public long Hero => IsThere ? Scene.GetHeroID() : 0;
+    /// <summary>The hero's number on all clients, also while another rider carries and shows him; 0 before there is one.</summary>
+    public long Hero => Scene.OrNull()?.GetHeroData()?.id ?? 0;
 
     /// <summary>The place where the hero is.</summary>
     public int Place => Scene.OrNull()?.GetSceneData().levelId ?? 0;
