@@ -26,8 +26,11 @@ public static class SystemLibraries
     {
         string missing = string.Join(' ',
             [.. XDisplay.MissingPackages, .. mNeeded.Where(library => !library.IsThere()).Select(library => library.Package)]);
-        return missing == ""
-            ? null
+        if (missing == "")
+            return null;
+        // There they lie beside the program.
+        return OperatingSystem.IsWindows()
+            ? $"The game's folder isn't whole any more:\n{missing}\n\nPlease install the game again."
             : $"The game needs what this system hasn't got yet:\n{missing}\n\n" +
                 $"On Debian and Ubuntu this installs it:\nsudo apt install {missing}";
     }
