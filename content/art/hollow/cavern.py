@@ -50,9 +50,11 @@ def height(x, y):
 
 
 def can_stand(x, y):
-    if math.hypot(x - CENTRE.x, y - CENTRE.y) < FREE or BACK.y - 0.4 < y < CENTRE.y and abs(x - BACK.x) < BRIDGE_WIDE - 0.5:
+    if math.hypot(x - CENTRE.x, y - CENTRE.y) < FREE:
         return True
-    # The stairs lead into the ring's middle.
+    # Both ways lead into the middles of their rings.
+    if BACK.y - 0.4 < y < CENTRE.y and abs(x - BACK.x) < BRIDGE_WIDE - 0.5 - 0.9 * step(BACK.y + 2.5, BACK.y + 1, y):
+        return True
     return CENTRE.y < y < EVENING.y + 0.3 and abs(x - EVENING.x) < STAIRS_WIDE - 0.6 - 1.2 * step(EVENING.y - 2.5, EVENING.y - 1, y)
 
 
