@@ -121,6 +121,18 @@ public sealed class AloneJourney : GameJourney
     }
 
     [Fact]
+    public void Who_comes_out_of_the_hollow_sees_how_bright_it_is()
+    {
+        Enter();
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        Until(() => GlobalContext.flowManager.isRunning, "the way");
+        UntilThere(HOLLOW);
+        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        Until(() => Place == VALLEY && SceneObject.Find("Curtain/sheet").OrNull()?.GetComponent<CanvasGroup>()!.Alpha < 1, "the valley");
+        Assert.InRange(EffectMgr.Current!.screenEffect!.GetImageEffectMaterial()!.GetFloat("_Brightness"), 1.5f, 1.6f);
+    }
+
+    [Fact]
     public void Among_his_heroes_the_player_finds_the_one_chosen_with_whom_he_played_last()
     {
         foreach (string name in (ReadOnlySpan<string>)["Wren", "Robin", "Wren"])

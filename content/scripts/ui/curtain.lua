@@ -24,9 +24,10 @@ local LOADING = "Canvas/LoadingUICamera/loading/bg"
 local curtain = {}
 local look = USUAL
 local picture, watcher
--- What lies before the view, the work that takes it away, and whether one sees nothing yet.
+-- What lies before the view, and the work that takes it away.
 local canvas, work
-local isClosed = false
+-- From the moment in which the hero sets out for a place until the player sees it.
+local isClosed = true
 
 -- By the place's row, what is seen of the hero's arrival. Others may have come here before him.
 local function arrive()
@@ -42,12 +43,13 @@ local function finish()
     if watcher then routines.stop(watcher) end
     if work then routines.stop(work) end
     if canvas and not IsNull(canvas) then Engine.EngineObject.Destroy(canvas) end
-    canvas, work, watcher, isClosed = nil, nil, nil, false
+    canvas, work, watcher = nil, nil, nil
 end
 
 -- The hero goes elsewhere. From now on it watches the picture that covers the way, to go on showing that until the view opens.
 function curtain.prepare()
     finish()
+    isClosed = true
     watcher = routines.start(function()
         while true do
             local ground = Engine.SceneObject.Find(LOADING)
