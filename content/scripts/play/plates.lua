@@ -147,8 +147,10 @@ events.listen(events.RESIZED, function()
     end
 end)
 events.listen(events.SCENE_CHANGE, function() names, bars = {}, {} end)
+
 local function showRiders(record)
-    for _, id in pairs(record.driverId and { record.id, record.driverId } or {}) do
+    if not record.driverId then return end
+    for _, id in ipairs({ record.id, record.driverId }) do
         if names[id] then write(names[id], beings.all[id]) end
     end
 end

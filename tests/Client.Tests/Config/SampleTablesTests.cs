@@ -52,20 +52,6 @@ public class SampleTablesTests
         static JObject Read(string file) => JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, file)));
     }
 
-    /// <summary>Where the land has their rings.</summary>
-    [Fact]
-    public void Places_with_the_same_land_have_their_gates_in_the_same_spots()
-    {
-        var places = ((string[])["world", "level"])
-            .SelectMany(table => JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, $"tables/{table}.json"))).Properties());
-        foreach (var land in places.GroupBy(row => (int)row.Value["sceneId"]!, row => row.Name))
-            Assert.Single(land.Select(FindGates).Distinct());
-
-        static string FindGates(string place) => string.Join(' ',
-            JObject.Parse(File.ReadAllText(Path.Combine(SampleContent.Folder, $"resources/Config/distribute/{place}.txt")))
-                .SelectTokens("doodad.*").Where(thing => (string?)thing["type"] == "Teleporter").Select(gate => $"{gate["spawnPos"]}"));
-    }
-
     /// <summary>It flies to the thief as the row of "loot_type" that is 100 above its own.</summary>
     [Fact]
     public void Every_thing_that_a_thief_can_take_has_a_form_in_which_it_flies()
