@@ -58,6 +58,8 @@ public sealed class ValleyJourney : WindowJourney
         Press(Key.Enter);
         UntilPlaying(HOLLOW);
         GoToHeroes();
+        // Who was played last is marked.
+        Press(Key.Down);
         Press(Key.Enter);
         Assert.InRange(Vector3.Distance(last, UntilPlaying(VALLEY).position), 0, 0.5f);
     }
