@@ -15,7 +15,8 @@ public sealed class WideValleyTests : StageTest
         foreach (string prefab in list.Values.Select(thing => ((SceneGoInfo)thing).prefab!).Distinct())
             Run(GlobalContext.resMgr.LoadResourceAsync(prefab, typeof(Template), true, 0, false));
         var valley = new WideValley(Stage, () => Step());
-        long first = 0;
+        long before = 0;
+        List<long> gains = [];
         int most = 0;
         for (int copy = 0; copy < WideValley.COPIES - 2; copy++)
         {
@@ -24,11 +25,15 @@ public sealed class WideValleyTests : StageTest
                 valley.Run();
                 valley.LookForHoles();
             }
-            long now = GC.GetTotalMemory(true) >> 20;
-            first = copy == 1 ? now : first;
             most = Math.Max(most, valley.Shown);
-            Assert.InRange(now, 0, copy > 1 ? first + 4 : long.MaxValue);
+            long now = GC.GetTotalMemory(true);
+            if (copy > 1)
+                gains.Add(now - before);
+            before = now;
         }
+        // What is left behind grows with each copy. Whatever else a process keeps comes once.
+        gains.Sort();
+        Assert.InRange(gains[gains.Count / 2], long.MinValue, 1 << 19);
         Assert.InRange(valley.NearestHole, 75, float.PositiveInfinity);
         // Of 830.
         Assert.InRange(most, 50, 250);
