@@ -49,20 +49,26 @@ def way_stone(seed, tall, wide, signs):
     """A standing stone with a flat front towards -y, the signs on it, and the light around them."""
     dice, deep = random.Random(seed), wide * 0.62
     body, shine, halo = Solid(), Solid(), Solid()
-    levels = [(-0.4, 1.08), (tall * 0.35, 1.0), (tall * 0.72, 0.93), (tall * dice.uniform(0.9, 0.95), 0.76), (tall, 0.42)]
+    levels = [(-0.4, 1.14), (0.55, 1.08), (tall * 0.35, 1.0), (tall * 0.72, 0.93), (tall * dice.uniform(0.9, 0.95), 0.76), (tall, 0.42)]
     corner = [(-1, -0.55), (-0.7, -1), (0.7, -1), (1, -0.55), (0.9, 0.9), (-0.9, 0.9)]
     rings = []
     for number, (z, share) in enumerate(levels):
         slip = dice.uniform(-0.06, 0.06) * wide
         rings.append([(x * wide / 2 * share * dice.uniform(0.95, 1.05) + slip, y * deep / 2 * (share if y > 0 else 0.55 + 0.45 * share),
-                       z + (dice.uniform(-0.12, 0.12) * wide if number > 2 else 0)) for x, y in corner])
+                       z + (dice.uniform(-0.12, 0.12) * wide if number > 3 else 0)) for x, y in corner])
     for low, high in zip(rings, rings[1:]):
         for j in range(6):
             k = (j + 1) % 6
-            tone = shade(ROCK, dice.uniform(-0.16, 0.12) + (0.12 if j in (0, 2) else 0))
+            # Wet where it comes out of the water.
+            tone = shade(ROCK, -0.45 if low is rings[0] else dice.uniform(-0.16, 0.12) + (0.12 if j in (0, 2) else 0))
             # The front takes the colour of what shines on it.
             body.add([low[j], low[k], high[k], high[j]], [(0, 1, 2), (0, 2, 3)], mix(tone, GLOW, 0.42 if j == 1 else 0.16))
     body.add(rings[-1], [(0, 1, 2, 3, 4, 5)], mix(shade(ROCK, 0.2), LEAF, 0.25))
+    # What has come off it lies at its foot, or it would seem to hang above the dark water.
+    for number in range(9):
+        t, large = math.tau * (number + dice.uniform(-0.3, 0.3)) / 9, wide * dice.uniform(0.13, 0.26)
+        boulder = Solid().ball(1, lambda p: shade(ROCK, -0.4 + 0.35 * min(1, max(0, p.z + 0.4))), 1, rough=0.8, seed=seed * 9 + number, squash=0.75)
+        body.put(boulder, (0.62 * wide * math.cos(t), (0.62 * deep + 0.2) * math.sin(t), 0.1), dice.uniform(0, 360), large)
     size = wide * 0.225
 
     def front(z):
@@ -174,9 +180,9 @@ def beams():
 
 
 def mist():
-    """Sheets that hang over the water; the floor stays clear."""
+    """Sheets that hang over the water; the floor stays clear. The higher ones begin behind the way stones, which they would cut."""
     shape, sides = Solid(), 40
-    for high, inner, strong in ((-0.25, 16.8, 0.5), (0.2, 19, 0.5), (0.8, 22, 0.5), (1.5, 26, 0.45)):
+    for high, inner, strong in ((-0.25, 16.8, 0.5), (0.2, 19, 0.5), (0.8, 26.5, 0.5), (1.5, 27.5, 0.45)):
         rims = [(inner, 0.0), (inner + 3, strong), (34, strong), (40, 0.0)]
         for (r, a), (s, b) in zip(rims, rims[1:]):
             for i in range(sides):
