@@ -64,8 +64,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         // Both ways, for walls may have only one side.
         Find(eye, place);
         Find(place, eye);
-        Physics.CapsuleSweepAll(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE, default, mHits, layers: Walls);
-        TakeHits();
+        FindBeside(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE);
         Collider? body = mScene.GetObjectById<BaseEntity>(foe)?.transform.OrNull()?.GetComponent<Collider>();
         if (body != null)
             FindBefore(body.Bounds, eye);
@@ -119,15 +118,20 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         TakeHits();
     }
 
+    /// <summary>Also what stands so many metres beside the line.</summary>
+    private void FindBeside(Vector3 from, Vector3 to, float radius)
+    {
+        Physics.CapsuleSweepAll(from, to, radius, default, mHits, layers: Walls);
+        TakeHits();
+    }
+
     /// <summary>He may be a giant: what hides more than his edges goes.</summary>
     private void FindBefore(Bounds body, Vector3 eye)
     {
         float radius = body.Extents.X;
         Vector3 front = body.Center + 2 * radius * Vectors.Unit(eye - body.Center), middle = Vector3.Lerp(eye, front, 0.5f);
-        Physics.CapsuleSweepAll(eye, middle, radius / 2, default, mHits, layers: Walls);
-        TakeHits();
-        Physics.CapsuleSweepAll(middle, front, radius, default, mHits, layers: Walls);
-        TakeHits();
+        FindBeside(eye, middle, radius / 2);
+        FindBeside(middle, front, radius);
     }
 
     /// <summary>What stands between two places becomes the hits.</summary>
