@@ -25,7 +25,7 @@ function peek.step(hero, yaw, aside)
     local foe, now = findFoe(hero), Engine.Time.RealNow
     if foe then
         met = now
-        local off = (math.deg(math.atan(foe.x - hero.x, foe.z - hero.z)) - yaw + 180) % 360 - 180
+        local off = beings.beside(hero, foe, yaw)
         if math.abs(off - goal) < HIDDEN then goal = off - (off < 0 and -BETWEEN or BETWEEN) end
     elseif now > met + AFTER then
         goal = 0

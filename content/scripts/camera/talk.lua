@@ -29,11 +29,10 @@ end
 
 -- By how many degrees it turns from where it looks now to see both.
 function talk.findTurn(yaw, hero, being)
-    local off = math.deg(math.atan(being.x - hero.x, being.z - hero.z)) - yaw
     local middle = beings.before(hero, being, beings.distance(hero, being) / 2)
     local first
     for _, turn in ipairs(TURNS) do
-        local between = math.abs((off - turn + 180) % 360 - 180)
+        local between = math.abs(beings.beside(hero, being, yaw + turn))
         if between > APART and between < FACING then
             first = first or turn
             if isFree(middle, yaw + turn) then return turn end

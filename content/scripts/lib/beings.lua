@@ -36,6 +36,11 @@ function beings.distance(a, b)
     return math.sqrt((a.x - b.x) ^ 2 + (a.z - b.z) ^ 2)
 end
 
+-- How many degrees "b" stands beside a direction in which one looks from "a": to the right, or less than 0 to the left.
+function beings.beside(a, b, yaw)
+    return (math.deg(math.atan(b.x - a.x, b.z - a.z)) - yaw + 180) % 360 - 180
+end
+
 -- Where one stands who comes from "a" and stops so many metres before "b".
 function beings.before(a, b, distance)
     local part = math.min(1, distance / math.max(beings.distance(a, b), 0.01))

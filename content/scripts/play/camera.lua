@@ -184,7 +184,7 @@ end
 local function watch(hero, foe)
     local isNear = beings.distance(hero, foe) < FOE.touch and not beings.isFallen(hero)
     if Engine.Time.RealNow < turned + FOE.patience or isNear then return end
-    local off = (math.deg(math.atan(foe.x - hero.x, foe.z - hero.z)) - wanted.yaw + 180) % 360 - 180
+    local off = beings.beside(hero, foe, wanted.yaw)
     local isGentle = foe == lost and wanted.circling > 0
     local most = (isGentle and CIRCLING.pace or FOE.pace) * Engine.Time.RealDelta
     wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-FOE.beside, math.min(off, FOE.beside)), most))
@@ -294,7 +294,6 @@ function camera.film(x, y, z, to)
 end
 
 function camera.follow() isFilming = false end
-function camera.isFilming() return isFilming end
 
 -- The direction on the ground that is up and right on the screen, by so much.
 function camera.direction(right, up)
