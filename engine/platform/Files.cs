@@ -25,6 +25,12 @@ public static class Files
     /// <summary>Moves a file, also over another one. Tests let it refuse what Windows refuses.</summary>
     public static Action<string, string> Rename { get; set; } = MoveOver;
 
+    /// <summary>
+    /// Whether the system speaks of missing rights where a file is only open, as Windows does. Elsewhere who has no rights gets
+    /// none by waiting. Tests say it, too.
+    /// </summary>
+    public static bool IsOpenLikeForbidden { get; set; } = OperatingSystem.IsWindows();
+
     public static void Replace(string file, byte[] content) => Replace(file, stream => stream.Write(content));
 
     /// <summary>As UTF-8.</summary>
@@ -143,6 +149,6 @@ public static class Files
 
     private static void MoveOver(string file, string place) => File.Move(file, place, overwrite: true);
 
-    private static bool IsInUse(Exception e) => e is UnauthorizedAccessException ||
+    private static bool IsInUse(Exception e) => e is UnauthorizedAccessException && IsOpenLikeForbidden ||
         e is IOException && (e.HResult & ushort.MaxValue) is HELD_ON_LINUX or SHARED_ON_WINDOWS or HELD_ON_WINDOWS;
 }

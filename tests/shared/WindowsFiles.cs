@@ -4,20 +4,29 @@ namespace Engine.Tests;
 internal sealed class WindowsFiles : IDisposable
 {
     private readonly Action<string, string> mUsual = Files.Rename;
+    private readonly bool mIsUsual = Files.IsOpenLikeForbidden;
 
-    public WindowsFiles() => Files.Rename = (file, place) =>
+    public WindowsFiles()
     {
-        if (IsOpen(place))
+        Files.IsOpenLikeForbidden = true;
+        Files.Rename = (file, place) =>
         {
-            Refused++;
-            throw new UnauthorizedAccessException($"Access to the path '{place}' is denied.");
-        }
-        mUsual(file, place);
-    };
+            if (IsOpen(place))
+            {
+                Refused++;
+                throw new UnauthorizedAccessException($"Access to the path '{place}' is denied.");
+            }
+            mUsual(file, place);
+        };
+    }
 
     public int Refused { get; private set; }
 
-    public void Dispose() => Files.Rename = mUsual;
+    public void Dispose()
+    {
+        Files.Rename = mUsual;
+        Files.IsOpenLikeForbidden = mIsUsual;
+    }
 
     private static bool IsOpen(string path) => OperatingSystem.IsLinux() && Array.Exists(
         Directory.GetFiles("/proc/self/fd"), open => new FileInfo(open).LinkTarget == Path.GetFullPath(path));

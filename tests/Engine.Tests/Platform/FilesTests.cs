@@ -57,6 +57,7 @@ public sealed class FilesTests : IDisposable
     [Fact]
     public void A_file_that_somebody_reads_is_replaced_as_soon_as_he_has_done()
     {
+        using var windows = new WindowsFiles();
         Files.Replace(Target, "old");
         Action<string, string> usual = Files.Rename;
         int refusals = 3;
@@ -75,5 +76,27 @@ public sealed class FilesTests : IDisposable
             Files.Rename = usual;
         }
         Assert.Equal("new", File.ReadAllText(Target));
+    }
+
+    /// <summary>The game would stand still at each try to save.</summary>
+    [Fact]
+    public void Who_has_no_rights_hears_so_at_once_where_that_means_nothing_else()
+    {
+        bool usual = Files.IsOpenLikeForbidden;
+        Files.IsOpenLikeForbidden = false;
+        int tries = 0;
+        try
+        {
+            Assert.Throws<UnauthorizedAccessException>(() => Files.Insist(() =>
+            {
+                tries++;
+                throw new UnauthorizedAccessException();
+            }));
+        }
+        finally
+        {
+            Files.IsOpenLikeForbidden = usual;
+        }
+        Assert.Equal(1, tries);
     }
 }
