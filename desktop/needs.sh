@@ -1,5 +1,5 @@
-# Sourced by ./play and ./test: what they need of the machine. Missing system libraries are installed with apt by whoever
-# may, and named to anybody else.
+# Sourced by the scripts that build: what they need of the machine, and how they do it. Missing system libraries are installed
+# with apt by whoever may, and named to anybody else.
 
 export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1 DOTNET_SKIP_WORKLOAD_INTEGRITY_CHECK=1
 # The SDK writes plain English and needs no library for other languages.
@@ -79,3 +79,6 @@ need_libraries() {
         return 1
     fi
 }
+
+# A project with all that it needs, as players get it.
+build() { dotnet msbuild "$1" -restore -property:Configuration=Release -verbosity:quiet -nologo "${@:2}"; }

@@ -28,6 +28,8 @@ EVENING, EVENING_R = Vector((-4.5, 25.4, 4.6)), 3.5
 BACK, BACK_R = Vector((10, -14, 1.5)), 1.8
 # The stairs up to the evening: how many, how deep each is, where they begin, and how high they lead.
 STAIRS, RISE, FOOT, LOW = 5, 0.85, 18.8, 1.5
+# Where the stones end on which the northern ring stands.
+END = EVENING.y + 1.6
 # How wide the ways to the rings are, to each side.
 STAIRS_WIDE, BRIDGE_WIDE = 3.1, 2.3
 WATER = -0.6
@@ -134,11 +136,11 @@ def stairs():
     that go straight from edge to edge neither float nor sink in.
     """
     dice, shape = random.Random(9), Solid()
-    lip, worn, end = 0.1, mix(SLAB, PARCHMENT, 0.36), EVENING.y + 1.6
+    lip, worn = 0.1, mix(SLAB, PARCHMENT, 0.36)
     low, high = EVENING.x - STAIRS_WIDE, EVENING.x + STAIRS_WIDE
     for i in range(STAIRS):
         near = FOOT + i * RISE
-        rim, far = near + 0.17, near + RISE if i < STAIRS - 1 else end
+        rim, far = near + 0.17, near + RISE if i < STAIRS - 1 else END
         front, back = LOW * i / STAIRS, LOW * (i + 1) / STAIRS - lip
         level = front + (back - front) * 0.17 / RISE
         cuts = [low, *(EVENING.x + STAIRS_WIDE * (side + dice.uniform(-0.2, 0.2)) for side in (-0.5, 0.1, 0.6)), high]
@@ -147,14 +149,14 @@ def stairs():
             shape.add([(a, rim, level), (b, rim, level), (b, far, back), (a, far, back)], [(0, 1, 2, 3)], shade(SLAB, dice.uniform(-0.1, 0.08)))
         shape.add([(low, near, front - lip - 0.1), (high, near, front - lip - 0.1), (high, near, front), (low, near, front)], [(0, 1, 2, 3)], shade(SLAB, -0.22))
     for a, b in ((low - 0.6, low), (high, high + 0.6)):
-        ends = [(y, z + 0.3) for y, z in ((FOOT - 0.4, 0), (FOOT, 0.05), (FOOT + STAIRS * RISE, LOW), (end, LOW))]
+        ends = [(y, z + 0.3) for y, z in ((FOOT - 0.4, 0), (FOOT, 0.05), (FOOT + STAIRS * RISE, LOW), (END, LOW))]
         for (y, z), (far, up) in zip(ends, ends[1:]):
             shape.add([(a, y, z), (b, y, z), (b, far, up), (a, far, up)], [(0, 1, 2, 3)], shade(SLAB, 0.1))
             shape.add([(a, y, WATER), (a, far, WATER), (a, far, up), (a, y, z)], [(3, 2, 1, 0)], shade(SLAB, -0.2))
             shape.add([(b, y, WATER), (b, far, WATER), (b, far, up), (b, y, z)], [(0, 1, 2, 3)], shade(SLAB, -0.2))
         y, z = ends[0]
         shape.add([(a, y, -0.2), (b, y, -0.2), (b, y, z), (a, y, z)], [(0, 1, 2, 3)], shade(SLAB, -0.1))
-    return shape.add([(high + 0.6, end, WATER), (low - 0.6, end, WATER), (low - 0.6, end, LOW + 0.3), (high + 0.6, end, LOW + 0.3)], [(0, 1, 2, 3)], shade(SLAB, -0.3))
+    return shape.add([(high + 0.6, END, WATER), (low - 0.6, END, WATER), (low - 0.6, END, LOW + 0.3), (high + 0.6, END, LOW + 0.3)], [(0, 1, 2, 3)], shade(SLAB, -0.3))
 
 
 def walls():

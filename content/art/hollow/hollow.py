@@ -199,17 +199,18 @@ def build():
     walkable = footing(cavern.can_stand, cavern.height, (-18, BACK.y - 1), (18, EVENING.y + 1), 4, [])
     walls = cavern.walls().put(cavern.columns())
     cavern.check(walls, walkable)
-    stones, gates = way_stones(), rings()
-    floor = cavern.floor(shades([thing for thing in (*stones, *gates) if thing.name.startswith(("menhir", "ring"))]), list(bars.shades()))
-    things = [place(floor.mesh("floor")), place(tell_sun(cavern.stairs()).mesh("stairs")), *stones, *gates, *rubble(),
+    stones = [*way_stones(), *rings()]
+    solid = [thing for thing in stones if thing.name.startswith(("menhir", "ring"))]
+    floor = cavern.floor(shades(solid), list(bars.shades()))
+    things = [place(floor.mesh("floor")), place(tell_sun(cavern.stairs()).mesh("stairs")), *stones, *rubble(),
               place(cavern.dusk(walls).put(cavern.water()).put(outlook()).mesh("far"))]
-    return things, place(walkable.mesh("walkable", smooth=True))
+    return things, solid, place(walkable.mesh("walkable", smooth=True))
 
 
 def ground():
     """What one clicks on, and what the camera keeps above: level also over the water, but for the stairs."""
     shape, top, side = Solid(), cavern.FOOT + cavern.STAIRS * cavern.RISE, cavern.STAIRS_WIDE
-    xs, ys = [-50, *(EVENING.x + x for x in (-side - 6, -side, side, side + 6)), 50], [-60, cavern.FOOT, top, EVENING.y + 1.6, EVENING.y + 8, 60]
+    xs, ys = [-50, *(EVENING.x + x for x in (-side - 6, -side, side, side + 6)), 50], [-60, cavern.FOOT, top, cavern.END, EVENING.y + 8, 60]
 
     def at(i, j):
         return xs[i], ys[j], cavern.LOW * (i in (2, 3) and j in (2, 3))
@@ -244,9 +245,9 @@ def save_solid(path, model, things):
 
 if __name__ == "__main__":
     glb.start()
-    rock, walkable = build()
+    rock, solid, walkable = build()
     save("Scene/Hollow/hollow.glb", rock)
-    save_solid("Scene/Hollow/hollow.prefab", "Scene/Hollow/hollow.glb", [thing for thing in rock if thing.name.startswith(("menhir", "ring"))])
+    save_solid("Scene/Hollow/hollow.prefab", "Scene/Hollow/hollow.glb", solid)
     save("Scene/Hollow/air.glb", [mist(), beams()])
     save("Scene/Hollow/ground.glb", [ground()])
     save("Scene/Hollow/walkable.glb", [walkable])

@@ -164,8 +164,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
 
     private static string StageText(ShaderSource source, ShaderCode code, bool isVertex, string defines)
     {
-        // Where a driver has it, GL_ARB_cull_distance is defined.
-        var text = new StringBuilder("#version 330 core\n#extension GL_ARB_cull_distance : enable\n");
+        var text = new StringBuilder("#version 330 core\n");
         text.Append(isVertex ? "#define VERTEX 1\n#define varying out\n" : "#define FRAGMENT 1\n#define varying in\n");
         text.Append(defines);
         // A processor does the graphics card's work: shaders may leave out what is hardly seen.
