@@ -4,8 +4,8 @@ using Kestrun.Data;
 
 namespace Kestrun.Entity;
 
-/// <summary>Puts on an avatar what its data says, as far as that has changed.</summary>
-internal sealed class Wardrobe(IPlayerModel model)
+/// <summary>Puts on a figure what somebody's data says, as far as that has changed.</summary>
+internal sealed class Wardrobe(IWearer wearer)
 {
     private int mHead, mBody, mLeftWeapon, mRightWeapon;
 
@@ -18,34 +18,34 @@ internal sealed class Wardrobe(IPlayerModel model)
             Wear(Part.R_WEAPON, ref mRightWeapon, outlook.rightWeaponID);
     }
 
-    /// <summary>The avatar is another one, or wears nothing of this for now: the next update puts on everything.</summary>
+    /// <summary>The figure is another one, or wears nothing of this for now: the next update puts on everything.</summary>
     public void Forget() => mHead = mBody = mLeftWeapon = mRightWeapon = 0;
 
     /// <summary>He sits on it, and moves as people of his calling do there.</summary>
-    public void Ride(ModelConfig mount, IAnimation animation, int profession)
+    public static void Ride(IPlayerModel model, ModelConfig mount, IAnimation animation, int profession)
     {
         model.Ride(mount.modelPath);
         animation.AddMixMotionFile(mount.motionPath);
         animation.AddMixMotionFile($"{mount.path}/{EntityUtil.GetProfShortName(profession)}_{mount.motionPrefabName}");
     }
 
-    public void Dismount(IAnimation animation)
+    public static void Dismount(IPlayerModel model, IAnimation animation)
     {
         animation.ClearMixMotionFile();
         animation.StopMixMotion();
         model.UnRide();
     }
 
-    /// <param name="modelId">0 and less for what the avatar has of its own.</param>
+    /// <param name="modelId">0 and less for what the figure has of its own.</param>
     private bool Wear(string part, ref int worn, int modelId)
     {
         if (worn == modelId)
             return false;
         worn = modelId;
         if (modelId <= 0)
-            model.RevertPart(part);
+            wearer.RevertPart(part);
         else
-            model.ChangePart(part, ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath);
+            wearer.ChangePart(part, ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath);
         return true;
     }
 }

@@ -44,6 +44,9 @@ public sealed partial class SceneManager
     public bool IsNear<T>(EntityData data, float distance) where T : EntityData =>
         mDataMgr is not null && mDataMgr.IsNear<T>(data, distance);
 
+    /// <summary>Who sits on somebody else's mount; the driver has the first seat.</summary>
+    public PlayerData? FindGuest(long driver, int seat) => mDataMgr?.FindGuest(driver, seat);
+
     /// <param name="checkHide">Who hides isn't seen either.</param>
     public bool IsEntityVisible(long id, bool checkHide) => mDataMgr is not null && mDataMgr.IsObjectVisible(id, checkHide);
 

@@ -59,6 +59,15 @@ public sealed partial class DataMgr
         return false;
     }
 
+    public PlayerData? FindGuest(long driver, int seat)
+    {
+        for (int i = 0; i < mEntityDatas.Count; i++)
+            if (mEntityDatas.GetAt(i).Value is PlayerData player && player.coreProp.GetLongProp(PropDefine.driverId) == driver &&
+                player.coreProp.GetIntProp(PropDefine.passengerId, false) == seat)
+                return player;
+        return null;
+    }
+
     private bool IsShown(EntityMode mode) =>
         mode == mEntityShowMode || mode == EntityMode.NONE || mEntityShowMode == EntityMode.NONE;
 

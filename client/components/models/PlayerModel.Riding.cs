@@ -37,8 +37,10 @@ public sealed partial class PlayerModel
         if (index < 0 || index >= seats || mPassengers.ContainsKey(index) ||
             ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)?.modelPath is not { } path)
             return;
-        Seat(mPassengers[index] = new Passenger(path, index + 1));
+        Seat(mPassengers[index] = new Passenger(path, index + 1, new(LoadGo)));
     }
+
+    public IWearer? GetPassenger(int index) => mPassengers.GetValueOrDefault(index)?.Costume;
 
     public void DeleteMoreMountModel()
     {
@@ -70,8 +72,7 @@ public sealed partial class PlayerModel
         mQuality = -1;
         TakeRenders(mount.Skeleton.SceneObject);
         if (mount.Skin != null)
-            mWornParts[Part.MOUNT] = new(mount.Skin, mount.Skin.Bones);
-        mIsDirty = true;
+            mCostume.Add(Part.MOUNT, new(mount.Skin, mount.Skin.Bones));
         OnBodyChanged(mount);
         foreach (Passenger passenger in mPassengers.Values)
             Seat(passenger);
@@ -92,8 +93,7 @@ public sealed partial class PlayerModel
         }
         mount.Unsaddle();
         DestroyObj(mount.Path, mount.Thing);
-        mWornParts.Remove(Part.MOUNT);
-        mIsDirty = true;
+        mCostume.RevertPart(Part.MOUNT);
         OnBodyChanged(mount);
     }
 
@@ -135,6 +135,10 @@ public sealed partial class PlayerModel
             thing.Transform.SetParent(seat, keepWorld: false);
             CommonHelper.ResetTransform(thing.Transform);
             CommonHelper.SetGOLayer(thing.Transform, mOriginObject!.Layer);
+            // What is above his figure, which moves, only puts it on the seat.
+            AnimationPlayer? figure = thing.GetInChildren<AnimationPlayer>();
+            passenger.Costume.PutOn(figure == null ? thing : figure.SceneObject);
+            Renew();
             TakeRenders(thing);
         });
     }
@@ -144,15 +148,17 @@ public sealed partial class PlayerModel
         if (passenger.Thing == null)
             return;
         LoseRenders(passenger.Thing);
+        passenger.Costume.TakeOff();
         DestroyObj(passenger.Path, passenger.Thing);
         passenger.Thing = null;
     }
 
-    private sealed class Passenger(string path, int number)
+    private sealed class Passenger(string path, int number, Costume costume)
     {
         public string Path { get; } = path;
         /// <summary>Of his seat, from 1.</summary>
         public int Number { get; } = number;
         public SceneObject? Thing { get; set; }
+        public Costume Costume { get; } = costume;
     }
 }

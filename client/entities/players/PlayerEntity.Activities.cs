@@ -1,5 +1,6 @@
 using System.Globalization;
 using System.Numerics;
+using Engine;
 using Kestrun.Config;
 using Kestrun.Data;
 
@@ -10,6 +11,9 @@ public partial class PlayerEntity
 {
     private const string JUMP_DECLINE = "jump_decline";
     private const string JUMP_OVER = "jump_down";
+    private const string DANCE = "dance";
+    /// <summary>Seconds by which two who dance may be apart before anybody sees it.</summary>
+    private const float IN_STEP = 0.1f;
 
     /// <summary>The next part of the jump.</summary>
     private int mJumpPart;
@@ -85,6 +89,20 @@ public partial class PlayerEntity
     /// <summary>Gestures and dances have a file of their own.</summary>
     public void PlayDanceMotion(string motionName) => PlayMotion(motionName, false,
         $"{mModelConfig?.path}/motion_{EntityUtil.GetProfShortName(mPlayerData.coreData.prof)}_emoji.prefab");
+
+    /// <summary>
+    /// All who dance are in step, on every screen, whoever began first and whoever sees them only now: the server's clock beats time.
+    /// </summary>
+    private void KeepTime()
+    {
+        AnimationPlayer? motions = mAnimation.motionName == DANCE ? mAnimation.animation : null;
+        if (motions == null || motions[DANCE] is not { Length: > 0 } dance)
+            return;
+        float time = (float)(GlobalContext.protoManager.CalcServerTime(false) / 1000.0 % dance.Length);
+        float ahead = dance.Time % dance.Length - time;
+        if (Math.Min(Math.Abs(ahead), dance.Length - Math.Abs(ahead)) > IN_STEP)
+            dance.Time = time;
+    }
 
     private void OnCollectChange(KxData data) =>
         SetParamValue(ParamConst.B_COLLECT, mPlayerData.coreProp.GetBoolProp(PropDefine.collectState));

@@ -14,6 +14,8 @@ public partial class PlayerEntity
     private ModelConfig? mRideModelConfig;
     /// <summary>He is to mount as soon as he stands or walks again.</summary>
     private bool mMountsLater;
+    /// <summary>What those wear who ride along, by their seats.</summary>
+    private readonly Dictionary<int, Wardrobe> mGuests = [];
 
     /// <summary>He sits on another player's mount, who shows him there.</summary>
     public bool IsPassenger => mPlayerData.coreProp.GetLongProp(PropDefine.driverId) != 0 &&
@@ -48,7 +50,7 @@ public partial class PlayerEntity
             LogHelper.Error($"PlayerEntity:Ride() can't find config modelID = {model}");
             return false;
         }
-        mWardrobe.Ride(mount, mAnimation, mPlayerData.coreData.prof);
+        Wardrobe.Ride(mPlayerModel, mount, mAnimation, mPlayerData.coreData.prof);
         mExtraNamePos = mount.lifePos;
         mPlayerData.isRide = true;
         return true;
@@ -59,7 +61,7 @@ public partial class PlayerEntity
     {
         if (!mPlayerData.isRide)
             return false;
-        mWardrobe.Dismount(mAnimation);
+        Wardrobe.Dismount(mPlayerModel, mAnimation);
         mExtraNamePos = default;
         PlayStateMotion(GetCurState());
         mPlayerData.isRide = false;
@@ -127,6 +129,7 @@ public partial class PlayerEntity
     private void OnUpdateMoreMount()
     {
         mPlayerModel.DeleteMoreMountModel();
+        mGuests.Clear();
         OnUpdateMoreMountInfo();
     }
 
@@ -143,9 +146,21 @@ public partial class PlayerEntity
             // The first one is the driver.
             for (int i = 1; i < riders.Count; i++)
                 if (int.TryParse(riders[i], CultureInfo.InvariantCulture, out int profession) && profession > 0)
+                {
                     mPlayerModel.MoreRideMount(GetPassengerModel(mount.passengerModel, profession), i - 1);
+                    if (mPlayerModel.GetPassenger(i - 1) is { } guest)
+                        mGuests[i - 1] = new(guest);
+                }
         }
         OnEquipEffectChange();
+    }
+
+    /// <summary>They wear what they do on foot. It may change on the way, and they may be told of later than their seats.</summary>
+    private void DressGuests()
+    {
+        foreach ((int seat, Wardrobe clothes) in mGuests)
+            if (scene.FindGuest(id, seat + FIRST_PASSENGER) is { } guest)
+                clothes.Update(guest.outlook);
     }
 
     /// <summary>Somebody else shows him then. All else that hides him goes on.</summary>

@@ -86,7 +86,9 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     public override void Loop()
     {
         FeelWhatComes();
+        DressGuests();
         base.Loop();
+        KeepTime();
         TweenLoop(mJumpCurveTween);
         TweenLoop(mJumpStraightTween);
         CatchUp();
@@ -103,6 +105,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         mJumpPart = 0;
         mRideModelConfig = null;
         mMountsLater = false;
+        mGuests.Clear();
     }
 
     // What he looks like.

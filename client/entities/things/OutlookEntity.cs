@@ -79,7 +79,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         UnRide();
         mRideModelConfig = mount;
         isRide = true;
-        mWardrobe.Ride(mount, mAnimation, mEntityData.coreData.prof);
+        Wardrobe.Ride(mPlayerModel, mount, mAnimation, mEntityData.coreData.prof);
     }
 
     private void UnRide()
@@ -87,7 +87,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         if (!isRide)
             return;
         isRide = false;
-        mWardrobe.Dismount(mAnimation);
+        Wardrobe.Dismount(mPlayerModel, mAnimation);
         PlayMotion(StandMotion, true);
     }
 

@@ -225,8 +225,8 @@ def make_pony():
     glb.save(f"{FOLDER}/pony.glb", objects, look=glb.CREATURE)
 
 
-def make_rider(profession, hands):
-    """Clips for someone on its back, who goes up and down with the saddle. They hold no model."""
+def make_rider(profession, hands, holding):
+    """Clips for someone on its back, who goes up and down with the saddle, or behind whoever does. They hold no model."""
     glb.start()
     armature = human.SKELETON.to_armature(profession)
     astride = change(stance.REST, **hands, curl=1, footL=(0.24, -0.16, 0.3), footR=(-0.24, -0.16, 0.3), footLTurn=(-6, 0, 14),
@@ -251,7 +251,7 @@ def make_rider(profession, hands):
 
     ride("ride_stand", 4.0, IDLE, 0, 2)
     ride("ride_run", 0.6, CANTER, 14, 16)
-    behind = Track({0.0: change(astride, **HOLDING), 2.0: {"spine": (-1, 0, 0), "look": (0, 3, 32)}}, 4.0, change(astride, **HOLDING))
+    behind = Track({0.0: change(astride, **holding), 2.0: {"spine": (-1, 0, 0), "look": (0, 3, 32)}}, 4.0, change(astride, **holding))
     bake(armature, "ride_behind", 4.0, sit_behind, STRANDS, SOLIDS, True, gust(4))
     glb.save(f"{FOLDER}/{profession}_pony.glb", [armature])
 
@@ -262,6 +262,8 @@ HOLDING = {"spine": (-3, 0, 0), "look": (0, 0, 24), "handL": (0.13, -0.33, 0.98)
            "fistR": 0.4, "carried": 1}
 REINS = {"handL": (0.06, -0.34, 0.98), "fingersL": (-0.5, -1, 0), "thumbL": (0.1, 0, 1), "elbowL": (0.8, 0.6, -0.6), "fistL": 1, "fistR": 1,
          "carried": 1, "elbowR": (-0.8, 0.6, -0.6)}
-make_rider("dancer", change(REINS, spear=(-0.42, -0.14, 1.0), way=(-6, 66)))
-make_rider("archer", change(REINS, spear=(-0.1, -0.34, 0.98), way=(-30, 40), handL=(0.3, -0.2, 0.98), fingersL=(0.2, -1, -0.4),
-                            thumbL=(0.2, -0.4, 1)))
+# One hand has the reins, or the rider, and the other one a weapon beside the horse.
+SPEAR = {"spear": (-0.42, -0.14, 1.0), "way": (-6, 66), "fistR": 1}
+BOW = {"handL": (0.3, -0.2, 0.98), "fingersL": (0.2, -1, -0.4), "thumbL": (0.2, -0.4, 1), "fistL": 1}
+make_rider("dancer", change(REINS, **SPEAR), change(HOLDING, **SPEAR))
+make_rider("archer", change(REINS, spear=(-0.1, -0.34, 0.98), way=(-30, 40), **BOW), change(HOLDING, **BOW))

@@ -9,7 +9,10 @@ namespace Kestrun.Tests.Entities;
 /// <summary>What people do when nobody strikes them.</summary>
 public sealed class PastimeTests : FightTest
 {
-    private const int HORSE = 4;
+    private const int HORSE = 4, BOW = 5, HAT = 6;
+
+    /// <summary>The second of the gestures.</summary>
+    private const int DANCE = 2;
 
     private readonly PlayerEntity mDancer;
     private readonly PlayerData mData;
@@ -18,6 +21,21 @@ public sealed class PastimeTests : FightTest
     {
         mDancer = EnterPlayer(DANCER);
         mData = (PlayerData)DataOf(mDancer);
+    }
+
+    /// <summary>Also with who is seen only now, or begins later.</summary>
+    [Fact]
+    public void All_who_dance_are_in_step()
+    {
+        mData.coreProp.SetProp(PropDefine.emoji, DANCE);
+        Until(() => MotionOf(mDancer, "dance") is { Enabled: true });
+        Pass(0.7f);
+        PlayerEntity archer = EnterPlayer(ARCHER, new(2, 0, 0), props: new() { [PropDefine.emoji] = DANCE });
+        Until(() => MotionOf(archer, "dance") is { Enabled: true });
+        Step();
+        AnimationState first = MotionOf(mDancer, "dance"), second = MotionOf(archer, "dance");
+        float apart = Math.Abs(first.Time - second.Time) % first.Length;
+        Assert.InRange(Math.Min(apart, first.Length - apart), 0, 0.2f);
     }
 
     /// <summary>He gets off his horse for it, and nothing but a gesture ends by itself.</summary>
@@ -229,6 +247,14 @@ public sealed class PastimeTests : FightTest
         mData.coreProp.SetProp(PropDefine.passengerProfs, """["1", "2"]""");
         Until(() => CommonHelper.FindChild(mDancer.transform, "passenger_archer") != null);
         Assert.False(archer.isActive);
+        SkinnedMeshRenderer seated = CommonHelper.FindChild(mDancer.transform, "passenger_archer")!.GetChild(0)
+            .GetComponent<SkinnedMeshRenderer>()!;
+        foreach (int[] worn in (int[][])[[HAT], [HAT, BOW], []])
+        {
+            Mesh before = seated.Mesh!;
+            DataOf(archer).magicalList = worn;
+            Until(() => seated.Mesh != before, "what he puts on as he rides");
+        }
         foreach (bool isHidden in (bool[])[true, false])
             DataOf(archer).SetHideState(isHidden);
         Assert.False(archer.isActive);
