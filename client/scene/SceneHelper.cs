@@ -31,7 +31,7 @@ public static partial class SceneHelper
     public static bool IsHero(long id) => Scene is { } scene && scene.IsHero(id);
     [Given] public static bool IsHeroAbout(long id) => Scene is { } scene && scene.IsHeroAbout(id);
     public static bool IsHeroPet(long id, EntityData? data) => Scene is { } scene && scene.IsHeroPet(id, data);
-    [Given] public static bool IsHeroTeamMember(long id) => Scene is { } scene && scene.IsHeroTeamMember(id);
+    public static bool IsHeroTeamMember(long id) => Scene is { } scene && scene.IsHeroTeamMember(id);
     public static HeroData? GetHeroData() => Scene?.GetHeroData();
     [Given] public static void CalcAroundList(PosData center, float radius) => Scene?.CalcAroundList(center, radius);
     [Given] public static int GetHeroLvl(int defaultLevel) => Scene?.GetHeroLvl(defaultLevel) ?? defaultLevel;

@@ -46,7 +46,7 @@ internal sealed class Deeds
             ["sits and mounts"] = friend => One(Press(friend, Key.D7, 30), Mount(friend)),
             ["dances and rides off"] = friend => One(Press(friend, Key.D6, 30), Mount(friend), Hold(friend, 20, Key.W)),
             ["hides and shows himself"] = friend => One(
-                Touch(friend, hero => hero.Buffs.Give(MIST, hero), 30),
+                Hide(friend),
                 Touch(friend, hero => hero.Buffs.Give(TAILWIND, hero), 30)),
             ["becomes a ram"] = friend => Touch(friend, hero => hero.Buffs.Give(RAM, hero), 30),
             ["is himself again"] = friend => One(
@@ -216,6 +216,8 @@ internal sealed class Deeds
     }
 
     private static IEnumerable<int> Press(Friend friend, Key key, int frames) => Hold(friend, 2, key).Append(frames);
+
+    public IEnumerable<int> Hide(Friend friend) => Touch(friend, hero => hero.Buffs.Give(MIST, hero), 30);
 
     public IEnumerable<int> Mount(Friend friend) =>
         One(Touch(friend, hero => hero.Wear(PONY), 10), Press(friend, Key.R, 30));

@@ -151,6 +151,19 @@ public sealed class FriendsJourney : IDisposable
         }
     }
 
+    [Fact]
+    public void Who_hides_from_beasts_is_still_seen_by_his_friends()
+    {
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna", calling: 2);
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(anna, mMeadow + new Vector3(-3, 0, 6));
+        mFriends.Put(wren, mMeadow);
+        var deeds = new Deeds(mFriends);
+        deeds.Do(deeds.Hide(wren));
+        Compare(wren, anna, "hides");
+        Assert.Empty(mWrong);
+    }
+
     /// <summary>Her client tells the scripts nothing of the ways of those whom she doesn't see.</summary>
     [Fact]
     public void Who_looks_elsewhere_finds_a_friend_with_a_free_seat_where_he_is_by_now()

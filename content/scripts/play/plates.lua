@@ -40,9 +40,10 @@ local function colorOf(being)
     return not being.isBare and not beings.isGuardian(being) and things.isFree(being) and NAMES[being.kind] or nil
 end
 
--- When frames take too long, only other players lose theirs: whom one looks for keeps his.
+-- When frames take too long, only strangers lose theirs: friends, and whom one looks for, keep them.
 local function isNamed(being)
-    return settings.get("showNames") == 1 or settings.isLowered("showNames") and being.kind ~= beings.PLAYER
+    if settings.get("showNames") == 1 then return true end
+    return settings.isLowered("showNames") and (being.kind ~= beings.PLAYER or Kestrun.SceneHelper.IsHeroTeamMember(being.id))
 end
 
 local function sprite(name)

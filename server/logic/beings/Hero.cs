@@ -10,6 +10,8 @@ namespace Kestrun.Server;
 internal class Hero : Fighter
 {
     private const long FIRST_ID = 1_000_000;
+    /// <summary>All players are friends: who hides from beasts is still seen by them.</summary>
+    private const int TEAM = 1;
     /// <summary>Seconds for which he lies where he was thrown, and gets up.</summary>
     private const float GETS_UP = 1.6f;
 
@@ -107,6 +109,7 @@ internal class Hero : Fighter
         SpObject attributes = DescribeLevel();
         attributes.Insert("isSoul", mIsShade ? 1 : 0);
         attributes.Insert("pkMode", (int)PkMode.Peace);
+        attributes.Insert("teamId", Player is null ? 0 : TEAM);
         Saddle.Describe(attributes);
         Pastime.Describe(attributes);
         return attributes;
