@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Data;
 
 namespace Kestrun;
 
@@ -17,6 +18,9 @@ public sealed partial class HudMgr
     /// In units of the design: how far two may reach into one another, and what is free beside one that had no room before.
     /// </summary>
     private const float OVERLAP = 4, GAP = 3;
+
+    /// <summary>His width as a part of his height.</summary>
+    private const float SLIM = 0.3f;
 
     /// <summary>The opacity from which on the player can mean a name.</summary>
     private const float READABLE = 0.5f;
@@ -52,13 +56,14 @@ public sealed partial class HudMgr
             (mNames[0], mNames[hero]) = (mNames[hero], mNames[0]);
 
         FindPanels();
+        Rect body = FindHero();
         mTaken.Clear();
         float step = Time.RealDelta / FADING;
         foreach (KxHudMesh name in mNames)
         {
             Rect place = name.Place;
             // Who was behind a window or a wall for a while has his room among the others as before.
-            bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0);
+            bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0) && (IsApart(body, place, 0) || IsSomebody(name.tagId));
             if (isSeen)
                 isSeen = name.HasRoom = IsFree(mTaken, place, name.HasRoom ? -OVERLAP : GAP);
             if (isSeen)
@@ -66,6 +71,18 @@ public sealed partial class HudMgr
             name.Opacity = Math.Clamp(name.Opacity + (isSeen ? step : -step), 0, 1);
         }
     }
+
+    /// <summary>What he covers. Nobody wants to read there what lies at his feet.</summary>
+    private Rect FindHero()
+    {
+        if (sceneMgr!.GetHeroData() is not { } hero || !SceneHelper.IsHero(mNames[0].tagId))
+            return default;
+        Vector3 feet = CalcHudPosition(hero.coreData.position), top = CalcHudPosition(mNames[0].AnchorPos);
+        float height = top.Y - feet.Y, width = height * SLIM;
+        return new(feet.X - width / 2, feet.Y, width, height);
+    }
+
+    private bool IsSomebody(long id) => sceneMgr!.GetEntityData(id) is FightData or { coreData.etype: EntityType.Npc };
 
     private void FindPanels()
     {
@@ -86,9 +103,11 @@ public sealed partial class HudMgr
     {
         gap *= unitPerPixel;
         foreach (Rect taken in all)
-            if (place.XMin - gap < taken.XMax && taken.XMin < place.XMax + gap
-                && place.YMin - gap < taken.YMax && taken.YMin < place.YMax + gap)
+            if (!IsApart(taken, place, gap))
                 return false;
         return true;
     }
+
+    private static bool IsApart(in Rect a, in Rect b, float gap) =>
+        a.XMin >= b.XMax + gap || b.XMin >= a.XMax + gap || a.YMin >= b.YMax + gap || b.YMin >= a.YMax + gap;
 }

@@ -52,8 +52,18 @@ public sealed partial class HudMgr
         Physics.RaycastAll(new Ray(eye, (place - eye) / distance), mWalls, distance, mWallLayers);
         bool isBehind = false;
         foreach (RayHit wall in mWalls)
-            isBehind |= !SceneMgr.IsGlassy(wall.Collider);
+            isBehind |= !SceneMgr.IsGlassy(wall.Collider) && IsBetween(wall.Collider, eye, place);
         mWalls.Clear();
         return isBehind;
+    }
+
+    /// <summary>The collider of a tree is as wide as its lowest branches, and who stands below them is seen beside the trunk.</summary>
+    private static bool IsBetween(Collider wall, Vector3 eye, Vector3 place)
+    {
+        MeshRenderer? shown = wall.SceneObject.GetComponent<MeshRenderer>();
+        if (wall is MeshCollider || shown == null || shown.Mesh == null)
+            return true;
+        Matrix4x4 inverse = wall.Transform.WorldToLocal;
+        return shown.Mesh.IsBetween(Vector3.Transform(eye, inverse), Vector3.Transform(place, inverse));
     }
 }

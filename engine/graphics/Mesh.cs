@@ -133,6 +133,10 @@ public sealed class Mesh : EngineObject
         }
     }
 
+    /// <summary>Whether it hides one place from another, both in its own space.</summary>
+    public bool IsBetween(Vector3 eye, Vector3 place) =>
+        Shape.GetAwaiter().GetResult().Cast(eye, place - eye, out float time, out _) && time < 1;
+
     /// <summary>Whether its surface looks one way all over each triangle.</summary>
     internal bool IsFaceted
     {

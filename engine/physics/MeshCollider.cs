@@ -31,14 +31,12 @@ public sealed class MeshCollider : Collider
     internal override bool Cast(Vector3 origin, Vector3 way, out float time, out Vector3 normal)
     {
         Renew();
+        // The times are the same in every space.
         Matrix4x4 inverse = Transform.WorldToLocal;
-        var cast = new RayCast(this, Vector3.Transform(origin, inverse), Vector3.TransformNormal(way, inverse));
-        mShape.Tree.Visit(ref cast);
-        time = cast.Limit;
         normal = default;
-        if (cast.Triangle < 0)
+        if (!mShape.Cast(Vector3.Transform(origin, inverse), Vector3.TransformNormal(way, inverse), out time, out int triangle))
             return false;
-        (Vector3 a, Vector3 b, Vector3 c) = WorldTriangle(cast.Triangle, Transform.LocalToWorld);
+        (Vector3 a, Vector3 b, Vector3 c) = WorldTriangle(triangle, Transform.LocalToWorld);
         normal = Vector3.Normalize(Vector3.Cross(b - a, c - a));
         // A mirrored mesh is seen from its other side.
         if (Vector3.Dot(normal, way) > 0)
@@ -73,51 +71,6 @@ public sealed class MeshCollider : Collider
     {
         (Vector3 a, Vector3 b, Vector3 c) = mShape[index];
         return (Vector3.Transform(a, matrix), Vector3.Transform(b, matrix), Vector3.Transform(c, matrix));
-    }
-
-    /// <summary>Works in the mesh's own space; the times are the same in every space.</summary>
-    private struct RayCast(MeshCollider mesh, Vector3 origin, Vector3 way) : IBoundsVisitor
-    {
-        private const float HAIR = 1e-5f;
-
-        public int Triangle { get; private set; } = -1;
-        public float Limit { get; private set; } = float.MaxValue;
-
-        public readonly float DistanceTo(in Bounds box)
-        {
-            Vector3 a = (box.Min - origin) / way, b = (box.Max - origin) / way;
-            float enter = 0, leave = float.MaxValue;
-            for (int axis = 0; axis < 3; axis++)
-            {
-                if (way[axis] == 0)
-                {
-                    if (Math.Abs(origin[axis] - box.Center[axis]) > box.Extents[axis] + HAIR * (1 + Math.Abs(origin[axis])))
-                        return float.PositiveInfinity;
-                    continue;
-                }
-                enter = Math.Max(enter, Math.Min(a[axis], b[axis]));
-                leave = Math.Min(leave, Math.Max(a[axis], b[axis]));
-            }
-            // Flat boxes are left where they are entered, but for rounding.
-            return enter <= leave * 1.00001f ? enter : float.PositiveInfinity;
-        }
-
-        public void Visit(int item)
-        {
-            (Vector3 a, Vector3 b, Vector3 c) = mesh.mShape[item];
-            Vector3 ab = b - a, ac = c - a, across = Vector3.Cross(way, ac);
-            float facing = Vector3.Dot(ab, across);
-            if (facing <= 0)
-                return;
-            Vector3 from = origin - a, turned = Vector3.Cross(from, ab);
-            float u = Vector3.Dot(from, across), v = Vector3.Dot(way, turned), time = Vector3.Dot(ac, turned) / facing;
-            // So much wider than it is, or a ray could go between two that share an edge.
-            float edge = HAIR * facing;
-            if (u < -edge || v < -edge || u + v > facing + edge || time < 0 || time >= Limit)
-                return;
-            Limit = time;
-            Triangle = item;
-        }
     }
 
     private struct BodySweep(MeshCollider mesh, Solid body, Vector3 way, Bounds region) : IBoundsVisitor

@@ -194,6 +194,16 @@ public sealed class HudTests : SceneTest
             Step(12);
             Assert.Equal((expected, expected, 1), (name.Opacity, life.Opacity, blow.Opacity));
         }
+
+        // A tree's collider is wider than its trunk.
+        wall.GetComponent<BoxCollider>()!.Size = new(4, 1, 1);
+        wall.AddComponent<MeshRenderer>().Mesh = Mesh.Quad;
+        foreach ((float wallX, float expected) in ((float, float)[])[(1, 1), (0, 0)])
+        {
+            wall.Transform.Position = new(wallX, 0, 5);
+            Step(12);
+            Assert.Equal(expected, name.Opacity);
+        }
         Assert.Equal(0, mEye.CullingMask & Layers.Mask("Hud"));
     }
 
