@@ -1,11 +1,13 @@
 -- How the camera sees the hero and somebody with whom he speaks: both, from near, and nobody's back.
 local beings = require("beings")
+local riding = require("play.riding")
+local room = require("room")
 local ways = require("ways")
 
 local talk = {
     CLOSER = 0.35, -- part of the way that it comes nearer
-    LOWER = 1.1, -- metres that it looks lower, or the window with the words would cover them
 }
+local FEET = 0.36 -- part of half the picture by which they stand below its middle, above the window with the words
 local BESIDE = 0.95 -- metres beside both that a narrow window shows, too
 
 -- It turns by as few degrees as it can.
@@ -14,6 +16,29 @@ local APART = 24 -- degrees between its view and the hero's: with fewer one of t
 local FACING = 75 -- and with more it would see the speaker's back
 local FREE = { 2, 3.5, 5 } -- metres before the two where no stone or tree may stand
 local SIDE = 1.1 -- metres beside that where none may, either
+
+local BEFORE = 7 -- metres before one of the two within which others can hide him
+local WIDE = 0.8 -- metres beside that line within which they do
+local PATIENCE = 2 -- seconds from one turn to the next
+
+-- When it has turned for others last.
+local turned = 0
+
+-- Whether others stand before one of the two, seen in a direction.
+local function isHidden(hero, being, yaw)
+    local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
+    for _, other in pairs(beings.all) do
+        if other ~= hero and other ~= being and room.BODIES[other.kind] then
+            local wide = riding.isOn(other) and riding.WIDTH - WIDE or WIDE
+            for _, seen in ipairs({ hero, being }) do
+                local offX, offZ = seen.x - other.x, seen.z - other.z
+                local before = offX * x + offZ * z
+                if before > 0 and before < BEFORE and math.abs(offX * z - offZ * x) < wide then return true end
+            end
+        end
+    end
+    return false
+end
 
 -- Whether it would see the place between two, from somewhere in that direction.
 local function isFree(middle, yaw)
@@ -27,19 +52,31 @@ local function isFree(middle, yaw)
     return true
 end
 
--- By how many degrees it turns from where it looks now to see both.
+-- By how many degrees it turns from where it looks now to see both. Friends who hide them are worse than trees, which fade.
 function talk.findTurn(yaw, hero, being)
     local middle = beings.before(hero, being, beings.distance(hero, being) / 2)
-    local first
+    local best, most = nil, -1
     for _, turn in ipairs(TURNS) do
         local between = math.abs(beings.beside(hero, being, yaw + turn))
         if between > APART and between < FACING then
-            first = first or turn
-            if isFree(middle, yaw + turn) then return turn end
+            local worth = (isHidden(hero, being, yaw + turn) and 0 or 2) + (isFree(middle, yaw + turn) and 1 or 0)
+            if worth > most then best, most = turn, worth end
+            if most == 3 then break end
         end
     end
-    return first
+    return best
 end
+
+-- Each frame, with the turn that it has: somebody may have come to stand before them.
+function talk.keepTurn(yaw, hero, being, turn)
+    local now = Engine.Time.RealNow
+    if now < turned + PATIENCE or not isHidden(hero, being, yaw + turn) then return turn end
+    turned = now
+    return talk.findTurn(yaw, hero, being)
+end
+
+-- How many metres above their feet it looks from so far away.
+function talk.findHeight(distance) return FEET * math.tan(math.rad(Engine.Camera.Main.FieldOfView / 2)) * distance end
 
 -- From how far away both are seen.
 function talk.findDistance(view, partner, turn)

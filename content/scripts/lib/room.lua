@@ -14,7 +14,7 @@ local BODIES = {
     [beings.HERO] = true, [beings.PLAYER] = true, [beings.DEPUTY] = true, [beings.MONSTER] = true, [beings.NPC] = true,
 }
 
-local room = { WIDTH = WIDTH, PATIENCE = PATIENCE }
+local room = { WIDTH = WIDTH, PATIENCE = PATIENCE, BODIES = BODIES }
 
 -- Where somebody stands, or will at the end of the way on which scripts lead him.
 local function stop(being) return being.state ~= beings.STANDS and being.way or being end

@@ -129,15 +129,16 @@ local function aim()
     local distance = now.distance *
         (1 - now.meeting * talk.CLOSER + now.riding * RIDE.farther + wider + now.circling * CIRCLING.farther)
     local turn = math.rad(now.yaw + now.aside)
-    return math.min(math.max(distance, now.riding * RIDE.least, now.meeting * talk.findDistance(now, partner, turn)), farthest),
+    local least = now.riding * (1 - now.meeting) * RIDE.least
+    return math.min(math.max(distance, least, now.meeting * talk.findDistance(now, partner, turn)), farthest),
         turn, math.rad(math.min(now.pitch + now.fighting * guardian.STEEPER, STEEPEST))
 end
 
 -- Where it stands so far away from what it looks at, and how high that is.
 local function stand(distance, turn, tilt)
     local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
-    local height = now.y + NEAR_AIM + (FAR_AIM - NEAR_AIM) * part - now.meeting * talk.LOWER
-    height = height + now.riding * RIDE.higher - now.lying * LYING
+    local usual = NEAR_AIM + (FAR_AIM - NEAR_AIM) * part + now.riding * RIDE.higher - now.lying * LYING
+    local height = now.y + usual + now.meeting * (talk.findHeight(distance) - usual)
     local back = distance * math.cos(tilt)
     local x = now.x - math.sin(turn) * back + (partner.x - now.x) * now.meeting / 2
     local z = now.z - math.cos(turn) * back + (partner.z - now.z) * now.meeting / 2
@@ -233,6 +234,8 @@ function camera.step(struck)
     if foe or lost then watch(hero, foe or lost) end
     if wanted.meeting == 0 and Engine.Time.RealNow >= turned + FOE.patience then
         wanted.aside = peek.step(hero, wanted.yaw, wanted.aside)
+    elseif wanted.meeting == 1 then
+        wanted.aside = talk.keepTurn(wanted.yaw, hero, partner, wanted.aside)
     end
     if now.x then
         local distance, turn, tilt = aim()

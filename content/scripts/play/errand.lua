@@ -223,9 +223,9 @@ local function walkOn(own)
     hero.walkTo(goal.place.x, goal.place.y, goal.place.z)
 end
 
--- Whether nobody would see him there, or friends would stand in one another.
+-- Whether nobody would see him there, or friends would stand in one another. In a fight nobody steps aside who needn't walk.
 local function mustStep(own, being)
-    if not sought then return room.isHidden(own, being) end
+    if not sought and (being.kind ~= beings.NPC or room.isHidden(own, being)) then return room.isHidden(own, being) end
     return ways.areNear(own, being, goal.near) and (goal.steps or 0) < TRIES and room.isTaken(own)
 end
 
