@@ -1,5 +1,6 @@
 -- Kites on their lines: whoever takes hold of one is lifted up to the ridge.
 local beings = require("beings")
+local data = require("data")
 local place = require("place")
 local press = require("play.press")
 local riding = require("play.riding")
@@ -10,8 +11,8 @@ local wrapper = Kestrun.KxLuaWrapper
 local KITE = "JumpBlock"
 -- The wind that lifts all around.
 local UPDRAFT = 15
--- Metres from which one takes hold of it.
-local NEAR = 2
+-- Metres from which one takes hold of it, and from which a friend has done so, who may be a step ahead.
+local NEAR, AROUND = 2, 4
 
 local kites = {}
 
@@ -22,6 +23,8 @@ end
 
 -- Whether it flies before the eyes of a hero to whom only a long way leads down to its line.
 function kites.isInTheWay(thing) return find(thing) ~= nil and not ways.isShort(beings.hero(), thing, NEAR) end
+
+local function blow(thing) wrapper.AddEffectToScene(UPDRAFT, thing.x, thing.y, thing.z, UPDRAFT, true) end
 
 -- False when it isn't one. The client tells the server.
 function kites.take(thing)
@@ -35,11 +38,18 @@ function kites.take(thing)
         end,
         shows = function(own) return own.state == beings.SOARS end,
         begun = function()
-            wrapper.AddEffectToScene(UPDRAFT, thing.x, thing.y, thing.z, UPDRAFT, true)
+            blow(thing)
             sounds.play("blessing")
         end,
     })
     return true
 end
+
+data.listen(data.ENTITY, function(record)
+    local being = record.state == beings.SOARS and beings.all[record.id]
+    for _, thing in pairs(being and beings.all or {}) do
+        if thing.kind == beings.DOODAD and find(thing) and beings.distance(being, thing) < AROUND then blow(thing) end
+    end
+end)
 
 return kites

@@ -109,7 +109,9 @@ end)
 -- When somebody else takes something, one sees that too.
 events.listen(events.BEING_CAME, function(id)
     local thing = beings.all[id]
-    if thing.kind == beings.DROP or thing.kind == beings.PLANT then places[id] = { x = thing.x, z = thing.z } end
+    if thing.kind == beings.DROP or thing.kind == beings.PLANT then
+        places[id] = { x = thing.x, y = thing.y, z = thing.z, isPlant = thing.kind == beings.PLANT }
+    end
     if thing.kind == beings.DROP and things.isFree(thing) then
         places[id].glints = wrapper.AddEffectToScene(GLINTS, thing.x, thing.y, thing.z, GLINTS, true)
     end
@@ -120,7 +122,8 @@ events.listen(events.BEING_WENT, function(id)
     if thing and thing.glints then wrapper.RemoveEffectToScene(thing.glints) end
     for _, being in pairs(thing and beings.all or {}) do
         if being.kind == beings.PLAYER and being.state == beings.BENDS and beings.distance(being, thing) < WITHIN then
-            wrapper.AddEffectToEntity(being.id, PICKED, ORIGIN)
+            wrapper.AddEffectToEntity(being.id, thing.isPlant and REFRESHED or PICKED, ORIGIN)
+            if thing.isPlant then wrapper.AddEffectToScene(PETALS, thing.x, thing.y, thing.z, PETALS, true) end
         end
     end
 end)
