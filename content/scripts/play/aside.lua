@@ -10,13 +10,14 @@ local routines = require("routines")
 -- Seconds until he is in the saddle, or where the server puts him, and in which others see that somebody has stepped aside.
 local SETTLES, SEEN = 0.4, 0.7
 -- How he is there. On his way are those whom no key leads.
-local ON_FOOT, RIDES, LIES, ON_HIS_WAY = 1, 2, 3, 4
+local ON_FOOT, RIDES, LIES, ON_HIS_WAY, FLIES = 1, 2, 3, 4, 5
 
 local aside = {}
 local last = ON_FOOT
 
 local function posture(own)
-    if own.state == beings.SOARS or own.state == beings.RUNS and not hero.isSteered() then return ON_HIS_WAY end
+    if own.state == beings.SOARS then return FLIES end
+    if own.state == beings.RUNS and not hero.isSteered() then return ON_HIS_WAY end
     return beings.isFallen(own) and LIES or riding.isOn(own) and RIDES or ON_FOOT
 end
 
@@ -33,9 +34,11 @@ end
 data.listen(data.HERO, function()
     local own = beings.hero()
     if not own or posture(own) == last then return end
+    local lands = last == FLIES
     last = posture(own)
     routines.start(function()
-        routines.wait(SETTLES)
+        -- Who lands stands where he is seen.
+        routines.wait(lands and 0 or SETTLES)
         -- Of several who have come there at once one after the other does so, or all would go the same way.
         if beings.hero() == own then routines.wait(SEEN * room.countLater(own)) end
         if beings.hero() == own then aside.step() end

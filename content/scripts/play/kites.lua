@@ -4,13 +4,14 @@ local data = require("data")
 local place = require("place")
 local press = require("play.press")
 local riding = require("play.riding")
+local routines = require("routines")
 local sounds = require("sounds")
 local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
 local KITE = "JumpBlock"
--- The wind that lifts all around.
-local UPDRAFT = 15
+-- The wind that lifts all around, and by his calling the small kite in the free hand of who flies.
+local UPDRAFT, HELD = 15, { 17, 18 }
 -- Metres from which one takes hold of it, and from which a friend has done so, who may be a step ahead.
 local NEAR, AROUND = 2, 4
 
@@ -45,7 +46,20 @@ function kites.take(thing)
     return true
 end
 
+-- Nobody flies without one, also where the picture has no room for what only adorns it.
+local function hold(record)
+    local being = record.state == beings.SOARS and beings.all[record.id]
+    if not being or not HELD[being.calling] then return end
+    routines.start(function()
+        -- It ends with the motion, which only begins.
+        routines.wait()
+        if being.state == beings.SOARS then wrapper.AddEffectToEntity(being.id, HELD[being.calling], 0) end
+    end)
+end
+
+data.listen(data.HERO, hold)
 data.listen(data.ENTITY, function(record)
+    hold(record)
     local being = record.state == beings.SOARS and beings.all[record.id]
     for _, thing in pairs(being and beings.all or {}) do
         if thing.kind == beings.DOODAD and find(thing) and beings.distance(being, thing) < AROUND then blow(thing) end
