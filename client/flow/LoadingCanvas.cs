@@ -14,14 +14,17 @@ public sealed class LoadingCanvas : Behaviour
 
     public static LoadingCanvas Instance => _instance == null ? _instance = Create() : _instance;
 
-    /// <summary>Each load begins with a clean record, and most with another picture.</summary>
+    /// <summary>Each load begins with a clean record and another tip, and most with another picture.</summary>
     public void ShowOrHideLoadingWindow(bool isShow)
     {
         GlobalContext.progressInfo.Clear();
         CommonHelper.KeepPopupsOnTop(() => SceneObject.SetActive(isShow));
         if (!isShow)
             return;
-        InitLoadingWindow();
+        if (mLoadingWindow is null)
+            InitLoadingWindow();
+        else
+            mLoadingWindow.ShowNextTip();
         mLoadingWindow!.UpdateBg();
     }
 

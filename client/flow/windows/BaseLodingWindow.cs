@@ -177,16 +177,15 @@ public abstract class BaseLodingWindow
     {
         if (loadingMsgList is null)
         {
-            if (!GlobalContext.streamcfgManager.firstLoaded)
+            if (!GlobalContext.streamcfgManager.firstLoaded || ConnectHelper.connectParams.prof == 0)
                 return "";
-            PlayerBrief player = GetPlayerInfo();
-            loadingMsgList = player.prof == 0 ? [] :
-                [.. ConfigHelper.GetConfigs("loadingmsg").Cast<LoadingMsgConfig>().Where(
-                    row => IsWithin(row.level, player.level))];
+            // Nobody tells the level of who plays alone.
+            int level = Math.Max(GetPlayerInfo().level, 1);
+            loadingMsgList = [.. ConfigHelper.GetConfigs("loadingmsg").Cast<LoadingMsgConfig>().Where(row => IsWithin(row.level, level))];
         }
         if (loadingMsgList.Count == 0)
             return "";
-        string tip = loadingMsgList[RandomHelper.RandomInt(loadingMsgList.Count, 0)].msg ?? "";
+        string tip = LoadingTips.Next(loadingMsgList).msg ?? "";
         return int.TryParse(tip, out int code) ? GlobalContext.langManager.GetText(code) : tip;
     }
 

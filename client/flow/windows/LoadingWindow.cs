@@ -43,7 +43,7 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
                 SetText(txtLoading, GlobalContext.langManager.GetText(MessageCode.COMMON_CHANGE_SCENE));
                 break;
         }
-        SetText(txtTips, GetTips());
+        ShowNextTip();
         SetText(txtProgress, "");
         UpdateBg();
         TryLoadTipsDuration();
@@ -56,11 +56,18 @@ public sealed class LoadingWindow(SceneObject? home = null) : BaseLodingWindow
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         bool switchTips = info.type != GlobalContext.ProgressType.DownloadRes && IsTimeForTips();
         if (switchTips)
-            SetText(txtTips, GetTips());
+            ShowNextTip();
         bool showInfo = GlobalContext.downloadMgr.IsDownloadingSceneAB ||
             info.type == GlobalContext.ProgressType.DownloadRes;
         SetText(txtLoading, GetProgressTips(stringBuilder, switchTips, showInfo));
         ShowProgress(txtProgress, slider);
+    }
+
+    /// <summary>Each load has a tip of its own, which stays for its whole time.</summary>
+    public void ShowNextTip()
+    {
+        curLoadTipsTime = 0;
+        SetText(txtTips, GetTips());
     }
 
     /// <summary>Takes another picture.</summary>

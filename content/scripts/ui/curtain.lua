@@ -18,12 +18,14 @@ local BEHIND, ROUND = 0.15, 0.9
 -- Below all windows, over the scene's own names.
 local ORDER = 4
 
--- What covers the way to another place.
-local LOADING = "Canvas/LoadingUICamera/loading/bg"
+-- What covers the way to another place, and of that what is as wide as the picture. The last part of the way remains for its bar, of
+-- which that goes so much in each frame.
+local LOADING, BAR, LAST, STEP = "Canvas/LoadingUICamera/loading", { "bar_bg", "bar_mask", "Slider" }, 0.95, 0.05
 
 local curtain = {}
 local look = USUAL
-local picture, watcher
+-- The last one's object, and the work that looks for it.
+local loading, watcher
 -- What lies before the view, and the work that takes it away.
 local canvas, work
 -- From the moment in which the hero sets out for a place until the player sees it.
@@ -46,15 +48,14 @@ local function finish()
     canvas, work, watcher = nil, nil, nil
 end
 
--- The hero goes elsewhere. From now on it watches the picture that covers the way, to go on showing that until the view opens.
+-- The hero goes elsewhere. From now on it watches what covers the way, to go on showing that until the view opens.
 function curtain.prepare()
     finish()
     isClosed = true
     watcher = routines.start(function()
         while true do
-            local ground = Engine.SceneObject.Find(LOADING)
-            local sprite = ground and ground:GetComponent(Engine.Image).Sprite
-            picture = sprite and sprite.Texture or picture
+            local found = Engine.SceneObject.Find(LOADING)
+            if found and found.ActiveInHierarchy then loading = found end
             routines.wait()
         end
     end)
@@ -68,13 +69,25 @@ function curtain.wait()
     while isClosed do routines.wait() end
 end
 
--- Gives what shows it.
-local function showPicture(sheet, texture)
-    local object = Engine.SceneObject("picture", Engine.RectTransform, Engine.RawImage, Engine.CanvasGroup)
-    local image = object:GetComponent(Engine.RawImage)
-    image.RaycastTarget, image.Texture = false, texture
-    object.Transform:SetParent(sheet.Transform, false)
-    return object:GetComponent(Engine.CanvasGroup)
+-- Shows it as it was: picture, words and bar.
+local function showLoading(sheet)
+    local copy = Engine.SceneObject.Copy(loading, sheet.Transform)
+    copy:GetOrAdd(Engine.CanvasGroup)
+    return view.at(copy.Transform)
+end
+
+-- As large as the player makes the window.
+local function fit(shown)
+    local image = shown:part("bg", Engine.Image).Sprite.Texture
+    shown:cover("bg", image.Width, image.Height)
+    for _, part in ipairs(BAR) do shown:part(part).SizeDelta = Engine.Vector2(shown.root.Rect.Width, shown:part(part).SizeDelta.Y) end
+end
+
+-- Each frame: the rest of the way.
+local function goOn(shown)
+    local bar = shown:part("Slider", Engine.Slider)
+    bar.Value = math.max(LAST, bar.Value + (1 - bar.Value) * STEP)
+    shown:write("txt_progress", ("%d%%"):format(math.floor(bar.Value * 100)))
 end
 
 -- Within a routine: takes away what lies before something else.
@@ -105,27 +118,28 @@ function curtain.open()
     canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
     canvas:GetComponent(Engine.Canvas).Order = ORDER
     local sheet, opening, dawning = makeSheet(canvas, Engine.Color(look[1], look[2], look[3], 1)), look.opening, look.dawning
-    local ground, group = view.at(sheet.Transform), sheet:GetComponent(Engine.CanvasGroup)
-    local shown, width, height
-    if not IsNull(picture) then shown, width, height = showPicture(sheet, picture), picture.Width, picture.Height end
-    local function fit()
-        if shown and not IsNull(sheet) then ground:cover("picture", width, height) end
-    end
-    look, picture, isClosed = USUAL, nil, true
+    local group, shown = sheet:GetComponent(Engine.CanvasGroup), not IsNull(loading) and showLoading(sheet) or nil
+    look, loading, isClosed = USUAL, nil, true
     -- What scripts still hold of the last place would stay in memory. Here nobody sees how long it takes.
     collectgarbage()
     Engine.Canvas.UpdateAll()
-    fit()
+    if shown then
+        fit(shown)
+        goOn(shown)
+    end
     work = routines.start(function()
         local start, frames = Engine.Time.RealNow, 0
         local passed = 0
         while frames < FIRST or passed < CLOSED or passed < LONGEST and not Kestrun.SceneHelper.IsComplete() do
             routines.wait()
-            fit()
+            if shown and not IsNull(shown.root) then
+                fit(shown)
+                goOn(shown)
+            end
             passed, frames = Engine.Time.RealNow - start, frames + 1
         end
         rehearse(Engine.Camera.Main)
-        if dawning then fade(shown, dawning) end
+        if dawning and shown then fade(shown:part("", Engine.CanvasGroup), dawning) end
         if beings.hero() then arrive() end
         isClosed = false
         if place.id == place.HOLLOW then

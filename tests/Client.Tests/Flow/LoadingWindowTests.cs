@@ -1,5 +1,6 @@
 using System.Text;
 using Engine;
+using Kestrun.Config;
 using Kestrun.Game;
 using ProgressType = Kestrun.GlobalContext.ProgressType;
 
@@ -61,6 +62,21 @@ public sealed class LoadingWindowTests : ClientTest
         Assert.Equal(whole, mWindow.Move());
         GlobalContext.progressInfo.nextProgress = 1;
         Assert.InRange(mWindow.Move(), whole, 1);
+    }
+
+    [Fact]
+    public void Each_tip_is_new_until_the_player_has_seen_them_all()
+    {
+        List<LoadingMsgConfig> rows = [.. Enumerable.Range(1, 6).Select(id => new LoadingMsgConfig { id = id })];
+        int last = 0;
+        for (int round = 0; round < 20; round++)
+        {
+            int[] seen = [.. rows.Select(_ => LoadingTips.Next(rows).id)];
+            Assert.Equal(rows.Count, seen.Distinct().Count());
+            Assert.NotEqual(last, seen[0]);
+            last = seen[^1];
+        }
+        Assert.Equal([1, 1], Enumerable.Range(0, 2).Select(_ => LoadingTips.Next(rows[..1]).id));
     }
 
     private string Tips(bool isNext, bool isDownloading = false) =>
