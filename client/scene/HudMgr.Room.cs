@@ -45,6 +45,7 @@ public sealed partial class HudMgr
     private void MakeRoom()
     {
         mNames.Clear();
+        mTaken.Clear();
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             if (mesh.name == NAME && mesh.IsSeen)
                 mNames.Add(mesh);
@@ -55,9 +56,7 @@ public sealed partial class HudMgr
         if (hero > 0)
             (mNames[0], mNames[hero]) = (mNames[hero], mNames[0]);
 
-        FindPanels();
         Rect body = FindHero();
-        mTaken.Clear();
         float step = Time.RealDelta / FADING;
         foreach (KxHudMesh name in mNames)
         {
@@ -70,6 +69,7 @@ public sealed partial class HudMgr
                 mTaken.Add(place);
             name.Opacity = Math.Clamp(name.Opacity + (isSeen ? step : -step), 0, 1);
         }
+        mTaken.Add(body);
     }
 
     /// <summary>What he covers. Nobody wants to read there what lies at his feet.</summary>

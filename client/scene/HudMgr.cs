@@ -140,7 +140,9 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             mesh.Loop();
         Look();
+        FindPanels();
         MakeRoom();
+        KeepMarksClear();
     }
 
     /// <summary>Letters are sharp in the size in which they are seen.</summary>

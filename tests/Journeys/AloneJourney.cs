@@ -228,12 +228,12 @@ public sealed class AloneJourney : GameJourney
         Assert.All(Around<MonsterData>().Where(beast => beast.coreData.configID == WINDLING), thief =>
         {
             Transform above = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
-            Assert.Equal(2, Enumerable.Range(0, above.ChildCount).Count(i => above.GetChild(i).SceneObject.Name == "stolen"));
+            Assert.Equal(2, Enumerable.Range(0, above.ChildCount).Count(i => above.GetChild(i).SceneObject.Name == "mark"));
         });
         Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
         // He may have chosen another one than the nearest.
         Until(() => Around<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
-        Until(() => Messages.Contains("Drinking Horn"), "what it had");
+        Until(() => Messages.Contains("Drinking Horn") || Messages.Contains("Wanderer's Kite"), "what it had");
     }
 
     [Fact]

@@ -195,6 +195,9 @@ public abstract class KxHudMesh
             mGO.Transform.Position = Space.CalcHudPosition(mAnchorPos + mAnchorOffset);
     }
 
+    /// <summary>Until its place is reckoned anew, in the next frame.</summary>
+    internal void Shift(Vector2 way) => mGO.Transform.Position += new Vector3(way, 0);
+
     public void ApplyModification()
     {
         if (IsMeshDirty && mRenderer != null)

@@ -35,6 +35,14 @@ public static partial class KxLuaWrapper
         return told;
     }
 
+    /// <summary>Whether somebody is there, and where. Unlike a record it costs nothing in each frame.</summary>
+    public static bool Locate(long eid, out float x, out float y, out float z)
+    {
+        EntityData? data = SceneHelper.GetEntityData(eid);
+        (x, y, z) = data?.coreData.position is { } place ? (place.X, place.Y, place.Z) : default;
+        return data is not null;
+    }
+
     /// <summary>What only some kinds have.</summary>
     private static void TellKind(LuaTable told, EntityData data)
     {

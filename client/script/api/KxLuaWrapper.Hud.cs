@@ -5,7 +5,7 @@ namespace Kestrun;
 
 /// <content>
 /// Texts and pictures above entities, each by its number. They go with the entity for which they were made. Texts that are
-/// called "name" make room for nearer ones and for windows.
+/// called "name" make room for nearer ones and for windows; what is called "mark" stays whole beside windows.
 /// </content>
 public static partial class KxLuaWrapper
 {
@@ -59,6 +59,10 @@ public static partial class KxLuaWrapper
     /// <summary>Moves one of its pictures, in units of the design.</summary>
     public static void SetSpritePixelOffset(int instanceId, int spriteIndex, float offsetX, float offsetY) =>
         Huds?.SetSpritePixelOffset(instanceId, spriteIndex, new(offsetX, offsetY));
+
+    /// <summary>Hangs one of nobody's, made for 0, at a place of the world.</summary>
+    public static void SetHudMeshAnchorPos(int instanceId, float x, float y, float z) =>
+        Huds?.SetHudMeshAnchorPos(instanceId, new(x, y, z));
 
     /// <summary>Moves all of it, in metres of the world.</summary>
     public static void SetHudMeshAnchorOffset(int instanceId, float offsetX, float offsetY) =>

@@ -24,8 +24,8 @@ function beings.isGuest(being) return (being.driverId or 0) ~= 0 and being.passe
 
 -- The client tells nothing of the ways of those who are out of view. Where they are by now, it says when it is asked.
 function beings.locate(being)
-    local told = Kestrun.KxLuaWrapper.GetThumbData(being.id)
-    if told.posX then being.x, being.y, being.z = told.posX, told.posY, told.posZ end
+    local isThere, x, y, z = Kestrun.KxLuaWrapper.Locate(being.id)
+    if isThere then being.x, being.y, being.z = x, y, z end
 end
 
 function beings.locateAll()

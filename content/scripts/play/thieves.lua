@@ -42,7 +42,7 @@ end
 local function nameOf(told) return texts.called(tables.row("goods_type", told.itemId).name) end
 
 local function draw(thief, sheet, name, size)
-    local sign, scale = wrapper.CreateEntityHudMesh("stolen", thief.id, PICTURES, Engine.TextAlign.LowerCenter), design.scale()
+    local sign, scale = wrapper.CreateEntityHudMesh("mark", thief.id, PICTURES, Engine.TextAlign.LowerCenter), design.scale()
     local picture = Kestrun.KxLuaHelper.LoadSubResource(sheet, name, Engine.Sprite)
     wrapper.SetHudMeshPixelOffset(sign, 0, (ABOVE + (TILE - size) / 2) * scale)
     wrapper.AddSpriteMeshSprite(sign, picture, STRETCHED, size * scale, size * scale, 0, 0, 1)

@@ -178,6 +178,40 @@ public sealed class HudTests : SceneTest
         }
     }
 
+    /// <summary>Wherever its owner stands, and whatever lies there.</summary>
+    [Fact]
+    public void What_the_player_looks_for_is_seen_whole_at_the_edge_and_beside_windows()
+    {
+        const int WIDE = 1136, HIGH = 640, PANEL = 100;
+        KxTextMesh mark = mHuds.CreateTextMesh("mark", RAM);
+        mark.SetFont(Font.Default, 20, FontStyle.Normal);
+        mark.SetText("Wren");
+        foreach ((float x, float y) in ((float, float)[])[(-40, 0), (40, 0), (0, 40), (0, -40), (40, 40)])
+        {
+            mark.SetAnchorPos(new(x, y, 10));
+            Step();
+            Vector2 low = CornerOf("mark"), high = low + mark.hudSize;
+            Assert.True(low.X >= -WIDE / 2 && low.Y >= -HIGH / 2 && high.X <= WIDE / 2 && high.Y <= HIGH / 2, $"{low} for {(x, y)}");
+        }
+        mark.SetAnchorPos(new(0, 0, 10));
+        Step();
+        Vector2 alone = CornerOf("mark");
+
+        var window = new SceneObject("window", typeof(Canvas));
+        foreach (int at in (int[])[0, 1])
+        {
+            var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
+            panel.Transform.SetParent(window.Transform, keepWorld: false);
+            ((RectTransform)panel.Transform).SizeDelta = new(PANEL, PANEL);
+            ((RectTransform)panel.Transform).AnchoredPosition = new(0, at * PANEL);
+        }
+        Step(3);
+        Vector2 beside = CornerOf("mark");
+        Vector2 end = beside + mark.hudSize;
+        Assert.True(end.Y <= -PANEL / 2 || beside.X >= PANEL / 2 || end.X <= -PANEL / 2, $"{beside}");
+        Assert.InRange(Vector2.Distance(alone, beside), 1, PANEL);
+    }
+
     [Fact]
     public void Who_is_hidden_or_far_away_has_no_name()
     {
