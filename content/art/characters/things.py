@@ -56,6 +56,11 @@ def feather():
     return shape.put(Solid().lathe([(0.012, 0), (0.006, 0.3)], 5, PARCHMENT), (-0.3, 0, 0.04), turn=90, lean=75)
 
 
+def back_kite():
+    """A small one that one wears on one's back."""
+    return scenery.kite(0.36, GOLD, MANA, backed=True, tail=1.3)
+
+
 def horn():
     """A ram's, rolled up, on its side."""
     shape, rings = Solid(), 15
@@ -105,7 +110,7 @@ def small_kite():
 
 
 if __name__ == "__main__":
-    for make in (skybell, feather, horn, hat):
+    for make in (skybell, feather, horn, hat, back_kite):
         glb.start()
         glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, looks={"skybell": f"{SHAPES}/bright.mat", "stone": f"{SHAPES}/stone.mat", "": glb.CREATURE})
     glb.start()

@@ -118,7 +118,7 @@ def banner(height=6.0, colour=TERRACOTTA, length=3.2, width=1.1, seed=0, backed=
     return pole.put(ribbon(length, width, colour, 0.65, seed=seed, trim=GOLD, backed=backed), (0.05, 0, height - width * 0.7))
 
 
-def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0, backed=False):
+def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0, backed=False, tail=3.4):
     """A diamond kite with a long tail, leaning into the wind. It needs a back where one sees it from behind."""
     top, right, low, left, nose = (0, 0, 1), (0.72, 0, 0.25), (0, 0, -1.1), (-0.72, 0, 0.25), (0, -0.16, 0.25)
     body = Solid()
@@ -126,8 +126,8 @@ def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0, backed=False):
         body.add([Vector(p) * size for p in (a, b, nose)], [(0, 2, 1)], paint)
     if backed:
         body.two_sided()
-    tail = ribbon(size * 3.4, size * 0.16, colour, 0.3, waves=1.6, depth=size * 0.34, seed=seed)
-    return body.put(tail, (0, 0, -1.1 * size), 20)
+    band = ribbon(size * tail, size * 0.16, colour, 0.3, waves=1.6, depth=size * 0.34, seed=seed)
+    return body.put(band, (0, 0, -1.1 * size), 20)
 
 
 def kestrel(flap=0.2):

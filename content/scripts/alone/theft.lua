@@ -1,12 +1,16 @@
 -- Some beasts are thieves, also where one plays alone: the nearest one that has nothing yet takes the third thing that beasts
--- leave behind, and one of twelve from then on. It flies back to who strikes the thief down.
+-- leave behind, and one of twelve from then on. The first time it is something that one wears from then on. It flies back to who
+-- strikes the thief down.
 local beings = require("beings")
 local events = require("events")
 local server = require("server")
 local tables = require("tables")
+local wardrobe = require("alone.wardrobe")
 
 -- 0 where nothing is ever stolen, and from one to the next; 0 for once.
 local FIRST, PERIOD = tables.parameter("thiefTakes"), tables.parameter("thiefPeriod")
+-- What the first one takes.
+local PREFERRED = math.tointeger(tables.parameter("thiefPrefers"))
 -- Metres above the ground from which a thing flies.
 local HIGH = 0.5
 
@@ -38,6 +42,7 @@ function theft.try(victim, thing)
     finds = finds + 1
     local thief = isStolen(finds) and nearest(victim)
     if not thief then return false end
+    if wardrobe.isNew(PREFERRED) and not theft.has(PREFERRED) then thing = PREFERRED end
     loot[thief.id] = loot[thief.id] or {}
     table.insert(loot[thief.id], thing)
     tellOfFlight("Stolen", thing, victim, thief)

@@ -43,7 +43,7 @@ internal sealed class Drop : Thing
         : null;
 
     /// <summary>One lies there for him already, or a thief has his.</summary>
-    private static bool Waits(Place place, int item, Hero hero) => place.Beings.Any(being =>
+    public static bool Waits(Place place, int item, Hero hero) => place.Beings.Any(being =>
         being is Drop drop && drop.Item == item && drop.IsFor(hero) || being is Beast thief && thief.Loot.Contains((item, hero.Id)));
 
     /// <summary>It lies there for a while, for its owner or for all.</summary>

@@ -4,7 +4,8 @@ namespace Kestrun.Server;
 
 /// <summary>
 /// Some beasts are thieves: of all that beasts leave behind for a player, the nearest one that has nothing yet takes the third
-/// thing, and one of twelve from then on. It flies back to him when the thief is struck down, whoever does that.
+/// thing, and one of twelve from then on. The first time it is something that he wears from then on. It flies back to him when
+/// the thief is struck down, whoever does that.
 /// </summary>
 internal static class Theft
 {
@@ -12,6 +13,8 @@ internal static class Theft
     private static readonly int mFirst = Tables.Parameters.GetInt("thiefTakes", 0);
     /// <summary>From one to the next; 0 for once.</summary>
     private static readonly int mPeriod = Tables.Parameters.GetInt("thiefPeriod", 0);
+    /// <summary>What the first one takes, a row of "goods_type"; 0 for whatever there is.</summary>
+    private static readonly int mPreferred = Tables.Parameters.GetInt("thiefPrefers", 0);
     /// <summary>Seconds until what a thief had is with its owner again.</summary>
     private static readonly float mReturn = Tables.Parameters.GetFloat("thingReturns");
 
@@ -23,6 +26,8 @@ internal static class Theft
             .Where(beast => beast is { Steals: true, IsDead: false, Loot.Count: 0 })
             .MinBy(beast => beast.DistanceTo(victim.Position)) is not { } thief)
             return false;
+        if (mPreferred > 0 && Goods.IsNewFor(owner, mPreferred) && !Drop.Waits(owner.Place!, mPreferred, owner))
+            thing = mPreferred;
         thief.Loot.Add((thing, owner.Id));
         TellOfFlight(ScriptEvent.Stolen, thing, victim, thief, owner, _ => { });
         return true;

@@ -7,7 +7,7 @@ namespace Kestrun.Tests.Servers;
 public sealed class WindlingTests : ValleyTest
 {
     private const int WINDLING = 22;
-    private const int HAT = 1;
+    private const int HAT = 1, KITE = 14;
     private const int LUNGE = 101;
 
     [Fact]
@@ -26,6 +26,13 @@ public sealed class WindlingTests : ValleyTest
         Assert.Equal(hero.Id, Assert.Single(wren.All("WonBack"))["eid"]!.AsLong());
         Assert.Empty(wren.All("Got"));
         Until(() => wren.All("Got").Any(got => got["itemId"]!.AsInt() == thief.Loot[0].Thing), 3);
+
+        // The first chase is worth it: he keeps that, and shows it to all. The next thief takes something else.
+        Assert.Contains(KITE, hero.Role.Worn);
+        hero.Finds = 14;
+        Beast last = Find<Beast>(beast => beast.Number != WINDLING && !beast.IsDead);
+        last.Suffer(hero, last.MostLife);
+        Assert.Equal([true, false], wren.All("Stolen").Select(theft => theft["itemId"]!.AsInt() == KITE));
     }
 
     [Fact]
