@@ -53,6 +53,25 @@ public sealed class HandsJourney : WindowJourney
         Assert.True(mHero.IsStateOn(State.STAND), "the panel of a test case");
     }
 
+    /// <summary>Where somebody has just clicked an answer, the buttons come back below his mouse, and friends may stand there.</summary>
+    [WindowFact]
+    public void A_skill_is_explained_to_who_moves_the_mouse_there_and_not_below_one_that_rests()
+    {
+        const int SECOND = 30;
+        mHero = EnterValley(isOnline: false);
+        Input.Simulate.Mouse(MiddleOf("valley/skills/1"));
+        Until(() => ExplainedSkill == "Lunge", "what it does");
+        Press(Key.Escape);
+        UntilOpen("menu");
+        Assert.Equal("", ExplainedSkill);
+        Press(Key.Escape);
+        UntilGone("menu");
+        Step(SECOND);
+        Assert.Equal("", ExplainedSkill);
+        Input.Simulate.Mouse(MiddleOf("valley/skills/1") + Vector2.One);
+        Until(() => ExplainedSkill == "Lunge", "what it does");
+    }
+
     /// <summary>Another one might, so that "too far away" alone would be wrong beside somebody huge.</summary>
     [WindowFact]
     public void Who_is_led_by_keys_reads_which_skill_does_not_reach()

@@ -23,7 +23,7 @@ local BETWEEN, FADING = 1.2, 0.3
 
 -- Where it ends, in units of the design from the middle below: between messages and skills. That takes so wide a window; in others
 -- it stands above the skills and what explains them, so far from the edge.
-local BESIDE_SKILLS, ABOVE_SKILLS, EDGE = Engine.Vector2(279, 18), 158, 16
+local BESIDE_SKILLS, ABOVE_SKILLS, EDGE = Engine.Vector2(279, 18), 176, 16
 local WIDE = 1130
 
 -- By how much something has changed altogether.

@@ -1,5 +1,5 @@
--- The buttons of the hero's skills. While one rests, a shade runs round it and goes with its last second. The one on which the
--- mouse or a finger stays is explained above them.
+-- The buttons of the hero's skills. While one rests, a shade runs round it and goes with its last second. The one to which the
+-- player moves the mouse, or on which a finger stays, is explained right above them, in as little room.
 local controls = require("play.controls")
 local hero = require("play.hero")
 local texts = require("texts")
@@ -7,8 +7,8 @@ local texts = require("texts")
 local COUNT = 4
 -- Seconds until one is explained: nobody wants that who only strikes or passes.
 local PAUSE = 0.35
--- Beside the explanation, together.
-local MARGINS = 32
+-- Beside the explanation together, above and below its text together, and how wide it is at most.
+local MARGINS, BORDER, WIDEST = 28, 42, 300
 
 local skills = {}
 skills.__index = skills
@@ -26,8 +26,8 @@ function skills.at(window, path, about)
             controls.press(Engine.Key["D" .. number])
         end)
         window:listen(trigger.onUp, function() made.held = nil end)
-        window:listen(trigger.onEnter, function() made.pointed = number end)
-        window:listen(trigger.onExit, function() made.pointed = nil end)
+        window:listen(trigger.onEnter, function() made.below = number end)
+        window:listen(trigger.onExit, function() made.below, made.pointed = nil, nil end)
     end
     return made
 end
@@ -35,11 +35,18 @@ end
 -- Each frame.
 function skills:step()
     for number, button in ipairs(self.buttons) do self:show(button, hero.skill(number)) end
+    self:follow()
     self:explain(self.held or self.pointed)
 end
 
+-- A button that comes back below a mouse that rests there isn't meant.
+function skills:follow()
+    local place = Engine.Input.MousePosition
+    if place.X ~= self.x or place.Y ~= self.y then self.x, self.y, self.pointed = place.X, place.Y, self.below end
+end
+
 -- Nobody tells a hidden button that the pointer has left it.
-function skills:leave() self.held, self.pointed = nil, nil end
+function skills:leave() self.held, self.below, self.pointed = nil, nil, nil end
 
 function skills:explain(number)
     local now = Engine.Time.RealNow
@@ -54,9 +61,11 @@ function skills:explain(number)
     local words = texts.skills[skill.id] or { skill.name, "" }
     self.window:write(name, words[1])
     self.window:write(text, words[2])
-    local width = math.max(self.window:part(name, Engine.Text).PreferredWidth, self.window:part(text, Engine.Text).PreferredWidth)
-    local panel = self.window:part(self.about)
-    panel.SizeDelta = Engine.Vector2(width + MARGINS, panel.SizeDelta.Y)
+    local lines, panel = self.window:part(text, Engine.Text), self.window:part(self.about)
+    local wide = math.max(self.window:part(name, Engine.Text).PreferredWidth, lines.PreferredWidth) + MARGINS
+    panel.SizeDelta = Engine.Vector2(math.min(wide, WIDEST), 0)
+    -- How high they are depends on how wide they may be.
+    panel.SizeDelta = Engine.Vector2(panel.SizeDelta.X, lines.PreferredHeight + BORDER)
 end
 
 function skills:show(button, skill)
