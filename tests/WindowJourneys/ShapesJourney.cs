@@ -70,7 +70,8 @@ public sealed class ShapesJourney : WindowJourney
                 for _, name in ipairs({ "walk", "look", "strike", "talk", "roll" }) do
                     table.insert(lines.lessons, texts.lessons[name])
                 end
-                for _, name in ipairs({ "roadblock", "stolen", "wonBack", "tooFar", "noWay", "noFoe", "noHorse", "notSaved", "notRead" }) do
+                for _, name in ipairs({ "roadblock", "fallenTree", "stolen", "wonBack", "tooFar", "noWay", "noFoe", "noHorse", "guest",
+                    "theirs", "notSaved", "notRead" }) do
                     add(texts[name])
                 end
                 for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge", "cairnBeaten" }) do

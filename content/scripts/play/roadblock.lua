@@ -1,23 +1,28 @@
--- The way to the town is barred. Whoever comes to look at that is told why.
+-- Both ends of the road are barred. Whoever comes to look at that is told why, and where it is open.
 local beings = require("beings")
 local hint = require("ui.hint")
 local place = require("place")
 local texts = require("texts")
 
 local VALLEY = 1001
-local LOGS = { x = -8.2, z = -20.7 }
--- Metres to them at which one reads it, and from which on one may read it again.
-local NEAR, AWAY = 3.5, 12
+-- What lies there: its text, and how many metres from its middle one reads that.
+local BARS = {
+    { x = -8.2, z = -20.7, text = "roadblock", near = 3.5 },
+    { x = -4, z = 35.9, text = "fallenTree", near = 5 },
+}
+-- So many metres away one may read it again.
+local AWAY = 12
 
 local roadblock = {}
-local isTold = false
 
 -- Each frame.
 function roadblock.step()
     local own = place.id == VALLEY and beings.hero()
-    local distance = own and beings.distance(LOGS, own) or AWAY
-    if distance < NEAR and not isTold then hint.tell(texts.roadblock) end
-    isTold = distance < NEAR or isTold and distance < AWAY
+    for _, bar in ipairs(BARS) do
+        local distance = own and beings.distance(bar, own) or AWAY
+        if distance < bar.near and not bar.isTold then hint.tell(texts[bar.text]) end
+        bar.isTold = distance < bar.near or bar.isTold and distance < AWAY
+    end
 end
 
 return roadblock
