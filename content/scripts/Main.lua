@@ -1,6 +1,7 @@
 -- The client runs this module first. What it tells the scripts goes on to the modules that asked for it.
 local beasts = require("alone.beasts")
 local camera = require("play.camera")
+local cue = require("play.cue")
 local core = Kestrun.KxLuaCore
 local data = require("data")
 local design = require("design")
@@ -78,6 +79,7 @@ local steps = {
     alone and alone.step or function() end,
     numbers.step,
     mark.step,
+    cue.step,
 }
 
 function core.onLoop()

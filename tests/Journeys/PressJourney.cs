@@ -11,7 +11,7 @@ namespace Kestrun.Journeys;
 /// What the player presses happens now, or as soon as what runs may be left, or is refused with a sign. Here each press is tried
 /// in the midst of everything that his hero can be about.
 /// </summary>
-public sealed class PressJourney : GameJourney
+public sealed partial class PressJourney : GameJourney
 {
     private const int DANCER = 1, ARCHER = 2, STORIES = 12;
     /// <summary>Frames within which she obeys once nothing holds her, and within which she gets to something near.</summary>
@@ -305,16 +305,24 @@ public sealed class PressJourney : GameJourney
     /// <summary>Who is there, so many metres away, and who of them is meant.</summary>
     private static readonly Meeting[] mMeetings =
     [
-        new("thing 5, flower 3", "thing"), new("thing 7, flower 3", "flower"), new("thing 4, person 3", "person"),
-        new("person 5, stone 3", "person"), new("person 7, stone 3", "stone"), new("stone 9", "nobody"),
-        // A friend with a free seat, whom she doesn't see.
+        // What a foe has left comes before all that isn't at her feet.
+        new("thing 7, flower 3", "thing"), new("thing 7, flower 1", "flower"), new("thing 4, person 3", "thing"),
+        new("thing 4, person 1", "person"), new("thing 7, seat 1", "thing"), new("horn 7, seat 1", "horn"),
+        new("horn 7, seat 1", "seat", IsWell: true),
+        new("person 5, stone 3", "person"), new("person 7, stone 3", "stone"),
+        // A friend with a free seat waits. Here she doesn't see him.
+        new("person 3, seat 1", "person"), new("stone 2, seat 1", "stone"), new("stone 4, seat 1", "seat"),
         new("seat 4, stone 6", "seat", IsAway: true), new("seat 6, stone 4", "stone", IsAway: true),
-        new("flower 2, stone 6", "stone", IsWell: true), new("flower 2", "flower", IsWell: true),
-        new("horn 2, stone 6", "horn"), new("horn 2, stone 6", "stone", IsWell: true),
+        new("stone 9", "stone", IsSeen: true), new("stone 9", "nobody"), new("stone 13", "nobody", IsSeen: true),
+        new("stone 11, seat 7", "seat", IsSeen: true),
+        // What she has no need of doesn't stand in the way of anything.
+        new("flower 2, stone 6", "stone", IsWell: true), new("stone 11, flower 1", "stone", IsWell: true, IsSeen: true),
+        new("flower 2", "flower", IsWell: true), new("horn 2, stone 6", "horn"), new("horn 2, stone 6", "stone", IsWell: true),
+        new("gate 4, flower 2", "gate", IsWell: true), new("gate 14, flower 1", "gate", IsWell: true),
+        new("gate 14, flower 1", "flower"),
         new("gate 4, stone 6", "gate"), new("gate 4, stone 3", "stone"), new("gate 4, person 6", "person"),
         new("gate 9, stone 7", "stone"), new("gate 9", "gate"), new("gate 17", "nobody"),
         new("gate 4", "gate", IsAway: true), new("gate 9", "nobody", IsAway: true),
-        new("gate 4, flower 2", "gate", IsWell: true), new("gate 9, flower 3", "flower", IsWell: true),
         new("stone 3", "stone", IsOver: true), new("stone 5", "nobody", IsOver: true), new("seat 5", "nobody", IsOver: true),
         new("thing 7, person 5", "thing", IsOver: true), new("gate 4", "gate", IsOver: true), new("gate 9", "nobody", IsOver: true),
     ];
@@ -349,7 +357,7 @@ public sealed class PressJourney : GameJourney
         Dictionary<string, long> there = [];
         foreach ((string kind, float away) in all.Where(one => one.Kind != "gate"))
         {
-            // Where she doesn't look they are behind her.
+            // She sees them only where that is said.
             Vector3 side = Vector3.Transform(ahead, Quaternion.CreateFromAxisAngle(Vector3.UnitY, there.Count * 0.7f));
             (int type, int row) = kind switch
             {
@@ -360,7 +368,7 @@ public sealed class PressJourney : GameJourney
                 "stone" => (EntityType.Doodad, 2),
                 _ => (EntityType.Player, 1),
             };
-            Vector3 spot = place + side * (meeting.IsAway ? -away : away);
+            Vector3 spot = place + side * (meeting.IsAway != meeting.IsSeen ? -away : away);
             there[kind] = KxLuaWrapper.CreateEntity(type, row, spot.X, spot.Y, spot.Z);
             hands.Frames(SOON);
             if (kind == "seat")
@@ -376,7 +384,8 @@ public sealed class PressJourney : GameJourney
         return isRight;
     }
 
-    private sealed record Meeting(string There, string Meant, bool IsAway = false, bool IsWell = false, bool IsOver = false);
+    private sealed record Meeting(
+        string There, string Meant, bool IsAway = false, bool IsWell = false, bool IsOver = false, bool IsSeen = false);
 
     [Fact]
     public void Who_stands_between_a_stone_and_the_trader_means_him()

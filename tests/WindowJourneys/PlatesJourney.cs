@@ -46,14 +46,16 @@ public sealed class PlatesJourney : WindowJourney
         Assert.Equal(before + 3, CountMeshes(all));
     }
 
-    /// <summary>Of these: what else lives in the valley comes and goes as it likes.</summary>
+    /// <summary>
+    /// Of these: what else lives in the valley comes and goes as it likes, and so does the word that tells whom E means.
+    /// </summary>
     private static int CountMeshes(IEnumerable<long> owners)
     {
         var found = new List<HudRenderer>();
         return owners.Sum(owner =>
         {
             SceneObject.Find($"HudCamera/{owner}")!.GetInChildren(found);
-            return found.Count;
+            return found.Count(mesh => mesh.SceneObject.Name != "mark");
         });
     }
 

@@ -73,7 +73,7 @@ local function walk()
     -- What he was sent to do meanwhile comes before keys that are only still held.
     if heading and not hero.isSteered() and not isNew and isBusy() then return end
     errand.stop()
-    press.lead()
+    press.lead(isNew)
     local x, z = camera.direction(right, up)
     heading = turnTo(math.deg(math.atan(x, z)))
     hero.steer(math.sin(math.rad(heading)), math.cos(math.rad(heading)))

@@ -95,6 +95,11 @@ local function begin(errands)
 end
 
 function errand.to(being)
+    if not things.isFree(being) then
+        local owner = beings.all[being.owner]
+        reasons.tell(owner and texts.theirs:format(owner.name) or texts.notYours)
+        return
+    end
     if being.kind == beings.DROP then target.linger() end
     -- It is his in a moment.
     if things.isTaking(being) or isShade() then return end
@@ -103,15 +108,21 @@ function errand.to(being)
     begin({ being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near })
 end
 
--- Whether he can do anything with somebody. A click on others, such as his squire, or a player who doesn't offer him a seat, means
--- what lies behind them.
+-- Whether he can do anything with somebody, or reads why he can't. A click on others, such as his squire, or a player who doesn't
+-- offer him a seat, means what lies behind them.
 function errand.isFor(being)
-    local isAny = meant.isAnything(being) or target.isFoe(being)
+    local isAny = meant.isAnything(being) or target.isFoe(being) or being.kind == beings.DROP
     return isAny and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
 end
 
+-- To whom he goes, and what he does there; nil for nobody.
+function errand.whom() return goal and goal.being end
+
 -- At whom he strikes, or runs to do so; nil for nobody.
-function errand.foe() return goal and goal.being and target.isFoe(goal.being) and goal.being or nil end
+function errand.foe()
+    local being = errand.whom()
+    return being and target.isFoe(being) and being or nil
+end
 
 function errand.isOn() return goal ~= nil end
 function errand.stop() goal = nil end
@@ -135,7 +146,7 @@ function errand.strike(key)
     end
     -- What he is about goes on.
     if not hero.canUse(key) then
-        press.refuse()
+        press.refuse(not hero.skill(key) and texts.beast or nil)
         return
     end
     -- He strikes on by himself, as quickly as he can.
@@ -182,7 +193,7 @@ function errand.meet(gates)
     end
     local whom = meant.byMeeting(gates)
     if not whom then
-        press.refuse()
+        press.refuse(texts.nobody)
     elseif whom.kind then
         errand.to(whom)
     else

@@ -7,6 +7,7 @@ local events = require("events")
 local hero = require("play.hero")
 local press = require("play.press")
 local server = require("server")
+local texts = require("texts")
 
 -- By what the client knows them.
 local KINDS = { wave = { emoji = 1, impart = 0 }, dance = { emoji = 2, impart = 0 }, sit = { emoji = 0, impart = 1 } }
@@ -29,7 +30,7 @@ end
 -- Who is told to sit while he does gets up.
 function gestures.begin(kind)
     if hero.isSteered() then
-        press.refuse()
+        press.refuse(texts.standStill)
         return
     end
     local gesture = kind == "sit" and beings.hero().state == beings.SITS and NONE or KINDS[kind]

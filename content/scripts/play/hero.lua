@@ -7,6 +7,7 @@ local events = require("events")
 local misses = require("play.misses")
 local press = require("play.press")
 local skills = require("skills")
+local texts = require("texts")
 local walls = require("play.walls")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -110,7 +111,7 @@ end
 -- No beast rolls.
 function hero.roll()
     if blessings.skill then
-        press.refuse()
+        press.refuse(texts.beast)
         return false
     end
     return press.make({

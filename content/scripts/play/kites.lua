@@ -6,10 +6,11 @@ local press = require("play.press")
 local riding = require("play.riding")
 local routines = require("routines")
 local sounds = require("sounds")
+local tables = require("tables")
 local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
-local KITE = "JumpBlock"
+local KITE, JUMP = "JumpBlock", 6
 -- The wind that lifts all around, and by his calling the small kite in the free hand of who flies.
 local UPDRAFT, HELD = 15, { 17, 18 }
 -- Metres from which one takes hold of it, and from which a friend has done so, who may be a step ahead.
@@ -21,6 +22,9 @@ local function find(thing)
     local home = place.inhabitants().doodad[tostring(thing.home)]
     return home and home.type == KITE and home or nil
 end
+
+-- Whether somebody is one.
+function kites.isKite(being) return being.kind == beings.DOODAD and tables.row("doodad", being.row).doodadType == JUMP end
 
 -- Whether it flies before the eyes of a hero to whom only a long way leads down to its line.
 function kites.isInTheWay(thing) return find(thing) ~= nil and not ways.isShort(beings.hero(), thing, NEAR) end

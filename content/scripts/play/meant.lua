@@ -1,57 +1,77 @@
 -- Whom the player means by E, and by the first skill right after a fight: of all who are near enough the one who counts as nearest.
 local beings = require("beings")
+local kites = require("play.kites")
 local riding = require("play.riding")
 local sight = require("sight")
+local tables = require("tables")
 local target = require("play.target")
 local things = require("play.things")
 local ways = require("ways")
 
--- For each kind: within how many metres E means it, and right after a fight, when its keys are often pressed once too often, E and the
--- first skill; and by how much its distance counts.
-local function rule(usual, after, strike, weight) return { usual = usual, after = after, strike = strike, weight = weight } end
+-- For each kind: what E does there, by its name in "texts.deeds"; within how many metres E means it, and right after a fight, when its
+-- keys are often pressed once too often, E and the first skill; by how much its distance counts, and by how many metres more.
+local function rule(deed, usual, after, strike, weight, more)
+    return { deed = deed, usual = usual, after = after, strike = strike, weight = weight, more = more or 0 }
+end
 
-local KINDS = {
-    -- It doesn't lie there for long.
-    [beings.DROP] = rule(8, 8, 4, 0.5),
-    [beings.NPC] = rule(8, 4, 0, 0.5),
-    [beings.PLANT] = rule(8, 4, 0, 1),
-    [beings.DOODAD] = rule(8, 4, 0, 1),
+local RULES = {
+    -- It is his reward, and doesn't lie there for long.
+    loot = rule("take", 8, 8, 4, 0.25),
+    person = rule("talk", 8, 4, 0, 0.5),
+    plant = rule("take", 8, 4, 0, 1),
+    stone = rule("touch", 8, 4, 0, 1),
+    kite = rule("fly", 8, 4, 0, 1),
+    gate = rule("enter", 5, 5, 0, 1),
+    -- Friends ride beside one another all the time. They wait, and nobody's loot or trader does so behind them.
+    seat = rule("ride", 8, 4, 0, 1, 1.5),
+    -- After all those, what he sees farther away; and last what he has no need of.
+    farStone = rule("touch", 12, 0, 0, 1, 100),
+    farGate = rule("enter", 16, 0, 0, 1, 100),
+    needless = rule(nil, 8, 4, 0, 1, 1000),
 }
-local SEAT = rule(8, 4, 0, 1)
--- What he has no need of comes after all else, and only a gate that he sees from afar comes later still.
-local GATE, NEEDLESS, FAR_GATE = rule(5, 5, 0, 1), rule(8, 4, 0, 100), rule(16, 0, 0, 10000)
--- Metres from which he acts.
-local NEAR = 2
+local KINDS = { [beings.DROP] = RULES.loot, [beings.NPC] = RULES.person, [beings.PLANT] = RULES.plant }
+-- What stands in a place without another use than to be touched, by the numbers of "doodad".
+local PLAIN = 0
+-- Metres from which he acts, and above a stone's foot what of it he sees.
+local NEAR, HIGH = 2, 1
 
 local meant = {}
 
-local function ruleOf(being) return riding.hasSeat(being) and SEAT or KINDS[being.kind] end
+local function ruleOf(being)
+    if riding.hasSeat(being) then return RULES.seat end
+    if being.kind ~= beings.DOODAD then return KINDS[being.kind] end
+    return kites.isKite(being) and RULES.kite or tables.row("doodad", being.row).doodadType == PLAIN and RULES.stone or nil
+end
 
 -- Whether one can do anything with somebody, other than fight.
 function meant.isAnything(being) return ruleOf(being) ~= nil and things.isFree(being) end
 
 local function find(press, gates)
-    local own, found, least = beings.hero(), nil, math.huge
+    local own, found, least, deed = beings.hero(), nil, math.huge, nil
     local function weigh(being, rule)
         local distance = beings.distance(own, being)
-        if distance < rule[press] and distance * rule.weight < least and ways.isShort(own, being, NEAR) then
-            found, least = being, distance * rule.weight
-        end
+        local counts = distance * rule.weight + rule.more
+        if distance < rule[press] and counts < least and ways.isShort(own, being, NEAR) then found, least, deed = being, counts, rule.deed end
     end
     for _, being in pairs(beings.all) do
-        if meant.isAnything(being) then weigh(being, things.isNeedless(being) and NEEDLESS or ruleOf(being)) end
+        if meant.isAnything(being) then
+            local rule = things.isNeedless(being) and RULES.needless or ruleOf(being)
+            weigh(being, rule)
+            if rule == RULES.stone and sight.has(being, HIGH) then weigh(being, RULES.farStone) end
+        end
     end
     for _, gate in ipairs(gates) do
-        weigh(gate, GATE)
-        if sight.has(gate, gate.high) then weigh(gate, FAR_GATE) end
+        weigh(gate, RULES.gate)
+        if sight.has(gate, gate.high) then weigh(gate, RULES.farGate) end
     end
-    return found
+    return found, deed
 end
 
--- By E: somebody, or one of the place's gates; nil for nobody.
+-- By E: somebody, or one of the place's gates, and what he does there, by its name in "texts.deeds". Nil for nobody, and for what comes
+-- to nothing.
 function meant.byMeeting(gates) return find(target.hasWon() and "after" or "usual", gates) end
 
 -- By the first skill right after a fight: what the foe has left.
-function meant.byStriking() return find("strike", {}) end
+function meant.byStriking() return (find("strike", {})) end
 
 return meant

@@ -10,7 +10,9 @@
 local beings = require("beings")
 local data = require("data")
 local events = require("events")
+local reasons = require("play.reasons")
 local sounds = require("sounds")
+local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
 
@@ -28,6 +30,8 @@ local press = {
 -- What ends by itself, and not before; so does a blow until its skill says that he may leave it.
 local HOLDING = set(beings.FLOATS, beings.FLIES, beings.LIES, beings.GETS_UP, beings.DIES, beings.STUNNED, beings.FROZEN, beings.ROLLS,
     beings.SOARS)
+-- Of those, what lasts so long that the player hears at once that his press was heard.
+local LONG = set(beings.STUNNED, beings.FROZEN, beings.SOARS)
 -- What doesn't end by itself, and how he ends it.
 local RESTS = {
     [beings.BENDS] = function(id) wrapper.OnUpdateCollectState(id, false) end,
@@ -48,8 +52,15 @@ local function rise(own)
     return rest ~= nil
 end
 
--- "Not now."
-function press.refuse() sounds.play("error") end
+-- "Not now", and why where he can't see that.
+function press.refuse(why)
+    if why then reasons.tell(why) else sounds.play("error") end
+end
+
+-- "In a moment."
+local function confirm(own)
+    if LONG[own.state] then sounds.play("click") end
+end
 
 function press.forget()
     local deed = waiting
@@ -65,27 +76,42 @@ local function settle(own)
     if deed.begun then deed.begun(own) end
 end
 
--- False when it is refused. A shade does nothing but walk, and whom another rider carries can only get off.
+-- Why it can't be: a shade does nothing but walk, who lies there not even that, and whom another rider carries can only get off.
+local function findReason(own, deed)
+    if not own or beings.isFallen(own) and (own.isDead or not deed.isWay) then return true end
+    if not beings.isGuest(own) or deed.isRide then return false end
+    local rider = beings.all[own.driverId]
+    return true, rider and texts.guest:format(rider.name)
+end
+
+-- False when it is refused.
 function press.make(deed)
     local own = beings.hero()
-    if not own or beings.isFallen(own) and not deed.isWay or beings.isGuest(own) and not deed.isRide then
-        press.refuse()
+    local isRefused, why = findReason(own, deed)
+    if isRefused then
+        press.refuse(why)
         return false
     end
     press.forget()
     waiting, deed.due = deed, Engine.Time.ExactNow + PATIENCE
     wrapper.RoleStopSkill(own.id)
     press.step()
+    if waiting == deed then confirm(own) end
     return true
 end
 
 function press.isWaiting() return waiting ~= nil end
 
 -- The player leads him by hand: he gets up, and strikes, rolls or mounts on his way, but nothing else.
-function press.lead()
+function press.lead(isNew)
+    local own = beings.hero()
+    if isNew then
+        local isRefused, why = findReason(own, { isWay = true })
+        if isRefused then press.refuse(why) else confirm(own) end
+    end
     if waiting and (waiting.isWay or waiting.from == press.STANDING) then press.forget() end
     wrapper.RoleStopSkill(beings.heroId)
-    rise(beings.hero())
+    rise(own)
 end
 
 -- Each frame.

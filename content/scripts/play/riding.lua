@@ -3,7 +3,6 @@ local beings = require("beings")
 local blessings = require("play.blessings")
 local data = require("data")
 local events = require("events")
-local hint = require("ui.hint")
 local press = require("play.press")
 local server = require("server")
 local texts = require("texts")
@@ -47,8 +46,7 @@ function riding.toggle()
     local wants = not riding.isOn(beings.hero())
     -- No horse carries a ram.
     if blessings.skill or wants and not riding.hasHorse() then
-        press.refuse()
-        if not blessings.skill then hint.show(texts.noHorse) end
+        press.refuse(blessings.skill and texts.beast or texts.noHorse)
         return false
     end
     return press.make({ isRide = true, from = press.MOVING, try = function(own) mount(own, wants) end })

@@ -25,7 +25,7 @@ local HIGH, WIDE = 0.2, 0.5
 -- Effects: something picked up, healing, a flower picked, something that lies there.
 local PICKED, REFRESHED, PETALS, GLINTS, ORIGIN = 43, 42, 44, 50, 0
 -- Small pictures, by the rows of "goods_type".
-local PICTURES = { [1] = "hat", [2] = "spear", [5] = "bow", [6] = "hat", [11] = "feather", [12] = "horn", [13] = "skybell" }
+local PICTURES = { [1] = "hat", [2] = "spear", [5] = "bow", [6] = "hat", [11] = "feather", [12] = "horn", [13] = "skybell", [14] = "kite" }
 
 -- Who bends down does so for what lies within so many metres.
 local WITHIN = 3
@@ -81,13 +81,16 @@ function things.take(being)
     })
 end
 
--- What lies where a click went that is heard from a place on the ground; nil for nothing.
+-- What lies where a click went that is heard from a place on the ground, the hero's own before that of others; nil for nothing.
 function things.at(x, y, z)
+    local found
     for _, being in pairs(beings.all) do
-        if being.kind == beings.DROP and things.isFree(being) and clicks.met(x, y, z, being.x, being.y + HIGH, being.z, WIDE) then
-            return being
+        if being.kind == beings.DROP and clicks.met(x, y, z, being.x, being.y + HIGH, being.z, WIDE) then
+            if things.isFree(being) then return being end
+            found = being
         end
     end
+    return found
 end
 
 -- Not what belongs to somebody else.

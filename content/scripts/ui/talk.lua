@@ -4,6 +4,7 @@ local camera = require("play.camera")
 local events = require("events")
 local keys = require("keys")
 local looks = require("looks")
+local press = require("play.press")
 local riding = require("play.riding")
 local routines = require("routines")
 local server = require("server")
@@ -81,6 +82,20 @@ function Talk:answer(number)
     self:say(chosen.answer)
 end
 
+-- The number that the player presses; nil for none, and 0 for what he has no use for here.
+local function findNumber()
+    local input, key = Engine.Input, Engine.Key
+    for number = 1, 7 do
+        if input.GetKeyDown(key["D" .. number]) then return number end
+    end
+    return input.GetKeyDown(key.Space) and IsNull(Engine.EventSystem.Current.Selected) and 0 or nil
+end
+
+-- Answers by their numbers, which strike elsewhere: not before he has seen that somebody talks.
+function Talk:choose(number)
+    if self.answers[number] and Engine.Time.RealNow > self.began + READING then self:answer(number) else press.refuse() end
+end
+
 -- Whoever walks off ends it, or mounts the horse of which he has just been told. The key that began it goes on with it.
 function Talk:hearKeys()
     if keys.areLeading() or Engine.Input.GetKeyDown(Engine.Key.R) and riding.toggle() then
@@ -91,6 +106,8 @@ function Talk:hearKeys()
         window.step()
     elseif Engine.Input.GetKeyDown(Engine.Key.E) then
         self:enter()
+    elseif findNumber() then
+        self:choose(findNumber())
     else
         keys.step(self)
     end

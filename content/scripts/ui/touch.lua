@@ -10,7 +10,7 @@ local REACH = 0.6
 local key = Engine.Key
 local BUTTONS = { take = key.E, roll = key.Space, ride = key.R, next = key.Tab }
 
-local touch = {}
+local touch = { isUsed = false }
 
 -- Those on the stick, in the order in which they came. The first one leads the hero, and when it is lifted the next.
 local fingers = {}
@@ -62,6 +62,7 @@ end
 function touch.step(window)
     if Engine.Input.TouchCount == 0 or window:part("touch").SceneObject.ActiveSelf then return end
     window:show("touch", true)
+    touch.isUsed = true
     -- Nobody has told it that a finger was lifted while it was hidden.
     fingers = {}
     window:part("touch/stick/knob").AnchoredPosition = Engine.Vector2(0, 0)

@@ -1,0 +1,84 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+
+namespace Kestrun.Journeys;
+
+/// <content>Whoever presses something hears, sees or reads in the same frame that it was heard.</content>
+public sealed partial class PressJourney
+{
+    private const int SETTLED = 12;
+
+    private static readonly Key[] mAllKeys =
+    [
+        Key.D1, Key.D2, Key.D3, Key.D4, Key.D5, Key.D6, Key.D7, Key.Space, Key.R, Key.E, Key.Tab, Key.W, Key.Enter, Key.Escape,
+    ];
+
+    /// <summary>What one sees and hears by itself: these begin anew, get her off, or lead from answer to answer.</summary>
+    private static readonly HashSet<(string, Key)> mSeen =
+        [("dances", Key.D5), ("dances", Key.D6), ("sits behind a friend", Key.R), ("talks", Key.E), ("talks", Key.Tab)];
+
+    [Fact]
+    public void No_press_is_passed_over_in_silence()
+    {
+        Hands hands = Enter(DANCER);
+        long friend = hands.Bring(EntityType.Player, 1, new(-2.5f, 0, 2)), find = hands.Bring(EntityType.Drop, 12, new(1, 0, -1.5f));
+        Hands.Run($$"""
+            local beings, messages, target = require("beings"), require("messages"), require("play.target")
+            beings.all[{{find}}].owner = {{friend}}
+            function tellAll()
+                local own, heard = beings.hero(), 0
+                for _, count in pairs(seen) do heard = heard + count end
+                local line = Engine.SceneObject.Find("Hints/hint/panel/text")
+                local aim, text = target.get(), line and line:GetComponent(Engine.Text).Value or ""
+                return table.concat({ heard, messages.version, text, aim and aim.id or 0,
+                    own.state, own.rideId or 0, tostring(require("window").isFree()), tostring(require("keys").areWriting()) }, " ")
+            end
+            """);
+        (string Name, Action Begin)[] states =
+        [
+            ("stands", () => { }),
+            ("dances", () => hands.Tap(Key.D6)),
+            ("soars", () => Hands.Touch(hands.Kite)),
+            ("sits behind a friend", () => Hands.Run($"local own = require('beings').hero() own.driverId, own.passengerId = {friend}, 2")),
+            ("is a ram", () => Hands.Bless(Hands.RAM_COAT)),
+            ("is a shade", () => Hands.Data.coreProp.SetProp(PropDefine.isSoul, 1)),
+            ("lies there", Hands.Fall),
+            ("is stunned", () => Hands.Bless(Hands.STUNNED)),
+            ("talks", () => Hands.Touch(hands.Trader)),
+        ];
+        var silent = new List<string>();
+        foreach ((string name, Action begin) in states)
+        {
+            foreach (Key key in mAllKeys)
+                if (!mSeen.Contains((name, key)) && !IsAnswered(begin, () => Hands.Hold(key), key))
+                    silent.Add($"She {name}, and {key} is pressed.");
+            if (!IsAnswered(begin, () => Hands.Touch(find), null))
+                silent.Add($"She {name}, and a friend's find is clicked.");
+        }
+        Assert.True(silent.Count == 0, string.Join('\n', silent));
+
+        bool IsAnswered(Action begin, Action press, Key? key)
+        {
+            Hands.Run("local own = require('beings').hero() own.driverId, own.passengerId = 0, 0");
+            hands.Calm();
+            begin();
+            hands.Frames(SETTLED);
+            string before = TellAll();
+            Vector3 place = Hands.Hero.position;
+            press();
+            hands.Frames(2);
+            bool isAnswered = TellAll() != before || Hands.State == State.RUN && Hands.Hero.position != place;
+            if (key is { } held)
+                Input.Simulate.Press(held, down: false);
+            return isAnswered;
+        }
+
+        static string TellAll()
+        {
+            Hands.Run("told = tellAll()");
+            using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+            return (string)globals["told"]!;
+        }
+    }
+}
