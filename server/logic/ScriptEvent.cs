@@ -8,6 +8,7 @@ namespace Kestrun.Server;
 public enum ScriptEvent
 {
     Said,
+    Went,
     Got,
     Risen,
     Stolen,

@@ -19,6 +19,10 @@ internal sealed class World
     private const long IDS = 100_000_000;
     /// <summary>Seconds of play that are lost at most when the server is killed, and some more for the disk.</summary>
     private const int SAVE_PERIOD = 1;
+    /// <summary>So many players are no crowd: each of them hears who comes and goes.</summary>
+    private const int FEW = 6;
+    /// <summary>Where somebody is who has left the game.</summary>
+    private const int NOWHERE = 0;
     /// <summary>Why a player is put out: his hero plays elsewhere.</summary>
     private const int ELSEWHERE = 1;
 
@@ -111,7 +115,7 @@ internal sealed class World
         if (player.Hero is not { } hero)
             return;
         hero.TryRise();
-        hero.Place?.Leave(hero);
+        Part(hero, null);
         mHeroes.Remove(hero);
         player.Hero = null;
         hero.Keep();
@@ -119,11 +123,50 @@ internal sealed class World
         Report($"{hero.Name} ({player.User}) goes");
     }
 
+    /// <summary>
+    /// A hero leaves the place where he is, in whatever way. Who sat behind him stays there, and all whom it concerns hear of it.
+    /// </summary>
+    /// <param name="next">Null when he leaves the game.</param>
+    public void Part(Hero hero, Place? next)
+    {
+        Hero? guest = hero.Saddle.Part();
+        hero.Place?.Leave(hero);
+        // Where others are it counts that he has come.
+        if (guest is not null || next is not { IsOwn: false })
+            TellOfWay(hero, next?.Id ?? NOWHERE, guest);
+    }
+
+    /// <summary>A hero is there: in a place where others may wait for him.</summary>
+    public void Arrive(Hero hero)
+    {
+        if (hero.Place is not null || hero.Destination is not { } place)
+            return;
+        place.Enter(hero);
+        if (!place.IsOwn)
+            TellOfWay(hero, place.Id, null);
+    }
+
     /// <summary>Tells each player of something that concerns his own hero.</summary>
     public void TellAll(AOIType kind, Action<SpObject> fill)
     {
         foreach (Hero hero in Players)
             hero.Tell(kind, fill);
+    }
+
+    /// <param name="guest">Who has sat behind him until now; null for nobody.</param>
+    private void TellOfWay(Hero hero, int place, Hero? guest)
+    {
+        bool areFew = Players.Take(FEW + 1).Count() <= FEW;
+        byte[]? record = null;
+        foreach (Hero other in Players)
+            if (other == hero ? guest is not null && place != NOWHERE : areFew || other == guest || other.Company.Has(hero))
+                other.Hear(record ??= Schema.Push(ScriptEvent.Went, told =>
+                {
+                    told.Insert("eid", hero.Id);
+                    told.Insert("name", hero.Name);
+                    told.Insert("place", place);
+                    told.Insert("guest", guest?.Name ?? "");
+                }));
     }
 
     /// <summary>Whatever ends the server, little is lost.</summary>

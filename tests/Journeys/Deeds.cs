@@ -196,6 +196,12 @@ internal sealed class Deeds
     public IEnumerable<int> SitBehind(Friend guest, Friend rider) =>
         Run(guest, $"require('play.riding').join({{ id = {rider.Hero} }})", 30);
 
+    /// <summary>To all; the server may not have answered yet.</summary>
+    public IEnumerable<int> Write(Friend friend, string text) => One(
+        Press(friend, Key.Enter, 1),
+        Run(friend, $"Engine.SceneObject.Find('Windows/valley/say'):GetComponent(Engine.InputField).Value = '{text}'", 1),
+        Hold(friend, 1, Key.Enter));
+
     public IEnumerable<int> GoTo(Friend friend, int place)
     {
         friend.Run($"Kestrun.KxLuaHelper.DoSchemeChangeScene({place}, 0, 0, 0, 0)");

@@ -164,6 +164,51 @@ public sealed class FriendsJourney : IDisposable
         Assert.Empty(mWrong);
     }
 
+    [Fact]
+    public void Friends_who_part_at_the_gate_know_why_and_go_on_talking()
+    {
+        // A place is seen after so many frames at most, and until then nobody writes.
+        const int VALLEY = 1001, HOLLOW = 5001, OPENS = 7 * SECOND;
+        Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna");
+        mFriends.LetBeasts(areThere: false);
+        mFriends.Put(wren, new(-16, 0, 1));
+        mFriends.Put(anna, new(-15, 0, 2));
+        var deeds = new Deeds(mFriends);
+        deeds.Do(deeds.Mount(wren));
+        deeds.Do(deeds.SitBehind(anna, wren));
+        wren.Run("require('play.hero').walkTo(-20.4, 0.5, -2.9)");
+        mFriends.Until(() => wren.Place == HOLLOW && wren.IsThere, "the hollow");
+        mFriends.Settle();
+        mFriends.Step(SECOND);
+        Assert.Equal(VALLEY, anna.Place);
+        Reads(wren, "Anna has got off at the gate");
+        mFriends.Step(OPENS);
+
+        deeds.Do(deeds.Write(wren, "He is huge!"));
+        deeds.Do(deeds.Write(anna, "Roll!"));
+        mFriends.Settle();
+        mFriends.Step(SECOND);
+        Reads(anna, "(The Hollow): He is huge!");
+        Reads(wren, "(Kestrun Valley): Roll!");
+
+        // The answer to what she says as she sets out finds her in the next place.
+        wren.Run("require('play.chat').say = function(_, _, answered) answer = answered end");
+        foreach ((int place, int code, string left) in (ReadOnlySpan<(int, int, string)>)[(VALLEY, 0, ""), (HOLLOW, 306, "Wait!")])
+        {
+            deeds.Do(deeds.Write(wren, "Wait!"));
+            deeds.Do(deeds.GoTo(wren, place));
+            mFriends.Step(OPENS);
+            wren.Run($$"""
+                answer({ retcode = {{code}} })
+                local line = Engine.SceneObject.Find("Windows/valley/say"):GetComponent(Engine.InputField).Value
+                assert(line == "{{left}}", line)
+                """);
+        }
+
+        static void Reads(Friend friend, string text) =>
+            friend.Run($"assert(table.concat(require('messages').list(true), ' '):find('{text}', 1, true), '{text}')");
+    }
+
     /// <summary>Her client tells the scripts nothing of the ways of those whom she doesn't see.</summary>
     [Fact]
     public void Who_looks_elsewhere_finds_a_friend_with_a_free_seat_where_he_is_by_now()

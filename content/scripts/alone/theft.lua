@@ -1,6 +1,6 @@
 -- Some beasts are thieves, also where one plays alone: the nearest one that has nothing yet takes the third thing that beasts
 -- leave behind, and one of twelve from then on. The first time it is something that one wears from then on. It flies back to who
--- strikes the thief down.
+-- strikes the thief down, also when he has been elsewhere.
 local beings = require("beings")
 local events = require("events")
 local server = require("server")
@@ -15,15 +15,18 @@ local PREFERRED = math.tointeger(tables.parameter("thiefPrefers"))
 local HIGH = 0.5
 
 local theft = {}
--- What thieves have, by their ids, and how many things beasts have left for this hero.
+-- What thieves have, by their homes, with the "thief" who has it; and how many things beasts have left for this hero.
 local loot, finds = {}, 0
 
 local function steals(beast) return tables.row("monster", beast.row).steals end
 
+-- Those of test cases have no home.
+local function homeOf(beast) return beast.home ~= 0 and beast.home or beast.id end
+
 local function nearest(victim)
     local found
     for _, being in pairs(beings.all) do
-        if being.kind == beings.MONSTER and steals(being) and not being.isDead and not loot[being.id] and
+        if being.kind == beings.MONSTER and steals(being) and not being.isDead and not loot[homeOf(being)] and
             (not found or beings.distance(victim, being) < beings.distance(victim, found)) then found = being end
     end
     return found
@@ -43,16 +46,15 @@ function theft.try(victim, thing)
     local thief = isStolen(finds) and nearest(victim)
     if not thief then return false end
     if wardrobe.isNew(PREFERRED) and not theft.has(PREFERRED) then thing = PREFERRED end
-    loot[thief.id] = loot[thief.id] or {}
-    table.insert(loot[thief.id], thing)
+    loot[homeOf(thief)] = { thing, thief = thief.id }
     tellOfFlight("Stolen", thing, victim, thief)
     return true
 end
 
 -- What a thief had is on its way to the hero.
 function theft.giveBack(thief)
-    local had = loot[thief.id] or {}
-    loot[thief.id] = nil
+    local had = loot[homeOf(thief)] or {}
+    loot[homeOf(thief)] = nil
     for _, thing in ipairs(had) do tellOfFlight("WonBack", thing, thief, beings.hero()) end
     return had
 end
@@ -66,8 +68,15 @@ function theft.has(thing)
     return false
 end
 
-events.listen(events.SCENE_CHANGE, function() loot = {} end)
+-- He comes back, and finds his thieves again.
+events.listen(events.BEING_CAME, function(id)
+    local thief = beings.all[id]
+    local had = thief.kind == beings.MONSTER and steals(thief) and loot[homeOf(thief)]
+    if not had or had.thief == id then return end
+    had.thief = id
+    for _, thing in ipairs(had) do server.tell("Stolen", { eid = id, itemId = thing }) end
+end)
 -- Another one may play now.
-events.listen(events.ROLE_WINDOW, function() finds = 0 end)
+events.listen(events.ROLE_WINDOW, function() loot, finds = {}, 0 end)
 
 return theft

@@ -50,16 +50,15 @@ local function lastKey() return LAST .. (Kestrun.GlobalConstant.IS_NETWORK and c
 -- The one of them with whom the player was in the game last. Nobody knows that of those from elsewhere: then it's the newest one.
 function heroes.last(all) return find(all, prefs.GetText(lastKey())) or all[#all] end
 
+local function remember(name) prefs.Set(lastKey(), name) end
+
 -- By now nobody has refused him.
-events.listen(events.SCENE_OPENED, function() prefs.Set(lastKey(), connection().rolename) end)
+events.listen(events.SCENE_OPENED, function() remember(connection().rolename) end)
 
 -- The client knows one place: that of who played last. Each of the others has his own with him, and gets it back here. A new one
 -- has none, and begins where everybody does.
-local function change(all, own)
-    for _, hero in ipairs(all) do
-        if hero.isLast then hero.scene, hero.place = prefs.GetInt(SCENE), prefs.GetText(PLACE) end
-        hero.isLast = hero == own
-    end
+local function change(last, own)
+    if last then last.scene, last.place = prefs.GetInt(SCENE), prefs.GetText(PLACE) end
     local scene = math.tointeger(own.scene) or 0
     if scene > 0 then prefs.Set(SCENE, scene) else prefs.Remove(SCENE) end
     prefs.Set(PLACE, own.place or "")
@@ -74,8 +73,10 @@ function heroes.enter(name, prof)
         own = { name = name, prof = prof }
         all[#all + 1] = own
     end
-    if not own.isLast then change(all, own) end
+    local last = find(all, prefs.GetText(lastKey()))
+    if own ~= last then change(last, own) end
     saved.set(ALONE, all)
+    remember(name)
     Kestrun.ConfigHelper.GetParamConfig():SetValue(LEVEL, tostring(levels.at(prefs.GetInt(EXPERIENCE .. name))))
 end
 

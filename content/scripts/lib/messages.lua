@@ -2,35 +2,52 @@
 --
 --     messages.add(messages.picture("skybell") .. " Skybell")
 --
--- News pass soon, and make room for talk.
-local MOST, NEWS, TALK = 6, 12, 60
+-- News pass soon, and make room for talk, which can be read again while the player writes: so many lines of it stay.
+local MOST, KEPT, NEWS, TALK = 6, 24, 12, 60
 -- Among the preferences, with the name of what he has read.
 local TOLD = "told_"
 
-local messages = { all = {}, version = 0 }
+local messages = { version = 0 }
+local all = {}
+-- Seconds in which the player could read. What comes while he can't waits for him.
+local now = 0
 
 local function change() messages.version = messages.version + 1 end
 
--- The oldest of the news; of talk only where there is nothing else.
-local function findLeast()
-    for place, message in ipairs(messages.all) do
-        if not message.isSaid then return place end
+-- Leaves so many of them: the oldest of the news go first, and of talk only where there is nothing else.
+local function shorten(list, most)
+    while #list > most do
+        local least = 1
+        for place = #list, 1, -1 do
+            if not list[place].isSaid then least = place end
+        end
+        table.remove(list, least)
     end
-    return 1
 end
 
 local function put(message)
-    for place = #messages.all, 1, -1 do
-        if messages.all[place].about == message.about then table.remove(messages.all, place) end
+    for place = #all, 1, -1 do
+        if all[place].about == message.about then table.remove(all, place) end
     end
-    if #messages.all == MOST then table.remove(messages.all, findLeast()) end
-    table.insert(messages.all, message)
+    table.insert(all, message)
+    shorten(all, KEPT)
     change()
+end
+
+-- The texts to show: those that are new, or all.
+function messages.list(isAll)
+    local shown, lines = {}, {}
+    for _, message in ipairs(all) do
+        if isAll or not message.isOld then table.insert(shown, message) end
+    end
+    if not isAll then shorten(shown, MOST) end
+    for place, message in ipairs(shown) do lines[place] = message.text end
+    return lines
 end
 
 -- What has happened: stays until it has been read, or for so many seconds, or until there is something newer about the same.
 function messages.add(text, seconds, about)
-    put({ text = text, ends = Engine.Time.RealNow + (seconds or NEWS), about = about or text })
+    put({ text = text, ends = now + (seconds or NEWS), about = about or text })
 end
 
 -- What is worth reading only once for good.
@@ -42,19 +59,21 @@ end
 
 -- What a player has said. Who says the same again at once is read once.
 function messages.say(text)
-    local last = messages.all[#messages.all]
-    put({ text = text, ends = Engine.Time.RealNow + TALK, isSaid = true, about = last and last.text == text and last.about or {} })
+    local last = all[#all]
+    put({ text = text, ends = now + TALK, isSaid = true, about = last and last.text == text and last.about or {} })
 end
 
 -- For one of the small pictures in the skin's "icons".
 function messages.picture(name) return ("<quad name=%s size=18 width=1 />"):format(name) end
 
--- Each frame: forgets what is old.
+-- Each frame in which the player can read them.
 function messages.step()
-    local now = Engine.Time.RealNow
-    for place = #messages.all, 1, -1 do
-        if now > messages.all[place].ends then
-            table.remove(messages.all, place)
+    now = now + Engine.Time.RealDelta
+    for place = #all, 1, -1 do
+        local message = all[place]
+        if now > message.ends and not message.isOld then
+            message.isOld = true
+            if not message.isSaid then table.remove(all, place) end
             change()
         end
     end

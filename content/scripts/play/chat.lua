@@ -1,6 +1,7 @@
 -- What players say to one another. Whoever clicks a name in it answers that player alone.
 local beings = require("beings")
 local messages = require("messages")
+local place = require("place")
 local server = require("server")
 local texts = require("texts")
 
@@ -11,7 +12,10 @@ local chat = {}
 -- Players write what they like, but no markup, and in one line.
 local function plain(text) return (texts.short(text):gsub("<", "‹"):gsub("%c", " ")) end
 
--- To all who are there, or to one of them by his name. A function hears the reply.
+-- In the hollow everybody is by himself.
+local function isElsewhere(said) return said.place and (said.place ~= place.id or place.id == place.HOLLOW) end
+
+-- To all who play, or to one of them by his name, wherever they are. A function hears the reply.
 function chat.say(text, to, answered) server.ask("say", { text = text, to = to }, answered) end
 
 -- Whoever has said it hears it too.
@@ -20,6 +24,7 @@ server.listen("Said", function(said)
     local form = isToAll and texts.said or isOwn and texts.saidTo or texts.saidToYou
     local name = plain(isOwn and not isToAll and said.to or said.name)
     name = isOwn and isToAll and NAME:format(name) or LINK:format(name, name)
+    if not isOwn and isElsewhere(said) and texts.places[said.place] then name = texts.from:format(name, texts.places[said.place]) end
     messages.say(form:format(name, plain(said.text)))
 end)
 

@@ -70,7 +70,8 @@ function gates.step()
     local own = beings.hero()
     if not own then return end
     local gate = find(own)
-    if gate and isOutside then enter(gate) end
+    -- Who sits behind a rider gets off there.
+    if gate and isOutside and not beings.isGuest(own) then enter(gate) end
     isOutside = not gate
 end
 

@@ -99,13 +99,17 @@ local function remind(thief)
 end
 
 server.listen("Stolen", function(told)
-    fly(told)
-    hint.tell(texts.stolen:format(nameOf(told)))
+    -- Otherwise that was before he went elsewhere.
+    local isNew = told.pos ~= nil
+    if isNew then
+        fly(told)
+        hint.tell(texts.stolen:format(nameOf(told)))
+    end
     forget(told.eid)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
     local thief = beings.all[told.eid]
     if thief then
-        target.show(thief)
+        if isNew then target.show(thief) end
         hang(thief)
     end
     routines.start(lead)

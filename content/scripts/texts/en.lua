@@ -34,6 +34,14 @@ return {
     cairnDodge = "Leave the red light before it strikes: rolling is quickest. Then hit it while it rests.",
     cairnBeaten = "Take what it left, and show Odo: he knows what else there is to do. The stairs lead up to the ridge.",
     parting = "Everybody meets the Old Cairn alone, with a squire at their side.",
+    -- Where somebody has gone, by the places' numbers; 0 is out of the game.
+    went = { [0] = "%s has left the game.", [1001] = "%s is in the valley.", [5001] = "%s has gone into the Hollow." },
+    -- The same for who sat behind her, and for herself what has become of him.
+    leaves = {
+        [0] = "%s has left the game, and her horse with her.",
+        [5001] = "%s has gone into the Hollow, where everybody meets the Old Cairn alone. The gate is open to you, too.",
+    },
+    stays = "%s has got off at the gate. You can still talk.",
     roadblock = "The road to the town has broken off. Masons are at work. The round gate is open.",
     fallenTree = "A tree lies across the road. The other way it is open: to Odo and the round gate.",
     defeat = "Out of breath",
@@ -48,6 +56,8 @@ return {
     said = "%s: %s",
     saidTo = "To %s: %s",
     saidToYou = "%s, to you alone: %s",
+    -- Who speaks, and from where.
+    from = "%s (%s)",
     -- What a banner stone has given, by the rows of "buff".
     blessings = {
         [101] = "you run faster.",

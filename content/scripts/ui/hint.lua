@@ -32,6 +32,7 @@ function Hint:opened(text, isTale)
     self:on(events.RESIZED, function() self:settle() end)
     self:run(self.cover)
     self:run(function()
+        while Engine.Screen.IsMinimised do routines.wait() end
         routines.wait(reading(text))
         self:close()
         Hint.goOn()

@@ -1,4 +1,5 @@
 -- What has been said and found lately, on a dark ground that hides the names behind it, and the line in which the player writes.
+-- While he does, he sees earlier messages, too.
 local chat = require("play.chat")
 local controls = require("play.controls")
 local design = require("design")
@@ -13,6 +14,8 @@ local window = require("window")
 local input, key = Engine.Input, Engine.Key
 -- By how much the messages make room for the line.
 local ROOM = 46
+-- How high they can be, and while he writes.
+local USUAL, WRITING = 170, 360
 local LETTERS = 15
 -- How much wider and higher than its text the ground is.
 local WIDER, HIGHER = 20, 12
@@ -21,8 +24,18 @@ local view = {}
 view.__index = view
 -- What a player was writing as his hero went elsewhere ("text"), and for whom ("to"), by the hero's name.
 local drafts = {}
+-- Those that the server hasn't answered yet, in their order. Its answer finds the player wherever he is by then.
+local sent = {}
+-- Where he writes now.
+local current
 
 local function nameOfHero() return Kestrun.KxLuaHelper.GetConnectParam().rolename or "" end
+
+local function forget(message)
+    for place, other in ipairs(sent) do
+        if other == message then table.remove(sent, place) end
+    end
+end
 
 -- For a window with the parts "messages" and "say".
 function view.at(owner)
@@ -37,9 +50,10 @@ function view.at(owner)
     made.field.Value, made.to = draft.text, draft.to
     drafts = {}
     owner:atEnd(function()
-        if made.sent then made:takeBack(made.sent) end
         drafts = { [nameOfHero()] = { text = made.field.Value, to = made.to } }
+        if current == made then current = nil end
     end)
+    current = made
     return made
 end
 
@@ -54,15 +68,21 @@ function view:cover()
         math.min(wide, room.Width) + WIDER, math.min(high, room.Height) + HIGHER)
 end
 
--- Each frame.
-function view:step()
-    messages.step()
-    if self.version ~= messages.version then
-        self.version = messages.version
-        local lines = {}
-        for place, message in ipairs(messages.all) do lines[place] = message.text end
+-- The earlier ones as far as there is room.
+function view:fill()
+    local isWriting = self:isWriting()
+    if self.version == messages.version and self.isFull == isWriting then return end
+    self.version, self.isFull = messages.version, isWriting
+    local lines = messages.list(isWriting)
+    repeat
         self.lines.Value = table.concat(lines, "\n")
-    end
+    until not isWriting or self.lines.PreferredHeight <= WRITING or not table.remove(lines, 1)
+end
+
+-- Each frame; whether the player sees them.
+function view:step(areSeen)
+    if areSeen then messages.step() end
+    self:fill()
     self:cover()
 end
 
@@ -72,6 +92,7 @@ function view:show(isWriting)
     if isWriting ~= self:isWriting() then
         local rect = self.window:part("messages")
         rect.AnchoredPosition = rect.AnchoredPosition + Engine.Vector2(0, isWriting and ROOM or -ROOM)
+        rect.SizeDelta = Engine.Vector2(rect.SizeDelta.X, isWriting and WRITING or USUAL)
     end
     self.window:show("say", isWriting)
 end
@@ -88,26 +109,40 @@ end
 -- Another window takes the keys. What he has begun to write stays for the next time.
 function view:rest() self:show(false) end
 
-function view:takeBack(message)
-    local since = self.field.Value
-    self.field.Value, self.to = since == "" and message.text or message.text .. " " .. since, message.to
+-- What the server hasn't taken is in the line again, before what he has written since. That opens, unless he leads his hero by now.
+local function takeBack(message)
+    local draft = drafts[message.by] or { text = "" }
+    local since = current and current.field.Value or draft.text
+    local text = since == "" and message.text or message.text .. " " .. since
+    if not current then
+        drafts[message.by] = { text = text, to = message.to }
+        return
+    end
+    current.field.Value, current.to = text, message.to
+    if window.isFree() and not hero.isSteered() then current:write() end
 end
 
--- What the server hasn't taken, or hasn't answered when the connection is lost, is in the line again. That opens, unless he leads his
--- hero by now.
 function view:send()
-    local message = { text = self.field.Value:match("^%s*(.-)%s*$"), to = self.to }
+    local message = { text = self.field.Value:match("^%s*(.-)%s*$"), to = self.to, by = nameOfHero() }
     self.field.Value = ""
     self:show(false)
     if message.text == "" then return end
-    self.sent = message
+    table.insert(sent, message)
     chat.say(message.text, message.to, function(reply)
-        if self.sent == message then self.sent = nil end
-        if (reply.retcode or 0) == 0 or not self.window.object then return end
-        self:takeBack(message)
-        if window.isFree() and not hero.isSteered() then self:write() end
+        forget(message)
+        if (reply.retcode or 0) ~= 0 then takeBack(message) end
     end)
 end
+
+-- The connection is lost: whatever the server hasn't answered by now it never will.
+local function takeAllBack()
+    local lost = sent
+    sent = {}
+    for place = #lost, 1, -1 do takeBack(lost[place]) end
+end
+
+events.listen(events.NET_ERROR, takeAllBack)
+events.listen(events.LOGIN_WINDOW, takeAllBack)
 
 -- While the player writes.
 function view:hearKeys()

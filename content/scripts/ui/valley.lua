@@ -87,7 +87,7 @@ function Valley:follow()
         self.progress:step()
         self.skills:step()
         self.blessings:step()
-        self.messages:step()
+        self.messages:step(not (self.isBare or self.isCovered or curtain.isClosed() or Engine.Screen.IsMinimised))
         self.defeat:step()
         self.warning:step()
         if not self.isCovered then touch.step(self) end

@@ -148,7 +148,11 @@ internal sealed class Beast : Fighter
         foreach (var (thing, owner) in Loot)
             Theft.GiveBack(this, thing, owner, Array.Find(winners, hero => hero == killer));
         foreach (Hero winner in winners)
+        {
             winner.Gain(Level);
+            if (winner != killer && killer is Hero { Player: not null } friend)
+                Company.Meet(winner, friend);
+        }
         World.Schedule.After(Manners.FadeTime, () => place.Leave(this));
         World.Schedule.After(Manners.Absence, () => place.Enter(new Beast(World, mHome)
         {

@@ -13,6 +13,8 @@ internal sealed class Saddle(Hero hero)
     /// <summary>Metres from which one gets up, and to which one gets down.</summary>
     private const float NEAR = 4;
     private const float BESIDE = 1.2f;
+    /// <summary>Metres from within a gate to where people come out of it.</summary>
+    private const float GATE = 6;
     private const int FIRST = 1;
     private const int BEHIND = 2;
 
@@ -56,6 +58,7 @@ internal sealed class Saddle(Hero hero)
         hero.Pastime.End();
         Rider = rider;
         saddle.mGuest = hero;
+        Company.Meet(hero, rider);
         Step();
         Tell();
         saddle.Tell();
@@ -79,6 +82,21 @@ internal sealed class Saddle(Hero hero)
             mIsMounted = false;
             Tell();
         }
+    }
+
+    /// <summary>He goes elsewhere, and his horse with him. Who sat behind him stays: before the gate, if they were in one.</summary>
+    /// <returns>That one; null for nobody.</returns>
+    public Hero? Part()
+    {
+        Hero? guest = mGuest;
+        GetOff();
+        if (guest?.Place is { } place)
+        {
+            Vector3 gate = place.World.ExitsIn(place.Id).DefaultIfEmpty(new(float.MaxValue)).MinBy(hero.DistanceTo);
+            if (hero.DistanceTo(gate) < GATE)
+                guest.Saddle.StandAt(place, gate);
+        }
+        return guest;
     }
 
     /// <summary>A guest is where the horse is.</summary>
@@ -108,7 +126,13 @@ internal sealed class Saddle(Hero hero)
         if (hero.Place is not { } place)
             return;
         var left = new Vector3(-rider.Forward.Z, 0, rider.Forward.X);
-        hero.Position = place.Ground.Walk(rider.Position, rider.Position + left * BESIDE);
+        StandAt(place, place.Ground.Walk(rider.Position, rider.Position + left * BESIDE));
+    }
+
+    /// <summary>Or beside who stands there.</summary>
+    private void StandAt(Place place, Vector3 spot)
+    {
+        hero.Position = Room.Near(hero, place, spot);
         place.Tell(hero, AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
     }
 }

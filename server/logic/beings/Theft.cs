@@ -33,6 +33,19 @@ internal static class Theft
         return true;
     }
 
+    /// <summary>Who comes back finds his thieves again.</summary>
+    public static void Remind(Hero owner)
+    {
+        foreach (Beast thief in owner.Place!.Beings.OfType<Beast>())
+            foreach (var (thing, loser) in thief.Loot)
+                if (loser == owner.Id)
+                    owner.Hear(owner.World.Schema.Push(ScriptEvent.Stolen, record =>
+                    {
+                        record.Insert("eid", thief.Id);
+                        record.Insert("itemId", thing);
+                    }));
+    }
+
     /// <summary>
     /// A thing flies back to whom it was taken from, or to the winner if that one has left the place. Who can't take it when it
     /// comes finds it where the thief fell.

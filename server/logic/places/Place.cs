@@ -83,6 +83,7 @@ internal sealed class Place
         mPlayers.Add(hero);
         hero.Sight.Look(this);
         hero.Kestrel!.Accompany();
+        Theft.Remind(hero);
     }
 
     public void Leave(Being being)

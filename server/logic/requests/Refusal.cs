@@ -13,4 +13,5 @@ internal static class Refusal
     public const int GONE = 310;
     public const int TOO_FAR = 311;
     public const int NOT_HIS = 312;
+    public const int NOT_PLAYING = 313;
 }

@@ -24,7 +24,7 @@ internal sealed class SceneRequests(World world)
         hero.TryRise();
         // His client forgets them with the place.
         hero.Buffs.TakeAll(_ => true);
-        hero.Place?.Leave(hero);
+        world.Part(hero, place);
         hero.Destination = place;
         Vector3 wanted = args.ReadVector("map");
         if (place.IsEntrance(wanted))
@@ -54,9 +54,9 @@ internal sealed class SceneRequests(World world)
         return ClockRequests.TellTime(reply);
     }
 
-    private static int Arrive(Hero hero, SpObject args, SpObject reply)
+    private int Arrive(Hero hero, SpObject args, SpObject reply)
     {
-        hero.Destination?.Enter(hero);
+        world.Arrive(hero);
         if (hero.Place is { IsOwn: true })
             Deputies.SendAlong(hero);
         return 0;

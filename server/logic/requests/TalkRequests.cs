@@ -10,28 +10,30 @@ internal sealed class TalkRequests(World world)
 
     public void AddTo(RequestTable table) => table.Add("say", Say);
 
-    /// <summary>All in the place hear it, or only the one whom it is for.</summary>
+    /// <summary>All players hear it, or only the one whom it is for, wherever they are.</summary>
     private int Say(Hero hero, SpObject args, SpObject reply)
     {
         string text = args["text"]?.AsString()?.Trim() ?? "";
         if (text.Length > LONGEST_TEXT || !Writing.Text().IsMatch(text))
             return Refusal.WRONG_TEXT;
-        if (hero.Place is null || hero.Talk.At(world.Schedule.Now, RATE) < 1)
+        if (hero.Talk.At(world.Schedule.Now, RATE) < 1)
             return Refusal.NOT_NOW;
         string to = args["to"]?.AsString() ?? "";
-        Hero[] hearers = [.. world.Players.Where(other =>
-            to == "" ? other.Place == hero.Place : other == hero || other.Name == to)];
-        if (to != "" && hearers.Length < 2)
-            return Refusal.NO_SUCH_ROLE;
+        Hero? friend = world.Players.FirstOrDefault(other => other != hero && other.Name == to);
+        if (to != "" && friend is null)
+            return Refusal.NOT_PLAYING;
         hero.Talk.Take(1);
+        if (friend is not null)
+            Company.Meet(hero, friend);
         byte[] record = world.Schema.Push(ScriptEvent.Said, said =>
         {
             said.Insert("eid", hero.Id);
             said.Insert("name", hero.Name);
             said.Insert("text", text);
             said.Insert("to", to);
+            said.Insert("place", hero.Role.SceneId);
         });
-        foreach (Hero hearer in hearers)
+        foreach (Hero hearer in friend is null ? world.Players : [hero, friend])
             hearer.Hear(record);
         return 0;
     }

@@ -133,15 +133,12 @@ public sealed class HonestyTests : ValleyTest
         Ask(wren, "say", ("text", "Psst!"), ("to", "Anna"));
         Assert.Equal(["Hello!", "Psst!"], anna.All("Said").Select(told => told["text"]!.AsString()));
         Assert.Equal("Wren", Assert.Single(dov.All("Said"))["name"]!.AsString());
-        Assert.Equal(303, Say("?", "Nobody"));
+        Assert.Equal(313, Say("?", "Nobody"));
         Assert.Equal(307, Say(new string('x', 121)));
         Assert.Equal(307, Say("a\nb"));
         Assert.Contains(306, Enumerable.Range(0, 10).Select(_ => Say("spam")));
         Pass(2);
         Assert.Equal(0, Say("Sorry."));
-        Pass(2);
-        SetOut(wren, HOLLOW);
-        Assert.Equal(306, Say("Is anybody nowhere?"));
 
         int Say(string text, string to = "") => Try(wren, "say", ("text", text), ("to", to))["retcode"]!.AsInt();
     }

@@ -74,6 +74,21 @@ public sealed class WindlingTests : ValleyTest
     }
 
     [Fact]
+    public void Who_comes_back_to_the_valley_hears_which_thief_still_has_his_things()
+    {
+        Listener wren = Enter("Wren");
+        Beast thief = Find<Beast>(beast => beast.Number == WINDLING);
+        thief.Loot.Add((HAT, wren.Hero!.Id));
+        foreach (int place in (int[])[HOLLOW, VALLEY])
+        {
+            SetOut(wren, place);
+            Ask(wren, "enterComplete");
+        }
+        SpObject told = Assert.Single(wren.All("Stolen"));
+        Assert.Equal((thief.Id, HAT, null), (told["eid"]!.AsLong(), told["itemId"]!.AsInt(), told["pos"]));
+    }
+
+    [Fact]
     public void A_windling_throws_whoever_strikes_it_and_circles_him()
     {
         Beast windling = Find<Beast>(beast => beast.Number == WINDLING);

@@ -1,0 +1,17 @@
+-- Friends who come, go elsewhere or leave the game. The server tells of those who matter to the player; while few play, of all.
+local hint = require("ui.hint")
+local messages = require("messages")
+local server = require("server")
+local texts = require("texts")
+
+server.listen("Went", function(told)
+    local name, guest, own = texts.short(told.name), told.guest or "", Kestrun.KxLuaHelper.GetConnectParam().rolename
+    if told.name == own then
+        messages.add(texts.stays:format(texts.short(guest)))
+    elseif guest == own and texts.leaves[told.place] then
+        -- He has sat behind her, and stands there all of a sudden.
+        hint.tell(texts.leaves[told.place]:format(name))
+    elseif texts.went[told.place] then
+        messages.add(texts.went[told.place]:format(name), nil, "went " .. name)
+    end
+end)

@@ -1,0 +1,84 @@
+using System.Numerics;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>What friends hear of one another who aren't in one place.</summary>
+public sealed class CompanyTests : ValleyTest
+{
+    private const int PONY = 4;
+    private const int NOT_PLAYING = 313;
+    private static readonly Vector3 mGate = new(-20.2f, 0.5f, -2.7f);
+
+    [Fact]
+    public void Who_sits_behind_a_rider_stays_before_the_gate_beside_others_and_both_hear_of_it()
+    {
+        (Listener wren, Listener anna) = (Enter("Wren"), Enter("Anna"));
+        wren.Hero!.Wear(PONY);
+        Ask(wren, "ride", ("isRiding", true));
+        Ask(anna, "sitBehind", ("eid", wren.Hero.Id));
+        Vector3 exit = World.ExitsIn(VALLEY).MinBy(place => Vector3.Distance(place, mGate));
+        Listener dov = Enter("Dov", place: exit);
+        wren.Hero.Position = World.Home.Ground.FindNearest(mGate);
+        Pass(0.1);
+        SetOut(wren, HOLLOW);
+        Assert.Equal(World.Home, anna.Hero!.Place);
+        Assert.False(anna.Hero.Saddle.IsGuest);
+        Assert.InRange(anna.Hero.DistanceTo(dov.Hero!.Position), 1.1f, 2.5f);
+        Assert.True(anna.Hero.DistanceTo(mGate) > 2);
+        foreach (Listener listener in (Listener[])[wren, anna, dov])
+            Assert.Equal(("Wren", HOLLOW, "Anna"), Last(listener));
+    }
+
+    [Fact]
+    public void Friends_hear_who_comes_and_goes_and_a_crowd_does_not()
+    {
+        const int CROWD = 12;
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Assert.Equal(("Anna", VALLEY, ""), Last(wren));
+        Listener[] crowd = [.. Enumerable.Range(0, CROWD).Select(number => Enter($"Dov {number}"))];
+        foreach (Listener listener in crowd)
+            listener.Heard.Clear();
+        Ask(crowd[0], "say", ("text", "Good luck!"), ("to", "Wren"));
+        SetOut(wren, HOLLOW);
+        Ask(wren, "enterComplete");
+        Assert.Equal(("Wren", HOLLOW, ""), Last(crowd[0]));
+        SetOut(wren, VALLEY);
+        Ask(wren, "enterComplete");
+        Assert.Equal(("Wren", VALLEY, ""), Last(crowd[0]));
+        World.Leave(wren);
+        Assert.Equal(("Wren", 0, ""), Last(crowd[0]));
+        Assert.Equal(3, crowd.Sum(listener => listener.All("Went").Count()));
+        // Of so many with whom she has spoken the last ones matter.
+        foreach (Listener listener in crowd)
+            Ask(listener, "say", ("text", "Hello!"), ("to", "Anna"));
+        anna.Heard.Clear();
+        foreach (Listener listener in crowd)
+            World.Leave(listener);
+        Assert.InRange(anna.All("Went").Count(), 5, 7);
+    }
+
+    [Fact]
+    public void Messages_reach_players_wherever_they_are_and_say_from_where()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna"), dov = Enter("Dov");
+        SetOut(wren, HOLLOW);
+        Ask(wren, "say", ("text", "On my way."));
+        Ask(wren, "enterComplete");
+        SetOut(dov, HOLLOW);
+        Ask(dov, "enterComplete");
+        Ask(wren, "say", ("text", "It's big."));
+        Ask(anna, "say", ("text", "Roll!"), ("to", "Wren"));
+        Assert.Equal(["On my way.", "It's big."], dov.All("Said").Select(said => said["text"]!.AsString()));
+        Assert.All(dov.All("Said"), said => Assert.Equal(HOLLOW, said["place"]!.AsInt()));
+        Assert.Equal(("Roll!", VALLEY), (wren.All("Said").Last()["text"]!.AsString(), wren.All("Said").Last()["place"]!.AsInt()));
+        World.Leave(wren);
+        Assert.Equal(NOT_PLAYING, Try(anna, "say", ("text", "Well?"), ("to", "Wren"))["retcode"]!.AsInt());
+    }
+
+    private static (string?, int, string?) Last(Listener listener)
+    {
+        SpObject told = listener.All("Went").Last();
+        return (told["name"]!.AsString(), told["place"]!.AsInt(), told["guest"]!.AsString());
+    }
+}
