@@ -3,9 +3,10 @@
 import math
 import random
 
+import brink
 from land import (
-    BREAK, CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, SPUR_LONG, SPUR_STEEP, SPUR_WIDE, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand,
-    floor, from_brook, from_path, from_stream, height, into_ridge, pool, ridge_top, rim, spur_end,
+    CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor,
+    from_brook, from_path, from_stream, height, into_ridge, pool, ridge_top, rim,
 )
 from mathutils import Vector, noise
 
@@ -169,20 +170,14 @@ def ground(shade):
     """The ground itself."""
     sheet = Sheet()
     sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), lambda x, y: 0 if y > rim(x) + 1 else 5 if is_carved(x, y) else 1)
-    # It breaks off along a clean line, and ends along another.
-    for more, pace in ((0, 0.7), (0.9, 1.4), (BREAK, 1.4)):
-        sheet.line([(i * pace, rim(i * pace) + more) for i in range(-math.ceil(52 / pace), math.ceil(52 / pace))])
-    for more in (0, SPUR_STEEP):
-        way = [p for p in PATH_LINE if 17 < p.y < 28]
-        for side in (-1, 1):
-            sheet.line([p + Vector((q.y - p.y, p.x - q.x)).normalized() * side * (SPUR_WIDE + more) for p, q in zip(way, way[1:]) if p.y > rim(p.x)])
-        sheet.line([(x, rim(x) + spur_end(x) + more) for x in (0.275 * i for i in range(18, 56)) if from_path(x, rim(x) + SPUR_LONG) < SPUR_WIDE + 0.6])
+    end = brink.outline()
+    sheet.area("land", [(end[0].x, SOUTH - 16), *end, (end[-1].x, SOUTH - 16)])
     # Finer where it breaks off and where colours run into one another.
     for i in range(-70, 72):
         for j in range(-76, 120):
             x, y = i * 0.7 + 0.35 * (j % 2), j * 0.62
             beyond = y - rim(x)
-            if -0.3 < beyond < 1.2:
+            if beyond > -0.3:
                 continue
             near = min(abs(into_ridge(x, y) - 0.5) if x < 0 else 9, abs(pool(x, y) - 1) * 3, from_brook(x, y) - 0.4 if x < 0 else 9)
             if -1 < beyond < 0 and (i + j) % 2 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 and beyond < 0:
@@ -213,14 +208,11 @@ def ground(shade):
     known = {}
     for face, kinds in triangles:
         a, b, c = (shape.points[i] for i in face)
-        is_below = min(p.y - rim(p.x) for p in (a, b, c)) > BREAK - 0.01
-        if is_below or (b - a).cross(c - a).length < 1e-5:
+        if "land" not in kinds or (b - a).cross(c - a).length < 1e-5:
             continue
         slope = (b - a).cross(c - a).normalized().z
         if slope < 0:
             face, slope = face[::-1], -slope
-        if max(p.y - rim(p.x) for p in (a, b, c)) > 0.02 and not is_on_spur((a + b + c) / 3):
-            slope = 0  # turf ends along the rim, however gently the rock begins to fall there
         corners = []
         for i in face:
             p = shape.points[i]
@@ -271,19 +263,15 @@ def edge():
 
 
 def straighten(points):
-    """Points of the ground between two corners of the edge come to lie on the straight way, as the cliff has no corner there."""
-    line = edge()
-    for a, b in zip(line, line[1:]):
-        low, way = a.to_2d(), (b - a).to_2d()
-        for p in points:
-            past = p.to_2d() - low
-            t = past.dot(way) / way.length_squared
-            if 0 < t < 1 and abs(way.cross(past)) < 0.002 * way.length:
-                p.z = a.z + (b.z - a.z) * t
-
-
-def is_on_spur(p):
-    return from_path(p.x, p.y) < SPUR_WIDE and p.y - rim(p.x) < spur_end(p.x)
+    """Points of the ground between two corners of an edge come to lie on the straight way, as the rock below has no corner there."""
+    for line in edge(), [Vector((*p, height(*p))) for p in brink.outline()]:
+        for a, b in zip(line, line[1:]):
+            low, way = a.to_2d(), (b - a).to_2d()
+            for p in points:
+                past = p.to_2d() - low
+                t = past.dot(way) / way.length_squared
+                if 0 < t < 1 and abs(way.cross(past)) < 0.002 * way.length:
+                    p.z = a.z + (b.z - a.z) * t
 
 
 def lip():

@@ -30,10 +30,8 @@ TOP = 3.1
 # How much higher than the land behind it the ridge stands over each corner of its foot.
 RISE = [0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2]
 CREST = 0.4  # so far behind the foot the ground breaks off
-BREAK = 3.2  # so far beyond its rim the land has fallen into the clouds
-# The path went down to the town on a spur, of which so much on both sides of its middle is left, and so much beyond the rim. It falls
-# away steeply, within so much.
-SPUR_WIDE, SPUR_LONG, SPUR_STEEP = 1.75, 2.0, 0.3
+# The path went down to the town on a spur, of which so much on both sides of its middle is left, and so much beyond the rim.
+SPUR_WIDE, SPUR_LONG = 1.75, 2.0
 
 
 def spline(points, pieces=24):
@@ -195,13 +193,8 @@ def height(x, y):
     if not is_high and x < 0:
         wet = max(wet, step(1.25, 0.5, from_brook(x, y)))
     z = z * (1 - wet) + (WATER - 0.5) * wet
-    beyond = y - rim(x)
-    if beyond <= 0:
-        return z
-    # Its foot lies in the clouds, however high it is.
-    drop = 26 * step(0, BREAK, beyond) ** 1.3 + (4 + max(0, z)) * step(1.5, BREAK, beyond) + 5 * min(beyond, 0.3)
-    spur = step(SPUR_WIDE + SPUR_STEEP, SPUR_WIDE, from_path(x, y)) * step(SPUR_STEEP, 0, beyond - spur_end(x))
-    return z - drop * (1 - spur) - spur * min(drop, 0.5 * beyond)
+    # What is left of the road to the town bows down.
+    return z - 0.5 * max(0, y - rim(x))
 
 
 def can_stand(x, y):

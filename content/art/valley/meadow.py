@@ -12,6 +12,7 @@ from mathutils import Vector, noise
 HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [os.path.join(HERE, ".."), HERE]
 
+import brink
 import ground
 import land
 from kit import barriers, glb, greenery, scenery, stonework
@@ -28,7 +29,7 @@ PLANTS = "grass", "flowers", "clover"
 # What draws them; all else is like people and houses.
 LOOKS = {
     **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "slabs", "verge", "reeds", "skirt"), "Scene/Valley/grass.mat"),
-    **dict.fromkeys(("ground", "cliff", "kerb", "rock"), "Scene/Valley/ground.mat"),
+    **dict.fromkeys(("ground", "brink", "cliff", "kerb", "rock"), "Scene/Valley/ground.mat"),
     **dict.fromkeys(("cloud", "heap", "foam"), "Scene/Valley/cloud.mat"),
     "cloth": "Scene/Valley/cloth.mat",
     "fall": "Scene/Valley/fall.mat",
@@ -363,7 +364,8 @@ def build():
     clear_rim(meadow)
     sheet = ground.ground(meadow.shade)
     walkable = place(ground.walkable(meadow.holes, [(20.6, 3.1), (-22.5, 11.1)]).mesh("walkable", smooth=True))
-    things = [place(sheet.mesh("ground", upright=0.62)), place(ground.cliff().mesh("cliff", upright=0.8)), place(ground.kerb(meadow.shade).mesh("kerb")), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
+    crag = brink.crag(lambda x, y: (ground.meadow_colour(x, y), 1 - ground.under_clouds(x, y)))
+    things = [place(sheet.mesh("ground", upright=0.62)), place(crag.mesh("brink", upright=0.8)), place(ground.cliff().mesh("cliff", upright=0.8)), place(ground.kerb(meadow.shade).mesh("kerb")), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
     return [*things, *meadow.objects], walkable
 
 
