@@ -15,22 +15,25 @@ TIMBER = mix(TERRACOTTA, INK, 0.6)
 NEEDLE = mix(LEAF, NIGHT, 0.28)
 
 
-def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE):
-    """A larch: ragged skirts that droop, narrow to a tip, and are gilded by the sun at their hems."""
+def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE, bare=0.17):
+    """
+    A larch: ragged skirts that droop, narrow to a tip, and are gilded by the sun at their hems. So much of its height is bare below
+    them; they hardly droop there where people walk under them.
+    """
     dice = random.Random(seed)
     tree = Solid().lathe([(0.26, -0.4), (0.17, height * 0.5), (0.05, height * 0.9)], 6, BARK, capped=False)
     tip, shadow = mix(LEAF, GOLD, gold), mix(needle, NIGHT, 0.3)
     for i in range(tiers):
         t = i / (tiers - 1)
         radius = height * (0.21 * (1 - t) ** 0.9 + 0.035)
-        low = height * (0.17 + 0.68 * t)
+        low = height * (bare + (0.85 - bare) * t)
         rise = height * (0.26 - 0.07 * t)
         turn = dice.uniform(0, 6.28)
         points = [(0, 0, low + rise)]
         for j in range(sides):
             angle = turn + 2 * math.pi * j / sides
             out = radius * dice.uniform(0.9, 1.12) * (1 if j % 2 else 0.74)
-            hem = low + (-0.16 if j % 2 else 0.05) * rise + dice.uniform(-0.05, 0.05) * rise
+            hem = low + (0.05 if j % 2 == 0 else -0.16 if i or bare < 0.2 else -0.06) * rise + dice.uniform(-0.05, 0.05) * rise
             for r, z in ((out * 0.45, low + rise * 0.42), (out, hem)):
                 points.append((r * math.cos(angle), r * math.sin(angle), z))
         points.append((0, 0, low + rise * 0.2))
@@ -57,10 +60,21 @@ def rock(seed, size=1.0, detail=1):
 
 
 def shrub(seed, size=0.8, colour=LEAF):
-    def paint(p):
-        return mix(mix(colour, NIGHT, 0.35), colour, min(1, max(0, 0.5 + p.z / size)))
-
-    return Solid().ball(size, paint, 1, rough=0.6, seed=seed, squash=0.8)
+    """Two clumps of leafy skirts, dark inside and light at their tips."""
+    dice, bush = random.Random(seed), Solid()
+    for wide, beside, sides in ((0.94, -0.22, 8), (0.62, 0.66, 6)):
+        clump = Solid()
+        for radius, low, high in ((1.0, -0.3, 0.66), (0.7, 0.16, 1.0)):
+            points, turn = [(0, 0, high)], dice.uniform(0, 6.28)
+            for j in range(sides):
+                angle, out = turn + 2 * math.pi * j / sides, radius * dice.uniform(0.9, 1.14) * (1 if j % 2 else 0.72)
+                for r, z in ((out * 0.6, low + 0.78 * (high - low)), (out, low + (0 if j % 2 else 0.12) + dice.uniform(-0.05, 0.05))):
+                    points.append((r * math.cos(angle), r * math.sin(angle), z))
+            around = [(1 + j * 2, 1 + (j + 1) % sides * 2) for j in range(sides)]
+            clump.add(points, [(0, a, b) for a, b in around] + [face for a, b in around for face in ((a, a + 1, b + 1), (a, b + 1, b))],
+                      lambda p, r=radius: mix(mix(colour, NIGHT, 0.3), mix(colour, GOLD, 0.2), min(1, math.hypot(p.x, p.y) / r)))
+        bush.put(clump, (beside * size, 0.1 * size, 0), scale=wide * size)
+    return bush
 
 
 def tuft(seed):

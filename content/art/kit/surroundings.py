@@ -78,6 +78,9 @@ def clouds():
         (72, 112, 10), (92, 140, 13), (60, 128, 7), (-62, 210, 15), (8, 215, 13), (100, 200, 16),
     ):
         place(heaps[dice.randrange(3)], (x, y, -22.5 + 0.01 * y), dice.uniform(-25, 25), (size * 1.25, size, size * 0.8))
+    # In the east they lie before a mountain that would rise out of the sea along a ruler.
+    for i, (x, y, size) in enumerate(((104, 36, 9), (136, 18, 12), (176, 52, 15), (150, -20, 13))):
+        place(heaps[i % 3], (x, y, -22), 40 * i, (size * 1.3, size, size * 0.8))
     # Others sail before the mountains.
     sailing = [heap(dice, whole=True).mesh(f"heap{kind}", smooth=True) for kind in (3, 4)]
     for i in range(9):

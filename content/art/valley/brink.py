@@ -12,7 +12,7 @@ from kit.scenery import STONE, rock
 from kit.solid import Solid, step
 
 REACH = 52  # so far to the west and east it can be seen
-FINE, COARSE = 1.1, 4.0  # metres from corner to corner, where one looks at it from the other side and where hardly anybody does
+SEEN, FINE, COARSE = 33, 1.2, 4.0  # metres from corner to corner: fine as far as people come
 BROOK = -2.9  # nothing stands out behind its fall
 MOSS = mix(mix(LEAF, GOLD, 0.16), NIGHT, 0.16)
 # Layers from above: how deep each ends, how far out, how uneven it is, and how far the next one stands out there. The first is turf.
@@ -43,7 +43,7 @@ def outline():
         if start < p.x < end:
             if last is not spur[-1]:
                 line += spur
-        elif not line or (p - line[-1]).length > (FINE if abs(p.x) < 15 else COARSE):
+        elif not line or (p - line[-1]).length > (FINE if abs(p.x) < SEEN else COARSE):
             line.append(p)
         last = line[-1]
     return line
@@ -101,7 +101,7 @@ def crag(turf):
             for face in ((a, b, c), (a, c, d)) if dice.random() < 0.5 else ((a, b, d), (b, c, d)):
                 if (face[1] - face[0]).cross(face[2] - face[0]).length < 0.02:
                     continue
-                if kind == "ledge" and free(i) == 1 and (d - a).length * (b - a).length > 0.9 and dice.random() < 0.2 and abs(line[i].x) < 15:
+                if kind == "ledge" and free(i) == 1 and (d - a).length * (b - a).length > 0.9 and dice.random() < 0.2 and abs(line[i].x) < SEEN:
                     stone = rock(i, dice.uniform(0.3, 0.55), 0)
                     stone.colours = [[(*colour, _is_lit(a + out[i])) for colour in corners] for corners in stone.colours]
                     shape.put(stone, (a + b + c + d) / 4, 70 * i)

@@ -26,6 +26,7 @@ BROOK_END = rim(-2.9)
 BLOCK = 0.95  # so wide is about each of the blocks into which the cliff's planes are broken
 EDGE = 1.2  # so wide is the edge of a cloud's shadow
 LIP = 0.3  # so wide at least is the bare stone along that edge
+BARE_TRUNK = 0.31  # part of a larch's height that is free of needles, so that people can ride under them
 TUFT = 0.3  # so high is the turf at the cliff's edge
 
 
@@ -99,11 +100,11 @@ class Shade:
         along = Vector((SUN.x, SUN.y)) / -SUN.z
         way, across = along.normalized(), Vector((-along.y, along.x)).normalized()
         foot = Vector((x, y))
-        self.outlines.append([foot - across * 0.2 * size, foot + along * 2 * size - across * 0.2 * size,
-                              foot + along * 2 * size + across * 0.2 * size, foot + across * 0.2 * size])
+        trunk = along * tall * (BARE_TRUNK + 0.05) * size
+        self.outlines.append([foot - across * 0.2 * size, foot + trunk - across * 0.2 * size, foot + trunk + across * 0.2 * size, foot + across * 0.2 * size])
         for i in range(tiers):
             t = i / (tiers - 1)
-            r, low, rise = (tall * v * size for v in (0.21 * (1 - t) ** 0.9 + 0.035, 0.17 + 0.68 * t, 0.26 - 0.07 * t))
+            r, low, rise = (tall * v * size for v in (0.21 * (1 - t) ** 0.9 + 0.035, BARE_TRUNK + (0.85 - BARE_TRUNK) * t, 0.26 - 0.07 * t))
             hem, tip = foot + along * (low - 0.1 * rise), foot + along * (low + rise)
             # Its hem has teeth.
             around = [(math.radians(66 + 19 * k), r * (0.68 if k % 2 else 1.04)) for k in range(13)]
@@ -311,11 +312,11 @@ def cliff():
     for p in foot:
         p.z = min(p.z, 0) - 1.3
     rows = [foot, row(0.12, -0.08, 0.06), row(0.42, 0.06, 0.12, (0.05, -0.14)), row(0.74, 0.2, 0.1, (-0.16, 0.06)), top]
-    for low, high in zip(rows, rows[1:]):
+    for bed, low, high in zip(brink.BEDS, rows, rows[1:]):
         for i, plane in enumerate(planes):
             a, b, c, d = low[i], low[i + 1], high[i + 1], high[i]
             for face in ((a, b, c), (a, c, d)) if dice.random() < 0.5 else ((a, b, d), (b, c, d)):
-                colour = rock_colour(face, tones[plane], (face[0].z - near[i].z) / max(1, top[i].z - near[i].z))
+                colour = rock_colour(face, 0.7 * tones[plane] + bed, (face[0].z - near[i].z) / max(1, top[i].z - near[i].z))
                 facet = Solid().add(face, [(0, 1, 2)], colour)
                 shape.put(dim(facet) if shady[plane] else facet)
     for i, p in enumerate(at_foot(0.05)):
@@ -346,8 +347,10 @@ def rock_colour(face, tone, high):
     a, b, c = face
     light = (b - a).cross(c - a).normalized().dot(Vector((0.45, -0.5, 0.74)))
     stone = mix(mix(mix(STONE, NIGHT, tone), NIGHT, 0.3 * step(0.6, 0, high)), NIGHT, 0.3 * step(0.6, 0, light))
-    middle = (a + b + c) / 3
-    return mix(meadow_colour(middle.x, middle.y), mix(stone, PARCHMENT, 0.25 * step(0.45, 0.9, light)), step(0.2, 0.8, ridge_top(middle.y)))
+    middle, stone = (a + b + c) / 3, mix(stone, PARCHMENT, 0.25 * step(0.45, 0.9, light))
+    # Moss lies wherever it finds hold.
+    up = (b - a).cross(c - a).normalized().z
+    return mix(meadow_colour(middle.x, middle.y), mix(stone, brink.MOSS, 0.85 * step(0.42, 0.62, up)), step(0.2, 0.8, ridge_top(middle.y)))
 
 
 def water():

@@ -101,7 +101,7 @@ def furnish(meadow):
     raise_cairn(meadow, 21.0, 3.4, -46)
     rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(4)]
     dim_rocks = [ground.dim(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
-    larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle).mesh(f"larch{i}") for i, (needle, gold) in enumerate(LARCHES)]
+    larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle, bare=ground.BARE_TRUNK).mesh(f"larch{i}") for i, (needle, gold) in enumerate(LARCHES)]
     for i, (x, y, size) in enumerate((
         (-10.9, 6.0, 0.8), (-10.2, 5.3, 0.4), (-10.1, 7.3, 0.62), (-0.9, 9.6, 0.5), (-0.3, 9.0, 0.28), (12.2, 10.4, 0.9),
         (13.3, 9.9, 0.5), (-10.9, 12.2, 0.7), (-1.4, 13.6, 0.45), (-4.0, 13.7, 0.5), (-4.8, 13.5, 0.28), (-8.9, 12.6, 0.6),
@@ -111,8 +111,8 @@ def furnish(meadow):
         rock = rocks[i % 4] if meadow.shade.sun(x, y) > 0.5 else dim_rocks[i % 4]
         meadow.put(rock, x, y, i * 50, size, radius=1.05, sink=-0.12 * size)
     for x, y, size, kind in (
-        (-17.4, 12.5, 1.05, 0), (-19.8, 15, 1.2, 3), (-16.6, 17.5, 0.9, 1), (-22, 19, 1.1, 2), (-20.5, 21.5, 1.0, 0), (-17.6, 7.4, 0.8, 0),
-        (17.2, 13.5, 0.95, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.0, 2), (16.8, 18.2, 0.8, 3), (24, 18.5, 1.1, 0),
+        (-17.4, 12.5, 1.12, 0), (-19.8, 15, 1.2, 3), (-16.6, 17.5, 1.12, 1), (-22, 19, 1.12, 2), (-20.5, 21.5, 1.12, 0), (-17.6, 7.4, 1.12, 0),
+        (17.2, 13.5, 1.12, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.12, 2), (16.8, 18.2, 1.12, 3), (24, 18.5, 1.12, 0),
     ):
         meadow.put(larches[kind], x, y, dice.uniform(0, 360), size, radius=0.45, sink=0.2)
     # None hides the round gate from those who come along the path.
@@ -121,7 +121,7 @@ def furnish(meadow):
         for _ in range(count * 6):
             x, y = dice.gauss(cx, spread * 0.5), dice.gauss(cy, spread * 0.5)
             if count and meadow.is_free(x, y, 1.6):
-                meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(0.75, 1.15), radius=0.45, sink=0.2)
+                meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(1.06, 1.28), radius=0.45, sink=0.2)
                 count -= 1
     shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.4)))]
     for _ in range(40):
@@ -272,6 +272,12 @@ def plant(meadow):
         quiet = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8)
         if quiet > 1 and ground.crowd(x, y) > 0.06 + 0.10 * dice.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
             sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.7, 1.1))
+    # Elsewhere a few tufts stand by themselves: no ground is bare for many steps.
+    few = random.Random(31)
+    for _ in range(250):
+        x, y = few.uniform(-32, 32), few.uniform(-35, 24)
+        if math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8) > 1.3 and -0.34 < ground.crowd(x, y) < 0.08 and meadow.is_free(x, y, 0.3):
+            sow(greenery.skirt, 0, x, y, few.uniform(0.8, 1.15), few.uniform(0, 360))
     # It doesn't end at the fences.
     for _ in range(1400):
         x, y = dice.uniform(-38, 38), dice.uniform(-41, 20)
