@@ -388,8 +388,11 @@ def save_things(folder, things):
     solid, so that the game finds it before the camera and lets it fade.
     """
     trunk = {"type": "CapsuleCollider", "center": [0, 3.6, 0], "radius": 2.3, "height": 10.4}
+    # One looks and walks below the needles of those on the meadow.
+    crown = {"type": "CapsuleCollider", "center": [0, 5.5, 0], "radius": 2.3, "height": 7}
+    stem = {"type": "CapsuleCollider", "center": [0, 1.5, 0], "radius": 0.3, "height": 4}
     banner = {"type": "BoxCollider", "center": [-1.2, 3.4, 0], "size": [3.6, 4.6, 1.8]}
-    solid = {"larch": [trunk], "wood": [trunk], "banner": [banner]}
+    solid = {"larch": [crown, stem], "wood": [trunk], "banner": [banner]}
     meshes = {thing.data.name: thing.data for thing in things}
     model = f"{folder}/kinds.glb"
     save(model, [place(mesh) for mesh in meshes.values()])
