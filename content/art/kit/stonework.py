@@ -5,7 +5,7 @@ import random
 
 from mathutils import Matrix, Vector
 
-from .palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from .palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix, rgb
 from .scenery import STONE, ribbon
 from .solid import Solid, shade, step
 
@@ -143,6 +143,8 @@ def ring(radius, colour, seed=0):
     for i in range(count):
         turn = Matrix.Rotation(math.pi / 2 - math.tau * (i + 0.5) / count, 4, "Y")
         one = Solid().box((-0.97 * wide, -0.9 + dice.uniform(-0.06, 0.06), radius - 0.05), (0.97 * wide, 0.3, 1.2 * radius + 0.3), shade(colour, dice.uniform(0, 0.15)))
+        # Dark between two of them, or the joints would shine where the stones lie in the shade.
+        one.colours[3] = one.colours[5] = [rgb(shade(colour, -0.75))] * 4
         one.box((0.96 * wide, -0.8, radius), (1.04 * wide, 0.25, 1.2 * radius + 0.25), shade(colour, -0.4))
         one.points = [turn @ Vector((p.x * p.z, p.y, p.z)) for p in one.points]
         gate.put(one)
