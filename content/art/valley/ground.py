@@ -222,7 +222,8 @@ def ground(shade):
                 known[key] = rgb(colour(p, slope)), 1 - under_clouds(p.x, p.y)
             paint, sun = known[key]
             if "crest" in kinds:
-                paint = BARE
+                # Where the ridge begins the edge is only a fold in the turf.
+                paint = mix(paint, BARE, step(0.3, 1.1, ridge_top(p.y)))
             elif slope < 0.62:
                 pass  # where the path has broken off
             elif "path" in kinds:
@@ -330,7 +331,7 @@ def kerb(shade):
     stones, dice = Solid(), random.Random(12)
     for i, p in enumerate(in_pieces(behind_foot(CREST + 0.3))):
         high = ridge_top(p.y)
-        if high < 0.5 or from_stream(*p) < STREAM_WIDE + 0.7 or i % 7 in (2, 5):
+        if high < 0.15 or from_stream(*p) < STREAM_WIDE + 0.7 or i % 7 in (2, 5):
             continue
         size = dice.uniform(0.24, 0.46) * min(1, 0.4 + high / TOP)
         stone = rock(i, size, 0)
