@@ -234,6 +234,7 @@ internal static unsafe class Window
         if (!IsOpen)
             return;
         Rlgl.DrawRenderBatchActive();
+        GpuFences.EndPart();
         Raylib.SwapScreenBuffer();
         Gpu.Forget();
     }

@@ -36,12 +36,14 @@ internal static unsafe class GL
     public const uint SAMPLER_2D = 0x8B5E, SAMPLER_2D_SHADOW = 0x8B62, SAMPLER_BUFFER = 0x8DC2;
     public const uint FRAMEBUFFER = 0x8D40, READ_FRAMEBUFFER = 0x8CA8, DRAW_FRAMEBUFFER = 0x8CA9, RENDERBUFFER = 0x8D41;
     public const uint COLOR_ATTACHMENT0 = 0x8CE0, DEPTH_STENCIL_ATTACHMENT = 0x821A, FRAMEBUFFER_COMPLETE = 0x8CD5;
-    public const uint INVALID_INDEX = 0xFFFFFFFF;
+    public const uint INVALID_INDEX = 0xFFFFFFFF, SYNC_GPU_COMMANDS_COMPLETE = 0x9117;
 
     public static delegate* unmanaged<uint> GetError;
     public static delegate* unmanaged<uint, int*, void> GetIntegerv;
     public static delegate* unmanaged<uint, nint> GetString;
     public static delegate* unmanaged<void> Flush;
+    public static delegate* unmanaged<uint, uint, nint> FenceSync;
+    public static delegate* unmanaged<nint, void> DeleteSync;
     public static delegate* unmanaged<uint, void> Enable, Disable, DepthFunc, CullFace, FrontFace, Clear;
     public static delegate* unmanaged<byte, void> DepthMask;
     public static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;

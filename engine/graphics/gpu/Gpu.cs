@@ -46,7 +46,10 @@ internal static unsafe class Gpu
     {
         DrawCalls++;
         if (IsSoftware && DrawCalls % CALLS_AT_ONCE == 0)
+        {
             GL.Flush();
+            GpuFences.EndPart();
+        }
     }
 
     public static void BeginFrame()
@@ -74,6 +77,8 @@ internal static unsafe class Gpu
     public static void Close()
     {
         mIsOpen = false;
+        IsSoftware = false;
+        GpuFences.Forget();
         MaxSamples = 1;
         Context++;
     }
@@ -164,6 +169,7 @@ internal static unsafe class Gpu
     {
         if (mFramebuffer == framebuffer)
             return;
+        GpuFences.EndPart();
         mFramebuffer = framebuffer;
         GL.BindFramebuffer(GL.FRAMEBUFFER, framebuffer);
     }
@@ -176,15 +182,18 @@ internal static unsafe class Gpu
     {
         (int, int, int, int)? scissor = mScissor;
         SetScissor(null);
+        GpuFences.EndPart();
         GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
         GL.BindFramebuffer(GL.DRAW_FRAMEBUFFER, destination);
         GL.BlitFramebuffer(x, y, x + width, y + height, toX, toY, toX + width, toY + height, what, GL.NEAREST);
+        GpuFences.EndPart();
         GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);
         SetScissor(scissor);
     }
 
     public static void ReadPixels(uint source, int width, int height, uint format, void* pixels)
     {
+        GpuFences.EndPart();
         GL.BindFramebuffer(GL.READ_FRAMEBUFFER, source);
         GL.ReadPixels(0, 0, width, height, format, GL.UNSIGNED_BYTE, pixels);
         GL.BindFramebuffer(GL.FRAMEBUFFER, mFramebuffer);

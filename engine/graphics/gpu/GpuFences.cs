@@ -1,0 +1,29 @@
+namespace Engine;
+
+/// <summary>
+/// Where a processor draws, its driver has a fence for each part of a picture, on which the threads that draw it say that they are
+/// done. It is freed as soon as the last one has said so, though that thread still has to unlock it: if the system holds it up just
+/// then, it writes into memory that belongs to somebody else by now. So each fence is held here until much later.
+/// </summary>
+internal static unsafe class GpuFences
+{
+    /// <summary>The driver works on 64 parts at most.</summary>
+    private const int HELD = 128;
+
+    private static readonly nint[] mHeld = new nint[HELD];
+    private static int mNext;
+
+    /// <summary>Ends a part: what comes now belongs to the next one.</summary>
+    public static void EndPart()
+    {
+        if (!Gpu.IsSoftware)
+            return;
+        ref nint place = ref mHeld[mNext++ % HELD];
+        if (place != 0)
+            GL.DeleteSync(place);
+        place = GL.FenceSync(GL.SYNC_GPU_COMMANDS_COMPLETE, 0);
+    }
+
+    /// <summary>They went with their window.</summary>
+    public static void Forget() => Array.Clear(mHeld);
+}
