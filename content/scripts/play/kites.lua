@@ -4,6 +4,7 @@ local data = require("data")
 local place = require("place")
 local press = require("play.press")
 local riding = require("play.riding")
+local room = require("room")
 local routines = require("routines")
 local sounds = require("sounds")
 local tables = require("tables")
@@ -29,6 +30,20 @@ function kites.isKite(being) return being.kind == beings.DOODAD and tables.row("
 -- Whether it flies before the eyes of a hero to whom only a long way leads down to its line.
 function kites.isInTheWay(thing) return find(thing) ~= nil and not ways.isShort(beings.hero(), thing, NEAR) end
 
+-- Each of its ways ends at a place of its own. Who takes hold of it lands where there is room; friends who do so at once don't land
+-- in one another.
+local function findWay(own)
+    local all = tables.list("kiteWays")
+    beings.locateAll()
+    for try = 0, #all - 1 do
+        local way = all[(own.id + try) % #all]
+        local last = tables.row("jump_path", way).paths
+        local place = last[last.Count - 1].downPos
+        if room.isFree(own, { x = place[0], z = place[2] }) then return way end
+    end
+    return all[0]
+end
+
 local function blow(thing) wrapper.AddEffectToScene(UPDRAFT, thing.x, thing.y, thing.z, UPDRAFT, true) end
 
 -- False when it isn't one. The client tells the server.
@@ -39,7 +54,7 @@ function kites.take(thing)
         from = press.STANDING,
         try = function(own)
             riding.getOff(own)
-            wrapper.RoleJump(own.id, home.data.jumpId)
+            wrapper.RoleJump(own.id, findWay(own))
         end,
         shows = function(own) return own.state == beings.SOARS end,
         begun = function()

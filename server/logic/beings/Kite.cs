@@ -8,6 +8,9 @@ namespace Kestrun.Server;
 /// <summary>A kite on its line. It lifts whoever takes hold of that on a way through the air.</summary>
 internal sealed class Kite : Being
 {
+    /// <summary>Rows of the table "jump_path". Each has a place of its own to land at.</summary>
+    private static readonly int[] mWays = Tables.Parameters.GetInts("kiteWays");
+
     private readonly World mWorld;
     private readonly DoodadConfig mRow;
     private readonly DoodadDistributeConfig mHome;
@@ -20,7 +23,7 @@ internal sealed class Kite : Being
         Settle(home);
     }
 
-    /// <summary>The row of its way in the table "jump_path".</summary>
+    /// <summary>The usual one.</summary>
     public int Way => ((JumpBlockData)mHome.data!).jumpId;
 
     public override string Name => mRow.name ?? "";
@@ -33,17 +36,19 @@ internal sealed class Kite : Being
         where home.type == DoodadType.JumpBlock
         select new Kite(world, home);
 
+    public static bool Leads(int way) => mWays.Contains(way);
+
     /// <summary>His own client lets him rise at once; here he is where he will land.</summary>
-    public void Lift(Hero hero)
+    public void Lift(Hero hero, int way)
     {
         hero.Pastime.End();
         hero.Saddle.GetOff();
-        Vector3 end = MathHelper.ToVector3(Tables.Find<JumpPathConfig>(ResourceDefine.JumpPathCfg, Way)!.paths[^1].downPos);
+        Vector3 end = MathHelper.ToVector3(Tables.Find<JumpPathConfig>(ResourceDefine.JumpPathCfg, way)!.paths[^1].downPos);
         hero.Position = Place!.Ground.FindNearest(end);
         Place.TellOthers(hero, AOIType.EntityInfoChanged, record =>
         {
             SpObject attributes = ProtoHelper.GetObj();
-            attributes.Insert(PropDefine.jumpId, Way);
+            attributes.Insert(PropDefine.jumpId, way);
             record.Insert("extraAttr", attributes);
         });
     }

@@ -29,10 +29,10 @@ internal static class BlessingRequests
         if (!hero.CanAct)
             return Refusal.NOT_NOW;
         Kite? near = hero.Place!.Beings.OfType<Kite>()
-            .FirstOrDefault(kite => kite.Way == way && hero.DistanceTo(kite.Position) <= REACH);
+            .FirstOrDefault(kite => Kite.Leads(way) && hero.DistanceTo(kite.Position) <= REACH);
         if (near is null)
             return Refusal.TOO_FAR;
-        near.Lift(hero);
+        near.Lift(hero, way);
         return 0;
     }
 }
