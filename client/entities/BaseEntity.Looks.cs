@@ -92,7 +92,7 @@ public abstract partial class BaseEntity
     {
         if (mModel.transform == null)
             return;
-        List<int> wanted = [.. mEntityData.outlook.effectList];
+        List<int> wanted = FindWornEffects();
         // All of one kind end together, so if one is too many, the others begin anew.
         foreach (int effect in mBodyEffect.Distinct().ToArray())
             if (mBodyEffect.Count(worn => worn == effect) > wanted.Count(worn => worn == effect))
@@ -105,6 +105,9 @@ public abstract partial class BaseEntity
                 mBodyEffect.Add(effect);
         }
     }
+
+    /// <summary>Those that it is to have now.</summary>
+    protected virtual List<int> FindWornEffects() => [.. mEntityData.outlook.effectList];
 
     protected void ClearEquipEffect()
     {

@@ -314,7 +314,7 @@ public sealed partial class PressJourney : GameJourney
         new("person 3, seat 1", "person"), new("stone 2, seat 1", "stone"), new("stone 4, seat 1", "seat"),
         new("seat 4, stone 6", "seat", IsAway: true), new("seat 6, stone 4", "stone", IsAway: true),
         new("stone 9", "stone", IsSeen: true), new("stone 9", "nobody"), new("stone 13", "nobody", IsSeen: true),
-        new("stone 11, seat 7", "seat", IsSeen: true),
+        new("stone 11, seat 7", "seat", IsSeen: true), new("person 10, stone 9", "person", IsSeen: true),
         // What she has no need of doesn't stand in the way of anything.
         new("flower 2, stone 6", "stone", IsWell: true), new("stone 11, flower 1", "stone", IsWell: true, IsSeen: true),
         new("flower 2", "flower", IsWell: true), new("horn 2, stone 6", "horn"), new("horn 2, stone 6", "stone", IsWell: true),

@@ -149,8 +149,19 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     protected override void OnEquipEffectChange()
     {
-        if (isStory || !IsPassenger && !mPlayerData.isInHide && mPlayerData.isShowEffect)
+        if (isStory || !IsPassenger && !mPlayerData.isInHide)
             base.OnEquipEffectChange();
+    }
+
+    /// <summary>Where the picture has no room for what only adorns others, they keep what they have on their backs.</summary>
+    protected override List<int> FindWornEffects()
+    {
+        List<int> all = base.FindWornEffects();
+        if (isStory || mPlayerData.isShowEffect)
+            return all;
+        int item = mPlayerData.outlook.GetMaigicByPart(MagicType.WING);
+        MagicalConfig? wings = item > 0 ? ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, item) : null;
+        return all.FindAll(effect => effect == wings?.effectId1 || effect == wings?.effectId2);
     }
 
     private void OnShowEffectChange(KxData data)
@@ -159,7 +170,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
             return;
         if (!isShown.GetBoolValue())
         {
-            ClearEquipEffect();
+            OnEquipEffectChange();
             mPlayerData.buffData.DelAllBuffEffect();
         }
         else if (!mPlayerData.isInHide)

@@ -24,15 +24,17 @@ local RULES = {
     gate = rule("enter", 5, 5, 0, 1),
     -- Friends ride beside one another all the time. They wait, and nobody's loot or trader does so behind them.
     seat = rule("ride", 8, 4, 0, 1, 1.5),
-    -- After all those, what he sees farther away; and last what he has no need of.
-    farStone = rule("touch", 12, 0, 0, 1, 100),
-    farGate = rule("enter", 16, 0, 0, 1, 100),
+    -- Last what he has no need of.
     needless = rule(nil, 8, 4, 0, 1, 1000),
 }
+-- Before that, and after all else, what he sees farther away.
+RULES.person.far = rule("talk", 12, 0, 0, 0.5, 100)
+RULES.stone.far = rule("touch", 12, 0, 0, 1, 100)
+RULES.gate.far = rule("enter", 16, 0, 0, 1, 100)
 local KINDS = { [beings.DROP] = RULES.loot, [beings.NPC] = RULES.person, [beings.PLANT] = RULES.plant }
 -- What stands in a place without another use than to be touched, by the numbers of "doodad".
 local PLAIN = 0
--- Metres from which he acts, and above a stone's foot what of it he sees.
+-- Metres from which he acts, and above somebody's feet what of him he sees.
 local NEAR, HIGH = 2, 1
 
 local meant = {}
@@ -57,12 +59,12 @@ local function find(press, gates)
         if meant.isAnything(being) then
             local rule = things.isNeedless(being) and RULES.needless or ruleOf(being)
             weigh(being, rule)
-            if rule == RULES.stone and sight.has(being, HIGH) then weigh(being, RULES.farStone) end
+            if rule.far and sight.has(being, HIGH) then weigh(being, rule.far) end
         end
     end
     for _, gate in ipairs(gates) do
         weigh(gate, RULES.gate)
-        if sight.has(gate, gate.high) then weigh(gate, RULES.farGate) end
+        if sight.has(gate, gate.high) then weigh(gate, RULES.gate.far) end
     end
     return found, deed
 end

@@ -231,6 +231,22 @@ public sealed class PastimeTests : FightTest
         Assert.False(mData.isRide);
     }
 
+    /// <summary>On a slow machine others do without what only adorns them.</summary>
+    [Fact]
+    public void Others_keep_what_they_have_on_their_backs_where_effects_have_no_room()
+    {
+        const int SPEAR = 2, KITE = 14;
+        mData.magicalList = [SPEAR, KITE];
+        foreach (bool hasRoom in (bool[])[true, false, true])
+        {
+            mData.isShowEffect = hasRoom;
+            Until(() => Wears("glints") == hasRoom);
+            Assert.True(Wears("back_kite"));
+        }
+
+        bool Wears(string effect) => CommonHelper.FindChild(mDancer.transform, effect).OrNull()?.SceneObject.ActiveInHierarchy == true;
+    }
+
     /// <summary>Whoever drives shows both, and nobody sees the other one walk beside them.</summary>
     [Fact]
     public void Two_share_a_horse()
