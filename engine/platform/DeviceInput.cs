@@ -10,6 +10,9 @@ internal static class DeviceInput
     private static readonly bool[] mButtons = new bool[3];
     private static Vector2 mMouse;
     private static bool mHasFocus;
+    /// <summary>Where the pointer was when it began to turn something.</summary>
+    private static Vector2? mStart;
+    private static BoundPointer mBound;
 
     public static void Start()
     {
@@ -17,6 +20,7 @@ internal static class DeviceInput
         Array.Clear(mButtons);
         mHasFocus = true;
         mMouse = Raylib.GetMousePosition();
+        mStart = null;
     }
 
     public static void Pump()
@@ -42,13 +46,48 @@ internal static class DeviceInput
     {
         foreach ((int button, bool down, Vector2 position) in XButtons.Waiting)
         {
-            MoveMouse(position);
+            MoveMouse(Follow(position));
             SetButton(button, down);
         }
 
-        MoveMouse(Raylib.GetMousePosition());
+        // Under some window managers the window library hears nothing of what a held button does outside the window.
+        Vector2 place = Raylib.GetMousePosition();
+        int held = -1;
+        if (IsDown(0) || IsDown(1) || IsDown(2))
+            XButtons.Ask(ref place, ref held);
+        MoveMouse(Follow(place));
         for (int button = 0; button < mButtons.Length; button++)
-            SetButton(button, Raylib.IsMouseButtonDown((MouseButton)button));
+            SetButton(button, IsDown(button) && (held & 1 << button) != 0);
+        Input.IsTurning &= mHasFocus && Array.Exists(mButtons, isDown => isDown);
+        if (Input.IsTurning != mStart.HasValue)
+            Bind(Input.IsTurning);
+    }
+
+    private static bool IsDown(int button) => Raylib.IsMouseButtonDown((MouseButton)button);
+
+    private static Vector2 Follow(Vector2 position)
+    {
+        if (mStart is null)
+            return position;
+        Vector2 place = mBound.Follow(position, new(Screen.Width, Screen.Height), out Vector2? putBack);
+        if (putBack is { } middle)
+            Raylib.SetMousePosition((int)middle.X, (int)middle.Y);
+        return place;
+    }
+
+    private static void Bind(bool isTurning)
+    {
+        if (isTurning)
+        {
+            (mStart, mBound) = (mMouse, default);
+            Raylib.HideCursor();
+            return;
+        }
+        Vector2 start = mStart!.Value;
+        mStart = null;
+        Raylib.SetMousePosition((int)start.X, (int)start.Y);
+        Raylib.ShowCursor();
+        MoveMouse(start);
     }
 
     private static void MoveMouse(Vector2 position)

@@ -30,6 +30,12 @@ public static class Input
     /// <summary>Whether keys go to the game's window.</summary>
     public static bool HasFocus { get; private set; } = true;
 
+    /// <summary>
+    /// The mouse turns something until its buttons are up: meanwhile nobody sees the pointer, its way goes on beyond the
+    /// window's edges, and then it is where it was before.
+    /// </summary>
+    public static bool IsTurning { get; set; }
+
     /// <summary>0 left, 1 right, 2 middle.</summary>
     public static bool GetMouseButton(int button) => mButtons.IsOn(button);
     public static bool GetMouseButtonDown(int button) => mButtons.WentOn(button);
@@ -101,7 +107,7 @@ public static class Input
         MousePosition = Scroll = Vector2.Zero;
         Typed = "";
         MultiTouch = HasFocus = true;
-        IsTouched = mIsSimulated = false;
+        IsTouched = mIsSimulated = IsTurning = false;
     }
 
     /// <summary>Somebody presses a key again and again, faster than frames pass: how it ends is enough.</summary>

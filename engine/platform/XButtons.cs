@@ -34,6 +34,24 @@ internal static unsafe partial class XButtons
             XCheckIfEvent(display, taken, &Note, 0);
     }
 
+    /// <summary>
+    /// Where the mouse is, from the window's upper left, and which buttons are held, a bit for each. Tells nothing without X.
+    /// </summary>
+    public static void Ask(ref Vector2 place, ref int held)
+    {
+        const int FIRST = 1 << 8;
+        nint display = OperatingSystem.IsLinux() && XManager.Window != 0 ? glXGetCurrentDisplay() : 0;
+        if (display == 0)
+            return;
+        if (XQueryPointer(display, XManager.Window, out _, out _, out _, out _, out int x, out int y, out int state) == 0)
+            return;
+        place = new(x, y);
+        held = 0;
+        for (int button = 1; button <= 3; button++)
+            if ((state & FIRST << (button - 1)) != 0)
+                held |= 1 << ToNumber(button);
+    }
+
     /// <summary>Is asked whether it wants an event, and never does.</summary>
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int Note(nint display, ButtonEvent* e, nint argument)
@@ -43,13 +61,15 @@ internal static unsafe partial class XButtons
         if (e->Type is not (PRESS or RELEASE))
             return 0;
         bool down = e->Type == PRESS;
-        int button = e->Button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };
+        int button = ToNumber((int)e->Button);
         if (button >= 0)
             Waiting.Add((button, down, new(e->X, e->Y)));
         else if (down)
             Wheel += WheelStep(e->Button);
         return 0;
     }
+
+    private static int ToNumber(int button) => button switch { 1 => 0, 3 => 1, 2 => 2, _ => -1 };
 
     private static Vector2 WheelStep(uint button) => button switch
     {
@@ -62,6 +82,10 @@ internal static unsafe partial class XButtons
 
     [LibraryImport("libGL.so.1")]
     private static partial nint glXGetCurrentDisplay();
+
+    [LibraryImport("libX11.so.6")]
+    private static partial int XQueryPointer(nint display, nint window, out nint root, out nint child,
+        out int rootX, out int rootY, out int x, out int y, out int state);
 
     [LibraryImport("libX11.so.6")]
     private static partial int XCheckIfEvent(

@@ -28,7 +28,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "its first steps");
 
         // Another one was in view before, far away.
-        Assert.True(GlobalContext.luaManager.Machine!.Run($"""
+        Hands.Run($"""
             local beings, target = require("beings"), require("play.target")
             local ram, other = beings.all[{ram.id}], nil
             for _, being in pairs(beings.all) do
@@ -37,9 +37,9 @@ public sealed class AloneJourney : GameJourney
             end
             target.choose(other)
             assert(target.get() == other and beings.distance(ram, other) > 6)
-            """));
+            """);
         FightUntil(() => LifeOf(ram) < 1, "a blow");
-        Assert.True(GlobalContext.luaManager.Machine!.Run($"assert(require('play.target').get().id == {ram.id})"));
+        Hands.Run($"assert(require('play.target').get().id == {ram.id})");
         Until(() => LifeOf(Own) < 1, "the ram's answer");
         FightUntil(() => LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
         FightUntil(() => ram.isDead, "its fall");
@@ -89,7 +89,7 @@ public sealed class AloneJourney : GameJourney
         }, "a picture without names");
         // Only other players have lost theirs.
         Assert.True(SceneObject.Find($"HudCamera/{hero.id}/name")!.GetComponent<HudRenderer>()!.Enabled);
-        Assert.True(GlobalContext.luaManager.Machine!.Run("require('settings').set('showNames', 1)"));
+        Hands.Run("require('settings').set('showNames', 1)");
         for (int second = 0; second < 60; second++)
         {
             Step(10, 0.1f);
@@ -138,18 +138,18 @@ public sealed class AloneJourney : GameJourney
         foreach (string name in (ReadOnlySpan<string>)["Wren", "Robin", "Wren"])
         {
             ToHeroes(name);
-            Assert.True(GlobalContext.luaManager.Machine!.Run($"require('heroes').enter('{name}', 1)"));
+            Hands.Run($"require('heroes').enter('{name}', 1)");
             KxLuaHelper.DoSchemeEnterGame();
             UntilThere(null);
             Step(5);
             QuitAndReturn();
         }
         ToHeroes("somebody");
-        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+        Hands.Run("""
             local heroes = require("heroes")
             local all = heroes.all()
             assert(#all == 2 and all[2].name == "Robin" and heroes.last(all) == all[1])
-            """));
+            """);
 
         void ToHeroes(string name)
         {
@@ -185,10 +185,10 @@ public sealed class AloneJourney : GameJourney
         HeroEntity hero = Enter();
         Vector3 aim = hero.position + new Vector3(3, 0, 0);
         hero.MoveToPoint(aim, false, false);
-        Assert.True(GlobalContext.luaManager.Machine!.Run($"""
+        Hands.Run($"""
             require("heroes").learn(1000)
             require("alone.wardrobe").putOn({HOOD})
-            """));
+            """);
         Until(() => hero.IsStateOn(State.RUN), "his way");
         Until(() => hero.IsStateOn(State.STAND), "its end");
         Vector3 last = hero.position;
@@ -203,7 +203,7 @@ public sealed class AloneJourney : GameJourney
         hero = Enter();
         Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");
         Assert.Contains(HOOD, Own.coreData.magicalList!);
-        Assert.True(GlobalContext.luaManager.Machine!.Run("assert(require('heroes').experience() == 1000)"));
+        Hands.Run("assert(require('heroes').experience() == 1000)");
     }
 
     [Fact]
@@ -214,23 +214,23 @@ public sealed class AloneJourney : GameJourney
         Nearest(WINDLING);
         // The scripts hear where he is.
         Step(5);
-        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+        Hands.Run("""
             local horn = 12
             for _, thief in pairs(require("beings").all) do
                 for _ = 1, thief.row == 22 and 12 or 0 do
                     require("alone.theft").try({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
                 end
             end
-            """));
+            """);
         Step(5);
-        Assert.True(GlobalContext.luaManager.Machine!.Run("local events = require('events') assert(events.raise(events.RESIZED))"));
+        Hands.Run("local events = require('events') assert(events.raise(events.RESIZED))");
         // However much he has, a thief bears one sign: a tile with a picture on it. A window of another shape doesn't take it away.
         Assert.All(Around<MonsterData>().Where(beast => beast.coreData.configID == WINDLING), thief =>
         {
             Transform above = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
             Assert.Equal(2, Enumerable.Range(0, above.ChildCount).Count(i => above.GetChild(i).SceneObject.Name == "mark"));
         });
-        Assert.True(GlobalContext.luaManager.Machine!.Run("require('play.errand').strike(1)"));
+        Hands.Run("require('play.errand').strike(1)");
         // He may have chosen another one than the nearest.
         Until(() => Around<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
         Until(() => Messages.Contains("Drinking Horn") || Messages.Contains("Wanderer's Kite"), "what it had");
@@ -245,18 +245,18 @@ public sealed class AloneJourney : GameJourney
         Until(() => (trader = Around<NpcData>().FirstOrDefault()) is not null, "the trader");
         void Talk()
         {
-            Assert.True(GlobalContext.luaManager.Machine!.Run($"require('play.errand').to(require('beings').all[{trader!.id}])"));
+            Hands.Run($"require('play.errand').to(require('beings').all[{trader!.id}])");
             Until(() => SceneObject.Find("Windows/talk") != null, "his words");
             Step(30);
         }
         Talk();
         Talk();
         // His trade is to lend horses, and nobody else's.
-        Assert.True(GlobalContext.luaManager.Machine!.Run($$"""
+        Hands.Run($$"""
             local server = require('server')
             server.ask('lendHorse', { eid = {{Nearest(MOSSRAM).id}} }, function(reply) assert(reply.retcode ~= 0) end)
             server.ask('lendHorse', { eid = {{trader!.id}} }, function(reply) assert(reply.retcode == 0) end)
-            """));
+            """);
         // The valley's window, and only one talk.
         Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
         hero.MoveToPoint(start, false, false);
@@ -278,7 +278,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => (flower = Around<PlantData>().FirstOrDefault()) is not null, "a flower");
         KxLuaWrapper.RolePosition(hero.id, flower!.coreData.position.X + 1, flower.coreData.position.Y, flower.coreData.position.Z);
         Step(5);
-        Assert.True(GlobalContext.luaManager.Machine!.Run($"require('play.things').take(require('beings').all[{flower.id}])"));
+        Hands.Run($"require('play.things').take(require('beings').all[{flower.id}])");
         Until(() => hero.IsStateOn(State.COLLECT), "his reach for it");
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         UntilThere(HOLLOW);

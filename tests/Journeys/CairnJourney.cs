@@ -58,7 +58,7 @@ public sealed class CairnJourney : GameJourney
         Fight(isCareful: false);
         Assert.True(Data.isDead);
         Until(() => IsShown("valley/defeat/getUp"), "the way back");
-        Assert.True(GlobalContext.luaManager.Machine!.Run("""require("play.camera").turn(400, 0)"""));
+        Hands.Run("""require("play.camera").turn(400, 0)""");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
         // He sees the chamber again, and the player his back.

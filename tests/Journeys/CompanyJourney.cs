@@ -110,5 +110,5 @@ public sealed class CompanyJourney : GameJourney
         Until(() => data.IsVisibleFlag() && !Scene.GetHeroData()!.isRide, "both on their feet");
     }
 
-    private static void Run(string script) => Assert.True(GlobalContext.luaManager.Machine!.Run(script));
+    private static void Run(string script) => Hands.Run(script);
 }

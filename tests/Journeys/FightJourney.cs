@@ -63,12 +63,12 @@ public sealed class FightJourney : GameJourney
     {
         float Ahead() => Vector3.Dot(Camera.Main!.Transform.Forward, Vector3.Normalize(ram.position - hero.position));
         Until(() => SceneObject.Find("Windows/valley") != null, "the window");
-        Assert.True(GlobalContext.luaManager.Machine!.Run("""require("play.camera").turn(720, 0)"""));
+        Hands.Run("""require("play.camera").turn(720, 0)""");
         Step(60);
         Assert.True(Ahead() < 0);
-        Assert.True(GlobalContext.luaManager.Machine!.Run($"""require("play.errand").to(require("beings").all[{ram.id}])"""));
-        Until(() => Ahead() > 0.6f, "the ram in the picture");
-        Assert.True(GlobalContext.luaManager.Machine!.Run("""require("play.errand").stop()"""));
+        Hands.Run($"""require("play.errand").to(require("beings").all[{ram.id}])""");
+        Until(() => Camera.Main!.WorldToViewport(ram.position) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "the ram in the picture");
+        Hands.Run("""require("play.errand").stop()""");
     }
 
     [Fact]
@@ -76,9 +76,9 @@ public sealed class FightJourney : GameJourney
     {
         Start();
         EnterFromLogin();
-        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+        Hands.Run("""
             require("server").ask("getUp", nil, function(reply) assert(reply.retcode == 306) answered = true end)
-            """));
+            """);
         Until(() => Global("answered") is true, "the answer");
     }
 
@@ -88,10 +88,10 @@ public sealed class FightJourney : GameJourney
         Start();
         EnterFromLogin();
         Until(() => SceneObject.Find("Windows/valley") != null, "the window");
-        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+        Hands.Run("""
             require("server").listen("Said", function(said) heard = said.text end)
             require("play.chat").say("Hello <b>you</b>!")
-            """));
+            """);
         // It comes back to him as to all others.
         Until(() => Global("heard") is "Hello <b>you</b>!", "the server's word");
         Until(() => Messages.EndsWith(" Hello ‹b>you‹/b>!"), "his words");

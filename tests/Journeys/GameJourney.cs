@@ -110,6 +110,19 @@ public abstract class GameJourney : Tests.WorldTest
         UntilThere(null);
     }
 
+    /// <summary>Plays alone, with all at hand that one can use.</summary>
+    private protected Hands EnterAlone(int calling)
+    {
+        GlobalConstant.IS_NETWORK = false;
+        Start();
+        EnterFromLogin(calling: calling);
+        HeroEntity? Own() => GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id);
+        Until(() => IsShown("valley") && Own() is { isActive: true }, "the hero");
+        var hands = new Hands(Host);
+        hands.Prepare();
+        return hands;
+    }
+
     /// <param name="place">Null for any.</param>
     protected void UntilThere(int? place) => Until(
         () => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && Place == (place ?? Place) &&

@@ -139,6 +139,13 @@ internal sealed class Hands(Host host)
         Frames(3);
     }
 
+    /// <summary>The rams, until she is calm again.</summary>
+    public void SendAway()
+    {
+        foreach (long ram in (long[])[mNear, mFar])
+            Scene.GetObjectById<MonsterEntity>(ram)?.UpdateToPoint(Home - new Vector3(0, 0, 60));
+    }
+
     // What the player does.
 
     public static void Hold(Key key) => Input.Simulate.Press(key, down: true);
@@ -251,10 +258,16 @@ internal sealed class Hands(Host host)
         return id;
     }
 
+    /// <exception cref="InvalidOperationException">Says what was wrong.</exception>
     public static void Run(string script)
     {
-        if (!GlobalContext.luaManager.Machine!.Run(script))
-            throw new InvalidOperationException("The script failed: " + script);
+        string problem = "";
+        void Note(LogLine line) => problem += line.Level is LogLevel.Error or LogLevel.Exception ? line.Text + "\n" : "";
+        Log.Received += Note;
+        bool isDone = GlobalContext.luaManager.Machine!.Run(script);
+        Log.Received -= Note;
+        if (!isDone)
+            throw new InvalidOperationException($"{problem}in the script: {script}");
     }
 
     private static int Ask(string name)

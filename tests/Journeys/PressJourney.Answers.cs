@@ -21,7 +21,7 @@ public sealed partial class PressJourney
     [Fact]
     public void No_press_is_passed_over_in_silence()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         long friend = hands.Bring(EntityType.Player, 1, new(-2.5f, 0, 2)), find = hands.Bring(EntityType.Drop, 12, new(1, 0, -1.5f));
         Hands.Run($$"""
             local beings, messages, target = require("beings"), require("messages"), require("play.target")

@@ -86,7 +86,7 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void Each_press_is_obeyed_or_refused_in_the_midst_of_everything()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         var lost = new List<string>();
         foreach (Activity activity in mActivities)
             foreach (Wish wish in mWishes)
@@ -170,7 +170,7 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void Who_mounts_as_she_bends_for_a_flower_rides()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         for (int frames = 0; frames < BLOW; frames++)
         {
             hands.Calm();
@@ -189,7 +189,7 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void The_first_skill_is_for_whom_the_player_has_just_chosen_or_else_for_whoever_stands_there()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         (string Choice, int Later, long Struck)[] cases = [($"beings.all[{hands.Far}]", 5, hands.Far),
             ($"beings.all[{hands.Far}]", LONG_AGO, hands.Near), ("nil", 5, hands.Near)];
         foreach ((string choice, int later, long struck) in cases)
@@ -213,33 +213,76 @@ public sealed partial class PressJourney : GameJourney
         Assert.Equal(refusals, Hands.Refusals);
     }
 
+    /// <summary>Not to strike the air: he would lose it for nothing.</summary>
     [Fact]
-    public void The_player_sees_a_foe_whom_she_would_hide_and_keys_lead_her_on_as_before()
+    public void A_rider_gets_off_only_to_strike_somebody()
     {
-        const float BESIDE = 20;
-        const int TURNED = 20;
-        Hands hands = Enter(DANCER);
-        hands.Calm();
-        Hands.Run($"local beings = require('beings') require('play.target').choose(beings.all[{hands.Near}])");
-        Hands.Look(0);
-        // Not while the player looks about.
-        hands.Frames(TURNED);
-        Assert.InRange(Turn(Camera.Main!.Transform.Forward), -1, 1);
-        hands.Frames(LONG_AGO);
-        Vector3 foe = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(hands.Near)!.position - Hands.Hero.position;
-        Assert.InRange(MathF.Abs(Turn(foe) - Turn(Camera.Main!.Transform.Forward)), BESIDE, 2 * BESIDE);
-        Hands.Hold(Key.W);
-        hands.Frames(TURNED);
-        Assert.InRange(Turn(Hands.Hero.forward), -1, 1);
+        Hands hands = EnterAlone(DANCER);
+        foreach (bool isLed in (bool[])[false, true])
+        {
+            hands.Calm();
+            hands.SendAway();
+            hands.Mount();
+            if (isLed)
+                Hands.Hold(Key.W);
+            hands.Frames(LONG_AGO);
+            int refusals = Hands.Refusals;
+            hands.Tap(Key.D1);
+            hands.Frames(SOON);
+            Assert.Equal((true, refusals + 1), (Hands.Data.isRide, Hands.Refusals));
+        }
+        Hands.Release();
+        GlobalContext.sceneManager.GetObjectById<MonsterEntity>(hands.Near)!.UpdateToPoint(Hands.Hero.position + new Vector3(0, 0, 2));
+        hands.Frames(SOON);
+        hands.Tap(Key.D1);
+        hands.Until(() => !Hands.Data.isRide && Hands.State == State.SKILL, "her blow");
+    }
 
-        static float Turn(Vector3 way) => MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+    /// <summary>A beast is longer than what the client takes for it, and walks on while he aims.</summary>
+    [Fact]
+    public void A_click_that_hardly_misses_a_ram_means_it_and_a_button_that_stays_down_leads_her_on()
+    {
+        const float BESIDE = 0.8f;
+        Hands hands = EnterAlone(DANCER);
+        hands.Calm();
+        // Nothing else stands before it.
+        Hands.Run("""
+            local beings = require("beings")
+            for id, being in pairs(beings.all) do
+                if being.kind == beings.DOODAD or being.kind == beings.PLANT then Kestrun.KxLuaWrapper.RemoveEntity(id) end
+            end
+            """);
+        Hands.Look(0);
+        hands.Frames(BLOW);
+        Vector3 ram = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(hands.Far)!.position;
+        Click(See(ram + 0.6f * Vector3.UnitY + BESIDE * Camera.Main!.Transform.Right));
+        hands.Until(() => Hands.State == State.SKILL, "her blow");
+
+        hands.Calm();
+        hands.SendAway();
+        Hands.Look(0);
+        hands.Frames(BLOW);
+        Input.Simulate.Mouse(See(Hands.Home + new Vector3(0, 0, 5)));
+        Input.Simulate.Button(0, true);
+        hands.Until(() => Hands.State == State.RUN, "her way");
+        Vector3 aim = Hands.Home + new Vector3(3, 0, 3);
+        for (int frame = 0; frame < THERE; frame++)
+        {
+            Input.Simulate.Mouse(See(aim));
+            hands.Frames(1);
+        }
+        Input.Simulate.Button(0, false);
+        hands.Until(() => Hands.State == State.STAND, "its end");
+        Assert.True(Vector3.Distance(aim, Hands.Hero.position) < 1, $"She is at {Hands.Hero.position}, not at {aim}.");
+
+        static Vector2 See(Vector3 place) => Camera.Main!.WorldToScreen(place).AsVector2();
     }
 
     /// <summary>Flowers, stones and people wait until the fight is over.</summary>
     [Fact]
     public void Who_wants_to_take_something_in_the_midst_of_a_fight_strikes()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         foreach (bool isLed in (bool[])[false, true])
         {
             hands.Calm();
@@ -276,7 +319,7 @@ public sealed partial class PressJourney : GameJourney
     public void Who_strikes_on_after_a_fight_takes_what_lies_at_his_feet_and_runs_to_nobody()
     {
         const int HORN = 12;
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         foreach (Key key in (Key[])[Key.D1, Key.E])
         {
             hands.Calm();
@@ -330,7 +373,7 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void E_means_whom_the_player_means()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         Hands.Run("""
             local beings, errand, target, press = require("beings"), require("play.errand"), require("play.target"), require("play.press")
             for id, being in pairs(beings.all) do
@@ -390,7 +433,7 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void Who_stands_between_a_stone_and_the_trader_means_him()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         hands.Calm();
         Vector3 stone = GlobalContext.sceneManager.GetEntityData(hands.Stone)!.coreData.position;
         Hands.Hero.UpdateToPoint(Vector3.Lerp(stone, GlobalContext.sceneManager.GetEntityData(hands.Trader)!.coreData.position, 0.4f));
@@ -403,7 +446,7 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void Who_clicks_a_name_means_whoever_has_it()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         foreach ((long owner, string deed, Func<bool> isDone) in ((long, string, Func<bool>)[])
             [(hands.Trader, "her talk", () => IsShown("talk")), (hands.Far, "her blow", () => Hands.State == State.SKILL)])
         {
@@ -430,7 +473,7 @@ public sealed partial class PressJourney : GameJourney
     [InlineData(-4, State.STAND)]
     public void Of_a_name_and_a_body_below_the_pointer_the_nearer_one_is_meant(float nearer, int deed)
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         SceneManager scene = GlobalContext.sceneManager;
         Vector3 trader = scene.GetEntityData(hands.Trader)!.coreData.position, way = trader - Hands.Home;
         Hands.Look((int)(MathF.Atan2(way.X, way.Z) * 180 / MathF.PI));
@@ -451,7 +494,7 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void Who_clicks_somebody_and_writes_at_once_answers_him_nothing()
     {
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         foreach (int later in (int[])[0, 5, 10, 12, 14, 16, 18, 20, 25, 30])
         {
             hands.Calm();
@@ -474,7 +517,7 @@ public sealed partial class PressJourney : GameJourney
     public void What_he_writes_as_he_goes_elsewhere_waits_for_him_there()
     {
         const string WORDS = "Wait for me!";
-        Hands hands = Enter(DANCER);
+        Hands hands = EnterAlone(DANCER);
         hands.Tap(Key.Enter);
         hands.Frames(1);
         Input.Simulate.Type(WORDS);
@@ -494,25 +537,13 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void Whatever_came_before_she_walks_rolls_and_strikes()
     {
-        Hands hands = Enter(ARCHER);
+        Hands hands = EnterAlone(ARCHER);
         for (int seed = 1; seed <= STORIES; seed++)
         {
             var tale = new Tale(hands, seed);
             string? fault = tale.Tell();
             Assert.True(fault is null, $"At the end she {fault}. {tale}");
         }
-    }
-
-    private Hands Enter(int calling)
-    {
-        GlobalConstant.IS_NETWORK = false;
-        Start();
-        EnterFromLogin(calling: calling);
-        HeroEntity? Own() => GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id);
-        Until(() => IsShown("valley") && Own() is { isActive: true }, "the hero");
-        var hands = new Hands(Host);
-        hands.Prepare();
-        return hands;
     }
 
     /// <returns>Null when all is well.</returns>

@@ -145,7 +145,7 @@ public sealed class PublishJourney : GameJourney
         var row = (MonsterConfig)ConfigHelper.GetConfig(ResourceDefine.MonsterCfg, RAM)!;
         Assert.Equal(isNew, row.base_hpMax == "hpMax = 777");
         string script = isNew ? "assert(require('texts').names.Odo)" : "assert(not require('texts').names.Odo)";
-        Assert.True(GlobalContext.luaManager.Machine!.Run(script));
+        Hands.Run(script);
         Texture? star = null;
         SceneObject? ram = null;
         Until(() => (star = (Texture?)KxLuaHelper.LoadResource(STAR, typeof(Texture))) != null, "the picture");

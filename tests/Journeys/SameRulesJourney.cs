@@ -54,10 +54,51 @@ public sealed class SameRulesJourney : GameJourney
         HeroEntity? hero = null;
         FightData? ram = null;
         Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null && (ram = FindRam()) is not null, "a ram");
+        StandInTheWay(hero!);
         Provoke(hero!, ram!);
         Defeat(hero!, ram!);
         LoseToThieves(hero!);
         TouchStones();
+    }
+
+    /// <summary>He steps before rams that have set out, whichever goes by itself.</summary>
+    private void StandInTheWay(HeroEntity hero)
+    {
+        const int TIMES = 12;
+        const float BEFORE = 1.7f, SEEN = 0.3f;
+        Vector3 home = hero.position;
+        float nearest = BEFORE, sum = 0;
+        for (int i = 0; i < TIMES; i++)
+        {
+            MonsterEntity? ram = null;
+            Until(() => (ram = Rams().FirstOrDefault(beast => beast.IsStateOn(State.RUN))) is not null, "a ram that sets out");
+            Vector3 start = ram!.position;
+            Until(() => Vector3.Distance(start, ram.position) > SEEN, "its direction");
+            Vector3 way = (ram.position - start) with { Y = 0 };
+            Stand(hero, ram.position + BEFORE * Vector3.Normalize(way));
+            float near = BEFORE;
+            Until(() =>
+            {
+                near = Math.Min(near, ((ram.position - hero.position) with { Y = 0 }).Length());
+                return !ram.IsStateOn(State.RUN);
+            }, "its end");
+            (nearest, sum) = (Math.Min(near, nearest), sum + near);
+        }
+        Assert.True(nearest > 0.6f, $"A ram comes as near as {nearest} m.");
+        Note("metres from him by which rams pass", sum / TIMES, 0.3f);
+        Stand(hero, home);
+
+        static IEnumerable<MonsterEntity> Rams() => Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM)
+            .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id)).OfType<MonsterEntity>();
+    }
+
+    /// <summary>At once, for everybody.</summary>
+    private void Stand(HeroEntity hero, Vector3 place)
+    {
+        if (GlobalConstant.IS_NETWORK)
+            TouchWorld(world => world.Players.Single().Position = place);
+        hero.UpdateToPoint(place);
+        Step();
     }
 
     /// <summary>A few blows, and then he runs as far as he can.</summary>
@@ -144,7 +185,7 @@ public sealed class SameRulesJourney : GameJourney
 
     private void Note(string what, float value, float chance) => mOutcome.Add(what, (value, chance));
 
-    private static void Run(string script) => Assert.True(GlobalContext.luaManager.Machine!.Run(script));
+    private static void Run(string script) => Hands.Run(script);
 
     private static FightData? FindRam() =>
         Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && Away(beast) < 4).MinBy(Away);

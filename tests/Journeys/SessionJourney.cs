@@ -89,7 +89,7 @@ public sealed class SessionJourney : GameJourney
         ExpectErrors("broken", "none.prefab", "the first window can't open");
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
-        Assert.True(GlobalContext.luaManager.Machine!.Run("require('ui.login')." + damage));
+        Hands.Run("require('ui.login')." + damage);
         Assert.Contains("can't open", UntilAsked());
         Press(Key.Enter);
         UntilScene(GlobalConstant.SCENE_LOADING);
@@ -103,7 +103,7 @@ public sealed class SessionJourney : GameJourney
     {
         ExpectErrors("broken", "the first window can't open");
         Start();
-        Assert.True(GlobalContext.luaManager.Machine!.Run($"require('ui.{window}').opened = function() error('broken') end"));
+        Hands.Run($"require('ui.{window}').opened = function() error('broken') end");
         LogIn();
         if (window == "valley")
         {
@@ -122,10 +122,10 @@ public sealed class SessionJourney : GameJourney
         ExpectErrors("broken");
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
-        Assert.True(GlobalContext.luaManager.Machine!.Run("""
+        Hands.Run("""
             local events = require('events')
             events.listen(events.LOGIN_WINDOW, function() error('broken') end)
-            """));
+            """);
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
         Step(30);
         Assert.NotEmpty(Errors);

@@ -6,6 +6,7 @@ local target = require("play.target")
 local NEAR = 3.2 -- metres within which the hero can hide somebody
 local HIDDEN = 14 -- degrees between him and the view of the hero within which he does
 local BETWEEN = 26 -- degrees that then come between them
+local MOST = 40 -- degrees that it looks from the side at most
 local PACE = 35 -- degrees a second
 local AFTER = 2 -- seconds without anybody there until it goes back
 
@@ -20,13 +21,19 @@ local function findFoe(hero)
     return tables.row("monster", foe.row).circles == 0 and foe or nil
 end
 
+-- Where it sees both, on the side on which it is already, unless that leads far round.
+local function findGoal(off)
+    local side = off < goal and -BETWEEN or BETWEEN
+    return math.abs(off - side) <= MOST and off - side or off + side
+end
+
 -- Each frame: from how many degrees beside a direction it looks, after so many in the last one.
 function peek.step(hero, yaw, aside)
     local foe, now = findFoe(hero), Engine.Time.RealNow
     if foe then
         met = now
         local off = beings.beside(hero, foe, yaw)
-        if math.abs(off - goal) < HIDDEN then goal = off - (off < 0 and -BETWEEN or BETWEEN) end
+        if math.abs(off - goal) < HIDDEN then goal = findGoal(off) end
     elseif now > met + AFTER then
         goal = 0
     end

@@ -41,7 +41,7 @@ local SPEEDS = {
     riding = 3,
     lying = 3,
     fighting = 2,
-    circling = 1.5,
+    away = 1.5,
     farther = 2,
 }
 local NEARER = 0.4 -- metres that whoever rolls or rides towards it comes nearer at most, or he would leave the picture
@@ -58,21 +58,22 @@ local RIDE = {
 }
 local LYING = 1.2 -- metres lower from which who lies there is seen, or his head would be below the picture
 
--- It turns to a foe who would leave the picture, or who guards the place and would hide the hero.
+-- It keeps looking where the player does, whatever the hero is about. Only a foe who guards the place, and one who stays out of the
+-- picture, turn it: by as few degrees as they can, until they are in it, and beside the hero at most.
 local FOE = {
-    beside = 32, -- degrees beside its view of the hero that he may be
-    pace = 140, -- degrees a second
+    pace = 60, -- degrees a second
     patience = 1.5, -- seconds after the player has turned it in which it doesn't
     touch = 1.5, -- metres from the hero within which it doesn't, unless he lies there
+    beside = 90, -- degrees beside its view of the hero that he may be
+    within = 0.7, -- part of the picture's half width in which he is
     edge = 0.06, -- part of the picture's width and height at its edges where he isn't seen
     chest = 0.5, -- metres above his feet that are seen of him
 }
--- Who flies in circles around the hero comes back by himself.
-local CIRCLING = {
+-- Whoever leaves the picture in a fight, as those do who fly in circles, comes back by himself, or the hero turns to him.
+local AWAY = {
     farther = 0.32, -- part of the way that it is farther away for him
     after = 3, -- seconds after the fight in which it stays there
-    away = 3.5, -- seconds out of the picture after which it turns to him all the same
-    pace = 50, -- degrees a second by which it does, until he is in it
+    patience = 3, -- seconds out of the picture after which it turns to him all the same
 }
 local RIGHT = 1
 
@@ -127,7 +128,7 @@ end
 local function aim()
     local wider = now.fighting * (guardian.WIDER + now.lying * guardian.BEATEN + now.farther)
     local distance = now.distance *
-        (1 - now.meeting * talk.CLOSER + now.riding * RIDE.farther + wider + now.circling * CIRCLING.farther)
+        (1 - now.meeting * talk.CLOSER + now.riding * RIDE.farther + wider + now.away * AWAY.farther)
     local turn = math.rad(now.yaw + now.aside)
     local least = now.riding * (1 - now.meeting) * RIDE.least
     return math.min(math.max(distance, least, now.meeting * talk.findDistance(now, partner, turn)), farthest),
@@ -181,15 +182,21 @@ local function remember()
     for name, value in pairs(now) do before[name] = value end
 end
 
--- Turns towards whom the hero fights, when he would leave the picture or hide him.
+-- How many degrees beside the hero somebody may be to whom the camera looks past him, to be well inside the picture.
+local function findMost(away)
+    local eye = Engine.Camera.Main
+    local half = math.atan(FOE.within * math.tan(math.rad(eye.FieldOfView / 2)) * eye.Aspect)
+    return math.min(FOE.beside, math.deg(half + math.asin(math.min(1, aim() * math.sin(half) / away))))
+end
+
+-- Turns towards whom the hero fights.
 local function watch(hero, foe)
-    local isNear = beings.distance(hero, foe) < FOE.touch and not beings.isFallen(hero)
+    local away = beings.distance(hero, foe)
+    local isNear = away < FOE.touch and not beings.isFallen(hero)
     if Engine.Time.RealNow < turned + FOE.patience or isNear then return end
-    local off = beings.beside(hero, foe, wanted.yaw)
-    local isGentle = foe == lost and wanted.circling > 0
-    local most = (isGentle and CIRCLING.pace or FOE.pace) * Engine.Time.RealDelta
-    wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-FOE.beside, math.min(off, FOE.beside)), most))
-    if math.abs(off) <= FOE.beside then lost = nil end
+    local off, beside, most = beings.beside(hero, foe, wanted.yaw), findMost(away), FOE.pace * Engine.Time.RealDelta
+    wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-beside, math.min(off, beside)), most))
+    if math.abs(off) <= beside then lost = nil end
 end
 
 local function isSeen(being)
@@ -201,15 +208,15 @@ local function lookFor(struck)
     local now = Engine.Time.RealNow
     if struck ~= watched then
         watched, seen, lost = struck, now, nil
-        if struck then wanted.circling = tables.row("monster", struck.row).circles > 0 and 1 or 0 end
+        if struck then wanted.away = tables.row("monster", struck.row).circles > 0 and 1 or 0 end
     end
     if not struck then
-        if now > seen + CIRCLING.after then wanted.circling = 0 end
+        if now > seen + AWAY.after then wanted.away = 0 end
     elseif isSeen(struck) then
         seen = now
-        if wanted.circling > 0 then lost = nil end
-    elseif now > seen + wanted.circling * CIRCLING.away then
-        lost = struck
+    else
+        wanted.away = 1
+        if now > seen + AWAY.patience then lost = struck end
     end
 end
 
@@ -325,7 +332,9 @@ end)
 events.listen(events.SCENE_CHANGE, function() before, now, isFilming = {}, view(0, 0, USUAL), false end)
 
 events.listen(events.DRAG, function(way)
-    if Engine.Input.GetMouseButton(RIGHT) or Engine.Input.TouchCount > 0 then camera.turn(way.X, way.Y) end
+    local isTurning = Engine.Input.GetMouseButton(RIGHT)
+    if isTurning and way:Length() > 0 then Engine.Input.IsTurning = true end
+    if isTurning or Engine.Input.TouchCount > 0 then camera.turn(way.X, way.Y) end
 end)
 
 events.listen(events.SHAKE, function(kind) now.nudge = math.max(now.nudge, NUDGES[kind] or 0) end)

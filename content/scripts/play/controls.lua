@@ -7,6 +7,7 @@ local events = require("events")
 local gates = require("play.gates")
 local gestures = require("play.gestures")
 local hero = require("play.hero")
+local hold = require("play.hold")
 local horizon = require("play.horizon")
 local keys = require("keys")
 local pointer = require("pointer")
@@ -19,6 +20,23 @@ local input, key = Engine.Input, Engine.Key
 -- Degrees in a second by which a running hero turns.
 local TURN = 720
 
+local controls = {}
+-- How far the player leans a stick to the right and up, and whether he has just begun to.
+local leanX, leanY, isLeaning = 0, 0, false
+-- Degrees: where the hero runs while keys lead him, and where they point.
+local heading, aim
+
+local function lead(degrees)
+    heading = degrees
+    hero.steer(math.sin(math.rad(degrees)), math.cos(math.rad(degrees)))
+end
+
+-- Where the keys point, also when he still runs round a bend to there.
+local function roll()
+    if hero.isSteered() then lead(aim) end
+    if hero.roll() then errand.leaveFight() end
+end
+
 local ACTIONS = {
     { key.D1, function() errand.strike(1) end },
     { key.D2, function() errand.strike(2) end },
@@ -27,22 +45,16 @@ local ACTIONS = {
     { key.D5, function() gestures.begin("wave") end },
     { key.D6, function() gestures.begin("dance") end },
     { key.D7, function() gestures.begin("sit") end },
-    { key.Space, function() if hero.roll() then errand.leaveFight() end end },
+    { key.Space, roll },
     { key.R, function() if riding.toggle() then errand.leaveFight() end end },
     { key.E, function() errand.meet(gates.all()) end },
     { key.Tab, errand.turn },
 }
 
-local controls = {}
--- How far the player leans a stick to the right and up, and whether he has just begun to.
-local leanX, leanY, isLeaning = 0, 0, false
--- Degrees, while keys lead the hero.
-local heading
-
 local function isHeld(code) return input.GetKey(code) and 1 or 0 end
 
 -- Who runs turns round a bend, however suddenly the keys change.
-local function turnTo(aim)
+local function turnTo()
     if not heading then return aim end
     local way = (aim - heading + 180) % 360 - 180
     local most = TURN * Engine.Time.RealDelta
@@ -73,10 +85,11 @@ local function walk()
     -- What he was sent to do meanwhile comes before keys that are only still held.
     if heading and not hero.isSteered() and not isNew and isBusy() then return end
     errand.stop()
+    hold.forget()
     press.lead(isNew)
     local x, z = camera.direction(right, up)
-    heading = turnTo(math.deg(math.atan(x, z)))
-    hero.steer(math.sin(math.rad(heading)), math.cos(math.rad(heading)))
+    aim = math.deg(math.atan(x, z))
+    lead(turnTo())
 end
 
 -- He arrives with the land before him, not the player.
@@ -118,7 +131,7 @@ end)
 
 -- Whether a click that ends there went to a name, or to something that the client doesn't know. The hero sets out for it.
 local function meets(x, y, z)
-    local thing, gate = named() or things.at(x, y, z), gates.at(x, y, z)
+    local thing, gate = named() or things.at(x, y, z) or target.at(x, y, z), gates.at(x, y, z)
     if thing then
         errand.to(thing)
     elseif gate then
@@ -128,7 +141,9 @@ local function meets(x, y, z)
 end
 
 events.listen(events.GROUND_TOUCHED, function(x, y, z)
-    if beings.hero() and not meets(x, y, z) then errand.walkTo(x, y, z) end
+    if not beings.hero() or meets(x, y, z) then return end
+    errand.walkTo(x, y, z)
+    hold.begin()
 end)
 
 function controls.lean(x, y)
@@ -154,6 +169,7 @@ end
 function controls.release()
     leanX, leanY = 0, 0
     stand()
+    hold.forget()
     horizon.forget()
 end
 
@@ -164,6 +180,7 @@ function controls.step()
     if not beings.hero() then return end
     walk()
     horizon.step(meets)
+    hold.step()
     act(input.GetKeyDown)
     if input.Scroll.Y ~= 0 and not pointer.isOverWindow() then camera.zoom(input.Scroll.Y) end
 end

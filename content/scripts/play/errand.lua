@@ -134,8 +134,8 @@ end
 
 -- Uses the skill of a key against the foe whom the player means, who may stand some steps away, and fights on until that one has
 -- fallen. Whom the player leads doesn't go there by himself, and strikes at once. Only the first is used into the air, and nobody
--- gets off his horse for that when he means somebody. Right after a fight the first one takes what the foe has left, and leads to
--- nobody far away: the player may only have pressed it once too often.
+-- gets off his horse for that. Right after a fight the first one takes what the foe has left, and leads to nobody far away: the player
+-- may only have pressed it once too often.
 function errand.strike(key)
     if isShade() then return end
     local isLed, isOver = hero.isSteered(), key == FIRST and target.hasWon()
@@ -159,14 +159,16 @@ function errand.strike(key)
         return
     end
     goal = nil
-    local isRiding = riding.isOn(beings.hero())
-    if isMet or key == FIRST and not (foe and isRiding) then hero.use(key, isMet and foe or nil) end
+    local own = beings.hero()
+    -- Who rides behind somebody reads that he does.
+    local isIntoAir = key == FIRST and (not riding.isOn(own) or beings.isGuest(own))
+    if isMet or isIntoAir then hero.use(key, isMet and foe or nil) end
     if isMet then return end
     -- Who strikes the air may not even see anybody.
-    if foe and (key ~= FIRST or isRiding or not isLed and not isOver and foe == target.get()) then
+    if foe and (not isIntoAir or not isLed and not isOver and foe == target.get()) then
         -- He may stand right beside somebody huge, whom only this skill doesn't reach.
         reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, texts.skills[skill.id][1]))
-    elseif key ~= FIRST then
+    elseif not isIntoAir then
         reasons.tell(texts.noFoe)
     end
 end

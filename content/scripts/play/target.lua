@@ -1,5 +1,6 @@
 -- Whom the player has in view: the being that he clicked last, struck, or chose by key.
 local beings = require("beings")
+local clicks = require("clicks")
 local events = require("events")
 local hero = require("play.hero")
 local sight = require("sight")
@@ -13,6 +14,9 @@ local NEAR = 3
 local FINDS = 10
 -- Metres that he runs by himself to another one while he fights.
 local RUN = 12
+-- Of a beast: metres to its middle, and how far from there one may click. It is longer than what the client takes for it, and walks on
+-- while the player aims.
+local MIDDLE, WIDE = 0.7, 0.9
 -- Who is in the picture shows at least his chest, by so many metres above his feet.
 local CHEST = 0.5
 
@@ -79,6 +83,20 @@ local function findFoes()
 end
 
 local function isWithin(foe, distance) return beings.distance(beings.hero(), foe) < distance + beings.girth(foe) end
+
+-- The foe whom a click hardly missed that ends at a place: of several the one before the others.
+function target.at(x, y, z)
+    local eye, found, least = Engine.Camera.Main.Transform.Position, nil, math.huge
+    beings.locateAll()
+    for _, being in pairs(beings.all) do
+        local away = (being.x - eye.X) ^ 2 + (being.z - eye.Z) ^ 2
+        if target.isFoe(being) and not being.isDead and away < least and
+            clicks.met(x, y, z, being.x, being.y + MIDDLE, being.z, WIDE) then
+            found, least = being, away
+        end
+    end
+    return found
+end
 
 -- Of the foes in the picture, the one that comes after this one; after the last, the first. False when there is no other. Who is
 -- fighting leaves that for nobody far away.

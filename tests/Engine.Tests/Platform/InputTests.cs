@@ -77,6 +77,27 @@ public sealed class InputTests : WorldTest
         Assert.True(Input.HasFocus);
     }
 
+    [Theory]
+    [InlineData(30, 0)]
+    [InlineData(-30, 0)]
+    [InlineData(30, 1)]
+    public void A_pointer_that_turns_something_goes_on_beyond_the_edges(int pace, int late)
+    {
+        Vector2 window = new(400, 200), place = window / 2, way = new(pace, 0);
+        var bound = new BoundPointer();
+        int left = -1;
+        for (int i = 1; i < 50; i++)
+        {
+            place += way;
+            // The system puts it back when it has told what came before.
+            if (left-- == 0)
+                place = window / 2 + way;
+            Assert.Equal(window / 2 + i * way, bound.Follow(place, window, out Vector2? putBack));
+            if (putBack is not null && left < 0)
+                left = late;
+        }
+    }
+
     [Fact]
     public void A_finger_comes_moves_rests_and_leaves()
     {

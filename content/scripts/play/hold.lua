@@ -1,0 +1,37 @@
+-- Who keeps the button down after a click on the ground leads the hero on to wherever he points.
+local beings = require("beings")
+local clicks = require("clicks")
+local errand = require("play.errand")
+local press = require("play.press")
+
+local input = Engine.Input
+local LEFT = 0
+-- Seconds after which it was more than a click, and from one new way to the next.
+local HELD, EVERY = 0.25, 0.15
+-- Metres from him within which he needn't go anywhere, and metres to the farthest ground.
+local HERE, FAR = 0.7, 200
+local GROUND = 1 << Engine.Layers.IndexOf("GroundNormal")
+
+local hold = {}
+-- When he looks again where the player points; nil while the button leads nobody.
+local due
+
+-- The hero has just been sent to the ground by a click.
+function hold.begin() due = Engine.Time.RealNow + HELD end
+
+function hold.forget() due = nil end
+
+-- Each frame in which no window lies over the game.
+function hold.step()
+    local own = beings.hero()
+    -- Who lies there or rides behind somebody has heard already that he can't.
+    if not input.GetMouseButton(LEFT) or own.isDead or beings.isGuest(own) then due = nil end
+    if not due or Engine.Time.RealNow < due or press.isWaiting() then return end
+    due = Engine.Time.RealNow + EVERY
+    local isMet, hit = Engine.Physics.Raycast(Engine.Ray(Engine.Camera.Main.Transform.Position, clicks.way()), FAR, GROUND)
+    if not isMet then return end
+    local place = { x = hit.Point.X, y = hit.Point.Y, z = hit.Point.Z }
+    if beings.distance(own, place) > HERE then errand.walkTo(place.x, place.y, place.z) end
+end
+
+return hold
