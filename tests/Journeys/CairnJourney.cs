@@ -88,6 +88,13 @@ public sealed class CairnJourney : GameJourney
         Assert.True(Hero.isActive);
         Assert.Equal(1, Time.Scale);
         Until(() => Level == "2", "his new level");
+        // Its stones are solid, and nobody stands in them.
+        Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, -8));
+        foreach (long id in Around<FightData>().Where(IsSquire).Select(data => data.id).Append(Hero.id))
+        {
+            Vector3 place = Scene.GetObjectById<BaseEntity>(id)!.position;
+            Assert.True(KxLuaWrapper.RoleCanReach(Hero.id, place.X, 0, place.Z), $"{id} stands in them, at {place}.");
+        }
         TakeLoot();
         BeHealed();
         GoTo(-10, 14, VALLEY);
@@ -389,11 +396,17 @@ public sealed class CairnJourney : GameJourney
         DropData? thing = null;
         Until(() => (thing = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
         Vector3 place = thing!.coreData.position;
+        Until(() => Camera.Main!.WorldToViewport(place) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "a view of what it leaves");
         Transform? name = null;
         Until(() => (name = SceneObject.Find($"HudCamera/{thing.id}").OrNull()?.Transform.GetChild(0)) != null, "its name");
         Assert.True(name!.Position.Y > ((HudMgr)Scene.hudMgr!).CalcHudPosition(place).Y, "The name hangs below what lies there.");
-        KxLuaWrapper.RoleMove(Hero.id, place.X, place.Y, place.Z, 0, false);
-        Until(() => Vector3.Distance(Hero.position, place) < 2, "his way to what lies there");
+        Until(() =>
+        {
+            // He may end a blow first, or step out of the squire.
+            if (Hero.IsStateOn(State.STAND))
+                KxLuaWrapper.RoleMove(Hero.id, place.X, place.Y, place.Z, 0, false);
+            return Vector3.Distance(Hero.position, place) < 2;
+        }, "his way to what lies there");
         Press(Key.E);
         Until(() => Data.coreData.magicalList is { Length: 2 } worn && worn.Contains(LANTERN), "what he wears then");
     }

@@ -2,6 +2,7 @@
 local beings = require("beings")
 local ground = require("ground")
 local looks = require("looks")
+local place = require("place")
 local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
@@ -46,10 +47,10 @@ local function drop(beast, thing)
     end)
 end
 
--- What lies before a guardian's stones, on the hero's side.
+-- What lies between a guardian's stones and the way in.
 function things.leave(guardian)
-    local thing = choose(guardian)
-    if thing then drop(beings.before(beings.hero(), guardian, BEFORE), thing) end
+    local thing, entry = choose(guardian), Kestrun.ConfigHelper.GetMap(place.id).spawnPos[0]
+    if thing then drop(beings.before({ x = entry[0], z = entry[2] }, guardian, BEFORE), thing) end
 end
 
 local function give(item)

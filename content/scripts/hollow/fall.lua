@@ -17,6 +17,10 @@ local BLOW, PAUSE, FALL, WAY_OUT = 0, 1, 2, 3
 local HERO = { x = 0.4, y = 0, z = -4.9 }
 -- From the fall on, out of reach of the stones: he has leapt back while the view changed.
 local ASIDE = { x = 0.8, y = 0, z = -2.4 }
+-- Where he stands afterwards, wherever he fought: what it has left behind lies before him.
+local AFTER = { x = -2.5, y = 0, z = 0.6 }
+-- Where its stones lie in the end, they are in the way.
+local FALLEN = "map/fallen"
 local TO_HERO, TO_CAIRN = 0, 180
 -- His light, from there.
 local LIGHT = { x = -0.5, y = 1.5, z = -0.9 }
@@ -113,8 +117,29 @@ local function hideAll(isHidden)
     plates.cover(isHidden)
 end
 
--- Its stones stay as they lie, and are nobody's foe any more.
+-- The server knows that he goes there.
+local function stepBack()
+    local own = beings.hero()
+    if own and not beings.isFallen(own) then wrapper.RolePosition(own.id, AFTER.x, AFTER.y, AFTER.z) end
+end
+
+-- He sees what is left of it, and the way out behind. Within a routine.
+local function lookBack()
+    local own = beings.hero()
+    if not own or beings.isFallen(own) then return end
+    -- A blow may have thrown him meanwhile.
+    stepBack()
+    camera.lookAhead()
+    -- From where he goes he is turned once more.
+    routines.wait()
+    if beings.hero() == own then camera.lookAhead() end
+end
+
+local function setSolid(isSolid) Engine.SceneObject.Find(FALLEN):SetActive(isSolid) end
+
+-- Its stones stay as they lie, and are nobody's foe any more. Whoever stands there is pushed aside.
 local function rest(stones)
+    setSolid(true)
     wrapper.PlayMotion(stones, "lie", "")
     wrapper.OnSetEntityCampId(stones, NOBODYS)
     if beings.all[stones] then beings.all[stones].isDead = true end
@@ -158,14 +183,19 @@ function fall.play(fallen, open)
         tell(stones, hero, openOnce)
         isOver = true
     end)
+    stepBack()
     while not isOver do routines.wait() end
     openOnce()
     shine(1)
     rest(stones)
     wrapper.RemoveEntity(hero)
     fall.stop()
+    lookBack()
     return beings.all[stones]
 end
+
+-- Before it has fallen.
+function fall.clear() setSolid(false) end
 
 -- At once, also where its players have gone.
 function fall.stop()

@@ -56,6 +56,7 @@ end
 local function play()
     while not isThere() do routines.wait() end
     lantern.light()
+    fall.clear()
     bars.open()
     squire.come()
     routines.start(advice.warn)

@@ -228,6 +228,9 @@ local function lookAhead(hero)
     face(ahead.yaw)
 end
 
+-- At once, also after a story.
+function camera.lookAhead() lookAhead(beings.hero()) end
+
 -- Each frame, with the foe at whom the hero strikes, if there is one.
 function camera.step(struck)
     local hero = beings.hero()

@@ -10,7 +10,10 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class Guardian
 {
-    /// <summary>Metres from its middle to what it leaves behind.</summary>
+    /// <summary>Metres from what it leaves behind to about where his client lets the victor stand, who looks at it.</summary>
+    private const float VICTOR = 3;
+
+    /// <summary>Metres from its middle to that.</summary>
     private static readonly float mBefore = Tables.Parameters.GetFloat("guardianLeaves");
 
     private readonly MonsterConfig mRow;
@@ -55,6 +58,7 @@ internal sealed class Guardian
         Vector3 way = place.Arrival - mHome;
         if (Drop.Choose(mRow, place, hero) is { } thing)
             Drop.Leave(place, mHome + way * (mBefore / way.Length()), thing, hero);
+        hero.Position = mHome + way * ((mBefore + VICTOR) / way.Length());
         hero.Gain(mRow.monsterLevel);
         return true;
     }
