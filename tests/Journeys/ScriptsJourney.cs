@@ -35,7 +35,7 @@ public sealed class ScriptsJourney : GameJourney
     private static readonly (string Call, string Answer)[] mOperations =
     [
         ("GetThumbData hero", "table"), ("GetPlayerBriefsCount", "0"), ("GetPlayerBrief 0", "Kestrun"),
-        ("GetPlayerId", "1"), ("GetPlayerLevel", ""), ("GetServerTime", ""),
+        ("Locate hero", "true"), ("GetPlayerId", "1"), ("GetPlayerLevel", ""), ("GetServerTime", ""),
         ("CreateEntity 2 '1'", "2"), ("CreateEntity 2 21 x y z", "2"), ("CreatePlayerEntityByHero x y z", "2"),
         ("CopyTargetEntity ram x y z", "2"), ("RemoveEntity spare", ""),
         ("CreateSinglePet {configId=401,level=1} {atk=5}", ""), ("CreateLootEntity 1 V '' V hero 1 1", ""),
@@ -76,7 +76,8 @@ public sealed class ScriptsJourney : GameJourney
         ("SetTextMeshProperties 1 'text' Engine.Color() nil 20 0 0 Engine.Color() 1", ""),
         ("SetSpriteMeshProperties 1 nil", ""), ("AddSpriteMeshSprite 1 nil 0 1 1 0 0 1", ""), ("SetSpriteImage 1 0 nil", ""),
         ("SetSpriteFillAmount 1 0 1", ""), ("SetSpritePixelOffset 1 0 0 0", ""), ("SetHudMeshAnchorOffset 1 0 0", ""),
-        ("SetHudMeshPixelOffset 1 0 0", ""), ("SetActiveEntityHudMeshes ram true", ""), ("DestroyEntityHudMeshes ram", ""),
+        ("SetHudMeshAnchorPos 1 x y z", ""), ("SetHudMeshPixelOffset 1 0 0", ""),
+        ("SetActiveEntityHudMeshes ram true", ""), ("DestroyEntityHudMeshes ram", ""),
         ("DestroyHudMesh 1", ""), ("CheckIsOpenMultipleMount", ""),
     ];
 

@@ -38,7 +38,7 @@ return {
     went = { [0] = "%s has left the game.", [1001] = "%s is in the valley.", [5001] = "%s has gone into the Hollow." },
     -- The same for who sat behind her, and for herself what has become of him.
     leaves = {
-        [0] = "%s has left the game, and her horse with her.",
+        [0] = "%s has left the game, horse and all.",
         [5001] = "%s has gone into the Hollow, where everybody meets the Old Cairn alone. The gate is open to you, too.",
     },
     stays = "%s has got off at the gate. You can still talk.",
