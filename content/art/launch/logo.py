@@ -19,6 +19,8 @@ from kit.solid import place
 CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../..")
 FACE = os.path.join(CONTENT, "resources/Fonts/AveriaSerif-Bold.ttf")
 WIDTH, HEIGHT, TIMES = 1024, 384, 2
+# The kestrel by itself: how wide and high its picture is, and how far that reaches beyond the whole, at the top and the right.
+BIRD, MARGIN = (384, 384), 64
 
 
 def bird(size):
@@ -50,7 +52,8 @@ def lay(canvas, cover, colour, mask):
     return canvas * (1 - share) + colour * share, total
 
 
-def draw():
+def layers():
+    """The letters' mask, and the kestrel's colours and mask, each as large as the whole."""
     width, height = WIDTH * TIMES, HEIGHT * TIMES
     name = letters(width, height, "Kestrun", 250 * TIMES, 46 * TIMES, 318 * TIMES)
     size = 330 * TIMES
@@ -61,7 +64,11 @@ def draw():
     right = min(size, width - x)
     feathers[: size + y, x : x + right] = colours[top : top + height, :right]
     shape[: size + y, x : x + right] = cover[top : top + height, :right]
+    return name, feathers, shape
 
+
+def draw(name, feathers, shape):
+    height, width = name.shape
     outline = grown(np.maximum(name, shape), 7 * TIMES)
     canvas, total = np.zeros((height, width, 3)) + tint(INK), np.zeros((height, width))
     canvas, total = lay(canvas, total, tint(INK), 0.45 * gaussian_filter(np.roll(outline, 6 * TIMES, 0), 9 * TIMES))
@@ -72,13 +79,21 @@ def draw():
     canvas, total = lay(canvas, total, gold, name)
     inner = np.clip(name - np.roll(name, 3 * TIMES, 0), 0, 1)
     canvas, total = lay(canvas, total, tint("FFFFFF"), 0.55 * inner)
-    canvas, total = lay(canvas, total, tint(INK), grown(shape, 5 * TIMES))
+    if shape.any():
+        canvas, total = lay(canvas, total, tint(INK), grown(shape, 5 * TIMES))
     canvas, total = lay(canvas, total, feathers, shape)
-    return painting.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
+    picture = painting.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
+    picture[..., :3] /= np.maximum(picture[..., 3:], 1e-6)
+    return picture
 
 
 if __name__ == "__main__":
-    picture = draw()
-    picture[..., :3] /= np.maximum(picture[..., 3:], 1e-6)
+    name, feathers, shape = layers()
+    picture = draw(name, feathers, shape)
     for folder in ("resources/Loading", "package"):
         painting.save(picture, os.path.join(CONTENT, folder, "logo.png"))
+    # The login has both by themselves: there the kestrel hangs on the wind.
+    painting.save(draw(name, feathers, 0 * shape), os.path.join(CONTENT, "resources/Loading/name.png"))
+    room = ((MARGIN * TIMES,) * 2, (0, MARGIN * TIMES))
+    alone = draw(np.pad(0 * name, room), np.pad(feathers, (*room, (0, 0))), np.pad(shape, room))
+    painting.save(alone[: BIRD[1], -BIRD[0] :], os.path.join(CONTENT, "resources/Loading/kestrel.png"))

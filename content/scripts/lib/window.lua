@@ -201,9 +201,15 @@ function window:fit(listener)
     end)
 end
 
--- Covers the window with a picture, however large the player makes it.
+-- Covers the window with a picture, however large the player makes it. The parts in it show what lies behind them, and can move that.
 function window:backdrop(path, texture)
-    self:part(path, Engine.RawImage).Texture = texture
+    local whole = self:part(path, Engine.RawImage)
+    whole.Texture = texture
+    for place = 0, whole.Rect.ChildCount - 1 do
+        local part = whole.Rect:GetChild(place)
+        local image, from, to = part:GetComponent(Engine.RawImage), part.AnchorMin, part.AnchorMax
+        image.Texture, image.UVRect = texture, Engine.Rect(from.X, from.Y, to.X - from.X, to.Y - from.Y)
+    end
     local width, height = texture.Width, texture.Height
     self:fit(function() self:cover(path, width, height) end)
 end
