@@ -33,7 +33,7 @@ public sealed class WindowsJourney : WindowJourney
         Write("a!");
         Press(Key.Enter);
         Step();
-        Assert.NotEmpty(TextOf("login/panel/problem"));
+        Assert.Contains("!", TextOf("login/panel/problem"));
         Picture("login refused");
         Press(Key.Backspace);
         Write("nna");
@@ -50,6 +50,7 @@ public sealed class WindowsJourney : WindowJourney
         Click("create/panel/create");
         UntilOpen("valley");
         Picture("valley");
+        WriteTooMuch();
         CoverScreen();
         Click("menu/panel/quit");
         UntilOpen("question");
@@ -75,6 +76,21 @@ public sealed class WindowsJourney : WindowJourney
         UntilOpen("login");
         Picture("thrown out");
         Assert.NotEmpty(TextOf("login/panel/problem"));
+    }
+
+    /// <summary>He sees so, and nothing of it is lost before he has shortened it.</summary>
+    private void WriteTooMuch()
+    {
+        Press(Key.Enter);
+        Write(new string('a', 121));
+        Press(Key.Enter);
+        Step(3);
+        Assert.Equal("1 too many", TextOf("valley/say/count"));
+        Picture("too much to say");
+        Press(Key.Backspace);
+        Assert.Equal("0 left", TextOf("valley/say/count"));
+        Press(Key.Enter);
+        Until(() => !Part("valley/say").SceneObject.ActiveSelf, "the message's way");
     }
 
     /// <summary>The keys for it do nothing else, and clicks go on finding what they mean.</summary>
@@ -103,7 +119,12 @@ public sealed class WindowsJourney : WindowJourney
         OpenLogin();
         Press(Key.Down);
         UntilOpen("servers");
+        // The last one is closed.
         Press(Key.Down);
+        Press(Key.Down);
+        Press(Key.Enter);
+        Assert.Contains("Old Cairn", TextOf("servers/panel/problem"));
+        Press(Key.Up);
         Press(Key.Enter);
         UntilGone("servers");
         Assert.Equal("Kite Hill", TextOf("login/panel/server/label"));

@@ -58,14 +58,15 @@ def make_traveller(hair, skin=human.SKIN, rosy=True):
                          ([(0, 24), (-3, 52), (-8, 74)], [0.03, 0.036]), ([(-30, 50), (-52, 72), (-76, 96)], [0.04, 0.04]),
                          ([(30, 50), (52, 72), (76, 96)], [0.04, 0.04])):
         human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, hair)
-    return shape.join(both(lambda left: braid(left, hair))).join(hat(straw))
+    return shape.join(both(lambda left: braid(left, tree, hair))).join(hat(straw))
 
 
-def braid(shape, colour):
-    """The left braid hangs before the shoulder, knot by knot, and ends in a ribbon."""
+def braid(shape, tree, colour):
+    """The left braid grows out of the hair over the ear, hangs before the shoulder, knot by knot, and ends in a ribbon."""
     sway = SKELETON.along("Bip001 Head", "Bip001 L Hair", soft=0.1)
     top = Vector((0.158, -0.03, 1.4))
-    stations = []
+    stations = [(human.on_head(tree, around, down, 0.008), wide, thick)
+                for around, down, wide, thick in ((92, 70, 0.03, 0.016), (90, 84, 0.034, 0.02), (86, 98, 0.032, 0.022))]
     for i in range(4):
         knot = top + Vector((0.006 * i, -0.03 * min(i, 2), -0.062 * i))
         fat = 0.036 - 0.003 * i

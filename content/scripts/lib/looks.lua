@@ -27,10 +27,11 @@ local function find(list, kinds)
     return ""
 end
 
--- What to add to a portrait's name.
+-- What to add to a portrait's name, by the rows of what he wears, and for somebody in the scene.
+function looks.hatOf(worn) return find(worn, HATS) end
 function looks.hat(id)
     local data = Kestrun.SceneHelper.GetEntityData(id)
-    return data and find(looks.list(data.coreData.magicalList), HATS) or ""
+    return data and looks.hatOf(looks.list(data.coreData.magicalList)) or ""
 end
 
 -- What to add to the name of a hero's model, by the rows of what he wears.

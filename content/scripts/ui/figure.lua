@@ -28,10 +28,10 @@ local function makeCamera(image)
     return camera
 end
 
--- In a part with a "RawImage", as long as the window is open.
+-- In a part whose "picture" is a "RawImage", as long as the window is open.
 function figure.show(window, path)
     if not beings.hero() then return end
-    local image = window:part(path, Engine.RawImage)
+    local image = window:part(path .. "/picture", Engine.RawImage)
     local id, version = wrapper.CreateRoleOutlookEntity(beings.heroId, {}, 0, true, 0), looks.version
     local model, camera, scale
     local function endCamera()

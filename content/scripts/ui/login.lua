@@ -31,6 +31,13 @@ local function findServer(servers, id)
     return open or servers[1]
 end
 
+-- What keeps a text from being an account; nil for one that is. A sign may take several bytes.
+local function findFault(account)
+    local sign = account:match("[^%w][\128-\191]*")
+    if sign then return texts.accountSign:format(sign) end
+    return #account < SHORTEST and texts.accountRule or nil
+end
+
 function Login:opened()
     local picture = helper.GetLoginBgTexture()
     if picture then self:backdrop("backdrop", picture) end
@@ -120,8 +127,8 @@ function Login:enter()
         self:complain(texts.noServers)
     elseif server.state == "closed" then
         self:complain(texts.serverClosed:format(texts.choose(server.name)))
-    elseif #account < SHORTEST or account:find("%W") then
-        self:complain(texts.accountRule)
+    elseif findFault(account) then
+        self:complain(findFault(account))
         self.account:Focus()
     else
         self:logIn(account, server)

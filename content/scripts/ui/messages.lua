@@ -5,6 +5,7 @@ local controls = require("play.controls")
 local design = require("design")
 local events = require("events")
 local hero = require("play.hero")
+local letters = require("ui.letters")
 local messages = require("messages")
 local pointer = require("pointer")
 local routines = require("routines")
@@ -48,6 +49,7 @@ function view.at(owner)
     settle()
     local draft = drafts[nameOfHero()] or { text = "" }
     made.field.Value, made.to = draft.text, draft.to
+    letters.watch(owner, "say")
     drafts = {}
     owner:atEnd(function()
         drafts = { [nameOfHero()] = { text = made.field.Value, to = made.to } }
@@ -124,6 +126,7 @@ end
 
 function view:send()
     local message = { text = self.field.Value:match("^%s*(.-)%s*$"), to = self.to, by = nameOfHero() }
+    if not letters.fit(message.text) then return end
     self.field.Value = ""
     self:show(false)
     if message.text == "" then return end

@@ -3,6 +3,7 @@ local Create = require("ui.create")
 local callings = require("callings")
 local entering = require("ui.entering")
 local heroes = require("heroes")
+local looks = require("looks")
 local session = require("session")
 local stage = require("ui.stage")
 local texts = require("texts")
@@ -33,12 +34,13 @@ function Roles:isFull() return #self.all >= MOST end
 function Roles:fill(row, role)
     row.root.SceneObject:GetOrAdd(Engine.CanvasGroup).Alpha = role == Create and self:isFull() and PALE or 1
     row:draw("", role == self.marked and "row_chosen" or "row")
+    row:show("icon", role == Create)
+    row:show("portrait", role ~= Create)
     if role == Create then
-        row:draw("icon", "arrow_right")
         row:write("name", texts.newRole)
         row:write("about", self:isFull() and texts.noPlaces:format(MOST) or texts.freePlaces:format(MOST - #self.all))
     else
-        row:draw("icon", "person")
+        row:draw("portrait", callings[role.prof].name .. looks.hatOf(role.worn), "portraits")
         row:write("name", role.name)
         row:write("about", ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
     end

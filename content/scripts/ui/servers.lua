@@ -1,4 +1,4 @@
--- Where the player chooses a server. Calls what it was given with the chosen one.
+-- Where the player chooses a server that isn't closed. Calls what it was given with the chosen one.
 local texts = require("texts")
 local window = require("window")
 
@@ -25,14 +25,21 @@ function Servers:fill(row, server)
 end
 
 function Servers:choose(server)
+    if server.state == "closed" then
+        self:mark(server)
+        return self:complain(texts.serverClosed:format(texts.choose(server.name)))
+    end
     self:close()
     self.chosen(server)
 end
 
-function Servers:walk(way)
-    self.marked = self.rows:beside(self.marked, way)
+function Servers:mark(server)
+    self.marked = server
+    self:complain("")
     self.rows:set(self.rows.items)
 end
+
+function Servers:walk(way) self:mark(self.rows:beside(self.marked, way)) end
 
 function Servers:enter()
     if self.marked then self:choose(self.marked) else self:close() end

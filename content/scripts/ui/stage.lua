@@ -7,6 +7,8 @@ local looks = require("looks")
 local routines = require("routines")
 
 local PLACE, LAYER = "stage", "Entity"
+-- Lies at his feet, also where the sun throws no shadows.
+local SPOT = "Prefab/Role/Common/shadow.prefab"
 -- Seconds from one move to the next.
 local FADE = 0.3
 -- Degrees for each pixel.
@@ -22,6 +24,7 @@ local usual
 local function load(path)
     local model = assets.load(path, Engine.Template):Instantiate()
     model.Transform:SetParent(Engine.SceneObject.Find(PLACE).Transform, false)
+    assets.load(SPOT, Engine.Template):Instantiate().Transform:SetParent(model.Transform, false)
     -- There it gets its light and throws a shadow.
     Kestrun.KxLuaWrapper.SetGOLayer(model, LAYER)
     return model

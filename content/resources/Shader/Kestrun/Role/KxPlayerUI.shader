@@ -2,6 +2,7 @@
 shader "Kestrun/Role/KxPlayerUI"
 from "Shader/Kestrun/Role/KxPlayer.shader"
 tag Bloom true                          // glows where the window wants it
+property color _RimColor 1A1815         // before a dark ground a bright line would look as if cut out with scissors
 property float _StraightSpec 0
 property float _StraightSpecDir 0       // how far above the eye it stands
 property float _StraightSpecPower 60
