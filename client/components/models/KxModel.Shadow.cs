@@ -15,11 +15,20 @@ public partial class KxModel
     /// <summary>So far below somebody the ground still gets his shadow.</summary>
     private const float GROUND_DEPTH = 20;
 
+    /// <summary>
+    /// Metres over the ground at which the spot below somebody has gone. Where the sun throws a shadow, his lies elsewhere by then, and
+    /// this would be a second one. What flies high has none at all: nobody would know whose it is.
+    /// </summary>
+    private const float ALOFT = 1, HIGH = 2.5f;
+    /// <summary>Uneven ground alone lifts nobody.</summary>
+    private const float UNEVEN = 0.3f;
+
     private ShadowType mShadowType;
     /// <summary>The scene's light throws no shadows of it, and none on it.</summary>
     private bool mIsUnlit;
     private bool mIsShadowClosed;
     private SceneObject? mShadowObj;
+    private float mShadowWidth = 1;
     /// <summary>The version of the model's place for which the shadow lies right.</summary>
     private int mShadowPlace;
 
@@ -63,7 +72,8 @@ public partial class KxModel
         if (mShadowObj == null)
             return;
         CapsuleCollider? body = mOriginObject.OrNull()?.GetComponent<CapsuleCollider>();
-        mShadowObj.Transform.LocalScale = new(body == null ? 1 : body.Radius / USUAL_RADIUS);
+        mShadowWidth = body == null ? 1 : body.Radius / USUAL_RADIUS;
+        mShadowObj.Transform.LocalScale = new(mShadowWidth);
     }
 
     /// <summary>Who jumps leaves his shadow on the ground.</summary>
@@ -72,13 +82,25 @@ public partial class KxModel
         if (mShadowObj == null || !mShadowObj.ActiveSelf || !mIsVisible)
             return;
         // A clip may carry the body away from its place, which stays the same.
-        Transform? body = (mShadowType & ShadowType.Flying) == 0 ? null : GetBone(EffectLocType.Back);
+        bool isFlying = (mShadowType & ShadowType.Flying) != 0;
+        Transform? body = isFlying ? GetBone(EffectLocType.Back) : null;
         Transform place = body == null ? mTransform! : body;
         if (place.Version == mShadowPlace)
             return;
         mShadowPlace = place.Version;
         Vector3 feet = place.Position with { Y = mTransform!.Position.Y };
-        mShadowObj.Transform.Position = feet with { Y = GroundBelow(feet) };
+        float ground = GroundBelow(feet), height = place.Position.Y - ground;
+        float gone = !mIsUnlit && IsSunny() ? ALOFT : isFlying ? HIGH : float.MaxValue;
+        mShadowObj.Transform.Position = feet with { Y = ground };
+        mShadowObj.Transform.LocalScale = new(mShadowWidth * Math.Clamp((gone - height) / (gone - UNEVEN), 0, 1));
+    }
+
+    private static bool IsSunny()
+    {
+        foreach (Light light in Light.All)
+            if (light.Shadows && light.Enabled)
+                return true;
+        return false;
     }
 
     private float GroundBelow(Vector3 feet)

@@ -81,6 +81,17 @@ def step(ground, seed):
     return fade(0.5 * heel + 0.9 * knock + 0.35 * grit, 0.001, 0.05)
 
 
+def splash():
+    """A boot in shallow water: it parts, and falls back in drops."""
+    t = times(0.4)
+    parts = [(0, 0.9 * band(noise(0.4, 71), 350, 2600, 1) * np.exp(-(((t - 0.04) / 0.035) ** 2))),
+             (0.05, 0.35 * band(noise(0.3, 72), 1800, 6000, 1) * np.exp(-times(0.3) / 0.07))]
+    for i, (at, high) in enumerate(((0.09, 900), (0.15, 1250), (0.2, 1050))):
+        s = times(0.07)
+        parts.append((at, (0.2 - 0.04 * i) * np.sin(2 * np.pi * np.cumsum(high * (1 + 6 * s)) / RATE) * np.exp(-s / 0.014)))
+    return fade(mixed(*parts), 0.004, 0.12)
+
+
 def hooves():
     """One bound of a canter, over and over: four hooves on turf, as the pony's run sets them down."""
     length, beats = 0.6, ((0.0, 0.8, 81), (0.14, 0.7, 82), (0.4, 1.0, 83), (0.56, 0.75, 84))
@@ -193,7 +204,7 @@ if __name__ == "__main__":
     for make, peak in (
         (click, 0.35), (confirm, 0.5), (error, 0.5), (swoosh, 0.5), (hit, 0.75), (bleat, 0.45), (snort, 0.4), (gust, 0.45), (cry, 0.35),
         (rocks, 0.75), (frost, 0.45), (blessing, 0.5), (picked, 0.45), (page, 0.35), (arrival, 0.5), (hooves, 0.4),
-        (tread, 0.45),
+        (tread, 0.45), (splash, 0.35),
     ):
         save(make.__name__ + (".ogg" if make is arrival else ".wav"), make(), peak)
     for name, (ground, seed) in STEPS.items():

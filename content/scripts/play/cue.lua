@@ -67,6 +67,9 @@ local function measure(own)
     return sum
 end
 
+-- What E would do now, by its name in "texts.deeds"; nil for nothing.
+function cue.deed() return deed end
+
 -- Each frame.
 function cue.step()
     local own = beings.hero()

@@ -8,6 +8,7 @@ local hero = require("play.hero")
 local press = require("play.press")
 local server = require("server")
 local texts = require("texts")
+local wading = require("play.wading")
 
 -- By what the client knows them.
 local KINDS = { wave = { emoji = 1, impart = 0 }, dance = { emoji = 2, impart = 0 }, sit = { emoji = 0, impart = 1 } }
@@ -31,6 +32,10 @@ end
 function gestures.begin(kind)
     if hero.isSteered() then
         press.refuse(texts.standStill)
+        return
+    end
+    if kind == "sit" and wading.isWet(beings.hero()) then
+        press.refuse(texts.tooWet)
         return
     end
     local gesture = kind == "sit" and beings.hero().state == beings.SITS and NONE or KINDS[kind]

@@ -1,6 +1,7 @@
 -- A windling has stolen what was to be the hero's: it flies away to the thief, who bears its sign from then on, and arrows before
 -- the hero's feet lead there, by the way that he can walk. It flies back to him when the thief is struck down, by him or a friend.
 local beings = require("beings")
+local camera = require("play.camera")
 local design = require("design")
 local events = require("events")
 local ground = require("ground")
@@ -23,16 +24,27 @@ local WAY = "[[11, true], [3, 10, 0, 0.8, 0]]"
 local ONE = 100
 -- The sign hangs above the name: a tile, and on it the picture of what was stolen, in units of the design.
 local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
--- The effect of the arrows, seconds from one to the next, and metres from which he needs none, unless the thief is up the cliff.
-local ARROWS, AT_FEET, PAUSE, NEAR = 49, 0, 1.5, 9
+-- The effects of the arrows: before his feet, and beside them at his left and right, where he would hide them from the player.
+local ARROWS, LEFT, RIGHT, AT_FEET = 49, 53, 54, 0
+-- He does so within this cosine of the way that the player looks.
+local HIDDEN = 0.6
+-- Seconds from one to the next, and metres from which he needs none, unless the thief is up the cliff.
+local PAUSE, NEAR = 1.5, 9
 -- Seconds for which he can read again what he looks for.
 local SEARCHING = 30
--- Metres to their middle, where they lie on the ground: so far that the hero doesn't hide them where he looks that way.
+-- Metres to their middle, where they lie on the ground.
 local AHEAD = 1.7
 
 -- What the hero's thieves have, by their ids: its "picture", and the "signs" above the thief.
 local stolen = {}
 local isLeading = false
+-- When he won something back last, and for how many seconds that is news.
+local won, NEWS = nil, 600
+
+local thieves = {}
+
+function thieves.haveAny() return next(stolen) ~= nil end
+function thieves.areBeaten() return won ~= nil and Engine.Time.RealNow < won + NEWS end
 
 local function fly(told)
     local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
@@ -74,6 +86,15 @@ local function nearest(own)
     return found
 end
 
+-- Which arrows the player sees that lead from the hero to a place.
+local function choose(own, place)
+    local east, north = camera.direction(0, 1)
+    local x, z = place.x - own.x, place.z - own.z
+    local far = math.max(math.sqrt(x ^ 2 + z ^ 2), 0.01)
+    if (x * east + z * north) / far < HIDDEN then return ARROWS end
+    return x * north - z * east > 0 and RIGHT or LEFT
+end
+
 local function lead()
     if isLeading then return end
     isLeading = true
@@ -83,7 +104,7 @@ local function lead()
         if thief and (beings.distance(own, thief) > NEAR or not target.canMeet(thief)) then
             local place = ways.along(own, thief, AHEAD)
             local height = ground.height(place.x, own.y, place.z) or own.y
-            wrapper.AddEffectFacePoint(own.id, ARROWS, AT_FEET, place.x, height, place.z, true)
+            wrapper.AddEffectFacePoint(own.id, choose(own, place), AT_FEET, place.x, height, place.z, true)
         end
         routines.wait(PAUSE)
     end
@@ -117,6 +138,7 @@ server.listen("Stolen", function(told)
 end)
 
 server.listen("WonBack", function(told)
+    won = Engine.Time.RealNow
     fly(told)
     forget(told.thief)
     sounds.play("confirm")
@@ -141,3 +163,5 @@ events.listen(events.RESIZED, function()
     end
 end)
 events.listen(events.SCENE_CHANGE, function() stolen = {} end)
+
+return thieves

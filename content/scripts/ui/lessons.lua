@@ -1,7 +1,9 @@
--- The first steps: one small line at a time says how to walk, look, strike and talk, and how to roll when the Old Cairn gets up,
--- whose blows are the first to be told by red light. Once done, each is gone for good.
+-- The first steps: one small line at a time says how to walk, look, strike and talk, what a banner stone is for when the first one is
+-- near, and how to roll when the Old Cairn gets up, whose blows are the first to be told by red light. Once done, each is gone for good.
 local beings = require("beings")
+local blessings = require("play.blessings")
 local cairn = require("hollow.cairn")
+local cue = require("play.cue")
 local design = require("design")
 local errand = require("play.errand")
 local events = require("events")
@@ -18,8 +20,8 @@ local DONE = "learned_"
 -- Metres to walk, and degrees to turn the view. More metres or degrees than these in a frame are a leap.
 local FAR, ROUND = 4, 25
 local LEAP, JERK = 5, 90
--- Seconds between two, and in which one comes or goes.
-local BETWEEN, FADING = 1.2, 0.3
+-- Seconds between two, in which one comes or goes, and for which one stays at least that is only due at times.
+local BETWEEN, FADING, READING = 1.2, 0.3, 5
 
 -- Where it ends, in units of the design from the middle below: between messages and skills. That takes so wide a window; in others
 -- it stands above the skills and what explains them, so far from the edge.
@@ -49,8 +51,25 @@ end
 
 local function isOutside() return place.id ~= place.HOLLOW end
 
--- In their order: when each is worth reading, and what tells whether it is done.
+-- When E meant a stone last. Who runs past one reads on for a moment.
+local met = -READING
+
+local function isAtStone()
+    if cue.deed() == "touch" then met = Engine.Time.RealNow end
+    return Engine.Time.RealNow < met + READING
+end
+
+local function isBlessed()
+    for _, blessing in ipairs(blessings.all) do
+        if texts.blessings[blessing.id] then return true end
+    end
+    return false
+end
+
+-- In their order: when each is worth reading, and what tells whether it is done. One that is only due at times comes before those that
+-- can wait.
 local LESSONS = {
+    { name = "stone", isDue = isAtStone, watch = function() return isBlessed end },
     { name = "walk", isDue = isOutside, watch = function()
         local function along(axis)
             return sum(function() return beings.hero() and beings.hero()[axis] end, LEAP)
@@ -145,7 +164,7 @@ function lessons.give(window)
             lessons.draw(window, texts.lessons[lesson.name])
             window:show("lesson", true)
             fade(group, 1)
-            while not lesson.isDone and lesson.isDue() and not isTouched() and not window.isCovered do routines.wait() end
+            while find() == lesson and not isTouched() and not window.isCovered do routines.wait() end
             fade(group, 0)
             window:show("lesson", false)
             routines.wait(BETWEEN)

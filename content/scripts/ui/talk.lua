@@ -10,6 +10,7 @@ local routines = require("routines")
 local server = require("server")
 local target = require("play.target")
 local texts = require("texts")
+local thieves = require("play.thieves")
 local window = require("window")
 
 local Talk = window.kind("UI/Windows/talk.prefab")
@@ -22,13 +23,26 @@ local READING = 1
 local TURN = 300
 
 -- What people say, by their model: a greeting, questions with what they answer, and the farewell. A question may also "ask" the
--- server for something, and is left out once the hero has it, or has asked. Who has beaten the Old Cairn hears the text "toVictor".
+-- server for something, and is left out once the hero has it, or has asked. Of what has happened since, "news" has the texts that take
+-- the usual one's place: the first one that is true.
 local LINES = {
-    [41] = { text = "odoGreets", toVictor = "odoPraises", bye = "odoBye", questions = {
+    [41] = { text = "odoGreets", bye = "odoBye", news = {
+        { thieves.haveAny, "odoPities" },
+        { looks.hasTrophy, "odoPraises" },
+        { thieves.areBeaten, "odoAdmires" },
+        { riding.hasHorse, "odoRemembers" },
+    }, questions = {
         { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, answer = { text = "odoLends" } },
-        { text = "odoAsk", answer = { text = "odoTells", toVictor = "odoAdvises" } },
+        { text = "odoAsk", answer = { text = "odoTells", news = { { looks.hasTrophy, "odoAdvises" } } } },
     } },
 }
+
+local function choose(line)
+    for _, news in ipairs(line.news or {}) do
+        if news[1]() then return texts[news[2]] end
+    end
+    return texts[line.text]
+end
 
 local function face(being, other)
     Kestrun.KxLuaWrapper.FaceToPoint(being.id, other.x, being.y, other.z, true, TURN)
@@ -66,7 +80,7 @@ function Talk:say(line)
         if not self.asked[question] and not (question.has and question.has()) then table.insert(self.answers, question) end
     end
     table.insert(self.answers, { text = self.lines.bye })
-    self:write("panel/text", texts[line.toVictor and looks.hasTrophy() and line.toVictor or line.text])
+    self:write("panel/text", choose(line))
     for number = 1, 2 do
         local answer, part = self.answers[number], ("panel/answers/%d"):format(number)
         self:show(part, answer ~= nil)

@@ -8,6 +8,7 @@ namespace Kestrun.Tests.Components;
 public sealed class ModelTests : StageTest
 {
     private const string RAM = "Prefab/Role/monster/Mossram/mossram.prefab";
+    private const string KESTREL = "Prefab/Role/pet/Kestrel/kestrel.prefab";
     private const string CAIRN = "Prefab/Role/boss/Cairn/cairn.prefab";
 
     private readonly KxListener mListener = new();
@@ -91,6 +92,26 @@ public sealed class ModelTests : StageTest
         next.SetVisible(true);
         Assert.All(Renderers(next), render => Assert.True(render.Enabled && render.CastShadows));
         Assert.Null(ram.Transform.Find("shadow"));
+    }
+
+    [Fact]
+    public void What_flies_has_one_shadow()
+    {
+        Open("resources_prefab_role*");
+        Light sun = new SceneObject("sun", typeof(Light)).GetComponent<Light>()!;
+        mModel.SetShadow(ShadowType.Light | ShadowType.Image | ShadowType.Flying);
+        mModel.ChangeModelByPath(KESTREL);
+        mModel.SetVisible(true);
+        Assert.True(WidthOfSpot(1) > 0);
+        sun.Shadows = true;
+        Assert.Equal(0, WidthOfSpot(2));
+
+        float WidthOfSpot(float x)
+        {
+            mModel.SetPosition(new(x, 0, 0), true);
+            mModel.Loop();
+            return mModel.transform!.Find("shadow")!.LocalScale.X;
+        }
     }
 
     [Fact]

@@ -1,0 +1,42 @@
+-- The stream on the valley's ridge is shallow: whoever runs through it splashes, and nobody sits down in it.
+local beings = require("beings")
+local place = require("place")
+local routines = require("routines")
+
+-- Its middle, from where it wells up to where it falls, as the valley's art has it, and how far from there it is wet, in metres.
+local STREAM = { { 22, -9.7 }, { 20.4, -10.5 }, { 18.2, -10.3 }, { 16.2, -11.2 }, { 14.8, -11.9 }, { 13.8, -12.2 }, { 12.4, -12.2 } }
+local WIDE = 0.75
+-- Metres: what lies lower is below the ridge.
+local LOWEST = 2
+-- The effect, by which number it can be ended, and seconds from one step to the next.
+local SPLASH, TAG, STEP = 52, 0, 0.3
+local PEOPLE = { [beings.HERO] = true, [beings.PLAYER] = true, [beings.DEPUTY] = true }
+
+local wading = {}
+
+-- Whether somebody stands in the water.
+function wading.isWet(being)
+    if place.id == place.HOLLOW or being.y < LOWEST then return false end
+    for corner = 1, #STREAM - 1 do
+        local x, z, to = STREAM[corner][1], STREAM[corner][2], STREAM[corner + 1]
+        local wayX, wayZ = to[1] - x, to[2] - z
+        local part = ((being.x - x) * wayX + (being.z - z) * wayZ) / (wayX ^ 2 + wayZ ^ 2)
+        part = math.max(0, math.min(part, 1))
+        if (being.x - x - part * wayX) ^ 2 + (being.z - z - part * wayZ) ^ 2 < WIDE ^ 2 then return true end
+    end
+    return false
+end
+
+routines.start(function()
+    while true do
+        routines.wait(STEP)
+        for _, being in pairs(beings.all) do
+            if PEOPLE[being.kind] and being.state == beings.RUNS and wading.isWet(being) then
+                beings.locate(being)
+                Kestrun.KxLuaWrapper.AddEffectToScene(SPLASH, being.x, being.y, being.z, TAG, true)
+            end
+        end
+    end
+end)
+
+return wading
