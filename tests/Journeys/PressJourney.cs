@@ -213,6 +213,25 @@ public sealed partial class PressJourney : GameJourney
         Assert.Equal(refusals, Hands.Refusals);
     }
 
+    /// <summary>She runs round a bend, but there is no time for that when she is about to be struck.</summary>
+    [Fact]
+    public void Who_turns_about_and_rolls_at_once_rolls_where_the_keys_point()
+    {
+        Hands hands = EnterAlone(DANCER);
+        hands.Calm();
+        Hands.Look(0);
+        hands.Frames(BLOW);
+        Hands.Hold(Key.W);
+        hands.Frames(SOON);
+        Hands.Release();
+        Hands.Hold(Key.S);
+        Vector3 place = Hands.Hero.position;
+        hands.Tap(Key.Space);
+        hands.Frames(SOON);
+        Vector3 way = Vector3.Normalize(Hands.Hero.position - place);
+        Assert.True(way.Z < -0.95f, $"She rolls to {way}.");
+    }
+
     /// <summary>Not to strike the air: he would lose it for nothing.</summary>
     [Fact]
     public void A_rider_gets_off_only_to_strike_somebody()
