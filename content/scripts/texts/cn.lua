@@ -69,6 +69,7 @@ return {
     needless = "%s %s：能疗伤，不过你没有受伤。",
     fresh = "%s %s：能疗伤，而你并没有受伤，先留着吧。",
     putOn = "%s %s：归你了，人人都看得见。",
+    brought = "你落下的%s，红隼给你带来了。",
     strange = "%s %s：只适合其他职业。",
     -- What E does, above whom it means.
     deed = "E：%s",
