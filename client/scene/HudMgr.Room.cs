@@ -6,7 +6,8 @@ namespace Kestrun;
 
 /// <content>
 /// In a crowd not every name can be read. The hero's and those of the nearest stay, the others come back when there is room
-/// for them. None looks out from behind a window.
+/// for them. None looks out from behind a window. Who has lost life keeps his name, with the bar below it: they hang above what
+/// would lie on them, or one would take the bar for somebody else's.
 /// </content>
 public sealed partial class HudMgr
 {
@@ -18,6 +19,8 @@ public sealed partial class HudMgr
     /// In units of the design: how far two may reach into one another, and what is free beside one that had no room before.
     /// </summary>
     private const float OVERLAP = 4, GAP = 3;
+    /// <summary>In the same units: how far above its place a name still tells whose it is, and moves in a second.</summary>
+    private const float HIGHEST = 70, RISING = 160;
 
     /// <summary>His width as a part of his height.</summary>
     private const float SLIM = 0.3f;
@@ -57,19 +60,49 @@ public sealed partial class HudMgr
             (mNames[0], mNames[hero]) = (mNames[hero], mNames[0]);
 
         Rect body = FindHero();
-        float step = Time.RealDelta / FADING;
+        float step = Time.RealDelta / FADING, rise = Time.RealDelta * RISING * unitPerPixel;
         foreach (KxHudMesh name in mNames)
         {
-            Rect place = name.Place;
+            KxHudMesh? life = FindLife(name.tagId);
+            Rect place = life is null ? name.Place : Unite(name.Place, life.Place);
             // Who was behind a window or a wall for a while has his room among the others as before.
             bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0) && (IsApart(body, place, 0) || IsSomebody(name.tagId));
+            float lift = isSeen && life is not null ? FindLift(place, name.Lift > 0 ? GAP : -OVERLAP) : 0;
+            place.Y += lift;
             if (isSeen)
-                isSeen = name.HasRoom = IsFree(mTaken, place, name.HasRoom ? -OVERLAP : GAP);
+                isSeen = name.HasRoom = lift <= HIGHEST * unitPerPixel && IsFree(mTaken, place, name.HasRoom ? -OVERLAP : GAP);
             if (isSeen)
                 mTaken.Add(place);
             name.Opacity = Math.Clamp(name.Opacity + (isSeen ? step : -step), 0, 1);
+            name.Raise(isSeen ? lift : name.Lift, rise);
+            life?.Raise(name.Lift, float.PositiveInfinity);
+            life?.Opacity = Math.Min(life.Opacity, name.Opacity);
         }
         mTaken.Add(body);
+    }
+
+    private KxHudMesh? FindLife(long id)
+    {
+        foreach (KxHudMesh tag in mTags)
+            if (tag.name == LIFE && tag.tagId == id)
+                return tag;
+        return null;
+    }
+
+    /// <summary>How much higher something has room.</summary>
+    private float FindLift(Rect place, float gap)
+    {
+        float lowest = place.Y;
+        for (int i = 0; i < mTaken.Count; i++)
+        {
+            if (IsApart(mTaken[i], place, gap * unitPerPixel))
+                continue;
+            gap = GAP;
+            place.Y = mTaken[i].YMax + GAP * unitPerPixel;
+            // There others may be in the way, which weren't before.
+            i = -1;
+        }
+        return place.Y - lowest;
     }
 
     /// <summary>What he covers. Nobody wants to read there what lies at his feet.</summary>

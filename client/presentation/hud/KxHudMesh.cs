@@ -66,6 +66,9 @@ public abstract class KxHudMesh
     /// <summary>It doesn't lie on others that are nearer.</summary>
     internal bool HasRoom { get; set; }
 
+    /// <summary>By how much it hangs above its place, for now, in the space of all of them.</summary>
+    internal float Lift { get; private set; }
+
     /// <summary>1 for one that is seen, 0 for one that makes room for others.</summary>
     public float Opacity { get => mRenderer.Opacity; set => mRenderer.Opacity = value; }
 
@@ -81,6 +84,7 @@ public abstract class KxHudMesh
         Opacity = 1;
         IsHidden = false;
         HasRoom = true;
+        Lift = 0;
         SetActive(true);
         Show(true);
         SceneObject? container = Space.GetTagContainer(tagId);
@@ -197,6 +201,14 @@ public abstract class KxHudMesh
 
     /// <summary>Until its place is reckoned anew, in the next frame.</summary>
     internal void Shift(Vector2 way) => mGO.Transform.Position += new Vector3(way, 0);
+
+    /// <summary>Until the next frame, which begins at its place again.</summary>
+    /// <param name="most">How far it goes at once.</param>
+    internal void Raise(float lift, float most)
+    {
+        Lift += Math.Clamp(lift - Lift, -most, most);
+        Shift(new(0, Lift));
+    }
 
     public void ApplyModification()
     {

@@ -212,6 +212,46 @@ public sealed class HudTests : SceneTest
         Assert.InRange(Vector2.Distance(alone, beside), 1, PANEL);
     }
 
+    /// <summary>A ram that stands right behind the hero would give him its red bar.</summary>
+    [Fact]
+    public void Who_has_lost_life_keeps_name_and_bar_together_above_nearer_names()
+    {
+        var texture = new Texture(64, 64);
+        (KxTextMesh Name, KxSpriteMesh Life) near = Hang(1, 10), far = Hang(2, 20), crowd = Hang(3, 30);
+        Step(30);
+        Assert.Equal((1, 1, 1, 1), (near.Name.Opacity, near.Life.Opacity, far.Name.Opacity, far.Life.Opacity));
+        Assert.Equal(1, crowd.Name.Opacity);
+        Bounds[] upwards = [Box(1, "life"), Box(1, "name"), Box(2, "life"), Box(2, "name"), Box(3, "life"), Box(3, "name")];
+        Assert.All(upwards.Zip(upwards.Skip(1)), pair => Assert.True(pair.Second.Min.Y >= pair.First.Max.Y - 0.01f));
+
+        // Unhurt it makes room as others do, and where there is room it hangs at its place.
+        far.Life.Show(false);
+        Step(30);
+        Assert.Equal(0, far.Name.Opacity);
+        far.Life.Show(true);
+        foreach (KxHudMesh mesh in (KxHudMesh[])[far.Name, far.Life])
+            mesh.SetAnchorPos(new(8, 0, 20));
+        Step(30);
+        Assert.Equal(1, far.Name.Opacity);
+        Assert.Equal(Box(1, "name").Min.Y, Box(2, "name").Min.Y, 0.01f);
+
+        static Bounds Box(long owner, string name) =>
+            SceneObject.Find($"HudCamera/{owner}/{name}")!.GetComponent<HudRenderer>()!.Bounds;
+
+        (KxTextMesh, KxSpriteMesh) Hang(long owner, float distance)
+        {
+            KxTextMesh name = mHuds.CreateTextMesh("name", owner);
+            name.SetFont(Font.Default, 12, FontStyle.Normal);
+            name.SetText("Wren");
+            name.SetPixelOffset(new(0, 9));
+            KxSpriteMesh life = mHuds.CreateSpriteMesh("life", owner);
+            life.AddSprite(new(texture, new(0, 0, 32, 16), new(8, 0, 8, 0)), KxSpriteMesh.SliceType.Slice, new(58, 7), default, 1);
+            name.SetAnchorPos(new(0, 0, distance));
+            life.SetAnchorPos(new(0, 0, distance));
+            return (name, life);
+        }
+    }
+
     [Fact]
     public void Who_is_hidden_or_far_away_has_no_name()
     {
