@@ -34,8 +34,11 @@ local won = -AFTER
 
 local function isNear(being) return beings.distance(beings.hero(), being) < FARTHEST end
 
+-- The player has just chosen him, or the hero is on his way to him.
+local function isMeant() return Engine.Time.ExactNow - meant < MEANT end
+
 local function isLeft(being)
-    if not isNear(being) or being.kind ~= beings.NPC then return not isNear(being) end
+    if not isNear(being) or being.kind ~= beings.NPC then return not isNear(being) and not isMeant() end
     local distance = beings.distance(beings.hero(), being)
     nearest = math.min(nearest, distance)
     return distance > nearest + LEAVING
@@ -121,24 +124,28 @@ end
 
 -- For a blow that reaches so far: whom the player has just chosen; whoever stands within reach; and if the hero runs there by
 -- himself, the chosen one, or else the first who is near, or in the picture if none was chosen. That one is the chosen one from now on.
--- Where there is nobody, the one whom the player may have meant, and false.
+-- To whom the player has just chosen he runs wherever a click would lead him. Where there is nobody, the one whom the player may have
+-- meant, chosen or in the picture, and false.
 function target.foe(reach, runs)
     local foe, foes = target.get(), findFoes()
     if foe and not target.isFoe(foe) then foe = nil end
-    local isMet = foe and target.canMeet(foe) and (runs or isWithin(foe, reach))
-    if isMet and (isWithin(foe, reach) or Engine.Time.ExactNow - meant < MEANT) then return foe, true end
+    local isMet = foe and (runs and (isMeant() or target.canMeet(foe)) or isWithin(foe, reach) and target.canMeet(foe))
+    if isMet and (isWithin(foe, reach) or isMeant()) then return foe, true end
     local found = find(foes, function(other) return isWithin(other, reach) end) or isMet and foe or
         runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and sight.has(other, CHEST) end)
-    if not found then return foe or foes[1], false end
+    if not found then return foe or find(foes, function(other) return sight.has(other, CHEST) end), false end
     chosen = found
     return found, true
 end
 
--- Whether the hero and a foe who is near have just exchanged blows.
+-- Whether the hero and somebody who is near have just exchanged blows.
+function target.fights(being)
+    return being.fought ~= nil and not being.isDead and Engine.Time.ExactNow - being.fought < ANGRY and isWithin(being, FINDS)
+end
+
 function target.isFighting()
-    local now = Engine.Time.ExactNow
     for _, being in pairs(beings.all) do
-        if being.fought and not being.isDead and now - being.fought < ANGRY and isWithin(being, FINDS) then return true end
+        if target.fights(being) then return true end
     end
     return false
 end

@@ -1,5 +1,6 @@
 -- What lies above the game itself, in every place: all at the edges, for the middle belongs to the world.
 local Menu = require("ui.menu")
+local astray = require("ui.astray")
 local beings = require("beings")
 local blessings = require("ui.blessings")
 local cairn = require("hollow.cairn")
@@ -39,6 +40,7 @@ function Valley:opened()
     self.own, self.target = life.at(self, "own"), life.at(self, "target")
     self.guardian = life.at(self, "guardian")
     self:fit(function(wide) self:settle(wide) end)
+    self.astray = astray.at(self, "astray")
     self.progress = progress.at(self, "own/progress/done")
     self.skills = skills.at(self, "skills", "skill")
     self.blessings = blessings.at(self, "blessings")
@@ -84,6 +86,7 @@ function Valley:follow()
         -- Whoever guards a place has that bar of his own.
         local aim = not self.isBare and target.get() or nil
         self.target:show(aim and not beings.isGuardian(aim) and aim or nil)
+        self.astray:step(not self.isBare and not self.isCovered)
         self.progress:step()
         self.skills:step()
         self.blessings:step()
