@@ -14,6 +14,8 @@ internal sealed class Walk(Being walker)
     /// <summary>Seconds that a piece takes, and how many of them are left when the next one is told.</summary>
     private const float PIECE = 1;
     private const float AHEAD = 0.4f;
+    /// <summary>Metres that nobody sees, and by which nobody sets out.</summary>
+    private const float HERE = 0.01f;
 
     private readonly NavPath mPath = new();
     /// <summary>The corner that he goes to; behind the last one he has arrived.</summary>
@@ -32,10 +34,18 @@ internal sealed class Walk(Being walker)
     {
         if (walker.Place is not { } place || IsGoing && speed == Speed && Vector3.Distance(target, mTarget) < SAME_WAY)
             return;
+        bool wasGoing = IsGoing;
         mTarget = target;
         Speed = speed;
         place.Ground.FindPath(walker.Position, target, mPath);
         mNext = 1;
+        if (mPath.Corners is [.., var end] && Vector3.Distance(end, walker.Position) < HERE)
+        {
+            if (wasGoing)
+                Stop();
+            mPath.Corners.Clear();
+            return;
+        }
         walker.Aim = IsGoing ? mPath.Corners[^1] : null;
         if (IsGoing)
             TellPiece();
