@@ -159,7 +159,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
     }
 
     private static bool AreSound(List<Role> roles) => roles?.TrueForAll(role =>
-        role is { Name: not null, Worn: not null, Had: not null, Position: null or { Length: 3 } } &&
+        role is { Name: not null, Worn: not null, Had: not null, Won: not null, Position: null or { Length: 3 } } &&
         Tables.Find<PlayerConfig>(ResourceDefine.PlayerCfg, role.Prof) is not null) == true;
 
     private async Task WriteAll()

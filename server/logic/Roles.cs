@@ -19,6 +19,8 @@ public sealed class Role
     public int[] Worn = [];
     /// <summary>All that he has ever worn; beasts don't leave it behind for him again.</summary>
     public int[] Had = [];
+    /// <summary>What he can wear and has won, but hasn't taken yet. He has it when he next comes to a place.</summary>
+    public int[] Won = [];
 
     [JsonIgnore]
     public int Level => Levels.At(Experience);

@@ -10,6 +10,7 @@ public enum ScriptEvent
     Said,
     Went,
     Got,
+    Passes,
     Risen,
     Stolen,
     WonBack,

@@ -17,8 +17,8 @@ public sealed class CairnJourney : GameJourney
     private const int PRESS = 8;
     /// <summary>Frames after which he tries something else than the first skill.</summary>
     private const int CHANGE = 180;
-    /// <summary>Its row among what can be worn.</summary>
-    private const int LANTERN = 9;
+    /// <summary>Rows of what can be worn.</summary>
+    private const int SPEAR = 2, LANTERN = 9;
     /// <summary>What heals, in "goods_type".</summary>
     private const int HORN = 12;
     /// <summary>Frames in which the player sees that a story is told, and within which a press ends it then.</summary>
@@ -124,6 +124,7 @@ public sealed class CairnJourney : GameJourney
             Assert.Equal(1, Time.Scale);
             EnterFromLogin();
             Assert.NotEqual(0, Data.propertyData.GetLongProp("exp"));
+            Assert.Contains(SPEAR, Data.coreData.magicalList!);
         }
         Until(() => IsShown("valley") && Hero is { isActive: true }, "the hero");
         Step(SOON);

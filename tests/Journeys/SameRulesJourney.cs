@@ -41,6 +41,28 @@ public sealed class SameRulesJourney : GameJourney
             $"{one.Key}: {one.Value.Value} alone, {mOutcome[one.Key].Value} online")))]);
     }
 
+    /// <summary>He reads it, too, once he is there.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void What_somebody_can_wear_and_leaves_lying_comes_after_him(bool isOnline)
+    {
+        GlobalConstant.IS_NETWORK = isOnline;
+        Start();
+        EnterFromLogin();
+        HeroEntity? hero = null;
+        FightData? ram = null;
+        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null && (ram = FindRam()) is not null, "a ram");
+        Strike(hero!, ram!, () => ram!.isDead, "its fall");
+        DropData? hat = null;
+        Until(() => (hat = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        UntilThere(HOLLOW);
+        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("kestrel has brought") == true,
+            "the news");
+        Assert.Contains((int)hat!.coreData.configID, Own.coreData.magicalList!);
+    }
+
     protected override void OnStep(float seconds)
     {
         base.OnStep(seconds);

@@ -10,7 +10,9 @@ local theft = require("alone.theft")
 local wardrobe = require("alone.wardrobe")
 
 local wrapper = Kestrun.KxLuaWrapper
-local LASTS, GRASP = tables.parameter("dropLasts"), tables.parameter("graspTime")
+local GRASP = tables.parameter("graspTime")
+-- Seconds until something is gone that nobody wants, and for how many of them one sees that it will be.
+local LASTS, BLINKS = tables.parameter("dropLasts"), tables.parameter("dropBlinks")
 -- Seconds until what a thief had is with the hero.
 local RETURNS = tables.parameter("thingReturns")
 local GONE = 310
@@ -18,39 +20,43 @@ local GONE = 310
 local BEFORE = tables.parameter("guardianLeaves")
 
 local things = {}
-
--- One lies there already, or a thief has it.
-local function waits(thing)
-    for _, being in pairs(beings.all) do
-        if being.kind == beings.DROP and being.row == thing then return true end
-    end
-    return theft.has(thing)
-end
+-- What a guardian who has fallen has for the hero, until that lies there; and the id of what he bends down for.
+local won, taken
 
 -- The first of a beast's things that the hero can wear, never has, and needn't only fetch; or else the last.
 local function choose(beast)
     local all = tables.row("monster", beast.row).drops
     for place = 0, all and #all - 1 or -1 do
-        if wardrobe.isNew(all[place]) and not waits(all[place]) then return all[place] end
+        if wardrobe.isNew(all[place]) and not theft.has(all[place]) then return all[place] end
     end
     return all and all[#all - 1]
 end
 
--- A step away from where the beast fell. It lies there until the hero takes it, or for a while.
+-- A step away from where the beast fell. What the hero can wear waits for him there; all else passes.
 local function drop(beast, thing)
     local angle = math.random() * 2 * math.pi
     local x, z = beast.x + math.sin(angle), beast.z + math.cos(angle)
     local id = wrapper.CreateEntity(beings.DROP, thing, x, ground.height(x, beast.y, z) or beast.y, z)
+    if wardrobe.keep(thing) then return end
     routines.start(function()
-        routines.wait(LASTS)
+        routines.wait(LASTS - BLINKS)
+        server.tell("Passes", { eid = id })
+        routines.wait(BLINKS)
+        while taken == id do routines.wait() end
         wrapper.RemoveEntity(id)
     end)
 end
 
--- What lies between a guardian's stones and the way in.
+-- A guardian has fallen: what it has for the hero is his, whether he sees it lie there or not.
+function things.win(guardian)
+    won = choose(guardian)
+    if won then wardrobe.keep(won) end
+end
+
+-- He has seen how it fell. That lies between its stones and the way in now.
 function things.leave(guardian)
-    local thing, entry = choose(guardian), Kestrun.ConfigHelper.GetMap(place.id).spawnPos[0]
-    if thing then drop(beings.before({ x = entry[0], z = entry[2] }, guardian, BEFORE), thing) end
+    local entry = Kestrun.ConfigHelper.GetMap(place.id).spawnPos[0]
+    if won then drop(beings.before({ x = entry[0], z = entry[2] }, guardian, BEFORE), won) end
 end
 
 local function give(item)
@@ -63,6 +69,7 @@ function things.scatter(beast)
     local thing, own = choose(beast), beings.hero()
     if thing and not theft.try(beast, thing) then drop(beast, thing) end
     for _, stolen in ipairs(theft.giveBack(beast)) do
+        wardrobe.keep(stolen)
         routines.start(function()
             routines.wait(RETURNS)
             if beings.hero() ~= own then return end
@@ -74,8 +81,10 @@ end
 server.answer("take", function(request)
     local thing = beings.all[request.eid]
     if not thing then return { retcode = GONE } end
+    taken = thing.id
     routines.start(function()
         routines.wait(GRASP)
+        taken = nil
         if beings.all[thing.id] ~= thing or not beings.hero() or beings.isFallen(beings.hero()) then return end
         wrapper.RemoveEntity(thing.id)
         give(thing.kind == beings.PLANT and tables.row("plant", thing.row).crop or thing.row)

@@ -1,15 +1,16 @@
--- What the hero of a player who plays alone wears, and what he has ever worn, by the rows of "magical_list". Both stand among
--- the preferences.
+-- What the hero of a player who plays alone wears, what he has ever worn, and what he has won but not taken yet, by the rows of
+-- "magical_list". All of it stands among the preferences.
 local beings = require("beings")
 local events = require("events")
 local looks = require("looks")
 local saved = require("saved")
+local server = require("server")
 local tables = require("tables")
 
-local WORN, HAD = "worn_alone_", "had_alone_"
+local WORN, HAD, WON = "worn_alone_", "had_alone_", "won_alone_"
 
 local wardrobe = {}
-local worn, had = {}, {}
+local worn, had, won = {}, {}, {}
 
 local function key(what) return what .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
 
@@ -22,29 +23,51 @@ local function has(list, item)
     return false
 end
 
--- He can wear it, and never has.
-function wardrobe.isNew(item) return looks.fits(item) and not has(worn, item) and not has(had, item) end
+-- He can wear it, never has, and needn't only fetch it.
+function wardrobe.isNew(item)
+    return looks.fits(item) and not has(worn, item) and not has(had, item) and not has(won, item)
+end
+
+-- What is new for him belongs to him from now on, wherever it lies. False for what passes.
+function wardrobe.keep(item)
+    if wardrobe.isNew(item) then
+        won[#won + 1] = item
+        saved.set(key(WON), won)
+    end
+    return has(won, item)
+end
+
+local function without(list, isLeft)
+    local rest = {}
+    for _, item in ipairs(list) do
+        if not isLeft(item) then rest[#rest + 1] = item end
+    end
+    return rest
+end
 
 -- In place of what he wore there.
 function wardrobe.putOn(item)
     if not looks.fits(item) then error(("nobody of this calling can wear row %s of \"magical_list\""):format(item), 2) end
-    local place, left = tables.row("magical_list", item).showType, {}
-    for _, other in ipairs(worn) do
-        if tables.row("magical_list", other).showType ~= place then left[#left + 1] = other end
-    end
-    left[#left + 1] = item
-    worn = left
+    local place = tables.row("magical_list", item).showType
+    worn = without(worn, function(other) return tables.row("magical_list", other).showType == place end)
+    worn[#worn + 1] = item
     if not has(had, item) then had[#had + 1] = item end
+    won = without(won, function(other) return other == item end)
     saved.set(key(WORN), worn)
     saved.set(key(HAD), had)
+    saved.set(key(WON), won)
     show()
 end
 
--- The client dresses him by chance.
+-- The client dresses him by chance. What he has left lying elsewhere he has with him now.
 events.listen(events.BEING_CAME, function(id)
     if id ~= beings.heroId then return end
-    worn, had = saved.get(key(WORN)), saved.get(key(HAD))
+    worn, had, won = saved.get(key(WORN)), saved.get(key(HAD)), saved.get(key(WON))
     show()
+    for _, item in ipairs(won) do
+        wardrobe.putOn(item)
+        server.tell("Got", { itemId = item, isLate = true })
+    end
 end)
 
 return wardrobe

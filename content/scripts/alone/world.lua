@@ -82,7 +82,10 @@ function world.start()
         homes = {}
     end)
     events.listen(events.FALL, bury)
-    events.listen(events.VICTORY, experience.gain)
+    events.listen(events.VICTORY, function(guardian)
+        things.win(guardian)
+        experience.gain(guardian)
+    end)
     events.listen(events.PEACE, things.leave)
     events.listen(events.BEING_CAME, function(id)
         local kind = beings.all[id].kind

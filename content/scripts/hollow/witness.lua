@@ -1,5 +1,5 @@
 -- Online the scripts lead the fight in the hollow, and the server says what it is worth. For that it hears which skills have met the
--- Old Cairn, and that it has fallen.
+-- Old Cairn, that it has fallen, and when the player has seen that.
 local beings = require("beings")
 local cairn = require("hollow.cairn")
 local events = require("events")
@@ -20,4 +20,5 @@ if Kestrun.GlobalConstant.IS_NETWORK then
     events.listen(events.DAMAGE, hear)
     events.listen(events.SCENE_CHANGE, function() told = {} end)
     events.listen(events.VICTORY, function() server.ask("defeatGuardian") end)
+    events.listen(events.PEACE, function() server.ask("seeGuardianFall") end)
 end

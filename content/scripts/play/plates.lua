@@ -128,6 +128,11 @@ local function show()
     for id in pairs(bars) do showLife({ id = id }) end
 end
 
+-- One name, for as long as the player hasn't switched off all of them.
+function plates.show(being, isShown)
+    if names[being.id] then wrapper.ShowHudMesh(names[being.id], isShown and isNamed(being)) end
+end
+
 -- Behind the menu, and in a story, nothing hangs above anybody.
 function plates.cover(isCovered)
     local camera = Engine.SceneObject.Find("HudCamera")

@@ -2,8 +2,10 @@
 -- wear he puts on, all else refreshes him.
 local beings = require("beings")
 local clicks = require("clicks")
+local curtain = require("ui.curtain")
 local data = require("data")
 local events = require("events")
+local hint = require("ui.hint")
 local looks = require("looks")
 local messages = require("messages")
 local numbers = require("play.numbers")
@@ -96,7 +98,17 @@ end
 -- Not what belongs to somebody else.
 function things.isFree(being) return (being.owner or 0) == 0 or being.owner == beings.heroId end
 
+-- He comes from where it lay.
+local function tellOfLate(item)
+    routines.start(function()
+        curtain.wait()
+        hint.tell(texts.brought:format(texts.called(tables.row("goods_type", item).name)))
+        sounds.play("picked")
+    end)
+end
+
 server.listen("Got", function(got)
+    if got.isLate then return tellOfLate(got.itemId) end
     local row, isWorn = tables.row("goods_type", got.itemId), looks.fits(got.itemId)
     local life = not isWorn and recovery.isOurs() and recovery.refresh(REFRESHES) or got.life or 0
     -- It may have been won back for somebody of another calling.

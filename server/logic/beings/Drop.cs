@@ -3,10 +3,15 @@ using Kestrun.Config;
 
 namespace Kestrun.Server;
 
-/// <summary>A thing that lies there until somebody takes it, or nobody has for long.</summary>
+/// <summary>
+/// A thing that lies there until somebody takes it. What its owner can wear waits for him, and goes with him when he leaves; all
+/// else passes when nobody has wanted it for long.
+/// </summary>
 internal sealed class Drop : Thing
 {
     private static readonly float mLasts = Tables.Parameters.GetFloat("dropLasts");
+    /// <summary>For so many seconds before it passes, players see that it will.</summary>
+    private static readonly float mBlinks = Tables.Parameters.GetFloat("dropBlinks");
 
     private readonly DropConfig mRow;
     private readonly Vector3 mFrom;
@@ -39,22 +44,38 @@ internal sealed class Drop : Thing
 
     /// <summary>What a beast has for somebody; null if it never has anything.</summary>
     public static int? Choose(MonsterConfig row, Place place, Hero? player) => row.drops is [.., var last]
-        ? row.drops.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item) && !Waits(place, item, player), last)
+        ? row.drops.FirstOrDefault(item => player is not null && Goods.IsNewFor(player, item) && !IsStolen(place, item, player), last)
         : null;
 
-    /// <summary>One lies there for him already, or a thief has his.</summary>
-    public static bool Waits(Place place, int item, Hero hero) => place.Beings.Any(being =>
-        being is Drop drop && drop.Item == item && drop.IsFor(hero) || being is Beast thief && thief.Loot.Contains((item, hero.Id)));
+    /// <summary>A thief has his.</summary>
+    public static bool IsStolen(Place place, int item, Hero hero) =>
+        place.Beings.OfType<Beast>().Any(thief => thief.Loot.Contains((item, hero.Id)));
 
-    /// <summary>It lies there for a while, for its owner or for all.</summary>
+    /// <summary>It lies there for its owner or for all.</summary>
     public static void Leave(Place place, Vector3 from, int thing, Hero? owner)
     {
         var drop = new Drop(place.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, thing)!, from, owner?.Id ?? 0);
         place.Enter(drop);
-        place.World.Schedule.After(mLasts, () => place.Leave(drop));
+        if (owner is not null && Goods.Keep(owner, thing))
+            return;
+        place.World.Schedule.After(mLasts - mBlinks, () =>
+            place.Tell(drop, ScriptEvent.Passes, record => record.Insert("eid", drop.Id)));
+        place.World.Schedule.After(mLasts, drop.Pass);
     }
 
+    /// <summary>It waits for its owner, who is leaving.</summary>
+    public bool GoesWith(Hero hero) => mOwner == hero.Id && hero.Role.Won.Contains(Item);
+
     public override bool IsFor(Hero hero) => mOwner == 0 || mOwner == hero.Id;
+
+    /// <summary>Unless somebody bends down for it just now.</summary>
+    private void Pass()
+    {
+        if (IsFree)
+            Place?.Leave(this);
+        else
+            World.Schedule.After(1, Pass);
+    }
 
     public override void Describe(SpObject record)
     {

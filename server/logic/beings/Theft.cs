@@ -26,7 +26,7 @@ internal static class Theft
             .Where(beast => beast is { Steals: true, IsDead: false, Loot.Count: 0 })
             .MinBy(beast => beast.DistanceTo(victim.Position)) is not { } thief)
             return false;
-        if (mPreferred > 0 && Goods.IsNewFor(owner, mPreferred) && !Drop.Waits(owner.Place!, mPreferred, owner))
+        if (mPreferred > 0 && Goods.IsNewFor(owner, mPreferred) && !Drop.IsStolen(owner.Place!, mPreferred, owner))
             thing = mPreferred;
         thief.Loot.Add((thing, owner.Id));
         TellOfFlight(ScriptEvent.Stolen, thing, victim, thief, owner, _ => { });
@@ -66,9 +66,13 @@ internal static class Theft
                 record.Insert("thief", thief.Id);
                 record.Insert("friend", Array.Find(both, other => other != hero)?.Name ?? "");
             });
+        Goods.Keep(receiver, thing);
         receiver.World.Schedule.After(mReturn, () =>
         {
-            if (receiver.Place == place && receiver.IsTarget)
+            // What he keeps goes with him.
+            if (receiver.Place != place)
+                return;
+            if (receiver.IsTarget)
                 Goods.Give(receiver, thing);
             else
                 Drop.Leave(place, thief.Position, thing, receiver);

@@ -21,6 +21,9 @@ internal sealed class Guardian
     private readonly int mMostLife;
     private readonly SkillBook mSquire;
     private float mLost;
+    private bool mHasFallen;
+    /// <summary>What it has for the hero, until that lies there; a row of "goods_type".</summary>
+    private int? mThing;
 
     private Guardian(MonsterDistributeConfig home, MonsterConfig row)
     {
@@ -47,19 +50,36 @@ internal sealed class Guardian
         mLost += most * (isSquires ? 1 : hero.Strength);
     }
 
-    /// <summary>The hero says that it has fallen. What it leaves lies between its stones and the way in.</summary>
+    /// <summary>The hero says that it has fallen. What he has won is his, whether he sees it lie there or not.</summary>
     /// <returns>False if that can't be.</returns>
     public bool TryFall(Hero hero)
     {
-        if (mLost < mMostLife)
+        if (mHasFallen || mLost < mMostLife)
             return false;
-        Place place = hero.Place!;
-        place.Guardian = null;
-        Vector3 way = place.Arrival - mHome;
-        if (Drop.Choose(mRow, place, hero) is { } thing)
-            Drop.Leave(place, mHome + way * (mBefore / way.Length()), thing, hero);
-        hero.Position = mHome + way * ((mBefore + VICTOR) / way.Length());
+        mHasFallen = true;
+        mThing = Drop.Choose(mRow, hero.Place!, hero);
+        if (mThing is { } thing)
+            Goods.Keep(hero, thing);
+        hero.Position = StepAway(hero.Place!, mBefore + VICTOR);
         hero.Gain(mRow.monsterLevel);
         return true;
+    }
+
+    /// <summary>The hero has seen how it fell. What it leaves lies between its stones and the way in.</summary>
+    /// <returns>False if nothing does.</returns>
+    public bool TryLeave(Hero hero)
+    {
+        if (mThing is not { } thing)
+            return false;
+        mThing = null;
+        Drop.Leave(hero.Place!, StepAway(hero.Place!, mBefore), thing, hero);
+        return true;
+    }
+
+    /// <summary>So many metres from its middle, on the way in.</summary>
+    private Vector3 StepAway(Place place, float distance)
+    {
+        Vector3 way = place.Arrival - mHome;
+        return mHome + way * (distance / way.Length());
     }
 }

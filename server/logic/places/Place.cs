@@ -44,8 +44,8 @@ internal sealed class Place
     /// <summary>The client brings in those who live there, and leads them.</summary>
     public bool IsOwn => mRow.singleScene;
 
-    /// <summary>Whom its hero fights there, until he has won; null where there is nobody.</summary>
-    public Guardian? Guardian { get; set; }
+    /// <summary>Whom its hero fights there; null where there is nobody.</summary>
+    public Guardian? Guardian { get; }
 
     /// <summary>Read in the background, so that nobody waits for it who only starts the server.</summary>
     public NavMesh Ground => mGround.Result;
@@ -94,7 +94,11 @@ internal sealed class Place
         mBeings.Remove(being.Id);
         being.Place = null;
         if (being is Hero hero && mPlayers.Remove(hero))
+        {
             hero.Sight.Forget();
+            foreach (Drop drop in mBeings.Values.OfType<Drop>().Where(drop => drop.GoesWith(hero)).ToArray())
+                Leave(drop);
+        }
         foreach (Hero player in mPlayers)
             player.Sight.Lose(being);
         (being as Hero)?.Kestrel?.Accompany();

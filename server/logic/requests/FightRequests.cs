@@ -11,6 +11,7 @@ internal static class FightRequests
         table.Add("getUp", GetUp);
         table.Add("strikeGuardian", StrikeGuardian);
         table.Add("defeatGuardian", DefeatGuardian);
+        table.Add("seeGuardianFall", SeeGuardianFall);
         table.Add("setVeteranMode", DecideFightMode);
     }
 
@@ -56,6 +57,9 @@ internal static class FightRequests
 
     private static int DefeatGuardian(Hero hero, SpObject args, SpObject reply) =>
         hero.Place?.Guardian?.TryFall(hero) == true ? 0 : Refusal.NOT_NOW;
+
+    private static int SeeGuardianFall(Hero hero, SpObject args, SpObject reply) =>
+        hero.Place?.Guardian?.TryLeave(hero) == true ? 0 : Refusal.NOT_NOW;
 
     /// <summary>This server tells of fights itself; in the other mode each client would compute them.</summary>
     private static int DecideFightMode(Hero hero, SpObject args, SpObject reply)

@@ -36,6 +36,7 @@ internal sealed class SceneRequests(World world)
             hero.Position = Room.Near(hero, place, hero.Position);
         hero.Forward = mAhead;
         hero.Keep();
+        Goods.PutOnWon(hero);
         hero.Role.SceneId = scene;
 
         reply.Insert("eid", hero.Id);
@@ -59,6 +60,7 @@ internal sealed class SceneRequests(World world)
         world.Arrive(hero);
         if (hero.Place is { IsOwn: true })
             Deputies.SendAlong(hero);
+        Goods.TellOfWon(hero);
         return 0;
     }
 }

@@ -74,8 +74,14 @@ public sealed class LevelTests : ValleyTest
             Pass(1);
             Ask(wren, "strikeGuardian", ("skill", LUNGE), ("isSquires", false));
         }
+        Assert.NotEqual(0, SeeItFall());
         Assert.Equal(0, Defeat());
-        Drop drop = wren.Hero!.Place!.Beings.OfType<Drop>().Single();
+        // It is his from now on, but lies there only once he has seen how the guardian fell.
+        Assert.Empty(wren.Hero!.Place!.Beings.OfType<Drop>());
+        Assert.Single(wren.Hero.Role.Won);
+        Assert.Equal(0, SeeItFall());
+        Assert.NotEqual(0, SeeItFall());
+        Drop drop = wren.Hero.Place.Beings.OfType<Drop>().Single();
         Assert.Equal(2, wren.Hero.Level);
         Assert.NotEqual(0, Defeat());
         // Where he stands there only his client knows.
@@ -91,5 +97,7 @@ public sealed class LevelTests : ValleyTest
         Assert.Equal(told, wren.All("EntityHp").Count());
 
         int Defeat() => Try(wren, "defeatGuardian")["retcode"]!.AsInt();
+
+        int SeeItFall() => Try(wren, "seeGuardianFall")["retcode"]!.AsInt();
     }
 }

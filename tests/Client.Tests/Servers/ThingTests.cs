@@ -66,6 +66,45 @@ public sealed class ThingTests : ValleyTest
         Assert.False(Goods.IsNewFor(wren.Hero, HAT));
     }
 
+    /// <summary>He goes elsewhere, or out of the game, also by a lost connection.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void What_he_can_wear_waits_for_him_and_comes_after_him_and_all_else_blinks_before_it_goes(bool isOnTheWay)
+    {
+        const double LONG = 300;
+        Beast ram = Find<Beast>();
+        mPlace = ram.Position;
+        Listener wren = Enter("Wren", place: mPlace), anna = Enter("Anna", place: mPlace);
+        Drop hat = Leave(wren, ram);
+        Drop.Leave(World.Home, mPlace, HORN, wren.Hero);
+        Drop horn = Find<Drop>(drop => drop.Item == HORN);
+        Until(() => wren.All("Passes").Any(told => told["eid"]!.AsLong() == horn.Id), 60);
+        Assert.NotNull(horn.Place);
+        Until(() => horn.Place is null, 15);
+        Pass(LONG);
+        Assert.Equal(World.Home, hat.Place);
+        Assert.Single(wren.All("Passes"));
+
+        Role role = wren.Hero!.Role;
+        if (!isOnTheWay)
+        {
+            World.Leave(wren);
+            World.Join(wren, role);
+        }
+        SetOut(wren, HOLLOW);
+        Assert.Null(hat.Place);
+        Assert.Equal([HAT], ProtoHelper.ToIntArray(Ask(wren, "getPlayerInfo")["magicalList"])!);
+        Assert.Empty(wren.All("Got"));
+        Ask(wren, "enterComplete");
+        SpObject got = Assert.Single(wren.All("Got"));
+        Assert.Equal((HAT, true), (got["itemId"]!.AsInt(), got["isLate"]!.AsBoolean()));
+        SetOut(wren, VALLEY);
+        Ask(wren, "enterComplete");
+        Assert.Single(wren.All("Got"));
+        Assert.Empty(anna.All("Got"));
+    }
+
     [Fact]
     public void A_flower_refreshes_who_picks_it_and_grows_again()
     {
