@@ -5,11 +5,14 @@ namespace Kestrun.UI;
 
 /// <summary>
 /// Lets the inside of a picture sway as in the wind, while its edges stay where they are: so a part of a larger picture can
-/// lie over its own place there. It moves what is seen, not the element.
+/// lie over its own place there. It moves what is seen, not the element. A window that shows nothing else than interface is only drawn
+/// anew when something changes, so all of them move together, a few times a second, and rest while the player is elsewhere.
 /// </summary>
 public sealed class Breeze : MeshEffect
 {
     private const int CELLS = 12;
+    /// <summary>Steps in a second.</summary>
+    private const int RATE = 8;
     /// <summary>How much sooner than at the middle all of it moves.</summary>
     private const float STIFF = 1.7f;
     /// <summary>Up and down takes longer than to and fro, so that no two swings are alike.</summary>
@@ -26,7 +29,16 @@ public sealed class Breeze : MeshEffect
     /// <summary>For one swing.</summary>
     public float seconds = 4;
 
-    protected override void OnLate() => MarkGraphic();
+    private long mStep;
+
+    protected override void OnLate()
+    {
+        long step = (long)(Time.RealNow * RATE);
+        if (step == mStep || !Input.HasFocus)
+            return;
+        mStep = step;
+        MarkGraphic();
+    }
 
     public override void ModifyMesh(VertexBuilder builder)
     {
@@ -34,7 +46,7 @@ public sealed class Breeze : MeshEffect
             return;
         builder.Vertices.CopyTo(corners);
         builder.Clear();
-        float now = (float)(Time.RealNow / seconds % 1000);
+        float now = (float)((double)mStep / RATE / seconds % 1000);
         for (int row = 0; row <= CELLS; row++)
             for (int column = 0; column <= CELLS; column++)
                 builder.Vertices.Add(At(new Vector2(column, row) / CELLS, now));

@@ -16,6 +16,7 @@ local SERVER, ACCOUNT, NEWS = "last_server", "last_account", "last_news"
 local SHORTEST = 3
 local NEW_ACCOUNT = "tester"
 local HEIGHT_ALONE = 120
+local BEHIND = "UICamera/bg"
 
 local isAlone = not Kestrun.GlobalConstant.IS_NETWORK
 
@@ -60,6 +61,17 @@ end
 function Login:appear()
     while self.isPassing do routines.wait() end
     window.appear(self)
+    self:hideScene()
+end
+
+-- Nobody sees the scene's own picture any more, which would be drawn all the same.
+function Login:hideScene()
+    local picture = Engine.SceneObject.Find(BEHIND)
+    if not picture or not self:part("backdrop", Engine.RawImage).Texture then return end
+    picture:SetActive(false)
+    self:atEnd(function()
+        if not IsNull(picture) then picture:SetActive(true) end
+    end)
 end
 
 function Login:complain(text)
