@@ -1,4 +1,4 @@
-"""The hero's lantern, which floats beside him: a glass between two caps of copper."""
+"""The hero's lantern, a being that follows him: a glass between two caps of copper, with a moth's wings and a kite's tail."""
 
 import math
 import os
@@ -10,14 +10,33 @@ from kit import glb
 from kit.clips import Track, bake
 from kit.palette import GOLD, INK, PARCHMENT, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
-from kit.shape import Shape, tube
+from kit.shape import Bands, Shape, ribbon, tube
 
 HIGH = 1.55
-SKELETON = Skeleton({"lantern": (None, (0, 0, HIGH), (0, 0, HIGH + 0.3))}, moving=("lantern",))
+LOW = HIGH - 0.19
+SKELETON = Skeleton({
+    "lantern": (None, (0, 0, HIGH), (0, 0, HIGH + 0.3)),
+    **{f"wing {side}": ("lantern", (x * 0.06, 0.1, HIGH + 0.12), (x * 0.5, 0.14, HIGH + 0.3)) for side, x in (("L", 1), ("R", -1))},
+    "tail 0": ("lantern", (0, 0, LOW), (0, 0, LOW - 0.2)),
+    "tail 1": ("tail 0", (0, 0, LOW - 0.2), (0, 0, LOW - 0.5)),
+}, moving=("lantern",))
+# Seconds for one beat of its wings.
+BEAT = 0.5
 
 
 def lathe(shape, rings, colour):
     return tube(shape, [((0, 0, HIGH + z), r, r) for r, z in rings], colour, "lantern", sides=8)
+
+
+def wings(shape):
+    """A large and a small one on each side, which shine like its glass."""
+    pale, warm = mix(GOLD, PARCHMENT, 0.7), mix(GOLD, TERRACOTTA, 0.15)
+    for side, x in (("L", 1), ("R", -1)):
+        for line, widths in (
+            ([(0.07, 0.1, 0.1), (0.2, 0.115, 0.2), (0.36, 0.13, 0.3), (0.47, 0.14, 0.35)], [0.025, 0.085, 0.11, 0.05]),
+            ([(0.07, 0.1, 0.06), (0.17, 0.12, 0.0), (0.28, 0.13, -0.07), (0.34, 0.14, -0.11)], [0.02, 0.06, 0.07, 0.03]),
+        ):
+            ribbon(shape, [(x * a, b, HIGH + c) for a, b, c in line], widths, 0.008, (0, -1, 0), Bands(lambda p: pale if abs(p.x) < 0.3 else warm), f"wing {side}", tip=0.03)
 
 
 def main():
@@ -33,14 +52,24 @@ def main():
     tube(case, ring, dark, "lantern", sides=4, across=(0, 1, 0))
     lathe(glass, [(0.07, -0.145), (0.105, 0.0), (0.08, 0.145)], [mix(GOLD, PARCHMENT, 0.6), mix(GOLD, PARCHMENT, 0.35)])
 
+    wings(glass)
+    line = [(0, 0, LOW), (0, 0, LOW - 0.12), (0, 0, LOW - 0.25), (0, 0, LOW - 0.38), (0, 0, LOW - 0.5)]
+    ribbon(case, line, [0.02, 0.03, 0.035, 0.035, 0.03], 0.01, (0, -1, 0), TERRACOTTA, SKELETON.along("tail 0", "tail 1", soft=0.1), notch=0.06)
+
     glb.start()
     armature = SKELETON.to_armature("lantern")
     objects = [armature, case.to_object("case", armature, crease=40), glass.to_object("glass", armature, crease=80)]
-    track = Track({0.0: {"high": 0.0, "lean": 4}, 0.75: {"lean": 0}, 1.5: {"high": 0.09, "lean": -4}, 2.25: {"lean": 0}}, 3.0)
+    track = Track({0.0: {"high": 0.0, "lean": 5}, 0.75: {"lean": 0}, 1.5: {"high": 0.14, "lean": -5}, 2.25: {"lean": 0}}, 3.0)
 
     def pose(time):
         made = Pose(SKELETON)
-        made.set("lantern", turn(track("lean", time), track("lean", time + 0.6), 0), (0, 0, HIGH + track("high", time)))
+        made.set("lantern", turn(track("lean", time), track("lean", time + 0.6), 0), (0, 0, HIGH + track("high", time) - 0.012 * math.sin(math.tau * time / BEAT)))
+        beat = math.sin(math.tau * time / BEAT)
+        for side, x in (("L", 1), ("R", -1)):
+            made.set(f"wing {side}", turn(0, 0, x * (18 + 34 * beat)))
+        for i in range(2):
+            sway = math.tau * (time / 1.5 - 0.2 * i)
+            made.set(f"tail {i}", turn(14 * math.sin(sway), 9 * math.cos(sway), 0))
         return made
     bake(armature, "stand", 3.0, pose, loop=True)
     glb.save("Prefab/Role/things/lantern.glb", objects, look="Prefab/Role/things/lantern.mat", looks={"glass": "Prefab/Effect/Shapes/bright.mat"})

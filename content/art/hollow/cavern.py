@@ -6,12 +6,13 @@ evening. A ring of stone stands free in the south, where one arrives, and one in
 import math
 import random
 
-from mathutils import Vector, noise
+from mathutils import Matrix, Vector, noise
 from mathutils.bvhtree import BVHTree
 
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, TERRACOTTA, mix, rgb
 from kit.sheet import Sheet, hull, union
 from kit.solid import Solid, shade, step
+from signs import SIGNS
 
 ROCK = mix(mix(PARCHMENT, NIGHT, 0.55), MANA, 0.06)
 SLAB = mix(mix(PARCHMENT, NIGHT, 0.61), GOLD, 0.03)
@@ -33,6 +34,8 @@ END = EVENING.y + 1.6
 # How wide the ways to the rings are, to each side.
 STAIRS_WIDE, BRIDGE_WIDE = 3.1, 2.3
 WATER = -0.6
+# How many signs lie in the floor, all around.
+WREATH = 14
 
 # Towards the sun, as hollow.scene turns it.
 TURN, RISEN = math.radians(-7.1), math.radians(9.2)
@@ -91,6 +94,21 @@ def bridge():
         y = far
 
 
+def inlays():
+    """Signs of pale stone in the floor: a wreath of small ones, and before the stairs to the evening a large sun."""
+    names = "sun", "kite", "peaks", "bellflower"
+    for i in range(WREATH):
+        t = math.tau * (i + 0.5) / WREATH
+        yield names[i % len(names)], CENTRE.to_2d() + 12.1 * Vector((math.cos(t), math.sin(t))), t - math.pi / 2, 0.72
+    yield "sun", Vector((EVENING.x, FOOT - 2.6)), 0, 1.5
+
+
+def inlaid():
+    for name, middle, turned, size in inlays():
+        for outline in SIGNS[name]:
+            yield [middle + size * (Matrix.Rotation(turned, 2) @ Vector(p)) for p in outline]
+
+
 def edge():
     """Where the floor ends: as a worn rim, with the way to the southern ring."""
     rim = [CENTRE + (RADIUS + 0.25 + 0.35 * noise.noise(Vector((i * 0.7, 0, 5)))) * Vector((math.cos(t), math.sin(t), 0))
@@ -109,7 +127,7 @@ def floor(shades, bars):
     for number, outline in enumerate(bridge(), 1):
         sheet.area(-number, outline)
     lines = edge()
-    for kind, outlines in (("floor", lines), ("shade", union(shades)), ("bars", bars)):
+    for kind, outlines in (("floor", lines), ("shade", union(shades)), ("bars", bars), ("inlay", inlaid())):
         for outline in outlines:
             sheet.area(kind, outline)
     flat, triangles = sheet.triangles()
@@ -122,7 +140,10 @@ def floor(shades, bars):
             light = SHADE if kinds.count("shade") % 2 else BEHIND_BARS if "bars" in kinds else LIGHT
             # The nearer to the evening, the brighter it lies there.
             gold = 0.3 * step(-6, 24, middle.y)
-            shape.add([(*flat[i], 0) for i in face], [(0, 1, 2)], JOINT if slab is None else mix(tones[slab % 40], LIT, gold))
+            colour = JOINT if slab is None else mix(tones[slab % 40], LIT, gold)
+            if "inlay" in kinds:
+                colour = mix(colour, PARCHMENT, 0.34 if slab is not None else 0.1)
+            shape.add([(*flat[i], 0) for i in face], [(0, 1, 2)], colour)
             shape.colours[-1] = [(*rgb(colour), light) for colour in shape.colours[-1]]
     for line in lines:
         for a, b in zip(line, [*line[1:], line[0]]):

@@ -157,6 +157,19 @@ def rubble():
     return things
 
 
+def guides():
+    """Stones piled up by travellers on both sides of the stairs to the evening, where nobody walks."""
+    dice, things = random.Random(7), []
+    for number, (x, y) in enumerate(((-4.7, 0.3), (4.75, 0.6))):
+        pile, high = Solid(), 0.0
+        for i, size in enumerate((0.62, 0.5, 0.4, 0.3, 0.2)):
+            stone = Solid().ball(1, lambda p: mix(shade(ROCK, -0.1 + 0.25 * p.z), LEAF, 0.3 * max(0, p.z)), 1, rough=0.4, seed=number * 9 + i, squash=0.62)
+            pile.put(stone, (dice.uniform(-0.06, 0.06), dice.uniform(-0.06, 0.06), high + 0.5 * size), dice.uniform(0, 360), size)
+            high += 1.02 * size
+        things.append(place(tell_sun(pile).mesh(f"guide{number}"), (EVENING.x + x, cavern.FOOT + y, 0)))
+    return things
+
+
 def beams():
     """The evening's light in the dust above the floor: sheets that fade towards all their edges."""
     shape, light = Solid(), mix(GOLD, PARCHMENT, 0.55)
@@ -202,7 +215,7 @@ def build():
     stones = [*way_stones(), *rings()]
     solid = [thing for thing in stones if thing.name.startswith(("menhir", "ring"))]
     floor = cavern.floor(shades(solid), list(bars.shades()))
-    things = [place(floor.mesh("floor")), place(tell_sun(cavern.stairs()).mesh("stairs")), *stones, *rubble(),
+    things = [place(floor.mesh("floor")), place(tell_sun(cavern.stairs()).mesh("stairs")), *stones, *rubble(), *guides(),
               place(cavern.dusk(walls).put(cavern.water()).put(outlook()).mesh("far"))]
     return things, solid, place(walkable.mesh("walkable", smooth=True))
 

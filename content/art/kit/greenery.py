@@ -99,7 +99,7 @@ def slabs(seed):
     patch = Solid()
     for _ in range(2):
         size = dice.uniform(0.14, 0.27)
-        stone = Solid().lathe([(size, -0.04), (size * 0.86, 0.035)], dice.choice((5, 6, 7)), shade(mix(PARCHMENT, STONE, 0.5), dice.uniform(-0.06, 0.1)))
+        stone = Solid().lathe([(size, -0.04), (size * 0.86, 0.035)], dice.choice((5, 6, 7)), mix(shade(mix(PARCHMENT, STONE, 0.5), dice.uniform(-0.06, 0.1)), GOLD, 0.2))
         patch.put(stone, (dice.uniform(-0.6, 0.6), dice.uniform(-0.6, 0.6), 0), dice.uniform(0, 90), (1, 0.8, 1))
     return patch
 

@@ -18,6 +18,9 @@ from kit.solid import Solid, step
 SAND = mix(PARCHMENT, GOLD, 0.30)
 BARE = mix(STONE, PARCHMENT, 0.5)
 SOIL = mix(mix(GOLD, LEAF, 0.42), NIGHT, 0.42)
+# The path in the sun, and where that doesn't get: only the blue sky's light would turn the same sand grey, as the sunny sand beside it
+# gives back some warmth.
+PATH, DIM_PATH, WARMTH = mix(PARCHMENT, GOLD, 0.4), mix(GOLD, PARCHMENT, 0.25), 0.2
 # Clouds that stand over the corners of the clearing: middle, half width, half depth.
 CLOUDS = [
     (-8.9, -3.3, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
@@ -27,6 +30,9 @@ BLOCK = 0.95  # so wide is about each of the blocks into which the cliff's plane
 EDGE = 1.2  # so wide is the edge of a cloud's shadow
 LIP = 0.3  # so wide at least is the bare stone along that edge
 BARE_TRUNK = 0.31  # part of a larch's height that is free of needles, so that people can ride under them
+SPOT, SPOT_EDGE = 1.0, 1.5  # half as wide is the dark below a tree of the woods, and so wide its edge
+ALONG = SUN.to_2d().normalized()
+ACROSS = Vector((-ALONG.y, ALONG.x))
 TUFT = 0.3  # so high is the turf at the cliff's edge
 
 
@@ -84,6 +90,8 @@ class Shade:
 
     def __init__(self):
         self.outlines = []
+        # Trees beyond the fences: where they stand, and their size.
+        self.spots = []
 
     def thrown(self, points, ground):
         """Where points throw a shadow on ground of a height."""
@@ -111,11 +119,27 @@ class Shade:
             self.outlines.append([tip] + [hem + (way * math.cos(a) + across * math.sin(a)) * far for a, far in around])
 
     def wood(self, x, y, size):
-        """One of many trees that nobody gets near: a star around its foot. Their whole shadows would leave no light between them."""
-        way = math.atan2(SUN.y, SUN.x)
-        around = [(way + math.tau * i / 9, 2.3 if i % 2 else 1.6) for i in range(1, 9)]
-        star = [(4.6 * math.cos(way), 4.6 * math.sin(way)), *((0.9 * math.cos(way) + r * math.cos(a), 0.9 * math.sin(way) + r * math.sin(a)) for a, r in around)]
-        self.outlines.append([Vector((x + size * u, y + size * v)) for u, v in star])
+        """
+        One of many trees that nobody gets near: a soft spot on the side of its foot where the sun isn't. Their whole shadows would leave
+        no light between them, and sharp ones would look like patches on a steep slope.
+        """
+        self.spots.append((x, y, size))
+
+    def rims(self):
+        """Points around those spots, where they begin and where they are darkest."""
+        for x, y, size in self.spots:
+            for far, count in ((SPOT, 6), (SPOT + SPOT_EDGE, 9)):
+                for a in (math.tau * i / count for i in range(count)):
+                    yield Vector((x, y)) + (ALONG * (0.9 + 1.5 * far * math.cos(a)) + ACROSS * far * math.sin(a)) * size
+
+    def under_trees(self, x, y):
+        """How much of the sun those trees take away."""
+        dark = 0.0
+        for cx, cy, size in self.spots:
+            if abs(x - cx) < 7 and abs(y - cy) < 7:
+                p = Vector((x - cx, y - cy)) / size
+                dark = max(dark, 0.8 * step(SPOT + SPOT_EDGE, SPOT, math.hypot((p.dot(ALONG) - 0.9) / 1.5, p.dot(ACROSS))))
+        return dark
 
     def cliff(self, tops):
         """Turf hangs over its edge in tufts, or its shadow would end along a ruler."""
@@ -133,7 +157,7 @@ class Shade:
 
     def sun(self, x, y):
         """How much of the sun's light reaches a place."""
-        return 0.0 if self.holds(x, y) else 1 - under_clouds(x, y)
+        return 0.0 if self.holds(x, y) else 1 - max(under_clouds(x, y), self.under_trees(x, y))
 
 
 def colour(p, slope):
@@ -196,6 +220,9 @@ def ground(shade):
     for kind, more in (("lip", 0.11), ("path", 0)):
         for i, j in zip(count, count[1:]):
             sheet.area(kind, [path_side(i, -1, more), path_side(i, 1, more), path_side(j, 1, more), path_side(j, -1, more)])
+    for p in shade.rims():
+        if p.y < rim(p.x) - 0.5:
+            sheet.point(*p)
     # Between two trees no sliver of light stays.
     for outline in union(shade.outlines, 0.05, 3.0):
         sheet.area("shade", cut(outline))
@@ -219,18 +246,20 @@ def ground(shade):
             p = shape.points[i]
             key = i, slope < 0.62
             if key not in known:
-                known[key] = rgb(colour(p, slope)), 1 - under_clouds(p.x, p.y)
+                known[key] = rgb(colour(p, slope)), 1 - max(under_clouds(p.x, p.y), shade.under_trees(p.x, p.y))
             paint, sun = known[key]
+            if kinds.count("shade") % 2:
+                sun = 0.0
             if "crest" in kinds:
                 # Where the ridge begins the edge is only a fold in the turf.
                 paint = mix(paint, BARE, step(0.3, 1.1, ridge_top(p.y)))
             elif slope < 0.62:
                 pass  # where the path has broken off
             elif "path" in kinds:
-                paint = mix(PARCHMENT, GOLD, 0.4)
+                paint, sun = mix(DIM_PATH, PATH, sun), max(sun, WARMTH)
             elif "lip" in kinds:
                 paint = SOIL
-            corners.append((*paint, 0.0 if kinds.count("shade") % 2 else sun))
+            corners.append((*paint, sun))
         shape.faces.append(list(face))
         shape.colours.append(corners)
     return shape

@@ -123,7 +123,7 @@ def furnish(meadow):
             if count and meadow.is_free(x, y, 1.6):
                 meadow.put(dice.choice(larches), x, y, dice.uniform(0, 360), dice.uniform(1.06, 1.28), radius=0.45, sink=0.2)
                 count -= 1
-    shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.4)))]
+    shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.2)))]
     for _ in range(40):
         x, y = dice.uniform(-31, 31), dice.uniform(-34, 20)
         if meadow.is_free(x, y, 1.0) and noise.noise(Vector((x * 0.06, y * 0.06, 7))) > 0.05 and math.hypot(x - 1, y) > 11:
@@ -153,7 +153,7 @@ def close_valley(meadow):
         (wall, land.rim(wall) - 1.2), (east, land.rim(east) - 1.4), (east, 3), (east, -16), (east, south), (woods.x + 3, south), (woods.x - 3, south),
         (-15, south), (west, south), (west, -16), (west, 3), (west, land.rim(west) - 0.8),
     ]
-    bushes = [scenery.shrub(i, 0.75, mix(LEAF, GOLD, 0.4 * i)).mesh(f"bush{i}") for i in range(2)]
+    bushes = [scenery.shrub(i, 0.75, mix(LEAF, GOLD, 0.2 * i)).mesh(f"bush{i}") for i in range(2)]
     dice = random.Random(3)
     for i, (a, b) in enumerate(zip(corners, corners[1:])):
         if a[0] == woods.x + 3:
@@ -169,7 +169,13 @@ def close_valley(meadow):
         for k in range(count // 2):
             x, y = a.lerp(b, (2 * k + dice.random()) / count) - out * dice.uniform(0.9, 2.6)
             if land.from_path(x, y) > 2 and y < land.rim(x) - 1:
-                meadow.beyond.append(meadow.put(dice.choice(bushes), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.5), sink=-0.2))
+                meadow.beyond.append(meadow.put(dice.choice(bushes), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.5), sink=-0.2, dark=False))
+                meadow.shade.wood(x, y, 0.4 * meadow.beyond[-1].scale.x)
+    # Some between the trees, too.
+    for tree in [thing for thing in meadow.beyond if thing.data.name.startswith("wood")][::4]:
+        x, y = tree.location.x + dice.uniform(-2.2, 2.2), tree.location.y + dice.uniform(1.2, 2.4) * dice.choice((-1, 1))
+        if 2.5 < max(land.WEST - x, x - land.EAST, land.SOUTH - y) < 11 and land.from_path(x, y) > 3 and y < land.rim(x) - 3:
+            meadow.beyond.append(meadow.put(dice.choice(bushes), x, y, dice.uniform(0, 360), dice.uniform(1.0, 1.7), sink=-0.1, dark=False))
 
 
 def way_to_town():
@@ -284,6 +290,12 @@ def plant(meadow):
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
         if 0 < out < 5 - 3 * dice.random() and ground.crowd(x, y) > 0.0 and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2:
             sow(greenery.skirt, 0, x, y, dice.uniform(0.8, 1.2))
+    # Up the slopes single tufts stand apart, larger ones, as one sees them from afar.
+    for _ in range(1000):
+        x, y = few.uniform(-44, 44), few.uniform(-46, 20)
+        out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
+        if 1 < out < 11 - 5 * few.random() and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2 and ground.crowd(x, y) < 0.25:
+            sow(greenery.skirt, 0, x, y, few.uniform(1.3, 1.9), few.uniform(0, 360))
     for i, spot in enumerate(meadow.fence):
         sow(greenery.grass, i % 4, *spot, 0.9 + 0.1 * (i % 3), 70 * i)
     for i, thing in enumerate(meadow.beyond):
