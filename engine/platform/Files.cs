@@ -123,11 +123,16 @@ public static class Files
 
     /// <summary>For what only takes up room.</summary>
     /// <returns>False when it is still there.</returns>
-    public static bool TryDelete(string file)
+    public static bool TryDelete(string file) => TryDelete(new FileInfo(file));
+
+    private static bool TryDelete(FileSystemInfo entry)
     {
         try
         {
-            File.Delete(file);
+            if (entry is DirectoryInfo folder)
+                folder.Delete(recursive: true);
+            else
+                entry.Delete();
             return true;
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
@@ -139,13 +144,17 @@ public static class Files
     /// <summary>Deletes what processes left in a folder, or below, that were killed while they wrote.</summary>
     public static void DeleteUnfinished(string folder)
     {
-        foreach (string file in Directory.EnumerateFiles(folder, "*" + UNFINISHED, SearchOption.AllDirectories))
-            if (DateTime.UtcNow - File.GetLastWriteTimeUtc(file) > mLongestWrite)
-                TryDelete(file);
+        List<FileSystemInfo> unfinished =
+            [.. new DirectoryInfo(folder).EnumerateFileSystemInfos("*" + UNFINISHED, SearchOption.AllDirectories)];
+        foreach (FileSystemInfo entry in unfinished)
+            if (DateTime.UtcNow - entry.LastWriteTimeUtc > mLongestWrite)
+                TryDelete(entry);
     }
 
-    /// <summary>One of its own: two who write the same file must not write into each other.</summary>
-    private static string NameBeside(string file) => $"{file}.{Guid.NewGuid():N}{UNFINISHED}";
+    /// <summary>
+    /// For a file or folder that isn't finished, one of its own: two who write the same must not write into each other.
+    /// </summary>
+    public static string NameBeside(string place) => $"{place}.{Guid.NewGuid():N}{UNFINISHED}";
 
     private static void MoveOver(string file, string place) => File.Move(file, place, overwrite: true);
 

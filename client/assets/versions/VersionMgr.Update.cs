@@ -1,5 +1,4 @@
 using System.Collections;
-using System.Diagnostics;
 using System.Security.Cryptography;
 using Engine;
 
@@ -9,7 +8,7 @@ namespace Kestrun.Game;
 public sealed partial class VersionMgr
 {
     private const int TRY_COUNT = 2;
-    /// <summary>Seconds for each try, and for another game that unpacks its update.</summary>
+    /// <summary>Seconds for each try.</summary>
     private const float PATIENCE = 4;
 
     /// <summary>The server's files; known since this run has read the server's version file.</summary>
@@ -23,7 +22,6 @@ public sealed partial class VersionMgr
     /// <summary>Counts the starts of this run.</summary>
     private int mStart;
 
-    private static string UnpackFolder => CommonHelper.PathCombine(Places.updatePath, "version");
     private static string DownloadedVersionFile => CommonHelper.PathCombine(Places.updatePath, VERSION_FILE_NAME);
 
     /// <summary>
@@ -45,26 +43,19 @@ public sealed partial class VersionMgr
             ShowError(MessageCode.ERROR_RESOURCES_DOWNLOAD_VERSION);
             yield break;
         }
-        // Another game of the same player unpacks its update there too. One that has stopped at it can't hold up this one.
-        var wait = Stopwatch.StartNew();
-        FileStream? turn;
-        while ((turn = TryTakeTurn()) is null && wait.Elapsed.TotalSeconds < PATIENCE)
-            yield return null;
-        using FileStream? ownTurn = turn;
-        if (start != mStart)
-            yield break;
-        string archive = CommonHelper.PathCombine(Places.updatePath, COMPRESS_VERSION_FILE_NAME);
+        // Anybody can make an archive: nothing of it comes among the game's files but the version file, once that is
+        // known to be the publisher's. Another game of the same player may unpack its update meanwhile.
+        string folder = Files.NameBeside(CommonHelper.PathCombine(Places.updatePath, "version"));
+        string archive = CommonHelper.PathCombine(folder, COMPRESS_VERSION_FILE_NAME);
         if (!TrySave(archive, answer.Bytes))
         {
             ShowError(MessageCode.ERROR_RESOURCES_SAVE_AB, COMPRESS_VERSION_FILE_NAME);
             yield break;
         }
-
-        // Anybody can make an archive: nothing of it comes among the game's files but the version file, once that is
-        // known to be the publisher's.
-        CommonHelper.ClearDirectory(UnpackFolder, makeSureExists: true);
-        var unpack = new DecompressJob(UnpackFolder, [archive], true);
+        var unpack = new DecompressJob(folder, [archive], true);
         yield return KxCoroutine.Execute(unpack.Execute());
+        VersionFile? version = start == mStart ? TakeVersionFile(folder, resVersion) : null;
+        CommonHelper.DeleteDirectory(folder, 1);
         if (start != mStart)
             yield break;
         if (unpack.Error is not null)
@@ -73,8 +64,6 @@ public sealed partial class VersionMgr
                 MessageCode.ERROR_RESOURCES_DECOMPRESS_AB, COMPRESS_VERSION_FILE_NAME);
             LogHelper.Error($"{text}, fileName:{COMPRESS_VERSION_FILE_NAME}");
         }
-        VersionFile? version = TakeVersionFile(resVersion);
-        CommonHelper.DeleteDirectory(UnpackFolder, 1);
         if (version is null)
         {
             ShowError(MessageCode.ERROR_RESOURCES_LOAD_VERSION);
@@ -226,10 +215,10 @@ public sealed partial class VersionMgr
     }
 
     /// <returns>Null, and the update folder as it was, when it can't be used.</returns>
-    private VersionFile? TakeVersionFile(ulong resVersion)
+    private VersionFile? TakeVersionFile(string folder, ulong resVersion)
     {
-        byte[]? bytes = CommonHelper.ReadBinFile(CommonHelper.PathCombine(UnpackFolder, VERSION_FILE_NAME));
-        if (bytes is null || !IsSigned(bytes, resVersion))
+        byte[]? bytes = CommonHelper.ReadBinFile(CommonHelper.PathCombine(folder, VERSION_FILE_NAME));
+        if (bytes is null || !IsSigned(folder, bytes, resVersion))
             return null;
         using var text = new StreamReader(new MemoryStream(bytes));
         return CommonHelper.GetVersionFile(text.ReadToEnd()) is { } version && TrySave(DownloadedVersionFile, bytes)
@@ -238,13 +227,12 @@ public sealed partial class VersionMgr
     }
 
     /// <summary>A game without the publisher's key takes what its server gives.</summary>
-    private static bool IsSigned(byte[] versionFile, ulong resVersion)
+    private static bool IsSigned(string folder, byte[] versionFile, ulong resVersion)
     {
         string key = GlobalContext.logManager.GetPlatFormCfg().GetValue(CipherKeys.UPDATE);
         if (key == "")
             return true;
-        byte[]? signature = CommonHelper.ReadBinFile(
-            CommonHelper.PathCombine(UnpackFolder, UpdateSignature.FILE_NAME));
+        byte[]? signature = CommonHelper.ReadBinFile(CommonHelper.PathCombine(folder, UpdateSignature.FILE_NAME));
         try
         {
             if (signature is not null && UpdateSignature.IsRight(key, resVersion, versionFile, signature))
@@ -262,20 +250,6 @@ public sealed partial class VersionMgr
         mCurVersionFile?.GetValueOrDefault(file.name) is { } current &&
         CheckMD5(file.md5, current.md5) &&
         (IsFileInSd(current, true) || IsContentInApp(file));
-
-    /// <returns>Null while another game has it. It ends with its owner.</returns>
-    private static FileStream? TryTakeTurn()
-    {
-        try
-        {
-            return new FileStream(CommonHelper.PathCombine(Places.sdAbPath, "update.lock"),
-                FileMode.OpenOrCreate, FileAccess.ReadWrite, FileShare.None);
-        }
-        catch (Exception e) when (CommonHelper.IsFileError(e))
-        {
-            return null;
-        }
-    }
 
     private static bool TrySave(string path, byte[] bytes)
     {

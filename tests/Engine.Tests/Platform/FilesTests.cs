@@ -31,8 +31,12 @@ public sealed class FilesTests : IDisposable
         {
             File.WriteAllText(file.Name + ".part", "");
             File.SetLastWriteTimeUtc(file.Name + ".part", DateTime.UtcNow.AddDays(-1));
+            string folder = Files.NameBeside(Target);
+            Directory.CreateDirectory(folder);
+            File.WriteAllText(Path.Combine(folder, "half"), "");
+            Directory.SetLastWriteTimeUtc(folder, DateTime.UtcNow.AddDays(-1));
             Files.DeleteUnfinished(mFolder);
-            Assert.Equal([file.Name], Directory.GetFiles(Path.GetDirectoryName(Target)!));
+            Assert.Equal([file.Name], Directory.GetFileSystemEntries(Path.GetDirectoryName(Target)!));
         });
         Assert.True(File.Exists(Target));
     }
