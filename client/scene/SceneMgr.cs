@@ -17,6 +17,13 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private const float SOLID = 1;
     /// <summary>What stands so near to the camera, in metres, fills its picture, though it be beside the hero.</summary>
     private const float BESIDE = 1.4f;
+    /// <summary>
+    /// So does what is so wide to each side for each metre that it is away, and stands before him: a larch seven metres away, under whose
+    /// needles the camera looks.
+    /// </summary>
+    private const float LARGE = 0.36f;
+    /// <summary>Metres from the line to him within which all such things stand, and the part of it that lies before him.</summary>
+    private const float REACH = 4.5f, FIRST = 0.6f;
     /// <summary>What he only leans against stays.</summary>
     private const float BEFORE = 1;
     private const string KEYWORD = "DITHER";
@@ -65,6 +72,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         Find(eye, place);
         Find(place, eye);
         FindBeside(eye, Vector3.Lerp(eye, place, 0.5f), BESIDE);
+        FindLarge(eye, Vector3.Lerp(eye, place, FIRST));
         Collider? body = mScene.GetObjectById<BaseEntity>(foe)?.transform.OrNull()?.GetComponent<Collider>();
         if (body != null)
             FindBefore(body.Bounds, eye);
@@ -122,6 +130,20 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private void FindBeside(Vector3 from, Vector3 to, float radius)
     {
         Physics.CapsuleSweepAll(from, to, radius, default, mHits, layers: Walls);
+        TakeHits();
+    }
+
+    /// <summary>Also what would take up much of the picture.</summary>
+    private void FindLarge(Vector3 from, Vector3 to)
+    {
+        Physics.CapsuleSweepAll(from, to, REACH, default, mHits, layers: Walls);
+        for (int i = mHits.Count - 1; i >= 0; i--)
+        {
+            Bounds body = mHits[i].Collider.Bounds;
+            Vector3 way = body.Center - from;
+            if (Math.Min(body.Extents.X, body.Extents.Z) < LARGE * new Vector2(way.X, way.Z).Length())
+                mHits.RemoveAt(i);
+        }
         TakeHits();
     }
 

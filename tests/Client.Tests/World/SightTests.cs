@@ -212,6 +212,19 @@ public sealed class SightTests : FighterTest
         }
     }
 
+    /// <summary>The camera looks below a tree's needles, and they fill the picture above him.</summary>
+    [Theory]
+    [InlineData(5, true)]
+    [InlineData(1, false)]
+    public void What_is_large_before_the_camera_fades_though_it_hides_nobody(float width, bool fades)
+    {
+        MeshRenderer crown = AddWall(out _);
+        crown.Transform.LocalScale = new Vector3(width, 2, width);
+        crown.Transform.Position = new Vector3(3.5f, 4, -5);
+        Step(30);
+        Assert.Equal(fades, crown.SharedMaterial!.HasKeyword("DITHER"));
+    }
+
     /// <summary>A fade that is over has given its tween back, and others run with it.</summary>
     [Fact]
     public void A_wall_that_comes_and_goes_stops_nobody_elses_tween()
