@@ -23,6 +23,11 @@ public sealed class Light : Behaviour
     /// <summary>The layers that throw shadows in it; fewer where those of scenery are in its colours already.</summary>
     public int ShadowMask { get; set; } = -1;
 
+    /// <summary>Whether solid things throw shadows in any of them now.</summary>
+    public static bool AreThereShadows => Active.Exists(static light => light.ThrowsShadows);
+
+    internal bool ThrowsShadows => Shadows && Kind == LightKind.Directional && Enabled && Intensity > 0;
+
     internal override void Activated() => Active.Add(this);
     internal override void Deactivated() => Active.Remove(this);
 }

@@ -90,17 +90,9 @@ public partial class KxModel
         mShadowPlace = place.Version;
         Vector3 feet = place.Position with { Y = mTransform!.Position.Y };
         float ground = GroundBelow(feet), height = place.Position.Y - ground;
-        float gone = !mIsUnlit && IsSunny() ? ALOFT : isFlying ? HIGH : float.MaxValue;
+        float gone = !mIsUnlit && Light.AreThereShadows ? ALOFT : isFlying ? HIGH : float.MaxValue;
         mShadowObj.Transform.Position = feet with { Y = ground };
         mShadowObj.Transform.LocalScale = new(mShadowWidth * Math.Clamp((gone - height) / (gone - UNEVEN), 0, 1));
-    }
-
-    private static bool IsSunny()
-    {
-        foreach (Light light in Light.All)
-            if (light.Shadows && light.Enabled)
-                return true;
-        return false;
     }
 
     private float GroundBelow(Vector3 feet)

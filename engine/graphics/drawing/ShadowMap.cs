@@ -49,8 +49,7 @@ internal sealed class ShadowMap
             return null;
         foreach (Light light in Light.Active)
         {
-            if (light.Shadows && light.Kind == LightKind.Directional && light.Enabled && light.Intensity > 0
-                && LayersOf(light, camera) != 0)
+            if (light.ThrowsShadows && LayersOf(light, camera) != 0)
                 return light;
         }
         return null;

@@ -105,6 +105,8 @@ public sealed class ModelTests : StageTest
         Assert.True(WidthOfSpot(1) > 0);
         sun.Shadows = true;
         Assert.Equal(0, WidthOfSpot(2));
+        float way = 0;
+        Allocations.AssertNone(() => WidthOfSpot(way += 0.1f));
 
         float WidthOfSpot(float x)
         {
