@@ -84,16 +84,16 @@ public sealed partial class HudMgr
     private KxHudMesh? FindLife(long id)
     {
         foreach (KxHudMesh tag in mTags)
-            if (tag.name == LIFE && tag.tagId == id)
+            if (tag.tagId == id && tag.name == LIFE)
                 return tag;
         return null;
     }
 
-    /// <summary>How much higher something has room.</summary>
+    /// <summary>How much higher something has room; where it has none, more than it may rise.</summary>
     private float FindLift(Rect place, float gap)
     {
-        float lowest = place.Y;
-        for (int i = 0; i < mTaken.Count; i++)
+        float lowest = place.Y, highest = lowest + HIGHEST * unitPerPixel;
+        for (int i = 0; i < mTaken.Count && place.Y <= highest; i++)
         {
             if (IsApart(mTaken[i], place, gap * unitPerPixel))
                 continue;

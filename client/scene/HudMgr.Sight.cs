@@ -24,10 +24,10 @@ public sealed partial class HudMgr
 
     private void Look()
     {
+        mTags.Clear();
         Camera? eye = GlobalContext.mainCamera;
         if (eye == null)
             return;
-        mTags.Clear();
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             if (mesh.name is NAME or LIFE && mesh.IsSeen)
                 mTags.Add(mesh);

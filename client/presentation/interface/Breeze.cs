@@ -18,7 +18,7 @@ public sealed class Breeze : MeshEffect
     /// <summary>Up and down takes longer than to and fro, so that no two swings are alike.</summary>
     private const float SLOWER = 0.71f;
 
-    private static readonly UIVertex[] corners = new UIVertex[4];
+    private static readonly UIVertex[] mCorners = new UIVertex[4];
 
     /// <summary>What moves most, from the lower left corner (0, 0) to the upper right one (1, 1).</summary>
     public Vector2 middle = new(0.5f, 0.5f);
@@ -42,9 +42,9 @@ public sealed class Breeze : MeshEffect
 
     public override void ModifyMesh(VertexBuilder builder)
     {
-        if (builder.Vertices.Count != corners.Length)
+        if (builder.Vertices.Count != mCorners.Length)
             return;
-        builder.Vertices.CopyTo(corners);
+        builder.Vertices.CopyTo(mCorners);
         builder.Clear();
         float now = (float)((double)mStep / RATE / seconds % 1000);
         for (int row = 0; row <= CELLS; row++)
@@ -63,7 +63,7 @@ public sealed class Breeze : MeshEffect
 
     private UIVertex At(Vector2 place, float now)
     {
-        UIVertex low = corners[0], high = corners[2];
+        UIVertex low = mCorners[0], high = mCorners[2];
         float phase = MathF.Tau * (now - Vector2.Dot(wave, place));
         float share = Share(place.X, middle.X) * Share(place.Y, middle.Y);
         Vector2 seen = place - share * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * SLOWER));
