@@ -21,6 +21,8 @@ public sealed class Role
     public int[] Had = [];
     /// <summary>What he can wear and has won, but hasn't taken yet. He has it when he next comes to a place.</summary>
     public int[] Won = [];
+    /// <summary>Outlives a lost connection, but not the server.</summary>
+    internal readonly Company Company = new();
 
     [JsonIgnore]
     public int Level => Levels.At(Experience);

@@ -67,7 +67,7 @@ internal class Hero : Fighter
     public Kestrel? Kestrel { get; }
     /// <summary>How many things beasts have left behind for him.</summary>
     public int Finds { get; set; }
-    public Company Company { get; } = new();
+    public Company Company => Role.Company;
     public Pastime Pastime { get; }
     public Recovery Recovery { get; }
     public Allowance Talk { get; } = new(TalkRequests.BURST);

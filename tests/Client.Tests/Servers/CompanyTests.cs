@@ -46,6 +46,8 @@ public sealed class CompanyTests : ValleyTest
         SetOut(wren, VALLEY);
         Ask(wren, "enterComplete");
         Assert.Equal(("Wren", VALLEY, ""), Last(crowd[0]));
+        // He has lost his connection, and is back.
+        World.Join(crowd[0], crowd[0].Hero!.Role);
         World.Leave(wren);
         Assert.Equal(("Wren", 0, ""), Last(crowd[0]));
         Assert.Equal(3, crowd.Sum(listener => listener.All("Went").Count()));
