@@ -17,6 +17,8 @@ internal sealed class Drop : Thing
     private readonly Vector3 mFrom;
     /// <summary>0 when it is for all.</summary>
     private readonly long mOwner;
+    /// <summary>It waits for him, and needn't pass.</summary>
+    private bool mIsKept;
 
     private Drop(World world, DropConfig row, Vector3 from, long owner) : base(world)
     {
@@ -56,15 +58,16 @@ internal sealed class Drop : Thing
     {
         var drop = new Drop(place.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, thing)!, from, owner?.Id ?? 0);
         place.Enter(drop);
-        if (owner is not null && Goods.Keep(owner, thing))
+        drop.mIsKept = owner is not null && Goods.Keep(owner, thing);
+        if (drop.mIsKept)
             return;
         place.World.Schedule.After(mLasts - mBlinks, () =>
             place.Tell(drop, ScriptEvent.Passes, record => record.Insert("eid", drop.Id)));
         place.World.Schedule.After(mLasts, drop.Pass);
     }
 
-    /// <summary>It waits for its owner, who is leaving.</summary>
-    public bool GoesWith(Hero hero) => mOwner == hero.Id && hero.Role.Won.Contains(Item);
+    /// <summary>It waits for nobody else, and he is leaving.</summary>
+    public bool GoesWith(Hero hero) => mIsKept && mOwner == hero.Id;
 
     public override bool IsFor(Hero hero) => mOwner == 0 || mOwner == hero.Id;
 

@@ -64,6 +64,11 @@ public sealed class ThingTests : ValleyTest
         wren.Hero!.Wear(HAT);
         wren.Hero.Role.Worn = [];
         Assert.False(Goods.IsNewFor(wren.Hero, HAT));
+
+        // A friend's thief may have had another one. His own doesn't lie there for good when he leaves.
+        Goods.Give(wren.Hero, HAT);
+        World.Leave(wren);
+        Assert.Empty(World.Home.Beings.OfType<Drop>());
     }
 
     /// <summary>He goes elsewhere, or out of the game, also by a lost connection.</summary>
