@@ -40,15 +40,12 @@ internal sealed class Walk(Being walker)
         place.Ground.FindPath(walker.Position, target, mPath);
         mNext = 1;
         if (mPath.Corners is [.., var end] && Vector3.Distance(end, walker.Position) < HERE)
-        {
-            if (wasGoing)
-                Stop();
             mPath.Corners.Clear();
-            return;
-        }
         walker.Aim = IsGoing ? mPath.Corners[^1] : null;
         if (IsGoing)
             TellPiece();
+        else if (wasGoing)
+            walker.TellRest(speed);
     }
 
     public void Stop()
