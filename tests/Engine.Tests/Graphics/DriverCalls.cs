@@ -29,10 +29,10 @@ internal sealed unsafe partial class DriverCalls : IDisposable
         return line is null ? null : new((Library*)dlopen(line[line.IndexOf('/')..], NOW | ONLY_LOADED));
     }
 
-    /// <returns>What it called before.</returns>
-    public nint Replace(string function, nint replacement)
+    /// <param name="before">What it called before. The driver's threads may need it as soon as it is replaced.</param>
+    public void Replace(string function, nint replacement, out nint before)
     {
-        nint before = 0;
+        before = 0;
         foreach ((long list, long size) in ((long, long)[])[(DATA, DATA_SIZE), (CALLS, CALLS_SIZE)])
             for (long* at = (long*)mParts[list], end = at + mParts[size] / sizeof(long); at < end; at += 3)
             {
@@ -44,7 +44,6 @@ internal sealed unsafe partial class DriverCalls : IDisposable
                 mReplaced.Add((place, before));
                 Write(place, replacement);
             }
-        return before;
     }
 
     public void Dispose()

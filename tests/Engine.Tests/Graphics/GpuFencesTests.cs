@@ -6,7 +6,8 @@ namespace Engine.Tests.Graphics;
 
 public sealed unsafe class GpuFencesTests : WorldTest
 {
-    private static delegate* unmanaged[Cdecl]<nint, int> mTell, mDestroy;
+    /// <summary>What the driver calls otherwise.</summary>
+    private static nint mTell, mDestroy;
     private static int mTold, mBroken;
 
     protected override HostOptions Options => new() { Window = true, Width = 64, Height = 64 };
@@ -24,9 +25,9 @@ public sealed unsafe class GpuFencesTests : WorldTest
             return;
         (mTold, mBroken) = (0, 0);
         delegate* unmanaged[Cdecl]<nint, int> tell = &Tell, destroy = &Destroy;
-        mTell = (delegate* unmanaged[Cdecl]<nint, int>)driver.Replace("pthread_cond_broadcast", (nint)tell);
-        mDestroy = (delegate* unmanaged[Cdecl]<nint, int>)driver.Replace("pthread_mutex_destroy", (nint)destroy);
-        Assert.True(mTell != null && mDestroy != null);
+        driver.Replace("pthread_cond_broadcast", (nint)tell, out mTell);
+        driver.Replace("pthread_mutex_destroy", (nint)destroy, out mDestroy);
+        Assert.True(mTell != 0 && mDestroy != 0);
 
         RenderTexture[] pictures = [new(32, 32), new(32, 32)];
         for (int i = 0; i < 300; i++)
@@ -44,7 +45,7 @@ public sealed unsafe class GpuFencesTests : WorldTest
     private static int Tell(nint condition)
     {
         Interlocked.Increment(ref mTold);
-        int result = mTell(condition);
+        int result = ((delegate* unmanaged[Cdecl]<nint, int>)mTell)(condition);
         Thread.Sleep(1);
         return result;
     }
@@ -55,6 +56,6 @@ public sealed unsafe class GpuFencesTests : WorldTest
     {
         if (Volatile.Read(ref *(int*)mutex) != 0)
             Interlocked.Increment(ref mBroken);
-        return mDestroy(mutex);
+        return ((delegate* unmanaged[Cdecl]<nint, int>)mDestroy)(mutex);
     }
 }
