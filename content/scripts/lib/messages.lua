@@ -25,10 +25,16 @@ local function shorten(list, most)
     end
 end
 
-local function put(message)
+-- What isn't so any more.
+function messages.forget(about)
     for place = #all, 1, -1 do
-        if all[place].about == message.about then table.remove(all, place) end
+        if all[place].about == about then table.remove(all, place) end
     end
+    change()
+end
+
+local function put(message)
+    messages.forget(message.about)
     table.insert(all, message)
     shorten(all, KEPT)
     change()

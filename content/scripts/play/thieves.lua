@@ -30,21 +30,21 @@ local ARROWS, LEFT, RIGHT, AT_FEET = 49, 53, 54, 0
 local HIDDEN = 0.6
 -- Seconds from one to the next, and metres from which he needs none, unless the thief is up the cliff.
 local PAUSE, NEAR = 1.5, 9
--- Seconds for which he can read again what he looks for.
-local SEARCHING = 30
+-- Seconds for which he can read again what he looks for, and for which it is news that he has won it back.
+local SEARCHING, NEWS = 30, 600
 -- Metres to their middle, where they lie on the ground.
 local AHEAD = 1.7
 
 -- What the hero's thieves have, by their ids: its "picture", and the "signs" above the thief.
 local stolen = {}
 local isLeading = false
--- When he won something back last, and for how many seconds that is news.
-local won, NEWS = nil, 600
+-- When he won something back last.
+local won = -NEWS
 
 local thieves = {}
 
 function thieves.haveAny() return next(stolen) ~= nil end
-function thieves.areBeaten() return won ~= nil and Engine.Time.RealNow < won + NEWS end
+function thieves.areBeaten() return Engine.Time.RealNow < won + NEWS end
 
 local function fly(told)
     local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
@@ -72,9 +72,13 @@ local function takeDown(id)
     if beings.all[id] then beings.all[id].crowned = nil end
 end
 
+-- Among the messages, what the player reads about one of them.
+local function subject(id) return "thief " .. id end
+
 local function forget(id)
     takeDown(id)
     stolen[id] = nil
+    messages.forget(subject(id))
 end
 
 local function nearest(own)
@@ -116,7 +120,7 @@ end
 local function remind(thief)
     local had = stolen[thief]
     repeat routines.wait() until not hint.isShown()
-    if stolen[thief] == had then messages.add(messages.picture(had.picture) .. " " .. texts.thief, SEARCHING) end
+    if stolen[thief] == had then messages.add(messages.picture(had.picture) .. " " .. texts.thief, SEARCHING, subject(thief)) end
 end
 
 server.listen("Stolen", function(told)
@@ -162,6 +166,11 @@ events.listen(events.RESIZED, function()
         end
     end
 end)
-events.listen(events.SCENE_CHANGE, function() stolen = {} end)
+events.listen(events.SCENE_CHANGE, function()
+    for id in pairs(stolen) do messages.forget(subject(id)) end
+    stolen = {}
+end)
+-- Another one may play now.
+events.listen(events.ROLE_WINDOW, function() won = -NEWS end)
 
 return thieves
