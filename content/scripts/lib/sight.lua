@@ -1,10 +1,13 @@
 -- What the player has in the picture.
 local sight = {}
 
--- Where a place is seen that lies so many metres above somebody's feet, in parts of the picture's width and height from its lower
--- left corner; nil behind the camera.
+-- Who is in it shows at least his chest, by so many metres above his feet.
+local CHEST = 0.5
+
+-- Where somebody's chest is seen, or what lies so many metres above his feet, in parts of the picture's width and height from its
+-- lower left corner; nil behind the camera.
 function sight.find(being, high)
-    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(being.x, being.y + high, being.z))
+    local seen = Engine.Camera.Main:WorldToViewport(Engine.Vector3(being.x, being.y + (high or CHEST), being.z))
     if seen.Z > 0 then return seen.X, seen.Y end
 end
 

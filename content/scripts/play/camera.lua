@@ -67,7 +67,6 @@ local FOE = {
     beside = 90, -- degrees beside its view of the hero that he may be
     within = 0.7, -- part of the picture's half width in which he is
     edge = 0.06, -- part of the picture's width and height at its edges where he isn't seen
-    chest = 0.5, -- metres above his feet that are seen of him
 }
 -- Whoever leaves the picture in a fight, as those do who fly in circles, comes back by himself, or the hero turns to him.
 local AWAY = {
@@ -200,7 +199,7 @@ local function watch(hero, foe)
 end
 
 local function isSeen(being)
-    local x, y = sight.find(being, FOE.chest)
+    local x, y = sight.find(being)
     return x ~= nil and math.abs(x - 0.5) < 0.5 - FOE.edge and y > FOE.edge
 end
 
@@ -282,7 +281,7 @@ function camera.meet(being)
     wanted.meeting = being and 1 or 0
     if being then
         partner = being
-        wanted.aside = talk.findTurn(now.yaw, beings.hero(), being)
+        wanted.aside = talk.findTurn(wanted.yaw, beings.hero(), being)
         return
     end
     wanted.yaw, now.yaw = wanted.yaw + now.aside, now.yaw + now.aside

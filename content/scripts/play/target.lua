@@ -17,8 +17,6 @@ local RUN = 12
 -- Of a beast: metres to its middle, and how far from there one may click. It is longer than what the client takes for it, and walks on
 -- while the player aims.
 local MIDDLE, WIDE = 0.7, 0.9
--- Who is in the picture shows at least his chest, by so many metres above his feet.
-local CHEST = 0.5
 
 -- Seconds after a blow in which the fight goes on and whoever struck the hero comes before those who are nearer, and after a choice in
 -- which the chosen one comes before whoever stands right there.
@@ -107,7 +105,7 @@ function target.next(isFighting)
     local from, foes = target.get(), {}
     local following = 1
     for _, being in ipairs(findFoes()) do
-        if sight.has(being, CHEST) and (not isFighting or isWithin(being, RUN)) then foes[#foes + 1] = being end
+        if sight.has(being) and (not isFighting or isWithin(being, RUN)) then foes[#foes + 1] = being end
         if being == from then following = #foes + 1 end
     end
     local found = foes[following] or foes[1]
@@ -132,8 +130,8 @@ function target.foe(reach, runs)
     local isMet = foe and (runs and (isMeant() or target.canMeet(foe)) or isWithin(foe, reach) and target.canMeet(foe))
     if isMet and (isWithin(foe, reach) or isMeant()) then return foe, true end
     local found = find(foes, function(other) return isWithin(other, reach) end) or isMet and foe or
-        runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and sight.has(other, CHEST) end)
-    if not found then return foe or find(foes, function(other) return sight.has(other, CHEST) end), false end
+        runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and sight.has(other) end)
+    if not found then return foe or find(foes, function(other) return sight.has(other) end), false end
     chosen = found
     return found, true
 end

@@ -7,8 +7,9 @@ local target = require("play.target")
 
 -- Units of the design between the sign's middle and the edges: at the sides, and where other things lie above and below.
 local BESIDE, ABOVE, BELOW = 64, 130, 94
--- Metres above his feet that are seen of him, and seconds after which he has really left the picture.
-local CHEST, PATIENCE = 0.5, 0.3
+-- Metres above his feet to the head of who stands, and to the middle of who flies: one of them may be all that is seen of somebody near.
+-- And seconds after which he has really left the picture.
+local HEAD, PATIENCE = 1.6, 0.3
 
 local astray = {}
 astray.__index = astray
@@ -16,12 +17,14 @@ astray.__index = astray
 -- "path" is that of a part made from "UI/Parts/astray.prefab".
 function astray.at(window, path) return setmetatable({ window = window, path = path, seen = 0 }, astray) end
 
+local function isSeen(being) return sight.has(being) or sight.has(being, HEAD) end
+
 -- At whom he strikes, or else the nearest one with whom he has just exchanged blows; nil while he sees them.
 local function find(own)
     local found = errand.foe()
-    if found then return not sight.has(found, CHEST) and found or nil end
+    if found then return not isSeen(found) and found or nil end
     for _, being in pairs(beings.all) do
-        if target.fights(being) and not sight.has(being, CHEST) and
+        if target.fights(being) and not isSeen(being) and
             (not found or beings.distance(own, being) < beings.distance(own, found)) then found = being end
     end
     return found
