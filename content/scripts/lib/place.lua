@@ -3,7 +3,7 @@ local cjson = require("cjson")
 local data = require("data")
 
 -- "HOLLOW" is the one under the Old Cairn.
-local place = { HOLLOW = 5001 }
+local place = { VALLEY = 1001, HOLLOW = 5001 }
 
 data.listen(data.PLACE, function(record) place.id = record.levelId end)
 

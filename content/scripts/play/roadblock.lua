@@ -4,7 +4,6 @@ local hint = require("ui.hint")
 local place = require("place")
 local texts = require("texts")
 
-local VALLEY = 1001
 -- What lies there: its text, and how many metres from its middle one reads that.
 local BARS = {
     { x = -8.2, z = -20.7, text = "roadblock", near = 3.5 },
@@ -17,7 +16,7 @@ local roadblock = {}
 
 -- Each frame.
 function roadblock.step()
-    local own = place.id == VALLEY and beings.hero()
+    local own = place.id == place.VALLEY and beings.hero()
     for _, bar in ipairs(BARS) do
         local distance = own and beings.distance(bar, own) or AWAY
         if distance < bar.near and not bar.isTold then hint.tell(texts[bar.text]) end

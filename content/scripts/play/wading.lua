@@ -3,6 +3,7 @@ local beings = require("beings")
 local place = require("place")
 local routines = require("routines")
 
+local wrapper = Kestrun.KxLuaWrapper
 -- Its middle, from where it wells up to where it falls, as the valley's art has it, and how far from there it is wet, in metres.
 local STREAM = { { 22, -9.7 }, { 20.4, -10.5 }, { 18.2, -10.3 }, { 16.2, -11.2 }, { 14.8, -11.9 }, { 13.8, -12.2 }, { 12.4, -12.2 } }
 local WIDE = 0.75
@@ -16,7 +17,7 @@ local wading = {}
 
 -- Whether somebody stands in the water.
 function wading.isWet(being)
-    if place.id == place.HOLLOW or being.y < LOWEST then return false end
+    if place.id ~= place.VALLEY or being.y < LOWEST then return false end
     for corner = 1, #STREAM - 1 do
         local x, z, to = STREAM[corner][1], STREAM[corner][2], STREAM[corner + 1]
         local wayX, wayZ = to[1] - x, to[2] - z
@@ -31,9 +32,9 @@ routines.start(function()
     while true do
         routines.wait(STEP)
         for _, being in pairs(beings.all) do
-            if PEOPLE[being.kind] and being.state == beings.RUNS and wading.isWet(being) then
+            if PEOPLE[being.kind] and being.state == beings.RUNS then
                 beings.locate(being)
-                Kestrun.KxLuaWrapper.AddEffectToScene(SPLASH, being.x, being.y, being.z, TAG, true)
+                if wading.isWet(being) then wrapper.AddEffectToScene(SPLASH, being.x, being.y, being.z, TAG, true) end
             end
         end
     end
