@@ -1,7 +1,6 @@
 -- Kites on their lines: whoever takes hold of one is lifted up to the ridge.
 local beings = require("beings")
 local data = require("data")
-local place = require("place")
 local press = require("play.press")
 local riding = require("play.riding")
 local room = require("room")
@@ -11,7 +10,8 @@ local tables = require("tables")
 local ways = require("ways")
 
 local wrapper = Kestrun.KxLuaWrapper
-local KITE, JUMP = "JumpBlock", 6
+-- What lifts somebody, by the numbers of "doodad".
+local JUMP = 6
 -- The wind that lifts all around, and by his calling the small kite in the free hand of who flies.
 local UPDRAFT, HELD = 15, { 17, 18 }
 -- Metres from which one takes hold of it, and from which a friend has done so, who may be a step ahead.
@@ -19,16 +19,11 @@ local NEAR, AROUND = 2, 4
 
 local kites = {}
 
-local function find(thing)
-    local home = place.inhabitants().doodad[tostring(thing.home)]
-    return home and home.type == KITE and home or nil
-end
-
 -- Whether somebody is one.
 function kites.isKite(being) return being.kind == beings.DOODAD and tables.row("doodad", being.row).doodadType == JUMP end
 
 -- Whether it flies before the eyes of a hero to whom only a long way leads down to its line.
-function kites.isInTheWay(thing) return find(thing) ~= nil and not ways.isShort(beings.hero(), thing, NEAR) end
+function kites.isInTheWay(thing) return kites.isKite(thing) and not ways.isShort(beings.hero(), thing, NEAR) end
 
 -- Each of its ways ends at a place of its own. Who takes hold of it lands where there is room; friends who do so at once don't land
 -- in one another.
@@ -48,8 +43,7 @@ local function blow(thing) wrapper.AddEffectToScene(UPDRAFT, thing.x, thing.y, t
 
 -- False when it isn't one. The client tells the server.
 function kites.take(thing)
-    local home = find(thing)
-    if not home then return false end
+    if not kites.isKite(thing) then return false end
     press.make({
         from = press.STANDING,
         try = function(own)
@@ -66,9 +60,8 @@ function kites.take(thing)
 end
 
 -- Nobody flies without one, also where the picture has no room for what only adorns it.
-local function hold(record)
-    local being = record.state == beings.SOARS and beings.all[record.id]
-    if not being or not HELD[being.calling] then return end
+local function hold(being)
+    if not HELD[being.calling] then return end
     routines.start(function()
         -- It ends with the motion, which only begins.
         routines.wait()
@@ -76,12 +69,19 @@ local function hold(record)
     end)
 end
 
-data.listen(data.HERO, hold)
+-- Who has just been lifted; nil for all else that the client tells.
+local function findFlier(record) return record.state == beings.SOARS and beings.all[record.id] or nil end
+
+data.listen(data.HERO, function(record)
+    local own = findFlier(record)
+    if own then hold(own) end
+end)
 data.listen(data.ENTITY, function(record)
-    hold(record)
-    local being = record.state == beings.SOARS and beings.all[record.id]
-    for _, thing in pairs(being and beings.all or {}) do
-        if thing.kind == beings.DOODAD and find(thing) and beings.distance(being, thing) < AROUND then blow(thing) end
+    local friend = findFlier(record)
+    if not friend then return end
+    hold(friend)
+    for _, thing in pairs(beings.all) do
+        if kites.isKite(thing) and beings.distance(friend, thing) < AROUND then blow(thing) end
     end
 end)
 
