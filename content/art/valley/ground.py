@@ -6,7 +6,7 @@ import random
 import brink
 from land import (
     CELL, CREST, EAST, FOOT, PATH_LINE, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor,
-    from_brook, from_path, from_stream, height, into_ridge, pool, ridge_top, rim,
+    from_brook, from_stream, height, into_ridge, pool, ridge_top, rim,
 )
 from mathutils import Vector, noise
 

@@ -15,7 +15,7 @@ local PREFERRED = math.tointeger(tables.parameter("thiefPrefers"))
 local HIGH = 0.5
 
 local theft = {}
--- What thieves have, by their homes, with the "thief" who has it; and how many things beasts have left for this hero.
+-- The "thing" that each thief has, by their homes, with his id; and how many things beasts have left for this hero.
 local loot, finds = {}, 0
 
 local function steals(beast) return tables.row("monster", beast.row).steals end
@@ -46,24 +46,23 @@ function theft.try(victim, thing)
     local thief = isStolen(finds) and nearest(victim)
     if not thief then return false end
     if wardrobe.isNew(PREFERRED) and not theft.has(PREFERRED) then thing = PREFERRED end
-    loot[homeOf(thief)] = { thing, thief = thief.id }
+    loot[homeOf(thief)] = { thing = thing, thief = thief.id }
     tellOfFlight("Stolen", thing, victim, thief)
     return true
 end
 
--- What a thief had is on its way to the hero.
+-- What a thief had is on its way to the hero; nil for nothing.
 function theft.giveBack(thief)
-    local had = loot[homeOf(thief)] or {}
+    local had = loot[homeOf(thief)]
+    if not had then return nil end
     loot[homeOf(thief)] = nil
-    for _, thing in ipairs(had) do tellOfFlight("WonBack", thing, thief, beings.hero()) end
-    return had
+    tellOfFlight("WonBack", had.thing, thief, beings.hero())
+    return had.thing
 end
 
 function theft.has(thing)
-    for _, stolen in pairs(loot) do
-        for _, item in ipairs(stolen) do
-            if item == thing then return true end
-        end
+    for _, had in pairs(loot) do
+        if had.thing == thing then return true end
     end
     return false
 end
@@ -74,7 +73,7 @@ events.listen(events.BEING_CAME, function(id)
     local had = thief.kind == beings.MONSTER and steals(thief) and loot[homeOf(thief)]
     if not had or had.thief == id then return end
     had.thief = id
-    for _, thing in ipairs(had) do server.tell("Stolen", { eid = id, itemId = thing }) end
+    server.tell("Stolen", { eid = id, itemId = had.thing })
 end)
 -- Another one may play now.
 events.listen(events.ROLE_WINDOW, function() loot, finds = {}, 0 end)

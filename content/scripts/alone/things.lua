@@ -68,14 +68,14 @@ end
 function things.scatter(beast)
     local thing, own = choose(beast), beings.hero()
     if thing and not theft.try(beast, thing) then drop(beast, thing) end
-    for _, stolen in ipairs(theft.giveBack(beast)) do
-        wardrobe.keep(stolen)
-        routines.start(function()
-            routines.wait(RETURNS)
-            if beings.hero() ~= own then return end
-            if beings.isFallen(own) then drop(beast, stolen) else give(stolen) end
-        end)
-    end
+    local stolen = theft.giveBack(beast)
+    if not stolen then return end
+    wardrobe.keep(stolen)
+    routines.start(function()
+        routines.wait(RETURNS)
+        if beings.hero() ~= own then return end
+        if beings.isFallen(own) then drop(beast, stolen) else give(stolen) end
+    end)
 end
 
 server.answer("take", function(request)

@@ -115,7 +115,7 @@ function errand.isFor(being)
     return isAny and not being.isDead and not (being.kind == beings.DOODAD and kites.isInTheWay(being))
 end
 
--- To whom he goes, and what he does there; nil for nobody.
+-- To whom he goes; nil for nobody.
 function errand.whom() return goal and goal.being end
 
 -- At whom he strikes, or runs to do so; nil for nobody.

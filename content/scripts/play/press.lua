@@ -102,7 +102,8 @@ end
 
 function press.isWaiting() return waiting ~= nil end
 
--- The player leads him by hand: he gets up, and strikes, rolls or mounts on his way, but nothing else.
+-- The player leads him by hand: he gets up, and strikes, rolls or mounts on his way, but nothing else. Who has just begun to hears
+-- why he can't.
 function press.lead(isNew)
     local own = beings.hero()
     if isNew then
