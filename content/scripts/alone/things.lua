@@ -57,6 +57,7 @@ end
 function things.leave(guardian)
     local entry = Kestrun.ConfigHelper.GetMap(place.id).spawnPos[0]
     if won then drop(beings.before({ x = entry[0], z = entry[2] }, guardian, BEFORE), won) end
+    won = nil
 end
 
 local function give(item)
