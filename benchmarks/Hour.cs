@@ -21,30 +21,16 @@ internal sealed class Hour : IDisposable
     private const double PATIENCE = 90;
 
     private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-hour-").FullName;
-    private readonly Process mServers;
-    private readonly Host mHost;
-    private readonly Wanderer mPlayer;
+    private readonly LongRun mGame;
     private readonly Process mSelf = Process.GetCurrentProcess();
-    private readonly Stopwatch mClock = Stopwatch.StartNew();
     /// <summary>Milliseconds that each frame since the last report took.</summary>
     private readonly List<float> mFrames = [];
     private double mLast;
-    private int mErrors;
 
-    private Hour(bool isDrawn)
-    {
-        mServers = LocalServers.Begin(
-        [
-            Path.Combine(AppContext.BaseDirectory, "kestrun-server"), "--package", Stage.Package,
-            "--content", Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB),
-            "--login", "0", "--logic", "0", "--web", "0", "--crowd", $"{GUESTS}",
-        ]).Result?.Process ?? throw new InvalidOperationException("The servers didn't start.");
-        mHost = new Host(new() { PackagePath = Stage.Package, DataPath = mFolder, Window = isDrawn, Width = 320, Height = 180 });
-        // What else the client has to say would hide it.
-        Prefs.Set(Setting.IS_SHOW_LOG, 0);
-        Log.Received += Note;
-        mPlayer = new Wanderer(Until, seed: 1);
-    }
+    private Hour(bool isDrawn) => mGame = new(
+        Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB),
+        new() { PackagePath = Stage.Package, DataPath = mFolder, Window = isDrawn, Width = 320, Height = 180 },
+        Frame, PATIENCE, "--crowd", $"{GUESTS}");
 
     public static int Run(int minutes)
     {
@@ -53,18 +39,16 @@ internal sealed class Hour : IDisposable
             return 1;
         for (int minute = PERIOD; minute <= minutes; minute += PERIOD)
         {
-            run.mPlayer.Play((float)(minute * 60 - run.mClock.Elapsed.TotalSeconds));
+            run.mGame.Player.Play((float)(minute * 60 - run.mGame.Clock.Elapsed.TotalSeconds));
             run.Report(minute);
         }
-        Console.WriteLine(string.Join(", ", run.mPlayer.Deeds.Select(deed => $"{deed.Key} {deed.Value}")));
-        return run.mErrors == 0 ? 0 : 1;
+        Console.WriteLine(string.Join(", ", run.mGame.Player.Deeds.Select(deed => $"{deed.Key} {deed.Value}")));
+        return run.mGame.Errors == 0 ? 0 : 1;
     }
 
     public void Dispose()
     {
-        mHost.Dispose();
-        mServers.Kill();
-        mServers.Dispose();
+        mGame.Dispose();
         mSelf.Dispose();
         Directory.Delete(mFolder, recursive: true);
     }
@@ -77,44 +61,25 @@ internal sealed class Hour : IDisposable
         // What the collector finds, the next frame gives back.
         GC.Collect();
         GC.WaitForPendingFinalizers();
-        mHost.Step();
+        mGame.Host.Step();
         mSelf.Refresh();
         (long used, long kept) = NativeMemory.Measure();
         Console.WriteLine($"{minute,3} min: {GC.GetTotalMemory(forceFullCollection: true) / 1048576f:F1} MB, the process " +
             $"{mSelf.WorkingSet64 >> 20} MB with {used >> 20} MB of the C library and {kept >> 20} MB that it keeps for later, " +
             $"{mSelf.HandleCount} open files, {GpuResource.Alive} objects on the graphics card, " +
-            $"{GlobalContext.eventDispatcher.mEvent.HandlerCount} handlers; {frames}; {mErrors} errors");
+            $"{GlobalContext.eventDispatcher.mEvent.HandlerCount} handlers; {frames}; {mGame.Errors} errors");
         mFrames.Clear();
-        mLast = mClock.Elapsed.TotalSeconds;
-    }
-
-    private void Until(Func<bool> holds, string what)
-    {
-        for (double start = mClock.Elapsed.TotalSeconds; !holds();)
-        {
-            Frame();
-            if (mClock.Elapsed.TotalSeconds - start > PATIENCE)
-                throw new TimeoutException($"After {mClock.Elapsed} still waiting for {what}, " +
-                    $"at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}");
-        }
+        mLast = mGame.Clock.Elapsed.TotalSeconds;
     }
 
     private void Frame()
     {
-        double now = mClock.Elapsed.TotalSeconds;
-        mHost.Step(Math.Min((float)(now - mLast), LONGEST_FRAME));
+        double now = mGame.Clock.Elapsed.TotalSeconds;
+        mGame.Host.Step(Math.Min((float)(now - mLast), LONGEST_FRAME));
         mLast = now;
-        double taken = mClock.Elapsed.TotalSeconds - now;
+        double taken = mGame.Clock.Elapsed.TotalSeconds - now;
         mFrames.Add((float)taken * 1000);
         if (taken < FRAME)
             Thread.Sleep(TimeSpan.FromSeconds(FRAME - taken));
-    }
-
-    private void Note(LogLine line)
-    {
-        if (line.Level is not (LogLevel.Error or LogLevel.Exception))
-            return;
-        mErrors++;
-        Console.WriteLine($"{mClock.Elapsed:hh\\:mm\\:ss}, while he {mPlayer.Doing}: {line.Text}\n{line.Stack}");
     }
 }

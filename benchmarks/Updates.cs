@@ -1,9 +1,7 @@
-using System.Diagnostics;
 using System.Security.Cryptography;
 using Engine;
 using Kestrun.Desktop;
 using Kestrun.Game;
-using Kestrun.Journeys;
 using Kestrun.Packer;
 using Kestrun.Tests;
 using Newtonsoft.Json.Linq;
@@ -25,12 +23,9 @@ internal sealed class Updates : IDisposable
     private const float PLAYED = 4, WAITED = 2;
 
     private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-updates-").FullName;
-    private readonly Process mServers;
-    private readonly Host mHost;
-    private readonly Wanderer mPlayer;
-    private readonly Stopwatch mClock = Stopwatch.StartNew();
+    private readonly LongRun mGame;
     private readonly ECDsa mKey = ECDsa.Create();
-    private int mVersion = FIRST + 1, mErrors, mUpdates, mLogins;
+    private int mVersion = FIRST + 1, mUpdates, mLogins;
     private long mFrames;
 
     private Updates()
@@ -41,19 +36,11 @@ internal sealed class Updates : IDisposable
         string package = Path.Combine(Output, Publisher.PACKAGE);
         // What watches over this process's memory has nothing to do with the servers'.
         Environment.SetEnvironmentVariable("LD_PRELOAD", null);
-        mServers = LocalServers.Begin(
-        [
-            Path.Combine(AppContext.BaseDirectory, "kestrun-server"), "--package", package, "--content", Web,
-            "--login", "0", "--logic", "0", "--web", "0",
-        ]).Result?.Process ?? throw new InvalidOperationException("The servers didn't start.");
         GlobalContext.isTestUpdate = true;
-        mHost = new Host(new()
+        mGame = new(Web, new()
         {
             PackagePath = package, DataPath = Path.Combine(mFolder, "data"), Window = true, Width = 640, Height = 360,
-        });
-        Prefs.Set(Setting.IS_SHOW_LOG, 0);
-        Log.Received += Note;
-        mPlayer = new Wanderer(Until, seed: 1);
+        }, Frame, PATIENCE);
         // Drawing takes most of the time.
         Engine.Picture.Every = 3;
     }
@@ -67,21 +54,19 @@ internal sealed class Updates : IDisposable
         using var run = new Updates();
         if (!FirstScene.Open())
             return 1;
-        for (int round = 1; run.mClock.Elapsed.TotalMinutes < minutes; round++)
+        for (int round = 1; run.mGame.Clock.Elapsed.TotalMinutes < minutes; round++)
         {
             run.Live(isLate: round % 3 != 0);
             if (round % REPORT == 0)
                 run.Report();
         }
         run.Report();
-        return run.mErrors == 0 ? 0 : 1;
+        return run.mGame.Errors == 0 ? 0 : 1;
     }
 
     public void Dispose()
     {
-        mHost.Dispose();
-        mServers.Kill();
-        mServers.Dispose();
+        mGame.Dispose();
         Directory.Delete(mFolder, recursive: true);
     }
 
@@ -89,18 +74,18 @@ internal sealed class Updates : IDisposable
     /// <param name="isLate">It comes out when he has seen the login window already.</param>
     private void Live(bool isLate)
     {
-        mPlayer.Play(PLAYED);
+        mGame.Player.Play(PLAYED);
         if (!isLate)
             BringOut();
         KxLuaHelper.Relogin();
-        Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOADING, "the way back");
-        Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the login");
+        mGame.Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOADING, "the way back");
+        mGame.Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the login");
         Wait(WAITED);
         if (isLate)
             BringOut();
-        Until(() =>
+        mGame.Until(() =>
         {
-            mPlayer.Answer();
+            mGame.Player.Answer();
             return Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE;
         }, "his heroes");
         Wait(WAITED);
@@ -155,32 +140,18 @@ internal sealed class Updates : IDisposable
     }
 
     private void Report() => Console.WriteLine(
-        $"{mClock.Elapsed:hh\\:mm\\:ss}: {mLogins} logins, {mUpdates} updates, {mFrames / 30 / 3600.0:F2} hours of the game, " +
-        $"{Environment.WorkingSet >> 20} MB, {GpuResource.Alive} objects on the graphics card, {mErrors} errors");
+        $"{mGame.Clock.Elapsed:hh\\:mm\\:ss}: {mLogins} logins, {mUpdates} updates, {mFrames / 30 / 3600.0:F2} hours of the game, " +
+        $"{Environment.WorkingSet >> 20} MB, {GpuResource.Alive} objects on the graphics card, {mGame.Errors} errors");
 
     private void Wait(float seconds)
     {
         double end = Time.RealNow + seconds;
-        Until(() => Time.RealNow >= end, "time to pass");
+        mGame.Until(() => Time.RealNow >= end, "time to pass");
     }
 
-    private void Until(Func<bool> holds, string what)
+    private void Frame()
     {
-        for (double start = mClock.Elapsed.TotalSeconds; !holds();)
-        {
-            mHost.Step();
-            mFrames++;
-            if (mClock.Elapsed.TotalSeconds - start > PATIENCE)
-                throw new TimeoutException($"After {mClock.Elapsed} still waiting for {what}, " +
-                    $"at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}");
-        }
-    }
-
-    private void Note(LogLine line)
-    {
-        if (line.Level is not (LogLevel.Error or LogLevel.Exception))
-            return;
-        mErrors++;
-        Console.WriteLine($"{mClock.Elapsed:hh\\:mm\\:ss}, while he {mPlayer.Doing}: {line.Text}\n{line.Stack}");
+        mGame.Host.Step();
+        mFrames++;
     }
 }
