@@ -33,6 +33,7 @@ internal sealed class ShadowMap
     private static Vector3 mEye;
     /// <summary>For cameras before which nobody throws a shadow.</summary>
     private static GpuDepth? mEmpty;
+    private static bool mIsUnread;
 
     private readonly GpuDepth mDepth;
     private readonly int mSize;
@@ -134,6 +135,14 @@ internal sealed class ShadowMap
         }
     }
 
+    /// <summary>A shader will look into it.</summary>
+    public static void PrepareForReading()
+    {
+        if (mIsUnread)
+            GpuFences.EndPart();
+        mIsUnread = false;
+    }
+
     public void Free() => mDepth.Free();
 
     /// <summary>Both parts together: clearing one alone costs more than drawing the other's few bodies again.</summary>
@@ -153,6 +162,7 @@ internal sealed class ShadowMap
         Gpu.Clear(depth: true, color: false, default);
         DrawPart(0, near, ShadowWindow.Nothing, toLight, camera);
         DrawPart(1, far, inside, toLight, camera);
+        mIsUnread = true;
     }
 
     private void DrawPart(int part, in ShadowWindow window, in ShadowWindow except, in Matrix4x4 toLight, Camera camera)

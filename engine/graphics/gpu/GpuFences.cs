@@ -13,7 +13,10 @@ internal static unsafe class GpuFences
     private static readonly nint[] mHeld = new nint[HELD];
     private static int mNext;
 
-    /// <summary>Ends a part: what comes now belongs to the next one.</summary>
+    /// <summary>
+    /// Ends a part: what comes now belongs to the next one. To be called wherever the driver would do so by itself: before something
+    /// else is drawn into, and before something is read that was drawn.
+    /// </summary>
     public static void EndPart()
     {
         if (!Gpu.IsSoftware)

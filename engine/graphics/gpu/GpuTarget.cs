@@ -14,6 +14,8 @@ internal sealed unsafe class GpuTarget : GpuResource
     private (GpuTexture? Depth, uint Framebuffer) mMixed;
     /// <summary>Which of the joined pictures, colour and depth, are older than what was drawn.</summary>
     private uint mStale;
+    /// <summary>Something was drawn into it since somebody has read it.</summary>
+    private bool mIsDrawn;
 
     public GpuTarget(int width, int height, bool depth, bool highRange, bool smooth)
     {
@@ -52,6 +54,7 @@ internal sealed unsafe class GpuTarget : GpuResource
     /// <param name="depth">Another target of the same size, by whose depth to draw; null for its own.</param>
     public void BindForDrawing(GpuTarget? depth = null)
     {
+        mIsDrawn = true;
         if (depth != null && depth != this)
         {
             Join(GL.COLOR_BUFFER_BIT);
@@ -66,6 +69,9 @@ internal sealed unsafe class GpuTarget : GpuResource
     public uint PrepareForReading(TextureFilter filter, TextureWrap wrap)
     {
         Join(GL.COLOR_BUFFER_BIT);
+        if (mIsDrawn)
+            GpuFences.EndPart();
+        mIsDrawn = false;
         mColor.SetSampling(filter, wrap, mipmaps: false);
         return mColor.Name;
     }

@@ -29,6 +29,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     private readonly Sampler[] mSamplers;
     private Material? mMaterial;
     private int mMaterialVersion, mGlobalVersion;
+    private bool mReadsShadows;
     private Suns mLastSuns;
 
     private ShaderProgram(uint name, ShaderSource source)
@@ -104,6 +105,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     public void Use(Material material, Texture? mainTexture, Texture? lightMap)
     {
         Gpu.UseProgram(mName);
+        if (mReadsShadows)
+            ShadowMap.PrepareForReading();
         (int own, int global) = (material.Version, Graphics.Globals.Version);
         if (!ReferenceEquals(mMaterial, material) || mMaterialVersion != own || mGlobalVersion != global)
         {
@@ -253,6 +256,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             }
             else if (type == GL.SAMPLER_2D_SHADOW)
             {
+                mReadsShadows = true;
                 GL.Uniform1i(location, SHADOW_UNIT);
             }
             else if (type == GL.SAMPLER_2D)
