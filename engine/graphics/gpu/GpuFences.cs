@@ -21,7 +21,8 @@ internal static unsafe class GpuFences
     {
         if (!Gpu.IsSoftware)
             return;
-        ref nint place = ref mHeld[mNext++ % HELD];
+        mNext = (mNext + 1) % HELD;
+        ref nint place = ref mHeld[mNext];
         if (place != 0)
             GL.DeleteSync(place);
         place = GL.FenceSync(GL.SYNC_GPU_COMMANDS_COMPLETE, 0);
