@@ -212,6 +212,26 @@ public sealed class SightTests : FighterTest
         }
     }
 
+    [Fact]
+    public void A_lantern_flies_round_who_walks_beside_the_hero()
+    {
+        GlobalContext.sceneManager = Scene;
+        var lantern = new SceneObject("lantern");
+        Transform body = new SceneObject("flame").Transform;
+        body.SetParent(lantern.Transform);
+        StaysAside aside = lantern.AddComponent<StaysAside>();
+        (aside.body, aside.level, aside.radius) = ("flame", true, 1);
+        Scene.CreateEntityAndData(new PlayerCoreData { id = 8, etype = EntityType.Player });
+        AddBody<CapsuleCollider>(8, 0);
+        Transform friend = SceneObject.Find("body")!.Transform;
+        friend.Position = new Vector3(3, 0, 0);
+        body.Position = new Vector3(3.2f, 1.6f, 0);
+        Step(90);
+        Vector3 way = body.Position - friend.Position;
+        Assert.InRange(new Vector2(way.X, way.Z).Length(), 0.85f, 1);
+        Assert.Equal(1.6f, body.Position.Y, 0.01f);
+    }
+
     /// <summary>The camera looks below a tree's needles, and they fill the picture above him.</summary>
     [Theory]
     [InlineData(5, true)]
