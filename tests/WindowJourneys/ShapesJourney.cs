@@ -67,13 +67,14 @@ public sealed class ShapesJourney : WindowJourney
             local function add(text) table.insert(lines.hints, (text:gsub("%%s", "Windling of the Ridge"))) end
             for _, language in ipairs({ "en", "cn" }) do
                 local texts = require("texts." .. language)
-                for _, name in ipairs({ "walk", "look", "strike", "talk", "roll" }) do
+                for _, name in ipairs({ "stone", "walk", "look", "strike", "talk", "roll" }) do
                     table.insert(lines.lessons, texts.lessons[name])
                 end
-                for _, name in ipairs({ "roadblock", "fallenTree", "stolen", "wonBack", "tooFar", "noWay", "noFoe", "noHorse", "guest",
-                    "theirs", "notSaved", "notRead" }) do
+                for _, name in ipairs({ "roadblock", "fallenTree", "stolen", "wonBack", "brought", "tooFar", "noWay", "noFoe",
+                    "nobody", "noHorse", "guest", "theirs", "notSaved", "notRead" }) do
                     add(texts[name])
                 end
+                for _, text in pairs(texts.leaves) do add(text) end
                 for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge", "cairnBeaten" }) do
                     add(texts.said:format(texts.squire, (texts[name]:gsub("%%d", "3"))))
                 end

@@ -131,7 +131,7 @@ return {
         look = { mouse = "right", text = "Hold and drag to look around" },
         strike = { mouse = "left", text = "Click a mossram to strike it" },
         talk = { "E", text = "Odo lends horses: go and talk to him" },
-        stone = { "E", text = "Touch the banner stone: it lends you a power" },
+        stone = { "E", text = "Touch the stone to borrow its power" },
         roll = { "Space", text = "Roll out of red circles" },
     },
 
