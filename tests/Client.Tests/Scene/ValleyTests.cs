@@ -7,23 +7,34 @@ namespace Kestrun.Tests;
 /// <summary>The land of the sample game.</summary>
 public sealed class ValleyTests : StageTest
 {
-    private const float MEADOW = -10, CLOUDS = -25;
+    private const float CLOUDS = -25;
+    /// <summary>Corners of a stone that lies on a ledge.</summary>
+    private const int STONE = 12;
 
     [Fact]
-    public void Beyond_its_edge_no_piece_of_land_floats_over_the_clouds()
+    public void The_land_is_one_piece_whose_edge_ends_in_the_clouds()
     {
         Open("resources_prefab*", "resources_shader*", "scene_valley");
         OpenValley();
-        Mesh ground = SceneObject.Find("map/ground")!.GetComponent<MeshCollider>()!.Mesh!;
-        IEnumerable<Vector3[]> faces = ground.GetTriangles(0).Select(i => ground.Positions[i]).Chunk(3);
-        Vector3[][] below = [.. faces.Where(face => face.All(p => p.Y < MEADOW))];
-        Assert.NotEmpty(below);
-        Assert.DoesNotContain(below, face => IsLevel(face) && face.Any(p => p.Y > CLOUDS));
+        Assert.Single(FindPieces(SceneObject.Find("map/ground")!.GetComponent<MeshCollider>()!.Mesh!));
+        Mesh brink = SceneObject.Find("map/meadow/brink")!.GetComponent<MeshRenderer>()!.Mesh!;
+        HashSet<Vector3> edge = Assert.Single(FindPieces(brink), piece => piece.Count > STONE);
+        Assert.True(edge.Min(corner => corner.Y) < CLOUDS);
     }
 
-    private static bool IsLevel(Vector3[] face)
+    /// <summary>The corners of each piece; faces that have one in common belong together.</summary>
+    private static List<HashSet<Vector3>> FindPieces(Mesh mesh)
     {
-        Vector3 normal = Vector3.Cross(face[1] - face[0], face[2] - face[0]);
-        return MathF.Abs(normal.Y) > 0.6f * normal.Length();
+        List<HashSet<Vector3>> pieces = [];
+        foreach (Vector3[] face in mesh.GetTriangles(0).Select(i => mesh.Positions[i]).Chunk(3))
+        {
+            List<HashSet<Vector3>> touched = pieces.FindAll(piece => piece.Overlaps(face));
+            HashSet<Vector3> whole = touched.MaxBy(piece => piece.Count) ?? [];
+            pieces.RemoveAll(touched.Contains);
+            touched.ForEach(whole.UnionWith);
+            whole.UnionWith(face);
+            pieces.Add(whole);
+        }
+        return pieces;
     }
 }
