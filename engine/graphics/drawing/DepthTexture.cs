@@ -5,6 +5,7 @@ internal sealed class DepthTexture : Texture
 {
     private GpuDepth? mCopy;
     private int mWidth = 1, mHeight = 1;
+    private Freshness mFresh;
 
     public override int Width => mWidth;
     public override int Height => mHeight;
@@ -18,7 +19,14 @@ internal sealed class DepthTexture : Texture
             (mWidth, mHeight) = (source.Width, source.Height);
         }
         source.Target.CopyDepthTo(mCopy);
+        mFresh.Begin();
     }
 
-    internal override uint Upload() => mCopy is null or { IsLost: true } ? White.Upload() : mCopy.Texture;
+    internal override uint Upload()
+    {
+        if (mCopy is null or { IsLost: true })
+            return White.Upload();
+        mFresh.EndBeforeReading();
+        return mCopy.Texture;
+    }
 }

@@ -33,7 +33,7 @@ internal sealed class ShadowMap
     private static Vector3 mEye;
     /// <summary>For cameras before which nobody throws a shadow.</summary>
     private static GpuDepth? mEmpty;
-    private static bool mIsUnread;
+    private static Freshness mFresh;
 
     private readonly GpuDepth mDepth;
     private readonly int mSize;
@@ -78,7 +78,10 @@ internal sealed class ShadowMap
         if (near.IsEmpty)
         {
             if (mEmpty is null or { IsLost: true })
+            {
                 mEmpty = MakeEmpty(1, 1);
+                mFresh.Begin();
+            }
             Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, mEmpty.Texture);
             mCasters.Clear();
             return;
@@ -136,12 +139,7 @@ internal sealed class ShadowMap
     }
 
     /// <summary>A shader will look into it.</summary>
-    public static void PrepareForReading()
-    {
-        if (mIsUnread)
-            GpuFences.EndPart();
-        mIsUnread = false;
-    }
+    public static void PrepareForReading() => mFresh.EndBeforeReading();
 
     public void Free() => mDepth.Free();
 
@@ -162,7 +160,7 @@ internal sealed class ShadowMap
         Gpu.Clear(depth: true, color: false, default);
         DrawPart(0, near, ShadowWindow.Nothing, toLight, camera);
         DrawPart(1, far, inside, toLight, camera);
-        mIsUnread = true;
+        mFresh.Begin();
     }
 
     private void DrawPart(int part, in ShadowWindow window, in ShadowWindow except, in Matrix4x4 toLight, Camera camera)

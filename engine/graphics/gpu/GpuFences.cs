@@ -31,3 +31,24 @@ internal static unsafe class GpuFences
     /// <summary>They went with their window.</summary>
     public static void Forget() => Array.Clear(mHeld);
 }
+
+/// <summary>Whether something was drawn so lately that the driver ends a part by itself when it is read.</summary>
+internal struct Freshness
+{
+    /// <summary>Frames until it has surely put away the part that drew it.</summary>
+    private const int LONGEST = 16;
+
+    private int mLeft, mEnded;
+
+    /// <summary>It is drawn.</summary>
+    public void Begin() => (mLeft, mEnded) = (LONGEST, -1);
+
+    public void EndBeforeReading()
+    {
+        if (mLeft == 0 || mEnded == Time.Frame)
+            return;
+        mEnded = Time.Frame;
+        mLeft--;
+        GpuFences.EndPart();
+    }
+}

@@ -14,8 +14,7 @@ internal sealed unsafe class GpuTarget : GpuResource
     private (GpuTexture? Depth, uint Framebuffer) mMixed;
     /// <summary>Which of the joined pictures, colour and depth, are older than what was drawn.</summary>
     private uint mStale;
-    /// <summary>Something was drawn into it since somebody has read it.</summary>
-    private bool mIsDrawn;
+    private Freshness mFresh;
 
     public GpuTarget(int width, int height, bool depth, bool highRange, bool smooth)
     {
@@ -54,7 +53,7 @@ internal sealed unsafe class GpuTarget : GpuResource
     /// <param name="depth">Another target of the same size, by whose depth to draw; null for its own.</param>
     public void BindForDrawing(GpuTarget? depth = null)
     {
-        mIsDrawn = true;
+        mFresh.Begin();
         if (depth != null && depth != this)
         {
             Join(GL.COLOR_BUFFER_BIT);
@@ -69,9 +68,7 @@ internal sealed unsafe class GpuTarget : GpuResource
     public uint PrepareForReading(TextureFilter filter, TextureWrap wrap)
     {
         Join(GL.COLOR_BUFFER_BIT);
-        if (mIsDrawn)
-            GpuFences.EndPart();
-        mIsDrawn = false;
+        mFresh.EndBeforeReading();
         mColor.SetSampling(filter, wrap, mipmaps: false);
         return mColor.Name;
     }
@@ -85,6 +82,7 @@ internal sealed unsafe class GpuTarget : GpuResource
     public void CopyFrom(GpuTarget? source, int x, int y)
     {
         source?.Join(GL.COLOR_BUFFER_BIT);
+        mFresh.Begin();
         Gpu.CopyFramebuffer(source?.mPlain ?? 0, mPlain, x, y, Width, Height, GL.COLOR_BUFFER_BIT);
     }
 
