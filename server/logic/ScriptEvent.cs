@@ -9,6 +9,7 @@ public enum ScriptEvent
 {
     Said,
     Went,
+    Fell,
     Got,
     Passes,
     Risen,

@@ -153,13 +153,24 @@ internal sealed class World
             hero.Tell(kind, fill);
     }
 
+    /// <summary>Tells those who play with somebody what has happened to him, wherever they are.</summary>
+    public void TellFriends(Hero hero, ScriptEvent kind, Action<SpObject> fill)
+    {
+        byte[] record = Schema.Push(kind, fill);
+        foreach (Hero other in Players)
+            if (other != hero && IsFriend(hero, other))
+                other.Hear(record);
+    }
+
+    /// <summary>While few play, all of them are.</summary>
+    private bool IsFriend(Hero hero, Hero other) => Players.Take(FEW + 1).Count() <= FEW || other.Company.Has(hero);
+
     /// <param name="guest">Who has sat behind him until now; null for nobody.</param>
     private void TellOfWay(Hero hero, int place, Hero? guest)
     {
-        bool areFew = Players.Take(FEW + 1).Count() <= FEW;
         byte[]? record = null;
         foreach (Hero other in Players)
-            if (other == hero ? guest is not null && place != NOWHERE : areFew || other == guest || other.Company.Has(hero))
+            if (other == hero ? guest is not null && place != NOWHERE : other == guest || IsFriend(hero, other))
                 other.Hear(record ??= Schema.Push(ScriptEvent.Went, told =>
                 {
                     told.Insert("eid", hero.Id);

@@ -81,7 +81,7 @@ function window:open(...)
     if self.layer == "Windows" then
         Engine.EventSystem.Current:Select(nil)
         if #stack > 0 then
-            stack[#stack]:covered()
+            stack[#stack]:covered(opened)
             sounds.play("page")
         end
         table.insert(stack, opened)
@@ -99,7 +99,7 @@ end
 function window:opened() end
 
 -- Another window takes the keys, or gives them back.
-function window:covered() end
+function window:covered(other) end
 function window:uncovered() end
 
 -- Each frame in which it has the keys.

@@ -1,4 +1,4 @@
--- Friends who come, go elsewhere or leave the game. The server tells of those who matter to the player; while few play, of all.
+-- Friends who come, go elsewhere, leave the game or are beaten. The server tells of those who matter to the player; while few play, of all.
 local hint = require("ui.hint")
 local messages = require("messages")
 local server = require("server")
@@ -14,4 +14,9 @@ server.listen("Went", function(told)
     elseif texts.went[told.place] then
         messages.add(texts.went[told.place]:format(name), nil, "went " .. name)
     end
+end)
+
+server.listen("Fell", function(told)
+    local name = texts.short(told.name)
+    messages.add(texts.fell:format(name), nil, "fell " .. name)
 end)

@@ -6,6 +6,7 @@ local place = require("place")
 local server = require("server")
 local tables = require("tables")
 local texts = require("texts")
+local touch = require("ui.touch")
 
 -- Seconds in which the colour goes, and comes back.
 local FADING = 0.8
@@ -33,7 +34,8 @@ function defeat:getUp()
 end
 
 -- By key; false while he can't.
-function defeat:enter()
+function defeat:hearKeys()
+    if not Engine.Input.GetKeyDown(Engine.Key.E) then return false end
     if self.isFallen and Engine.Time.RealNow - self.since > WAIT then self:getUp() end
     return self:isAsking()
 end
@@ -46,6 +48,7 @@ function defeat:step()
         self.isFallen, self.since = isFallen, now
         self.window:show("defeat", isFallen)
         self.window:write("defeat/getUp/label", texts.getUpAt[place.id] or texts.getUp)
+        self.window:show("defeat/getUp/key", not touch.isUsed)
     end
     if isShade ~= self.isShade then
         self.isShade = isShade

@@ -15,6 +15,8 @@ local window = require("window")
 local input, key = Engine.Input, Engine.Key
 -- By how much the messages make room for the line.
 local ROOM = 46
+-- How far they stay above another window.
+local ABOVE = 16
 -- How high they can be, and while he writes.
 local USUAL, WRITING = 170, 360
 local LETTERS = 15
@@ -43,7 +45,9 @@ function view.at(owner)
     owner:part("messages/lines/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
     local made = setmetatable({ window = owner, field = owner:part("say", Engine.InputField) }, view)
     made.lines = owner:part("messages/lines", Kestrun.UI.KxLinkText)
-    owner:listen(made.lines.onlinkClick, function(name) made:write(name) end)
+    owner:listen(made.lines.onlinkClick, function(name)
+        if window.isFree() then made:write(name) end
+    end)
     local function settle() made.lines.FontSize = design.letters(LETTERS) end
     owner:on(events.RESIZED, settle)
     settle()
@@ -106,6 +110,14 @@ function view:write(to)
     self:show(true)
     self.window:write("say/hint", self.to and texts.sayToHint:format(self.to) or texts.sayHint)
     self.field:Focus()
+end
+
+-- Above what reaches so high, and back with 0.
+function view:raise(top)
+    local rect = self.window:part("messages")
+    local place = rect.AnchoredPosition - Engine.Vector2(0, self.raised or 0)
+    self.raised = top > 0 and math.max(0, top + ABOVE - place.Y) or 0
+    rect.AnchoredPosition = place + Engine.Vector2(0, self.raised)
 end
 
 -- Another window takes the keys. What he has begun to write stays for the next time.

@@ -14,6 +14,8 @@ local thieves = require("play.thieves")
 local window = require("window")
 
 local Talk = window.kind("UI/Windows/talk.prefab")
+-- How high it reaches, in units of the design: there is room above it.
+Talk.top = 152
 
 -- Who is farther away than this, in metres, has ended the talk.
 local APART = 4

@@ -90,7 +90,7 @@ function Valley:follow()
         self.progress:step()
         self.skills:step()
         self.blessings:step()
-        self.messages:step(not (self.isBare or self.isCovered or curtain.isClosed() or Engine.Screen.IsMinimised))
+        self.messages:step(not (self.isBare or self.isCovered and not self.isBeside or curtain.isClosed() or Engine.Screen.IsMinimised))
         self.defeat:step()
         self.warning:step()
         if not self.isCovered then touch.step(self) end
@@ -126,15 +126,15 @@ function Valley:hearKeys()
         return
     elseif input.GetKeyDown(key.Escape) then
         self:escape()
-    elseif input.GetKeyDown(key.Enter) and not self.defeat:enter() then
+    elseif input.GetKeyDown(key.Enter) then
         self.messages:write()
-    else
+    elseif not self.defeat:hearKeys() then
         controls.step()
     end
 end
 
--- What one doesn't need meanwhile makes room.
-function Valley:covered()
+-- What one doesn't need meanwhile makes room. Above a window that lies low, friends can still be read.
+function Valley:covered(other)
     controls.release()
     self.skills:leave()
     self.isCovered = true
@@ -142,9 +142,11 @@ function Valley:covered()
     self:show("menu", false)
     self:show("skills", false)
     self:show("blessings", false)
-    self:show("messages", false)
     self:show("lesson", false)
     self.messages:rest()
+    self.isBeside = other.top ~= nil
+    self:show("messages", self.isBeside)
+    self.messages:raise(other.top or 0)
 end
 
 function Valley:uncovered()
@@ -153,6 +155,7 @@ function Valley:uncovered()
     self:show("skills", true)
     self:show("blessings", true)
     self:show("messages", true)
+    self.messages:raise(0)
 end
 
 -- Of the game only its mood is left behind the menu.

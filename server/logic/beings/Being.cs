@@ -15,6 +15,12 @@ internal abstract class Being(long id)
 
     public Vector3 Position { get; set; }
 
+    /// <summary>Where others see it.</summary>
+    public virtual Vector3 Seen => Position;
+
+    /// <summary>Others see what it does.</summary>
+    public virtual bool IsWatched => true;
+
     /// <summary>Where it stands, or will at the end of the way on which the server leads it.</summary>
     public Vector3 Stop => Aim ?? Position;
 
@@ -95,7 +101,7 @@ internal abstract class Being(long id)
         record.Insert("prof", 0);
         record.Insert("level", Level);
         record.Insert("groupId", 0);
-        record.InsertVector("pos", Position);
+        record.InsertVector("pos", Seen);
         record.InsertVector("forward", Forward);
     }
 

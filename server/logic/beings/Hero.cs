@@ -30,7 +30,9 @@ internal class Hero : Fighter
     private readonly SkillBook mSkills;
     private SkillBook? mShapeSkills;
     private double mFell;
+    /// <summary>He walks as a shade, which only he himself sees. For others he lies where he fell until he gets up.</summary>
     private bool mIsShade;
+    private Vector3 mBody;
     /// <summary>As his player has heard last; null for who has just come, and may still know of another time.</summary>
     private bool? mIsUnsaved;
 
@@ -84,6 +86,8 @@ internal class Hero : Fighter
     public override float Speed => Buffs.IsStill ? 0 : mCalling.base_speed * Saddle.Haste + Buffs.SumOf(PropDefine.speed);
 
     public override bool IsTarget => base.IsTarget && !mIsShade;
+    public override Vector3 Seen => mIsShade ? mBody : base.Seen;
+    public override bool IsWatched => !mIsShade;
 
     /// <summary>A horse carries him.</summary>
     public bool CanSit => CanAct && Buffs.Shape is null;
@@ -108,7 +112,9 @@ internal class Hero : Fighter
     public override SpObject DescribeStrength()
     {
         SpObject attributes = DescribeLevel();
-        attributes.Insert("isSoul", mIsShade ? 1 : 0);
+        attributes.Insert("isSoul", 0);
+        if (mIsShade)
+            attributes.Insert("hp", 0);
         attributes.Insert("pkMode", (int)PkMode.Peace);
         attributes.Insert("teamId", Player is null ? 0 : TEAM);
         Saddle.Describe(attributes);
@@ -261,6 +267,11 @@ internal class Hero : Fighter
     {
         Saddle.GetOff();
         base.Die(killer);
+        World.TellFriends(this, ScriptEvent.Fell, record =>
+        {
+            record.Insert("eid", Id);
+            record.Insert("name", Name);
+        });
         double fell = mFell = World.Schedule.Now;
         World.Schedule.After(mShadeWait, () =>
         {
@@ -268,8 +279,12 @@ internal class Hero : Fighter
                 return;
             // Who has some life can walk, and nothing hurts a shade.
             mIsShade = true;
+            mBody = Position;
             Life = 1;
-            TellAttributes(("isSoul", 1), ("hp", Life));
+            SpObject shade = ProtoHelper.GetObj();
+            shade.Insert("isSoul", 1);
+            shade.Insert("hp", Life);
+            Tell(AOIType.EntityInfoChanged, record => record.Insert("extraAttr", shade));
         });
     }
 

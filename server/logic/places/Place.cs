@@ -127,8 +127,11 @@ internal sealed class Place
         Tell(being, isOwnToo: true, () => World.Schema.Around(kind, being.Id, fill));
 
     /// <summary>Tells all others who see a being what it does.</summary>
-    public void TellOthers(Being being, AOIType kind, Action<SpObject> fill) =>
-        Tell(being, isOwnToo: false, () => World.Schema.Around(kind, being.Id, fill));
+    public void TellOthers(Being being, AOIType kind, Action<SpObject> fill)
+    {
+        if (being.IsWatched)
+            Tell(being, isOwnToo: false, () => World.Schema.Around(kind, being.Id, fill));
+    }
 
     /// <summary>The same for events that players hear of for themselves.</summary>
     public void Tell(Being being, PushType kind, Action<SpObject> fill) =>

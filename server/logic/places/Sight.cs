@@ -16,7 +16,7 @@ internal sealed class Sight(Hero hero)
     /// <summary>Looks who is there now.</summary>
     public void Look(Place place)
     {
-        foreach (Being gone in mSeen.Where(being => hero.DistanceTo(being.Position) > GOES).ToArray())
+        foreach (Being gone in mSeen.Where(being => hero.DistanceTo(being.Seen) > GOES).ToArray())
             Lose(gone);
         foreach (Being being in place.Beings)
         {
@@ -27,7 +27,7 @@ internal sealed class Sight(Hero hero)
 
     /// <summary>Somebody is there.</summary>
     /// <returns>Whether he comes into sight by that, and has to be described.</returns>
-    public bool Notices(Being being) => being != hero && hero.DistanceTo(being.Position) <= COMES && mSeen.Add(being);
+    public bool Notices(Being being) => being != hero && hero.DistanceTo(being.Seen) <= COMES && mSeen.Add(being);
 
     public void Lose(Being being)
     {

@@ -78,6 +78,31 @@ public sealed class CompanyTests : ValleyTest
         Assert.Equal(NOT_PLAYING, Try(anna, "say", ("text", "Well?"), ("to", "Wren"))["retcode"]!.AsInt());
     }
 
+    [Fact]
+    public void Friends_hear_who_was_beaten_and_see_her_lie_there_until_she_gets_up()
+    {
+        Listener anna = Enter("Anna"), wren = Enter("Wren");
+        Hero fallen = anna.Hero!;
+        Vector3 body = fallen.Position, way = World.Home.Ground.FindNearest(body + new Vector3(1, 0, 0));
+        Pass(0.1);
+        wren.Heard.Clear();
+        fallen.Suffer(World.Home.Beings.OfType<Beast>().First(), fallen.MostLife);
+        Assert.Equal("Anna", wren.All("Fell").Single()["name"]!.AsString());
+        Assert.Empty(anna.All("Fell"));
+        Pass(2.5);
+        // She walks as a shade, and nobody sees that. Who comes later sees her body, too.
+        fallen.Position = way;
+        fallen.TellRest(0);
+        Assert.Single(anna.All("EntityInfoChanged"), told => told["extraAttr"]?["isSoul"]?.AsInt() == 1);
+        Assert.DoesNotContain(wren.All("EntityInfoChanged"), told => told["extraAttr"]?["isSoul"] is not null);
+        Assert.Equal(body, fallen.Seen);
+        Assert.Equal(0, fallen.DescribeStrength()["hp"]!.AsInt());
+        Pass(1);
+        Ask(anna, "getUp");
+        Assert.Equal(World.Home.Shrine, fallen.Seen);
+        Assert.Single(wren.All("EntityRevive"));
+    }
+
     private static (string?, int, string?) Last(Listener listener)
     {
         SpObject told = listener.All("Went").Last();
