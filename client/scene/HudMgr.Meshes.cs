@@ -106,8 +106,8 @@ public sealed partial class HudMgr
     public Vector2 GetHudMeshSize(int instanceId) => GetHudMesh(instanceId)?.hudSize ?? default;
     public void SetHudMeshAnchorPos(int instanceId, Vector3 position) => GetHudMesh(instanceId)?.SetAnchorPos(position);
 
-    public void SetHudMeshAnchorOffset(int instanceId, float x, float y) =>
-        GetHudMesh(instanceId)?.SetAnchorOffset(new(x, y, 0));
+    public void SetHudMeshAnchorOffset(int instanceId, float x, float y, float z = 0) =>
+        GetHudMesh(instanceId)?.SetAnchorOffset(new(x, y, z));
 
     public void SetHudMeshPixelOffset(int instanceId, float x, float y) =>
         GetHudMesh(instanceId)?.SetPixelOffset(new(x, y));

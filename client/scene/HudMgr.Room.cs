@@ -35,13 +35,16 @@ public sealed partial class HudMgr
     private readonly List<Rect> mTaken = [];
     private readonly List<Rect> mPanels = [];
 
-    /// <summary>Whose name is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
+    /// <summary>Whose name or mark is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
     public long FindNamed(Vector2 place)
     {
         Vector2 there = ToSpace(place);
         foreach (KxHudMesh name in mNames)
             if (name.IsSeen && name.Opacity > READABLE && name.Place.Contains(there))
                 return name.tagId;
+        foreach (KxHudMesh mark in mHudMeshes.Values)
+            if (mark.name == MARK && mark.IsSeen && mark.Place.Contains(there))
+                return mark.tagId;
         return 0;
     }
 

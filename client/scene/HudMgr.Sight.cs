@@ -44,6 +44,16 @@ public sealed partial class HudMgr
                 tag.Opacity = Math.Clamp(tag.Opacity + (tag.IsHidden ? -step : step), 0, 1);
     }
 
+    /// <summary>Whether a place is in the picture, and nothing hides it.</summary>
+    public bool IsInSight(Vector3 place)
+    {
+        Camera? eye = GlobalContext.mainCamera;
+        if (eye == null)
+            return false;
+        Vector3 seen = eye.WorldToViewport(place);
+        return seen is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 } && !IsBehindWall(eye.Transform.Position, place);
+    }
+
     private bool IsBehindWall(Vector3 eye, Vector3 place)
     {
         float distance = Vector3.Distance(eye, place);

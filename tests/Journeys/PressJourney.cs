@@ -372,19 +372,22 @@ public sealed partial class PressJourney : GameJourney
         new("thing 4, person 1", "person"), new("thing 7, seat 1", "thing"), new("horn 7, seat 1", "horn"),
         new("horn 7, seat 1", "seat", IsWell: true),
         new("person 5, stone 3", "person"), new("person 7, stone 3", "stone"),
-        // A friend with a free seat waits. Here she doesn't see him.
+        // A friend with a free seat waits, and another rider needs none.
         new("person 3, seat 1", "person"), new("stone 2, seat 1", "stone"), new("stone 4, seat 1", "seat"),
-        new("seat 4, stone 6", "seat", IsAway: true), new("seat 6, stone 4", "stone", IsAway: true),
-        new("stone 9", "stone", IsSeen: true), new("stone 9", "nobody"), new("stone 13", "nobody", IsSeen: true),
-        new("stone 11, seat 7", "seat", IsSeen: true), new("person 10, stone 9", "person", IsSeen: true),
-        // What she has no need of doesn't stand in the way of anything.
-        new("flower 2, stone 6", "stone", IsWell: true), new("stone 11, flower 1", "stone", IsWell: true, IsSeen: true),
-        new("flower 2", "flower", IsWell: true), new("horn 2, stone 6", "horn"), new("horn 2, stone 6", "stone", IsWell: true),
+        new("seat 4, stone 6", "seat"), new("seat 6, stone 4", "stone"), new("gate 4, seat 3", "seat"),
+        new("seat 2", "nobody", IsRiding: true), new("stone 4, seat 1", "stone", IsRiding: true),
+        // Nothing behind the player's back is meant.
+        new("stone 9", "stone"), new("stone 9", "nobody", IsBehind: true), new("thing 7", "nobody", IsBehind: true),
+        new("stone 13", "nobody"), new("stone 11, seat 7", "seat"), new("person 10, stone 9", "person"),
+        // What she has no need of doesn't stand in the way of anything, and she doesn't go there.
+        new("flower 2, stone 6", "stone", IsWell: true), new("stone 11, flower 1", "stone", IsWell: true),
+        new("flower 2", "needless", IsWell: true), new("flower 7", "nobody", IsWell: true, IsBehind: true),
+        new("horn 2, stone 6", "horn"), new("horn 2, stone 6", "stone", IsWell: true),
         new("gate 4, flower 2", "gate", IsWell: true), new("gate 14, flower 1", "gate", IsWell: true),
         new("gate 14, flower 1", "flower"),
         new("gate 4, stone 6", "gate"), new("gate 4, stone 3", "stone"), new("gate 4, person 6", "person"),
         new("gate 9, stone 7", "stone"), new("gate 9", "gate"), new("gate 17", "nobody"),
-        new("gate 4", "gate", IsAway: true), new("gate 9", "nobody", IsAway: true),
+        new("gate 4", "nobody", IsAway: true), new("gate 9", "nobody", IsAway: true),
         new("stone 3", "stone", IsOver: true), new("stone 5", "nobody", IsOver: true), new("seat 5", "nobody", IsOver: true),
         new("thing 7, person 5", "thing", IsOver: true), new("gate 4", "gate", IsOver: true), new("gate 9", "nobody", IsOver: true),
     ];
@@ -395,32 +398,41 @@ public sealed partial class PressJourney : GameJourney
         Hands hands = EnterAlone(DANCER);
         Hands.Run("""
             local beings, errand, target, press = require("beings"), require("play.errand"), require("play.target"), require("play.press")
-            for id, being in pairs(beings.all) do
-                if being.kind ~= beings.HERO and being.kind ~= beings.PET then Kestrun.KxLuaWrapper.RemoveEntity(id) end
+            -- What grows there comes again.
+            function clear()
+                for id, being in pairs(beings.all) do
+                    if being.kind ~= beings.HERO and being.kind ~= beings.PET then Kestrun.KxLuaWrapper.RemoveEntity(id) end
+                end
             end
             function errand.to(being) meant = tostring(being.id) end
             function errand.walkTo() meant = "gate" end
             function press.refuse() meant = "nobody" end
+            require("play.things").leave = function() meant = "needless" end
             function target.hasWon() return isOver end
             """);
-        string[] wrong = [.. mMeetings.Where(meeting => !Meet(hands, meeting)).Select(meeting => $"{meeting}")];
+        string[] wrong = [.. mMeetings.Select(meeting => (meeting, Found: Meet(hands, meeting)))
+            .Where(tried => tried.Found != tried.meeting.Meant).Select(tried => $"{tried.Found ?? "nothing"} in {tried.meeting}")];
         Assert.True(wrong.Length == 0, string.Join('\n', wrong));
     }
 
-    private static bool Meet(Hands hands, Meeting meeting)
+    /// <returns>Who or what was meant.</returns>
+    private static string? Meet(Hands hands, Meeting meeting)
     {
         Vector3 meadow = new(0, 0, 6), gate = new(-20.6f, 0.5f, -3.1f), ahead = new(0.72f, 0, 0.69f);
         (string Kind, float Away)[] all = [.. meeting.There.Split(", ").Select(one => one.Split(' '))
             .Select(one => (one[0], float.Parse(one[1], System.Globalization.CultureInfo.InvariantCulture)))];
         Vector3 place = all.Where(one => one.Kind == "gate").Select(one => gate + ahead * one.Away).FirstOrDefault(meadow);
         Hands.Hero.UpdateToPoint(place);
+        hands.Frames(SOON);
+        Hands.Run("clear()");
         Hands.Look(meeting.IsAway ? 46 : 226);
         Hands.Data.coreProp.SetProp(PropDefine.hp, meeting.IsWell ? Hands.Data.coreProp.GetLongProp(PropDefine.hpMax) : 1000L);
         Dictionary<string, long> there = [];
         foreach ((string kind, float away) in all.Where(one => one.Kind != "gate"))
         {
-            // She sees them only where that is said.
-            Vector3 side = Vector3.Transform(ahead, Quaternion.CreateFromAxisAngle(Vector3.UnitY, there.Count * 0.7f));
+            // Beside one another, and beside the gate.
+            float turn = place == meadow ? there.Count * 0.7f : 1.2f;
+            Vector3 side = Vector3.Transform(ahead, Quaternion.CreateFromAxisAngle(Vector3.UnitY, turn));
             (int type, int row) = kind switch
             {
                 "thing" => (EntityType.Drop, 1),
@@ -430,24 +442,28 @@ public sealed partial class PressJourney : GameJourney
                 "stone" => (EntityType.Doodad, 2),
                 _ => (EntityType.Player, 1),
             };
-            Vector3 spot = place + side * (meeting.IsAway != meeting.IsSeen ? -away : away);
+            Vector3 spot = place + side * (meeting.IsBehind ? away : -away);
             there[kind] = KxLuaWrapper.CreateEntity(type, row, spot.X, spot.Y, spot.Z);
             hands.Frames(SOON);
             if (kind == "seat")
                 Hands.Run($"Kestrun.KxLuaWrapper.UpdateEntityProp({there[kind]}, 'rideId', 1)");
         }
-        hands.Frames(SOON);
+        Hands.Data.coreProp.SetProp(PropDefine.rideId, meeting.IsRiding ? 1 : 0);
         Hands.Run($"meant, isOver = nil, {(meeting.IsOver ? "true" : "false")}");
+        // Until the label tells of it.
+        hands.Frames(2 * SOON);
         hands.Tap(Key.E);
         using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
-        bool isRight = (string?)globals["meant"] == (there.TryGetValue(meeting.Meant, out long id) ? $"{id}" : meeting.Meant);
+        var meant = (string?)globals["meant"];
+        string? found = there.Where(one => $"{one.Value}" == meant).Select(one => one.Key).FirstOrDefault(meant!);
         foreach (long being in there.Values)
             GlobalContext.sceneManager.RemoveEntity(being);
-        return isRight;
+        return found;
     }
 
     private sealed record Meeting(
-        string There, string Meant, bool IsAway = false, bool IsWell = false, bool IsOver = false, bool IsSeen = false);
+        string There, string Meant, bool IsAway = false, bool IsWell = false, bool IsOver = false, bool IsBehind = false,
+        bool IsRiding = false);
 
     [Fact]
     public void Who_stands_between_a_stone_and_the_trader_means_him()

@@ -315,7 +315,7 @@ public sealed class HandsJourney : WindowJourney
             assert(beings.distance(own, kite) < 6 and own.y > 3, own.x .. " " .. own.y .. " " .. own.z)
             local to, chosen = errand.to, nil
             errand.to = function(being) chosen = being end
-            errand.meet(require("play.gates").all())
+            require("play.cue").meet()
             errand.to = to
             assert(not chosen or chosen.id ~= {kite.id})
             """);

@@ -27,8 +27,11 @@ public static partial class KxLuaWrapper
     /// <summary>How large it is, in units of the design, once it has been drawn.</summary>
     public static Vector2 GetHudMeshSize(int instanceId) => Huds?.GetHudMeshSize(instanceId) ?? default;
 
-    /// <summary>Whose name is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
+    /// <summary>Whose name or mark is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
     public static long GetNamedAt(float x, float y) => Huds?.FindNamed(new(x, y)) ?? 0;
+
+    /// <summary>Whether a place of the world is in the picture, with no wall, hill or tree before it.</summary>
+    public static bool IsInSight(float x, float y, float z) => Huds?.IsInSight(new(x, y, z)) ?? false;
 
     /// <summary>Writes a text.</summary>
     public static void SetTextMeshProperties(
@@ -65,8 +68,8 @@ public static partial class KxLuaWrapper
         Huds?.SetHudMeshAnchorPos(instanceId, new(x, y, z));
 
     /// <summary>Moves all of it, in metres of the world.</summary>
-    public static void SetHudMeshAnchorOffset(int instanceId, float offsetX, float offsetY) =>
-        Huds?.SetHudMeshAnchorOffset(instanceId, offsetX, offsetY);
+    public static void SetHudMeshAnchorOffset(int instanceId, float offsetX, float offsetY, float offsetZ = 0) =>
+        Huds?.SetHudMeshAnchorOffset(instanceId, offsetX, offsetY, offsetZ);
 
     /// <summary>Moves all of it, in units of the design.</summary>
     public static void SetHudMeshPixelOffset(int instanceId, float offsetX, float offsetY) =>

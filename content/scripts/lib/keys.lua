@@ -22,7 +22,8 @@ local STEPS = 10
 -- They lead the hero.
 local WAYS = { key.W, key.A, key.S, key.D }
 
-local keys = {}
+-- Whoever plays with his fingers has none.
+local keys = { areMissing = false }
 -- The control that was chosen by key, and what shows it.
 local chosen, frame
 

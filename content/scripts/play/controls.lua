@@ -2,6 +2,7 @@
 local beings = require("beings")
 local camera = require("play.camera")
 local clicks = require("clicks")
+local cue = require("play.cue")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
@@ -47,7 +48,7 @@ local ACTIONS = {
     { key.D7, function() gestures.begin("sit") end },
     { key.Space, roll },
     { key.R, function() if riding.toggle() then errand.leaveFight() end end },
-    { key.E, function() errand.meet(gates.all()) end },
+    { key.E, cue.meet },
     { key.Tab, errand.turn },
 }
 

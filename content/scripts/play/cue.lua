@@ -1,14 +1,16 @@
--- What E would do now stands above whom it means, before it is pressed.
+-- What E does stands above whom it means, before it is pressed. It is decided here alone: E does what stands there, and nothing else.
 local beings = require("beings")
 local camera = require("play.camera")
 local design = require("design")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
+local keys = require("keys")
 local meant = require("play.meant")
+local press = require("play.press")
 local target = require("play.target")
 local texts = require("texts")
-local touch = require("ui.touch")
+local things = require("play.things")
 local window = require("window")
 
 local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
@@ -23,6 +25,8 @@ local NAMED = { [beings.NPC] = true, [beings.PLAYER] = true, [beings.DROP] = tru
 -- Who comes and goes all the time, and is never meant.
 local ROAMING = { [beings.MONSTER] = true, [beings.PET] = true, [beings.DEPUTY] = true }
 local BUSY = { [beings.BENDS] = true, [beings.SOARS] = true }
+-- Of the skills: the one with which he strikes in a fight.
+local FIRST = 1
 -- Seconds until it looks again, and metres above the middle of a gate.
 local PAUSE, HIGH = 0.15, 1.2
 
@@ -40,10 +44,15 @@ end
 local function hang()
     local scale, isGate = design.scale(), not whom.kind
     sign = wrapper.CreateEntityHudMesh("mark", isGate and 0 or whom.id, TEXT, Engine.TextAlign.LowerCenter)
-    wrapper.SetHudMeshAnchorOffset(sign, 0, 0)
-    if isGate then wrapper.SetHudMeshAnchorPos(sign, whom.x, whom.y + whom.high + HIGH, whom.z) end
+    if isGate then
+        wrapper.SetHudMeshAnchorOffset(sign, 0, 0)
+        wrapper.SetHudMeshAnchorPos(sign, whom.x, whom.y + whom.high + HIGH, whom.z)
+    else
+        local east, north = meant.beside(whom)
+        wrapper.SetHudMeshAnchorOffset(sign, east, 0, north)
+    end
     -- Fingers have a button for it.
-    local text = touch.isUsed and texts.deeds[deed] or texts.deed:format(texts.deeds[deed])
+    local text = keys.areMissing and texts.deeds[deed] or texts.deed:format(texts.deeds[deed])
     wrapper.SetTextMeshProperties(sign, text, GOLD, helper.LoadResource(FACE, Engine.Font),
         math.floor(design.letters(SIZE) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
     wrapper.SetHudMeshPixelOffset(sign, 0, (NAMED[whom.kind] and ABOVE_NAME or ABOVE) * scale)
@@ -67,8 +76,45 @@ local function measure(own)
     return sum
 end
 
--- What E would do now, by its name in "texts.deeds"; nil for nothing.
+-- What E does now, by its name in "texts.deeds"; nil for nothing.
 function cue.deed() return deed end
+
+-- Gives what he has no need of, where there is nothing else.
+local function look()
+    local being, what = meant.byMeeting(gates.all())
+    local isAny = what ~= nil
+    if isAny and (being ~= whom or what ~= deed) or not isAny and whom then
+        takeDown()
+        if isAny then
+            whom, deed = being, what
+            hang()
+        end
+    end
+    return not isAny and being or nil
+end
+
+-- By E. In the midst of a fight he strikes; what he has begun goes on.
+function cue.meet()
+    local own = beings.hero()
+    if beings.isFallen(own) then return press.refuse() end
+    if target.isFighting() then return errand.strike(FIRST) end
+    if errand.whom() or own.state == beings.BENDS then return end
+    if not isIdle(own) then
+        local rider = beings.isGuest(own) and beings.all[own.driverId]
+        return press.refuse(rider and texts.guest:format(rider.name) or nil)
+    end
+    -- It may have come into sight just now.
+    local needless = not whom and look()
+    if needless then
+        things.leave(needless)
+    elseif not whom then
+        press.refuse(texts.nobody)
+    elseif whom.kind then
+        errand.to(whom)
+    else
+        errand.walkTo(whom.x, whom.y, whom.z)
+    end
+end
 
 -- Each frame.
 function cue.step()
@@ -84,12 +130,7 @@ function cue.step()
     local now = measure(own)
     if now == seen then return end
     seen = now
-    local being, what = meant.byMeeting(gates.all())
-    if not what then being = nil end
-    if being == whom and what == deed then return end
-    takeDown()
-    whom, deed = being, what
-    if being then hang() end
+    look()
 end
 
 -- The client has taken it down with whoever had it.

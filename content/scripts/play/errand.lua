@@ -186,23 +186,6 @@ function errand.turn()
     end
 end
 
--- To whom the player means, or into one of the place's gates. That waits until a fight is over: in its midst he strikes.
-function errand.meet(gates)
-    if isShade() then return end
-    if target.isFighting() then
-        errand.strike(FIRST)
-        return
-    end
-    local whom = meant.byMeeting(gates)
-    if not whom then
-        press.refuse(texts.nobody)
-    elseif whom.kind then
-        errand.to(whom)
-    else
-        errand.walkTo(whom.x, whom.y, whom.z)
-    end
-end
-
 -- To a place, or as near as he gets, where he has nothing else to do.
 function errand.walkTo(x, y, z) begin({ place = { x = x, y = y, z = z } }) end
 

@@ -1,15 +1,18 @@
 -- Whom the player means by E, and by the first skill right after a fight: of all who are near enough the one who counts as nearest.
 local beings = require("beings")
 local kites = require("play.kites")
+local place = require("place")
 local riding = require("play.riding")
-local sight = require("sight")
 local tables = require("tables")
 local target = require("play.target")
 local things = require("play.things")
 local ways = require("ways")
 
+local wrapper = Kestrun.KxLuaWrapper
+
 -- For each kind: what E does there, by its name in "texts.deeds"; within how many metres E means it, and right after a fight, when its
--- keys are often pressed once too often, E and the first skill; by how much its distance counts, and by how many metres more.
+-- keys are often pressed once too often, E and the first skill; by how much its distance counts, and by how many metres more. E means
+-- only what is seen.
 local function rule(deed, usual, after, strike, weight, more)
     return { deed = deed, usual = usual, after = after, strike = strike, weight = weight, more = more or 0 }
 end
@@ -21,7 +24,8 @@ local RULES = {
     plant = rule("take", 8, 4, 0, 1),
     stone = rule("touch", 8, 4, 0, 1),
     kite = rule("fly", 8, 4, 0, 1),
-    gate = rule("enter", 5, 5, 0, 1),
+    -- Whoever wants to go in may also walk on, but not up behind a friend who waits before it.
+    gate = rule("enter", 5, 5, 0, 1, 1.5),
     -- Friends ride beside one another all the time. They wait, and nobody's loot or trader does so behind them.
     seat = rule("ride", 8, 4, 0, 1, 1.5),
     -- Last what he has no need of.
@@ -34,13 +38,17 @@ RULES.gate.far = rule("enter", 16, 0, 0, 1, 100)
 local KINDS = { [beings.DROP] = RULES.loot, [beings.NPC] = RULES.person, [beings.PLANT] = RULES.plant }
 -- What stands in a place without another use than to be touched, by the numbers of "doodad".
 local PLAIN = 0
--- Metres from which he acts, and above somebody's feet what of him he sees.
-local NEAR, HIGH = 2, 1
+-- Metres from which he acts.
+local NEAR = 2
+-- Metres above somebody's feet at which he is seen, if not at his chest. Of a banner stone that is the tip, as the place itself has
+-- the stone, which would hide its middle; and how far that stands behind where one touches it.
+local HIGH, CHEST, STONE = { [beings.DROP] = 0.3, [beings.PLANT] = 0.6, [beings.DOODAD] = 2.7 }, 1.3, 1.05
 
 local meant = {}
 
 local function ruleOf(being)
-    if riding.hasSeat(being) then return RULES.seat end
+    -- A rider has a horse of his own.
+    if riding.hasSeat(being) then return not riding.isOn(beings.hero()) and RULES.seat or nil end
     if being.kind ~= beings.DOODAD then return KINDS[being.kind] end
     return kites.isKite(being) and RULES.kite or tables.row("doodad", being.row).doodadType == PLAIN and RULES.stone or nil
 end
@@ -48,29 +56,43 @@ end
 -- Whether one can do anything with somebody, other than fight.
 function meant.isAnything(being) return ruleOf(being) ~= nil and things.isFree(being) end
 
+-- How many metres to the east and north of its place something is seen.
+function meant.beside(being)
+    if ruleOf(being) ~= RULES.stone then return 0, 0 end
+    local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, STONE), wrapper.GetRoleRotation(being.id))
+    return way.X, way.Z
+end
+
+local function isSeen(being)
+    if not being.kind then return wrapper.IsInSight(being.x, being.y + being.high, being.z) end
+    local east, north = meant.beside(being)
+    return wrapper.IsInSight(being.x + east, being.y + (HIGH[being.kind] or CHEST), being.z + north)
+end
+
 local function find(press, gates)
     local own, found, least, deed = beings.hero(), nil, math.huge, nil
     local function weigh(being, rule)
         local distance = beings.distance(own, being)
         local counts = distance * rule.weight + rule.more
-        if distance < rule[press] and counts < least and ways.isShort(own, being, NEAR) then found, least, deed = being, counts, rule.deed end
+        if distance >= rule[press] or counts >= least or press ~= "strike" and not isSeen(being) then return end
+        if ways.isShort(own, being, NEAR) then found, least, deed = being, counts, rule.deed end
     end
     for _, being in pairs(beings.all) do
         if meant.isAnything(being) then
             local rule = things.isNeedless(being) and RULES.needless or ruleOf(being)
             weigh(being, rule)
-            if rule.far and sight.has(being, HIGH) then weigh(being, rule.far) end
+            if rule.far then weigh(being, rule.far) end
         end
     end
     for _, gate in ipairs(gates) do
         weigh(gate, RULES.gate)
-        if sight.has(gate, gate.high) then weigh(gate, RULES.gate.far) end
+        weigh(gate, RULES.gate.far)
     end
-    return found, deed
+    return found, deed == "enter" and place.id == place.HOLLOW and "leave" or deed
 end
 
--- By E: somebody, or one of the place's gates, and what he does there, by its name in "texts.deeds". Nil for nobody, and for what comes
--- to nothing.
+-- By E: somebody, or one of the place's gates, and what he does there, by its name in "texts.deeds". Nil for nobody, and no deed
+-- for what he has no need of.
 function meant.byMeeting(gates) return find(target.hasWon() and "after" or "usual", gates) end
 
 -- By the first skill right after a fight: what the foe has left.

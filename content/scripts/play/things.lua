@@ -55,10 +55,13 @@ function things.isNeedless(being)
     return heals and (own.hp or own.hpMax) >= own.hpMax
 end
 
+-- Says why.
+function things.leave(being) messages.add(texts.fresh:format(messages.picture(PICTURES[itemOf(being)]), being.name)) end
+
 function things.take(being)
     local own = beings.hero()
     if things.isNeedless(being) then
-        messages.add(texts.fresh:format(messages.picture(PICTURES[itemOf(being)]), being.name))
+        things.leave(being)
         return
     end
     press.make({

@@ -86,7 +86,7 @@ return {
     both = "%s & %s",
     -- What E does, above whom it means.
     deed = "E: %s",
-    deeds = { take = "take", talk = "talk", touch = "touch", fly = "fly", enter = "enter", ride = "ride along" },
+    deeds = { take = "take", talk = "talk", touch = "touch", fly = "fly", enter = "enter", leave = "leave", ride = "ride along" },
     sayHint = "Say something",
     lettersLeft = "%d left",
     lettersOver = "%d too many",

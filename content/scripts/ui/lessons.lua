@@ -20,8 +20,8 @@ local DONE = "learned_"
 -- Metres to walk, and degrees to turn the view. More metres or degrees than these in a frame are a leap.
 local FAR, ROUND = 4, 25
 local LEAP, JERK = 5, 90
--- Seconds between two, in which one comes or goes, and for which one stays at least that is only due at times.
-local BETWEEN, FADING, READING = 1.2, 0.3, 5
+-- Seconds between two, and in which one comes or goes.
+local BETWEEN, FADING = 1.2, 0.3
 
 -- Where it ends, in units of the design from the middle below: between messages and skills. That takes so wide a window; in others
 -- it stands above the skills and what explains them, so far from the edge.
@@ -51,13 +51,7 @@ end
 
 local function isOutside() return place.id ~= place.HOLLOW end
 
--- When E meant a stone last. Who runs past one reads on for a moment.
-local met = -READING
-
-local function isAtStone()
-    if cue.deed() == "touch" then met = Engine.Time.RealNow end
-    return Engine.Time.RealNow < met + READING
-end
+local function isAtStone() return cue.deed() == "touch" end
 
 local function isBlessed()
     for _, blessing in ipairs(blessings.all) do
@@ -66,6 +60,7 @@ local function isBlessed()
     return false
 end
 
+-- The key of one with a "deed" is named while E does that.
 -- In their order: when each is worth reading, and what tells whether it is done. One that is only due at times comes before those that
 -- can wait.
 local LESSONS = {
@@ -84,7 +79,7 @@ local LESSONS = {
         return function() return turned() > ROUND end
     end },
     { name = "strike", isDue = isOutside, watch = function() return isIn(beings.STRIKES) end },
-    { name = "talk", isDue = isOutside, watch = function()
+    { name = "talk", deed = "talk", isDue = isOutside, watch = function()
         return function() return errand.isTalking() or beings.hero() ~= nil and riding.hasHorse() end
     end },
     { name = "roll", isDue = cairn.isUp, watch = function() return isIn(beings.ROLLS) end },
@@ -132,6 +127,12 @@ function lessons.draw(window, words)
     end
 end
 
+local function drawNow(window, lesson)
+    local words = texts.lessons[lesson.name]
+    local isNamed = not lesson.deed or cue.deed() == lesson.deed
+    lessons.draw(window, isNamed and words or { text = words.text })
+end
+
 -- Within a routine: who does something before he reads of it knows it.
 function lessons.watch()
     local watches = {}
@@ -161,10 +162,13 @@ function lessons.give(window)
     local lesson, isAny = find()
     while isAny and not isTouched() do
         if lesson and not window.isCovered then
-            lessons.draw(window, texts.lessons[lesson.name])
+            drawNow(window, lesson)
             window:show("lesson", true)
             fade(group, 1)
-            while find() == lesson and not isTouched() and not window.isCovered do routines.wait() end
+            while find() == lesson and not isTouched() and not window.isCovered do
+                drawNow(window, lesson)
+                routines.wait()
+            end
             fade(group, 0)
             window:show("lesson", false)
             routines.wait(BETWEEN)

@@ -1,6 +1,7 @@
 -- For who plays with his fingers: a stick that leads the hero, and round buttons for what others have keys for. They come
 -- with the first touch.
 local controls = require("play.controls")
+local keys = require("keys")
 
 -- What makes room: the messages begin above the stick, the words about a skill above the round buttons.
 local RAISED = { messages = 206, skill = 160 }
@@ -10,7 +11,7 @@ local REACH = 0.6
 local key = Engine.Key
 local BUTTONS = { take = key.E, roll = key.Space, ride = key.R, next = key.Tab }
 
-local touch = { isUsed = false }
+local touch = {}
 
 -- Those on the stick, in the order in which they came. The first one leads the hero, and when it is lifted the next.
 local fingers = {}
@@ -62,7 +63,7 @@ end
 function touch.step(window)
     if Engine.Input.TouchCount == 0 or window:part("touch").SceneObject.ActiveSelf then return end
     window:show("touch", true)
-    touch.isUsed = true
+    keys.areMissing = true
     -- Nobody has told it that a finger was lifted while it was hidden.
     fingers = {}
     window:part("touch/stick/knob").AnchoredPosition = Engine.Vector2(0, 0)
