@@ -159,7 +159,9 @@ internal class Hero : Fighter
         mStrength = StrengthAt(Level);
         if (IsTarget)
             Life = MostLife;
-        TellAttributes(("level", Level), ("hpMax", MostLife), ("hp", Life));
+        (string, int)[] grown = [("level", Level), ("hpMax", MostLife)];
+        // Who lies there goes on doing so.
+        TellAttributes(IsTarget ? [.. grown, ("hp", Life)] : grown);
         // By this his client knows that it is something to report. It takes all that it hears for what he begins the next place with.
         Tell(PushType.PropsSync, record => record.Insert("extraAttr", DescribeLevel()));
         Place?.Tell(this, ScriptEvent.Risen, record =>
