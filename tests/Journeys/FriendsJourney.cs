@@ -41,11 +41,13 @@ public sealed class FriendsJourney : IDisposable
         {
             mFriends.Put(wren, place);
             mFriends.Until(() => mFriends.Compare(wren, anna) == "", $"Wren, as she was before she {what}");
-            Look(anna, isSeen);
+            if (!isSeen)
+                TurnRound(anna);
             deeds.Do(deed);
             mFriends.Settle();
             mFriends.Step(SECOND);
-            Look(anna, isSeen);
+            if (!isSeen)
+                TurnRound(anna);
             Compare(wren, anna, what);
         }
     }
@@ -211,7 +213,7 @@ public sealed class FriendsJourney : IDisposable
 
     /// <summary>Her client tells the scripts nothing of the ways of those whom she doesn't see.</summary>
     [Fact]
-    public void Who_looks_elsewhere_finds_a_friend_with_a_free_seat_where_he_is_by_now()
+    public void Who_looks_back_finds_a_friend_with_a_free_seat_where_he_is_by_now()
     {
         Friend wren = mFriends.Invite("Wren"), anna = mFriends.Invite("Anna");
         mFriends.LetBeasts(areThere: false);
@@ -219,12 +221,14 @@ public sealed class FriendsJourney : IDisposable
         mFriends.Put(anna, mMeadow + new Vector3(0, 0, -2.5f));
         var deeds = new Deeds(mFriends);
         deeds.Do(deeds.Mount(anna));
-        Look(wren, isSeen: false);
+        TurnRound(wren);
         anna.Press(Key.W, down: true);
         mFriends.Step(SECOND / 2);
         anna.Press(Key.W, down: false);
         mFriends.Settle();
         Assert.InRange(mFriends.HeroOf(anna).DistanceTo(mFriends.HeroOf(wren).Position), 4.5f, 7.9f);
+        // E means only whom she sees.
+        TurnRound(wren);
         wren.Press(Key.E, down: true);
         mFriends.Step();
         wren.Press(Key.E, down: false);
@@ -253,10 +257,8 @@ public sealed class FriendsJourney : IDisposable
         return [("a wall", straight), ("a slanting wall", slanting)];
     }
 
-    private void Look(Friend friend, bool isSeen)
+    private void TurnRound(Friend friend)
     {
-        if (isSeen)
-            return;
         friend.Run($"require('play.camera').turn({ROUND}, 0)");
         mFriends.Step(SECOND / 2);
     }

@@ -81,6 +81,7 @@ function cue.deed() return deed end
 
 -- Gives what he has no need of, where there is nothing else.
 local function look()
+    beings.locateAll()
     local being, what = meant.byMeeting(gates.all())
     local isAny = what ~= nil
     if isAny and (being ~= whom or what ~= deed) or not isAny and whom then
