@@ -317,11 +317,11 @@ public sealed class AloneJourney : GameJourney
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Step(3);
         Assert.False(IsShown("valley/defeat"));
-        // Whoever is in a hurry presses once more, and doesn't mean to write.
-        Press(Key.Enter);
-        Assert.False(IsShown("valley/say"));
+        // Whoever is in a hurry presses once more, and doesn't mean to talk.
+        Press(Key.E);
         Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, shrine) < 2.5f, "his new life");
         Until(() => hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, shrine) > 1, "room beside who stands there");
+        Assert.False(IsShown("talk"));
     }
 
     private HeroEntity Enter(int calling = 1)

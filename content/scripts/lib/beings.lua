@@ -72,7 +72,9 @@ function beings.isGuardian(being) return being.guards end
 -- How far from somebody's middle others stand, in metres, besides what their blows reach.
 function beings.girth(being) return beings.isGuardian(being) and 0.6 or 0 end
 
+-- What hung above one with this number goes before anybody else hears of it, and hangs up something new.
 events.listen(events.BEING_CAME, function(id)
+    Kestrun.KxLuaWrapper.DestroyEntityHudMeshes(id)
     local told = Kestrun.KxLuaWrapper.GetThumbData(id)
     local being = beings.all[id] or {}
     local isPlayer = told.etype == beings.HERO or told.etype == beings.PLAYER
@@ -91,6 +93,7 @@ events.listen(events.BEING_CAME, function(id)
 end)
 
 events.listen(events.BEING_WENT, function(id)
+    Kestrun.KxLuaWrapper.DestroyEntityHudMeshes(id)
     beings.all[id] = nil
     if id == beings.heroId then events.raise(events.PARTED) end
 end)

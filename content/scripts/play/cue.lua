@@ -134,10 +134,13 @@ function cue.step()
     look()
 end
 
--- The client has taken it down with whoever had it.
-events.listen(events.BEING_WENT, function(id)
-    if whom and whom.id == id then whom, deed, sign = nil, nil, nil end
-end)
+-- It has gone with whoever had it.
+local function forget(id)
+    if whom and whom.id == id then whom, deed, sign, seen = nil, nil, nil, nil end
+end
+
+events.listen(events.BEING_CAME, forget)
+events.listen(events.BEING_WENT, forget)
 events.listen(events.RESIZED, function()
     takeDown()
     seen = nil

@@ -106,22 +106,20 @@ local function showLife(record)
     wrapper.SetSpriteFillAmount(bars[being.id], 1, being.hp / being.hpMax)
 end
 
-local function clear(id)
-    wrapper.DestroyEntityHudMeshes(id)
-    names[id], bars[id] = nil, nil
-end
+local function forget(id) names[id], bars[id] = nil, nil end
 
 -- Who plays a part in a story is nobody by himself, and nothing hangs above him any more.
 function plates.strip(being)
-    clear(being.id)
+    wrapper.DestroyEntityHudMeshes(being.id)
+    forget(being.id)
     being.isBare = true
 end
 
 events.listen(events.BEING_CAME, function(id)
-    clear(id)
+    forget(id)
     hang(beings.all[id])
 end)
-events.listen(events.BEING_WENT, clear)
+events.listen(events.BEING_WENT, forget)
 
 local function show()
     for id, name in pairs(names) do wrapper.ShowHudMesh(name, isNamed(beings.all[id])) end
