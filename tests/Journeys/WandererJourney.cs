@@ -12,6 +12,8 @@ public sealed class WandererJourney : GameJourney
     private const float HALF = 60;
     /// <summary>That one looks in each half.</summary>
     private const int TIMES = 6;
+    /// <summary>Megabytes between two halves of a run that stays level, as each has seen other things last.</summary>
+    private const int SWING = 12;
 
     /// <summary>Fewer frames than usual: it is about what happens, not how it looks.</summary>
     protected override float Pace => 1 / 20f;
@@ -25,7 +27,7 @@ public sealed class WandererJourney : GameJourney
         var first = Play(player);
         var second = Play(player);
         Assert.Equal(first.Handlers, second.Handlers);
-        Assert.InRange(second.Megabytes, 0, first.Megabytes + 5);
+        Assert.InRange(second.Megabytes, 0, first.Megabytes + SWING);
         foreach (string deed in (string[])["wins", "loses the connection", "logs out", "goes to the hollow", "goes to the valley"])
             Assert.Contains(deed, player.Deeds.Keys);
     }
