@@ -160,8 +160,11 @@ public abstract partial class BaseEntity
     }
 
     /// <param name="effectType">One of <see cref="KxMaterial.EffectType"/>.</param>
-    public void SetMaterialEffect(int effectType, params object?[] args) =>
+    public void SetMaterialEffect(int effectType, params object?[] args)
+    {
         mMaterial?.SetMaterialEffect(effectType, args);
+        mEffect?.SetMaterialEffect(effectType, args);
+    }
 
     /// <summary>Whoever died has faded away.</summary>
     protected virtual void OnFaded(long value) => mEntityData.fadeHandler.faded = true;

@@ -56,6 +56,8 @@ public sealed partial class BaseEffect : KxObject
     /// <summary>Has to be known before the effect's object comes.</summary>
     public bool isHeroEffect { get; set; }
     public bool isLoadWait { get; set; }
+    /// <summary>What its owner looks like for good, which a part of him takes on as soon as it is there.</summary>
+    public (int Type, object?[] Args)? ownerLook { get; set; }
 
     public EffectType GetTag() => mTag;
     [Given] public void SetTag(EffectType value) => mTag = value;
@@ -88,6 +90,9 @@ public sealed partial class BaseEffect : KxObject
         base.Uninit();
     }
 
+    /// <summary>The same as its owner shows now, if it is a part of him.</summary>
+    public void SetMaterialEffect(int effectType, object?[] args) => mMaterial?.SetMaterialEffect(effectType, args);
+
     public void CreateByPath(string assetPath) => mModel.ChangeModelByPath(assetPath);
 
     /// <summary>The listener goes last, for the others take leave by it.</summary>
@@ -104,6 +109,8 @@ public sealed partial class BaseEffect : KxObject
         {
             thing.Tag = KxMaterial.tagName;
             mMaterial.ShowThroughWalls(isHeroEffect);
+            if (ownerLook is { } look)
+                SetMaterialEffect(look.Type, look.Args);
         }
         // Somebody may have destroyed the object before.
         SetActive(false);

@@ -18,6 +18,9 @@ public interface IEffect : IComponent
     void Pause(bool isPause, EffectType tag);
     [Given] void RemoveAll();
     void Remove(long effectId);
+    /// <summary>What the entity wears or holds looks as it does, also what comes later.</summary>
+    /// <param name="effectType">One of <see cref="KxMaterial.EffectType"/>.</param>
+    void SetMaterialEffect(int effectType, object?[] args);
     /// <summary>The entity has turned.</summary>
     void AdjustPosRot();
 }

@@ -17,6 +17,8 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
     /// <summary>The owner's model isn't shown, which is not the same as <see cref="KxComponent.inHide"/>.</summary>
     private bool mIsModelHidden;
     private bool mIsMoving;
+    /// <summary>What the owner looks like for good.</summary>
+    private (int Type, object?[] Args)? mLook;
 
     private bool IsHidden => inHide || mIsModelHidden;
 
@@ -40,6 +42,7 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
             {
                 scene = scene,
                 isHeroEffect = isHeroEffect,
+                ownerLook = mLook,
             };
             effect.SetHide(IsHidden);
             effect.Init();
@@ -96,6 +99,18 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
                 effect.Sample(time);
     }
 
+    public void SetMaterialEffect(int effectType, object?[] args)
+    {
+        // A blow is soon forgotten.
+        if (effectType != KxMaterial.EffectType.BehitColor)
+            mLook = effectType == KxMaterial.EffectType.Default ? null : (effectType, args);
+        foreach (BaseEffect effect in mEffects)
+        {
+            effect.ownerLook = mLook;
+            effect.SetMaterialEffect(effectType, args);
+        }
+    }
+
     public void AdjustPosRot() => mEffects.ForEach(effect => effect.AdjustPosRot());
 
     public void Remove(long effectId) => mEffects.Find(effect => effect.id == effectId)?.Stop();
@@ -143,6 +158,7 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         RemoveEvent(ComEvent.MODEL_VISIBLE_EVENT, OnVisible);
         RemoveEvent(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
         mIsModelHidden = mIsMoving = false;
+        mLook = null;
     }
 
     protected override void OnInHideChange() => UpdateHidden();

@@ -13,6 +13,7 @@ public sealed class EffectTests : StageTest
     private const string STRIKE = "Prefab/Effect/General/strike.prefab";
     private const string BLESSING = "Prefab/Effect/General/blessing.prefab";
     private const string FURROW = "Prefab/Effect/General/furrow.prefab";
+    private const string KITE = "Prefab/Effect/General/back_kite.prefab";
     private const string RAM = "Prefab/Role/monster/Mossram/mossram.prefab";
     private const string CAIRN = "Prefab/Role/boss/Cairn/cairn.prefab";
 
@@ -128,6 +129,26 @@ public sealed class EffectTests : StageTest
         Assert.Equal(new(0, 1, 0), aura.transform.LocalPosition);
         Assert.Empty(Particles(ram));
         Assert.All(Particles(aura.transform.SceneObject), system => Assert.True(system.Enabled));
+    }
+
+    [Fact]
+    public void What_somebody_wears_fades_with_him_also_if_he_puts_it_on_later()
+    {
+        BaseEffect worn = Add(new() { effectId = 1, isPartEffect = true }, KITE);
+        mEffects.SetMaterialEffect(KxMaterial.EffectType.Fade, [true]);
+        BaseEffect late = Add(new() { effectId = 2, isPartEffect = true }, KITE);
+        Assert.Equal([0.5f, 0.5f], new[] { worn, late }.Select(Transparency));
+        // A blow doesn't let him be seen for good.
+        mEffects.SetMaterialEffect(KxMaterial.EffectType.BehitColor, [Color.White, 0.1f]);
+        Assert.Equal(0.5f, Transparency(Add(new() { effectId = 3, isPartEffect = true }, KITE)));
+        mEffects.SetMaterialEffect(KxMaterial.EffectType.Default, []);
+        Assert.Equal([1, 1, 1], new[] { worn, late, Add(new() { effectId = 4, isPartEffect = true }, KITE) }.Select(Transparency));
+
+        static float Transparency(BaseEffect effect)
+        {
+            Material shown = effect.transform!.Find("kite")!.SceneObject.GetComponent<Renderer>()!.SharedMaterial!;
+            return shown.Has("_Transparency") ? shown.GetFloat("_Transparency") : 1;
+        }
     }
 
     [Fact]
