@@ -9,9 +9,14 @@ namespace Kestrun.Entity;
 /// <content>What it looks like: its model, the effects and followers that it wears, and what hangs above its head.</content>
 public abstract partial class BaseEntity
 {
+    /// <summary>By how much of its height a body goes down or up in a second.</summary>
+    private const float BOWING = 1.2f;
+
     protected ModelConfig? mModelConfig;
     /// <summary>How much higher than usual its name hangs.</summary>
     protected Vector3 mExtraNamePos;
+    /// <summary>How high its body is by now, as a part of how high it stands.</summary>
+    private float mTall = 1;
     /// <summary>The effects that it wears, each as often as it plays.</summary>
     private readonly List<int> mBodyEffect = [];
     /// <summary>The items that follow it, or will as soon as it stands.</summary>
@@ -154,7 +159,12 @@ public abstract partial class BaseEntity
     private bool IsTagged => isActive && mEntityData.isInView && (isStory || !mEntityData.isInHide) &&
         !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;
 
-    private Vector3 TagPosition => mModel.position + mModelConfig!.lifePos + mExtraNamePos;
+    private Vector3 TagPosition => mModel.position + mModelConfig!.lifePos * mTall + mExtraNamePos;
+
+    /// <summary>How high its body is in its present state. What hangs above it goes down with whoever does.</summary>
+    protected virtual float Tall => 1;
+
+    private void Bow() => mTall += Math.Clamp(Tall - mTall, -BOWING * Time.Delta, BOWING * Time.Delta);
 
     protected virtual void UpdateName()
     {
@@ -190,6 +200,7 @@ public abstract partial class BaseEntity
     {
         mModelConfig = null;
         mExtraNamePos = default;
+        mTall = 1;
         mBodyEffect.Clear();
         mJumpId = null;
     }

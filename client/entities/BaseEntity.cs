@@ -220,6 +220,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
             GoOnToRest();
             StepComponents(inView, data.isInHide);
             TellPlace(data.coreData);
+            Bow();
             UpdateName();
             UpdateHud();
         }

@@ -14,6 +14,27 @@ public sealed partial class HudMgr
     /// <summary>In units of the design: what is free around one.</summary>
     private const float MARGIN = 4;
     private readonly List<KxHudMesh> mMarks = [];
+    /// <summary>What is in the way of signs, in pixels, and the frame for which that counts.</summary>
+    private readonly List<Rect> mParts = [];
+    private int mPartsFrame = -1;
+
+    /// <summary>
+    /// The lower left corner of a sign that a window shows on a canvas that gives way: as near to where it would like to lie as
+    /// there is room beside all else, and beside those that asked before in this frame.
+    /// </summary>
+    /// <param name="place">In pixels of the screen.</param>
+    public Vector2 FindRoom(in Rect place)
+    {
+        if (mPartsFrame != Time.Frame)
+        {
+            mPartsFrame = Time.Frame;
+            mParts.Clear();
+            Canvas.FindPanels(mParts, all: false);
+        }
+        Vector2 corner = FreeRoom.Find(place, new(0, 0, Screen.Width, Screen.Height), MARGIN * pixelScale, [mParts]);
+        mParts.Add(new(corner.X, corner.Y, place.Width, place.Height));
+        return corner;
+    }
 
     /// <summary>After panels and names have their places.</summary>
     private void KeepMarksClear()
@@ -43,30 +64,9 @@ public sealed partial class HudMgr
     /// <summary>How far something has to move to be seen as a whole: to the nearest place beside what is in its way.</summary>
     private Vector2 FindWayOut(in Rect place)
     {
-        Vector2 gap = new(MARGIN * unitPerPixel), size = new(place.Width, place.Height), start = new(place.X, place.Y);
-        Vector2 low = ToSpace(default) + gap, high = ToSpace(new(Screen.Width, Screen.Height)) - gap - size;
-        Vector2 best = Vector2.Max(low, Vector2.Min(start, high));
-        if (IsFree(best, size))
-            return best - start;
-        Vector2 here = best;
-        float least = float.PositiveInfinity;
-        foreach (List<Rect> things in (ReadOnlySpan<List<Rect>>)[mPanels, mTaken])
-            foreach (Rect thing in things)
-            {
-                Vector2 before = new Vector2(thing.XMin, thing.YMin) - size - gap, behind = new Vector2(thing.XMax, thing.YMax) + gap;
-                ReadOnlySpan<Vector2> ways =
-                    [here with { X = before.X }, here with { X = behind.X }, here with { Y = before.Y }, here with { Y = behind.Y }];
-                foreach (Vector2 way in ways)
-                    if (Vector2.Distance(way, here) < least && Vector2.Clamp(way, low, high) == way && IsFree(way, size))
-                        (best, least) = (way, Vector2.Distance(way, here));
-            }
-        return best - start;
-    }
-
-    private bool IsFree(Vector2 corner, Vector2 size)
-    {
-        Rect place = new(corner.X, corner.Y, size.X, size.Y);
-        return IsFree(mPanels, place, 0) && IsFree(mTaken, place, 0);
+        Vector2 low = ToSpace(default), high = ToSpace(new(Screen.Width, Screen.Height));
+        Rect picture = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
+        return FreeRoom.Find(place, picture, MARGIN * unitPerPixel, [mPanels, mTaken]) - new Vector2(place.X, place.Y);
     }
 
     private static Rect Unite(in Rect a, in Rect b)

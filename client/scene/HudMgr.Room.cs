@@ -69,7 +69,7 @@ public sealed partial class HudMgr
             KxHudMesh? life = FindLife(name.tagId);
             Rect place = life is null ? name.Place : Unite(name.Place, life.Place);
             // Who was behind a window or a wall for a while has his room among the others as before.
-            bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0) && (IsApart(body, place, 0) || IsSomebody(name.tagId));
+            bool isSeen = !name.IsHidden && IsFree(mPanels, place, 0) && (FreeRoom.AreApart(body, place, 0) || IsSomebody(name.tagId));
             float lift = isSeen && life is not null ? FindLift(place, name.Lift > 0 ? GAP : -OVERLAP) : 0;
             place.Y += lift;
             if (isSeen)
@@ -98,7 +98,7 @@ public sealed partial class HudMgr
         float lowest = place.Y, highest = lowest + HIGHEST * unitPerPixel;
         for (int i = 0; i < mTaken.Count && place.Y <= highest; i++)
         {
-            if (IsApart(mTaken[i], place, gap * unitPerPixel))
+            if (FreeRoom.AreApart(mTaken[i], place, gap * unitPerPixel))
                 continue;
             gap = GAP;
             place.Y = mTaken[i].YMax + GAP * unitPerPixel;
@@ -123,7 +123,7 @@ public sealed partial class HudMgr
     private void FindPanels()
     {
         mPanels.Clear();
-        Canvas.FindPanels(mPanels);
+        Canvas.FindPanels(mPanels, all: true);
         for (int i = 0; i < mPanels.Count; i++)
         {
             Vector2 low = ToSpace(new(mPanels[i].X, mPanels[i].Y)), high = ToSpace(new(mPanels[i].XMax, mPanels[i].YMax));
@@ -135,15 +135,5 @@ public sealed partial class HudMgr
     private static Vector2 ToSpace(Vector2 pixel) => mCameraPlace.AsVector2() +
         (pixel - new Vector2(Screen.Width, Screen.Height) / 2) * (2 * hudCameraSize / Screen.Height);
 
-    private bool IsFree(List<Rect> all, in Rect place, float gap)
-    {
-        gap *= unitPerPixel;
-        foreach (Rect taken in all)
-            if (!IsApart(taken, place, gap))
-                return false;
-        return true;
-    }
-
-    private static bool IsApart(in Rect a, in Rect b, float gap) =>
-        a.XMin >= b.XMax + gap || b.XMin >= a.XMax + gap || a.YMin >= b.YMax + gap || b.YMin >= a.YMax + gap;
+    private bool IsFree(List<Rect> all, in Rect place, float gap) => FreeRoom.IsFree(all, place, gap * unitPerPixel);
 }

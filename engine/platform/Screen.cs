@@ -48,6 +48,13 @@ public static class Screen
         }
     }
 
+    /// <summary>Who looks elsewhere sees in the system's task bar that there is something for him, until he is back.</summary>
+    public static void CallPlayer()
+    {
+        if (Window.IsOpen)
+            TaskBar.Mark();
+    }
+
     /// <summary>Asks for a window of another size; the system may have the last word.</summary>
     public static void Resize(int width, int height)
     {

@@ -155,6 +155,7 @@ internal static unsafe class Window
         IsOpen = false;
         mWantsFullScreen = null;
         XManager.Forget();
+        TaskBar.Forget();
         Raylib.CloseWindow();
     }
 
@@ -193,6 +194,7 @@ internal static unsafe class Window
         XButtons.Look();
         ChangeFullScreen();
         Raylib.PollInputEvents();
+        TaskBar.Follow();
         FollowSize();
         if (Raylib.WindowShouldClose())
             App.Quit();

@@ -3,8 +3,8 @@ using System.Runtime.InteropServices;
 namespace Engine;
 
 /// <summary>
-/// Speaks with the window manager of X about full screen, by the agreement that all of them follow. It knows best where
-/// panels and other monitors are, and the player can also ask it himself.
+/// Speaks with the window manager of X about full screen and the task bar, by the agreement that all of them follow. It knows best
+/// where panels and other monitors are, and the player can also ask it himself.
 /// </summary>
 internal static unsafe partial class XManager
 {
@@ -12,6 +12,7 @@ internal static unsafe partial class XManager
     /// <summary>To whoever looks after the root's children.</summary>
     private const nint MANAGER = 1 << 19 | 1 << 20;
     private const nint FROM_PROGRAM = 1;
+    private const string FULL_SCREEN = "_NET_WM_STATE_FULLSCREEN", ATTENTION = "_NET_WM_STATE_DEMANDS_ATTENTION";
     /// <summary>More states or abilities than any window or manager has.</summary>
     private const int MOST_ATOMS = 1024;
 
@@ -24,7 +25,12 @@ internal static unsafe partial class XManager
     private static nint Display => OperatingSystem.IsLinux() ? glXGetCurrentDisplay() : 0;
 
     /// <summary>False while the window isn't known yet.</summary>
-    public static bool TryAsk(bool fullScreen)
+    public static bool TryAsk(bool fullScreen) => TryAsk(FULL_SCREEN, fullScreen);
+
+    /// <summary>Marks the window in the task bar, or takes the mark away.</summary>
+    public static void Mark(bool isMarked) => TryAsk(ATTENTION, isMarked);
+
+    private static bool TryAsk(string state, bool isOn)
     {
         if (Window == 0)
             return false;
@@ -35,8 +41,8 @@ internal static unsafe partial class XManager
             Window = Window,
             Kind = XInternAtom(display, "_NET_WM_STATE", 0),
             Format = FORMAT,
-            Value = fullScreen ? 1 : 0,
-            State = FullScreen(display),
+            Value = isOn ? 1 : 0,
+            State = XInternAtom(display, state, 0),
             Source = FROM_PROGRAM,
         };
         _ = XSendEvent(display, XDefaultRootWindow(display), 0, MANAGER, &message);
@@ -49,7 +55,7 @@ internal static unsafe partial class XManager
     /// <summary>Whether a window's list of atoms names full screen.</summary>
     private static bool Has(nint window, string list)
     {
-        nint display = Display, wanted = FullScreen(display);
+        nint display = Display, wanted = XInternAtom(display, FULL_SCREEN, 0);
         nint* atoms = null;
         _ = XGetWindowProperty(display, window, XInternAtom(display, list, 0), 0, MOST_ATOMS, 0, 0,
             out _, out int format, out nint count, out _, &atoms);
@@ -59,8 +65,6 @@ internal static unsafe partial class XManager
         _ = XFree(atoms);
         return isThere;
     }
-
-    private static nint FullScreen(nint display) => XInternAtom(display, "_NET_WM_STATE_FULLSCREEN", 0);
 
     [LibraryImport("libGL.so.1")]
     private static partial nint glXGetCurrentDisplay();

@@ -30,6 +30,9 @@ public sealed class Canvas : Behaviour, IInterfaceElement
         }
     }
 
+    /// <summary>What lies on it looks for room beside all others, and isn't in anybody's way there.</summary>
+    public bool GivesWay { get; set; }
+
     /// <summary>Pixels of the target for one unit of the design.</summary>
     public float ScaleFactor
     {
@@ -59,12 +62,13 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     /// <summary>Rebuilds and lays out everything that is dirty, ahead of the drawing.</summary>
     public static void UpdateAll() => CanvasStage.Update();
 
-    /// <summary>Adds the places of the screen that its canvases cover with pictures, in pixels from the lower left.</summary>
-    public static void FindPanels(List<Rect> places)
+    /// <summary>Adds the places of the screen that its canvases cover, in pixels from the lower left.</summary>
+    /// <param name="all">Also those that give way to the others.</param>
+    public static void FindPanels(List<Rect> places, bool all)
     {
         IReadOnlyList<CanvasPage> pages = CanvasStage.Pages;
         for (int i = 0; i < pages.Count; i++)
-            if (pages[i].Canvas.RootCanvas.Mode == CanvasMode.Screen)
+            if (pages[i].Canvas is { RootCanvas.Mode: CanvasMode.Screen } canvas && (all || !canvas.GivesWay))
                 pages[i].FindPanels(places);
     }
 

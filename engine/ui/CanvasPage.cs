@@ -101,17 +101,15 @@ internal sealed class CanvasPage(Canvas canvas)
         }
     }
 
-    /// <summary>Adds the places of pictures, as they were drawn last, through which hardly anything is seen.</summary>
+    /// <summary>Adds the places of pictures and texts, as they were drawn last, that can't be read through one another.</summary>
     public void FindPanels(List<Rect> places)
     {
         foreach (ref readonly Node node in CollectionsMarshal.AsSpan(mNodes))
         {
-            if (node.Part is not Image { Mesh.IsShown: true, IsActiveAndEnabled: true } image)
+            if (node.Part is not Graphic { Mesh: { IsShown: true, Bounds.Width: > 0 }, IsActiveAndEnabled: true } part)
                 continue;
-            if (image.Color.A * image.Mesh.Tint.A < SOLID)
-                continue;
-            (Vector2 min, Vector2 max) = mSpace.Around(image.Rect);
-            places.Add(new(min.X, min.Y, max.X - min.X, max.Y - min.Y));
+            if (part is Image or Text && part.Color.A * part.Mesh.Tint.A >= SOLID)
+                places.Add(part.Mesh.Bounds);
         }
     }
 

@@ -10,11 +10,13 @@ public enum ScriptEvent
     Said,
     Went,
     Fell,
+    Roams,
     Got,
     Passes,
     Risen,
     Stolen,
     WonBack,
+    Robbed,
     Saving,
 }
 

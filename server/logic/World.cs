@@ -19,6 +19,8 @@ internal sealed class World
     private const long IDS = 100_000_000;
     /// <summary>Seconds of play that are lost at most when the server is killed, and some more for the disk.</summary>
     private const int SAVE_PERIOD = 1;
+    /// <summary>Seconds after which friends hear again where somebody is.</summary>
+    private const int ROAM_PERIOD = 1;
     /// <summary>So many players are no crowd: each of them hears who comes and goes.</summary>
     private const int FEW = 6;
     /// <summary>Where somebody is who has left the game.</summary>
@@ -41,6 +43,7 @@ internal sealed class World
         mPlaces = Tables.All<WorldConfig>(ResourceDefine.WorldCfg).Where(row => !row.singleScene)
             .ToDictionary(row => row.id, row => new Place(this, row.id, row));
         Schedule.After(SAVE_PERIOD, SaveAgain);
+        Schedule.After(ROAM_PERIOD, TellOfPlaces);
     }
 
     public LogicSchema Schema { get; }
@@ -56,6 +59,8 @@ internal sealed class World
 
     /// <summary>Where new heroes begin.</summary>
     public Place Home => mPlaces.Values.First();
+
+    private bool AreFew => Players.Take(FEW + 1).Count() <= FEW;
 
     public long NextId() => FIRST_ID + mLastId++ % IDS;
 
@@ -154,16 +159,33 @@ internal sealed class World
     }
 
     /// <summary>Tells those who play with somebody what has happened to him, wherever they are.</summary>
-    public void TellFriends(Hero hero, ScriptEvent kind, Action<SpObject> fill)
+    /// <param name="place">Only those who are there; null for all.</param>
+    public void TellFriends(Hero hero, ScriptEvent kind, Action<SpObject> fill, Place? place = null)
     {
-        byte[] record = Schema.Push(kind, fill);
+        bool areFew = AreFew;
+        byte[]? record = null;
         foreach (Hero other in Players)
-            if (other != hero && IsFriend(hero, other))
-                other.Hear(record);
+            if (other != hero && (place is null || other.Place == place) && (areFew || other.Company.Has(hero)))
+                other.Hear(record ??= Schema.Push(kind, fill));
     }
 
     /// <summary>While few play, all of them are.</summary>
-    private bool IsFriend(Hero hero, Hero other) => Players.Take(FEW + 1).Count() <= FEW || other.Company.Has(hero);
+    public bool IsFriend(Hero hero, Hero other) => AreFew || other.Company.Has(hero);
+
+    /// <summary>Most friends are too far away to be described, but not too far to be met.</summary>
+    private void TellOfPlaces()
+    {
+        foreach (Hero hero in Players)
+            if (hero.Place is { } place)
+                TellFriends(hero, ScriptEvent.Roams, told =>
+                {
+                    told.Insert("eid", hero.Id);
+                    told.Insert("name", hero.Name);
+                    told.Insert("place", place.Id);
+                    told.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Seen));
+                });
+        Schedule.After(ROAM_PERIOD, TellOfPlaces);
+    }
 
     /// <param name="guest">Who has sat behind him until now; null for nobody.</param>
     private void TellOfWay(Hero hero, int place, Hero? guest)

@@ -89,7 +89,7 @@ public sealed class AloneJourney : GameJourney
         }, "a picture without names");
         // Only other players have lost theirs.
         Assert.True(SceneObject.Find($"HudCamera/{hero.id}/name")!.GetComponent<HudRenderer>()!.Enabled);
-        Hands.Run("require('settings').set('showNames', 1)");
+        Hands.Run("local settings = require('settings') settings.set('showNames', 0) settings.set('showNames', 1)");
         for (int second = 0; second < 60; second++)
         {
             Step(10, 0.1f);

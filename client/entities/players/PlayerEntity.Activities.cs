@@ -14,6 +14,8 @@ public partial class PlayerEntity
     private const string DANCE = "dance";
     /// <summary>Seconds by which two who dance may be apart before anybody sees it.</summary>
     private const float IN_STEP = 0.1f;
+    /// <summary>How high he is then, as a part of how high he stands.</summary>
+    private const float SITTING = 0.66f, LYING = 0.4f;
 
     /// <summary>The next part of the jump.</summary>
     private int mJumpPart;
@@ -72,6 +74,8 @@ public partial class PlayerEntity
         ForgetTweenEnd();
         OnTweenPos(FindEnd(roll.pos), ROLL_TIME, EaseType.OutQuad, 0);
     }
+
+    protected override float Tall => IsStateOn(State.MEDITATION) ? SITTING : IsStateOn(State.DIE) ? LYING : base.Tall;
 
     private void Meditate()
     {

@@ -30,6 +30,12 @@ public static partial class KxLuaWrapper
     /// <summary>Whose name or mark is seen at a place of the screen, in pixels; 0 for nobody's.</summary>
     public static long GetNamedAt(float x, float y) => Huds?.FindNamed(new(x, y)) ?? 0;
 
+    /// <summary>
+    /// Where a window's sign can lie, on a canvas that gives way, so that nothing covers it: the lower left corner that is
+    /// nearest to this one. All in pixels.
+    /// </summary>
+    public static Vector2 FindRoom(float x, float y, float width, float height) => Huds?.FindRoom(new(x, y, width, height)) ?? new(x, y);
+
     /// <summary>Whether a place of the world is in the picture, with no wall, hill or tree before it.</summary>
     public static bool IsInSight(float x, float y, float z) => Huds?.IsInSight(new(x, y, z)) ?? false;
 

@@ -57,6 +57,8 @@ local rows = {
             events.raise(events.NAMES, value)
         end,
         now = ask("CanShowTittle"),
+        -- While the client lowers that, only strangers lose theirs.
+        isPartly = true,
     },
     lock = { key = "isSkillLock", default = 1, apply = tell(LOCK) },
     -- The window's own: the program remembers it, for the player also changes it without the game.
@@ -79,7 +81,10 @@ function settings.now(name)
     return row.now and row.now()
 end
 
-function settings.get(name) return settings.now(name) or chosen(rows[name]) end
+function settings.get(name)
+    local isPartly = rows[name].isPartly and settings.isLowered(name)
+    return not isPartly and settings.now(name) or chosen(rows[name])
+end
 
 function settings.set(name, value)
     value = math.floor(value + 0.5)

@@ -1,8 +1,9 @@
 -- What the player has in the picture.
 local sight = {}
 
--- Who is in it shows at least his chest, by so many metres above his feet.
-local CHEST = 0.5
+-- Who is in it shows at least his chest, by so many metres above his feet. The head of who stands, and the middle of who flies: one of
+-- them may be all that is seen of somebody near.
+local CHEST, HEAD = 0.5, 1.6
 
 -- Where somebody's chest is seen, or what lies so many metres above his feet, in parts of the picture's width and height from its
 -- lower left corner; nil behind the camera.
@@ -15,6 +16,9 @@ function sight.has(being, high)
     local x, y = sight.find(being, high)
     return x ~= nil and x > 0 and x < 1 and y > 0 and y < 1
 end
+
+-- Whether anything of somebody is in it.
+function sight.hasAny(being) return sight.has(being) or sight.has(being, HEAD) end
 
 -- Whether who stands in a place hides somebody who stands behind it: so many metres beside the player's view of him.
 function sight.isBefore(place, being, wide)

@@ -1,5 +1,6 @@
 -- What players say to one another. Whoever clicks a name in it answers that player alone.
 local beings = require("beings")
+local friends = require("play.friends")
 local messages = require("messages")
 local place = require("place")
 local server = require("server")
@@ -26,6 +27,8 @@ server.listen("Said", function(said)
     name = isOwn and isToAll and NAME:format(name) or LINK:format(name, name)
     if not isOwn and isElsewhere(said) and texts.places[said.place] then name = texts.from:format(name, texts.places[said.place]) end
     messages.say(form:format(name, plain(said.text)))
+    -- What anybody says to all in a crowd is no reason to come back to the game.
+    if not isOwn and (not isToAll or friends.all[said.eid]) then Engine.Screen.CallPlayer() end
 end)
 
 return chat

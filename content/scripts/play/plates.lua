@@ -42,8 +42,8 @@ end
 
 -- When frames take too long, only strangers lose theirs: friends, and whom one looks for, keep them.
 local function isNamed(being)
-    if settings.get("showNames") == 1 then return true end
-    return settings.isLowered("showNames") and (being.kind ~= beings.PLAYER or Kestrun.SceneHelper.IsHeroTeamMember(being.id))
+    if settings.get("showNames") == 0 then return false end
+    return not settings.isLowered("showNames") or being.kind ~= beings.PLAYER or Kestrun.SceneHelper.IsHeroTeamMember(being.id)
 end
 
 local function sprite(name)

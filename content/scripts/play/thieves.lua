@@ -1,5 +1,6 @@
 -- A windling has stolen what was to be the hero's: it flies away to the thief, who bears its sign from then on, and arrows before
 -- the hero's feet lead there, by the way that he can walk. It flies back to him when the thief is struck down, by him or a friend.
+-- Who has robbed a friend bears such a sign, too, with that one's name.
 local beings = require("beings")
 local camera = require("play.camera")
 local design = require("design")
@@ -23,7 +24,10 @@ local WAY = "[[11, true], [3, 10, 0, 0.8, 0]]"
 -- Places come in hundredths.
 local ONE = 100
 -- The sign hangs above the name: a tile, and on it the picture of what was stolen, in units of the design.
-local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
+local TEXT, PICTURES, STRETCHED, TILE, SIZE, ABOVE = 0, 1, 1, 40, 30, 32
+-- The name of whom it belongs to stands over that.
+local FACE, LETTERS, OUTLINED, LINE, NEXT = "Fonts/WRYH.ttf", 13, 1, 1.5, 3
+local INK, BLUE = Engine.Color(0.08, 0.1, 0.17, 1), Engine.Color(0.76, 0.89, 1, 1)
 -- The effects of the arrows: before his feet, and beside them at his left and right, where he would hide them from the player.
 local ARROWS, LEFT, RIGHT, AT_FEET = 49, 53, 54, 0
 -- He does so within this cosine of the way that the player looks.
@@ -35,7 +39,7 @@ local SEARCHING, NEWS = 30, 600
 -- Metres to their middle, where they lie on the ground.
 local AHEAD = 1.7
 
--- What the hero's thieves have, by their ids: its "picture", and the "signs" above the thief.
+-- What thieves have, by their ids: its "picture", the "signs" above the thief, and the "owner", if that isn't the hero.
 local stolen = {}
 local isLeading = false
 -- When he won something back last.
@@ -43,7 +47,13 @@ local won = -NEWS
 
 local thieves = {}
 
-function thieves.haveAny() return next(stolen) ~= nil end
+function thieves.haveAny()
+    for _, had in pairs(stolen) do
+        if not had.owner then return true end
+    end
+    return false
+end
+
 function thieves.areBeaten() return Engine.Time.RealNow < won + NEWS end
 
 local function fly(told)
@@ -61,9 +71,18 @@ local function draw(thief, sheet, name, size)
     return sign
 end
 
+local function write(thief, owner)
+    local sign, scale = wrapper.CreateEntityHudMesh("mark", thief.id, TEXT, Engine.TextAlign.LowerCenter), design.scale()
+    wrapper.SetTextMeshProperties(sign, texts.robbed:format(owner), BLUE, Kestrun.KxLuaHelper.LoadResource(FACE, Engine.Font),
+        math.floor(design.letters(LETTERS) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
+    wrapper.SetHudMeshPixelOffset(sign, 0, (ABOVE + TILE + NEXT) * scale)
+    return sign
+end
+
 local function hang(thief)
     local had = stolen[thief.id]
     had.signs = { draw(thief, "UI/Skin/skin.png", "slot", TILE), draw(thief, "UI/Skin/icons.png", had.picture, SIZE) }
+    if had.owner then had.signs[3] = write(thief, had.owner) end
     thief.crowned = ABOVE + TILE
 end
 
@@ -83,8 +102,8 @@ end
 
 local function nearest(own)
     local found
-    for id in pairs(stolen) do
-        local thief = beings.all[id]
+    for id, had in pairs(stolen) do
+        local thief = not had.owner and beings.all[id]
         if thief and (not found or beings.distance(own, thief) < beings.distance(own, found)) then found = thief end
     end
     return found
@@ -102,7 +121,7 @@ end
 local function lead()
     if isLeading then return end
     isLeading = true
-    while next(stolen) do
+    while thieves.haveAny() do
         local own = beings.hero()
         local thief = own and not beings.isFallen(own) and nearest(own)
         if thief and (beings.distance(own, thief) > NEAR or not target.canMeet(thief)) then
@@ -149,6 +168,15 @@ server.listen("WonBack", function(told)
     -- A friend has had a part in it.
     local form = (told.friend or "") == "" and texts.wonBack or told.eid == beings.heroId and texts.wonBackBy or texts.wonBackFor
     hint.tell(form:format(nameOf(told), texts.short(told.friend or "")))
+end)
+
+server.listen("Robbed", function(told)
+    forget(told.eid)
+    if told.itemId == 0 then return end
+    local name = texts.short(told.name)
+    stolen[told.eid] = { picture = things.picture(told.itemId), owner = name }
+    if beings.all[told.eid] then hang(beings.all[told.eid]) end
+    messages.add(messages.picture(stolen[told.eid].picture) .. " " .. texts.robs:format(name), nil, subject(told.eid))
 end)
 
 -- Whoever is far away isn't there for a while, and nor are his signs.

@@ -57,6 +57,7 @@ return {
     saidTo = "对%s说：%s",
     saidToYou = "%s对你说：%s",
     from = "%s（%s）",
+    metres = "%d米",
     -- What a banner stone has given, by the rows of "buff".
     blessings = {
         [101] = "跑得更快。",
@@ -99,6 +100,8 @@ return {
     odoPraises = "这件兵器原本压在古石冢下面！原来打败它的就是你，整个山谷都在谈论呢。",
     stolen = "苔羊给你留下的%s被风灵抢走了！跟着箭头追上山脊去。",
     thief = "跟着箭头去找小偷",
+    robs = "风精偷了%s的东西",
+    robbed = "%s的",
     wonBack = "夺回了%s！",
     wonBackBy = "你的%s回来了：是%s夺回来的！",
     wonBackFor = "你夺回了%s，它飞回%s那里去了！",

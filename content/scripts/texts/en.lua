@@ -60,6 +60,7 @@ return {
     saidToYou = "%s, to you alone: %s",
     -- Who speaks, and from where.
     from = "%s (%s)",
+    metres = "%d m",
     -- What a banner stone has given, by the rows of "buff".
     blessings = {
         [101] = "you run faster.",
@@ -102,6 +103,8 @@ return {
     odoPraises = "That weapon lay under the Old Cairn! So it was you who beat it. The whole valley is talking about it.",
     stolen = "A windling has snatched the %s that the ram left you! Follow the arrows up the ridge.",
     thief = "Follow the arrows to the thief",
+    robs = "A windling has robbed %s",
+    robbed = "%s's",
     wonBack = "Won back: the %s!",
     wonBackBy = "Your %s is coming back: %s has won it!",
     wonBackFor = "You have won back the %s for %s!",

@@ -30,20 +30,26 @@ internal static class Theft
             thing = mPreferred;
         thief.Loot.Add((thing, owner.Id));
         TellOfFlight(ScriptEvent.Stolen, thing, victim, thief, owner, _ => { });
+        owner.World.TellFriends(owner, ScriptEvent.Robbed, DescribeFor(thief, thing, owner), owner.Place);
         return true;
     }
 
-    /// <summary>Who comes back finds his thieves again.</summary>
-    public static void Remind(Hero owner)
+    /// <summary>Who comes back finds his thieves again, and those of his friends.</summary>
+    public static void Remind(Hero player)
     {
-        foreach (Beast thief in owner.Place!.Beings.OfType<Beast>())
+        World world = player.World;
+        foreach (Beast thief in player.Place!.Beings.OfType<Beast>().Where(beast => !beast.IsDead))
             foreach (var (thing, loser) in thief.Loot)
-                if (loser == owner.Id)
-                    owner.Hear(owner.World.Schema.Push(ScriptEvent.Stolen, record =>
+            {
+                if (loser == player.Id)
+                    player.Hear(world.Schema.Push(ScriptEvent.Stolen, record =>
                     {
                         record.Insert("eid", thief.Id);
                         record.Insert("itemId", thing);
                     }));
+                else if (player.Place.Find(loser) is Hero owner && world.IsFriend(owner, player))
+                    player.Hear(world.Schema.Push(ScriptEvent.Robbed, DescribeFor(thief, thing, owner)));
+            }
     }
 
     /// <summary>
@@ -66,6 +72,7 @@ internal static class Theft
                 record.Insert("thief", thief.Id);
                 record.Insert("friend", Array.Find(both, other => other != hero)?.Name ?? "");
             });
+        receiver.World.TellFriends(receiver, ScriptEvent.Robbed, DescribeFor(thief, 0, receiver), place);
         Goods.Keep(receiver, thing);
         receiver.World.Schedule.After(mReturn, () =>
         {
@@ -80,6 +87,15 @@ internal static class Theft
     }
 
     private static bool IsStolen(int find) => mFirst > 0 && (mPeriod > 0 ? find % mPeriod : find) == mFirst;
+
+    /// <summary>What friends of an owner need to know, who may help him.</summary>
+    /// <param name="thing">0 when the thief has it no more.</param>
+    private static Action<SpObject> DescribeFor(Beast thief, int thing, Hero owner) => record =>
+    {
+        record.Insert("eid", thief.Id);
+        record.Insert("itemId", thing);
+        record.Insert("name", owner.Name);
+    };
 
     /// <param name="fill">Fills in what only this kind has.</param>
     private static void TellOfFlight(ScriptEvent what, int thing, Being from, Being to, Hero player, Action<SpObject> fill) =>

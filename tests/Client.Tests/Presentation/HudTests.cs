@@ -212,6 +212,33 @@ public sealed class HudTests : SceneTest
         Assert.InRange(Vector2.Distance(alone, beside), 1, PANEL);
     }
 
+    /// <summary>Neither a plate nor letters without a ground lie on one, nor does another one.</summary>
+    [Fact]
+    public void A_sign_of_a_window_lies_beside_its_other_parts_and_other_signs()
+    {
+        const int WIDE = 100, HIGH = 20;
+        Rect wanted = new(0, 0, WIDE, HIGH);
+        (SceneObject window, SceneObject signs) = (NewPage(typeof(Text)), NewPage(typeof(Image)));
+        window.GetComponent<Text>()!.Value = "Kestrun Valley, and more";
+        window.GetComponent<Text>()!.Align = TextAlign.LowerLeft;
+        signs.GetComponent<Canvas>()!.GivesWay = true;
+        Step(3);
+        Vector2[] found = [.. Enumerable.Range(0, 4).Select(_ => mHuds.FindRoom(wanted))];
+        Assert.True(found[0].Y > HIGH / 2, $"{found[0]}");
+        Assert.All(found, place =>
+            Assert.Single(found, other => Math.Abs(other.X - place.X) < WIDE && Math.Abs(other.Y - place.Y) < HIGH));
+        window.SetActive(false);
+        Step();
+        Assert.InRange(mHuds.FindRoom(wanted).Length(), 0, HIGH / 2);
+
+        static SceneObject NewPage(Type part)
+        {
+            var page = new SceneObject("page", typeof(Canvas), part);
+            Canvas.UpdateAll();
+            return page;
+        }
+    }
+
     /// <summary>A ram that stands right behind the hero would give him its red bar.</summary>
     [Fact]
     public void Who_has_lost_life_keeps_name_and_bar_together_above_nearer_names()

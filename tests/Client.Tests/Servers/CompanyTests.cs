@@ -60,6 +60,31 @@ public sealed class CompanyTests : ValleyTest
         Assert.InRange(anna.All("Went").Count(), 5, 7);
     }
 
+    /// <summary>Most of the valley is too far away for one to see who is there.</summary>
+    [Fact]
+    public void Friends_hear_each_second_where_somebody_is()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna");
+        Vector3 far = World.Home.Ground.FindNearest(wren.Hero!.Position + new Vector3(12, 0, -12));
+        wren.Hero.Position = far;
+        Pass(1);
+        Assert.Equal(("Wren", VALLEY, Hundredths.From(far)[0]), Hear());
+        SetOut(wren, HOLLOW);
+        Ask(wren, "enterComplete");
+        Pass(1);
+        Assert.Equal(("Wren", HOLLOW), (Hear().Name, Hear().Place));
+        World.Leave(wren);
+        anna.Heard.Clear();
+        Pass(2);
+        Assert.Empty(anna.All("Roams"));
+
+        (string? Name, int Place, long X) Hear()
+        {
+            SpObject told = anna.All("Roams").Last();
+            return (told["name"]!.AsString(), told["place"]!.AsInt(), told["pos"]!["x"]!.AsLong());
+        }
+    }
+
     [Fact]
     public void Messages_reach_players_wherever_they_are_and_say_from_where()
     {

@@ -73,6 +73,30 @@ public sealed class WindlingTests : ValleyTest
         }
     }
 
+    /// <summary>Who wants to help has to know which of them it is. It isn't his business in the hollow.</summary>
+    [Fact]
+    public void Friends_hear_which_thief_has_robbed_somebody_and_when_it_is_beaten()
+    {
+        Listener wren = Enter("Wren"), anna = Enter("Anna"), mira = Enter("Mira");
+        SetOut(mira, HOLLOW);
+        Hero hero = wren.Hero!;
+        hero.Finds = 2;
+        Beast ram = Find<Beast>(beast => beast.Number != WINDLING);
+        ram.Suffer(hero, ram.MostLife);
+        long thief = Assert.Single(wren.All("Stolen"))["eid"]!.AsLong();
+        Listener late = Enter("Ilka");
+        Assert.Equal([(thief, "Wren", true)], Hear(anna));
+        Assert.Equal(Hear(anna), Hear(late));
+        Assert.Empty(Hear(wren).Concat(Hear(mira)));
+
+        Beast beaten = Find<Beast>(beast => beast.Id == thief);
+        beaten.Suffer(hero, beaten.MostLife);
+        Assert.Equal((thief, "Wren", false), Hear(anna).Last());
+
+        static IEnumerable<(long, string?, bool)> Hear(Listener player) => player.All("Robbed")
+            .Select(told => (told["eid"]!.AsLong(), told["name"]!.AsString(), told["itemId"]!.AsInt() > 0));
+    }
+
     [Fact]
     public void Who_comes_back_to_the_valley_hears_which_thief_still_has_his_things()
     {

@@ -1,0 +1,48 @@
+-- Where the player's friends are. The client knows of those who are near; of all others the server tells each second.
+local beings = require("beings")
+local events = require("events")
+local gates = require("play.gates")
+local place = require("place")
+local server = require("server")
+local texts = require("texts")
+
+-- Places come in hundredths.
+local ONE = 100
+-- Seconds without a word after which somebody isn't there any more.
+local SILENT = 5
+
+-- By their ids: "name", the "place" where each is, and where there (x, y, z).
+local friends = { all = {} }
+
+server.listen("Roams", function(told)
+    local friend = friends.all[told.eid] or { id = told.eid, name = texts.short(told.name) }
+    friends.all[told.eid] = friend
+    friend.place, friend.heard = told.place, Engine.Time.RealNow
+    friend.x, friend.y, friend.z = told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE
+end)
+
+-- Each frame.
+function friends.step()
+    for id, friend in pairs(friends.all) do
+        if Engine.Time.RealNow > friend.heard + SILENT then friends.all[id] = nil end
+    end
+end
+
+-- Where the player meets a friend: himself, where he was last, or the gate that leads to where he is. Nil where none does, and in
+-- the hollow, where everybody is by himself.
+function friends.find(friend)
+    if place.id == place.HOLLOW then return nil end
+    local being = beings.all[friend.id]
+    if being then
+        beings.locate(being)
+        return being
+    end
+    if friend.place == place.id then return friend end
+    for _, gate in ipairs(gates.all()) do
+        if gate.way.sceneId == friend.place then return gate end
+    end
+end
+
+events.listen(events.ROLE_WINDOW, function() friends.all = {} end)
+
+return friends
