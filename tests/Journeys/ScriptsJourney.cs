@@ -73,7 +73,7 @@ public sealed class ScriptsJourney : GameJourney
         ("SetSourceVolume 3 50", ""), ("SetBgSourceVolume 50", ""), ("TurnOffBgm false", ""),
 
         ("CreateEntityHudMesh 'name' ram 0 7", ""), ("ShowHudMesh 1 true", ""), ("GetHudMeshSize 1", ""), ("GetNamedAt 5 5", "0"),
-        ("IsInSight x y z", ""),
+        ("FindRoom 5 5 9 9", ""), ("IsInSight x y z", ""),
         ("SetTextMeshProperties 1 'text' Engine.Color() nil 20 0 0 Engine.Color() 1", ""),
         ("SetSpriteMeshProperties 1 nil", ""), ("AddSpriteMeshSprite 1 nil 0 1 1 0 0 1", ""), ("SetSpriteImage 1 0 nil", ""),
         ("SetSpriteFillAmount 1 0 1", ""), ("SetSpritePixelOffset 1 0 0 0", ""), ("SetHudMeshAnchorOffset 1 0 0", ""),

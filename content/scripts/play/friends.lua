@@ -33,6 +33,8 @@ end
 function friends.find(friend)
     if place.id == place.HOLLOW then return nil end
     local being = beings.all[friend.id]
+    -- Who sits behind a rider is where that one is.
+    if being and beings.isGuest(being) then being = beings.all[being.driverId] or being end
     if being then
         beings.locate(being)
         return being

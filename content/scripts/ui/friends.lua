@@ -31,8 +31,9 @@ function signs.at(window, path)
     return made
 end
 
-local function isSeen(own, friend, place)
-    if place ~= beings.all[friend.id] or beings.distance(own, place) > FAR then return false end
+local function isSeen(own, place)
+    if not beings.all[place.id] or beings.distance(own, place) > FAR then return false end
+    if place == own then return true end
     return sight.hasAny(place) and wrapper.IsInSight(place.x, place.y + HEAD, place.z)
 end
 
@@ -53,7 +54,7 @@ function signs:look(own)
     for id, friend in pairs(friends.all) do
         local row, place = self.rows[id] or { seen = now }, friends.find(friend)
         self.rows[id] = row
-        if not place or isSeen(own, friend, place) then row.seen = now end
+        if not place or isSeen(own, place) then row.seen = now end
     end
 end
 
@@ -74,10 +75,11 @@ function signs:step(isShown)
     end
 end
 
+-- Of who is near enough his name says it all.
 local function describe(own, friend, place)
-    local isHere = place.way == nil
-    local far = math.max(TEN, (beings.distance(own, place) + TEN / 2) // TEN * TEN)
-    return texts.from:format(friend.name, isHere and texts.metres:format(far) or texts.places[friend.place] or "")
+    local tens = (beings.distance(own, place) + TEN / 2) // TEN
+    local where = place.way and texts.places[friend.place] or not place.way and tens > 1 and texts.metres:format(tens * TEN)
+    return where and texts.from:format(friend.name, where) or friend.name
 end
 
 function signs:point(own, row, friend, place)

@@ -19,6 +19,9 @@ local ROOM = 46
 local ABOVE = 16
 -- How high they can be, and while he writes.
 local USUAL, WRITING = 170, 360
+-- How wide they are where there is room, and at least; and how far from the window's middle they end, where the hero stands with what
+-- shows him the way.
+local WIDE, NARROW, HERO = 436, 260, 230
 local LETTERS = 15
 -- How much wider and higher than its text the ground is.
 local WIDER, HIGHER = 20, 12
@@ -48,7 +51,12 @@ function view.at(owner)
     owner:listen(made.lines.onlinkClick, function(name)
         if window.isFree() then made:write(name) end
     end)
-    local function settle() made.lines.FontSize = design.letters(LETTERS) end
+    local function settle()
+        local rect = owner:part("messages")
+        made.lines.FontSize = design.letters(LETTERS)
+        rect.SizeDelta = Engine.Vector2(math.max(NARROW, math.min(design.width() / 2 - HERO, WIDE)), rect.SizeDelta.Y)
+        made.version = nil
+    end
     owner:on(events.RESIZED, settle)
     settle()
     local draft = drafts[nameOfHero()] or { text = "" }
@@ -82,7 +90,7 @@ function view:fill()
     local lines = messages.list(isWriting)
     repeat
         self.lines.Value = table.concat(lines, "\n")
-    until not isWriting or self.lines.PreferredHeight <= WRITING or not table.remove(lines, 1)
+    until self.lines.PreferredHeight <= (isWriting and WRITING or USUAL) or #lines == 1 or not table.remove(lines, 1)
 end
 
 -- Each frame; whether the player sees them.
