@@ -15,6 +15,9 @@ public sealed class FightJourney : GameJourney
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Hero => Scene.GetHeroData()!;
 
+    protected override string Whereabouts => base.Whereabouts + (IsShown("valley") ? string.Concat(Around<MonsterData>()
+        .Where(beast => beast.coreData.configID == MOSSRAM).Select(beast => $"; a ram: {Describe(beast)}")) : "");
+
     [Fact]
     public void A_ram_strikes_back_and_falls_and_the_hero_sees_all_of_it()
     {

@@ -60,10 +60,16 @@ public abstract class GameJourney : Tests.WorldTest
     }
 
     protected override string Whereabouts =>
-        $", at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}: {GlobalContext.progressInfo.error}";
+        $", at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}: {GlobalContext.progressInfo.error}" +
+        (GlobalContext.sceneManager.OrNull()?.GetHeroData() is { } hero ? $"; the hero: {Describe(hero)}" : "");
 
     /// <summary>Those of a kind whom the hero's client knows to be near him.</summary>
     protected static IEnumerable<T> Around<T>() where T : EntityData => Hands.Around<T>();
+
+    /// <summary>Where he is and what he does, for messages.</summary>
+    protected static string Describe(FightData fighter) =>
+        $"{State.GetStateName(fighter.stateData.state)} at {fighter.coreData.position:F1} " +
+        $"with {fighter.coreProp.GetLongProp(PropDefine.hp)} of {fighter.coreProp.GetLongProp(PropDefine.hpMax)}";
 
     /// <summary>What installed games update from.</summary>
     /// <param name="folder">Gone after the journey.</param>
@@ -159,7 +165,11 @@ public abstract class GameJourney : Tests.WorldTest
         if (Vector3.Distance(hero.position, place) > 2)
             hero.MoveToPoint(place, false, false);
         else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
+        {
+            // As the scripts do, which may have led him out of a body that he stood in, with his back to it.
+            hero.FaceToPoint(place);
             hero.UseSkill(LUNGE, 1, target.id, false);
+        }
     }
 
     /// <summary>Another player comes to a place.</summary>
@@ -250,6 +260,7 @@ public abstract class GameJourney : Tests.WorldTest
     {
         for (mOwed += seconds; mOwed >= LogicServer.STEP; mOwed -= LogicServer.STEP)
             mLogicServer.Step();
+        Tests.Echo.Wait();
     }
 
     /// <summary>The login server takes everybody's name, and says nothing more until it stops.</summary>

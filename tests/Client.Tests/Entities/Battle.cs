@@ -53,8 +53,6 @@ internal sealed class Battle
     {
         Ground.Lay(REACH + 1);
         WindowHelper.InitSceen();
-        // Nobody tells the scripts anything.
-        GlobalContext.luaManager = null!;
         var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
         camera.Transform.Position = new(0, 30, -40);
         camera.Transform.Rotation = Angles.ToRotation(new(36, 0, 0));

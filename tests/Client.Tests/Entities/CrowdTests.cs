@@ -24,7 +24,6 @@ public sealed class CrowdTests : PictureTest
         Open("*");
         OpenValley();
         WindowHelper.InitSceen();
-        GlobalContext.luaManager = null!;
         GlobalContext.loginManager.playerInfo.entityId = 1;
         Scene.DoChangeAfter();
         // Nobody looks until all are there.

@@ -20,8 +20,6 @@ public abstract class EntityTest : StageTest
     protected EntityTest()
     {
         WindowHelper.InitSceen();
-        // Nobody tells the scripts anything.
-        GlobalContext.luaManager = null!;
         Ground.Lay(20);
         (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (HERO, 1);
         GlobalContext.loginManager.playerInfo.UpdateProps(

@@ -33,6 +33,8 @@ public abstract class NetTest : ClientTest
     /// <summary>Slow enough that what goes over the network comes before time-outs do.</summary>
     protected override float Pace => 0.01f;
 
+    protected override void OnStep(float seconds) => Echo.Wait();
+
     /// <summary>Everything of an event that is raised from now on.</summary>
     protected static List<object?[]> Listen(KxEventType type)
     {

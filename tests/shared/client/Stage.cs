@@ -35,6 +35,8 @@ internal sealed class Stage
         Run(StreamManager.Instance.DoLoad());
         Run(StreamManager.Instance.ReLoad());
         GlobalContext.Init(ContextType.Update);
+        // The game's scripts would come to life in some later frame.
+        GlobalContext.luaManager.Destroy();
         Scene = GlobalContext.sceneManager;
         Scene.DoLoad();
     }
