@@ -1,5 +1,6 @@
 -- What E does stands above whom it means, before it is pressed. It is decided here alone: E does what stands there, and nothing else.
 local beings = require("beings")
+local cairn = require("hollow.cairn")
 local camera = require("play.camera")
 local design = require("design")
 local errand = require("play.errand")
@@ -67,7 +68,7 @@ end
 -- Another number when somebody has moved, come or gone, or the player looks elsewhere: while nothing happens there is nothing to do.
 local function measure(own)
     local east, north = camera.direction(0, 1)
-    local sum = own.x + 3 * own.z + 5 * east + 7 * north + (own.hp or 0) + (target.hasWon() and 11 or 0)
+    local sum = own.x + 3 * own.z + 5 * east + 7 * north + (own.hp or 0) + (target.hasWon() and 11 or 0) + (cairn.foe() and 13 or 0)
     for id, being in pairs(beings.all) do
         if not ROAMING[being.kind] then
             sum = sum + id % 1009 * (1 + being.x + 3 * being.z + (being.rideId or 0) + (being.driverId or 0) % 1009)

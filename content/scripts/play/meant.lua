@@ -35,6 +35,9 @@ local RULES = {
 RULES.person.far = rule("talk", 12, 0, 0, 0.5, 100)
 RULES.stone.far = rule("touch", 12, 0, 0, 1, 100)
 RULES.gate.far = rule("enter", 16, 0, 0, 1, 100)
+-- In the hollow there is little else, and the way out is seen from everywhere.
+RULES.exit = rule("leave", 5, 5, 0, 1, 1.5)
+RULES.exit.far = rule("leave", 30, 0, 0, 1, 100)
 local KINDS = { [beings.DROP] = RULES.loot, [beings.NPC] = RULES.person, [beings.PLANT] = RULES.plant }
 -- What stands in a place without another use than to be touched, by the numbers of "doodad".
 local PLAIN = 0
@@ -84,11 +87,12 @@ local function find(press, gates)
             if rule.far then weigh(being, rule.far) end
         end
     end
+    local gateway = place.id == place.HOLLOW and RULES.exit or RULES.gate
     for _, gate in ipairs(gates) do
-        weigh(gate, RULES.gate)
-        weigh(gate, RULES.gate.far)
+        weigh(gate, gateway)
+        weigh(gate, gateway.far)
     end
-    return found, deed == "enter" and place.id == place.HOLLOW and "leave" or deed
+    return found, deed
 end
 
 -- By E: somebody, or one of the place's gates, and what he does there, by its name in "texts.deeds". Nil for nobody, and no deed
